@@ -1,0 +1,65 @@
+import { ATTRIBUTE_OPTION_PRICING_TYPES } from "#shared/constants/catalogue.ts";
+import { defineSchema, type DocumentOf } from "#shared/schema/fragment.ts";
+import {
+  auditableProperties,
+  BASE_ENTITY_INDEXES,
+  BASE_ENTITY_REQUIRED,
+  baseEntityProperties,
+  brandScopedProperties,
+  countProperty,
+  enumProperty,
+  finalIdProperty,
+  liveIndex,
+  moneyProperty,
+  positiveCountProperty,
+  quantityPrecisionProperty,
+  shortTextProperty,
+  SOFT_DELETE_REQUIRED,
+  softDeleteProperties,
+  tieredPriceProperty,
+} from "#shared/schema/properties.ts";
+
+export const attributeOptionSchema = defineSchema({
+  title: "attribute_options",
+  description: "One choice of an input on the order form, and what it costs.",
+  version: 4,
+  primaryKey: "id",
+  type: "object",
+  properties: {
+    ...baseEntityProperties(),
+    ...softDeleteProperties(),
+    ...brandScopedProperties(),
+    ...auditableProperties(),
+    fieldId: finalIdProperty("The input that this is a choice of."),
+    label: shortTextProperty("As it was typed, never translated."),
+    ordinal: countProperty("Position in the input, lower first; ties break on `id`."),
+    onByDefault: {
+      type: "boolean",
+      default: false,
+      description: "Whether the choice is selected when the form opens.",
+    },
+    quantityMin: positiveCountProperty("PER_UNIT: the smallest quantity; absent means 1."),
+    quantityMax: positiveCountProperty("PER_UNIT: the largest quantity, so that a slip of the hand is noticed."),
+    unitLabel: shortTextProperty("PER_UNIT on a goods line: what the choice is sold in, such as metres."),
+    quantityPrecision: quantityPrecisionProperty("PER_UNIT: decimal places of the quantity; absent means none."),
+    pricingType: enumProperty(ATTRIBUTE_OPTION_PRICING_TYPES, "How the choice adds to the garment's amount."),
+    price: tieredPriceProperty("FLAT and PER_UNIT: the brand's price, where a store has none of its own."),
+    createdInline: { type: "boolean", description: "Added while an order was taken, for head office to review." },
+    handPieceRate: moneyProperty("What an artisan on the hand rate card earns for the choice; 0 is a figure."),
+    active: { type: "boolean", default: true, description: "Whether the choice is offered on new orders." },
+  },
+  required: [
+    ...BASE_ENTITY_REQUIRED,
+    ...SOFT_DELETE_REQUIRED,
+    "brandId",
+    "fieldId",
+    "label",
+    "ordinal",
+    "onByDefault",
+    "pricingType",
+    "active",
+  ],
+  indexes: [...BASE_ENTITY_INDEXES, liveIndex("brandId"), liveIndex("fieldId", "ordinal")],
+});
+
+export type AttributeOption = DocumentOf<typeof attributeOptionSchema>;

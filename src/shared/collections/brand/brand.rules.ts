@@ -1,0 +1,27 @@
+import { defineRules } from "#shared/rules/model.ts";
+
+export const brandRules = defineRules("brands", {
+  references: {
+    "logo.assetId": {
+      target: "assets",
+      required: false,
+      invariants: ["SAME_BRAND"],
+      denormalize: [
+        { field: "logo.fileName", fromField: "fileName" },
+        { field: "logo.contentType", fromField: "contentType" },
+      ],
+    },
+  },
+  unique: [
+    {
+      fields: ["name"],
+      scope: "global",
+      caseInsensitive: true,
+      message:
+        "A brand with this name already exists. Names must be distinct so the wrong business is never picked from a list.",
+    },
+  ],
+  invariants: ["ASSET_REF_KIND_MATCHES_USE"],
+  // Every amount and every salaried month on record was written in them; changing one would restate the past.
+  immutable: { fields: ["currencyCode", "countryCode", "calendarSystem"] },
+});

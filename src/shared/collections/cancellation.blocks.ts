@@ -1,0 +1,17 @@
+import { idProperty, reasonProperty, shortTextProperty, timestampProperty } from "#shared/schema/properties.ts";
+
+/**
+ * For the rows of a ledger, which are never removed: one that was made in error is cancelled in place, once, and counts
+ * in no sum from then on.
+ */
+export const cancellationProperties = () => ({
+  ...withdrawalProperties(),
+  cancellationReason: reasonProperty("Why it was cancelled; given with every cancellation."),
+});
+
+/** A cancellation that needs no reason. */
+export const withdrawalProperties = () => ({
+  cancelledAt: timestampProperty("When it was cancelled. Set once."),
+  cancelledById: idProperty("Who cancelled it. Platform support may, and belongs to no brand."),
+  cancelledByName: shortTextProperty("[SNAPSHOT] That person's name at the time."),
+});

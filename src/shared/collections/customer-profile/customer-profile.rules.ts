@@ -1,0 +1,11 @@
+import { defineRules } from "#shared/rules/model.ts";
+
+/** Labels may repeat: refused at sync, a profile that the cashier saw saved would vanish days later. */
+export const customerProfileRules = defineRules("customer_profiles", {
+  references: {
+    customerId: { target: "customers", required: true, invariants: ["SAME_BRAND"] },
+  },
+  unique: [{ fields: ["clientCustomerProfileId"], scope: "global", message: "This profile already exists." }],
+  invariants: ["BUSINESS_LINE_ENABLED_ON_BRAND"],
+  immutable: { fields: ["clientCustomerProfileId", "customerId", "businessLine"] },
+});

@@ -1,0 +1,11 @@
+import { defineRules } from "#shared/rules/model.ts";
+
+export const designLayerRules = defineRules("design_layers", {
+  references: {
+    // A dynamic layer always has one, which its input checks; a static layer has none.
+    fieldId: { target: "attribute_fields", required: false, invariants: ["SAME_BRAND"] },
+  },
+  // One input may feed two layers of a line, and positions may repeat.
+  unique: [],
+  immutable: { fields: ["businessLine", "kind"] },
+});

@@ -1,0 +1,59 @@
+import type { FiscalInvoice } from "#shared/collections/fiscal-invoice/fiscal-invoice.schema.ts";
+import { compareInstants } from "#shared/utils/instants.ts";
+
+const HOUR_MS = 3_600_000;
+
+/** A record that the authority has not accepted by then is brought to the counter's notice. */
+export const FISCAL_ALARM_HOURS = 20;
+
+/** A number that comes later than this has missed the receipt, which is then printed again. */
+export const FBR_LATE_NUMBER_AFTER_MS = 120_000;
+
+export type FiscalStatus = "accepted" | "pending" | "rejected" | "unknown";
+
+/**
+ * Where a record stands, which is never stored. An acceptance holds whatever follows it; otherwise the latest attempt
+ * decides, the first in the list among those of one instant.
+ */
+export function fiscalStatus({ attempts }: Pick<FiscalInvoice, "attempts">): FiscalStatus {
+  if (attempts.some(({ outcome }) => outcome === "accepted")) return "accepted";
+  const [latest] = attempts.toSorted((a, b) => compareInstants(b.at, a.at));
+  return latest === undefined || latest.outcome === "unreachable" ? "pending" : latest.outcome;
+}
+
+/** An unknown record may have arrived: sent again it would be declared twice, so head office looks into it. */
+export const nextFiscalAction = (record: Pick<FiscalInvoice, "attempts">) => NEXT_ACTIONS[fiscalStatus(record)];
+
+const NEXT_ACTIONS = {
+  pending: "send",
+  unknown: "reconcile",
+  accepted: "none",
+  rejected: "none",
+} as const satisfies Record<FiscalStatus, string>;
+
+export const isFiscalOverdue = (
+  record: Pick<FiscalInvoice, "attempts" | "issuedAt">,
+  now: string,
+  warnHours = FISCAL_ALARM_HOURS,
+): boolean => fiscalStatus(record) !== "accepted" && compareInstants(now, record.issuedAt) >= warnHours * HOUR_MS;
+
+/** The authority's own number. */
+export const fbrNumberOf = ({ attempts }: Pick<FiscalInvoice, "attempts">): string | undefined =>
+  attempts.find(({ outcome, fbrInvoiceNumber }) => outcome === "accepted" && fbrInvoiceNumber)?.fbrInvoiceNumber;
+
+/** When the acceptance came, if it came too late for the receipt. A credit has no receipt that waits for it. */
+export function lateFbrNumberAt(
+  { kind, issuedAt, attempts }: Pick<FiscalInvoice, "kind" | "issuedAt" | "attempts">,
+  lateAfterMs = FBR_LATE_NUMBER_AFTER_MS,
+): string | undefined {
+  if (kind === "credit") return undefined;
+  const [first] = attempts
+    .filter(({ outcome }) => outcome === "accepted")
+    .toSorted((a, b) => compareInstants(a.at, b.at));
+  return first && compareInstants(first.at, issuedAt) > lateAfterMs ? first.at : undefined;
+}
+
+export const fiscalRecordCovers = (
+  record: Pick<FiscalInvoice, "paymentId" | "paymentIds">,
+  paymentId: string,
+): boolean => record.paymentId === paymentId || (record.paymentIds?.includes(paymentId) ?? false);

@@ -1,0 +1,10 @@
+import { defineRules } from "#shared/rules/model.ts";
+
+export const holidayRules = defineRules("holidays", {
+  references: {
+    // Not `SAME_BRAND`: a country's day belongs to no brand.
+    countryHolidayId: { target: "holidays", required: false, allowInactiveTarget: true },
+    storeId: { target: "stores", required: false, allowInactiveTarget: true, invariants: ["SAME_BRAND"] },
+  },
+  immutable: { fields: ["kind", "countryCode", "countryHolidayId", "change", "storeId"] },
+});

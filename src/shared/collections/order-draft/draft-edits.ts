@@ -1,0 +1,42 @@
+import type { DraftGarment, GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
+import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
+
+/** Zero is a value; an empty text and an empty choice are not. */
+export const entryHoldsAValue = (entry: GarmentEntry): boolean =>
+  Boolean(entry.selectedOptions?.length) || Boolean(entry.textValue) || entry.numberValue !== undefined;
+
+/** Replaces the value of the entry's field, or clears it when the entry holds none. */
+export const withEntry = (entries: readonly GarmentEntry[], entry: GarmentEntry): readonly GarmentEntry[] => [
+  ...entries.filter(({ fieldId }) => fieldId !== entry.fieldId),
+  ...(entryHoldsAValue(entry) ? [entry] : []),
+];
+
+export interface DraftMint {
+  readonly newId: () => string;
+  readonly newClientId: () => string;
+  readonly newTrackingToken: () => string;
+}
+
+/**
+ * The draft under new ids, for a commit after a run that was undone. That run has spent the old ones, those of the stock
+ * movements too: under them the next run would take its sales for written already, although they were cancelled. A
+ * manager's approvals stay; they were given for this customer's ticket.
+ */
+export const withRenewedIdentity = (draft: OrderDraft, mint: DraftMint): OrderDraft => ({
+  ...draft,
+  clientOrderId: mint.newClientId(),
+  orderId: mint.newId(),
+  executionId: mint.newId(),
+  trackingToken: mint.newTrackingToken(),
+  garments: draft.garments.map((garment) => renewedGarment(garment, mint)),
+});
+
+const renewedGarment = (garment: DraftGarment, mint: DraftMint): DraftGarment => ({
+  ...garment,
+  clientOrderDetailId: mint.newClientId(),
+  orderDetailId: mint.newId(),
+  ...(garment.goods && { goods: { ...garment.goods, ...movementIds(mint) } }),
+  ...(garment.cloth?.kind === "stock" && { cloth: { ...garment.cloth, ...movementIds(mint) } }),
+});
+
+const movementIds = ({ newId }: DraftMint) => ({ saleMovementId: newId(), saleCancelMovementId: newId() });

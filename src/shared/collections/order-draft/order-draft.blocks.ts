@@ -1,0 +1,155 @@
+import { stockQuantityProperty } from "#shared/collections/stock-movement/stock-movement.blocks.ts";
+import { PRICING_TIERS, PROFILE_APPLY_NOTICE_CODES } from "#shared/constants/catalogue.ts";
+import { MAX_MONEY_AMOUNT } from "#shared/constants/field-limits.ts";
+import { CLOTH_KINDS } from "#shared/constants/products.ts";
+import { MAX_STOCK_NOTE_LENGTH, STOCK_OVERRIDE_REASONS } from "#shared/constants/stock.ts";
+import { fragment, type ValueOf } from "#shared/schema/fragment.ts";
+import {
+  businessDateProperty,
+  enumProperty,
+  idProperty,
+  longTextProperty,
+  positiveCountProperty,
+  positiveQuantityProperty,
+  shortTextProperty,
+} from "#shared/schema/properties.ts";
+
+/*
+ * A draft holds references and choices, not snapshots: what it names is looked up again in the live catalogue each time
+ * the draft is opened. It holds the ids of everything that its order will write, so that a commit that was cut off and
+ * is tried again writes nothing twice.
+ */
+
+/** The value of one field of the order form. */
+export type GarmentEntry = ValueOf<ReturnType<typeof garmentEntryProperty>>;
+
+export const garmentEntryProperty = () =>
+  fragment({
+    type: "object",
+    properties: {
+      fieldId: idProperty(),
+      selectedOptions: {
+        type: "array",
+        items: {
+          type: "object",
+          properties: {
+            optionId: idProperty(),
+            quantity: positiveQuantityProperty("How many units, possibly a fraction; 1 unless priced per unit."),
+            amount: {
+              type: "number",
+              description: "Agreed for this job, in minor units, on an option without a price. The only copy of it.",
+            },
+          },
+          required: ["optionId", "quantity"],
+        },
+      },
+      textValue: longTextProperty(),
+      numberValue: { type: "number" },
+    },
+    required: ["fieldId"],
+  });
+
+/** Why a value of a saved measurement profile could not be applied as it was saved. */
+export type ProfileNotice = ValueOf<ReturnType<typeof profileNoticeProperty>>;
+
+export const profileNoticeProperty = () =>
+  fragment({
+    type: "object",
+    properties: {
+      code: enumProperty(PROFILE_APPLY_NOTICE_CODES),
+      fieldId: idProperty(),
+      groupLabel: shortTextProperty("The group's label now; the saved one when the group is gone."),
+      fieldLabel: shortTextProperty(),
+      optionId: idProperty(),
+      previous: shortTextProperty("What was saved, as shown."),
+      current: shortTextProperty("What the catalogue says now, as shown."),
+    },
+    required: ["code", "fieldId", "groupLabel"],
+  });
+
+/** A manager's approval of a sale for which the store shows too little stock. */
+export type StockOverride = ValueOf<ReturnType<typeof overrideProperty>>;
+
+const overrideProperty = () =>
+  fragment({
+    type: "object",
+    properties: {
+      approvedById: idProperty(),
+      approvedByName: shortTextProperty("[SNAPSHOT] The manager's name."),
+      reason: enumProperty(STOCK_OVERRIDE_REASONS),
+      note: { type: "string", maxLength: MAX_STOCK_NOTE_LENGTH },
+      quantity: stockQuantityProperty("How much of the variant on the whole ticket was approved."),
+    },
+    required: ["approvedById", "approvedByName", "reason", "quantity"],
+    additionalProperties: false,
+  });
+
+const drawnFromStock = () => ({
+  variantId: idProperty(),
+  quantity: stockQuantityProperty("In the product's unit."),
+  saleMovementId: idProperty("The id that the sale's stock movement will take."),
+  saleCancelMovementId: idProperty("The id of the movement that would undo it."),
+});
+
+/** A stocked variant that is sold. */
+export type DraftGoods = ValueOf<ReturnType<typeof goodsProperty>>;
+
+export const goodsProperty = () =>
+  fragment({
+    type: "object",
+    properties: { ...drawnFromStock(), override: overrideProperty() },
+    required: ["variantId", "quantity", "saleMovementId", "saleCancelMovementId"],
+    additionalProperties: false,
+    description: "Present exactly when this line sells goods.",
+  });
+
+/** The cloth that a garment is cut from: the customer's own, or drawn from stock. */
+export type DraftCloth = ValueOf<ReturnType<typeof clothProperty>>;
+
+export const clothProperty = () =>
+  fragment({
+    type: "object",
+    properties: {
+      kind: enumProperty(CLOTH_KINDS),
+      ...drawnFromStock(),
+      discountAmount: discountAmountProperty("The cloth's own discount."),
+      override: overrideProperty(),
+      note: { type: "string", maxLength: MAX_STOCK_NOTE_LENGTH, description: "On own cloth: for the cutter's ticket." },
+    },
+    required: ["kind"],
+    additionalProperties: false,
+  });
+
+/** As typed. The currency is the brand's, and joins it when the order is made up. */
+export const discountAmountProperty = (description: string) =>
+  fragment({ type: "integer", minimum: 0, maximum: MAX_MONEY_AMOUNT, multipleOf: 1, description });
+
+/** One line of the order being taken. */
+export type DraftGarment = ValueOf<ReturnType<typeof garmentProperty>>;
+
+export const garmentProperty = () =>
+  fragment({
+    type: "object",
+    properties: {
+      clientOrderDetailId: idProperty(),
+      orderDetailId: idProperty("The id that the garment will have on the order."),
+      quantity: positiveCountProperty("Identical pieces. Always 1 on goods, whose quantity is in `goods`."),
+      pricingTier: enumProperty(PRICING_TIERS),
+      entries: { type: "array", items: garmentEntryProperty(), description: "At most one per field of the form." },
+      notes: longTextProperty("For the artisan."),
+      promisedDeliveryDate: businessDateProperty("Absent: the order's promised day."),
+      trialDate: businessDateProperty("Absent: no fitting trial."),
+      goods: goodsProperty(),
+      cloth: clothProperty(),
+      sourceProfileId: idProperty("The saved measurement profile that filled the form."),
+      sourceProfileLabel: shortTextProperty("[SNAPSHOT] That profile's label when it was applied."),
+      sourceProfileMeasurementId: idProperty("Which measuring session of that profile was applied."),
+      profileNotices: { type: "array", items: profileNoticeProperty() },
+      entriesBeforeProfile: {
+        type: "array",
+        items: garmentEntryProperty(),
+        description: "What undoing the profile brings back, possibly nothing at all. Absent: there is nothing to undo.",
+      },
+    },
+    required: ["clientOrderDetailId", "orderDetailId", "quantity", "pricingTier", "entries"],
+  });

@@ -1,0 +1,13 @@
+import { defineRules } from "#shared/rules/model.ts";
+
+export const productLabelRules = defineRules("product_labels", {
+  unique: [
+    {
+      fields: ["brandId", "name"],
+      scope: "brand",
+      caseInsensitive: true,
+      where: { active: true },
+      message: "There is already a label with that name. Use the existing one, or rename one of them.",
+    },
+  ],
+});

@@ -1,0 +1,29 @@
+/** A half day only on a mark of a single day. */
+export const LEAVE_PORTIONS = ["whole", "half"] as const;
+export type LeavePortion = (typeof LEAVE_PORTIONS)[number];
+
+/** What a new mark of a leave type gets; `ask` leaves it to whoever marks the day. */
+export const LEAVE_TYPE_PAY = ["paid", "unpaid", "ask"] as const;
+export type LeaveTypePay = (typeof LEAVE_TYPE_PAY)[number];
+
+export const HOLIDAY_KINDS = {
+  /**
+   * Belongs to no brand and is edited in place: a moon-sighted day that moves does so for every brand that has not
+   * changed it.
+   */
+  country: { code: "country", description: "A public holiday on the vendor’s country list." },
+  /** The brand's values win over any later move of the country's day. */
+  brand_change: { code: "brand_change", description: "A brand’s removal or edit of a country day." },
+  closed_day: { code: "closed_day", description: "A day the brand or one branch is closed." },
+} as const;
+export type HolidayKind = keyof typeof HOLIDAY_KINDS;
+
+/** What a brand does to a country's holiday: stays open, or gives it dates or a name of its own. */
+export const HOLIDAY_CHANGES = ["remove", "edit"] as const;
+export type HolidayChange = (typeof HOLIDAY_CHANGES)[number];
+
+export const PUNCH_KINDS = ["in", "out"] as const;
+export type PunchKind = (typeof PUNCH_KINDS)[number];
+
+export const PUNCH_SOURCES = ["till", "phone", "dashboard"] as const;
+export type PunchSource = (typeof PUNCH_SOURCES)[number];

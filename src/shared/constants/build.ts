@@ -1,0 +1,17 @@
+import type { CountryCode } from "#shared/constants/countries.ts";
+import { type HOME_COUNTRY_OF_PRODUCT, PRODUCT_IDENTITIES, PRODUCT_OF_COUNTRY } from "#shared/constants/editions.ts";
+
+/** The country edition that this build is made for. Everything below follows from it. */
+export const BUILD_COUNTRY: CountryCode = "IR";
+
+export const BUILD_PRODUCT = PRODUCT_OF_COUNTRY[BUILD_COUNTRY];
+export const PRODUCT_NAME = PRODUCT_IDENTITIES[BUILD_COUNTRY].name.en;
+
+/** What a run from the sources calls itself, by its product's home country, so that it never shares an installed till's data. */
+export const IDENTITIES = {
+  IR: { name: "Korvanest POS Dev", appUserModelId: "com.korvanest.pos.dev" },
+  PK: { name: "Virno Dev", appUserModelId: "com.virno.pos.dev" },
+} as const satisfies Record<
+  (typeof HOME_COUNTRY_OF_PRODUCT)[keyof typeof HOME_COUNTRY_OF_PRODUCT],
+  { readonly name: string; readonly appUserModelId: string }
+>;

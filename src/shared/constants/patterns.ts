@@ -1,0 +1,64 @@
+import type { BusinessLine } from "#shared/constants/business-lines.ts";
+
+/** A tile is swept along a lane, or stamped. */
+export const TAPPE_TILE_KINDS = ["strip", "motif"] as const;
+export type TappeTileKind = (typeof TAPPE_TILE_KINDS)[number];
+
+/** Sizes are shown in one of these and always stored in millimetres. */
+export const TAPPE_UNITS = ["mm", "cm", "in"] as const;
+export type TappeUnit = (typeof TAPPE_UNITS)[number];
+
+/** What fills a link group of a set: the code typed in a field of the order form, one fixed tile, or nothing. */
+export const TAPPE_BINDING_SOURCES = ["field", "fixed", "none"] as const;
+export type TappeBindingSource = (typeof TAPPE_BINDING_SOURCES)[number];
+
+/** The lines whose garments carry a pattern set. */
+export const TAPPE_SET_BUSINESS_LINES = ["tappe"] as const satisfies readonly BusinessLine[];
+export type TappeSetBusinessLine = (typeof TAPPE_SET_BUSINESS_LINES)[number];
+
+/** A library is a logical name, never a path: each terminal maps it to a folder of its own. */
+export const TAPPE_LIBRARY_PATTERN = "^[a-z0-9-]+$";
+/** No slash, backslash or dot: codes become parts of file names. */
+export const TAPPE_CODE_PATTERN = "^[^/\\\\.]+$";
+/** Only what a path is written with: `tappePathProblem` checks that it is one. */
+export const TAPPE_PATH_ALPHABET_PATTERN = "^[MLCZ0-9eE+\\-., \\t\\r\\n]*$";
+
+/** Why a revision of a garment's design was saved: with the order, or by an amendment that changed the drawing. */
+export const GARMENT_DESIGN_CAUSES = ["order", "amend"] as const;
+export type GarmentDesignCause = (typeof GARMENT_DESIGN_CAUSES)[number];
+
+// ── Tiles ────────────────────────────────────────────────────────────────────
+
+export const MAX_TAPPE_NAME_LENGTH = 120;
+export const MAX_TAPPE_CODE_LENGTH = 64;
+export const MAX_TAPPE_LIBRARY_LENGTH = 64;
+export const MAX_TAPPE_PATHS_PER_TILE = 2000;
+export const MAX_TAPPE_PATH_LENGTH = 200_000;
+export const MAX_TAPPE_TILE_TOTAL_PATH_CHARS = 1_000_000;
+export const MAX_TAPPE_COORDINATE = 10_000_000;
+export const MIN_TAPPE_TILE_UNITS = 0.001;
+export const MAX_TAPPE_TILE_UNITS = 1_000_000;
+export const MAX_TAPPE_SOURCE_PX = 1_000_000;
+export const MAX_TAPPE_THRESHOLD = 255;
+
+// ── Sets ─────────────────────────────────────────────────────────────────────
+
+export const MAX_TAPPE_KEY_LENGTH = 80;
+export const MAX_TAPPE_PARAMS = 200;
+export const MAX_TAPPE_PARAM_VALUE = 1_000_000;
+export const MAX_TAPPE_GROUP_BINDINGS = 200;
+export const MAX_TAPPE_PARAM_BINDINGS = 200;
+export const MAX_TAPPE_LINK_MAP_ENTRIES = 1000;
+export const MAX_TAPPE_LOCKED_FRAMES = 50;
+export const MAX_TAPPE_CODE_ALIASES = 2000;
+
+// ── Designs frozen onto garments ─────────────────────────────────────────────
+
+export const MAX_GARMENT_DESIGN_REVISION = 1000;
+export const MAX_GARMENT_DESIGN_TILES = 200;
+export const MAX_GARMENT_DESIGN_CODES = 200;
+export const MAX_GARMENT_DESIGN_ASSIGNMENTS = 200;
+export const MIN_GARMENT_DESIGN_KEY_LENGTH = 8;
+export const MAX_GARMENT_DESIGN_KEY_LENGTH = 128;
+/** The size that one replication push carries, as characters of JSON. */
+export const MAX_GARMENT_DESIGN_JSON_CHARS = 1_200_000;

@@ -1,0 +1,101 @@
+import { describe, expect, test } from "vitest";
+import { assertMigrationsAreComplete, findMigrationGaps } from "#shared/migrations/completeness.ts";
+import { MIGRATIONS } from "#shared/migrations/migrations.ts";
+import { type MigrationStep, passThrough, type StoredDocument, without } from "#shared/migrations/steps.ts";
+import { sampleDocument } from "#shared/registry/sample-document.ts";
+import { ALL_SCHEMAS, type AnyCollectionName } from "#shared/registry/schemas.ts";
+import { validateDocument } from "#shared/registry/validation.ts";
+import { keysOf } from "#shared/utils/keys-of.ts";
+
+/** For each step that converts: what a document looked like before it, made from one of the version that it reaches. */
+const BEFORE: Partial<Record<AnyCollectionName, Readonly<Record<number, MigrationStep>>>> = {
+  brands: {
+    22: (brand) => (brand.taxSettings ? { ...brand, taxSettings: { ...brand.taxSettings, posFee: 1 } } : brand),
+  },
+  attribute_fields: { 2: (field) => ({ ...field, imageLayer: 3 }) },
+  customers: { 1: (customer) => without(customer, "nameTokens") },
+  customer_profiles: {
+    1: ({ measurements, ...profile }) => ({ ...profile, values: (measurements as { values: unknown }[])[0]?.values }),
+  },
+  users: { 1: (user) => without(user, "compensationModel"), 2: (user) => without(user, "workScope") },
+  designer_assignments: { 2: (assignment) => without(assignment, "compensationModel") },
+};
+
+test.each(keysOf(MIGRATIONS))("a document of any version of %s reaches the current one", (collection) => {
+  const schema = ALL_SCHEMAS[collection];
+  for (const fields of ["all", "required"] as const) {
+    let stored: StoredDocument = sampleDocument(schema, fields);
+    for (let version = schema.version; version >= 0; version--) {
+      const steps = Array.from({ length: schema.version - version }, (_, index) => version + index + 1);
+      const migrated = steps.reduce((document, to) => step(collection, to)(deepFreeze(document)), stored);
+      expect(validateDocument(collection, migrated), `version ${version}, ${fields} fields`).toBeUndefined();
+      stored = BEFORE[collection]?.[version]?.(stored) ?? stored;
+    }
+  }
+});
+
+test("every step that converts has its old shape in the test above", () => {
+  const converting = keysOf(MIGRATIONS).flatMap((collection) =>
+    Object.entries(MIGRATIONS[collection]).flatMap(([to, run]) => (run === passThrough ? [] : `${collection} ${to}`)),
+  );
+  const shapes = keysOf(BEFORE as Required<typeof BEFORE>).flatMap((collection) =>
+    Object.keys(BEFORE[collection] ?? {}).map((to) => `${collection} ${to}`),
+  );
+  expect(shapes).toEqual(converting);
+});
+
+describe("converting steps", () => {
+  const profile = { id: "P", createdAt: "2026-01-01T00:00:00Z", updatedAt: "2026-02-02T00:00:00Z" };
+  const session = { id: "P", values: [7], recordedAt: profile.createdAt, recordedById: "U", recordedByName: "" };
+
+  test.each<[AnyCollectionName, number, StoredDocument, StoredDocument]>([
+    ["brands", 22, { taxSettings: { posFee: 1, shopCloth: true } }, { taxSettings: { shopCloth: true } }],
+    ["brands", 22, { taxSettings: null }, { taxSettings: null }],
+    ["customers", 1, { name: "Sara SARA Ahmadi" }, { name: "Sara SARA Ahmadi", nameTokens: ["sara", "ahmadi"] }],
+    ["customers", 1, { nameTokens: ["old"] }, { nameTokens: [] }],
+    [
+      "customer_profiles",
+      1,
+      { ...profile, values: [7], createdById: "U" },
+      { ...profile, createdById: "U", measurements: [session] },
+    ],
+    ["customer_profiles", 1, { ...profile, values: "7" }, { ...profile, measurements: [] }],
+    ["users", 1, { role: "cashier" }, { role: "cashier" }],
+    ["users", 1, { role: "hand_designer" }, { role: "hand_designer", compensationModel: "commission" }],
+    ["users", 1, { role: "master" }, { role: "master", compensationModel: "salary" }],
+    ["users", 2, { role: "digital_designer" }, { role: "digital_designer", workScope: "brand" }],
+    ["users", 2, { role: "master" }, { role: "master", workScope: "stores" }],
+    [
+      "designer_assignments",
+      2,
+      { designerRole: "digital_designer", compensationModel: "commission" },
+      { designerRole: "digital_designer", compensationModel: "salary" },
+    ],
+  ])("%s %i: %j", (collection, to, before, after) => {
+    expect(step(collection, to)(deepFreeze(before))).toStrictEqual(after);
+  });
+});
+
+test("steps that do not match the schema versions are named, all in one message", () => {
+  const steps = { 0: passThrough, 1: passThrough, 10: passThrough, 9: passThrough };
+  const gaps = findMigrationGaps({ orders: steps, gone: {}, users: { 1: passThrough } }, { orders: { version: 3 } });
+  expect(gaps).toEqual([
+    { collection: "orders", version: 3, missing: [2, 3], unreachable: [0, 9, 10] },
+    { collection: "users", version: 0, missing: [], unreachable: [1] },
+  ]);
+  expect(() => assertMigrationsAreComplete(gaps)).toThrow(
+    /: orders \(schema version 3\): no strategy for version 2, 3 — .*; a strategy for version 0, 9, 10 that .* 3\. users \(/,
+  );
+});
+
+function step(collection: AnyCollectionName, to: number): MigrationStep {
+  const found = MIGRATIONS[collection][to];
+  if (!found) throw new Error(`${collection} has no step to version ${to}`);
+  return found;
+}
+
+/** A step that changed its input would throw. */
+function deepFreeze<T>(value: T): T {
+  if (typeof value === "object" && value !== null) Object.values(Object.freeze(value)).forEach(deepFreeze);
+  return value;
+}

@@ -1,0 +1,27 @@
+import type { CollectionSchema } from "#shared/schema/fragment.ts";
+
+/**
+ * A short name for exactly this schema: equal for equal schemas, whatever the order of their members, in every run and
+ * every build. It notices change; it is no defence against somebody who wants two schemas to agree.
+ */
+export const schemaDigest = (schema: CollectionSchema): string => hash64(JSON.stringify(schema, sortedMembers));
+
+function sortedMembers(_key: string, value: unknown): unknown {
+  if (typeof value !== "object" || value === null || Array.isArray(value)) return value;
+  return Object.fromEntries(Object.entries(value).sort(([a], [b]) => (a < b ? -1 : 1)));
+}
+
+/** Two 32-bit lanes with multipliers of their own, mixed into each other at the end. */
+function hash64(text: string): string {
+  let low = 0x811c9dc5;
+  let high = 0x9e3779b9;
+  for (let at = 0; at < text.length; at++) {
+    const unit = text.charCodeAt(at);
+    low = Math.imul(low ^ unit, 0x01000193);
+    high = Math.imul(high ^ unit, 0x5bd1e995);
+    high ^= high >>> 15;
+  }
+  low = Math.imul(low ^ (high >>> 16), 0x85ebca6b);
+  high = Math.imul(high ^ (low >>> 13), 0xc2b2ae35);
+  return [high, low].map((lane) => (lane >>> 0).toString(16).padStart(8, "0")).join("");
+}

@@ -1,0 +1,20 @@
+import { expect, test } from "vitest";
+import { describeSchemaChange, findSchemaChanges } from "#shared/registry/schema-record.ts";
+import record from "#shared/registry/schema-record.json" with { type: "json" };
+import { schemaDigest } from "#shared/registry/schema-digest.ts";
+import { ALL_SCHEMAS } from "#shared/registry/schemas.ts";
+
+test("no schema changed without a new version", () => {
+  expect(findSchemaChanges(record).map(describeSchemaChange)).toEqual([]);
+});
+
+test("a changed schema is told from one of a new version", () => {
+  const { orders } = ALL_SCHEMAS;
+  const accepted = { orders: { [orders.version]: schemaDigest(orders) } };
+  const judge = (schema: typeof orders) => findSchemaChanges(accepted, { orders: schema }).map((it) => it.isRewritten);
+
+  const reordered = Object.fromEntries(Object.entries(orders).reverse()) as unknown as typeof orders;
+  expect(judge(reordered)).toEqual([]);
+  expect(judge({ ...orders, description: `${orders.description} ` })).toEqual([true]);
+  expect(judge({ ...orders, version: orders.version + 1 })).toEqual([false]);
+});

@@ -1,0 +1,35 @@
+import { schemaDigest } from "#shared/registry/schema-digest.ts";
+import { ALL_SCHEMAS } from "#shared/registry/schemas.ts";
+import type { CollectionSchema } from "#shared/schema/fragment.ts";
+
+/**
+ * The digest of every schema version that was ever accepted, by collection and version (`schema-record.json`).
+ *
+ * Tills hold documents under those versions. A schema that changed without a new one would be taken for what they have.
+ */
+export type SchemaRecord = Readonly<Record<string, Readonly<Record<string, string>>>>;
+
+export interface SchemaChange {
+  readonly collection: string;
+  readonly version: number;
+  readonly digest: string;
+  /** The version was accepted before, with another text. */
+  readonly isRewritten: boolean;
+}
+
+/** The schemas that the record does not know as they are now. */
+export const findSchemaChanges = (
+  record: SchemaRecord,
+  schemas: Readonly<Record<string, CollectionSchema>> = ALL_SCHEMAS,
+): readonly SchemaChange[] =>
+  Object.entries(schemas).flatMap(([collection, schema]) => {
+    const { version } = schema;
+    const digest = schemaDigest(schema);
+    const accepted = record[collection]?.[version];
+    return accepted === digest ? [] : [{ collection, version, digest, isRewritten: accepted !== undefined }];
+  });
+
+export const describeSchemaChange = ({ collection, version, isRewritten }: SchemaChange): string =>
+  isRewritten
+    ? `The schema of ${collection} changed, but its version is still ${version}. Raise the version to ${version + 1}, add the step to src/shared/migrations/migrations.ts, then run: node tools/accept-schemas.mjs`
+    : `The schema of ${collection} is at version ${version}, which nobody has accepted yet. Run: node tools/accept-schemas.mjs`;

@@ -1,0 +1,37 @@
+import { expect, test } from "vitest";
+import { appliedAttributesToEntries } from "#shared/utils/applied-attributes.ts";
+import { money } from "#shared/utils/money.ts";
+
+test("a stored garment opens with its values, and an agreed amount is the only price it brings along", () => {
+  const option = { quantity: 1, unitPrice: money(700, "PKR") };
+  const groups = [
+    {
+      fields: [
+        {
+          fieldId: "collar",
+          selectedOptions: [
+            { ...option, optionId: "ban", pricingType: "FLAT" as const },
+            { ...option, optionId: "handwork", pricingType: "VARIABLE" as const },
+          ],
+        },
+      ],
+    },
+    {
+      fields: [
+        { fieldId: "chest", numberValue: 0 },
+        { fieldId: "remark", textValue: "" },
+      ],
+    },
+  ];
+  expect(appliedAttributesToEntries(groups)).toStrictEqual([
+    {
+      fieldId: "collar",
+      selectedOptions: [
+        { optionId: "ban", quantity: 1 },
+        { optionId: "handwork", quantity: 1, amount: 700 },
+      ],
+    },
+    { fieldId: "chest", numberValue: 0 },
+    { fieldId: "remark", textValue: "" },
+  ]);
+});

@@ -1,0 +1,30 @@
+import {
+  type CompensationModel,
+  earnsPerGarmentCommission,
+  isAssignmentScopedRole,
+  type UserRole,
+  type WorkScope,
+} from "#shared/constants/roles.ts";
+import type { Money } from "#shared/utils/money.ts";
+
+/** How a person is paid. Older accounts name no model: theirs is what the role implied then. */
+export const resolveCompensationModel = (model: CompensationModel | undefined, role: UserRole): CompensationModel =>
+  model ?? (earnsPerGarmentCommission(role) ? "commission" : "salary");
+
+export const earnsPerGarment = (model: CompensationModel | undefined, role: UserRole): boolean =>
+  resolveCompensationModel(model, role) !== "salary";
+
+/** Whether the person can be given work from every store of the brand. */
+export const worksBrandWide = (scope: WorkScope | undefined, role: UserRole): boolean =>
+  scope === undefined ? isAssignmentScopedRole(role) : scope === "brand";
+
+/** Whether the person is paid per piece from the branch's rate card; an own fixed rate is then only the fallback. */
+export const usesHandRateCard = (artisan: {
+  readonly role: UserRole;
+  readonly compensationModel?: CompensationModel;
+}): boolean =>
+  artisan.role === "hand_designer" && resolveCompensationModel(artisan.compensationModel, artisan.role) === "fixed";
+
+/** In minor units. Lines for which the card had no rate carry no amount. */
+export const pieceRateLinesTotal = (breakdown: readonly { readonly amount?: Money }[] = []): number =>
+  breakdown.reduce((sum, line) => sum + (line.amount?.amount ?? 0), 0);

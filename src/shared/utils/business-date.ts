@@ -1,0 +1,43 @@
+import { Temporal } from "temporal-polyfill";
+import { type TradingZone, wallClockIn } from "#shared/utils/trading-zone.ts";
+
+/** A Gregorian day written `YYYY-MM-DD`, whatever calendar the shop reads: text order is time order. */
+export type BusinessDate = string;
+
+const DAY_MS = 24 * 60 * 60_000;
+
+/** The day on which the instant falls in the zone. */
+export const businessDateInZone = (instant: string, zone: TradingZone): BusinessDate =>
+  wallClockIn(Date.parse(instant), zone).toISOString().slice(0, 10);
+
+/** The instants that bound a day in the zone: at or after `from`, strictly before `to`. */
+export function businessDateRangeInZone(
+  date: BusinessDate,
+  zone: TradingZone,
+): { readonly from: string; readonly to: string } {
+  const day = Temporal.PlainDate.from(date);
+  return { from: startOfDay(day, zone), to: startOfDay(day.add({ days: 1 }), zone) };
+}
+
+/** A day on which clocks change is not 24 hours long, and may even begin at one o'clock. */
+function startOfDay(day: Temporal.PlainDate, zone: TradingZone): string {
+  const epochMs =
+    zone.kind === "offset"
+      ? Date.parse(day.toString()) - zone.minutes * 60_000
+      : day.toZonedDateTime(zone.name).epochMilliseconds;
+  return new Date(epochMs).toISOString();
+}
+
+/** How many days a period covers, both ends counted; 0 or less when it ends before it starts. */
+export const businessDateSpan = (from: BusinessDate, to: BusinessDate): number =>
+  Math.round((Date.parse(to) - Date.parse(from)) / DAY_MS) + 1;
+
+/** A fitting after the day on which the garment is promised comes too late. */
+export const trialDateProblem = (trialDate?: BusinessDate, promisedDate?: BusinessDate): "after_ready" | undefined =>
+  trialDate !== undefined && promisedDate !== undefined && trialDate > promisedDate ? "after_ready" : undefined;
+
+/** The minute of the day of a valid `HH:MM`. */
+export function minutesOfDay(timeOfDay: string): number {
+  const [hours, minutes] = timeOfDay.split(":");
+  return Number(hours) * 60 + Number(minutes);
+}

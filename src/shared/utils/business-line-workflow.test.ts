@@ -1,0 +1,16 @@
+import { expect, test } from "vitest";
+import { resolvePricingTier, resolveProfilePrompt } from "#shared/utils/business-line-workflow.ts";
+
+test("rush prices apply unless the line has them switched off", () => {
+  expect(resolvePricingTier(undefined, "mens", "rush")).toBe("rush");
+  expect(resolvePricingTier({ mens: { supportsRushPricing: false } }, "mens", "rush")).toBe("normal");
+  expect(resolvePricingTier(undefined, "mens", undefined)).toBe("normal");
+});
+
+test("the prompt for saved measurements: store, brand, line", () => {
+  const workflow = { mens: { profilePrompt: "auto_open" }, womens: {} } as const;
+  expect(resolveProfilePrompt(workflow, { mens: "off" }, "mens")).toBe("off");
+  expect(resolveProfilePrompt(workflow, { womens: "off" }, "mens")).toBe("auto_open");
+  expect(resolveProfilePrompt(workflow, undefined, "womens")).toBe("announce");
+  expect(resolveProfilePrompt(undefined, undefined, "retail")).toBe("off");
+});

@@ -1,0 +1,38 @@
+import { BUSINESS_LINES, type BusinessLine } from "#shared/constants/business-lines.ts";
+import type { PricingTier, ProfilePromptMode } from "#shared/constants/catalogue.ts";
+
+/** What is read here of a brand's settings for its lines. */
+type BusinessLineWorkflow = {
+  readonly [L in BusinessLine]?: {
+    readonly supportsRushPricing?: boolean;
+    readonly profilePrompt?: ProfilePromptMode;
+  };
+};
+
+/** Whether the line sells workshop labour. */
+export const isProductionLine = (line: BusinessLine): boolean => BUSINESS_LINES[line].production;
+
+/** Whether the line's work is an artisan's by nature, whatever the brand's workflow asks for. */
+export const hasArtisanStep = (line: BusinessLine): boolean => BUSINESS_LINES[line].artisanStep;
+
+/** A ticket goes with the garment to its artisan. */
+export const hasDesignerTicket = hasArtisanStep;
+
+export const supportsRushPricing = (workflow: BusinessLineWorkflow | undefined, line: BusinessLine): boolean =>
+  workflow?.[line]?.supportsRushPricing ?? true;
+
+export const resolvePricingTier = (
+  workflow: BusinessLineWorkflow | undefined,
+  line: BusinessLine,
+  requested: PricingTier | undefined,
+): PricingTier => (requested === "rush" && supportsRushPricing(workflow, line) ? "rush" : "normal");
+
+/** How the order form offers a customer's saved measurements: the store's wish, else the brand's, else the line's. */
+export const resolveProfilePrompt = (
+  workflow: BusinessLineWorkflow | undefined,
+  storePrompt: { readonly [L in BusinessLine]?: ProfilePromptMode } | undefined,
+  line: BusinessLine,
+): ProfilePromptMode => storePrompt?.[line] ?? workflow?.[line]?.profilePrompt ?? defaultProfilePrompt(line);
+
+/** Lines without an artisan take no measurements. */
+const defaultProfilePrompt = (line: BusinessLine): ProfilePromptMode => (hasArtisanStep(line) ? "announce" : "off");

@@ -1,0 +1,22 @@
+import type { OrderDetailStatus } from "#shared/constants/garment-statuses.ts";
+
+/** Where a garment may go from each status. Nothing leaves the customer's hands or comes back from a cancellation. */
+export const ORDER_DETAIL_STATUS_TRANSITIONS: Readonly<Record<OrderDetailStatus, readonly OrderDetailStatus[]>> = {
+  pending: ["with_designer", "ready_for_delivery", "cancelled"],
+  with_designer: ["pending", "returned_from_designer", "cancelled"],
+  returned_from_designer: ["with_designer", "ready_for_delivery", "cancelled"],
+  // Back to where it stood before it was put on the shelf.
+  ready_for_delivery: ["delivered", "returned_from_designer", "pending", "cancelled"],
+  delivered: [],
+  cancelled: [],
+};
+
+export const canTransitionOrderDetailStatus = (from: OrderDetailStatus, to: OrderDetailStatus): boolean =>
+  ORDER_DETAIL_STATUS_TRANSITIONS[from].includes(to);
+
+/** A garment can be changed only before work on it has begun. */
+export const canEditOrderDetail = (status: OrderDetailStatus): boolean => status === "pending";
+
+/** Measurements may still be recorded. */
+export const canSizeOrderDetail = (status: OrderDetailStatus): boolean =>
+  status !== "delivered" && status !== "cancelled";

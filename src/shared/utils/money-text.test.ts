@@ -1,0 +1,45 @@
+import { expect, test } from "vitest";
+import { type CurrencyCode, SUPPORTED_CURRENCIES } from "#shared/constants/currencies.ts";
+import { formatMinorUnits, parseMoneyInput } from "#shared/utils/money-text.ts";
+
+test.each<[number, CurrencyCode, string, string]>([
+  [1_250_000, "IRT", "1,250,000 تومان", "1,250,000"],
+  [-900, "PKR", "-900 Rs", "-900"],
+  [123_456, "USD", "$1,234.56", "1,234.56"],
+  [-5, "USD", "-$0.05", "-0.05"],
+  [1250, "AED", "AED 12.50", "12.50"],
+  [999_999_999_999, "AED", "AED 9,999,999,999.99", "9,999,999,999.99"],
+])("%d minor units of %s", (amount, currencyCode, withSymbol, bare) => {
+  expect(formatMinorUnits(amount, SUPPORTED_CURRENCIES[currencyCode])).toBe(withSymbol);
+  expect(formatMinorUnits(amount, SUPPORTED_CURRENCIES[currencyCode], { symbol: false })).toBe(bare);
+});
+
+test.each<[string, CurrencyCode, number]>([
+  ["۱۲۵۰۰۰", "IRT", 125_000],
+  [" 900 ", "PKR", 900],
+  ["12.5", "USD", 1250],
+  [".05", "USD", 5],
+  ["٠٫٢٥", "AED", 25],
+  ["10000000000.00", "AED", 1e12],
+])("%j typed in %s is %d", (text, currencyCode, amount) => {
+  expect(parseMoneyInput(text, currencyCode)).toEqual({ kind: "accepted", amount });
+});
+
+test.each<[string, CurrencyCode, string]>([
+  ["  ", "USD", "empty"],
+  ["1,250", "USD", "grouping"],
+  ["12٬500", "IRT", "grouping"],
+  ["12 500", "PKR", "grouping"],
+  ["-5", "USD", "negative"],
+  ["1.255", "USD", "too_many_decimals"],
+  ["1.0", "IRT", "too_many_decimals"],
+  ["1000000000001", "IRT", "too_large"],
+  ["10000000000.01", "AED", "too_large"],
+  ["1.2.3", "USD", "invalid"],
+  ["12 Rs", "PKR", "invalid"],
+  [".", "USD", "invalid"],
+  ["-", "USD", "invalid"],
+  ["1e5", "IRT", "invalid"],
+])("%j typed in %s is refused: %s", (text, currencyCode, reason) => {
+  expect(parseMoneyInput(text, currencyCode)).toEqual({ kind: "refused", reason });
+});

@@ -1,0 +1,86 @@
+import type { ClothKind } from "#shared/constants/products.ts";
+import { type Money, money } from "#shared/utils/money.ts";
+import { SCALE, subtractStockQuantities, sumStockQuantities, toThousandths } from "#shared/utils/quantities.ts";
+import { multiplyDivide } from "#shared/utils/whole-numbers.ts";
+
+interface GoodsSold {
+  /** In the product's unit. */
+  readonly quantity: number;
+  readonly unitPrice: Money;
+}
+
+interface GoodsReturned {
+  readonly quantity: number;
+}
+
+/** Only a cloth from the shop's stock has a price. */
+interface Cloth {
+  readonly kind: ClothKind;
+  readonly quantity?: number;
+  readonly unitPrice?: Money;
+  readonly discount?: Money;
+}
+
+interface Figures<Amount> {
+  readonly unitAmount: Amount;
+  readonly quantity: number;
+  readonly discount?: Amount;
+  readonly cloth?: Cloth;
+  readonly goodsLine?: GoodsSold;
+  readonly returns?: readonly GoodsReturned[];
+  readonly taxRatePercent?: number;
+  readonly taxPricing?: "included" | "on_top";
+}
+
+/** What one garment adds to its order's figures, its own amounts in plain minor units. */
+export interface GarmentContribution extends Figures<number> {
+  readonly isCancelled: boolean;
+}
+
+/** The one projection of a stored garment into figures: totals, receipts, fiscal lines and commissions read it. */
+export function garmentContributionOf(garment: Figures<Money> & { readonly status: string }): GarmentContribution {
+  const { unitAmount, quantity, discount, status, cloth, goodsLine, returns, taxRatePercent, taxPricing } = garment;
+  return {
+    unitAmount: unitAmount.amount,
+    quantity,
+    ...(discount && { discount: discount.amount }),
+    isCancelled: status === "cancelled",
+    ...(cloth && { cloth }),
+    ...(goodsLine && { goodsLine }),
+    ...(returns?.length && { returns }),
+    ...(taxRatePercent !== undefined && { taxRatePercent }),
+    ...(taxPricing && { taxPricing }),
+  };
+}
+
+/** The price of a quantity that may be fractional, rounded once to whole minor units, halves up. */
+export const goodsLineAmount = (unitPrice: Money, quantity: number): Money =>
+  money(multiplyDivide(unitPrice.amount, toThousandths(quantity), SCALE), unitPrice.currencyCode);
+
+export const returnedQuantityOf = (returns: readonly GoodsReturned[] = []): number =>
+  sumStockQuantities(returns.map(({ quantity }) => quantity));
+
+/** What the customer still holds of a goods line. */
+export const keptQuantityOf = (goodsLine: Pick<GoodsSold, "quantity">, returns?: readonly GoodsReturned[]): number =>
+  subtractStockQuantities(goodsLine.quantity, returnedQuantityOf(returns));
+
+/**
+ * What a garment comes to after its own discount, in minor units, without its stock cloth and without tax on top. Of a
+ * goods line from which goods came back, only what the customer kept counts, with its share of the discount.
+ */
+export function calculateLineTotal(
+  line: Pick<GarmentContribution, "unitAmount" | "quantity" | "discount" | "isCancelled" | "goodsLine" | "returns">,
+): number {
+  const { unitAmount, quantity, discount = 0, isCancelled, goodsLine, returns } = line;
+  if (isCancelled) return 0;
+  if (!goodsLine || !returns?.length) return unitAmount * quantity - discount;
+
+  const kept = keptQuantityOf(goodsLine, returns);
+  if (kept <= 0) return 0;
+  const keptDiscount = multiplyDivide(discount, toThousandths(kept), toThousandths(goodsLine.quantity));
+  // Both figures are rounded, so the discount can come out one minor unit above the amount.
+  return Math.max(0, goodsLineAmount(goodsLine.unitPrice, kept).amount - keptDiscount);
+}
+
+/** In minor units; a discount of the whole subtotal is allowed. */
+export const orderDiscountExceedsSubtotal = (subtotal: number, discount: number): boolean => discount > subtotal;

@@ -1,0 +1,48 @@
+import { appError } from "#shared/errors.ts";
+import { foldDigitsToAscii } from "#shared/utils/text-folding.ts";
+
+/** The parts of a printed order number; with a detail number it names one garment of the order. */
+export interface OrderNumberParts {
+  readonly deviceCode: string;
+  readonly orderNumber: number;
+  readonly detailNumber?: number;
+}
+
+/** `T3-0046`, or `T3-0046-2` for a garment. Also the text of the barcodes on tickets, tags and slips. */
+export function formatOrderNumber({ deviceCode, orderNumber, detailNumber }: OrderNumberParts): string {
+  const ticket = numberOfDevice(deviceCode, orderNumber);
+  return detailNumber === undefined ? ticket : `${ticket}-${detailNumber}`;
+}
+
+/** Also the number of fiscal invoices, so its form can never change. */
+export const formatReceiptNumber = (payment: { readonly deviceCode: string; readonly paymentNumber: number }): string =>
+  numberOfDevice(payment.deviceCode, payment.paymentNumber);
+
+export const formatCustomerNumber = (customer: {
+  readonly deviceCode: string;
+  readonly customerNumber: number;
+}): string => `${customer.deviceCode}-${customer.customerNumber}`;
+
+export const formatPayoutNumber = (payout: { readonly deviceCode: string; readonly payoutNumber: number }): string =>
+  `${payout.deviceCode}-${payout.payoutNumber}`;
+
+/** Reads a typed or scanned order or garment number; nothing when the term is none. */
+export function parseOrderNumber(term: string): OrderNumberParts | undefined {
+  const [, deviceCode, order, detail] = ORDER_NUMBER.exec(foldDigitsToAscii(term).trim().toUpperCase()) ?? [];
+  if (deviceCode === undefined) return undefined;
+  return {
+    deviceCode,
+    orderNumber: Number(order),
+    ...(detail === undefined ? {} : { detailNumber: Number(detail) }),
+  };
+}
+
+const ORDER_NUMBER = /^([A-Z0-9]+)-(\d+)(?:-(\d+))?$/;
+
+/** Without its device code the number would be that of every other terminal too. */
+function numberOfDevice(deviceCode: string, number: number): string {
+  if (deviceCode.trim() === "") {
+    throw appError("INVALID_DEVICE_CODE", `Number ${number} cannot be printed without the code of its terminal.`);
+  }
+  return `${deviceCode}-${String(number).padStart(4, "0")}`;
+}

@@ -1,0 +1,4 @@
+/** A sorted copy. Positions may be shared; the id then decides, so that every terminal shows the same order. */
+export const sortByOrdinal = <T extends { readonly id: string; readonly ordinal: number }>(
+  records: readonly T[],
+): T[] => records.toSorted((a, b) => a.ordinal - b.ordinal || (a.id < b.id ? -1 : a.id > b.id ? 1 : 0));

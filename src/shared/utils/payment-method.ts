@@ -1,0 +1,7 @@
+import type { PaymentMethod } from "#shared/constants/payments.ts";
+
+export const DEFAULT_PAYMENT_METHOD: PaymentMethod = "card";
+
+/** The method on which a payment dialog opens. */
+export const resolveDefaultPaymentMethod = (brand: { readonly defaultPaymentMethod?: PaymentMethod }): PaymentMethod =>
+  brand.defaultPaymentMethod ?? DEFAULT_PAYMENT_METHOD;

@@ -1,0 +1,59 @@
+import { type CountryCode, type PhonePlan, SUPPORTED_COUNTRIES } from "#shared/constants/countries.ts";
+import { foldDigitsToAscii } from "#shared/utils/text-folding.ts";
+
+/**
+ * The country codes that are taken off a number of a trunk-0 country, in the order in which they are tried. There is no
+ * bare 971: an Emirati number is known by its plus or its zeros.
+ */
+export const PHONE_COUNTRY_PREFIXES = ["00971", "0098", "0092", "+971", "+98", "+92", "98", "92"] as const;
+
+/** A mobile number as it is dialled within the country. */
+export const TRUNK0_MOBILE_PATTERN: Readonly<Partial<Record<CountryCode, RegExp>>> = {
+  IR: /^09\d{9}$/,
+  PK: /^03\d{9}$/,
+  AE: /^05\d{8}$/,
+};
+
+/** A North American number: neither the area code nor the exchange code begins with 0 or 1. */
+export const NANP_NATIONAL = /^[2-9]\d{2}[2-9]\d{6}$/;
+
+export const phonePlanFor = (country: CountryCode): PhonePlan => SUPPORTED_COUNTRIES[country].phonePlan;
+
+/** The key under which one person's number always looks the same in the country, however it was written. */
+export const phoneMatchingKey = (value: string, country: CountryCode): string =>
+  phoneMatchingKeyForPlan(value, phonePlanFor(country));
+
+export const phoneMatchingKeyForPlan = (value: string, plan: PhonePlan): string =>
+  plan === "nanp" ? nanpMatchingKey(value) : normalizePhoneForMatching(value);
+
+/** The key of a trunk-0 number: the national digits behind one 0. Empty when the text holds no digit. */
+export function normalizePhoneForMatching(value: string): string {
+  const text = foldDigitsToAscii(value).trim();
+  const digits = digitsOf(text);
+  const prefix = PHONE_COUNTRY_PREFIXES.find((candidate) => text.startsWith(candidate));
+  if (prefix === undefined) return digits;
+  const national = digits.slice(digitsOf(prefix).length);
+  return national.startsWith("0") ? national : `0${national}`;
+}
+
+function nanpMatchingKey(value: string): string {
+  const digits = digitsOf(foldDigitsToAscii(value));
+  if (digits.length === 11 && digits.startsWith("1")) return digits.slice(1);
+  if (digits.length === 13 && digits.startsWith("001")) return digits.slice(3);
+  return digits;
+}
+
+export function nanpInternationalPhone(value: string): string | undefined {
+  const national = nanpMatchingKey(value);
+  return NANP_NATIONAL.test(national) ? `+1${national}` : undefined;
+}
+
+/** The mobile number in international form; nothing when the text is no mobile number of the country. */
+export function toInternationalPhone(value: string, country: CountryCode): string | undefined {
+  if (phonePlanFor(country) === "nanp") return nanpInternationalPhone(value);
+  const national = normalizePhoneForMatching(value);
+  if (!TRUNK0_MOBILE_PATTERN[country]?.test(national)) return undefined;
+  return `+${SUPPORTED_COUNTRIES[country].dialingCode}${national.slice(1)}`;
+}
+
+const digitsOf = (text: string): string => text.replace(/[^0-9]/g, "");

@@ -1,0 +1,6 @@
+import { expect, test } from "vitest";
+import { countSectionNameKey } from "#shared/utils/stock-count.ts";
+
+test("count sections that read alike are one", () => {
+  expect(countSectionNameKey("  Back \t Room ")).toBe(countSectionNameKey("back room"));
+});

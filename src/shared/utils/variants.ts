@@ -1,0 +1,32 @@
+import type { Money } from "#shared/utils/money.ts";
+
+interface Priced {
+  readonly price: Money;
+  /** The price it had before, shown beside the price. */
+  readonly compareAtPrice?: Money;
+}
+
+/** The variant's option values, as in "Large / Red"; nothing for a product without options. */
+export function variantLabelFor(
+  product: {
+    readonly options: readonly { readonly values: readonly { readonly id: string; readonly label: string }[] }[];
+  },
+  variant: { readonly optionValueIds: readonly string[] },
+): string | undefined {
+  const values = product.options.flatMap((option) => option.values);
+  const labels = variant.optionValueIds.flatMap((id) => values.find((value) => value.id === id)?.label ?? []);
+  return labels.length > 0 ? labels.join(" / ") : undefined;
+}
+
+/** A branch that sets its own price decides about the price before it, too. */
+export function resolveVariantPrice(variant: Priced, branchPrice: Priced | undefined): Priced {
+  const { price, compareAtPrice } = branchPrice ?? variant;
+  return { price, ...(compareAtPrice && { compareAtPrice }) };
+}
+
+/** Whether the pair may stand; amounts that are missing or in two currencies are not compared. */
+export const compareAtPriceIsAbovePrice = (price: Money | undefined, compareAtPrice: Money | undefined): boolean =>
+  price === undefined ||
+  compareAtPrice === undefined ||
+  price.currencyCode !== compareAtPrice.currencyCode ||
+  compareAtPrice.amount > price.amount;

@@ -1,0 +1,24 @@
+import { fileURLToPath } from "node:url";
+import tailwindcss from "@tailwindcss/vite";
+import { defineConfig } from "vite";
+
+const path = (file: string) => fileURLToPath(new URL(file, import.meta.url));
+
+/** The pages: the till's own (`index.html`) and the one that every paper is printed from (`print.html`). */
+export default defineConfig({
+  root: path("./src"),
+  base: "/",
+  plugins: [tailwindcss()],
+  build: {
+    outDir: path("./build/pages"),
+    emptyOutDir: true,
+    target: "chrome120",
+    modulePreload: { polyfill: false },
+    // Everything is a file of its own: the pages' policy refuses scripts within the page.
+    assetsInlineLimit: 0,
+    chunkSizeWarningLimit: 2000,
+    rolldownOptions: { input: [path("./src/index.html"), path("./src/print.html")] },
+  },
+  worker: { format: "es" },
+  server: { host: "localhost", port: 5173, strictPort: true },
+});
