@@ -1,0 +1,53 @@
+export interface BackupState {
+  readonly passphraseSet: boolean;
+  readonly folder: string | null;
+  readonly schedule: { readonly enabled: boolean; readonly times: readonly string[] };
+  readonly retention: { readonly keepCount: number; readonly deleteAfterDays: number };
+  readonly lastBackup: { readonly at: string; readonly ok: boolean; readonly failure?: string } | null;
+  readonly nextScheduledAt: string | null;
+  /** Newest first, like the snapshots. */
+  readonly backups: readonly BackupFileEntry[];
+  readonly snapshots: readonly SnapshotEntry[];
+  readonly totalByteSize: number;
+}
+
+export interface BackupFileEntry {
+  readonly id: string;
+  readonly filename: string;
+  readonly byteSize: number;
+  /** Empty for a file that cannot be read. */
+  readonly createdAt: string;
+  readonly opensWithCurrentPassphrase: boolean;
+}
+
+export interface SnapshotEntry {
+  readonly id: string;
+  readonly createdAt: string;
+  readonly byteSize: number;
+  readonly reason: string;
+  readonly appVersion: string;
+}
+
+/** What a backup says about itself, by collection name where it counts. */
+export interface BackupManifest {
+  readonly appVersion: string;
+  readonly createdAt: string;
+  readonly brandId: string;
+  readonly storeId: string;
+  readonly deviceId: string;
+  readonly deviceCode: string;
+  readonly schemaHashes: Readonly<Record<string, string>>;
+  readonly documentCounts: Readonly<Record<string, number>>;
+}
+
+export interface BackupInspection {
+  readonly manifest: BackupManifest;
+  readonly verdict: "wrong_terminal" | "incompatible" | "ok";
+  readonly changedCollections: readonly string[];
+}
+
+export interface BackupProgress {
+  readonly phase: "encrypting" | "writing" | "decrypting";
+  readonly done: number;
+  readonly total: number;
+}

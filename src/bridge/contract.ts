@@ -1,0 +1,240 @@
+import type { z } from "zod";
+import type { CountryCode } from "#shared/constants/countries.ts";
+import type { AppErrorPayload, ErrorCode } from "#shared/errors.ts";
+import type { BackupInspection, BackupProgress, BackupState } from "#bridge/backup.ts";
+import type { InvokeChannel, PushChannel } from "#bridge/channels.ts";
+import type { PrintJob } from "#bridge/print-job.ts";
+import type { REQUEST_SCHEMAS, sessionUserSchema } from "#bridge/requests.ts";
+import type { ChangeStreamEvent, ProbeAnswer, PullPage, PushAnswer, SyncStatus } from "#bridge/sync.ts";
+
+/** The answer to every request. Only plain data and byte arrays cross; the page builds its `AppError` from the payload. */
+export type IpcResult<T = unknown> =
+  | { readonly ok: true; readonly value: T }
+  | { readonly ok: false; readonly error: AppErrorPayload };
+
+/** What the host answers, channel by channel. */
+export interface Answers {
+  "app:get-info": AppInfo;
+  "app:open-logs": void;
+
+  "terminal:get-info": TerminalInfo;
+  /** The stored offset, or null once forgotten. */
+  "terminal:set-delivery-offset": number | null;
+  /** `recorded`: the highest number this terminal had issued before, 0 for none. */
+  "terminal:reserve-number": { readonly number: number; readonly recorded: number };
+
+  "library:get": LibraryFolders;
+  "library:choose": LibraryFolders;
+  "library:clear": LibraryFolders;
+  "library:codes": readonly string[];
+
+  "device:pair": PairedDevice;
+
+  /** `rehashedPassword`: a new hash to store, when the old one was made at a lower cost than today's. */
+  "auth:sign-in": { readonly session: SessionInfo; readonly rehashedPassword?: string };
+  "auth:sign-out": void;
+  "auth:get-session": SessionInfo | null;
+  "auth:confirm-session": SessionInfo | null;
+  "auth:set-active-store": SessionInfo | null;
+  "auth:change-password": { readonly passwordHash: string };
+  "auth:password-changed": SessionInfo | null;
+  "auth:verify-approver": { readonly ok: boolean };
+  "auth:hash-password": { readonly passwordHash: string };
+  "auth:dev-hash-password": { readonly passwordHash: string };
+
+  "sync:start": SyncStatus;
+  "sync:stop": void;
+  "sync:pull": PullPage;
+  "sync:push": PushAnswer;
+  "sync:probe": ProbeAnswer;
+
+  "update:check": UpdateStatus;
+  /** Ordinarily no answer arrives: the till ends and the installer runs. */
+  "update:install": void;
+  "update:get-status": UpdateStatus;
+
+  "backup:get-state": BackupState;
+  "backup:choose-folder": BackupState;
+  /** Null when the person cancels. */
+  "backup:choose-file": { readonly id: string } | null;
+  "backup:set-passphrase": BackupState;
+  "backup:write": BackupState;
+  "backup:inspect": BackupInspection;
+  "backup:read": { readonly dump: string };
+  "backup:validate": { readonly ok: boolean };
+  "backup:delete": BackupState;
+  "backup:set-schedule": BackupState;
+  "backup:set-retention": BackupState;
+  "backup:run-retention": { readonly deleted: number; readonly state: BackupState };
+  /** Ordinarily no answer arrives: the till starts anew. */
+  "backup:restore-snapshot": void;
+  "backup:delete-snapshot": BackupState;
+  "backup:reload": void;
+
+  /** Answers once every paper was printed, or every preview is open. */
+  "print:document": void;
+  "print:payload": PrintPayload;
+  "print:ready": void;
+  /** False when the person cancelled the system's dialog. */
+  "print:now": boolean;
+  "print:close": void;
+  "print:printers": readonly { readonly name: string; readonly displayName: string }[];
+  "print:get-routing": PrinterRouting;
+  "print:set-routing": PrinterRouting;
+  "print:set-halted": boolean;
+
+  "print-request:list-pending": HeadOfficeAnswer;
+  "print-request:list-claimed": HeadOfficeAnswer;
+  "print-request:list-pending-tags": HeadOfficeAnswer;
+  "print-request:list-claimed-tags": HeadOfficeAnswer;
+  "print-request:claim": HeadOfficeAnswer;
+  "print-request:finish": HeadOfficeAnswer;
+  "stock:elsewhere": HeadOfficeAnswer;
+  "alerts:list": HeadOfficeAnswer;
+  "alerts:count": HeadOfficeAnswer;
+  "alerts:history": HeadOfficeAnswer;
+  "alerts:seen": HeadOfficeAnswer;
+  "alerts:act": HeadOfficeAnswer;
+  "returns:create": HeadOfficeAnswer;
+  "returns:by-order": HeadOfficeAnswer;
+  "returns:goods-sales": HeadOfficeAnswer;
+  "unlinked-refunds:create": HeadOfficeAnswer;
+  "unlinked-refunds:day": HeadOfficeAnswer;
+
+  "fbr:health": { readonly healthy: boolean };
+  "fbr:post": FbrVerdict;
+
+  "tappe:create-set": HeadOfficeAnswer;
+  "tappe:update-set": HeadOfficeAnswer;
+  "tappe:set-default": HeadOfficeAnswer;
+  "tappe:retire-set": HeadOfficeAnswer;
+  "tappe:restore-set": HeadOfficeAnswer;
+  "tappe:update-tile": HeadOfficeAnswer;
+  "tappe:retire-tile": HeadOfficeAnswer;
+  "tappe:restore-tile": HeadOfficeAnswer;
+  "tappe:import-tiles": HeadOfficeAnswer;
+
+  "export:save-file": SavedFile;
+}
+
+/** What the host pushes to the main window's page. */
+export interface Pushes {
+  "sync:event": ChangeStreamEvent;
+  "sync:status": SyncStatus;
+  "backup:progress": BackupProgress;
+  /** A time of the schedule, "HH:MM". */
+  "backup:due": { readonly slot: string };
+  "update:status": UpdateStatus;
+  "terminal:disk-encryption": DiskEncryption;
+  "terminal:server-contact": ServerContact;
+}
+
+type Schemas = typeof REQUEST_SCHEMAS;
+/** What a page sends. */
+export type RequestOf<C extends InvokeChannel> = z.input<Schemas[C]>;
+/** What a handler receives, once the request has passed. */
+export type AcceptedRequestOf<C extends InvokeChannel> = z.output<Schemas[C]>;
+export type AnswerOf<C extends InvokeChannel> = Answers[C];
+export type PushOf<C extends PushChannel> = Pushes[C];
+
+export interface AppInfo {
+  readonly version: string;
+  /** The operating system's identifier as the runtime reports it, for example "win32". */
+  readonly platform: string;
+  readonly shellVersion: string;
+  readonly isPackaged: boolean;
+  readonly logPath: string;
+}
+
+export type DiskEncryption = "on" | "off" | "unknown";
+
+/** When the terminal last reached head office; exempt while it is not paired. */
+export interface ServerContact {
+  readonly contact: { readonly exempt: true } | { readonly exempt: false; readonly lastServerContactAt: string };
+}
+
+/** The host's account of this terminal. A field that does not apply is absent, never empty. */
+export interface TerminalInfo {
+  /** Eight upper-case hexadecimal characters. */
+  readonly fingerprint: string;
+  /** A random identity does not survive a reinstall of the operating system. */
+  readonly source: "hardware" | "random";
+  /** Issued by the brand; before pairing a proposal. */
+  readonly deviceCode: string;
+  readonly brandId?: string;
+  readonly storeId?: string;
+  readonly deviceId?: string;
+  readonly provisioned: boolean;
+  /** False: this terminal cannot be paired. */
+  readonly secretsAvailable: boolean;
+  readonly configPath: string;
+  readonly printingHalted: boolean;
+  readonly promisedDeliveryOffsetDays?: number;
+  readonly diskEncryption: DiskEncryption;
+  readonly serverContact: ServerContact;
+}
+
+export type SessionUser = z.output<typeof sessionUserSchema>;
+export interface SessionInfo {
+  readonly user: SessionUser;
+  readonly signedInAt: string;
+  /** The store whose capabilities apply. */
+  readonly activeStoreId?: string;
+  readonly mustChangePassword: boolean;
+}
+
+/** From an image library's name to its folder on this computer. The folder may be gone. */
+export type LibraryFolders = Readonly<Record<string, string>>;
+
+export interface PairedDevice {
+  readonly deviceCode: string;
+  readonly storeId: string;
+  readonly countryCode: CountryCode;
+}
+
+/** JSON as head office answered it; whoever asked judges what it reads. */
+export type HeadOfficeAnswer = unknown;
+
+export interface UpdateStatus {
+  readonly state: UpdateState;
+  /** When this state began. */
+  readonly since: string;
+  readonly availableVersion?: string;
+  /** Whole percent. */
+  readonly progressPercent?: number;
+  /** Why the state is `unconfigured` or `failed`. */
+  readonly failureCode?: ErrorCode;
+}
+export type UpdateState =
+  | "idle"
+  /** Updates cannot run here. */
+  | "unconfigured"
+  | "checking"
+  | "downloading"
+  | "verifying"
+  /** A verified installer waits. */
+  | "ready"
+  /** There is nothing newer. */
+  | "unavailable"
+  | "failed";
+
+export interface PrintPayload {
+  readonly job: PrintJob;
+  readonly preview: boolean;
+  /** Null: the printer decides. */
+  readonly paper: NonNullable<PrintJob["documents"][number]["paper"]> | null;
+  readonly previewIndex: number;
+  readonly previewCount: number;
+}
+
+/** From a document type, or a document type and a business line joined by a colon, to a printer's name. */
+export type PrinterRouting = Readonly<Record<string, string>>;
+
+/** What became of an invoice sent to the fiscal program on this computer. */
+export type FbrVerdict =
+  | { readonly outcome: "accepted"; readonly fbrInvoiceNumber: string; readonly fbrCode: string }
+  | { readonly outcome: "rejected"; readonly fbrCode?: string; readonly message?: string }
+  | { readonly outcome: "unknown" | "unreachable"; readonly message: string };
+
+/** `fileName` is without its folder. */
+export type SavedFile = { readonly saved: false } | { readonly saved: true; readonly fileName: string };

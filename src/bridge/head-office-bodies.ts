@@ -1,0 +1,62 @@
+import { z } from "#shared/inputs/zod.ts";
+
+/**
+ * Bodies that the host hands on to head office. They are judged here with the schema that head office judges them with,
+ * and travel as they were sent: the schemas' cleaned values are not used.
+ */
+
+export const RECORD_ID = /^[0-9A-Za-z_-]{1,64}$/;
+
+export const sharedBody = <Schema extends z.ZodType>(operation: Schema) =>
+  passedOn<z.input<Schema>>((body) => problemsOf(operation, body));
+
+type Body = Readonly<Record<string, unknown>>;
+
+/** A new pattern set: the body itself. Its default flag travels as `makeDefault`. */
+export const tappeCreation = (operation: z.ZodType) =>
+  passedOn<Body>((request) => {
+    if (!isObject(request)) return refusal("A request is an object.");
+    return problemsOfRest(request, (rest) => {
+      const { makeDefault, ...others } = rest;
+      return problemsOf(operation, Object.hasOwn(rest, "makeDefault") ? { ...others, isDefault: makeDefault } : others);
+    });
+  });
+
+/** A change of one pattern set or tile. Without an operation's schema the body names the person and nothing else. */
+export const tappeChange = (operation?: z.ZodType) =>
+  passedOn<{ readonly id: string; readonly body: Body }>((request) => {
+    if (!isObject(request)) return refusal("A request is an object.");
+    const { id, body } = request;
+    if (!isRecordId(id)) return refusal("A bad id.", "id");
+    if (!isObject(body)) return refusal("A body is an object.", "body");
+    return problemsOfRest(body, (rest) => {
+      if (operation) return problemsOf(operation, { ...rest, id });
+      return Object.keys(rest).length > 0 ? refusal("Nothing but the person is sent.") : [];
+    });
+  });
+
+interface Problem {
+  readonly message: string;
+  readonly path: readonly PropertyKey[];
+}
+type Judge<T> = (value: T) => readonly Problem[];
+
+const passedOn = <Request>(judge: Judge<unknown>) =>
+  z.custom<Request>().superRefine((request, context) => {
+    for (const { message, path } of judge(request)) context.addIssue({ code: "custom", message, path: [...path] });
+  });
+
+/** Who asks is checked first, then what they ask. */
+function problemsOfRest({ userId, ...rest }: Body, judge: Judge<Body>): readonly Problem[] {
+  if (!isRecordId(userId)) return refusal("The signed-in person is required.", "userId");
+  if (Object.hasOwn(rest, "brandId")) return refusal("The brand is the device's, never the request's.", "brandId");
+  return judge(rest);
+}
+
+const problemsOf = (operation: z.ZodType, body: unknown): readonly Problem[] =>
+  operation.safeParse(body).error?.issues ?? [];
+
+const refusal = (message: string, ...path: string[]): readonly Problem[] => [{ message, path }];
+
+const isObject = (value: unknown): value is Body => typeof value === "object" && value !== null;
+const isRecordId = (value: unknown): value is string => typeof value === "string" && RECORD_ID.test(value);

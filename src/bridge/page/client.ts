@@ -1,0 +1,58 @@
+import { BRIDGE_KEY, type InvokeChannel, type PushChannel } from "#bridge/channels.ts";
+import type { AnswerOf, IpcResult, PushOf, RequestOf } from "#bridge/contract.ts";
+import type { PageBridge } from "#bridge/page/expose.ts";
+import { appError, toAppError, type AppError } from "#shared/errors.ts";
+
+/** A channel whose request may be left out takes none. */
+type RequestArgument<C extends InvokeChannel> =
+  undefined extends RequestOf<C> ? [request?: RequestOf<C>] : [request: RequestOf<C>];
+
+export type Outcome<T> = { readonly ok: true; readonly value: T } | { readonly ok: false; readonly error: AppError };
+
+/** Asks the host. Rejects with the host's `AppError`. */
+export async function invoke<C extends InvokeChannel>(
+  channel: C,
+  ...[request]: RequestArgument<C>
+): Promise<AnswerOf<C>> {
+  const answer = (await bridge().invoke(channel, request)) as IpcResult<AnswerOf<C>>;
+  if (answer.ok) return answer.value;
+  throw toAppError(answer.error);
+}
+
+/** Asks the host and never rejects, for callers to whom a refusal is an ordinary outcome. */
+export async function tryInvoke<C extends InvokeChannel>(
+  channel: C,
+  ...request: RequestArgument<C>
+): Promise<Outcome<AnswerOf<C>>> {
+  try {
+    return { ok: true, value: await invoke(channel, ...request) };
+  } catch (error) {
+    return { ok: false, error: toAppError(error) };
+  }
+}
+
+/** Returns what ends the subscription; call it once. */
+export function subscribe<C extends PushChannel>(channel: C, listener: (payload: PushOf<C>) => void): () => void {
+  return bridge().on(channel, (payload) => listener(payload as PushOf<C>));
+}
+
+/** Writes to the host's log. Never throws: logging must not be what breaks a screen. */
+export const log = {
+  debug: (scope: string, message: string, detail?: LogDetail) => writeLog("debug", scope, message, detail),
+  info: (scope: string, message: string, detail?: LogDetail) => writeLog("info", scope, message, detail),
+  warn: (scope: string, message: string, detail?: LogDetail) => writeLog("warn", scope, message, detail),
+  error: (scope: string, message: string, detail?: LogDetail) => writeLog("error", scope, message, detail),
+};
+type LogDetail = Readonly<Record<string, string | number | boolean | null | undefined>>;
+
+function writeLog(level: keyof typeof log, scope: string, message: string, detail?: LogDetail): void {
+  try {
+    bridge().send("log:write", { level, scope, message, detail });
+  } catch {}
+}
+
+function bridge(): PageBridge {
+  const found = (globalThis as { [BRIDGE_KEY]?: PageBridge })[BRIDGE_KEY];
+  if (!found) throw appError("INTERNAL_ERROR", "This page was opened outside the till: there is no host to ask.");
+  return found;
+}

@@ -1,0 +1,36 @@
+import { INVOKE_CHANNELS, PUSH_CHANNELS, SEND_CHANNELS } from "#bridge/channels.ts";
+
+/** How a platform carries messages between a page and the host. */
+export interface PageTransport {
+  invoke(channel: string, request: unknown): Promise<unknown>;
+  send(channel: string, payload: unknown): void;
+  /** Returns what stops the listening. */
+  listen(channel: string, listener: (payload: unknown) => void): () => void;
+}
+
+/** The object that the pages' scripts see. It holds nothing of the platform, and only the listed channels pass. */
+export interface PageBridge {
+  invoke(channel: string, request?: unknown): Promise<unknown>;
+  send(channel: string, payload: unknown): void;
+  on(channel: string, listener: (payload: unknown) => void): () => void;
+}
+
+export function createPageBridge(transport: PageTransport): PageBridge {
+  return {
+    invoke(channel, request) {
+      return listed(INVOKE_CHANNELS, channel)
+        ? transport.invoke(channel, request)
+        : Promise.reject(new Error(`Unknown IPC channel: ${String(channel)}`));
+    },
+    send(channel, payload) {
+      if (listed(SEND_CHANNELS, channel)) transport.send(channel, payload);
+    },
+    on(channel, listener) {
+      if (!listed(PUSH_CHANNELS, channel)) return () => {};
+      const stop = transport.listen(channel, (payload) => listener(payload));
+      return () => stop();
+    },
+  };
+}
+
+const listed = (channels: readonly string[], channel: unknown) => channels.some((name) => name === channel);

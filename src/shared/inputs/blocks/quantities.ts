@@ -1,0 +1,12 @@
+import { MAX_QUANTITY_PRECISION } from "#shared/constants/field-limits.ts";
+import { MAX_STOCK_QUANTITY } from "#shared/constants/stock.ts";
+import { decimals } from "#shared/inputs/blocks.ts";
+import { z } from "#shared/inputs/zod.ts";
+
+/** In the product's unit. */
+export const positiveQuantitySchema = quantityOf(z.number().positive());
+export const nonNegativeQuantitySchema = quantityOf(z.number().min(0));
+
+function quantityOf(bounded: z.ZodNumber) {
+  return bounded.max(MAX_STOCK_QUANTITY).superRefine(decimals(MAX_QUANTITY_PRECISION, "too_many_decimals"));
+}

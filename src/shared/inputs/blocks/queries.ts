@@ -1,0 +1,35 @@
+/** Fields of queries, which arrive as text. */
+import { number } from "#shared/inputs/blocks.ts";
+import { z } from "#shared/inputs/zod.ts";
+
+const MAX_CURSOR_LENGTH = 512;
+
+export const queryLimit = (max: number) => number().int().min(1).max(max).optional();
+
+/** Means something only to whoever handed it out. */
+export const queryCursorSchema = z.string().min(1).max(MAX_CURSOR_LENGTH).optional();
+
+/** A filter that is on or left out. */
+export const onlyTrueSchema = z
+  .literal("true")
+  .transform(() => true as const)
+  .optional();
+
+const trueOrFalseSchema = z.stringbool({ truthy: ["true"], falsy: ["false"], case: "sensitive" });
+
+/** A filter that asks for one side or the other. */
+export const queryFlag = trueOrFalseSchema.optional();
+
+/** A form field that is sent beside a file. */
+export const multipartFlag = (fallback: boolean) => trueOrFalseSchema.default(fallback);
+
+/** Texts between commas, trimmed, without empty ones and repeats; then judged as a list. */
+export const commaList = <Schema extends z.ZodType<unknown, string[]>>(schema: Schema) =>
+  z
+    .string()
+    .transform((text) => [...new Set(text.split(",").map((part) => part.trim()))].filter((part) => part !== ""))
+    .pipe(schema);
+
+/** Business dates sort as text. */
+export const datesInOrder = ({ from, to }: { readonly from?: string; readonly to?: string }): boolean =>
+  from === undefined || to === undefined || from <= to;

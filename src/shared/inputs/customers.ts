@@ -1,0 +1,56 @@
+import { CONSENT_SOURCES, CONSENT_STATES, MAX_TAG_LENGTH, MAX_TAGS_PER_CUSTOMER } from "#shared/constants/messaging.ts";
+import {
+  clientIdSchema,
+  customerContactEmailSchema,
+  id,
+  optionalLongTextSchema,
+  optionalPhoneSchema,
+  optionalShortTextSchema,
+  optionalText,
+  phoneSchema,
+  plainObject,
+  shortTextSchema,
+  strictObject,
+  versioned,
+} from "#shared/inputs/blocks.ts";
+import { list } from "#shared/inputs/blocks/lists.ts";
+import { businessBuyerSchema } from "#shared/inputs/blocks/tax.ts";
+import { z } from "#shared/inputs/zod.ts";
+
+/** Whether the brand's country offers customer e-mail is for the writer to say. */
+export const optionalCustomerEmailSchema = optionalText(customerContactEmailSchema);
+
+/** Tags arrive as typed. Tidying shortens and drops some before the limits of stored tags apply, so these are wider. */
+const ROOM_FOR_TIDYING = 4;
+export const typedTagSchema = z.string().max(ROOM_FOR_TIDYING * MAX_TAG_LENGTH);
+
+export const createCustomerSchema = plainObject({
+  clientCustomerId: clientIdSchema,
+  brandId: id("brand"),
+  name: shortTextSchema,
+  phone: phoneSchema,
+  address: optionalLongTextSchema,
+  notes: optionalLongTextSchema,
+  email: optionalCustomerEmailSchema,
+  businessBuyer: businessBuyerSchema.optional(),
+});
+
+/** The terminal's writer removes an address or notes by itself: here both are texts only. */
+export const updateCustomerSchema = plainObject({
+  ...versioned("customer"),
+  name: optionalShortTextSchema,
+  phone: optionalPhoneSchema,
+  address: optionalLongTextSchema,
+  notes: optionalLongTextSchema,
+  email: optionalCustomerEmailSchema.nullish(),
+  /** The list takes the place of the stored one. */
+  tags: list(typedTagSchema)
+    .max(ROOM_FOR_TIDYING * MAX_TAGS_PER_CUSTOMER)
+    .nullish(),
+  /** Joins the history of the customer's answers. */
+  consent: strictObject({
+    state: z.enum(CONSENT_STATES),
+    source: z.enum(CONSENT_SOURCES).exclude(["stop_reply"]),
+  }).optional(),
+  businessBuyer: businessBuyerSchema.nullish(),
+});

@@ -1,0 +1,103 @@
+/** Saves of several records at once: a product together with its variants, and a table of products and variants. */
+import {
+  MAX_ACTIVE_VARIANTS_PER_PRODUCT,
+  MAX_BULK_ROWS,
+  MAX_PRODUCT_OPTIONS,
+  PRODUCT_STATUSES,
+} from "#shared/constants/products.ts";
+import { expectedVersionSchema, id, plainObject, strictObject, versioned } from "#shared/inputs/blocks.ts";
+import { list } from "#shared/inputs/blocks/lists.ts";
+import {
+  createVariantFields,
+  updateVariantFields,
+  WAS_PRICE_TOO_LOW,
+  wasPriceIsHigher,
+} from "#shared/inputs/product-variants.ts";
+import {
+  collectionIdsSchema,
+  createProductFields,
+  optionValueCodeSchema,
+  quantityPrecisionSchema,
+  refineCreateProduct,
+  refineUpdateProduct,
+  updateProductFields,
+} from "#shared/inputs/products.ts";
+import { z } from "#shared/inputs/zod.ts";
+
+// ── A product with its variants ──────────────────────────────────────────────
+
+/** Names its option values by code: the same save may create them. */
+export const composeVariantCreateSchema = strictObject({
+  optionValueCodes: list(optionValueCodeSchema).max(MAX_PRODUCT_OPTIONS),
+  ...createVariantFields,
+}).refine(wasPriceIsHigher, WAS_PRICE_TOO_LOW);
+export const composeVariantCreatesSchema = list(composeVariantCreateSchema).max(MAX_ACTIVE_VARIANTS_PER_PRODUCT);
+
+export const versionedVariantRefSchema = strictObject(versioned("variant"));
+
+export const createComposedProductSchema = plainObject({
+  brandId: id("brand").optional(),
+  product: strictObject(createProductFields).superRefine(refineCreateProduct),
+  variants: composeVariantCreatesSchema,
+});
+
+export const updateComposedProductSchema = plainObject({
+  /** The product's. */
+  expectedVersion: expectedVersionSchema,
+  product: strictObject(updateProductFields).superRefine(refineUpdateProduct).optional(),
+  variants: strictObject({
+    create: composeVariantCreatesSchema.optional(),
+    update: list(
+      strictObject({ ...versioned("variant"), ...updateVariantFields }).refine(wasPriceIsHigher, WAS_PRICE_TOO_LOW),
+    )
+      .max(MAX_BULK_ROWS)
+      .optional(),
+    /** A variant is never deleted: its SKU and barcodes stay taken. */
+    deactivate: list(versionedVariantRefSchema).max(MAX_BULK_ROWS).optional(),
+    reactivate: list(versionedVariantRefSchema).max(MAX_BULK_ROWS).optional(),
+  }).optional(),
+});
+
+// ── A table of records ───────────────────────────────────────────────────────
+
+export const bulkProductRowSchema = strictObject({
+  kind: z.literal("product"),
+  ...versioned("product"),
+  set: strictObject({
+    status: z.enum(PRODUCT_STATUSES).optional(),
+    categoryId: id("category").nullish(),
+    labelId: id("label").nullish(),
+    addCollectionIds: collectionIdsSchema.optional(),
+    removeCollectionIds: collectionIdsSchema.optional(),
+    quantityPrecision: quantityPrecisionSchema.optional(),
+  }).superRefine(({ addCollectionIds = [], removeCollectionIds }, context) => {
+    const removed = new Set(removeCollectionIds);
+    for (const [index, collectionId] of addCollectionIds.entries()) {
+      if (!removed.has(collectionId)) continue;
+      const message = "A collection cannot be added and removed in one row.";
+      context.addIssue({ code: "custom", path: ["addCollectionIds", index], message });
+    }
+  }),
+});
+
+export const bulkVariantRowSchema = strictObject({
+  kind: z.literal("variant"),
+  ...versioned("variant"),
+  set: strictObject(updateVariantFields).refine(wasPriceIsHigher, WAS_PRICE_TOO_LOW),
+});
+
+export const bulkEditProductsSchema = plainObject({
+  rows: list(z.discriminatedUnion("kind", [bulkProductRowSchema, bulkVariantRowSchema]))
+    .min(1)
+    .max(MAX_BULK_ROWS)
+    .superRefine((rows, context) => {
+      const edited = { product: new Set<string>(), variant: new Set<string>() };
+      for (const [index, row] of rows.entries()) {
+        if (edited[row.kind].has(row.id)) {
+          const message = "This record already has a row in this save.";
+          context.addIssue({ code: "custom", path: [index, "id"], message });
+        }
+        edited[row.kind].add(row.id);
+      }
+    }),
+});

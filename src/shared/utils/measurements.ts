@@ -1,0 +1,64 @@
+import type { CountryCode } from "#shared/constants/countries.ts";
+import { foldDecimalToAscii } from "#shared/utils/text-folding.ts";
+
+/** Tailors in the US and the UAE write inches in eighths. */
+export type MeasurementStyle = "decimal" | "fraction";
+
+const MEASUREMENT_STYLES = {
+  IR: "decimal",
+  PK: "decimal",
+  US: "fraction",
+  AE: "fraction",
+} as const satisfies Record<CountryCode, MeasurementStyle>;
+
+export const measurementStyleFor = (country: CountryCode): MeasurementStyle => MEASUREMENT_STYLES[country];
+
+/**
+ * What a typed text says so far. `partial`: on its way to a measurement; `refused`: no further key can make one of it.
+ */
+export type MeasurementEntry =
+  | { readonly kind: "empty" | "partial" | "refused" }
+  | { readonly kind: "value"; readonly value: number };
+
+export function parseMeasurementEntry(text: string): MeasurementEntry {
+  const typed = foldDecimalToAscii(text);
+  if (typed.trim() === "") return { kind: "empty" };
+  if (/^[0-9]*\.?[0-9]*$/.test(typed)) return typed === "." ? { kind: "partial" } : valueOf(Number(typed));
+
+  const withGlyph = /^([0-9]*)\s*([½¼¾⅛⅜⅝⅞])$/.exec(typed);
+  if (withGlyph) return valueOf(Number(withGlyph[1]) + GLYPHS[withGlyph[2] as keyof typeof GLYPHS]);
+
+  const fraction = /^(?:([0-9]+)\s+)?([0-9]+)\/([0-9]*)$/.exec(typed);
+  if (fraction) {
+    const [, whole, top, bottom] = fraction;
+    if (bottom === "") return { kind: "partial" };
+    if (bottom?.startsWith("0")) return { kind: "refused" };
+    if (whole === undefined) return valueOf(Number(top) / Number(bottom));
+    // On the way to 12 1/16 the text 12 1/1 passes by.
+    return Number(top) < Number(bottom) ? valueOf(Number(whole) + Number(top) / Number(bottom)) : { kind: "partial" };
+  }
+  return { kind: /^[0-9]+\s+[0-9]*$/.test(typed) ? "partial" : "refused" };
+}
+
+export function formatMeasurement(value: number, style: MeasurementStyle): string {
+  const eighths = Math.round(value * 8);
+  if (style === "decimal" || !(value >= 0) || Math.abs(value * 8 - eighths) > 1e-9) return String(value);
+  const whole = Math.floor(eighths / 8);
+  let top = eighths % 8;
+  if (top === 0) return String(whole);
+  let bottom = 8;
+  while (top % 2 === 0) {
+    top /= 2;
+    bottom /= 2;
+  }
+  return `${whole === 0 ? "" : `${whole} `}${top}/${bottom}`;
+}
+
+const GLYPHS = { "½": 0.5, "¼": 0.25, "¾": 0.75, "⅛": 0.125, "⅜": 0.375, "⅝": 0.625, "⅞": 0.875 };
+
+const STORED_PLACES = 10_000;
+
+const valueOf = (value: number): MeasurementEntry =>
+  Number.isFinite(value)
+    ? { kind: "value", value: Math.round(value * STORED_PLACES) / STORED_PLACES }
+    : { kind: "refused" };
