@@ -51,7 +51,6 @@ export const SUPPORTED_COUNTRIES = {
     name: "United States",
     nativeName: "United States",
     currencyCode: "USD",
-    utcOffsetMinutes: undefined,
     weekStartsOn: 7,
     dialingCode: "1",
     dateOrder: "mdy",

@@ -12,6 +12,9 @@ export type TappeUnit = (typeof TAPPE_UNITS)[number];
 export const TAPPE_BINDING_SOURCES = ["field", "fixed", "none"] as const;
 export type TappeBindingSource = (typeof TAPPE_BINDING_SOURCES)[number];
 
+/** Stands for a link group in the binding whose input chooses the set itself, by name. Read on the line's default set. */
+export const TAPPE_SET_CHOICE_GROUP = "@set";
+
 /** The lines whose garments carry a pattern set. */
 export const TAPPE_SET_BUSINESS_LINES = ["tappe"] as const satisfies readonly BusinessLine[];
 export type TappeSetBusinessLine = (typeof TAPPE_SET_BUSINESS_LINES)[number];

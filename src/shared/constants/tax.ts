@@ -9,6 +9,13 @@ export type FbrTier = (typeof FBR_TIERS)[number];
 export const TAX_AUTHORITIES = ["fbr", "pra", "srb", "ict", "kpra", "bra"] as const;
 export type TaxAuthority = (typeof TAX_AUTHORITIES)[number];
 
+/** Whether a price holds its tax already. */
+export const TAX_PRICINGS = ["included", "on_top"] as const;
+export type TaxPricing = (typeof TAX_PRICINGS)[number];
+
+/** One rate for everything, or one per business line. */
+export const TAX_RATE_MODES = ["single", "per_line"] as const;
+
 /**
  * How a garment made from the shop's own cloth is taxed: as goods, owed to the FBR, or under its own line's rate, code
  * and authority. The first one applies when nothing is set.

@@ -1,17 +1,17 @@
 /** By these names each terminal looks for images in folders of its own. Neither can lead out of them. */
-import { z } from "#shared/inputs/zod.ts";
 import {
-  IMAGE_CODE_PATTERN,
-  IMAGE_LIBRARY_PATTERN,
-  MAX_IMAGE_CODE_LENGTH,
-  MAX_IMAGE_LIBRARY_LENGTH,
-} from "#shared/schema/image-library.ts";
+  MAX_TAPPE_CODE_LENGTH,
+  MAX_TAPPE_LIBRARY_LENGTH,
+  TAPPE_CODE_PATTERN,
+  TAPPE_LIBRARY_PATTERN,
+} from "#shared/constants/patterns.ts";
+import { z } from "#shared/inputs/zod.ts";
 
-export const imageLibrary = (refusal: string) => nameOf(IMAGE_LIBRARY_PATTERN, MAX_IMAGE_LIBRARY_LENGTH, refusal);
+export const imageLibrary = (refusal: string) => nameOf(TAPPE_LIBRARY_PATTERN, MAX_TAPPE_LIBRARY_LENGTH, refusal);
 
 export const imageCodeSchema = nameOf(
-  IMAGE_CODE_PATTERN,
-  MAX_IMAGE_CODE_LENGTH,
+  TAPPE_CODE_PATTERN,
+  MAX_TAPPE_CODE_LENGTH,
   "A code cannot contain a slash, a backslash or a dot.",
 );
 

@@ -31,8 +31,8 @@ function refinePeriod(
   { from, to }: { readonly from?: string; readonly to?: string },
   context: z.core.$RefinementCtx,
 ): void {
-  // 30 February has an issue of its own, and would count as a day of March.
-  if (!isDay(from) || !isDay(to)) return;
+  if (from === undefined || to === undefined) return;
+  // NaN, and so no complaint here, when one of them is no date: that has an issue of its own.
   const days = businessDateSpan(from, to);
   const message =
     days < 1
@@ -42,8 +42,6 @@ function refinePeriod(
         : undefined;
   if (message !== undefined) context.addIssue({ code: "custom", path: ["to"], message });
 }
-
-const isDay = (date: string | undefined): date is string => businessDateSchema.safeParse(date).success;
 
 // ── Stock ────────────────────────────────────────────────────────────────────
 

@@ -1,6 +1,4 @@
 import {
-  MAX_TAPPE_CODE_LENGTH,
-  MAX_TAPPE_LIBRARY_LENGTH,
   MAX_TAPPE_NAME_LENGTH,
   MAX_TAPPE_PATHS_PER_TILE,
   MAX_TAPPE_SOURCE_PX,
@@ -8,40 +6,21 @@ import {
   MAX_TAPPE_TILE_TOTAL_PATH_CHARS,
   MAX_TAPPE_TILE_UNITS,
   MIN_TAPPE_TILE_UNITS,
-  TAPPE_CODE_PATTERN,
-  TAPPE_LIBRARY_PATTERN,
   TAPPE_TILE_KINDS,
 } from "#shared/constants/patterns.ts";
 import { id, plainObject, versioned } from "#shared/inputs/blocks.ts";
 import { list } from "#shared/inputs/blocks/lists.ts";
+import { imageCodeSchema, imageLibrary } from "#shared/inputs/image-libraries.ts";
 import { z } from "#shared/inputs/zod.ts";
 import { tappePathProblem } from "#shared/utils/path-data.ts";
 
 /** Of a tile or of a set. */
 export const nameSchema = z.string().trim().min(1).max(MAX_TAPPE_NAME_LENGTH);
 
-export const tileCodeSchema = z
-  .string()
-  .trim()
-  .min(1)
-  .max(MAX_TAPPE_CODE_LENGTH)
-  .refine(emptyOr(TAPPE_CODE_PATTERN), "A code cannot contain a slash, a backslash or a dot.");
+/** Tiles lie in the image libraries, under the same codes. */
+export const tileCodeSchema = imageCodeSchema;
 
-const tileLibrarySchema = z
-  .string()
-  .trim()
-  .min(1)
-  .max(MAX_TAPPE_LIBRARY_LENGTH)
-  .refine(
-    emptyOr(TAPPE_LIBRARY_PATTERN),
-    "Use lower-case letters, digits and hyphens only — this is a name, not a path.",
-  );
-
-/** An empty text is refused for its length alone. */
-function emptyOr(pattern: string): (text: string) => boolean {
-  const expression = new RegExp(pattern);
-  return (text) => text === "" || expression.test(text);
-}
+const tileLibrarySchema = imageLibrary("Use lower-case letters, digits and hyphens only — this is a name, not a path.");
 
 export const tileUnitsSchema = z.number().min(MIN_TAPPE_TILE_UNITS).max(MAX_TAPPE_TILE_UNITS);
 

@@ -88,7 +88,7 @@ export type ValueOf<F> = F extends { readonly enum: readonly (infer V)[] }
 /** The type of a collection's documents. */
 export type DocumentOf<S extends CollectionSchema> = ObjectOf<S["properties"], S["required"][number]>;
 
-/** `true` when a fragment admits members that it does not declare; nested objects do unless they are closed. */
+/** Counts a path down as it descends: `Depth[3]` is 2, and after 0 it ends. */
 type Depth = readonly [never, 0, 1, 2, 3];
 
 /**

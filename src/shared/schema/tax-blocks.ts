@@ -12,9 +12,11 @@ import {
   MAX_TAX_RATE_PERCENT,
   SHOP_CLOTH_MODES,
   TAX_AUTHORITIES,
+  TAX_PRICINGS,
+  TAX_RATE_MODES,
   TAX_REGISTRATION_MAX_LENGTH,
 } from "#shared/constants/tax.ts";
-import { fragment, type ValueOf } from "#shared/schema/fragment.ts";
+import { fragment, type Fragment, type ValueOf } from "#shared/schema/fragment.ts";
 import { keyedProperty } from "#shared/schema/keyed.ts";
 import {
   enumProperty,
@@ -111,21 +113,18 @@ export const taxSettingsProperty = () =>
   fragment({
     type: "object",
     properties: {
-      pricing: enumProperty(["included", "on_top"], "Whether prices contain the tax."),
-      rateMode: enumProperty(["single", "per_line"], "One rate for everything, or one per business line."),
+      pricing: enumProperty(TAX_PRICINGS, "Whether prices contain the tax."),
+      rateMode: enumProperty(TAX_RATE_MODES, "One rate for everything, or one per business line."),
       ratePercent: { ...rate(), description: "Also the rate of a line that has none of its own." },
-      lineRates: { ...keyedProperty(LINE_KEYS, rate(), "With `per_line` only."), additionalProperties: false },
+      lineRates: closedByLine(rate(), "With `per_line` only."),
       pctCode: { ...pctCode(), description: "Also the code of a line that has none of its own." },
-      linePctCodes: { ...keyedProperty(LINE_KEYS, pctCode(), "With `per_line` only."), additionalProperties: false },
+      linePctCodes: closedByLine(pctCode(), "With `per_line` only."),
       tagTaxNote: {
         type: "boolean",
         description: "Whether price tags say that the tax is included; only printed where it applies and is.",
       },
       authority: { ...authority(), description: "Tier 3: whom sales are declared to; absent means `fbr`." },
-      lineAuthorities: {
-        ...keyedProperty(LINE_KEYS, authority(), "Tier 3, with `per_line` only."),
-        additionalProperties: false,
-      },
+      lineAuthorities: closedByLine(authority(), "Tier 3, with `per_line` only."),
       shopCloth: enumProperty(
         SHOP_CLOTH_MODES,
         "Tier 3: how a garment made from the shop's own cloth is declared; absent means `whole_fbr`.",
@@ -139,6 +138,9 @@ export const taxSettingsProperty = () =>
     additionalProperties: false,
     description: "The brand's tax policy; absent means its country's default.",
   });
+
+const closedByLine = <const F extends Fragment>(value: F, description: string) =>
+  fragment({ ...keyedProperty(LINE_KEYS, value, description), additionalProperties: false });
 
 export type TaxSettings = ValueOf<ReturnType<typeof taxSettingsProperty>>;
 

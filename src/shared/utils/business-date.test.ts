@@ -41,6 +41,8 @@ test.each([
   ["2026-01-01", "2026-12-31", 365],
   ["2024-01-01", "2024-12-31", 366],
   ["2026-03-10", "2026-03-08", -1],
+  ["2026-02-01", "2026-02-30", Number.NaN],
+  ["", "2026-03-08", Number.NaN],
 ])("from %s to %s are %d days", (from, to, days) => {
   expect(businessDateSpan(from, to)).toBe(days);
 });

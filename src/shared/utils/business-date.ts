@@ -28,9 +28,16 @@ function startOfDay(day: Temporal.PlainDate, zone: TradingZone): string {
   return new Date(epochMs).toISOString();
 }
 
-/** How many days a period covers, both ends counted; 0 or less when it ends before it starts. */
+/** How many days a period covers, both ends counted; 0 or less when it ends before it starts, NaN without two dates. */
 export const businessDateSpan = (from: BusinessDate, to: BusinessDate): number =>
-  Math.round((Date.parse(to) - Date.parse(from)) / DAY_MS) + 1;
+  Math.round((utcMidnightOf(to) - utcMidnightOf(from)) / DAY_MS) + 1;
+
+function utcMidnightOf(date: BusinessDate): number {
+  const epochMs = Date.parse(date);
+  // 30 February parses as a day of March.
+  const isDate = !Number.isNaN(epochMs) && new Date(epochMs).toISOString().slice(0, 10) === date;
+  return isDate ? epochMs : Number.NaN;
+}
 
 /** A fitting after the day on which the garment is promised comes too late. */
 export const trialDateProblem = (trialDate?: BusinessDate, promisedDate?: BusinessDate): "after_ready" | undefined =>

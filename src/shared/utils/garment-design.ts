@@ -1,4 +1,4 @@
-import { MAX_GARMENT_DESIGN_JSON_CHARS, type TappeUnit } from "#shared/constants/patterns.ts";
+import type { TappeUnit } from "#shared/constants/patterns.ts";
 
 /** What a pattern sheet is drawn from. Stored documents keep `params` and `linkMap` as lists of entries instead. */
 export interface SetState {
@@ -23,7 +23,3 @@ export interface SetState {
   /** The frames whose size cannot change. */
   readonly locked?: readonly string[];
 }
-
-/** Whether a design, or the document that holds one, fits into one replication push. */
-export const isGarmentDesignWithinSize = (design: object): boolean =>
-  JSON.stringify(design).length <= MAX_GARMENT_DESIGN_JSON_CHARS;

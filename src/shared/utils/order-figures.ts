@@ -1,4 +1,5 @@
 import type { ClothKind } from "#shared/constants/products.ts";
+import type { TaxPricing } from "#shared/constants/tax.ts";
 import { type Money, money } from "#shared/utils/money.ts";
 import { SCALE, subtractStockQuantities, sumStockQuantities, toThousandths } from "#shared/utils/quantities.ts";
 import { multiplyDivide } from "#shared/utils/whole-numbers.ts";
@@ -29,7 +30,7 @@ interface Figures<Amount> {
   readonly goodsLine?: GoodsSold;
   readonly returns?: readonly GoodsReturned[];
   readonly taxRatePercent?: number;
-  readonly taxPricing?: "included" | "on_top";
+  readonly taxPricing?: TaxPricing;
 }
 
 /** What one garment adds to its order's figures, its own amounts in plain minor units. */

@@ -7,8 +7,8 @@ export interface PathProblem {
 }
 
 /** How many numbers make up one point of each command. */
-const POINT_SIZES = { M: 2, L: 2, C: 6, Z: 0 } as const;
-type Command = keyof typeof POINT_SIZES;
+const ARGS_PER_COMMAND = { M: 2, L: 2, C: 6, Z: 0 } as const;
+type Command = keyof typeof ARGS_PER_COMMAND;
 
 /**
  * The first fault of a pattern path: absolute M, L, C and Z with their numbers. Traced tiles carry up to a million
@@ -59,7 +59,7 @@ const isCommand = (character: string): character is Command =>
 
 function pointProblem(command: Command | undefined, numbers: number, at: number): PathProblem | undefined {
   if (command === undefined || command === "Z") return undefined;
-  const size = POINT_SIZES[command];
+  const size = ARGS_PER_COMMAND[command];
   return numbers > 0 && numbers % size === 0
     ? undefined
     : { reason: `${command} needs ${size} numbers per point.`, at };

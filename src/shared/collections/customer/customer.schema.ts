@@ -69,7 +69,7 @@ export const customerSchema = defineSchema({
       uniqueItems: true,
       description: "[DERIVED] The folded words of `name`, rewritten with it and used for searching.",
     },
-    email: shortTextProperty("Written only for brands in the United States."),
+    email: shortTextProperty("Written only where the brand's country writes to customers by e-mail."),
     address: longTextProperty("Free text for deliveries."),
     notes: longTextProperty(),
     tags: {

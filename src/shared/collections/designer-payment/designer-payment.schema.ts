@@ -1,4 +1,5 @@
 import { cancellationProperties } from "#shared/collections/cancellation.blocks.ts";
+import { deviceCodeProperty } from "#shared/collections/device/device.blocks.ts";
 import { PAYMENT_METHODS } from "#shared/constants/payments.ts";
 import { defineSchema, type DocumentOf, frozen } from "#shared/schema/fragment.ts";
 import {
@@ -16,7 +17,6 @@ import {
   storeScopedProperties,
   timestampProperty,
 } from "#shared/schema/properties.ts";
-import { DEVICE_CODE_PATTERN, MAX_DEVICE_CODE_LENGTH } from "#shared/utils/codes.ts";
 
 export const designerPaymentSchema = defineSchema({
   title: "designer_payments",
@@ -37,13 +37,7 @@ export const designerPaymentSchema = defineSchema({
       positiveCountProperty("From the terminal's own counter of payouts; unique with `deviceCode`."),
     ),
     deviceId: finalIdProperty("The terminal that recorded it."),
-    deviceCode: frozen({
-      type: "string",
-      minLength: 1,
-      maxLength: MAX_DEVICE_CODE_LENGTH,
-      pattern: DEVICE_CODE_PATTERN,
-      description: "[SNAPSHOT] That terminal's code: the first half of the payout's number.",
-    }),
+    deviceCode: frozen(deviceCodeProperty("[SNAPSHOT] That terminal's code: the first half of the payout's number.")),
     designerId: finalIdProperty("Who was paid. They may have left since."),
     designerName: frozen(shortTextProperty("[SNAPSHOT] That person's name when paid.")),
     amount: frozen(positiveMoneyProperty()),

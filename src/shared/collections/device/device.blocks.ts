@@ -1,3 +1,4 @@
+import { FBR_POS_ID_MAX_LENGTH } from "#shared/constants/tax.ts";
 import { fragment } from "#shared/schema/fragment.ts";
 import { DEVICE_CODE_PATTERN, MAX_DEVICE_CODE_LENGTH } from "#shared/utils/codes.ts";
 
@@ -10,3 +11,7 @@ export const deviceCodeProperty = (description: string) =>
     pattern: DEVICE_CODE_PATTERN,
     description,
   });
+
+/** The number under which a counter is registered with the tax authority. It is declared as a number: digits only. */
+export const fbrPosIdProperty = (description: string) =>
+  fragment({ type: "string", minLength: 1, maxLength: FBR_POS_ID_MAX_LENGTH, pattern: "^[0-9]+$", description });

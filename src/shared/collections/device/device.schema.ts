@@ -1,6 +1,6 @@
-import { deviceCodeProperty } from "#shared/collections/device/device.blocks.ts";
+import { deviceCodeProperty, fbrPosIdProperty } from "#shared/collections/device/device.blocks.ts";
 import { DEVICE_STATUSES } from "#shared/constants/catalogue.ts";
-import { FBR_ENVIRONMENTS, FBR_POS_ID_MAX_LENGTH } from "#shared/constants/tax.ts";
+import { FBR_ENVIRONMENTS } from "#shared/constants/tax.ts";
 import { defineSchema, type DocumentOf, fragment } from "#shared/schema/fragment.ts";
 import {
   auditableProperties,
@@ -49,13 +49,7 @@ export const deviceSchema = defineSchema({
     status: enumProperty(DEVICE_STATUSES, "A revoked terminal can no longer issue numbers.", "active"),
     lastSeenAt: timestampProperty("When the terminal last reached head office."),
     appVersion: shortTextProperty("As last reported by the terminal; absent means never reported, not old."),
-    fbrPosId: {
-      type: "string",
-      minLength: 1,
-      maxLength: FBR_POS_ID_MAX_LENGTH,
-      pattern: "^[0-9]+$",
-      description: "The counter's registration number with the FBR.",
-    },
+    fbrPosId: fbrPosIdProperty("The counter's registration number with the FBR."),
     fbrEnvironment: enumProperty(FBR_ENVIRONMENTS, "The FBR system under which `fbrPosId` is registered."),
   },
   required: [

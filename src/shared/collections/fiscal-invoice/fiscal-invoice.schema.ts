@@ -1,6 +1,6 @@
+import { fbrPosIdProperty } from "#shared/collections/device/device.blocks.ts";
 import { fiscalAttemptProperty, fiscalLineProperty } from "#shared/collections/fiscal-invoice/fiscal-invoice.blocks.ts";
 import { PAYMENT_METHODS } from "#shared/constants/payments.ts";
-import { FBR_POS_ID_MAX_LENGTH } from "#shared/constants/tax.ts";
 import { defineSchema, type DocumentOf, fragment, frozen } from "#shared/schema/fragment.ts";
 import {
   auditableProperties,
@@ -50,13 +50,7 @@ export const fiscalInvoiceSchema = defineSchema({
     ...storeScopedProperties(),
     ...auditableProperties(),
     deviceId: finalIdProperty("The terminal that issued the record, and the only one that sends it."),
-    posId: frozen({
-      type: "string",
-      minLength: 1,
-      maxLength: FBR_POS_ID_MAX_LENGTH,
-      pattern: "^[0-9]+$",
-      description: "[SNAPSHOT] The number under which the counter is registered with the authority.",
-    }),
+    posId: frozen(fbrPosIdProperty("[SNAPSHOT] The number under which the counter is registered with the authority.")),
     kind: frozen(enumProperty(FISCAL_KINDS)),
     invoiceNumber: frozen(shortTextProperty("The number that the shop prints.")),
     paymentId: idProperty("The payment declared, the first of several. Absent on a final record without payment."),

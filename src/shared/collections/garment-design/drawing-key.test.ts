@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 
-import { cyrb53, drawingKeyOf, type DrawnState } from "#shared/collections/garment-design/drawing-key.ts";
+import { cyrb53, drawingKeyOf } from "#shared/collections/garment-design/drawing-key.ts";
 
 // Values published with the hash.
 test.each([
@@ -12,7 +12,7 @@ test.each([
 });
 
 test("the key follows what is drawn, not the order in which it is listed", () => {
-  const state: DrawnState = {
+  const state = {
     templateId: "kurta",
     params: { length: 1000, chest: 500 },
     groupAssignments: { hem: "tile-1", collar: null },

@@ -1,14 +1,9 @@
 import type { FrozenTile } from "#shared/collections/garment-design/garment-design.blocks.ts";
+import type { SetState } from "#shared/utils/garment-design.ts";
 
 /** The part of a design's state that changes the drawing. */
-export interface DrawnState {
-  readonly templateId: string;
-  readonly params: Readonly<Record<string, number>>;
-  /** Link group to tile; null where the group is left empty. */
-  readonly groupAssignments: Readonly<Record<string, string | null>>;
-  readonly linkMap?: Readonly<Record<string, string>>;
-  readonly includeOutlines?: boolean;
-}
+type DrawnState = Pick<SetState, "templateId" | "params" | "groupAssignments" | "linkMap"> &
+  Partial<Pick<SetState, "includeOutlines">>;
 
 type DrawnTile = Pick<FrozenTile, "id" | "widthUnits" | "heightUnits" | "paths">;
 

@@ -1,8 +1,6 @@
 import {
   MAX_GARMENT_DESIGN_ASSIGNMENTS,
-  MAX_TAPPE_CODE_LENGTH,
   MAX_TAPPE_KEY_LENGTH,
-  MAX_TAPPE_LIBRARY_LENGTH,
   MAX_TAPPE_LINK_MAP_ENTRIES,
   MAX_TAPPE_LOCKED_FRAMES,
   MAX_TAPPE_PARAM_VALUE,
@@ -13,13 +11,12 @@ import {
   MAX_TAPPE_THRESHOLD,
   MAX_TAPPE_TILE_UNITS,
   MIN_TAPPE_TILE_UNITS,
-  TAPPE_CODE_PATTERN,
-  TAPPE_LIBRARY_PATTERN,
   TAPPE_PATH_ALPHABET_PATTERN,
   TAPPE_TILE_KINDS,
   TAPPE_UNITS,
 } from "#shared/constants/patterns.ts";
 import { fragment, type ValueOf } from "#shared/schema/fragment.ts";
+import { imageCodeProperty, imageLibraryProperty } from "#shared/schema/image-library.ts";
 import { enumProperty } from "#shared/schema/properties.ts";
 
 /*
@@ -32,14 +29,7 @@ export const keyProperty = (description: string) =>
   fragment({ type: "string", minLength: 1, maxLength: MAX_TAPPE_KEY_LENGTH, description });
 
 /** The code by which the counter asks for a tile. */
-export const codeProperty = (description: string) =>
-  fragment({
-    type: "string",
-    minLength: 1,
-    maxLength: MAX_TAPPE_CODE_LENGTH,
-    pattern: TAPPE_CODE_PATTERN,
-    description,
-  });
+export const codeProperty = imageCodeProperty;
 
 export const paramProperty = () =>
   fragment({
@@ -123,13 +113,7 @@ export const tileProperty = () =>
     properties: {
       id: keyProperty("The library's id of the tile."),
       code: codeProperty("The tile's code."),
-      library: {
-        type: "string",
-        minLength: 1,
-        maxLength: MAX_TAPPE_LIBRARY_LENGTH,
-        pattern: TAPPE_LIBRARY_PATTERN,
-        description: "A logical name, never a path. Absent: the library without a name.",
-      },
+      library: imageLibraryProperty("A logical name, never a path. Absent: the library without a name."),
       kind: enumProperty(TAPPE_TILE_KINDS),
       widthUnits: tileUnitsProperty("One repeat period."),
       heightUnits: tileUnitsProperty("The full height."),

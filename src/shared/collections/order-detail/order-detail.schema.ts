@@ -10,7 +10,7 @@ import { MAX_DELIVERABLES_PER_GARMENT } from "#shared/constants/field-limits.ts"
 import { ORDER_DETAIL_STATUSES } from "#shared/constants/garment-statuses.ts";
 import { DESIGNER_ROLES } from "#shared/constants/roles.ts";
 import { MAX_RETURNS_PER_LINE } from "#shared/constants/stock.ts";
-import { MAX_TAX_RATE_PERCENT } from "#shared/constants/tax.ts";
+import { MAX_TAX_RATE_PERCENT, TAX_PRICINGS } from "#shared/constants/tax.ts";
 import { MAX_TRIAL_ENTRIES_PER_GARMENT } from "#shared/constants/trials.ts";
 import { defineSchema, type DocumentOf, frozen } from "#shared/schema/fragment.ts";
 import {
@@ -96,7 +96,7 @@ export const orderDetailSchema = defineSchema({
       description: "[SNAPSHOT] The sales-tax rate when the garment was taken. Absent: not taxed.",
     },
     taxPricing: enumProperty(
-      ["included", "on_top"],
+      TAX_PRICINGS,
       "[SNAPSHOT] Whether the price held the tax already. Present exactly when the rate is.",
     ),
     goodsLine: goodsLineProperty(),

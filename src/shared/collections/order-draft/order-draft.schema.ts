@@ -1,3 +1,4 @@
+import { trackingTokenProperty } from "#shared/collections/order/order.blocks.ts";
 import { discountAmountProperty, garmentProperty } from "#shared/collections/order-draft/order-draft.blocks.ts";
 import { BUSINESS_LINES } from "#shared/constants/business-lines.ts";
 import { defineSchema, type DocumentOf } from "#shared/schema/fragment.ts";
@@ -9,7 +10,6 @@ import {
   shortTextProperty,
   timestampProperty,
 } from "#shared/schema/properties.ts";
-import { TRACKING_TOKEN_LENGTH, TRACKING_TOKEN_PATTERN } from "#shared/utils/codes.ts";
 
 export const orderDraftSchema = defineSchema({
   title: "order_drafts",
@@ -24,12 +24,7 @@ export const orderDraftSchema = defineSchema({
     clientOrderId: idProperty("The order's idempotency key."),
     orderId: idProperty("The id that the order will have."),
     executionId: idProperty("The run that writes the order: a commit tried again meets the same run."),
-    trackingToken: {
-      type: "string",
-      minLength: TRACKING_TOKEN_LENGTH,
-      maxLength: TRACKING_TOKEN_LENGTH,
-      pattern: TRACKING_TOKEN_PATTERN,
-    },
+    trackingToken: trackingTokenProperty(),
     businessLine: registryEnumProperty(BUSINESS_LINES, "Fixed from the first garment on."),
     customerId: idProperty(),
     label: shortTextProperty("What the counter calls an order that it sets aside."),

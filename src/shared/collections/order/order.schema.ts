@@ -1,3 +1,5 @@
+import { deviceCodeProperty } from "#shared/collections/device/device.blocks.ts";
+import { trackingTokenProperty } from "#shared/collections/order/order.blocks.ts";
 import { BUSINESS_LINES } from "#shared/constants/business-lines.ts";
 import { ORDER_PAYMENT_STATUSES } from "#shared/constants/catalogue.ts";
 import { defineSchema, type DocumentOf, frozen } from "#shared/schema/fragment.ts";
@@ -19,12 +21,6 @@ import {
   storeScopedProperties,
   timestampProperty,
 } from "#shared/schema/properties.ts";
-import {
-  DEVICE_CODE_PATTERN,
-  MAX_DEVICE_CODE_LENGTH,
-  TRACKING_TOKEN_LENGTH,
-  TRACKING_TOKEN_PATTERN,
-} from "#shared/utils/codes.ts";
 
 export const orderSchema = defineSchema({
   title: "orders",
@@ -42,21 +38,11 @@ export const orderSchema = defineSchema({
     clientOrderId: finalIdProperty("Minted on the terminal before the first write: an order sent twice is one order."),
     businessLine: frozen(registryEnumProperty(BUSINESS_LINES, "The one line of work that every garment inherits.")),
     deviceId: finalIdProperty("The terminal that took the order."),
-    deviceCode: frozen({
-      type: "string",
-      minLength: 1,
-      maxLength: MAX_DEVICE_CODE_LENGTH,
-      pattern: DEVICE_CODE_PATTERN,
-      description: "[SNAPSHOT] That terminal's code: the first half of the printed order number.",
-    }),
+    deviceCode: frozen(
+      deviceCodeProperty("[SNAPSHOT] That terminal's code: the first half of the printed order number."),
+    ),
     orderNumber: frozen(positiveCountProperty("Issued from the terminal's own counter; unique with `deviceCode`.")),
-    trackingToken: frozen({
-      type: "string",
-      minLength: TRACKING_TOKEN_LENGTH,
-      maxLength: TRACKING_TOKEN_LENGTH,
-      pattern: TRACKING_TOKEN_PATTERN,
-      description: "Cannot be guessed; printed as a QR code by which the customer follows the order.",
-    }),
+    trackingToken: frozen(trackingTokenProperty()),
     customerId: finalIdProperty("The customer whom the work is for."),
     customerName: frozen(shortTextProperty("[SNAPSHOT] The customer's name when the order was taken.")),
     customerPhone: frozen(

@@ -1,4 +1,5 @@
 import { cancellationProperties } from "#shared/collections/cancellation.blocks.ts";
+import { deviceCodeProperty } from "#shared/collections/device/device.blocks.ts";
 import { PAYMENT_METHODS, PAYMENT_TYPES } from "#shared/constants/payments.ts";
 import { defineSchema, type DocumentOf, frozen } from "#shared/schema/fragment.ts";
 import {
@@ -17,7 +18,6 @@ import {
   timestampProperty,
 } from "#shared/schema/properties.ts";
 import { cashRoundingMoneyProperty, paymentFbrSnapshotProperty } from "#shared/schema/tax-blocks.ts";
-import { DEVICE_CODE_PATTERN, MAX_DEVICE_CODE_LENGTH } from "#shared/utils/codes.ts";
 
 export const paymentSchema = defineSchema({
   title: "payments",
@@ -35,13 +35,9 @@ export const paymentSchema = defineSchema({
       "Minted on the terminal before the first write: a payment sent twice charges the customer once.",
     ),
     paymentNumber: frozen(positiveCountProperty("The receipt's number, from the terminal's own counter.")),
-    deviceCode: frozen({
-      type: "string",
-      minLength: 1,
-      maxLength: MAX_DEVICE_CODE_LENGTH,
-      pattern: DEVICE_CODE_PATTERN,
-      description: "[SNAPSHOT] The terminal's code: the first half of the printed receipt number.",
-    }),
+    deviceCode: frozen(
+      deviceCodeProperty("[SNAPSHOT] The terminal's code: the first half of the printed receipt number."),
+    ),
     orderId: finalIdProperty(),
     customerId: finalIdProperty(),
     customerName: frozen(shortTextProperty("[SNAPSHOT] The customer's name at the payment.")),

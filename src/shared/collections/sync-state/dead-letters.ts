@@ -5,7 +5,8 @@ import type { ErrorCode } from "#shared/errors.ts";
 
 /**
  * Why head office refuses a document for good. Nothing sends such a write again: its row stays in the outbox until the
- * document is written anew or a person dismisses it. A row that failed for any other reason is still waiting.
+ * document is written anew or a person dismisses it. A row that failed for any other reason is still waiting. Every way
+ * in which head office can refuse a single document for good belongs here: a code left out would lose the write.
  */
 export const DEAD_LETTERABLE_CODES = [
   "DUPLICATE",

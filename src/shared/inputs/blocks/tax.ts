@@ -5,6 +5,8 @@ import {
   MAX_TAX_RATE_PERCENT,
   SHOP_CLOTH_MODES,
   TAX_AUTHORITIES,
+  TAX_PRICINGS,
+  TAX_RATE_MODES,
   TAX_REGISTRATION_MAX_LENGTH,
   TRN_DIGIT_COUNT,
 } from "#shared/constants/tax.ts";
@@ -66,7 +68,7 @@ export const salesTaxableLinesSchema = list(lineSchema).refine(
 
 export const authoritySchema = z.enum(TAX_AUTHORITIES);
 export const fbrTierSchema = z.literal(FBR_TIERS);
-export const taxPricingSchema = z.enum(["included", "on_top"]);
+export const taxPricingSchema = z.enum(TAX_PRICINGS);
 
 // ── Registrations and buyers ─────────────────────────────────────────────────
 
@@ -96,7 +98,7 @@ export const vatBusinessBuyerSchema = strictObject({ name: buyerNameSchema, strn
 
 const vatSettingsShape = {
   pricing: taxPricingSchema,
-  rateMode: z.enum(["single", "per_line"]),
+  rateMode: z.enum(TAX_RATE_MODES),
   ratePercent: rateSchema,
   lineRates: z.partialRecord(lineSchema, rateSchema).optional(),
   tagTaxNote: z.boolean(),
