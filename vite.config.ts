@@ -17,7 +17,11 @@ export default defineConfig({
     // Everything is a file of its own: the pages' policy refuses scripts within the page.
     assetsInlineLimit: 0,
     chunkSizeWarningLimit: 2000,
-    rolldownOptions: { input: [path("./src/index.html"), path("./src/print.html")] },
+    rolldownOptions: {
+      input: [path("./src/index.html"), path("./src/print.html")],
+      // Libraries mark what runs on a server and what does not; here nothing does.
+      onwarn: (warning, warn) => warning.code === "MODULE_LEVEL_DIRECTIVE" || warn(warning),
+    },
   },
   worker: { format: "es" },
   server: { host: "localhost", port: 5173, strictPort: true },

@@ -1,4 +1,5 @@
 import { BUSINESS_LINES } from "#shared/constants/business-lines.ts";
+import { MAX_PRODUCT_TAG_COUNT } from "#shared/constants/companion.ts";
 import { PAPER_SIZES } from "#shared/constants/papers.ts";
 import { PAYMENT_METHODS } from "#shared/constants/payments.ts";
 import { enumOf } from "#shared/inputs/blocks.ts";
@@ -16,7 +17,6 @@ export type PrintDocumentOf<Kind extends PrintDocument["kind"]> = Extract<PrintD
 /** One receipt and an artisan's ticket for each of 500 garments. */
 const MAX_DOCUMENTS = 501;
 const MAX_LINES = 500;
-export const MAX_PRODUCT_TAG_COUNT = 999;
 const MAX_PIECES = 999;
 export const TAPPE_DESIGN_IMAGE_LIMIT = 8_000_000;
 const SVG_DATA_URI = "data:image/svg+xml;base64,";

@@ -6,8 +6,8 @@ import { COLLECTION_NAMES, SYNC_MAX_BATCH_SIZE } from "#shared/constants/collect
 import { DOCUMENT_TYPES } from "#shared/constants/papers.ts";
 import { DEVICE_COUNTER_NAMES } from "#shared/device-counters.ts";
 import { DEVICE_CODE_PATTERN } from "#shared/utils/codes.ts";
-import { ERROR_CODES } from "#shared/errors.ts";
 import { enumOf } from "#shared/inputs/blocks.ts";
+import { printRequestResultSchema } from "#shared/inputs/print-requests.ts";
 import { createReturnSchema, createUnlinkedRefundSchema } from "#shared/inputs/returns.ts";
 import { createTappeSetSchema, updateTappeSetSchema } from "#shared/inputs/tappe-sets.ts";
 import { updateTappeTileSchema } from "#shared/inputs/tappe-tiles.ts";
@@ -48,17 +48,6 @@ const timeOfDay = z.string().regex(/^([01]\d|2[0-3]):[0-5]\d$/);
 /** Fifteen characters are asked of a new one only: an older backup may have a shorter one. */
 const givenPassphrase = z.string().min(1).max(256);
 const schemaHashes = z.record(z.string(), z.string());
-
-const printRequestResult = z
-  .strictObject({
-    outcome: z.enum(["printed", "failed"]),
-    failureCode: enumOf(ERROR_CODES).optional(),
-    failureReason: z.string().trim().min(1).max(500).optional(),
-  })
-  .refine(({ outcome, failureCode }) => (outcome === "failed") === (failureCode !== undefined), {
-    message: "A failed print names its code; a printed one names none.",
-    path: ["failureCode"],
-  });
 
 export const TAPPE_IMPORT_MAX_TILES = 40;
 /** In characters of JSON text. */
@@ -192,7 +181,7 @@ export const REQUEST_SCHEMAS = {
   "print-request:list-pending-tags": IGNORED,
   "print-request:list-claimed-tags": IGNORED,
   "print-request:claim": z.object({ id: recordId }),
-  "print-request:finish": z.object({ id: recordId, result: printRequestResult }),
+  "print-request:finish": z.object({ id: recordId, result: printRequestResultSchema }),
 
   "stock:elsewhere": z.object({ productId: recordId, userId: recordId }),
 

@@ -1,0 +1,59 @@
+import { ERROR_CODES, type ErrorCode } from "#shared/errors.ts";
+import { keysOf } from "#shared/utils/keys-of.ts";
+import { z } from "#shared/inputs/zod.ts";
+
+const where = {
+  /** Only requests whose path begins like this. */
+  path: z.string().optional(),
+  /** How often it strikes; until it is lifted when absent. */
+  times: z.int().positive().optional(),
+};
+const code = z.enum(keysOf(ERROR_CODES) as readonly [ErrorCode, ...ErrorCode[]]);
+
+const faultSchema = z.discriminatedUnion("kind", [
+  /** The connection breaks before the request is read. */
+  z.object({ kind: z.literal("gone"), ...where }),
+  /** The request is carried out, and its answer never arrives. */
+  z.object({ kind: z.literal("answer-lost"), ...where }),
+  /** An answer, or a frame of the event stream, comes so much later. */
+  z.object({ kind: z.literal("slow"), ms: z.int().positive(), ...where }),
+  /** Refused with this error of the catalogue. */
+  z.object({ kind: z.literal("refuse"), code, ...where }),
+  /** Refused by something in between that knows nothing of the catalogue. */
+  z.object({ kind: z.literal("proxy-error"), status: z.int().min(400).max(599), ...where }),
+  /** Rows of a push are refused, each counted. */
+  z.object({ kind: z.literal("refuse-row"), code, collection: z.string().optional(), ...where }),
+  /** The event stream opens and says nothing. */
+  z.object({ kind: z.literal("silent-stream"), ...where }),
+]);
+export type Fault = z.output<typeof faultSchema>;
+export const faultsSchema = z.array(faultSchema);
+
+export type Faults = ReturnType<typeof createFaults>;
+
+export function createFaults(initial: readonly Fault[]) {
+  let active = [...initial];
+  return {
+    set: (faults: readonly Fault[]): void => void (active = [...faults]),
+    list: (): readonly Fault[] => active,
+
+    /** The fault that strikes here, if any. Striking uses up one of its times. */
+    strike<K extends Fault["kind"]>(
+      kind: K,
+      path: string,
+      collection?: string,
+    ): Extract<Fault, { kind: K }> | undefined {
+      const index = active.findIndex(
+        (fault) =>
+          fault.kind === kind &&
+          path.startsWith(fault.path ?? "") &&
+          (!("collection" in fault) || fault.collection === undefined || fault.collection === collection),
+      );
+      const fault = active[index];
+      if (!fault) return undefined;
+      if (fault.times === 1) active.splice(index, 1);
+      else if (fault.times !== undefined) active[index] = { ...fault, times: fault.times - 1 };
+      return fault as Extract<Fault, { kind: K }>;
+    },
+  };
+}

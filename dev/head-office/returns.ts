@@ -1,0 +1,315 @@
+import type { Device } from "#shared/collections/device/device.schema.ts";
+import type { Order } from "#shared/collections/order/order.schema.ts";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import type { Payment } from "#shared/collections/payment/payment.schema.ts";
+import type { StockMovement } from "#shared/collections/stock-movement/stock-movement.schema.ts";
+import type { User } from "#shared/collections/user/user.schema.ts";
+import { MAX_RETURNS_PER_LINE } from "#shared/constants/stock.ts";
+import { appError } from "#shared/errors.ts";
+import { createReturnSchema, createUnlinkedRefundSchema } from "#shared/inputs/returns.ts";
+import { businessDateInZone } from "#shared/utils/business-date.ts";
+import { money } from "#shared/utils/money.ts";
+import { goodsLineAmount, keptQuantityOf } from "#shared/utils/order-figures.ts";
+import { formatOrderNumber } from "#shared/utils/order-number.ts";
+import { storeTradingZone } from "#shared/utils/trading-zone.ts";
+import { resolveVariantPrice, variantLabelFor } from "#shared/utils/variants.ts";
+import type { Archive, Write } from "#dev/head-office/archive.ts";
+import { brandOf, changed, type DeviceRoutes } from "#dev/head-office/devices.ts";
+import { personWith } from "#dev/head-office/stock.ts";
+import { totalOfOrder } from "#dev/shop/order-total.ts";
+
+const DAY_MS = 24 * 60 * 60_000;
+
+/** Returns are recorded here and reach the terminals by replication. */
+export function returnRoutes(archive: Archive, newId: () => string): DeviceRoutes {
+  const referenceNumber = (letter: string, count: number) => `${letter}-${String(count + 1).padStart(4, "0")}`;
+
+  return {
+    "POST /v1/sync/returns": ({ device, body }) => {
+      const visit = createReturnSchema.parse(body);
+      const known = archive.get("returns", visit.clientReturnId);
+      if (known) return { return: known.record, replayed: true };
+      const person = personWith(archive, "inventory.return", device, visit.recordedById);
+
+      const order = archive.get("orders", visit.orderId);
+      if (!order) throw refusal("unknown_line");
+      if (order.storeId !== device.storeId) throw refusal("other_branch");
+      const garments = archive.all("order_details").filter(({ orderId }) => orderId === order.id);
+      const occurredAt = new Date().toISOString();
+      const base = stampOf(device, person, occurredAt);
+
+      const exchangedEntries = new Map(
+        visit.exchangeLines.flatMap(({ returnEntryIds, clientOrderDetailId }) =>
+          returnEntryIds.map((entryId) => [entryId, clientOrderDetailId] as const),
+        ),
+      );
+      const movements: StockMovement[] = [];
+      const returned = new Map<string, OrderDetail>();
+      const entries = visit.lines.map(({ orderDetailId, entryId, quantity, reason, note, disposition }) => {
+        const garment = returned.get(orderDetailId) ?? garments.find(({ id }) => id === orderDetailId);
+        if (!garment) throw refusal("unknown_line");
+        const { goodsLine, returns = [] } = garment;
+        if (!goodsLine) throw refusal("not_a_goods_line");
+        if (garment.status === "cancelled") throw refusal("line_cancelled");
+        if (quantity > keptQuantityOf(goodsLine, returns)) throw refusal("over_returned");
+        if (returns.length >= MAX_RETURNS_PER_LINE) throw refusal("too_many_returns");
+        const exchangeFor = exchangedEntries.get(entryId);
+        checkWindow(device, garment, exchangeFor === undefined ? "returnWindowDays" : "exchangeWindowDays", visit);
+
+        const entry = {
+          id: entryId,
+          returnedAt: occurredAt,
+          storeId: device.storeId,
+          quantity,
+          reason,
+          ...(note !== undefined && { note }),
+          disposition,
+          recordedById: person.id,
+          recordedByName: person.name,
+          ...(visit.windowOverrideReason !== undefined && { windowOverrideReason: visit.windowOverrideReason }),
+          ...(exchangeFor !== undefined && { exchangeForOrderDetailId: exchangeFor }),
+        };
+        returned.set(orderDetailId, changed(garment, { returns: [...returns, entry] }));
+        if (goodsLine.tracked && disposition === "restock") {
+          movements.push(move(goodsLine, quantity, exchangeFor === undefined ? "return_restock" : "exchange_in"));
+        }
+        const { title, variantLabel } = goodsLine;
+        return { orderDetailId, title, ...(variantLabel !== undefined && { variantLabel }), entry };
+      });
+
+      const exchanges = visit.exchangeLines.map(({ clientOrderDetailId, goodsLine }, index): OrderDetail => {
+        const sale = goodsLine.tracked ? move(goodsLine, goodsLine.quantity, "exchange_out") : undefined;
+        if (sale) movements.push(sale);
+        return {
+          ...base(),
+          id: clientOrderDetailId,
+          storeId: device.storeId,
+          clientOrderDetailId,
+          orderId: order.id,
+          detailNumber: Math.max(...garments.map(({ detailNumber }) => detailNumber)) + index + 1,
+          quantity: 1,
+          pricingTier: "normal",
+          status: "delivered",
+          deliveredAt: occurredAt,
+          appliedAttributes: [],
+          unitAmount: goodsLineAmount(goodsLine.unitPrice, goodsLine.quantity),
+          goodsLine: { ...goodsLine, ...(sale && { saleMovementId: sale.id }) },
+        };
+      });
+
+      const after = [...garments.map((garment) => returned.get(garment.id) ?? garment), ...exchanges];
+      const figures = settle(order, garments, after, visit.payments);
+      const payments = visit.payments.map(
+        ({ clientPaymentId, paymentNumber, type, method, amount, refundsPaymentId }): Payment => ({
+          ...base(),
+          storeId: device.storeId,
+          clientPaymentId,
+          paymentNumber,
+          deviceCode: device.deviceCode,
+          deviceId: device.id,
+          orderId: order.id,
+          customerId: order.customerId,
+          customerName: order.customerName,
+          type,
+          method,
+          amount,
+          paidAt: occurredAt,
+          receivedById: person.id,
+          receivedByName: person.name,
+          ...(refundsPaymentId !== undefined && { refundsPaymentId }),
+        }),
+      );
+      const approver = archive.get("users", visit.windowOverrideApproverId ?? "");
+      const record = {
+        id: newId(),
+        orderId: order.id,
+        referenceNumber: referenceNumber("R", archive.all("returns").length),
+        occurredAt,
+        recordedByName: person.name,
+        entries,
+        exchangeLines: visit.exchangeLines.map(({ returnEntryIds }, index) => ({
+          returnEntryIds,
+          goodsLine: exchanges[index]?.goodsLine,
+          unitAmount: exchanges[index]?.unitAmount,
+        })),
+        payments: payments.map(({ id, type, method, amount, deviceCode, paymentNumber }) => ({
+          id,
+          type,
+          method,
+          amount,
+          deviceCode,
+          paymentNumber,
+        })),
+        ...figures,
+        ...(visit.windowOverrideReason !== undefined && {
+          windowOverride: {
+            reason: visit.windowOverrideReason,
+            ...(approver && approver.id !== person.id && { approvedByName: approver.name }),
+          },
+        }),
+      };
+      archive.commit([
+        ...movements.map((movement): Write => ["stock_movements", movement]),
+        ...[...returned.values(), ...exchanges].map((garment): Write => ["order_details", garment]),
+        ...payments.map((payment): Write => ["payments", payment]),
+        ["returns", { id: visit.clientReturnId, record }],
+      ]);
+      return { return: record, replayed: false };
+
+      function move(
+        { productId, variantId }: Pick<StockMovement, "productId" | "variantId">,
+        quantity: number,
+        reason: StockMovement["reason"],
+      ): StockMovement {
+        const source = { sourceKind: "return", referenceNumber: order ? formatOrderNumber(order) : "" } as const;
+        const at = { occurredAt, receivedAt: occurredAt };
+        return { ...base(), ...at, ...source, storeId: device.storeId, productId, variantId, reason, quantity };
+      }
+    },
+
+    "GET /v1/sync/returns": ({ query }) => ({
+      items: archive
+        .all("returns")
+        .map(({ record }) => record)
+        .filter(({ orderId }) => orderId === query.get("orderId")),
+    }),
+
+    "GET /v1/sync/goods-sales": ({ device, query }) => ({
+      items: archive.all("order_details").flatMap(({ id, orderId, storeId, createdAt, goodsLine, returns, status }) => {
+        const order = archive.get("orders", orderId);
+        const isListed = storeId === device.storeId && status !== "cancelled";
+        if (!order || !isListed || goodsLine?.variantId !== query.get("variantId")) return [];
+        return [
+          {
+            orderId,
+            orderDetailId: id,
+            ticket: formatOrderNumber(order),
+            customerName: order.customerName,
+            soldAt: createdAt,
+            quantity: goodsLine.quantity,
+            keptQuantity: keptQuantityOf(goodsLine, returns),
+            unitPrice: goodsLine.unitPrice,
+          },
+        ];
+      }),
+    }),
+
+    "POST /v1/sync/unlinked-refunds"({ device, body }) {
+      const refund = createUnlinkedRefundSchema.parse(body);
+      const known = archive.get("unlinked_refunds", refund.clientRefundId);
+      if (known) return { refund: known.record, replayed: true };
+      const approver = personWith(archive, "inventory.unlinked_refund", device, refund.approverId);
+      const person = archive.get("users", refund.recordedById) ?? approver;
+      const variant = archive.get("product_variants", refund.variantId);
+      const product = variant && archive.get("products", variant.productId);
+      if (!variant?.active || product?.status !== "active") throw refusal("not_on_sale");
+      const branchPrice = archive
+        .all("product_variant_store_prices")
+        .find(
+          ({ variantId, storeId, deletedAt }) => variantId === variant.id && storeId === device.storeId && !deletedAt,
+        );
+      if (refund.unitPrice.amount > resolveVariantPrice(variant, branchPrice).price.amount) {
+        throw refusal("price_above_current");
+      }
+
+      const occurredAt = new Date().toISOString();
+      const { quantity, unitPrice, method, reason, note, disposition } = refund;
+      const variantLabel = variantLabelFor(product, variant);
+      const goods = { title: product.title, ...(variantLabel !== undefined && { variantLabel }), unit: product.unit };
+      const record = {
+        id: newId(),
+        referenceNumber: referenceNumber("U", archive.all("unlinked_refunds").length),
+        occurredAt,
+        recordedByName: person.name,
+        approverName: approver.name,
+        goods: { ...goods, quantity, unitPrice },
+        reason,
+        ...(note !== undefined && { note }),
+        disposition,
+        amount: goodsLineAmount(unitPrice, quantity),
+        method,
+      };
+      const movement: StockMovement = {
+        ...stampOf(device, person, occurredAt)(),
+        storeId: device.storeId,
+        productId: product.id,
+        variantId: variant.id,
+        reason: "return_restock",
+        quantity,
+        occurredAt,
+        receivedAt: occurredAt,
+        sourceKind: "return",
+        referenceNumber: record.referenceNumber,
+      };
+      const zone = storeTradingZone(brandOf(archive, device), archive.get("stores", device.storeId) ?? {});
+      archive.commit([
+        ...(variant.tracked && disposition === "restock" ? [["stock_movements", movement] as const] : []),
+        ["unlinked_refunds", { id: refund.clientRefundId, businessDate: businessDateInZone(occurredAt, zone), record }],
+      ]);
+      return { refund: record, replayed: false };
+    },
+
+    "GET /v1/sync/unlinked-refunds": ({ query }) => ({
+      items: archive
+        .all("unlinked_refunds")
+        .filter(({ businessDate }) => businessDate === query.get("businessDate"))
+        .map(({ record }) => record),
+    }),
+  };
+
+  function stampOf({ brandId }: Device, { id, name }: User, instant: string) {
+    const audit = { createdById: id, createdByName: name, lastModifiedById: id, lastModifiedByName: name };
+    return () => ({ id: newId(), createdAt: instant, updatedAt: instant, version: 1, brandId, ...audit });
+  }
+
+  function checkWindow(
+    device: Device,
+    { createdAt }: OrderDetail,
+    window: "returnWindowDays" | "exchangeWindowDays",
+    { windowOverrideApproverId }: { readonly windowOverrideApproverId?: string | undefined },
+  ): void {
+    const days = brandOf(archive, device).inventorySettings?.[window];
+    if (days === undefined || Date.now() - Date.parse(createdAt) <= (days + 1) * DAY_MS) return;
+    if (windowOverrideApproverId === undefined) throw refusal("outside_window");
+    personWith(archive, "inventory.return_late", device, windowOverrideApproverId);
+  }
+
+  /** What the visit comes to, once its payments have been found to settle it. */
+  function settle(
+    order: Order,
+    before: readonly OrderDetail[],
+    after: readonly OrderDetail[],
+    rows: readonly Pick<Payment, "type" | "amount" | "refundsPaymentId">[],
+  ) {
+    if (order.discount) throw refusal("settle_mismatch", "This stand-in settles no returns on a discounted order.");
+    const payments = archive.all("payments").filter(({ orderId, cancelledAt }) => orderId === order.id && !cancelledAt);
+    const signed = ({ type, amount, cashRounding }: Pick<Payment, "type" | "amount" | "cashRounding">) =>
+      type === "payment" ? amount.amount + (cashRounding?.amount ?? 0) : -amount.amount;
+    const paid = payments.reduce((sum, payment) => sum + signed(payment), 0);
+    const totalAfter = totalOfOrder(order, after);
+    const paidAfter = rows.reduce((sum, row) => sum + signed(row), paid);
+    const isOwedBack = paid > totalAfter;
+    if (isOwedBack ? paidAfter !== totalAfter : paidAfter > totalAfter) throw refusal("settle_mismatch");
+    for (const { refundsPaymentId, amount } of rows) {
+      if (refundsPaymentId === undefined) continue;
+      const receipt = payments.find(({ id, type }) => id === refundsPaymentId && type === "payment");
+      const refunded = payments.filter((payment) => payment.refundsPaymentId === refundsPaymentId);
+      const left = refunded.reduce((rest, refund) => rest - refund.amount.amount, receipt?.amount.amount ?? 0);
+      if (amount.amount > left) throw refusal(receipt ? "REFUND_WITHIN_RECEIPTS" : "unknown_receipt");
+    }
+    const { currencyCode } = brandOf(archive, order);
+    const kind = isOwedBack ? "refund" : totalAfter > paid ? "collect" : "even";
+    return {
+      settlement: { kind, ...(isOwedBack && { amount: money(paid - totalAfter, currencyCode) }) },
+      totals: {
+        totalBefore: money(totalOfOrder(order, before), currencyCode),
+        totalAfter: money(totalAfter, currencyCode),
+        balanceDueAfter: money(Math.max(0, totalAfter - paidAfter), currencyCode),
+        amountPaidAfter: money(paidAfter, currencyCode),
+      },
+    };
+  }
+}
+
+const refusal = (constraint: string, message = `The return is refused: ${constraint}.`) =>
+  appError("VALIDATION_FAILED", message, { constraint });

@@ -1,0 +1,391 @@
+import { createHash, createPublicKey, verify } from "node:crypto";
+import { appendFileSync, mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { argon2id } from "hash-wasm";
+import { afterAll, beforeAll, describe, expect, test } from "vitest";
+
+import { createPasswords } from "#main/auth/passwords.ts";
+import type { CollectionName } from "#shared/constants/collections.ts";
+import { isAppError } from "#shared/errors.ts";
+import { pairTestTill, type TestTill } from "#dev/head-office/till.ts";
+import { type HeadOffice, STAFF_PASSWORD, startHeadOffice } from "#dev/head-office/start.ts";
+import type { StreamEvent, WireDocument } from "#dev/head-office/wire.ts";
+
+let office: HeadOffice;
+let till: TestTill;
+let other: TestTill;
+const codeOf = ({ pairingCodes }: HeadOffice, store = 0): string => pairingCodes[store]?.code ?? "";
+
+beforeAll(async () => {
+  office = await startHeadOffice({ heartbeatMs: 50 });
+  till = await pairTestTill(office.origin, codeOf(office), "11111111");
+  other = await pairTestTill(office.origin, codeOf(office), "22222222");
+});
+afterAll(() => office.close());
+
+describe("pairing", () => {
+  test("a machine keeps its registration, and each other one gets its own", async () => {
+    const again = await pairTestTill(office.origin, codeOf(office), "11111111");
+    expect(again).toMatchObject({ deviceId: till.deviceId, deviceCode: till.deviceCode, countryCode: "IR" });
+    expect(other.deviceCode).not.toBe(till.deviceCode);
+    await expect(pairTestTill(office.origin, "R000000000")).rejects.toThrow("INVALID_PAIRING_CODE");
+  });
+
+  test("the staff's passwords match by the till's own scheme", async () => {
+    const { documents } = await till.pullAll("user_credentials");
+    const passwords = createPasswords({
+      argon2: (input) => argon2id({ ...input, outputType: "binary" }),
+      getBrandPepper: () => Promise.resolve(till.pepper),
+    });
+    expect(office.signIns.map(({ role }) => role)).toContain("cashier");
+    expect(documents).toHaveLength(office.signIns.length);
+    expect(await passwords.verifyPassword(STAFF_PASSWORD, String(documents[0]?.["passwordHash"]))).toBe(true);
+  });
+});
+
+describe("pull", () => {
+  test("the pages give every document of the store once, and nothing of another branch", async () => {
+    const { documents, checkpoint } = await till.pullAll("shelves", null, 7);
+    const expected = office.archive.all("shelves").filter(({ storeId }) => storeId === till.storeId);
+    expect(documents.map(({ id }) => id)).toEqual(expected.map(({ id }) => id));
+    expect(documents.every(({ _deleted }) => _deleted === false)).toBe(true);
+    expect(await till.pull("shelves", checkpoint)).toEqual({ documents: [], checkpoint });
+  });
+
+  test("a late push is not missed, however old its stamp", async () => {
+    const { checkpoint } = await till.pullAll("customers");
+    const late = newCustomer({ updatedAt: "2001-01-01T00:00:00.000Z" });
+    await other.push("customers", { newDocumentState: late });
+    expect((await till.pull("customers", checkpoint)).documents).toEqual([late]);
+  });
+
+  test("a checkpoint of an earlier beginning is disowned", async () => {
+    const checkpoint = { updatedAt: "1", id: "of another head office" };
+    expect(await till.pull("customers", checkpoint)).toEqual({ documents: [], checkpoint: null });
+  });
+});
+
+describe("push", () => {
+  test("what was sent without an answer comes back as an equal conflict", async () => {
+    const customer = newCustomer();
+    office.setFaults([{ kind: "answer-lost", path: "/v1/sync/push", times: 1 }]);
+    await expect(till.push("customers", { newDocumentState: customer })).rejects.toThrow("fetch failed");
+    expect(await till.push("customers", { newDocumentState: customer })).toEqual({
+      conflicts: [customer],
+      rejected: [],
+    });
+  });
+
+  test("a change made on an older state conflicts with the newest one", async () => {
+    const first = newCustomer();
+    const second = { ...first, notes: "from one till", version: 2 };
+    await till.push("customers", { newDocumentState: first });
+    await till.push("customers", { newDocumentState: second, assumedMasterState: first });
+    const late = { newDocumentState: { ...first, notes: "from the other", version: 2 }, assumedMasterState: first };
+    expect(await other.push("customers", late)).toEqual({ conflicts: [second], rejected: [] });
+  });
+
+  test("each row is judged alone, by the rules that tills link too", async () => {
+    const known = newCustomer();
+    await till.push("customers", { newDocumentState: known });
+    const fine = newCustomer();
+    const answer = await till.push(
+      "customers",
+      { newDocumentState: fine },
+      { newDocumentState: { ...newCustomer(), surprise: 1 } },
+      { newDocumentState: newCustomer({ phoneNormalized: known["phoneNormalized"] }) },
+      { newDocumentState: { ...known, customerNumber: 77_777 }, assumedMasterState: known },
+      { newDocumentState: newCustomer({ brandId: "another" }) },
+    );
+    expect(answer.rejected.map(({ code }) => code)).toEqual([
+      "SCHEMA_REJECTED",
+      "DUPLICATE",
+      "IMMUTABLE_FIELD",
+      "VALIDATION_FAILED",
+    ]);
+    expect(office.archive.get("customers", fine.id)).toBeDefined();
+  });
+
+  test.each<readonly [string, string, CollectionName, (known: WireDocument) => WireDocument]>([
+    [
+      "money in another currency",
+      "INVARIANT_VIOLATED",
+      "orders",
+      (order) => ({ ...order, discount: { amount: 1, currencyCode: "USD" } }),
+    ],
+    [
+      "a garment of another branch",
+      "VALIDATION_FAILED",
+      "order_details",
+      (garment) => ({ ...garment, id: "new", storeId: "elsewhere" }),
+    ],
+    [
+      "a frozen field",
+      "IMMUTABLE_FIELD",
+      "payments",
+      (payment) => ({ ...payment, paidAt: "2026-01-01T00:00:00.000Z" }),
+    ],
+  ])("%s is refused", async (_, code, collection, change) => {
+    const [known] = (await till.pull(collection, null, 1)).documents;
+    if (!known) throw new Error("nothing to change");
+    const next = change(known);
+    const row = { newDocumentState: next, ...(next.id === known.id && { assumedMasterState: known }) };
+    const { rejected } = await till.push(collection, row);
+    expect(rejected).toMatchObject([{ id: next.id, code }]);
+  });
+
+  test("of a voided payment only the notes can change, of a finished spell what undoes it", async () => {
+    const [payment] = office.archive.all("payments");
+    const spell = office.archive.all("designer_assignments").find(({ commissionAmount }) => commissionAmount);
+    if (!payment || !spell) throw new Error("nothing to change");
+    const voided = { ...payment, id: "a voided one", clientPaymentId: "v", paymentNumber: 8_000, cancelledAt: now() };
+    office.archive.commit([["payments", voided]]);
+    const { endedAt: _ended, commissionAmount: _earned, ...open } = spell;
+    const pushes = [
+      ["payments", voided, { notes: "why" }, 0],
+      ["payments", { ...voided, notes: "why" }, { reference: "x" }, 1],
+      ["designer_assignments", spell, { notes: "why" }, 1],
+      [
+        "designer_assignments",
+        spell,
+        { ...open, outcome: "in_progress", endedAt: undefined, commissionAmount: undefined },
+        0,
+      ],
+    ] as const;
+    for (const [collection, assumedMasterState, changes, refusals] of pushes) {
+      const row = { newDocumentState: { ...assumedMasterState, ...changes }, assumedMasterState };
+      const answer = await till.push(collection, row);
+      expect([answer.rejected.length, answer.conflicts.length]).toEqual([refusals, 0]);
+    }
+  });
+
+  test("a terminal cannot write what head office writes", async () => {
+    const answer = await till.ask("POST", "/v1/sync/push", {
+      collection: "products",
+      rows: [{ newDocumentState: { id: "x" } }],
+    });
+    expect(isAppError(answer) && answer.errors[0].code).toBe("DEVICE_WRITE_FORBIDDEN");
+  });
+
+  test("the counters of the terminal follow the numbers that it issued", async () => {
+    await till.push("customers", {
+      newDocumentState: newCustomer({ deviceCode: till.deviceCode, customerNumber: 41 }),
+    });
+    expect(office.archive.get("devices", till.deviceId)?.lastIssuedCustomerNumber).toBe(41);
+  });
+});
+
+describe("the event stream", () => {
+  test("catches up, beats, and carries what other terminals write", async () => {
+    const events = till.events();
+    expect(await nextEvent(events, "resync")).toBeDefined();
+    const customer = newCustomer();
+    await other.push("customers", { newDocumentState: customer });
+    const frame = await nextEvent(events, "customers");
+    expect(frame).toMatchObject({ documents: [customer] });
+    expect("checkpoint" in frame && (await till.pull("customers", frame.checkpoint)).documents).toEqual([]);
+
+    office.requestPrint({ kind: "customer_receipt", orderId: "an order" });
+    expect(await nextEvent(events, "print")).toEqual({ type: "print" });
+    expect(await nextEvent(events, "heartbeat")).toEqual({ type: "heartbeat" });
+    office.dropStreams("end");
+    await expect(drain(events)).resolves.toBeUndefined();
+  });
+
+  test("ends for good when the terminal is revoked", async () => {
+    const lost = await pairTestTill(office.origin, codeOf(office), "33333333");
+    const events = lost.events();
+    await nextEvent(events, "resync");
+    office.setDeviceStatus(lost.deviceCode, "revoked");
+    await drain(events);
+    await expect(drain(lost.events())).rejects.toThrow("403");
+    const refusal = await lost.ask("GET", "/v1/sync/pull?collection=brands&limit=1");
+    expect(isAppError(refusal) && refusal.errors[0].code).toBe("DEVICE_REVOKED");
+  });
+});
+
+test("faults strike where and as often as asked, and come over the wire too", async () => {
+  await fetch(`${office.origin}/dev/faults`, {
+    method: "POST",
+    body: JSON.stringify([
+      { kind: "refuse", code: "RATE_LIMITED", path: "/v1/sync/pull", times: 1 },
+      { kind: "proxy-error", status: 502, path: "/v1/sync/pull", times: 1 },
+      { kind: "gone", path: "/v1/sync/pull", times: 1 },
+      { kind: "slow", ms: 60, path: "/v1/sync/pull", times: 4 },
+    ]),
+  });
+  const probe = () => till.request("GET", "/v1/sync/pull?collection=brands&limit=1");
+  const startedAt = performance.now();
+  await expect(probe()).rejects.toThrow("fetch failed");
+  expect((await probe()).status).toBe(502);
+  expect((await probe()).status).toBe(429);
+  expect((await probe()).status).toBe(200);
+  expect(performance.now() - startedAt).toBeGreaterThan(4 * 55);
+});
+
+describe("online requests", () => {
+  const cashier = () => office.signIns.find(({ role }) => role === "cashier")?.id ?? "";
+  const manager = () => office.signIns.find(({ role }) => role === "store_manager")?.id ?? "";
+
+  test("a print request goes to the first terminal that claims it", async () => {
+    const id = office.requestPrint({ kind: "customer_receipt", orderId: "an order" });
+    const { requests } = await till.ask<{ requests: { id: string }[] }>("GET", "/v1/print-requests?status=pending");
+    expect(requests.map((request) => request.id)).toContain(id);
+    expect((await till.request("POST", `/v1/print-requests/${id}/claim`)).status).toBe(200);
+    expect(await other.ask("POST", `/v1/print-requests/${id}/claim`)).toMatchObject({
+      errors: [{ code: "STATE_CONFLICT", params: { invariant: "print-request-already-claimed" } }],
+    });
+    expect(await till.ask("GET", "/v1/print-requests?status=claimed")).toMatchObject([{ id }]);
+    await till.request("POST", `/v1/print-requests/${id}/done`, { outcome: "printed" });
+    expect(await till.ask("GET", "/v1/print-requests?status=claimed")).toEqual([]);
+  });
+
+  test("other branches' stock is what their ledgers leave", async () => {
+    const [movement] = office.archive.all("stock_movements").filter(({ storeId }) => storeId !== till.storeId);
+    const query = `productId=${movement?.productId}&userId=${cashier()}`;
+    const { items } = await till.ask<{ items: object[] }>("GET", `/v1/sync/stock-elsewhere?${query}`);
+    expect(items).toContainEqual(
+      expect.objectContaining({ variantId: movement?.variantId, onHand: movement?.quantity }),
+    );
+  });
+
+  test("an alert is reviewed once", async () => {
+    const [payment] = office.archive
+      .all("payments")
+      .filter(({ cancelledAt }) => cancelledAt === undefined)
+      .slice(-1);
+    if (!payment) throw new Error("no payment");
+    const paidAt = now();
+    const voided = { ...payment, id: "voided", paidAt, cancelledAt: paidAt };
+    office.archive.commit([["payments", voided]]);
+    const { branch } = await till.ask<{ branch: { id: string }[] }>("GET", `/v1/sync/alerts?userId=${manager()}`);
+    expect(branch.map(({ id }) => id)).toContain("payment_voided-voided");
+    const review = () => till.ask("POST", "/v1/sync/alerts/payment_voided-voided/review", { userId: manager() });
+    expect(await review()).toMatchObject({ reviewedById: manager(), readAt: expect.any(String) });
+    expect(await review()).toMatchObject({ errors: [{ code: "STATE_CONFLICT" }] });
+  });
+
+  test("a return is recorded once, pays back what it must and puts the goods back", async () => {
+    const sale = office.archive
+      .all("order_details")
+      .findLast((row) => row.goodsLine?.tracked && row.storeId === till.storeId);
+    const receipt = office.archive.all("payments").find(({ orderId }) => orderId === sale?.orderId);
+    if (!sale?.goodsLine || !receipt) throw new Error("no sale");
+    const visit = (amount: number) => ({
+      clientReturnId: "a return",
+      orderId: sale.orderId,
+      recordedById: cashier(),
+      lines: [
+        {
+          orderDetailId: sale.id,
+          entryId: "an entry",
+          quantity: sale.goodsLine?.quantity,
+          reason: "changed_mind",
+          disposition: "restock",
+        },
+      ],
+      exchangeLines: [],
+      payments: [
+        {
+          clientPaymentId: "a refund",
+          paymentNumber: 9001,
+          type: "refund",
+          method: receipt.method,
+          amount: { ...receipt.amount, amount },
+          refundsPaymentId: receipt.id,
+        },
+      ],
+    });
+    const wrong = await till.ask("POST", "/v1/sync/returns", visit(sale.unitAmount.amount - 1));
+    expect(wrong).toMatchObject({ errors: [{ params: { constraint: "settle_mismatch" } }] });
+    const first = await till.ask<object>("POST", "/v1/sync/returns", visit(sale.unitAmount.amount));
+    expect(first).toMatchObject({ replayed: false, return: { settlement: { kind: "refund" } } });
+    const second = await till.ask("POST", "/v1/sync/returns", visit(sale.unitAmount.amount));
+    expect(second).toEqual({ ...first, replayed: true });
+    expect(office.archive.get("order_details", sale.id)?.returns).toHaveLength(1);
+    expect(office.archive.all("stock_movements").at(-1)).toMatchObject({ reason: "return_restock" });
+  });
+
+  test.each([
+    ["the release key", false],
+    ["another key", true],
+  ])("an update is signed with %s", async (_, isForged) => {
+    office.publishUpdate({ version: "9.0.0", isForged });
+    const file = async (name: string) =>
+      Buffer.from(await (await fetch(new URL(name, office.updateFeedUrl))).arrayBuffer());
+    const name = /url: (.+)/.exec((await file("latest.yml")).toString())?.[1] ?? "";
+    const digest = createHash("sha512")
+      .update(await file(name))
+      .digest();
+    const signature = Buffer.from((await file(`${name}.sig`)).toString().trim(), "base64");
+    const key = createPublicKey({ key: Buffer.from(office.updatePublicKey, "base64"), format: "der", type: "spki" });
+    expect(verify(null, digest, key, signature)).toBe(!isForged);
+  });
+});
+
+test("everything is still there after a restart, but for a write that a crash cut off", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "head-office-"));
+  const dataFile = join(folder, "data.jsonl");
+  try {
+    const before = await startHeadOffice({ dataFile, country: "AE" });
+    const first = await pairTestTill(before.origin, codeOf(before));
+    const { documents, checkpoint } = await first.pullAll("customers");
+    const customer = { ...documents[0]!, notes: "kept" };
+    await first.push("customers", { newDocumentState: customer, assumedMasterState: documents[0]! });
+    await before.close();
+    appendFileSync(dataFile, '99999999\tcustomers\t"half');
+
+    const url = `/v1/sync/pull?collection=customers&limit=9&updatedAt=${checkpoint?.updatedAt}&id=${checkpoint?.id}`;
+    const headers = { authorization: `Bearer ${first.deviceToken}` };
+    for (const expected of [[customer], [customer, { id: "written since" }]]) {
+      const after = await startHeadOffice({ dataFile });
+      expect(await (await fetch(after.origin + url, { headers })).json()).toMatchObject({ documents: expected });
+      const [known] = after.archive.all("customers");
+      if (known) after.archive.commit([["customers", { ...known, id: "written since" }]]);
+      await after.close();
+    }
+    const anew = await startHeadOffice({ dataFile, isFresh: true });
+    expect(anew.archive.get("customers", customer.id)).toBeUndefined();
+    await anew.close();
+  } finally {
+    rmSync(folder, { recursive: true });
+  }
+});
+
+const now = (): string => new Date().toISOString();
+
+let customers = 0;
+
+function newCustomer(changes: object = {}): WireDocument {
+  const number = ++customers;
+  return {
+    id: `customer-${number}`,
+    createdAt: now(),
+    updatedAt: now(),
+    version: 1,
+    deletedAt: "",
+    brandId: till.brandId,
+    clientCustomerId: `client-${number}`,
+    customerNumber: 50_000 + number,
+    deviceCode: "T9",
+    name: "Test",
+    phone: `0900${number}`,
+    phoneNormalized: `0900${number}`,
+    _deleted: false,
+    ...changes,
+  };
+}
+
+/** The next event of this type, or of this collection. */
+async function nextEvent(events: AsyncGenerator<StreamEvent>, wanted: string): Promise<StreamEvent> {
+  for (;;) {
+    const { value, done } = (await events.next()) as IteratorResult<StreamEvent, undefined>;
+    if (done || !value) throw new Error(`The stream ended before ${wanted}.`);
+    if (wanted === ("type" in value ? value.type : value.collection)) return value;
+  }
+}
+
+async function drain(events: AsyncGenerator<StreamEvent>): Promise<void> {
+  for await (const _ of events);
+}

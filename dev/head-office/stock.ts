@@ -1,0 +1,59 @@
+import type { StockMovement } from "#shared/collections/stock-movement/stock-movement.schema.ts";
+import { appError } from "#shared/errors.ts";
+import { canInStore } from "#shared/utils/capability-checks.ts";
+import type { Capability } from "#shared/constants/capabilities.ts";
+import type { User } from "#shared/collections/user/user.schema.ts";
+import { compareInstants } from "#shared/utils/instants.ts";
+import { subtractStockQuantities, sumStockQuantities } from "#shared/utils/quantities.ts";
+import { stockDirection } from "#shared/utils/stock-quantity.ts";
+import type { Archive } from "#dev/head-office/archive.ts";
+import type { DeviceRoutes } from "#dev/head-office/devices.ts";
+
+/** What the ledger leaves on the shelf. */
+function onHandOf(movements: readonly StockMovement[]): number {
+  return movements
+    .toSorted((a, b) => compareInstants(a.occurredAt, b.occurredAt) || (a.id < b.id ? -1 : 1))
+    .reduce((onHand, { reason, quantity = 0, countedQuantity = 0 }) => {
+      const direction = stockDirection(reason);
+      if (direction === "anchor") return countedQuantity;
+      return direction === "in" ? sumStockQuantities([onHand, quantity]) : subtractStockQuantities(onHand, quantity);
+    }, 0);
+}
+
+/** The person for whom a terminal asks, who must hold the capability in its store. */
+export function personWith(
+  archive: Archive,
+  capability: Capability,
+  store: { readonly storeId: string; readonly brandId: string },
+  userId: string | null | undefined,
+): User {
+  const user = archive.get("users", userId ?? "");
+  const place = { id: store.storeId, brandId: store.brandId };
+  if (user && canInStore(user, capability, place, archive.all("role_configs"))) return user;
+  throw appError("CAPABILITY_REQUIRED", `This needs ${capability}.`, { capability });
+}
+
+export const stockRoutes = (archive: Archive): DeviceRoutes => ({
+  "GET /v1/sync/stock-elsewhere"({ device, query }) {
+    personWith(archive, "inventory.stock_elsewhere", device, query.get("userId"));
+    const productId = query.get("productId");
+    const movements = archive
+      .all("stock_movements")
+      .filter((movement) => movement.productId === productId && movement.storeId !== device.storeId);
+    const variants = archive.all("product_variants").filter((variant) => variant.productId === productId);
+    const stores = archive
+      .all("stores")
+      .filter(({ id, brandId }) => id !== device.storeId && brandId === device.brandId);
+    return {
+      readAt: new Date().toISOString(),
+      items: stores.flatMap(({ id: storeId, name: storeName }) =>
+        variants.map(({ id: variantId }) => ({
+          storeId,
+          storeName,
+          variantId,
+          onHand: onHandOf(movements.filter((one) => one.storeId === storeId && one.variantId === variantId)),
+        })),
+      ),
+    };
+  },
+});

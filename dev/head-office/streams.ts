@@ -1,0 +1,55 @@
+import type { ServerResponse } from "node:http";
+import type { Device } from "#shared/collections/device/device.schema.ts";
+import type { Faults } from "#dev/head-office/faults.ts";
+import { HANDLED } from "#dev/head-office/http.ts";
+import type { StreamEvent } from "#dev/head-office/wire.ts";
+
+const PATH = "/v1/sync/stream";
+/** A terminal that does not read is let go; it catches up when it returns. */
+const MAX_WAITING_BYTES = 8 * 1024 * 1024;
+
+export type Streams = ReturnType<typeof createStreams>;
+
+/** The open event streams of the terminals. */
+export function createStreams(faults: Faults, heartbeatMs: number) {
+  const open = new Map<ServerResponse, Device>();
+  const heartbeat = setInterval(() => send({ type: "heartbeat" }), heartbeatMs);
+  heartbeat.unref();
+
+  return {
+    open(device: Device, response: ServerResponse): typeof HANDLED {
+      response.writeHead(200, { "content-type": "text/event-stream", "cache-control": "no-cache" });
+      response.flushHeaders();
+      response.on("close", () => open.delete(response));
+      if (faults.strike("silent-stream", PATH)) return HANDLED;
+      open.set(response, device);
+      // Whatever happened meanwhile is pulled.
+      write(response, { type: "resync", reason: "the stream has just been opened" });
+      return HANDLED;
+    },
+    send,
+
+    /** `end` as a server does that restarts in good order, `cut` as a broken line. */
+    drop(how: "end" | "cut", isMeant: (device: Device) => boolean = () => true): void {
+      for (const [response, device] of open) {
+        if (!isMeant(device)) continue;
+        open.delete(response);
+        if (how === "end") response.end();
+        else response.destroy();
+      }
+    },
+    close: (): void => clearInterval(heartbeat),
+  };
+
+  function send(event: StreamEvent, isMeant: (device: Device) => boolean = () => true): void {
+    for (const [response, device] of open) if (isMeant(device)) write(response, event);
+  }
+
+  function write(response: ServerResponse, event: StreamEvent): void {
+    const frame = `data: ${JSON.stringify(event)}\n\n`;
+    const slow = faults.strike("slow", PATH);
+    if (slow) setTimeout(() => response.write(frame), slow.ms);
+    else response.write(frame);
+    if (response.writableLength > MAX_WAITING_BYTES) response.destroy();
+  }
+}

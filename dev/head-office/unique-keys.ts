@@ -1,0 +1,65 @@
+import { COLLECTION_SOFT_DELETES, type CollectionName } from "#shared/constants/collections.ts";
+import type { UniqueKey } from "#shared/rules/model.ts";
+import { integrityRulesFor } from "#shared/rules/registry.ts";
+import type { WireDocument } from "#dev/head-office/wire.ts";
+
+interface TakenKey {
+  readonly key: UniqueKey;
+  /** Whose it is. */
+  readonly id: string;
+}
+
+export type UniqueKeys = ReturnType<typeof indexUniqueKeys>;
+
+/** What a collection's rules keep unique, as one index for each key. */
+export function indexUniqueKeys(collection: CollectionName, documents: Iterable<WireDocument>) {
+  const indexes = (integrityRulesFor(collection)?.unique ?? []).map((key) => ({
+    key,
+    owners: new Map<string, string>(),
+  }));
+  for (const document of documents) replace(undefined, document);
+  return { takenBy, replace };
+
+  function takenBy(document: WireDocument): TakenKey | undefined {
+    for (const { key, owners } of indexes) {
+      for (const entry of entriesOf(collection, key, document)) {
+        const id = owners.get(entry);
+        if (id !== undefined && id !== document.id) return { key, id };
+      }
+    }
+    return undefined;
+  }
+
+  function replace(previous: WireDocument | undefined, next: WireDocument): void {
+    for (const { key, owners } of indexes) {
+      if (previous) for (const entry of entriesOf(collection, key, previous)) owners.delete(entry);
+      for (const entry of entriesOf(collection, key, next)) owners.set(entry, next.id);
+    }
+  }
+}
+
+/** One for each combination, where a field runs through a list. None for a document that the key does not bind. */
+function entriesOf(
+  collection: CollectionName,
+  { fields, where = {}, ...key }: UniqueKey,
+  document: WireDocument,
+): string[] {
+  const isLive = !COLLECTION_SOFT_DELETES[collection] || document["deletedAt"] === "";
+  if (!isLive || Object.entries(where).some(([field, value]) => document[field] !== value)) return [];
+  const combinations = fields.reduce<readonly unknown[][]>(
+    (heads, field) => heads.flatMap((head) => valuesAt(document, field).map((value) => [...head, value])),
+    [[]],
+  );
+  return combinations.map((combination) => {
+    const entry = JSON.stringify(combination);
+    return key.caseInsensitive ? entry.toLowerCase() : entry;
+  });
+}
+
+/** The values under a dotted path, one for each element of the lists that it runs through; null where there is none. */
+export function valuesAt(value: unknown, path: string): readonly unknown[] {
+  const [field = "", ...rest] = path.split(".");
+  const member = (value as Readonly<Record<string, unknown>> | null)?.[field] ?? null;
+  const members: readonly unknown[] = Array.isArray(member) ? member : [member];
+  return rest.length === 0 ? members : members.flatMap((one) => valuesAt(one, rest.join(".")));
+}

@@ -1,0 +1,147 @@
+import { expect, test } from "vitest";
+
+import { COLLECTION_NAMES, type CollectionName } from "#shared/constants/collections.ts";
+import { SUPPORTED_COUNTRIES, type CountryCode } from "#shared/constants/countries.ts";
+import { countryFeatureProblems, GATED_FIELDS } from "#shared/utils/country-gate.ts";
+import { DEVICE_COUNTER_NAMES, DEVICE_COUNTER_SOURCES } from "#shared/device-counters.ts";
+import { validateDocument } from "#shared/registry/validation.ts";
+import type { Reference } from "#shared/rules/model.ts";
+import { integrityRulesFor } from "#shared/rules/registry.ts";
+import { keysOf } from "#shared/utils/keys-of.ts";
+import { tappePathProblem } from "#shared/utils/path-data.ts";
+import { toInternationalPhone } from "#shared/utils/phone.ts";
+import { brokenInvariant } from "#dev/head-office/invariants.ts";
+import { indexUniqueKeys, valuesAt } from "#dev/head-office/unique-keys.ts";
+import type { WireDocument } from "#dev/head-office/wire.ts";
+import { buildShop, type ShopSize } from "#dev/shop/build-shop.ts";
+import type { ShopDocuments } from "#dev/shop/builder.ts";
+import { totalOfOrder } from "#dev/shop/order-total.ts";
+
+const now = Date.parse("2026-03-05T12:00:00.000Z");
+const shopOf = (country: CountryCode, size: ShopSize = "small") => buildShop({ country, size, seed: 7, now });
+
+test.each([
+  ...keysOf(SUPPORTED_COUNTRIES).map((country) => [country, "small"] as const),
+  ["IR", "empty"] as const,
+  ["IR", "large"] as const,
+])(
+  "every document of the shop %s (%s) is one that head office and the till accept",
+  (country, size) => {
+    const shop = shopOf(country, size);
+    const everything = new Map(COLLECTION_NAMES.map((name) => [name, byId(shop[name])]));
+    const [brand] = shop.brands;
+    if (!brand) throw new Error("no brand");
+
+    const problems = COLLECTION_NAMES.flatMap((name) => {
+      const documents: readonly WireDocument[] = shop[name];
+      const uniqueKeys = indexUniqueKeys(name, documents);
+      return documents.flatMap((document) => {
+        const faults = [
+          validateDocument(name, document)?.message,
+          brokenInvariant(name, document, brand, true),
+          uniqueKeys.takenBy(document)?.key.message,
+          Object.values(document).includes(undefined) ? "holds what no file keeps" : undefined,
+          ...danglingReferences(name, document, everything),
+          ...(name in GATED_FIELDS
+            ? countryFeatureProblems(country, name, document).map(({ message }) => message)
+            : []),
+          ...(String(document["createdAt"]) > new Date(now).toISOString() ? ["is from the future"] : []),
+        ];
+        return faults.filter((fault) => fault !== undefined).map((fault) => `${name} ${document.id}: ${fault}`);
+      });
+    });
+    expect(problems.slice(0, 10)).toEqual([]);
+  },
+  60_000,
+);
+
+test.each(keysOf(SUPPORTED_COUNTRIES))("the books of the shop %s add up", (country) => {
+  const shop = shopOf(country);
+  for (const order of shop.orders) {
+    const garments = shop.order_details.filter(({ orderId }) => orderId === order.id);
+    const paid = shop.payments
+      .filter(({ orderId, cancelledAt }) => orderId === order.id && !cancelledAt)
+      .reduce((sum, { type, amount, cashRounding }) => {
+        const value = amount.amount + (cashRounding?.amount ?? 0);
+        return type === "payment" ? sum + value : sum - value;
+      }, 0);
+    const total = totalOfOrder(order, garments);
+    expect(paid).toBeLessThanOrEqual(total);
+    expect(order.paymentStatus).toBe(paid === 0 ? "unpaid" : paid < total ? "partially_paid" : "paid");
+  }
+
+  for (const garment of shop.order_details) {
+    const selected = garment.appliedAttributes.flatMap(({ fields }) =>
+      fields.flatMap((field) => field.selectedOptions ?? []),
+    );
+    const sum = selected.reduce((total, { lineTotal }) => total + (lineTotal?.amount ?? 0), 0);
+    expect(garment.unitAmount.amount).toBe(garment.goodsLine ? garment.unitAmount.amount : sum);
+    expect(garment.shelfId !== undefined).toBe(garment.status === "ready_for_delivery");
+    const open = shop.designer_assignments.filter(
+      ({ orderDetailId, outcome }) => orderDetailId === garment.id && outcome === "in_progress",
+    );
+    expect(open).toHaveLength(garment.status === "with_designer" ? 1 : 0);
+  }
+
+  for (const device of shop.devices) {
+    for (const counter of DEVICE_COUNTER_NAMES) {
+      const { collection, numberField } = DEVICE_COUNTER_SOURCES[counter];
+      const issued = (shop[collection] as readonly WireDocument[])
+        .filter(({ deviceCode }) => deviceCode === device.deviceCode)
+        .map((document) => document[numberField]);
+      expect(issued).toEqual(Array.from({ length: device[counter] }, (_, index) => index + 1));
+    }
+  }
+});
+
+test.each(keysOf(SUPPORTED_COUNTRIES))("the shop %s is a living one", (country) => {
+  const shop = shopOf(country);
+  expect(shop.order_details.map(({ status }) => status)).toEqual(
+    expect.arrayContaining(["pending", "with_designer", "ready_for_delivery", "delivered"]),
+  );
+  expect(new Set(shop.orders.map(({ businessLine }) => businessLine)).size).toBe(
+    shop.brands[0]?.enabledBusinessLines.length,
+  );
+  expect(shop.customers.filter(({ phone }) => !toInternationalPhone(phone, country))).toEqual([]);
+  expect(shop.tappe_tiles.flatMap(({ paths }) => paths.flatMap((path) => tappePathProblem(path) ?? []))).toEqual([]);
+});
+
+test("the same seed gives the same shop, another seed another one", () => {
+  expect(shopOf("AE")).toEqual(shopOf("AE"));
+  expect(buildShop({ country: "AE", size: "small", seed: 8, now }).customers[0]).not.toEqual(shopOf("AE").customers[0]);
+});
+
+type Everything = ReadonlyMap<CollectionName, ReadonlyMap<string, WireDocument>>;
+
+const byId = (documents: ShopDocuments[CollectionName]): ReadonlyMap<string, WireDocument> =>
+  new Map(documents.map((document) => [document.id, document]));
+
+function danglingReferences(name: CollectionName, document: WireDocument, everything: Everything): string[] {
+  const references: Readonly<Partial<Record<string, Reference>>> = integrityRulesFor(name)?.references ?? {};
+  return Object.entries(references).flatMap(([path, reference]) => {
+    if (!reference) return [];
+    const ids = valuesAt(document, path).filter((id) => typeof id === "string");
+    if (reference.required && ids.length === 0 && !path.includes(".")) return [`${path} is missing`];
+    return ids.flatMap((id) => {
+      const target = everything.get(reference.target)?.get(id);
+      if (!target) return [`${path} leads nowhere`];
+      const brandOf = (one: WireDocument, collection: CollectionName) =>
+        one[collection === "brands" ? "id" : "brandId"];
+      const { invariants = [], denormalize = [] } = reference;
+      return [
+        ...(invariants.includes("SAME_BRAND") && brandOf(target, reference.target) !== brandOf(document, name)
+          ? [`${path} is of another brand`]
+          : []),
+        ...(invariants.includes("SAME_STORE") && target["storeId"] !== document["storeId"]
+          ? [`${path} is of another store`]
+          : []),
+        ...(invariants.includes("SAME_ORDER") && target["orderId"] !== document["orderId"]
+          ? [`${path} is of another order`]
+          : []),
+        ...denormalize.flatMap(({ field, fromField }) =>
+          path.includes(".") || document[field] === target[fromField] ? [] : [`${field} is not a copy of ${fromField}`],
+        ),
+      ];
+    });
+  });
+}

@@ -1,0 +1,108 @@
+import { DEFAULT_DAY_OFF_BY_COUNTRY } from "#shared/constants/calendars.ts";
+import { type CountryCode, SUPPORTED_COUNTRIES } from "#shared/constants/countries.ts";
+import { tradingZoneFor } from "#shared/utils/trading-zone.ts";
+import { createBuilder, type ShopDocuments } from "#dev/shop/builder.ts";
+import { createCalendar, DAY } from "#dev/shop/calendar.ts";
+import { EMIRATES } from "#dev/shop/countries/emirates.ts";
+import { IRAN } from "#dev/shop/countries/iran.ts";
+import { PAKISTAN } from "#dev/shop/countries/pakistan.ts";
+import { UNITED_STATES } from "#dev/shop/countries/united-states.ts";
+import { createClientele } from "#dev/shop/customers.ts";
+import { linesOf, type ShopDescription } from "#dev/shop/description.ts";
+import { stockGoods } from "#dev/shop/goods.ts";
+import { writeForm } from "#dev/shop/order-form.ts";
+import { fillShelves, takeOrders } from "#dev/shop/orders.ts";
+import { collectPatterns } from "#dev/shop/patterns.ts";
+import { payArtisans, payWages } from "#dev/shop/payroll.ts";
+import { declareHolidays, foundBrand, furnish, installTills } from "#dev/shop/premises.ts";
+import { createRandom } from "#dev/shop/random.ts";
+import { hireStaff, keepAttendance } from "#dev/shop/staff.ts";
+import { closeDays, openTill } from "#dev/shop/till.ts";
+import { openWorkshop } from "#dev/shop/workshop.ts";
+
+const SHOPS: Readonly<Record<CountryCode, ShopDescription>> = {
+  IR: IRAN,
+  PK: PAKISTAN,
+  US: UNITED_STATES,
+  AE: EMIRATES,
+};
+
+/**
+ * `empty` is a shop on its first morning, `small` the last weeks of a quiet one, `large` a busy one after three years with
+ * some 100,000 documents.
+ */
+export const SHOP_SIZES = {
+  empty: { days: 1, garmentsPerDay: 0 },
+  small: { days: 45, garmentsPerDay: 9 },
+  large: { days: 3 * 365, garmentsPerDay: 24 },
+} as const;
+export type ShopSize = keyof typeof SHOP_SIZES;
+
+export interface ShopOptions {
+  readonly country: CountryCode;
+  readonly size: ShopSize;
+  readonly seed: number;
+  /** The moment at which the shop's history ends. */
+  readonly now: number;
+}
+
+/** The whole shop but for its passwords. The same options always give the same documents. */
+export function buildShop({ country, size, seed, now }: ShopOptions): ShopDocuments {
+  const description = SHOPS[country];
+  const { days, garmentsPerDay } = SHOP_SIZES[size];
+  const [{ timeZone }] = description.stores;
+  const calendar = createCalendar({
+    zone: tradingZoneFor(country, timeZone, description.brand.timeZone),
+    from: now - days * DAY,
+    to: now + 60 * DAY,
+    dayOff: DEFAULT_DAY_OFF_BY_COUNTRY[country],
+    holidays: new Set(Object.keys(description.holidays)),
+    hours: description.hours,
+  });
+  const shop = createBuilder({
+    description,
+    countryCode: country,
+    currencyCode: SUPPORTED_COUNTRIES[country].currencyCode,
+    random: createRandom(seed),
+    calendar,
+    now,
+    since: now - days * DAY,
+  });
+
+  const { brand, store, newStore } = foundBrand(shop);
+  const staff = hireStaff(shop, [store.id, newStore.id]);
+  declareHolidays(shop);
+  furnish(shop, staff, store.id);
+  furnish(shop, staff, newStore.id);
+  const devices = installTills(shop, staff, store.id);
+  const [firstTill] = devices;
+  if (!firstTill) throw new Error("The shop has no till.");
+
+  const forms = Object.fromEntries(
+    linesOf(description).map(({ businessLine, line }) => [
+      businessLine,
+      writeForm(shop, staff.owner, businessLine, line),
+    ]),
+  );
+  const till = openTill(shop, brand, store);
+  const counter = {
+    brand,
+    store,
+    devices,
+    staff,
+    forms,
+    till,
+    patterns: forms["tappe"] && collectPatterns(shop, staff.owner, forms["tappe"]),
+    warehouse: stockGoods(shop, staff.owner, store.id, newStore.id),
+    clientele: createClientele(shop),
+    workshop: openWorkshop(shop, staff),
+  };
+  takeOrders(shop, counter, garmentsPerDay);
+  fillShelves(shop, store.id);
+  till.writePayments();
+  closeDays(shop, staff, store.id);
+  payArtisans(shop, staff, store, firstTill);
+  payWages(shop, staff);
+  keepAttendance(shop, staff, store.id);
+  return shop.documents;
+}

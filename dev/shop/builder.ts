@@ -1,0 +1,104 @@
+import type { User } from "#shared/collections/user/user.schema.ts";
+import {
+  COLLECTION_NAMES,
+  COLLECTION_SOFT_DELETES,
+  COLLECTION_TENANCY,
+  type CollectionName,
+} from "#shared/constants/collections.ts";
+import type { CountryCode } from "#shared/constants/countries.ts";
+import { SUPPORTED_CURRENCIES } from "#shared/constants/currencies.ts";
+import type { CurrencyCode } from "#shared/constants/currencies.ts";
+import type { Documents } from "#shared/registry/schemas.ts";
+import { type Money, money } from "#shared/utils/money.ts";
+import type { ShopCalendar } from "#dev/shop/calendar.ts";
+import type { ShopDescription } from "#dev/shop/description.ts";
+import type { Random } from "#dev/shop/random.ts";
+
+/** A document while it is being written. */
+export type Draft<C extends CollectionName> = { -readonly [F in keyof Documents[C]]: Documents[C][F] };
+
+export type ShopDocuments = { readonly [C in CollectionName]: Draft<C>[] };
+
+/** What `add` fills in by itself; `id` and `brandId` only where they are not given. */
+type Filled = "id" | "createdAt" | "updatedAt" | "version" | "deletedAt" | "brandId";
+type NewDocument<C extends CollectionName> = Omit<Documents[C], Filled> & { readonly id?: string };
+
+export type Actor = Pick<User, "id" | "name">;
+
+export type ShopBuilder = ReturnType<typeof createBuilder>;
+
+/** Collects the documents of a shop, each as the program that writes it would have stored it. */
+export function createBuilder(options: {
+  readonly description: ShopDescription;
+  readonly countryCode: CountryCode;
+  readonly currencyCode: CurrencyCode;
+  readonly random: Random;
+  readonly calendar: ShopCalendar;
+  readonly now: number;
+  /** When the first store opened, as far as the records go back. */
+  readonly since: number;
+}) {
+  const { currencyCode, random, now } = options;
+  const documents = Object.fromEntries(COLLECTION_NAMES.map((name) => [name, []])) as unknown as ShopDocuments;
+  const brandId = random.id(options.since);
+  const minorUnits = 10 ** SUPPORTED_CURRENCIES[currencyCode].decimalPlaces;
+
+  return {
+    ...options,
+    documents,
+    brandId,
+    minorUnits,
+
+    /** From whole units of the currency. */
+    price: (amount: number): Money => money(amount * minorUnits, currencyCode),
+
+    add<C extends CollectionName>(
+      collection: C,
+      at: number,
+      actor: Actor | undefined,
+      fields: NewDocument<C>,
+    ): Draft<C> {
+      const instant = iso(at);
+      const document = {
+        id: random.id(at),
+        createdAt: instant,
+        updatedAt: instant,
+        version: 1,
+        ...(COLLECTION_SOFT_DELETES[collection] && { deletedAt: "" }),
+        ...(COLLECTION_TENANCY[collection].startsWith("brand") && { brandId }),
+        ...(actor && {
+          createdById: actor.id,
+          createdByName: actor.name,
+          lastModifiedById: actor.id,
+          lastModifiedByName: actor.name,
+        }),
+        ...fields,
+      } as unknown as Draft<C>;
+      documents[collection].push(document);
+      return document;
+    },
+
+    /** Changes a document at an instant, if that has come yet. */
+    change<D extends Stamped>(document: D, at: number, actor: Actor, changes: Partial<D>): boolean {
+      if (at > now) return false;
+      const instant = iso(at);
+      Object.assign(document, changes, {
+        // Changes are not written down in the order in which they happened.
+        updatedAt: instant > document.updatedAt ? instant : document.updatedAt,
+        version: document.version + 1,
+        lastModifiedById: actor.id,
+        lastModifiedByName: actor.name,
+      });
+      return true;
+    },
+  };
+}
+
+interface Stamped {
+  updatedAt: string;
+  version: number;
+  lastModifiedById?: string;
+  lastModifiedByName?: string;
+}
+
+export const iso = (at: number): string => new Date(at).toISOString();

@@ -1,0 +1,323 @@
+import type { PricingTier } from "#shared/constants/catalogue.ts";
+import type { BusinessLine } from "#shared/constants/business-lines.ts";
+import { money } from "#shared/utils/money.ts";
+import { formatOrderNumber } from "#shared/utils/order-number.ts";
+import { DAY, HOUR, MINUTE, type ShopDay } from "#dev/shop/calendar.ts";
+import { type Actor, type Draft, iso, type ShopBuilder } from "#dev/shop/builder.ts";
+import type { Clientele, Customer } from "#dev/shop/customers.ts";
+import { type LineDescription, linesOf } from "#dev/shop/description.ts";
+import type { Warehouse } from "#dev/shop/goods.ts";
+import { fillForm, type FormField, type OrderForm, roundTo } from "#dev/shop/order-form.ts";
+import { totalOfOrder } from "#dev/shop/order-total.ts";
+import { designFor, isLaneQuestion, type PatternLibrary, USUAL_SET_SIZE } from "#dev/shop/patterns.ts";
+import type { Staff } from "#dev/shop/staff.ts";
+import type { Tender, Till } from "#dev/shop/till.ts";
+import type { Workshop } from "#dev/shop/workshop.ts";
+
+/** Drawings are kept since the pattern builder came, which was not long ago. */
+const DESIGNS_SINCE = 60 * DAY;
+/** A profile is worth saving from so many sizes on. */
+const PROFILE_SIZES = 4;
+
+export interface Counter {
+  readonly brand: Draft<"brands">;
+  readonly store: Draft<"stores">;
+  readonly devices: readonly Draft<"devices">[];
+  readonly staff: Staff;
+  readonly forms: Readonly<Partial<Record<BusinessLine, OrderForm>>>;
+  readonly patterns: PatternLibrary | undefined;
+  readonly warehouse: Warehouse;
+  readonly clientele: Clientele;
+  readonly workshop: Workshop;
+  readonly till: Till;
+}
+
+export function takeOrders(shop: ShopBuilder, counter: Counter, garmentsPerDay: number): void {
+  const { random, calendar, description, now, since } = shop;
+  const lines = linesOf(description).map(({ line }) => line);
+  const shares = lines.reduce((sum, { share }) => sum + share, 0);
+  const garmentsPerOrder = lines.reduce((sum, { share, pieces }) => sum + (share * (1 + pieces)) / 2, 0) / shares;
+  const { opens, closes } = description.hours;
+  for (const day of calendar.days) {
+    if (!day.isTrading || day.startsAt < since || day.startsAt > now) continue;
+    const count = Math.round((garmentsPerDay / garmentsPerOrder) * random.between(0.5, 1.5));
+    const times = Array.from({ length: count }, () => day.startsAt + random.between(opens, closes - 0.5) * HOUR);
+    for (const at of times.sort((a, b) => a - b)) {
+      if (at <= now) takeOrder(shop, counter, Math.floor(at), day);
+    }
+  }
+}
+
+function takeOrder(shop: ShopBuilder, counter: Counter, at: number, day: ShopDay): void {
+  const { random, calendar, description } = shop;
+  const { store, staff, clientele, till } = counter;
+  const { businessLine, line } = random.weighted(linesOf(description), ({ line: { share } }) => share);
+
+  const post = random.whole(0, counter.devices.length - 1);
+  const [device, cashier] = [counter.devices[post], staff.cashiers[post] ?? staff.manager];
+  if (!device) throw new Error("The shop has no till.");
+  // In its first weeks a shop meets new people; later most have been there before.
+  const returning = Math.min(0.65, (at - shop.since) / (40 * DAY));
+  const customer = clientele.next(line.customers, at - 3 * MINUTE, device, cashier, returning);
+
+  const isGoods = businessLine === "retail";
+  const isRush = !isGoods && random.chance(0.08);
+  const promisedAt = calendar.whenOpen(
+    day.startsAt +
+      17 * HOUR +
+      Math.max(1, Math.round(line.daysToMake * (isRush ? 0.5 : random.between(0.8, 1.3)))) * DAY,
+  );
+  const order = shop.add("orders", at, cashier, {
+    storeId: store.id,
+    clientOrderId: random.id(at),
+    businessLine,
+    deviceId: device.id,
+    deviceCode: device.deviceCode,
+    orderNumber: ++device.lastIssuedOrderNumber,
+    trackingToken: random.symbols(26),
+    customerId: customer.record.id,
+    customerName: customer.record.name,
+    customerPhone: customer.record.phone,
+    createdById: cashier.id,
+    ...(!isGoods && { promisedDeliveryDate: calendar.dayOf(promisedAt).date }),
+    paymentStatus: "unpaid",
+  });
+  const visit: Visit = {
+    shop,
+    counter,
+    order,
+    line,
+    customer,
+    at,
+    promisedAt,
+    cashier,
+    tier: isRush ? "rush" : "normal",
+  };
+
+  if (isGoods) {
+    const rows = sellGoods(visit);
+    const total = totalOfOrder(order, rows);
+    till.take({ order, total, amount: total, at: at + MINUTE, device, cashier });
+    return;
+  }
+
+  const garments = Array.from({ length: random.whole(1, line.pieces) }, (_, index) => takeGarment(visit, index + 1));
+  const step = description.roundSum * shop.minorUnits;
+  const fullPrice = totalOfOrder(
+    order,
+    garments.map(({ garment }) => garment),
+  );
+  const discount = random.chance(0.07) ? roundTo(0.08 * fullPrice, step) : 0;
+  if (discount > 0) order.discount = money(discount, shop.currencyCode);
+  const total = fullPrice - discount;
+
+  const depositShare = random.weighted([0, 0.5, 1], (share) => (share === 0.5 ? 3 : 1));
+  const deposit = till.take({
+    order,
+    total,
+    amount: Math.min(total, roundTo(total * depositShare, step)),
+    at: at + MINUTE,
+    device,
+    cashier,
+  });
+  if (deposit.amount > 0 && random.chance(0.01)) till.take({ ...deposit, at: at + 2 * MINUTE, isMistake: true });
+
+  const cancelledAt = calendar.whenOpen(at + random.between(0.5, 2) * HOUR);
+  if (random.chance(0.02) && cancelledAt <= shop.now) cancel(visit, garments, deposit, cancelledAt);
+  else carryOut(visit, garments, total - deposit.amount, { total, device });
+}
+
+interface Visit {
+  readonly shop: ShopBuilder;
+  readonly counter: Counter;
+  readonly order: Draft<"orders">;
+  readonly line: LineDescription;
+  readonly customer: Customer;
+  readonly at: number;
+  readonly promisedAt: number;
+  readonly cashier: Actor;
+  readonly tier: PricingTier;
+}
+
+interface TakenGarment extends Pick<ReturnType<typeof fillForm>, "handWork"> {
+  readonly garment: Draft<"order_details">;
+}
+
+function takeGarment(visit: Visit, detailNumber: number): TakenGarment {
+  const { shop, counter, order, line, customer, at, cashier, tier } = visit;
+  const { random, calendar, description } = shop;
+  const { businessLine } = order;
+  const form = counter.forms[businessLine] ?? [];
+  const sizes = new Map<string, number>();
+  const codes = new Map<string, string>();
+  const { appliedAttributes, unitAmount, handWork } = fillForm(shop, form, tier, answerTo);
+
+  const profile = customer.profiles.get(businessLine);
+  const measurement = profile?.measurements[0];
+  if (!profile && sizes.size >= PROFILE_SIZES && random.chance(0.7)) {
+    counter.clientele.saveProfile(customer, businessLine, form, sizes, at, cashier);
+  }
+  const hasTrial = line.workflow?.offersTrial && visit.promisedAt - at > 6 * DAY && random.chance(0.4);
+  const id = random.id(at);
+  const cloth = chooseCloth(visit, id);
+  const garment = shop.add("order_details", at, cashier, {
+    id,
+    storeId: order.storeId,
+    clientOrderDetailId: random.id(at),
+    orderId: order.id,
+    detailNumber,
+    quantity: !cloth && random.chance(0.06) ? 2 : 1,
+    pricingTier: tier,
+    status: "pending",
+    appliedAttributes,
+    unitAmount,
+    ...taxOf(counter, businessLine),
+    ...(profile &&
+      measurement && {
+        sourceProfileId: profile.id,
+        sourceProfileLabel: profile.label,
+        sourceProfileMeasurementId: measurement.id,
+      }),
+    ...(cloth && { cloth }),
+    ...(hasTrial && { trialDate: calendar.dayOf(calendar.whenOpen(visit.promisedAt - 3 * DAY)).date }),
+    ...(random.chance(0.12) && { notes: random.pick(description.words.garmentNotes) }),
+  });
+  if (counter.patterns && codes.size > 0) saveDesign(visit, garment, counter.patterns, codes);
+  return { garment, handWork };
+
+  function answerTo(formField: FormField): string | number | undefined {
+    const { field, description: question } = formField;
+    if (question.type === "NUMBER") {
+      const size = counter.clientele.sizeOf(customer, field.id, question);
+      sizes.set(field.id, size);
+      return size;
+    }
+    if (question.type === "SELECT") return undefined;
+    if (!isLaneQuestion(formField)) return random.pick(question.examples);
+    const code = random.pick(counter.patterns?.stripCodes ?? [""]);
+    codes.set(field.id, code);
+    return code;
+  }
+}
+
+function chooseCloth({ shop, counter, order, at, cashier }: Visit, garmentId: string): Draft<"order_details">["cloth"] {
+  const { random, description } = shop;
+  const rolls = counter.warehouse.clothFor(order.businessLine);
+  if (rolls.length === 0 || random.chance(0.35)) return undefined;
+  if (random.chance(0.4)) return { kind: "own", note: description.words.ownCloth };
+  const roll = random.pick(rolls);
+  const sale = { at, by: cashier, sourceId: garmentId, referenceNumber: formatOrderNumber(order) };
+  const { goodsLine } = counter.warehouse.sell(roll, counter.warehouse.usualQuantity(roll), sale);
+  return { kind: "stock", ...goodsLine };
+}
+
+function saveDesign(
+  { shop, order, at, cashier }: Visit,
+  garment: Draft<"order_details">,
+  patterns: PatternLibrary,
+  codes: ReadonlyMap<string, string>,
+): void {
+  const answers = garment.appliedAttributes.flatMap(({ fields }) => fields);
+  const isUsualSize = answers.every(({ numberValue = USUAL_SET_SIZE }) => numberValue === USUAL_SET_SIZE);
+  if (at < shop.now - DESIGNS_SINCE || !isUsualSize) return;
+  const labels = answers.flatMap(({ selectedOptions = [] }) => selectedOptions.map(({ label }) => label));
+  const setName = patterns.sets.find(({ name }) => labels.includes(name))?.name ?? "";
+  const content = designFor(patterns, setName, (fieldId) => codes.get(fieldId));
+  if (!content) return;
+  shop.add("garment_designs", at, cashier, {
+    ...content,
+    storeId: garment.storeId,
+    orderId: order.id,
+    orderDetailId: garment.id,
+    designRevision: 1,
+    cause: "order",
+    createdById: cashier.id,
+    createdByName: cashier.name,
+  });
+}
+
+/** Follows the garments through the workshop until the customer has them. */
+function carryOut(
+  visit: Visit,
+  garments: readonly TakenGarment[],
+  balance: number,
+  { total, device }: Pick<Tender, "total" | "device">,
+): void {
+  const { shop, counter, order, line, at: takenAt, promisedAt, cashier } = visit;
+  const { random, calendar } = shop;
+  const ready = garments.map(({ garment, handWork }) =>
+    counter.workshop.finish({ garment, line, takenAt, promisedAt, cashier, handWork }),
+  );
+  const lastReadyAt = Math.max(...ready.map((readyAt) => readyAt ?? Infinity));
+  if (lastReadyAt === Infinity) return;
+
+  const patience = random.weighted([1.5, 6, 25, 90], (days) => ({ 1.5: 60, 6: 30, 25: 8 })[days] ?? 1.5);
+  const collectedAt = calendar.whenOpen(lastReadyAt + random.between(0.1, patience) * DAY);
+  for (const { garment } of garments) {
+    const changes = { status: "delivered", deliveredAt: iso(collectedAt) } as const;
+    shop.change(garment, collectedAt, cashier, changes);
+  }
+  counter.till.take({ order, total, amount: balance, at: collectedAt, device, cashier });
+}
+
+function cancel(
+  { shop, counter, order, cashier }: Visit,
+  garments: readonly TakenGarment[],
+  deposit: Tender,
+  at: number,
+): void {
+  const cancellation = { cancelledAt: iso(at), cancellationReason: shop.description.words.orderCancelled };
+  shop.change(order, at, cashier, cancellation);
+  for (const { garment } of garments) {
+    shop.change(garment, at, cashier, { ...cancellation, status: "cancelled" });
+    counter.warehouse.takeBack(garment.cloth?.saleMovementId, at, cashier);
+  }
+  if (deposit.amount > 0) counter.till.take({ ...deposit, total: 0, at: at + MINUTE, refunds: deposit });
+}
+
+function sellGoods({ shop, counter, order, line, at, cashier }: Visit): Draft<"order_details">[] {
+  const { random } = shop;
+  const { warehouse } = counter;
+  const basket = new Set(Array.from({ length: random.whole(1, line.pieces) }, () => random.pick(warehouse.articles)));
+  return [...basket].map((article, index) => {
+    const id = random.id(at);
+    const sale = { at, by: cashier, sourceId: id, referenceNumber: formatOrderNumber(order) };
+    const { goodsLine, amount } = warehouse.sell(article, warehouse.usualQuantity(article), sale);
+    return shop.add("order_details", at, cashier, {
+      id,
+      storeId: order.storeId,
+      clientOrderDetailId: random.id(at),
+      orderId: order.id,
+      detailNumber: index + 1,
+      quantity: 1,
+      pricingTier: "normal",
+      status: "delivered",
+      deliveredAt: iso(at),
+      appliedAttributes: [],
+      unitAmount: money(amount, shop.currencyCode),
+      goodsLine,
+      ...taxOf(counter, "retail"),
+    });
+  });
+}
+
+/** The rate and pricing that a new garment keeps for good. */
+function taxOf({ brand, store }: Counter, line: BusinessLine): Partial<Draft<"order_details">> {
+  if ((brand.fbrTier ?? 1) > 1 && brand.taxSettings) {
+    return { taxRatePercent: brand.taxSettings.ratePercent, taxPricing: brand.taxSettings.pricing };
+  }
+  if (!store.salesTaxRatePercent || !brand.salesTaxableLines?.includes(line)) return {};
+  return { taxRatePercent: store.salesTaxRatePercent, taxPricing: "on_top" };
+}
+
+/** Puts what waits for its customer into bins. */
+export function fillShelves({ documents, random }: ShopBuilder, storeId: string): void {
+  const free = documents.shelves
+    .filter((shelf) => shelf.storeId === storeId)
+    .flatMap(({ id, capacity }) => Array.from({ length: capacity }, () => id));
+  for (const garment of documents.order_details) {
+    if (garment.status !== "ready_for_delivery") continue;
+    const [shelfId] = free.splice(random.whole(0, free.length - 1), 1);
+    if (shelfId !== undefined) garment.shelfId = shelfId;
+  }
+}

@@ -1,0 +1,141 @@
+import type { Payment } from "#shared/collections/payment/payment.schema.ts";
+import type { OrderPaymentStatus } from "#shared/constants/catalogue.ts";
+import { cashRoundingIncrementOf } from "#shared/constants/countries.ts";
+import { PAYMENT_METHODS } from "#shared/constants/payments.ts";
+import { keysOf } from "#shared/utils/keys-of.ts";
+import { money } from "#shared/utils/money.ts";
+import { HOUR, MINUTE } from "#dev/shop/calendar.ts";
+import { type Actor, type Draft, iso, type ShopBuilder } from "#dev/shop/builder.ts";
+import type { Staff } from "#dev/shop/staff.ts";
+
+export interface Tender {
+  readonly order: Draft<"orders">;
+  /** What the order comes to, in minor units. */
+  readonly total: number;
+  readonly amount: number;
+  readonly at: number;
+  readonly device: Draft<"devices">;
+  readonly cashier: Actor;
+  /** The receipt that is paid back. */
+  readonly refunds?: Tender;
+  /** Entered by mistake, and voided at once. */
+  readonly isMistake?: boolean;
+}
+
+export type Till = ReturnType<typeof openTill>;
+
+/** Receipts are numbered when they are written, so tenders wait here until the whole history is known. */
+export function openTill(shop: ShopBuilder, brand: Draft<"brands">, store: Draft<"stores">) {
+  const { random, description, currencyCode } = shop;
+  const tenders: Tender[] = [];
+  const methods = keysOf(PAYMENT_METHODS);
+  const fbrStanding =
+    (brand.fbrTier ?? 1) > 1 ? { tier: brand.fbrTier ?? 1, registration: brand.taxRegistration ?? {} } : undefined;
+
+  return {
+    take(tender: Tender): Tender {
+      if (tender.amount > 0 && tender.at <= shop.now) tenders.push(tender);
+      return tender;
+    },
+
+    writePayments(): void {
+      const written = new Map<Tender, Draft<"payments">>();
+      const paid = new Map<string, number>();
+      for (const tender of tenders.sort((a, b) => a.at - b.at)) {
+        const payment = write(tender, tender.refunds && written.get(tender.refunds));
+        written.set(tender, payment);
+        if (tender.isMistake) continue;
+        const { order, at, cashier, total, amount } = tender;
+        const sum = (paid.get(order.id) ?? 0) + (payment.type === "payment" ? amount : -amount);
+        paid.set(order.id, sum);
+        shop.change(order, at, cashier, { paymentStatus: paymentStatusOf(total, sum) });
+      }
+    },
+  };
+
+  function write(tender: Tender, refunded: Draft<"payments"> | undefined): Draft<"payments"> {
+    const { order, amount, at, device, cashier, isMistake } = tender;
+    const method = refunded?.method ?? random.weighted(methods, (one) => description.tenders[one]);
+    const rounding =
+      method === "cash" && !refunded ? amount % (cashRoundingIncrementOf(brand.cashRounding ?? "off") ?? 1) : 0;
+    const payment = shop.add("payments", at, cashier, {
+      storeId: store.id,
+      clientPaymentId: random.id(at),
+      paymentNumber: ++device.lastIssuedPaymentNumber,
+      deviceCode: device.deviceCode,
+      deviceId: device.id,
+      orderId: order.id,
+      customerId: order.customerId,
+      customerName: order.customerName,
+      type: refunded ? "refund" : "payment",
+      method,
+      amount: money(amount - rounding, currencyCode),
+      paidAt: iso(at),
+      receivedById: cashier.id,
+      receivedByName: cashier.name,
+      ...(refunded && { refundsPaymentId: refunded.id }),
+      ...(rounding > 0 && { cashRounding: money(rounding, currencyCode) }),
+      ...(method !== "cash" && { reference: random.digits(6) }),
+      ...(fbrStanding && { fbrStanding }),
+    });
+    if (isMistake) {
+      shop.change(payment, at + 4 * MINUTE, cashier, {
+        cancelledAt: iso(at + 4 * MINUTE),
+        cancelledById: cashier.id,
+        cancelledByName: cashier.name,
+        cancellationReason: description.words.paymentVoided,
+      });
+    }
+    return payment;
+  }
+}
+
+const paymentStatusOf = (total: number, paid: number): OrderPaymentStatus =>
+  paid <= 0 ? "unpaid" : paid < total ? "partially_paid" : "paid";
+
+/** Counts the drawer every evening; now and then somebody forgets. */
+export function closeDays(shop: ShopBuilder, { manager }: Staff, storeId: string): void {
+  const { random, calendar, description, now, currencyCode } = shop;
+  const float = description.roundSum * 20 * shop.minorUnits;
+  const takings = new Map<string, Payment[]>();
+  for (const payment of shop.documents.payments) {
+    if (payment.cancelledAt !== undefined) continue;
+    const { date } = calendar.dayOf(Date.parse(payment.paidAt));
+    const ofDay = takings.get(date);
+    if (ofDay) ofDay.push(payment);
+    else takings.set(date, [payment]);
+  }
+
+  for (const { date, startsAt } of calendar.days) {
+    const payments = takings.get(date);
+    const closedAt = startsAt + description.hours.closes * HOUR + random.whole(5, 40) * MINUTE;
+    if (!payments || closedAt > now || random.chance(0.02)) continue;
+
+    const lines = keysOf(PAYMENT_METHODS).map((method) => ({
+      method,
+      receiptsAmount: money(sumOf("payment", method), currencyCode),
+      refundsAmount: money(sumOf("refund", method), currencyCode),
+    }));
+    const missing = random.chance(0.04) ? description.roundSum * shop.minorUnits : 0;
+    const counted = float + sumOf("payment", "cash") - sumOf("refund", "cash") - missing;
+    shop.add("day_closings", closedAt, manager, {
+      storeId,
+      clientDayClosingId: random.id(closedAt),
+      businessDate: date,
+      openingFloat: money(float, currencyCode),
+      lines,
+      countedCash: money(Math.max(0, counted), currencyCode),
+      closedAt: iso(closedAt),
+      closedById: manager.id,
+      closedByName: manager.name,
+      ...(missing > 0 && { notes: description.words.cashShort }),
+    });
+
+    function sumOf(type: Payment["type"], method: Payment["method"]): number {
+      return (payments ?? []).reduce(
+        (sum, payment) => (payment.type === type && payment.method === method ? sum + payment.amount.amount : sum),
+        0,
+      );
+    }
+  }
+}

@@ -1,0 +1,76 @@
+import { createHmac, randomBytes, timingSafeEqual } from "node:crypto";
+import type { Argon2 } from "#main/auth/argon2.ts";
+import { logger } from "#main/log/logger.ts";
+import { ARGON2_PARAMS, PASSWORD_HASH_LENGTH, PASSWORD_SALT_BYTES } from "#shared/constants/passwords.ts";
+import { AppError } from "#shared/errors.ts";
+
+export type Passwords = ReturnType<typeof createPasswords>;
+
+interface PasswordsOptions {
+  readonly argon2: Argon2;
+  readonly getBrandPepper: () => Promise<string>;
+}
+
+/** Stored hashes are argon2id over the peppered password, as a PHC string that carries its own cost and salt. */
+export function createPasswords({ argon2, getBrandPepper }: PasswordsOptions) {
+  return {
+    async hashPassword(password: string): Promise<string> {
+      const salt = randomBytes(PASSWORD_SALT_BYTES);
+      const hash = await argon2({
+        password: withPepper(await getBrandPepper(), password),
+        salt,
+        hashLength: PASSWORD_HASH_LENGTH,
+        ...ARGON2_PARAMS,
+      });
+      const { memorySize, iterations, parallelism } = ARGON2_PARAMS;
+      return `$argon2id$v=19$m=${memorySize},t=${iterations},p=${parallelism}$${unpadded(salt)}$${unpadded(hash)}`;
+    },
+
+    /** An empty hash is a revoked credential: it matches nothing, also where there is no pepper. */
+    async verifyPassword(password: string, storedHash: string): Promise<boolean> {
+      if (!storedHash) return false;
+      const peppered = withPepper(await getBrandPepper(), password);
+      try {
+        const { hash, ...input } = parseHash(storedHash);
+        return timingSafeEqual(await argon2({ password: peppered, hashLength: hash.length, ...input }), hash);
+      } catch (error) {
+        // The thread failed, which says nothing about the password.
+        if (error instanceof AppError) throw error;
+        logger.error("auth", "stored password hash could not be parsed", {
+          reason: String(error instanceof Error ? error.message : error).slice(0, 120),
+          prefix: storedHash.slice(0, 20),
+        });
+        return false;
+      }
+    },
+  };
+}
+
+/** True below any of today's costs; a hash made with more is kept. */
+export function needsRehash(storedHash: string): boolean {
+  const cost = PHC_COST.exec(storedHash)?.slice(1).map(Number);
+  if (!cost) return true;
+  const { memorySize, iterations, parallelism } = ARGON2_PARAMS;
+  return [memorySize, iterations, parallelism].some((current, index) => cost[index]! < current);
+}
+
+const PHC_COST = /^\$argon2id\$v=19\$m=(\d+),t=(\d+),p=(\d+)/;
+const PHC_REST = /^\$([A-Za-z0-9+/]+)\$([A-Za-z0-9+/]+)$/;
+
+function parseHash(storedHash: string) {
+  const cost = PHC_COST.exec(storedHash);
+  const rest = cost && PHC_REST.exec(storedHash.slice(cost[0].length));
+  if (!rest) throw new Error("not an argon2id hash in PHC format");
+  return {
+    memorySize: Number(cost[1]),
+    iterations: Number(cost[2]),
+    parallelism: Number(cost[3]),
+    salt: Buffer.from(rest[1]!, "base64"),
+    hash: Buffer.from(rest[2]!, "base64"),
+  };
+}
+
+const withPepper = (pepper: string, password: string): string =>
+  createHmac("sha256", pepper).update(password, "utf8").digest("hex");
+
+const unpadded = (bytes: Uint8Array): string => Buffer.from(bytes).toString("base64").replace(/=+$/, "");

@@ -1,0 +1,143 @@
+import * as fs from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { setTimeout as wait } from "node:timers/promises";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { createSession } from "#main/auth/session.ts";
+
+let folder: string;
+beforeEach(async () => {
+  folder = await fs.mkdtemp(join(tmpdir(), "till-session-"));
+});
+afterEach(() => fs.rm(folder, { recursive: true, force: true }));
+
+const TODAYS_HASH = "$argon2id$v=19$m=19456,t=2,p=1$";
+/** Each start reads the files anew. The one right password is "right". */
+const start = (options: Partial<Parameters<typeof createSession>[0]> = {}) =>
+  createSession({
+    folder,
+    passwords: { verifyPassword: async (password) => password === "right", hashPassword: async () => "new hash" },
+    initialiseTerminal: async () => ({ storeId: "bazaar", deviceCode: "A1" }),
+    isDevBootstrapEnabled: false,
+    ...options,
+  });
+
+const person = (username: string, more: { role?: string; storeIds?: string[] } = {}) => ({
+  userId: `id-${username}`,
+  storeIds: ["bazaar"],
+  role: "cashier",
+  name: username,
+  username,
+  ...more,
+});
+const request = (username: string, more: Parameters<typeof person>[1] = {}) => ({
+  password: "right",
+  passwordHash: TODAYS_HASH,
+  user: person(username, more),
+});
+
+const filesLeft = () => fs.readdir(folder);
+
+test("a session outlives a restart and is gone for good after signing out", async () => {
+  const { session } = await start().signIn({ ...request("maryam"), activeStoreId: "bazaar", mustChangePassword: true });
+  const restarted = start();
+  expect(await restarted.readSession()).toEqual(session);
+  expect(session).toMatchObject({ activeStoreId: "bazaar", mustChangePassword: true, user: person("maryam") });
+  await restarted.signOut();
+  expect(await restarted.readSession()).toBeNull();
+  expect(await filesLeft()).toEqual([]);
+  expect(await start().confirmSession()).toBeNull();
+});
+
+test("the person before never comes back, whatever happens to the file", async () => {
+  const session = start();
+  await session.signIn(request("maryam"));
+  await session.signIn(request("reza"));
+  expect(await filesLeft()).toEqual(["session.json"]);
+  await fs.writeFile(join(folder, "session.json"), '{ "version": 1, "us');
+  expect(await start().readSession()).toBeNull();
+});
+
+test("a session that cannot be written does not begin, and the one before stays in force", async () => {
+  let isDiskFull = false;
+  const rename: typeof fs.rename = (from, to) =>
+    isDiskFull ? Promise.reject(new Error("the disk is full")) : fs.rename(from, to);
+  const session = start({ steps: { ...fs, rename } });
+  await session.signIn(request("maryam"));
+  isDiskFull = true;
+  await expect(session.signIn(request("reza"))).rejects.toThrow("the disk is full");
+  expect(await session.readSession()).toMatchObject({ user: { username: "maryam" } });
+  expect(await start().readSession()).toMatchObject({ user: { username: "maryam" } });
+});
+
+test("a restored session ends by itself unless it is confirmed", async () => {
+  await start().signIn(request("maryam"));
+  const confirmed = start({ graceMs: 30 });
+  expect(await confirmed.confirmSession()).not.toBeNull();
+  await wait(60);
+  expect(await confirmed.readSession()).not.toBeNull();
+
+  const forgotten = start({ graceMs: 30 });
+  expect(await forgotten.readSession()).not.toBeNull();
+  await expect.poll(filesLeft).toEqual([]);
+  expect(await forgotten.confirmSession()).toBeNull();
+});
+
+const REFUSED = "This terminal belongs to a branch you are not assigned to.";
+test.each([
+  ["a cashier of another branch", { storeIds: ["north"] }, REFUSED],
+  ["an unknown role of another branch", { role: "owner", storeIds: [] }, REFUSED],
+  ["a brand administrator", { role: "brand_admin", storeIds: [] }, "signed in"],
+])("%s at this terminal", async (_, more, outcome) => {
+  const signIn = (session: ReturnType<typeof start>) =>
+    session.signIn(request("maryam", more)).then(
+      () => "signed in",
+      (error: Error) => error.message,
+    );
+  expect(await signIn(start())).toBe(outcome);
+  expect(await signIn(start({ initialiseTerminal: async () => ({ deviceCode: "0A1B" }) }))).toBe("signed in");
+});
+
+test("the session changes its store and its password flag, and keeps the rest", async () => {
+  const session = start();
+  expect(await session.setActiveStore("bazaar")).toBeNull();
+  const { session: begun } = await session.signIn({ ...request("maryam"), mustChangePassword: true });
+  expect(await session.setActiveStore("bazaar")).toEqual({ ...begun, activeStoreId: "bazaar" });
+  await expect(session.setActiveStore("north")).rejects.toThrow("You are not assigned to that store.");
+  const cleared = await session.clearMustChangePassword();
+  expect(cleared).toEqual({ ...begun, activeStoreId: "bazaar", mustChangePassword: false });
+  expect(await session.setActiveStore()).toEqual({ ...begun, mustChangePassword: false });
+  expect(await start().readSession()).not.toHaveProperty("activeStoreId");
+});
+
+test("passwords are asked of the right person, and new hashes made for somebody signed in", async () => {
+  const session = start();
+  const change = { currentPassword: "right", newPassword: "next", passwordHash: TODAYS_HASH };
+  await expect(session.signIn({ ...request("maryam"), password: "wrong" })).rejects.toThrow(
+    "That username or password is not correct.",
+  );
+  await expect(session.changeOwnPassword(change)).rejects.toThrow("Sign in before changing your password.");
+  await expect(session.hashPasswordForStorage("next")).rejects.toThrow("Sign in before setting a password.");
+  await expect(session.hashPasswordForBootstrap("next")).rejects.toMatchObject({ code: "NOT_AUTHENTICATED" });
+  expect(await session.verifyApprover("right", TODAYS_HASH)).toBe(true);
+  expect(await session.verifyApprover("wrong", TODAYS_HASH)).toBe(false);
+  expect(await session.readSession()).toBeNull();
+
+  const older = TODAYS_HASH.replace("t=2", "t=1");
+  expect(await session.signIn({ ...request("maryam"), passwordHash: older })).toHaveProperty(
+    "rehashedPassword",
+    "new hash",
+  );
+  expect(await session.signIn(request("maryam"))).not.toHaveProperty("rehashedPassword");
+  await expect(session.changeOwnPassword({ ...change, currentPassword: "wrong" })).rejects.toThrow(
+    "Your current password is not correct.",
+  );
+  expect(await session.changeOwnPassword(change)).toBe("new hash");
+});
+
+test("a failed re-hash does not undo the sign-in", async () => {
+  const hashPassword = () => Promise.reject(new Error("no memory"));
+  const session = start({ passwords: { verifyPassword: async () => true, hashPassword } });
+  const answer = await session.signIn({ ...request("maryam"), passwordHash: "$argon2i$" });
+  expect(answer).toEqual({ session: await session.readSession() });
+});

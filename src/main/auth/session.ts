@@ -1,0 +1,243 @@
+import { join } from "node:path";
+import type { AcceptedRequestOf, AnswerOf, SessionInfo, SessionUser } from "#bridge/contract.ts";
+import { sessionUserSchema } from "#bridge/requests.ts";
+import { needsRehash, type Passwords } from "#main/auth/passwords.ts";
+import { openAtomicJsonFile, type FileSteps } from "#main/files/atomic-json-file.ts";
+import { createQueue } from "#main/files/queue.ts";
+import { logger } from "#main/log/logger.ts";
+import type { TerminalStatus } from "#main/terminal/status.ts";
+import { hasBrandWideStoreAccess, USER_ROLES, type UserRole } from "#shared/constants/roles.ts";
+import { appError } from "#shared/errors.ts";
+import { z } from "#shared/inputs/zod.ts";
+
+/** How long the page may take to find a restored session's person in its database. */
+const CONFIRMATION_GRACE_MS = 30_000;
+
+const sessionSchema = z.object({
+  version: z.literal(1),
+  user: sessionUserSchema,
+  signedInAt: z.string().min(1),
+  /** The store whose capabilities apply. */
+  activeStoreId: z.string().min(1).optional(),
+  mustChangePassword: z.boolean(),
+});
+type SessionRecord = z.output<typeof sessionSchema>;
+
+interface SessionOptions {
+  readonly folder: string;
+  readonly passwords: Passwords;
+  readonly initialiseTerminal: () => Promise<Pick<TerminalStatus, "storeId" | "deviceCode">>;
+  /** Lets a developer make the first credential of an empty database; never in an installed build. */
+  readonly isDevBootstrapEnabled: boolean;
+  readonly graceMs?: number;
+  readonly steps?: FileSteps;
+}
+
+export type Session = ReturnType<typeof createSession>;
+
+/** Who is signed in at this terminal. `session.json` carries it over a restart, to be confirmed by the page. */
+export function createSession(options: SessionOptions) {
+  const { folder, passwords, initialiseTerminal, isDevBootstrapEnabled, graceMs = CONFIRMATION_GRACE_MS } = options;
+  const store = openAtomicJsonFile<SessionRecord>({
+    path: join(folder, "session.json"),
+    revive: (value) => sessionSchema.parse(value),
+    label: "session",
+    // A copy would be the person before.
+    keepsCopy: false,
+    ...(options.steps && { steps: options.steps }),
+  });
+  /** Beginnings, endings and the one restore never overlap, so memory and file always tell of the same person. */
+  const inTurn = createQueue();
+  let current: SessionRecord | null = null;
+  let isFileConsulted = false;
+  /** Set while a restored session awaits its confirmation. */
+  let graceTimer: NodeJS.Timeout | null = null;
+
+  function stopGrace(): void {
+    if (graceTimer) clearTimeout(graceTimer);
+    graceTimer = null;
+  }
+
+  /** A refusal or a failed write leaves the session before it in force. */
+  async function beginSession(record: SessionRecord): Promise<SessionInfo> {
+    const session = sessionSchema.parse(record);
+    const { user, activeStoreId } = session;
+    await assertTerminalStoreIsWorkable(user);
+    if (activeStoreId) assertStoreInScope(user, activeStoreId);
+    await store.write(session);
+    current = session;
+    isFileConsulted = true;
+    stopGrace();
+    logger.info("auth", "signed in", {
+      username: user.username,
+      role: user.role,
+      store: activeStoreId ?? null,
+      mustChangePassword: session.mustChangePassword,
+    });
+    return toSessionInfo(session);
+  }
+
+  async function assertTerminalStoreIsWorkable(user: SessionUser): Promise<void> {
+    if (opensEveryStore(user)) return;
+    const { storeId, deviceCode } = await initialiseTerminal();
+    if (!storeId || user.storeIds.includes(storeId)) return;
+    const { username, role } = user;
+    logger.warn("auth", "refused a session on a terminal standing in another branch", {
+      username,
+      role,
+      terminalStoreId: storeId,
+      deviceCode,
+    });
+    throw appError("STORE_OUT_OF_SCOPE", "This terminal belongs to a branch you are not assigned to.", { storeId });
+  }
+
+  async function restore(): Promise<void> {
+    if (isFileConsulted) return;
+    isFileConsulted = true;
+    try {
+      current = await store.read();
+    } catch (error) {
+      const reason = messageOf(error).slice(0, 200);
+      logger.error("auth", "session file unreadable; starting signed out", { reason });
+    }
+    if (!current) return;
+    const { username, role } = current.user;
+    logger.info("auth", "restored a session from a previous run; awaiting confirmation", { username, role, graceMs });
+    graceTimer = setTimeout(() => void inTurn(endUnconfirmed), graceMs).unref();
+  }
+
+  async function endUnconfirmed(): Promise<void> {
+    if (!graceTimer) return;
+    logger.warn("auth", "restored session was never confirmed against the database; signing out", { graceMs });
+    try {
+      await endSession("restored session not confirmed");
+    } catch (error) {
+      logger.error("auth", "the session file could not be removed", { message: messageOf(error) });
+    }
+  }
+
+  /** Memory goes first: whatever becomes of the file, nobody works under this session any more. */
+  async function endSession(reason: string): Promise<void> {
+    const ended = current;
+    current = null;
+    isFileConsulted = true;
+    stopGrace();
+    await store.destroy();
+    if (ended) logger.info("auth", "signed out", { username: ended.user.username, reason });
+  }
+
+  const currentInfo = (): SessionInfo | null => current && toSessionInfo(current);
+
+  /** Begins the current session again, changed; null when nobody is signed in. */
+  const changeSession = (change: (session: SessionRecord) => SessionRecord): Promise<SessionInfo | null> =>
+    inTurn(async () => current && beginSession(change(current)));
+
+  return {
+    async signIn(request: AcceptedRequestOf<"auth:sign-in">): Promise<AnswerOf<"auth:sign-in">> {
+      const { password, passwordHash, user, activeStoreId, mustChangePassword = false } = request;
+      if (!password || !passwordHash) throw appError("NOT_AUTHENTICATED", "Enter your username and password.");
+      const { username } = user;
+      if (!(await passwords.verifyPassword(password, passwordHash))) {
+        logger.warn("auth", "sign-in refused", { username });
+        throw appError("NOT_AUTHENTICATED", "That username or password is not correct.");
+      }
+      const session = await inTurn(() =>
+        beginSession({
+          version: 1,
+          user,
+          signedInAt: new Date().toISOString(),
+          activeStoreId: activeStoreId || undefined,
+          mustChangePassword,
+        }),
+      );
+      if (!needsRehash(passwordHash)) return { session };
+      try {
+        const rehashedPassword = await passwords.hashPassword(password);
+        logger.info("auth", "credential re-hashed at the current work factor", { username });
+        return { session, rehashedPassword };
+      } catch (error) {
+        // The person is signed in; the next sign-in tries again.
+        logger.warn("auth", "could not re-hash a credential", { username, message: messageOf(error) });
+        return { session };
+      }
+    },
+
+    signOut: (): Promise<void> => inTurn(() => endSession("user signed out")),
+
+    readSession: (): Promise<SessionInfo | null> => inTurn(() => restore().then(currentInfo)),
+
+    confirmSession: (): Promise<SessionInfo | null> =>
+      inTurn(async () => {
+        await restore();
+        if (graceTimer) logger.info("auth", "restored session confirmed against the database");
+        stopGrace();
+        return currentInfo();
+      }),
+
+    /** Without a store the session works in none. */
+    setActiveStore: (storeId?: string): Promise<SessionInfo | null> =>
+      changeSession((session) => ({ ...session, activeStoreId: storeId })),
+
+    clearMustChangePassword: (): Promise<SessionInfo | null> =>
+      changeSession((session) => ({ ...session, mustChangePassword: false })),
+
+    /** Answers the new hash; the page stores it. */
+    async changeOwnPassword(request: AcceptedRequestOf<"auth:change-password">): Promise<string> {
+      if (!current) throw appError("NOT_AUTHENTICATED", "Sign in before changing your password.");
+      const { username } = current.user;
+      if (!(await passwords.verifyPassword(request.currentPassword, request.passwordHash))) {
+        logger.warn("auth", "password change refused: current password did not match", { username });
+        throw appError("NOT_AUTHENTICATED", "Your current password is not correct.");
+      }
+      const passwordHash = await passwords.hashPassword(request.newPassword);
+      logger.info("auth", "password changed", { username });
+      return passwordHash;
+    },
+
+    /** A second person's password, for an approval or a clock-in. Touches no session. */
+    async verifyApprover(password: string, passwordHash: string): Promise<boolean> {
+      if (!password || !passwordHash) return false;
+      const ok = await passwords.verifyPassword(password, passwordHash);
+      if (!ok) logger.warn("auth", "approver check refused");
+      return ok;
+    },
+
+    async hashPasswordForStorage(password: string): Promise<string> {
+      if (!current) throw appError("NOT_AUTHENTICATED", "Sign in before setting a password.");
+      return passwords.hashPassword(password);
+    },
+
+    async hashPasswordForBootstrap(password: string): Promise<string> {
+      if (!isDevBootstrapEnabled) {
+        throw appError(
+          "NOT_AUTHENTICATED",
+          "Bootstrap password hashing is available only on a development build with KORVANEST_DEV_PROVISION=1.",
+        );
+      }
+      logger.warn("dev", "\u26a0\ufe0f bootstrap password hashed without a session", {
+        reason: "KORVANEST_DEV_PROVISION=1 on an unpackaged build",
+      });
+      return passwords.hashPassword(password);
+    },
+  };
+}
+
+function assertStoreInScope(user: SessionUser, storeId: string): void {
+  if (opensEveryStore(user) || user.storeIds.includes(storeId)) return;
+  const { username, role } = user;
+  logger.warn("auth", "refused a session scoped to a store outside the user’s assignment", { username, role, storeId });
+  throw appError("STORE_OUT_OF_SCOPE", "You are not assigned to that store.", { storeId });
+}
+
+/** A role that this build does not know opens nothing by itself. */
+const opensEveryStore = ({ role }: SessionUser): boolean =>
+  Object.hasOwn(USER_ROLES, role) && hasBrandWideStoreAccess(role as UserRole);
+
+const toSessionInfo = ({ user, signedInAt, activeStoreId, mustChangePassword }: SessionRecord): SessionInfo => ({
+  user,
+  signedInAt,
+  ...(activeStoreId && { activeStoreId }),
+  mustChangePassword,
+});
+
+const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));

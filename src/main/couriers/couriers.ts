@@ -1,0 +1,54 @@
+import type { AcceptedRequestOf } from "#bridge/contract.ts";
+import { queryOf } from "#main/net/fetch.ts";
+import { postOf, type SyncTransport } from "#main/sync/transport.ts";
+
+type Accepted = {
+  [C in "alerts:history" | "alerts:act" | "stock:elsewhere" | "print-request:finish"]: AcceptedRequestOf<C>;
+};
+
+export type Couriers = ReturnType<typeof createCouriers>;
+
+/**
+ * What only head office can decide or answer. Each request is refused before it is sent while there is no connection,
+ * and answers the server's JSON as it came.
+ */
+export function createCouriers({ askServer }: Pick<SyncTransport, "askServer">) {
+  const get = (path: string, query: Readonly<Record<string, string>>) => askServer(`${path}?${queryOf(query)}`);
+  const post = (path: string, body: unknown) => askServer(path, postOf(body));
+
+  return {
+    listPendingPrintRequests: () => get("/v1/print-requests", { status: "pending" }),
+    listClaimedPrintRequests: () => get("/v1/print-requests", { status: "claimed" }),
+    listPendingProductTagsRequests: () => get("/v1/print-requests/tags", { status: "pending" }),
+    listClaimedProductTagsRequests: () => get("/v1/print-requests/tags", { status: "claimed" }),
+    claimPrintRequest: (id: string) => askServer(requestPath(id, "claim"), { method: "POST" }),
+    finishPrintRequest: ({ id, result }: Accepted["print-request:finish"]) => post(requestPath(id, "done"), result),
+
+    fetchStockElsewhere: ({ productId, userId }: Accepted["stock:elsewhere"]) =>
+      get("/v1/sync/stock-elsewhere", { productId, userId }),
+
+    fetchTillAlerts: (userId: string) => get("/v1/sync/alerts", { userId }),
+    fetchTillAlertCount: (userId: string) => get("/v1/sync/alerts/count", { userId }),
+    fetchTillAlertHistory: ({ userId, view }: Accepted["alerts:history"]) =>
+      get("/v1/sync/alerts/history", { userId, view }),
+    postTillAlertsSeen: (userId: string) => post("/v1/sync/alerts/seen", { userId }),
+    postTillAlertAction: ({ userId, id, action }: Accepted["alerts:act"]) =>
+      post(`/v1/sync/alerts/${encodeURIComponent(id)}/${encodeURIComponent(action)}`, { userId }),
+
+    postReturn: (body: unknown) => post("/v1/sync/returns", body),
+    fetchReturnsByOrder: (orderId: string) => get("/v1/sync/returns", { orderId }),
+    fetchGoodsSales: (variantId: string) => get("/v1/sync/goods-sales", { variantId }),
+    postUnlinkedRefund: (body: unknown) => post("/v1/sync/unlinked-refunds", body),
+    fetchUnlinkedRefundDay: (businessDate: string) => get("/v1/sync/unlinked-refunds", { businessDate }),
+
+    postTappe: (route: string, body: unknown) => post(`/v1/sync/tappe/${route}`, body),
+  };
+}
+
+export const tappeRecordRoute = (
+  kind: "sets" | "tiles",
+  id: string,
+  action: "update" | "set-default" | "deactivate" | "reactivate",
+): string => `${kind}/${encodeURIComponent(id)}/${action}`;
+
+const requestPath = (id: string, step: "claim" | "done") => `/v1/print-requests/${encodeURIComponent(id)}/${step}`;

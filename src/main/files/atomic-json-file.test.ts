@@ -1,0 +1,148 @@
+import * as fs from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { openAtomicJsonFile, type FileSteps } from "#main/files/atomic-json-file.ts";
+
+let folder: string;
+let path: string;
+beforeEach(async () => {
+  folder = await fs.mkdtemp(join(tmpdir(), "till-files-"));
+  path = join(folder, "kept", "a.json");
+});
+afterEach(() => fs.rm(folder, { recursive: true, force: true }));
+
+interface Counted {
+  readonly n: number;
+}
+function revive(value: unknown): Counted {
+  const { n } = value as Partial<Counted>;
+  if (typeof n !== "number") throw new Error("n is missing");
+  return { n };
+}
+const open = (options: { steps?: Partial<FileSteps>; keepsCopy?: boolean } = {}) =>
+  openAtomicJsonFile({ path, revive, label: "test", ...options, steps: { ...fs, ...options.steps } });
+
+const put = async (files: Readonly<Record<string, string>>) => {
+  await fs.mkdir(join(folder, "kept"), { recursive: true });
+  for (const [ending, text] of Object.entries(files)) await fs.writeFile(path + ending, text);
+};
+/** What lies on disk, by ending. */
+async function onDisk(): Promise<Record<string, string>> {
+  const names = await fs.readdir(join(folder, "kept"));
+  const texts = names.map(async (name) => [
+    name.slice("a.json".length),
+    await fs.readFile(join(folder, "kept", name), "utf8"),
+  ]);
+  return Object.fromEntries(await Promise.all(texts));
+}
+const textOf = (n: number) => `{\n  "n": ${n}\n}\n`;
+
+const failure = (code: string) => Object.assign(new Error(code), { code });
+/** The step fails so many times for one file, then works. */
+function failing(name: keyof FileSteps, code: string, times: number, ending = ""): Partial<FileSteps> {
+  let left = times;
+  const step = fs[name] as (...args: unknown[]) => unknown;
+  const failingStep = (...args: unknown[]) =>
+    args[0] === path + ending && left-- > 0 ? Promise.reject(failure(code)) : step(...args);
+  return { [name]: failingStep };
+}
+
+test("writes land in order, and the version before the last one stays as the copy", async () => {
+  const file = open();
+  expect(await file.read()).toBeNull();
+  await file.write({ n: 1 });
+  expect(await onDisk()).toEqual({ "": textOf(1) });
+  await Promise.all([file.write({ n: 2 }), file.write({ n: 3 })]);
+  expect(await onDisk()).toEqual({ "": textOf(3), ".bak": textOf(2) });
+});
+
+test.each([
+  ["deleted", undefined],
+  ["blank", " \n"],
+  ["cut short", '{\n  "n": '],
+  ["refused", '{"n":"5"}'],
+])("a live file that is %s comes back from its copy, which stays as it was", async (_, text) => {
+  await put({ ".bak": '{"n":4}', ...(text !== undefined && { "": text }) });
+  expect(await open().read()).toEqual({ n: 4 });
+  expect(await onDisk()).toEqual({ "": textOf(4), ".bak": '{"n":4}' });
+});
+
+test.each<Record<string, string>>([{ "": "{", ".bak": "" }, { "": "{" }, { ".bak": "{" }])(
+  "with nothing usable left the read fails and touches nothing: %j",
+  async (files) => {
+    await put(files);
+    await expect(open().read()).rejects.toThrow(`test: neither ${path} nor its backup could be read.`);
+    expect(await onDisk()).toEqual(files);
+  },
+);
+
+test("a locked live file is waited for, not taken for a damaged one", async () => {
+  await put({ "": '{"n":5}', ".bak": '{"n":4}' });
+  expect(await open({ steps: failing("readFile", "EBUSY", 2) }).read()).toEqual({ n: 5 });
+});
+
+test.each(["", ".bak"])(
+  "a read error of another kind fails the read and changes nothing (a.json%s)",
+  async (ending) => {
+    const files = { "": ending ? "{" : '{"n":5}', ".bak": '{"n":4}' };
+    await put(files);
+    await expect(open({ steps: failing("readFile", "EIO", 1, ending) }).read()).rejects.toMatchObject({ code: "EIO" });
+    expect(await onDisk()).toEqual(files);
+  },
+);
+
+test("a write over a damaged live file leaves the good copy alone", async () => {
+  await put({ "": "{", ".bak": '{"n":4}' });
+  await open().write({ n: 6 });
+  expect(await onDisk()).toEqual({ "": textOf(6), ".bak": '{"n":4}' });
+});
+
+test("a recovery that waited behind a write answers what was written", async () => {
+  await put({ "": "{", ".bak": '{"n":4}' });
+  const file = open();
+  const written = file.write({ n: 6 });
+  expect(await file.read()).toEqual({ n: 6 });
+  await written;
+  expect(await file.read()).toEqual({ n: 6 });
+});
+
+test.each(["EPERM", "EBUSY", "EACCES"])("a rename that fails with %s is tried again", async (code) => {
+  await put({ "": '{"n":1}' });
+  await open({ steps: failing("rename", code, 2, ".tmp") }).write({ n: 2 });
+  expect(await onDisk()).toEqual({ "": textOf(2), ".bak": '{"n":1}' });
+});
+
+test("a failed write tells its caller, keeps the live file and lets the next one through", async () => {
+  const file = open({ steps: failing("rename", "ENOSPC", 1, ".tmp") });
+  await put({ "": textOf(1) });
+  const outcomes = await Promise.allSettled([file.write({ n: 2 }), file.read(), file.write({ n: 3 })]);
+  expect(outcomes[0]).toMatchObject({ status: "rejected", reason: { code: "ENOSPC" } });
+  expect(outcomes[1]).toMatchObject({ value: { n: 1 } });
+  expect(await onDisk()).toEqual({ "": textOf(3), ".bak": textOf(1) });
+});
+
+test("a file without copies neither makes nor reads one", async () => {
+  await put({ ".bak": '{"n":4}' });
+  const file = open({ keepsCopy: false });
+  expect(await file.read()).toBeNull();
+  await file.write({ n: 5 });
+  await file.write({ n: 6 });
+  expect(await onDisk()).toEqual({ "": textOf(6), ".bak": '{"n":4}' });
+  await put({ "": "{" });
+  await expect(file.read()).rejects.toThrow("test: ");
+});
+
+test("a destroyed file stays gone: copies first, the live file last, after the writes asked for", async () => {
+  await put({ "": textOf(1), ".bak": textOf(0), ".tmp": "{" });
+  const removed: unknown[] = [];
+  const locked = failing("rm", "EBUSY", 1).rm!;
+  const rm: FileSteps["rm"] = async (file, options) => {
+    await locked(file, options);
+    removed.push(file);
+  };
+  const file = open({ steps: { rm } });
+  await Promise.all([file.write({ n: 2 }), file.destroy()]);
+  expect(removed).toEqual([`${path}.bak`, `${path}.tmp`, path]);
+  expect(await onDisk()).toEqual({});
+});

@@ -1,0 +1,157 @@
+import * as nodeSteps from "node:fs/promises";
+import { dirname } from "node:path";
+import { isNotFound, retryWhileLocked } from "#main/files/locked.ts";
+import { createQueue } from "#main/files/queue.ts";
+import { logger } from "#main/log/logger.ts";
+import { appError, toAppError } from "#shared/errors.ts";
+
+/**
+ * A small JSON file that survives a crash at any moment. The live file is only ever replaced whole; the version before
+ * the latest write stays beside it (`.bak`) and stands in when the live file is missing or damaged.
+ */
+export interface AtomicJsonFile<T> {
+  readonly path: string;
+  /** Null when there is neither a live file nor a copy of it. */
+  read(): Promise<T | null>;
+  /** Completes once the record is the live file on disk; a failed write leaves the live file as it was. */
+  write(record: T): Promise<void>;
+  /** Removes every trace, after the writes already asked for. */
+  destroy(): Promise<void>;
+}
+
+export interface AtomicJsonFileOptions<T> {
+  readonly path: string;
+  /** Turns the parsed content into the record, or throws when it does not accept it. */
+  readonly revive: (value: unknown) => T;
+  /** Names the file in log lines and failures. */
+  readonly label: string;
+  /** False for a file whose earlier version must never come back. */
+  readonly keepsCopy?: boolean;
+  /** Where the outside begins: tests put failing steps here. */
+  readonly steps?: FileSteps;
+}
+export type FileSteps = Pick<typeof nodeSteps, "readFile" | "open" | "copyFile" | "rename" | "mkdir" | "rm">;
+
+type Judged<T> =
+  | { readonly state: "readable"; readonly record: T }
+  | { readonly state: "missing" }
+  | { readonly state: "unreadable"; readonly reason: string };
+
+export function openAtomicJsonFile<T>(options: AtomicJsonFileOptions<T>): AtomicJsonFile<T> {
+  const { path, revive, label, keepsCopy = true, steps = nodeSteps } = options;
+  const backup = `${path}.bak`;
+  const temporary = `${path}.tmp`;
+  const inTurn = createQueue();
+
+  async function read(): Promise<T | null> {
+    const live = await judge(path);
+    return live.state === "readable" ? live.record : inTurn(recover);
+  }
+
+  async function recover(): Promise<T | null> {
+    // A write that was under way when the reader looked may have mended the file since.
+    const live = await judge(path);
+    if (live.state === "readable") return live.record;
+    if (!keepsCopy) {
+      if (live.state === "missing") return null;
+      throw appError("INTERNAL_ERROR", `${label}: ${path} could not be read: ${live.reason}`);
+    }
+
+    if (live.state === "unreadable") {
+      logger.error("config", `${label}: live file is unreadable, trying the backup`, { path, reason: live.reason });
+    }
+    const copy = await judge(backup);
+    if (live.state === "missing" && copy.state === "missing") return null;
+    if (copy.state === "unreadable") {
+      logger.error("config", `${label}: the backup is unreadable too`, { path: backup, reason: copy.reason });
+    }
+    if (copy.state !== "readable") {
+      throw appError(
+        "INTERNAL_ERROR",
+        `${label}: neither ${path} nor its backup could be read. This file holds the terminal's identity, so it must not be silently recreated — restore it from a backup, or re-provision this terminal deliberately.`,
+      );
+    }
+    const outcome =
+      live.state === "missing"
+        ? "live file missing, recovered from backup"
+        : "recovered from backup; the live file will be rewritten";
+    logger.warn("config", `${label}: ${outcome}`, { path });
+    await replaceLiveFile(copy.record);
+    return copy.record;
+  }
+
+  const write = (record: T): Promise<void> =>
+    inTurn(async () => {
+      // A damaged live file must not take the place of a good copy.
+      const replaced = keepsCopy ? await judge(path) : null;
+      await replaceLiveFile(record, async () => {
+        if (replaced?.state === "readable") await retryWhileLocked(() => steps.copyFile(path, backup));
+      });
+    });
+
+  async function replaceLiveFile(record: T, keepCopy?: () => Promise<void>): Promise<void> {
+    await steps.mkdir(dirname(path), { recursive: true });
+    await retryWhileLocked(() => writeFlushed(`${JSON.stringify(record, null, 2)}\n`));
+    await keepCopy?.();
+    await retryWhileLocked(() => steps.rename(temporary, path));
+    await flushNames();
+  }
+
+  async function writeFlushed(text: string): Promise<void> {
+    const file = await steps.open(temporary, "w");
+    try {
+      await file.writeFile(text, "utf8");
+      await file.sync();
+    } finally {
+      await file.close();
+    }
+  }
+
+  /**
+   * A rename outlives a power cut only once the folder is flushed. Windows opens no folders; there a flush of the
+   * renamed file takes the rename along.
+   */
+  async function flushNames(): Promise<void> {
+    try {
+      const file = process.platform === "win32" ? await steps.open(path, "r+") : await steps.open(dirname(path), "r");
+      try {
+        await file.sync();
+      } finally {
+        await file.close();
+      }
+    } catch {}
+  }
+
+  async function judge(file: string): Promise<Judged<T>> {
+    let text: string;
+    try {
+      text = (await retryWhileLocked(() => steps.readFile(file, "utf8"))).trim();
+    } catch (error) {
+      if (isNotFound(error)) return { state: "missing" };
+      throw error;
+    }
+    if (text === "") return { state: "unreadable", reason: "the file is empty" };
+    let value: unknown;
+    try {
+      value = JSON.parse(text);
+    } catch {
+      // The parser's own message quotes the file, which may hold secrets.
+      return { state: "unreadable", reason: "the file is not valid JSON" };
+    }
+    try {
+      return { state: "readable", record: revive(value) };
+    } catch (error) {
+      return { state: "unreadable", reason: toAppError(error).message };
+    }
+  }
+
+  const destroy = (): Promise<void> =>
+    inTurn(async () => {
+      // The live file goes last: interrupted earlier, the removal leaves the newest version and never an older one.
+      for (const file of [backup, temporary, path]) await retryWhileLocked(() => steps.rm(file, { force: true }));
+      await flushNames();
+      logger.warn("config", "store destroyed", { path });
+    });
+
+  return { path, read, write, destroy };
+}

@@ -1,0 +1,111 @@
+import type { InvokeChannel } from "#bridge/channels.ts";
+import type { AcceptedRequestOf, AnswerOf } from "#bridge/contract.ts";
+import type { MessageSender, Shell } from "#main/shell/shell.ts";
+import { tappeRecordRoute } from "#main/couriers/couriers.ts";
+import { logDirectory, logFilePath, logger } from "#main/log/logger.ts";
+import type { HostServices } from "#main/services.ts";
+import { appError } from "#shared/errors.ts";
+
+export type Handler<C extends InvokeChannel> = (
+  request: AcceptedRequestOf<C>,
+  sender: MessageSender,
+) => AnswerOf<C> | Promise<AnswerOf<C>>;
+export type Handlers = { readonly [C in InvokeChannel]: Handler<C> };
+
+/** One handler for every request. They are thin: each hands the accepted request to the service that does the work. */
+export function createHandlers(shell: Shell, services: HostServices): Partial<Handlers> {
+  const { terminal, numbers, session, pairing, sync, couriers, updates, libraries, fileExport } = services;
+  return {
+    "app:get-info": () => ({
+      version: shell.app.version,
+      platform: process.platform,
+      shellVersion: shell.platform.version,
+      isPackaged: shell.app.isPackaged,
+      logPath: logFilePath(),
+    }),
+    "app:open-logs": async () => {
+      try {
+        await shell.openFolder(logDirectory());
+      } catch (error) {
+        const reason = error instanceof Error ? error.message : String(error);
+        throw appError("INTERNAL_ERROR", `The log folder could not be opened: ${reason}`);
+      }
+    },
+
+    "terminal:get-info": () => terminal.readInfo(),
+    "terminal:set-delivery-offset": ({ days }) => terminal.setPromisedDeliveryOffset(days),
+    "terminal:reserve-number": ({ counter, deviceCode, floor }) =>
+      numbers.reserveIssuedNumber(counter, deviceCode, floor),
+
+    "library:get": () => libraries.imageLibraryFolders(),
+    "library:choose": ({ library }, { window }) => libraries.chooseImageLibraryFolder(library, window),
+    "library:clear": ({ library }) => libraries.clearImageLibraryFolder(library),
+    "library:codes": ({ library }) => libraries.listImageLibraryCodes(library),
+
+    // The secrets that came with it stay in the host.
+    "device:pair": async ({ code }) => {
+      const { deviceCode, storeId, countryCode } = await pairing.redeemPairingCode(code);
+      return { deviceCode, storeId, countryCode };
+    },
+
+    "auth:sign-in": (request) => session.signIn(request),
+    "auth:sign-out": () => session.signOut(),
+    "auth:get-session": () => session.readSession(),
+    "auth:confirm-session": () => session.confirmSession(),
+    "auth:set-active-store": ({ storeId }) => session.setActiveStore(storeId),
+    "auth:change-password": async (request) => ({ passwordHash: await session.changeOwnPassword(request) }),
+    "auth:password-changed": () => session.clearMustChangePassword(),
+    "auth:verify-approver": async ({ password, passwordHash }) => ({
+      ok: await session.verifyApprover(password, passwordHash),
+    }),
+    "auth:hash-password": async ({ password }) => ({ passwordHash: await session.hashPasswordForStorage(password) }),
+    "auth:dev-hash-password": async ({ password }) => ({
+      passwordHash: await session.hashPasswordForBootstrap(password),
+    }),
+
+    "sync:start": () => sync.startSync(),
+    "sync:stop": () => sync.stopSync(),
+    "sync:pull": (request) => sync.syncPull(request),
+    "sync:push": (request) => sync.syncPush(request),
+    "sync:probe": () => sync.syncProbe(),
+
+    "update:check": () => updates.checkForUpdate(),
+    "update:install": () => updates.installUpdate(),
+    "update:get-status": () => updates.currentUpdateStatus(),
+
+    "backup:reload": (_, { page }) => {
+      logger.info("backup", "reloading the window after a restore");
+      page.reload();
+    },
+
+    "print-request:list-pending": () => couriers.listPendingPrintRequests(),
+    "print-request:list-claimed": () => couriers.listClaimedPrintRequests(),
+    "print-request:list-pending-tags": () => couriers.listPendingProductTagsRequests(),
+    "print-request:list-claimed-tags": () => couriers.listClaimedProductTagsRequests(),
+    "print-request:claim": ({ id }) => couriers.claimPrintRequest(id),
+    "print-request:finish": (request) => couriers.finishPrintRequest(request),
+    "stock:elsewhere": (request) => couriers.fetchStockElsewhere(request),
+    "alerts:list": ({ userId }) => couriers.fetchTillAlerts(userId),
+    "alerts:count": ({ userId }) => couriers.fetchTillAlertCount(userId),
+    "alerts:history": (request) => couriers.fetchTillAlertHistory(request),
+    "alerts:seen": ({ userId }) => couriers.postTillAlertsSeen(userId),
+    "alerts:act": (request) => couriers.postTillAlertAction(request),
+    "returns:create": (body) => couriers.postReturn(body),
+    "returns:by-order": ({ orderId }) => couriers.fetchReturnsByOrder(orderId),
+    "returns:goods-sales": ({ variantId }) => couriers.fetchGoodsSales(variantId),
+    "unlinked-refunds:create": (body) => couriers.postUnlinkedRefund(body),
+    "unlinked-refunds:day": ({ businessDate }) => couriers.fetchUnlinkedRefundDay(businessDate),
+
+    "tappe:create-set": (body) => couriers.postTappe("sets", body),
+    "tappe:update-set": ({ id, body }) => couriers.postTappe(tappeRecordRoute("sets", id, "update"), body),
+    "tappe:set-default": ({ id, body }) => couriers.postTappe(tappeRecordRoute("sets", id, "set-default"), body),
+    "tappe:retire-set": ({ id, body }) => couriers.postTappe(tappeRecordRoute("sets", id, "deactivate"), body),
+    "tappe:restore-set": ({ id, body }) => couriers.postTappe(tappeRecordRoute("sets", id, "reactivate"), body),
+    "tappe:update-tile": ({ id, body }) => couriers.postTappe(tappeRecordRoute("tiles", id, "update"), body),
+    "tappe:retire-tile": ({ id, body }) => couriers.postTappe(tappeRecordRoute("tiles", id, "deactivate"), body),
+    "tappe:restore-tile": ({ id, body }) => couriers.postTappe(tappeRecordRoute("tiles", id, "reactivate"), body),
+    "tappe:import-tiles": (body) => couriers.postTappe("tiles/import", body),
+
+    "export:save-file": (request, { window }) => fileExport.saveGeneratedFile(request, window),
+  };
+}

@@ -1,0 +1,101 @@
+import type { ZodError, ZodType } from "zod";
+import { INVOKE_CHANNELS, SEND_CHANNELS, type InvokeChannel } from "#bridge/channels.ts";
+import type { IpcResult } from "#bridge/contract.ts";
+import { REQUEST_SCHEMAS } from "#bridge/requests.ts";
+import type { Handlers } from "#main/ipc/handlers.ts";
+import { LOG_LEVELS, type LogDetail, type LogLevel } from "#main/log/format.ts";
+import { logger } from "#main/log/logger.ts";
+import { isTrustedSender, type TrustedOrigins } from "#main/security/origins.ts";
+import type { MessageSender, Shell } from "#main/shell/shell.ts";
+import { appError, toAppError, type AppError } from "#shared/errors.ts";
+
+export interface IpcOptions {
+  readonly origins: TrustedOrigins;
+  /** A failure of a handler shows its stack to the page; never in an installed build. */
+  readonly includeStack: boolean;
+}
+
+export function registerIpcHandlers(shell: Shell, handlers: Partial<Handlers>, options: IpcOptions): void {
+  for (const channel of INVOKE_CHANNELS) {
+    const handler = (handlers[channel] ?? notBuilt(channel)) as AnyHandler;
+    shell.messages.handle(channel, wrapHandler(channel, handler, options));
+  }
+  shell.messages.listen("log:write", (sender, payload) => {
+    if (isTrustedSender(options.origins, sender)) writeRendererLine(payload);
+  });
+  logger.info("ipc", "handlers registered", { invoke: INVOKE_CHANNELS.length, send: SEND_CHANNELS.length });
+}
+
+export function unregisterIpcHandlers(shell: Shell): void {
+  for (const channel of INVOKE_CHANNELS) shell.messages.removeHandler(channel);
+  for (const channel of SEND_CHANNELS) shell.messages.removeListeners(channel);
+}
+
+type AnyHandler = (request: unknown, sender: MessageSender) => unknown;
+
+const notBuilt = (channel: InvokeChannel): AnyHandler => {
+  return () => {
+    throw appError("INTERNAL_ERROR", `'${channel}' is not available in this build yet.`);
+  };
+};
+
+/** No request reaches its handler without a trusted sender and the right shape; the first check that fails answers. */
+export function wrapHandler(
+  channel: InvokeChannel,
+  handler: AnyHandler,
+  options: IpcOptions,
+  schemas: Partial<Record<InvokeChannel, ZodType>> = REQUEST_SCHEMAS,
+) {
+  return async (sender: MessageSender, request: unknown): Promise<IpcResult> => {
+    if (!isTrustedSender(options.origins, sender)) {
+      return failure(
+        appError("INTERNAL_ERROR", `IPC channel '${channel}' was called from an untrusted frame and was refused.`),
+      );
+    }
+    const schema = schemas[channel];
+    if (!schema) {
+      logger.error("ipc", "no request schema is registered for this channel", { channel });
+      return failure(
+        appError(
+          "INTERNAL_ERROR",
+          `IPC channel '${channel}' has no request schema. This build is inconsistent — if the development server is running, restart it.`,
+        ),
+      );
+    }
+    const judged = schema.safeParse(request);
+    if (!judged.success) return failure(malformed(channel, judged.error));
+    try {
+      return { ok: true, value: await handler(judged.data, sender) };
+    } catch (thrown) {
+      const error = toAppError(thrown);
+      logger.error("ipc", `handler '${channel}' failed`, { code: error.code, message: error.message });
+      return failure(error, options.includeStack);
+    }
+  };
+}
+
+const failure = (error: AppError, includeStack = false): IpcResult => ({
+  ok: false,
+  error: error.toPayload({ includeStack }),
+});
+
+function malformed(channel: InvokeChannel, error: ZodError): AppError {
+  const detail = error.issues.map((issue) => `${issue.path.join(".") || "(root)"}: ${issue.message}`).join("; ");
+  const first = error.issues[0];
+  const field = first?.path.join(".") || "(request)";
+  logger.warn("ipc", `rejected a malformed request on '${channel}'`, { field, detail });
+  return appError("VALIDATION_FAILED", `The request sent to '${channel}' was not the expected shape. ${detail}`, {
+    field,
+    constraint: first?.message ?? "invalid",
+  });
+}
+
+function writeRendererLine(payload: unknown): void {
+  const line = (payload ?? {}) as { level?: unknown; scope?: unknown; message?: unknown; detail?: unknown };
+  if (!LOG_LEVELS.includes(line.level as LogLevel)) return;
+  logger[line.level as LogLevel](
+    `renderer:${String(line.scope ?? "unknown")}`,
+    String(line.message ?? ""),
+    line.detail as LogDetail,
+  );
+}

@@ -1,0 +1,53 @@
+import { appendFileSync, mkdirSync, renameSync, statSync } from "node:fs";
+import { join } from "node:path";
+import { formatLine, LOG_LEVELS, type LogDetail, type LogLevel } from "#main/log/format.ts";
+
+const MAX_FILE_BYTES = 5 * 1024 * 1024;
+
+interface LogSettings {
+  readonly folder: string;
+  readonly lowestLevel: LogLevel;
+}
+
+let settings: LogSettings | null = null;
+let fileBytes = 0;
+
+/** Until this has run, lines go to the console alone. */
+export function configureLog(next: LogSettings): void {
+  settings = next;
+  // A console that went away reports it later, as an error of the stream; unheard, it would be logged for ever.
+  process.stdout.on("error", () => {});
+  mkdirSync(next.folder, { recursive: true });
+  fileBytes = statSync(logFilePath(), { throwIfNoEntry: false })?.size ?? 0;
+}
+
+export const logDirectory = (): string => settings?.folder ?? "";
+export const logFilePath = (): string => join(logDirectory(), "till.log");
+
+export const logger = {
+  debug: (scope: string, message: string, detail?: LogDetail) => write("debug", scope, message, detail),
+  info: (scope: string, message: string, detail?: LogDetail) => write("info", scope, message, detail),
+  warn: (scope: string, message: string, detail?: LogDetail) => write("warn", scope, message, detail),
+  error: (scope: string, message: string, detail?: LogDetail) => write("error", scope, message, detail),
+};
+
+function write(level: LogLevel, scope: string, message: string, detail?: LogDetail): void {
+  if (LOG_LEVELS.indexOf(level) < LOG_LEVELS.indexOf(settings?.lowestLevel ?? "info")) return;
+  const line = formatLine(new Date(), level, scope, message, detail);
+  // oxlint-disable-next-line no-console -- this is the one place that may
+  console.log(line);
+  if (settings) appendToFile(`${line}\n`);
+}
+
+/** Written at once, so that the last lines before a power cut are there to be read. A full disk must not stop the till. */
+function appendToFile(line: string): void {
+  try {
+    const bytes = Buffer.byteLength(line);
+    if (fileBytes + bytes > MAX_FILE_BYTES) {
+      renameSync(logFilePath(), join(logDirectory(), "till.old.log"));
+      fileBytes = 0;
+    }
+    appendFileSync(logFilePath(), line);
+    fileBytes += bytes;
+  } catch {}
+}

@@ -1,0 +1,164 @@
+import { join } from "node:path";
+// Checks every registry of the domain; a defect ends the process here, before anything else runs.
+import "#shared/load.ts";
+import { createEndpoints } from "#main/config/endpoints.ts";
+import { buildModeOf, type BuildMode } from "#main/dev/build-mode.ts";
+import { applyDevIdentity, type DevIdentity } from "#main/dev/identity.ts";
+import { createHandlers } from "#main/ipc/handlers.ts";
+import { setPushTarget } from "#main/ipc/push.ts";
+import { registerIpcHandlers, unregisterIpcHandlers } from "#main/ipc/register.ts";
+import { createMainWindow } from "#main/lifecycle/main-window.ts";
+import { applyApplicationMenu } from "#main/lifecycle/menu.ts";
+import { configureLog, logger } from "#main/log/logger.ts";
+import { registerAppProtocolHandler, registerAppScheme } from "#main/scheme/app-scheme.ts";
+import { trustedOrigins, type TrustedOrigins } from "#main/security/origins.ts";
+import { applyContentSecurityPolicy, applyNavigationGuards, denyAllPermissions } from "#main/security/policy.ts";
+import type { Shell, ShellWindow } from "#main/shell/shell.ts";
+import { createServices, type HostServices } from "#main/services.ts";
+
+export interface HostOptions {
+  /** Where a development server serves the pages; ignored in an installed build. */
+  readonly devServerUrl?: string;
+}
+
+interface Host {
+  readonly shell: Shell;
+  readonly mode: BuildMode;
+  readonly identity: DevIdentity | null;
+  readonly origins: TrustedOrigins;
+  readonly services: HostServices;
+  mainWindow: ShellWindow | null;
+}
+
+/** The till's whole life, in order. What runs before the platform is ready must stay synchronous up to the lock. */
+export async function runHost(shell: Shell, options: HostOptions = {}): Promise<void> {
+  const mode = buildModeOf(shell, options.devServerUrl);
+  const identity = applyDevIdentity(shell);
+  configureLog({ folder: shell.app.folder("logs"), lowestLevel: mode.devServerUrl ? "debug" : "info" });
+  const origins = trustedOrigins(mode);
+  registerAppScheme(shell);
+  shell.app.enableSandbox();
+
+  if (!(await shell.app.requestSingleInstanceLock())) {
+    logger.warn("app", "another instance is already running; exiting");
+    shell.app.quit();
+    return;
+  }
+
+  const services = createServices({ shell, mode, endpoints: createEndpoints(mode) });
+  const host: Host = { shell, mode, identity, origins, services, mainWindow: null };
+  shell.policy.onPageCreated((page) => applyNavigationGuards(shell, origins, page));
+  shell.app.on("second-instance", () => bringForward(host.mainWindow));
+  shell.app.on("window-all-closed", () => {
+    if (process.platform !== "darwin") shell.app.quit();
+  });
+  shell.app.on("will-quit", () => shutDown(host));
+  logUncaughtErrors();
+
+  await shell.app.whenReady();
+  await start(host);
+}
+
+async function start(host: Host): Promise<void> {
+  const { shell, mode, services } = host;
+  const isDevServer = mode.devServerUrl !== null;
+  applyContentSecurityPolicy(shell, services.endpoints.allSyncOrigins(), mode.devServerUrl);
+  denyAllPermissions(shell);
+  registerAppProtocolHandler(shell, join(shell.app.programFolder, "pages"));
+  registerIpcHandlers(shell, createHandlers(shell, services), {
+    origins: host.origins,
+    includeStack: !mode.isPackaged,
+  });
+  applyApplicationMenu(shell, isDevServer);
+
+  void logFailure(services.initialiseImageLibraries(), "libraries", "could not load image library folders");
+  void logFailure(services.initialiseTerminal(), "device", "could not establish terminal identity");
+  void logFailure(services.checkDiskEncryption(), "device", "the disk encryption check failed");
+
+  // A snapshot queued for restore replaces the folder of the local database, which the page locks once it opens.
+  await logFailure(services.runSnapshotStartupTasks(), "backup", "the startup snapshot check failed");
+
+  openMainWindow(host);
+  services.startBackupScheduler();
+  services.startUpdateChecker();
+  shell.app.on("activate", () => {
+    if (shell.windows().length === 0) openMainWindow(host);
+  });
+  logger.info("app", "ready", {
+    version: shell.app.version,
+    [shell.platform.name]: shell.platform.version,
+    packaged: mode.isPackaged,
+    dev: isDevServer,
+    devIdentity: host.identity?.name ?? null,
+    userData: shell.app.folder("userData"),
+    sessionData: shell.app.folder("sessionData"),
+    logs: shell.app.folder("logs"),
+  });
+}
+
+function openMainWindow(host: Host): void {
+  const window = createMainWindow(host.shell, host.mode, host.identity);
+  host.mainWindow = window;
+  setPushTarget(window);
+  window.onClosed(() => {
+    host.mainWindow = null;
+    setPushTarget(null);
+    host.services.destroyAllPrintWindows();
+  });
+}
+
+function bringForward(window: ShellWindow | null): void {
+  if (!window) return;
+  if (window.isMinimized()) window.restore();
+  window.focus();
+}
+
+/** Every step runs, whatever the one before it did: a till that quits must let go of everything. */
+function shutDown({ shell, services }: Host): void {
+  const steps: readonly (() => void)[] = [
+    services.stopSync,
+    services.stopBackupScheduler,
+    services.stopUpdateChecker,
+    services.destroyAllPrintWindows,
+    () => unregisterIpcHandlers(shell),
+  ];
+  for (const step of steps) {
+    try {
+      step();
+    } catch (error) {
+      logger.error("app", "a shutdown step failed", { message: messageOf(error) });
+    }
+  }
+  logger.info("app", "shutting down");
+}
+
+/** Restarts the till, for what can only happen while no page holds the local database. */
+export function relaunchTerminal(shell: Shell, mode: BuildMode): void {
+  if (mode.devServerUrl) {
+    logger.warn(
+      "backup",
+      "quitting without relaunching: the development server ends with this process, and the queued snapshot swap runs at the next development start",
+    );
+  } else {
+    logger.info("backup", "relaunching the terminal");
+    shell.app.relaunch();
+  }
+  shell.app.quit();
+}
+
+function logUncaughtErrors(): void {
+  process.on("uncaughtException", (error) => {
+    logger.error("app", "uncaught exception in the main process", {
+      message: messageOf(error),
+      stack: error instanceof Error ? (error.stack ?? null) : null,
+    });
+  });
+  process.on("unhandledRejection", (reason) => {
+    logger.error("app", "unhandled promise rejection in the main process", { reason: String(reason) });
+  });
+}
+
+const logFailure = (task: Promise<void>, scope: string, message: string) =>
+  task.catch((error: unknown) => logger.error(scope, message, { message: messageOf(error) }));
+
+const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));

@@ -1,0 +1,57 @@
+import type { Clock } from "#main/clock.ts";
+
+/** The host's one way to make HTTP requests. */
+export type NetFetch = (url: string, init?: RequestInit) => Promise<Response>;
+
+export interface Net {
+  readonly netFetch: NetFetch;
+  readonly clock: Clock;
+}
+
+export interface WholeAnswer {
+  readonly ok: boolean;
+  readonly status: number;
+  readonly text: string;
+}
+
+/** The limit covers the answer's last byte: one that is cut, or comes too slowly, is no answer. */
+export async function fetchWhole(
+  { netFetch, clock }: Net,
+  url: string,
+  init: RequestInit,
+  limitMs: number,
+): Promise<WholeAnswer> {
+  const controller = new AbortController();
+  const cancelLimit = clock.after(limitMs, () =>
+    controller.abort(new Error(`timed out: no complete answer within ${limitMs / 1000} seconds`)),
+  );
+  try {
+    const response = await netFetch(url, { ...init, signal: controller.signal });
+    return { ok: response.ok, status: response.status, text: await response.text() };
+  } finally {
+    cancelLimit();
+  }
+}
+
+/** What the failure's message says, for a log line. The runtime's own "fetch failed" says nothing; its cause does. */
+export function reasonOf(error: unknown): string {
+  if (!(error instanceof Error)) return "unknown";
+  const { cause } = error;
+  const code = cause instanceof Error ? ((cause as NodeJS.ErrnoException).code ?? cause.message) : "";
+  const reason = code && !error.message.includes(code) ? `${error.message}: ${code}` : error.message;
+  return reason.slice(0, 200) || "unknown";
+}
+
+/** Nothing for a text that is not JSON. */
+export function parsedJson(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}
+
+export const queryOf = (fields: Readonly<Record<string, string>>): string =>
+  Object.entries(fields)
+    .map(([name, value]) => `${name}=${encodeURIComponent(value)}`)
+    .join("&");

@@ -1,0 +1,109 @@
+import { extname, join, normalize, resolve } from "node:path";
+import { logger } from "#main/log/logger.ts";
+import { isContainedIn, isReadableFile } from "#main/scheme/paths.ts";
+import type { Shell } from "#main/shell/shell.ts";
+
+/** The pages' own scheme. Their storage lives under its origin: changing a name here would orphan every local database. */
+export const SCHEME = "app";
+export const HOST = "-";
+export const LIBRARY_HOST = "library";
+export const RENDERER_ORIGIN = `${SCHEME}://${HOST}`;
+export const LIBRARY_ORIGIN = `${SCHEME}://${LIBRARY_HOST}`;
+export const RENDERER_ENTRY = `${RENDERER_ORIGIN}/`;
+export const PRINT_ENTRY = `${RENDERER_ORIGIN}/print.html`;
+
+/** Tried in this order: the first that exists is shown. */
+export const IMAGE_EXTENSIONS = [".jpg", ".jpeg", ".png", ".webp"];
+export const LIBRARY_NAME_PATTERN = /^[a-z0-9-]+$/;
+export const IMAGE_CODE_PATTERN = /^[^/\\.]+$/;
+
+type LibraryFolderLookup = (library: string) => string | undefined;
+let libraryFolder: LibraryFolderLookup = () => undefined;
+
+/** Until the library folders are loaded, every library counts as not configured. */
+export function setLibraryFolderLookup(lookup: LibraryFolderLookup): void {
+  libraryFolder = lookup;
+}
+
+export function registerAppScheme(shell: Shell): void {
+  shell.scheme.register(SCHEME, {
+    standard: true,
+    secure: true,
+    supportFetchAPI: true,
+    stream: true,
+    corsEnabled: false,
+  });
+}
+
+export function registerAppProtocolHandler(shell: Shell, rendererRoot: string): void {
+  const root = resolve(rendererRoot);
+  shell.scheme.handle(SCHEME, ({ url }) => answer(shell, root, url));
+  logger.info("protocol", "serving app://- from disk", { root });
+}
+
+async function answer(shell: Shell, root: string, url: string): Promise<Response> {
+  const address = parse(url);
+  if (!address || address.path.includes("\0")) return refusal(400, "Bad Request");
+  if (address.host === LIBRARY_HOST) return serveLibraryImage(shell, address.path);
+
+  const pathname = address.path === "/" ? "/index.html" : address.path;
+  const file = resolve(join(root, normalize(`.${pathname}`)));
+  if (climbs(pathname) || !isContainedIn(root, file)) {
+    logger.warn("protocol", "refused a request outside the renderer root", { url });
+    return refusal(403, "Forbidden");
+  }
+  if (await isReadableFile(file)) return shell.scheme.fileResponse(file);
+  // The pages' own routes ("/orders/42") have no ending and all load the application.
+  if (extname(pathname) === "") return shell.scheme.fileResponse(join(root, "index.html"));
+  logger.warn("protocol", "asset not found", { pathname });
+  return refusal(404, "Not Found");
+}
+
+/**
+ * Normalising an absolute path clamps it at the root, which would turn an attempt to climb out into a plain "not found".
+ * So the decoded path is judged as it was asked for.
+ */
+function climbs(pathname: string): boolean {
+  let depth = 0;
+  for (const part of pathname.split(/[/\\]/)) {
+    if (part === "..") depth -= 1;
+    else if (part !== "" && part !== ".") depth += 1;
+    if (depth < 0) return true;
+  }
+  return false;
+}
+
+async function serveLibraryImage(shell: Shell, path: string): Promise<Response> {
+  const pieces = path.split("/").filter((piece) => piece !== "");
+  const [library, code] = pieces;
+  if (pieces.length !== 2 || library === undefined || code === undefined) return refusal(404, "Not Found");
+  if (!LIBRARY_NAME_PATTERN.test(library) || !IMAGE_CODE_PATTERN.test(code)) {
+    logger.warn("protocol", "refused a malformed library request", { library, code });
+    return refusal(400, "Bad Request");
+  }
+  const configured = libraryFolder(library);
+  if (!configured) return refusal(409, "No folder is configured for this image library.");
+  const folder = resolve(configured);
+  for (const extension of IMAGE_EXTENSIONS) {
+    const file = resolve(join(folder, normalize(code + extension)));
+    if (!isContainedIn(folder, file)) {
+      logger.warn("protocol", "refused a library request outside its folder", { library, code });
+      return refusal(403, "Forbidden");
+    }
+    // oxlint-disable-next-line no-await-in-loop -- the first ending that exists wins
+    if (await isReadableFile(file)) return shell.scheme.fileResponse(file);
+  }
+  return refusal(404, "Not Found");
+}
+
+function parse(url: string): { host: string; path: string } | null {
+  try {
+    const { host, pathname } = new URL(url);
+    return { host, path: decodeURIComponent(pathname) };
+  } catch {
+    return null;
+  }
+}
+
+const refusal = (status: number, body: string) =>
+  new Response(body, { status, headers: { "content-type": "text/plain; charset=utf-8" } });

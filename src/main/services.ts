@@ -1,0 +1,128 @@
+import { join } from "node:path";
+import { createArgon2, type Argon2 } from "#main/auth/argon2.ts";
+import { createPasswords } from "#main/auth/passwords.ts";
+import { createSession, type Session } from "#main/auth/session.ts";
+import { systemClock } from "#main/clock.ts";
+import type { Endpoints } from "#main/config/endpoints.ts";
+import { UPDATE_PUBLIC_KEY_SPKI_BASE64 } from "#main/config/release-key.ts";
+import { createCouriers, type Couriers } from "#main/couriers/couriers.ts";
+import { isDevBootstrapEnabled, type BuildMode } from "#main/dev/build-mode.ts";
+import { createFileExport, type FileExport } from "#main/export/save-file.ts";
+import { pushToRenderer } from "#main/ipc/push.ts";
+import { createImageLibraries, type ImageLibraries } from "#main/libraries/image-libraries.ts";
+import { logger } from "#main/log/logger.ts";
+import type { Net } from "#main/net/fetch.ts";
+import { createPairing, type Pairing } from "#main/pairing/pairing.ts";
+import { setLibraryFolderLookup } from "#main/scheme/app-scheme.ts";
+import { createSecrets, type Secrets } from "#main/secrets/secrets.ts";
+import type { Shell } from "#main/shell/shell.ts";
+import { resolveEndpoint } from "#main/sync/endpoint.ts";
+import { createSyncTransport, type SyncTransport } from "#main/sync/transport.ts";
+import { createIssuedNumbers, type IssuedNumbers } from "#main/terminal/issued-numbers.ts";
+import { createTerminalRecord } from "#main/terminal/record.ts";
+import { createTerminal, type Terminal } from "#main/terminal/terminal.ts";
+import { resolveFeed } from "#main/updates/feed.ts";
+import { createUpdates, type Updates } from "#main/updates/updates.ts";
+
+export interface ServiceSurroundings {
+  readonly shell: Shell;
+  readonly mode: BuildMode;
+  readonly endpoints: Endpoints;
+}
+
+/** Everything that requests are answered from, and what the till's life starts and stops, joined in one place. */
+export interface HostServices {
+  readonly endpoints: Endpoints;
+  readonly terminal: Terminal;
+  readonly numbers: IssuedNumbers;
+  readonly secrets: Secrets;
+  readonly session: Session;
+  /** Key derivation off the host's event loop. */
+  readonly argon2: Argon2;
+  readonly pairing: Pairing;
+  readonly sync: SyncTransport;
+  readonly couriers: Couriers;
+  readonly updates: Updates;
+  readonly libraries: ImageLibraries;
+  readonly fileExport: FileExport;
+  readonly initialiseImageLibraries: () => Promise<void>;
+  readonly initialiseTerminal: () => Promise<void>;
+  readonly checkDiskEncryption: () => Promise<void>;
+  readonly runSnapshotStartupTasks: () => Promise<void>;
+  readonly startBackupScheduler: () => void;
+  readonly stopBackupScheduler: () => void;
+  readonly startUpdateChecker: () => void;
+  readonly stopUpdateChecker: () => void;
+  readonly stopSync: () => void;
+  readonly destroyAllPrintWindows: () => void;
+}
+
+export function createServices({ shell, mode, endpoints }: ServiceSurroundings): HostServices {
+  const folder = shell.app.folder("userData");
+  const record = createTerminalRecord({ folder });
+  const secrets = createSecrets({ shell, record });
+  const terminal = createTerminal({ folder, mode, record, secrets, push: pushToRenderer });
+  const { initialiseTerminal, checkDiskEncryption } = terminal;
+  const argon2 = createArgon2({ workerFile: join(shell.app.programFolder, "argon2-worker.cjs") });
+  const session = createSession({
+    folder,
+    passwords: createPasswords({ argon2, getBrandPepper: secrets.getBrandPepper }),
+    initialiseTerminal,
+    isDevBootstrapEnabled: isDevBootstrapEnabled(mode),
+  });
+
+  const appVersion = shell.app.version;
+  const net: Net = { netFetch: (url, init) => (shell.fetch ?? fetch)(url, init), clock: systemClock };
+  const { invalidateTerminalStatus, noteServerContact } = terminal;
+  const pairing = createPairing({
+    ...net,
+    record,
+    secrets,
+    endpoints,
+    appVersion,
+    invalidateTerminalStatus,
+    noteServerContact,
+  });
+  const sync = createSyncTransport({
+    ...net,
+    resolveEndpoint: () => resolveEndpoint({ record, secrets, endpoints, appVersion }),
+    push: pushToRenderer,
+    noteServerContact,
+  });
+  const updates = createUpdates({
+    ...net,
+    updater: mode.isPackaged ? shell.updater : undefined,
+    resolveFeed: () => resolveFeed(record, endpoints, UPDATE_PUBLIC_KEY_SPKI_BASE64),
+    publicKeySpkiBase64: UPDATE_PUBLIC_KEY_SPKI_BASE64,
+    push: pushToRenderer,
+  });
+  const { dialogs } = shell;
+  const libraries = createImageLibraries({ record, dialogs, setLookup: setLibraryFolderLookup });
+
+  return {
+    endpoints,
+    terminal,
+    numbers: createIssuedNumbers(record),
+    secrets,
+    session,
+    argon2,
+    pairing,
+    sync,
+    couriers: createCouriers(sync),
+    updates,
+    libraries,
+    fileExport: createFileExport({ dialogs, documentsFolder: () => shell.app.folder("documents") }),
+    initialiseImageLibraries: () => libraries.initialiseImageLibraries(),
+    initialiseTerminal: () => initialiseTerminal().then(() => {}),
+    checkDiskEncryption,
+    runSnapshotStartupTasks: async () => notBuilt("database snapshots"),
+    startBackupScheduler: () => notBuilt("backup scheduler"),
+    stopBackupScheduler: () => {},
+    startUpdateChecker: () => updates.startUpdateChecker(),
+    stopUpdateChecker: () => updates.stopUpdateChecker(),
+    stopSync: sync.stopSync,
+    destroyAllPrintWindows: () => {},
+  };
+}
+
+const notBuilt = (service: string) => logger.warn("app", "not available in this build yet", { service });

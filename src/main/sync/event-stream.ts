@@ -1,0 +1,94 @@
+import { createParser } from "eventsource-parser";
+import type { ChangeStreamEvent } from "#bridge/sync.ts";
+import { logger } from "#main/log/logger.ts";
+import { parsedJson, reasonOf, type Net } from "#main/net/fetch.ts";
+import { failureFromResponse } from "#main/sync/answers.ts";
+import type { Endpoint } from "#main/sync/endpoint.ts";
+import { SYNC_HEARTBEAT_MS } from "#shared/constants/collections.ts";
+import { AppError, appError } from "#shared/errors.ts";
+
+/** Two heartbeats may be late, or one lost. */
+export const STREAM_SILENCE_LIMIT_MS = SYNC_HEARTBEAT_MS * 2 + 5000;
+
+export interface StreamListener {
+  opened(): void;
+  heard(event: ChangeStreamEvent): void;
+}
+
+/**
+ * Listens to one connection of the server's change stream until it ends. Resolves when the server closed it; everything
+ * else is an `AppError`. The controller ends it from outside.
+ */
+export async function listenToStream(
+  { netFetch, clock }: Net,
+  resolveEndpoint: () => Promise<Endpoint>,
+  listener: StreamListener,
+  controller: AbortController,
+): Promise<void> {
+  let cancelSilence = () => {};
+  const expectBytes = () => {
+    cancelSilence();
+    cancelSilence = clock.after(STREAM_SILENCE_LIMIT_MS, () => {
+      logger.warn("sync", "change stream went silent; reconnecting", { limitMs: STREAM_SILENCE_LIMIT_MS });
+      controller.abort();
+    });
+  };
+  try {
+    const { origin, headers } = await resolveEndpoint();
+    // From here on, for a server may accept the connection and never say a word.
+    expectBytes();
+    const response = await netFetch(`${origin}/v1/sync/stream`, {
+      headers: { ...headers, accept: "text/event-stream" },
+      signal: controller.signal,
+    });
+    if (!response.ok) throw failureFromResponse({ status: response.status, text: await response.text() });
+    if (!response.body) {
+      throw appError("INTERNAL_ERROR", "The sync server returned a change stream with no body.");
+    }
+    logger.info("sync", "change stream open", { origin });
+    listener.opened();
+    expectBytes();
+    await relay(response.body, listener, expectBytes);
+  } catch (error) {
+    throw error instanceof AppError ? error : streamFailure(error, controller.signal.aborted);
+  } finally {
+    cancelSilence();
+  }
+}
+
+async function relay(body: AsyncIterable<Uint8Array>, listener: StreamListener, onBytes: () => void): Promise<void> {
+  const decoder = new TextDecoder();
+  const parser = createParser({
+    onEvent: ({ data }) => {
+      const event = eventOf(data);
+      if (event) listener.heard(event);
+    },
+  });
+  for await (const bytes of body) {
+    onBytes();
+    parser.feed(decoder.decode(bytes, { stream: true }));
+  }
+}
+
+/** Nothing for a heartbeat, which is there for its bytes alone, and for what is not an event. */
+function eventOf(data: string): ChangeStreamEvent | null {
+  const event = parsedJson(data) as ChangeStreamEvent | { readonly type: "heartbeat" } | null | undefined;
+  if (typeof event !== "object" || event === null) {
+    logger.warn("sync", "discarded an unparseable stream frame", { bytes: data.length });
+    return null;
+  }
+  if (event.type === "heartbeat") return null;
+  if (event.type === "resync") logger.info("sync", "server asked for a resync", { reason: event.reason });
+  return event;
+}
+
+const streamFailure = (error: unknown, wasAborted: boolean): AppError =>
+  wasAborted
+    ? appError(
+        "NETWORK_UNAVAILABLE",
+        "The change stream stopped delivering and was closed by this terminal; it will be reopened.",
+        { reason: "silent-connection" },
+      )
+    : appError("NETWORK_UNAVAILABLE", "The change stream could not be opened, or was interrupted.", {
+        reason: reasonOf(error),
+      });

@@ -1,0 +1,20 @@
+import type { SyncStatus } from "#bridge/sync.ts";
+import type { pushToRenderer } from "#main/ipc/push.ts";
+import { logger } from "#main/log/logger.ts";
+import type { ErrorCode } from "#shared/errors.ts";
+
+export type ConnectionStatus = ReturnType<typeof createConnectionStatus>;
+
+/** What the whole till reads about its connection. Only a change is told. */
+export function createConnectionStatus(push: typeof pushToRenderer) {
+  let status: SyncStatus = { state: "offline", since: new Date().toISOString() };
+  return {
+    current: (): SyncStatus => status,
+    set(state: SyncStatus["state"], failureCode?: ErrorCode): void {
+      if (status.state === state && status.failureCode === failureCode) return;
+      status = { state, since: new Date().toISOString(), ...(failureCode && { failureCode }) };
+      logger.info("sync", "connection state changed", { state, failureCode });
+      push("sync:status", status);
+    },
+  };
+}

@@ -1,0 +1,266 @@
+import type { IncomingMessage, ServerResponse } from "node:http";
+import { expect, onTestFinished, test, vi } from "vitest";
+import type { PushChannel } from "#bridge/channels.ts";
+import type { PushOf } from "#bridge/contract.ts";
+import type { SyncStatus } from "#bridge/sync.ts";
+import { createSyncTransport, type TransportOptions } from "#main/sync/transport.ts";
+import { fastClock } from "#main/testing/clock.ts";
+import { bodyOfRequest, startTestServer } from "#main/testing/server.ts";
+import { appError, AppError, errorItem, type ErrorCode } from "#shared/errors.ts";
+
+const FACTOR = 250;
+const STREAM = "GET /v1/sync/stream";
+const PULL = { collection: "brands", checkpoint: null, limit: 50 } as const;
+const OFFLINE = "The terminal cannot reach the sync server, so this request was not sent.";
+
+type Answer = (response: ServerResponse, request: IncomingMessage) => unknown;
+
+/** A till whose server answers the stream and the requests beside it as the test says. */
+async function startTill(answers: { stream?: Answer; request?: Answer }, options: Partial<TransportOptions> = {}) {
+  const { stream = openStream, request = json({ documents: [], checkpoint: null }) } = answers;
+  const server = await startTestServer((incoming, response) =>
+    incoming.url === "/v1/sync/stream" ? stream(response, incoming) : request(response, incoming),
+  );
+  const events: unknown[] = [];
+  const statuses: string[] = [];
+  const clock = fastClock(FACTOR);
+  const noteServerContact = vi.fn<() => void>();
+  const transport = createSyncTransport({
+    netFetch: (url, init) => fetch(url, init),
+    clock,
+    resolveEndpoint: async () => ({ origin: server.origin, headers: { authorization: "Bearer secret" } }),
+    push: <C extends PushChannel>(channel: C, payload: PushOf<C>) => {
+      if (channel === "sync:event") events.push(payload);
+      else statuses.push(textOf(payload as SyncStatus));
+    },
+    noteServerContact,
+    random: () => 0.999_999,
+    ...options,
+  });
+  onTestFinished(() => transport.stopSync());
+  const streams = () => server.asked.filter((line) => line === STREAM).length;
+  return { ...transport, server, events, statuses, clock, streams, noteServerContact };
+}
+
+const textOf = ({ state, failureCode }: SyncStatus) => (failureCode ? `${state} ${failureCode}` : state);
+const openStream: Answer = (response) => response.writeHead(200).write(": hello\n\n");
+const json =
+  (body: unknown, status = 200): Answer =>
+  (response) =>
+    response.writeHead(status).end(JSON.stringify(body));
+const refusal = (code: ErrorCode) => new AppError([errorItem(code, "Refused.")]).toPayload();
+const failureOf = async (promise: Promise<unknown>) => {
+  const error = await promise.then(
+    () => null,
+    (thrown: unknown) => thrown,
+  );
+  if (error instanceof AppError) return { code: error.code, message: error.message };
+  throw new Error("expected an AppError");
+};
+
+test("events arrive whole, however the network cuts them, and heartbeats stay out", async () => {
+  const bytes = Buffer.from(
+    [
+      'data: {"type":"heartbeat"}\n\n',
+      'event: change\r\ndata:{"collection":"brands",\r\ndata: "documents":[{"name":"خیاطی"}],"checkpoint":null}\r\n\r\n',
+      "data: not json\n\n",
+      'data: {"type":"print"}\n\n',
+      'data: {"type":"alerts"',
+    ].join(""),
+  );
+  const till = await startTill({
+    stream: async (response) => {
+      response.writeHead(200);
+      for (let at = 0; at < bytes.length; at += 7) {
+        response.write(bytes.subarray(at, at + 7));
+        // oxlint-disable-next-line no-await-in-loop -- each piece travels alone
+        await new Promise(setImmediate);
+      }
+    },
+  });
+  expect(till.startSync().state).toBe("connecting");
+  await vi.waitFor(() => expect(till.events).toHaveLength(2));
+  expect(till.events).toEqual([
+    { collection: "brands", documents: [{ name: "خیاطی" }], checkpoint: null },
+    { type: "print" },
+  ]);
+  expect(till.statuses).toEqual(["connecting", "online"]);
+});
+
+test("pull and push carry the terminal's credential and hand everything through", async () => {
+  const seen: unknown[] = [];
+  const till = await startTill({
+    request: async (response, request) => {
+      seen.push([request.headers.authorization, request.url, await bodyOfRequest(request)]);
+      json({ documents: [], checkpoint: { updatedAt: "t", id: "x" } })(response, request);
+    },
+  });
+  till.startSync();
+  expect(await till.syncPull(PULL)).toEqual({ documents: [], checkpoint: { updatedAt: "t", id: "x" } });
+  await till.syncPull({ ...PULL, checkpoint: { updatedAt: "2026-01-01T00:00:00+03:30", id: "a&b" } });
+  const rows = [{ newDocumentState: { id: "a" } }];
+  await till.syncPush({ collection: "orders", rows });
+  expect(seen).toEqual([
+    ["Bearer secret", "/v1/sync/pull?collection=brands&limit=50", ""],
+    [
+      "Bearer secret",
+      "/v1/sync/pull?collection=brands&limit=50&updatedAt=2026-01-01T00%3A00%3A00%2B03%3A30&id=a%26b",
+      "",
+    ],
+    ["Bearer secret", "/v1/sync/push", JSON.stringify({ collection: "orders", rows })],
+  ]);
+  expect(till.noteServerContact.mock.calls.length).toBeGreaterThanOrEqual(3);
+});
+
+test("nothing but the probe leaves a terminal that has not started", async () => {
+  const till = await startTill({});
+  expect(await failureOf(till.syncPull(PULL))).toEqual({ code: "NETWORK_UNAVAILABLE", message: OFFLINE });
+  expect(till.server.asked).toEqual([]);
+  expect(await till.syncProbe()).toEqual({ reachable: true, roundTripMs: expect.any(Number) });
+  expect(till.server.asked).toEqual(["GET /v1/sync/pull?collection=brands&limit=1"]);
+});
+
+test.each<[string, Answer]>([
+  ["accepts the connection and never answers", () => {}],
+  ["opens the stream and never says a word", (response) => response.writeHead(200).flushHeaders()],
+  ["refuses and never ends its reason", (response) => response.writeHead(403).write("{")],
+])("a server that %s is left after 45 seconds, and requests go on meanwhile", async (_, stream) => {
+  const till = await startTill({ stream });
+  till.startSync();
+  await vi.waitFor(() => expect(till.streams()).toBe(1));
+  await till.syncPull(PULL);
+  expect(till.streams()).toBe(1);
+  await vi.waitFor(() => expect(till.streams()).toBe(2), 1000);
+  expect(till.statuses).toContain("offline NETWORK_UNAVAILABLE");
+});
+
+test("a stream that drips stays open, and half an event is worth as much as a heartbeat", async () => {
+  const till = await startTill({
+    stream: (response) => {
+      response.writeHead(200);
+      const drip = setInterval(() => response.write("d"), 20_000 / FACTOR);
+      response.on("close", () => clearInterval(drip));
+    },
+  });
+  till.startSync();
+  await new Promise((resolve) => setTimeout(resolve, 120_000 / FACTOR));
+  expect(till.streams()).toBe(1);
+  expect(till.statuses).toEqual(["connecting", "online"]);
+});
+
+test("waits grow after failures, and start small again after a stream that opened", async () => {
+  const cutAfterOpening: Answer = (response) => response.writeHead(200).write(":\n", () => response.destroy());
+  const answers: Answer[] = [cutAfterOpening, (response) => response.writeHead(200).end()];
+  const till = await startTill(
+    {
+      stream: (response, request) => {
+        if (till.streams() <= 7) response.destroy();
+        else answers.shift()?.(response, request);
+      },
+    },
+    { random: () => 0.9 },
+  );
+  till.startSync();
+  const waits = () => till.clock.waits.filter((ms) => ms !== 45_000);
+  await vi.waitFor(() => expect(waits()).toHaveLength(9), 2000);
+  // The last one spreads the terminals whose streams the server closed together.
+  expect(waits()).toEqual([900, 1800, 3600, 7200, 14_400, 27_000, 27_000, 900, 27_000]);
+  expect(till.statuses.at(-1)).toBe("connecting");
+});
+
+test("a refusal for good ends the stream until the next start; a proxy's page does not", async () => {
+  const answers = [json("<h1>Not here</h1>", 404), json(refusal("DEVICE_REVOKED"), 403), openStream];
+  const till = await startTill({ stream: (response, request) => answers.shift()?.(response, request) });
+  till.startSync();
+  await vi.waitFor(() => expect(till.statuses).toContain("offline DEVICE_REVOKED"));
+  expect(till.statuses).toEqual(["connecting", "offline INTERNAL_ERROR", "connecting", "offline DEVICE_REVOKED"]);
+  expect(await failureOf(till.syncPull(PULL))).toEqual({ code: "DEVICE_REVOKED", message: "Refused." });
+  expect(await till.syncProbe()).toEqual({ reachable: false, failureCode: "DEVICE_REVOKED" });
+  expect(till.server.asked).toEqual([STREAM, STREAM]);
+
+  expect(till.startSync().state).toBe("connecting");
+  await vi.waitFor(() => expect(till.statuses.at(-1)).toBe("online"));
+});
+
+test.each<[string, Answer, ErrorCode]>([
+  [
+    "is cut off",
+    (response) => response.writeHead(200, { "content-length": 99 }).write("{", () => response.destroy()),
+    "NETWORK_UNAVAILABLE",
+  ],
+  [
+    "drips for longer than 20 seconds",
+    (response) => {
+      response.writeHead(200);
+      const drip = setInterval(() => response.write(" "), 5000 / FACTOR);
+      response.on("close", () => clearInterval(drip));
+    },
+    "NETWORK_UNAVAILABLE",
+  ],
+  ["is complete and no JSON", (response) => response.writeHead(200).end("<html>"), "INTERNAL_ERROR"],
+  ["is a server's error page", json("<h1>Sorry</h1>", 502), "NETWORK_UNAVAILABLE"],
+  [
+    "is a refusal of a newer server",
+    json({ ...refusal("DUPLICATE"), errors: [{ code: "NEW", message: "" }] }, 409),
+    "INTERNAL_ERROR",
+  ],
+  ["is the server's own refusal", json(refusal("STATE_CONFLICT"), 409), "STATE_CONFLICT"],
+])("an answer that %s fails its request", async (_, request, code) => {
+  const till = await startTill({ request });
+  till.startSync();
+  await vi.waitFor(() => expect(till.statuses.at(-1)).toBe("online"));
+  expect(await failureOf(till.syncPull(PULL))).toMatchObject({ code });
+});
+
+test("a request that finds no server reopens the stream at once", async () => {
+  let isDown = true;
+  const till = await startTill({
+    request: (response, request) => {
+      if (isDown) response.destroy();
+      else json({})(response, request);
+    },
+  });
+  till.startSync();
+  await vi.waitFor(() => expect(till.statuses.at(-1)).toBe("online"));
+  expect(await till.syncProbe()).toEqual({ reachable: false, failureCode: "NETWORK_UNAVAILABLE" });
+  await vi.waitFor(() => expect(till.streams()).toBe(2));
+  await vi.waitFor(() => expect(till.statuses.at(-1)).toBe("online"));
+  expect(till.statuses).toEqual(["connecting", "online", "offline NETWORK_UNAVAILABLE", "connecting", "online"]);
+  isDown = false;
+});
+
+test("a probe that succeeds ends the wait for the next stream", async () => {
+  let isDown = true;
+  const till = await startTill(
+    { stream: (response, request) => (isDown ? response.destroy() : openStream(response, request)) },
+    // Whoever waits here waits for longer than the test.
+    { clock: fastClock(0.001) },
+  );
+  till.startSync();
+  await vi.waitFor(() => expect(till.statuses.at(-1)).toBe("offline NETWORK_UNAVAILABLE"));
+  isDown = false;
+  await till.syncProbe();
+  await vi.waitFor(() => expect(till.statuses.at(-1)).toBe("online"));
+});
+
+test("a stop followed by a start leaves one stream, and its status is the new one's", async () => {
+  const till = await startTill({});
+  till.startSync();
+  await vi.waitFor(() => expect(till.statuses.at(-1)).toBe("online"));
+  till.stopSync();
+  expect(till.startSync().state).toBe("connecting");
+  expect(till.startSync().state).toBe("connecting");
+  await vi.waitFor(() => expect(till.statuses.at(-1)).toBe("online"));
+  expect(till.statuses).toEqual(["connecting", "online", "offline", "connecting", "online"]);
+  expect(till.streams()).toBe(2);
+});
+
+test("an unpaired terminal says so and does not try again", async () => {
+  const till = await startTill(
+    {},
+    { resolveEndpoint: () => Promise.reject(appError("DEVICE_NOT_REGISTERED", "Pair me.")) },
+  );
+  till.startSync();
+  await vi.waitFor(() => expect(till.statuses.at(-1)).toBe("offline DEVICE_NOT_REGISTERED"));
+  expect(till.clock.waits).toEqual([]);
+});

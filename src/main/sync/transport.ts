@@ -1,0 +1,209 @@
+import type { AcceptedRequestOf } from "#bridge/contract.ts";
+import type { ProbeAnswer, PullPage, PushAnswer, SyncStatus } from "#bridge/sync.ts";
+import type { pushToRenderer } from "#main/ipc/push.ts";
+import { logger } from "#main/log/logger.ts";
+import { fetchWhole, queryOf, reasonOf, type Net } from "#main/net/fetch.ts";
+import { bodyOf, failureFromResponse } from "#main/sync/answers.ts";
+import type { Endpoint } from "#main/sync/endpoint.ts";
+import { listenToStream, type StreamListener } from "#main/sync/event-stream.ts";
+import { createConnectionStatus } from "#main/sync/status.ts";
+import { appError, toAppError, type AppError } from "#shared/errors.ts";
+
+const REQUEST_TIMEOUT_MS = 20_000;
+const RECONNECT_BASE_MS = 1000;
+const RECONNECT_MAX_MS = 30_000;
+/** A server that restarts closes every stream at once; the terminals must not all come back at once. */
+const SERVER_CLOSE_SPREAD_MS = 30_000;
+const PROBE_COLLECTION = "brands";
+
+export interface TransportOptions extends Net {
+  readonly resolveEndpoint: () => Promise<Endpoint>;
+  readonly push: typeof pushToRenderer;
+  /** To be called after every good answer of the server. */
+  readonly noteServerContact: () => void;
+  /** From 0 to below 1. */
+  readonly random?: () => number;
+}
+
+export interface ServerRequest {
+  readonly method: "GET" | "POST";
+  readonly headers?: Readonly<Record<string, string>>;
+  readonly body?: string;
+}
+
+/** From one "start" to its end: the stream, or the wait for the next one. */
+interface Run {
+  stream: AbortController;
+  /** Connections asked for since the last one that opened. */
+  attempt: number;
+  cancelWait: (() => void) | null;
+  reopenAtOnce: boolean;
+}
+
+export type SyncTransport = ReturnType<typeof createSyncTransport>;
+
+/**
+ * The terminal's one way to head office: its change stream, held open for as long as replication runs, and the requests
+ * beside it. It knows nothing of collections, checkpoints or conflicts beyond handing them through.
+ */
+export function createSyncTransport(options: TransportOptions) {
+  const { clock, resolveEndpoint, push, noteServerContact, random = Math.random } = options;
+  const status = createConnectionStatus(push);
+  let run: Run | null = null;
+  let permanentFailure: AppError | null = null;
+
+  // ── The change stream ──────────────────────────────────────────────────────
+
+  async function holdStream(mine: Run): Promise<void> {
+    mine.stream = new AbortController();
+    mine.cancelWait = null;
+    mine.reopenAtOnce = false;
+    status.set("connecting");
+    const listener: StreamListener = {
+      opened: () => {
+        mine.attempt = 0;
+        status.set("online");
+        noteServerContact();
+      },
+      heard: (event) => push("sync:event", event),
+    };
+    const failure = await listenToStream(options, resolveEndpoint, listener, mine.stream).then(() => null, toAppError);
+    // Stopped, or started anew, meanwhile: the status is no longer this run's.
+    if (run !== mine) return;
+
+    if (!failure) {
+      logger.info("sync", "change stream closed by the server");
+      status.set("connecting");
+      scheduleReconnect(mine, SERVER_CLOSE_SPREAD_MS);
+      return;
+    }
+    const { code } = failure;
+    status.set("offline", code);
+    if (failure.retryability === "permanent") {
+      run = null;
+      permanentFailure = failure;
+      logger.error("sync", "change stream stopped permanently", { code });
+      return;
+    }
+    logger.warn("sync", "change stream failed; will retry", { code, attempt: mine.attempt });
+    scheduleReconnect(mine, mine.reopenAtOnce ? 0 : Math.min(RECONNECT_BASE_MS * 2 ** mine.attempt, RECONNECT_MAX_MS));
+  }
+
+  /** After a random part of the time given. */
+  function scheduleReconnect(mine: Run, withinMs: number): void {
+    mine.attempt += 1;
+    mine.cancelWait = clock.after(Math.floor(random() * (withinMs + 1)), () => void holdStream(mine));
+  }
+
+  function startSync(): SyncStatus {
+    if (!run) {
+      run = { stream: new AbortController(), attempt: 0, cancelWait: null, reopenAtOnce: false };
+      permanentFailure = null;
+      logger.info("sync", "starting");
+      void holdStream(run);
+    }
+    return status.current();
+  }
+
+  function stopSync(): void {
+    if (!run) return;
+    const { stream, cancelWait } = run;
+    run = null;
+    cancelWait?.();
+    stream.abort();
+    status.set("offline");
+    logger.info("sync", "stopped");
+  }
+
+  function reconnectNow(): void {
+    if (!run?.cancelWait) return;
+    run.cancelWait();
+    scheduleReconnect(run, 0);
+  }
+
+  // ── Requests ───────────────────────────────────────────────────────────────
+
+  function assertReachable(): void {
+    if (permanentFailure) throw permanentFailure;
+    if (status.current().state === "offline") {
+      throw appError("NETWORK_UNAVAILABLE", "The terminal cannot reach the sync server, so this request was not sent.");
+    }
+  }
+
+  /** Every request to the server but pairing goes through here. Answers the whole body of a good answer. */
+  async function authorizedFetch(path: string, request: ServerRequest): Promise<string> {
+    const { origin, headers } = await resolveEndpoint();
+    const init = { ...request, headers: { ...request.headers, ...headers } };
+    const answer = await fetchWhole(options, `${origin}${path}`, init, REQUEST_TIMEOUT_MS).catch((error: unknown) => {
+      throw lostServer(reasonOf(error));
+    });
+    if (!answer.ok) throw failureFromResponse(answer);
+    noteServerContact();
+    return answer.text;
+  }
+
+  /** What failed for one request has failed for the stream too, though it may not have noticed. */
+  function lostServer(reason: string): AppError {
+    // A terminal that head office has refused stays shown as refused.
+    if (!permanentFailure) status.set("offline", "NETWORK_UNAVAILABLE");
+    logger.warn("sync", "request could not reach the server", { reason });
+    if (run && !run.cancelWait) {
+      run.reopenAtOnce = true;
+      run.stream.abort();
+    }
+    return appError(
+      "NETWORK_UNAVAILABLE",
+      "Could not reach the sync server. The terminal will keep working and try again.",
+      { reason },
+    );
+  }
+
+  /** For what needs a connection: refused before it is sent when there is none. Answers the server's JSON. */
+  async function askServer(path: string, request: ServerRequest = { method: "GET" }): Promise<unknown> {
+    assertReachable();
+    return bodyOf(await authorizedFetch(path, request));
+  }
+
+  async function syncPull({ collection, checkpoint, limit }: AcceptedRequestOf<"sync:pull">): Promise<PullPage> {
+    const query = queryOf({ collection, limit: String(limit), ...checkpoint });
+    return (await askServer(`/v1/sync/pull?${query}`)) as PullPage;
+  }
+
+  async function syncPush({ collection, rows }: AcceptedRequestOf<"sync:push">): Promise<PushAnswer> {
+    return (await askServer("/v1/sync/push", postOf({ collection, rows }))) as PushAnswer;
+  }
+
+  /** Sent even while offline: it is how a person finds out, and what brings the stream back early. */
+  async function syncProbe(): Promise<ProbeAnswer> {
+    if (permanentFailure) {
+      const { code: failureCode } = permanentFailure;
+      logger.info("sync", "probe answered from the stored permanent failure", { code: failureCode });
+      return { reachable: false, failureCode };
+    }
+    const startedAt = performance.now();
+    try {
+      await authorizedFetch(`/v1/sync/pull?${queryOf({ collection: PROBE_COLLECTION, limit: "1" })}`, {
+        method: "GET",
+      });
+    } catch (error) {
+      const { code: failureCode } = toAppError(error);
+      logger.warn("sync", "probe failed", { code: failureCode });
+      return { reachable: false, failureCode };
+    }
+    const roundTripMs = Math.floor(performance.now() - startedAt);
+    logger.info("sync", "probe reached the server", { roundTripMs });
+    if (status.current().state === "offline") {
+      logger.info("sync", "probe succeeded while offline; reconnecting the stream now");
+      reconnectNow();
+    }
+    return { reachable: true, roundTripMs };
+  }
+
+  return { startSync, stopSync, syncPull, syncPush, syncProbe, askServer };
+}
+
+export const postOf = (body: unknown): ServerRequest => ({
+  method: "POST",
+  headers: { "content-type": "application/json" },
+  body: JSON.stringify(body),
+});

@@ -1,0 +1,67 @@
+import { SUPPORTED_COUNTRIES } from "#shared/constants/countries.ts";
+import { MAX_ID_LENGTH } from "#shared/constants/field-limits.ts";
+import { DEVICE_COUNTER_NAMES } from "#shared/device-counters.ts";
+import { appError } from "#shared/errors.ts";
+import { z } from "#shared/inputs/zod.ts";
+import { DEVICE_CODE_PATTERN, MAX_DEVICE_CODE_LENGTH } from "#shared/utils/codes.ts";
+import { keysOf } from "#shared/utils/keys-of.ts";
+
+const id = z.string().min(1).max(MAX_ID_LENGTH);
+const filled = z.string().min(1);
+const ISSUED_NUMBERS_KEY = new RegExp(`^[^:\\s]{1,${MAX_ID_LENGTH}}:[A-Z0-9]{1,${MAX_DEVICE_CODE_LENGTH}}$`);
+
+export const identitySchema = z.object({
+  /** This terminal's document in the collection `devices`. */
+  deviceId: id,
+  brandId: id,
+  storeId: id,
+  deviceCode: z.string().regex(new RegExp(DEVICE_CODE_PATTERN)),
+  countryCode: z.enum(keysOf(SUPPORTED_COUNTRIES)),
+  provisionedAt: filled,
+});
+export type TerminalIdentity = z.output<typeof identitySchema>;
+
+/**
+ * What belongs to this one machine and never replicates. New fields are optional and leave `version` alone, so that
+ * every earlier record still parses.
+ */
+export const terminalConfigSchema = z.object({
+  version: z.literal(1),
+  hardwareFingerprint: z.string().regex(/^[0-9A-F]{8}$/),
+  source: z.enum(["hardware", "random"]),
+  fallbackId: z.uuid().optional(),
+  identity: identitySchema.optional(),
+  encryptedPepper: filled.optional(),
+  encryptedDeviceToken: filled.optional(),
+  /** From a library's name to its folder. */
+  imageLibraries: z.record(z.string().regex(/^[a-z0-9-]+$/), filled).optional(),
+  /** From a document type, or a document type and a business line joined by a colon, to the system's printer name. */
+  printers: z.record(filled, filled).optional(),
+  printingHalted: z.boolean().optional(),
+  promisedDeliveryOffsetDays: z.int().min(0).optional(),
+  /** The highest numbers issued, under `issuedNumbersKey`. Nothing may ever lower or remove one. */
+  issuedNumbers: z
+    .record(z.string().regex(ISSUED_NUMBERS_KEY), z.partialRecord(z.enum(DEVICE_COUNTER_NAMES), z.int().min(0)))
+    .optional(),
+  // These two are readings that renew themselves: a bad one is not worth falling back to an older record.
+  diskEncryption: z.enum(["on", "off", "unknown"]).optional().catch(undefined),
+  lastServerContactAt: z.iso.datetime().optional().catch(undefined),
+});
+export type TerminalConfig = z.output<typeof terminalConfigSchema>;
+
+export const issuedNumbersKey = (brandId: string, deviceCode: string): string => `${brandId}:${deviceCode}`;
+
+type ProvisionedConfig = TerminalConfig &
+  Required<Pick<TerminalConfig, "identity" | "encryptedPepper" | "encryptedDeviceToken">>;
+
+export const isProvisioned = (config: TerminalConfig | null): config is ProvisionedConfig =>
+  config?.identity !== undefined && Boolean(config.encryptedPepper) && Boolean(config.encryptedDeviceToken);
+
+export function requireIdentity(config: TerminalConfig | null): TerminalIdentity {
+  if (isProvisioned(config)) return config.identity;
+  throw appError(
+    "DEVICE_NOT_REGISTERED",
+    "This terminal has not been paired with a brand yet. Enter a pairing code from the brand admin panel to register it.",
+    { deviceId: "(unregistered)" },
+  );
+}

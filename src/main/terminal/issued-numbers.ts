@@ -1,0 +1,34 @@
+import type { AnswerOf } from "#bridge/contract.ts";
+import { issuedNumbersKey, requireIdentity } from "#main/terminal/config.ts";
+import type { TerminalRecord } from "#main/terminal/record.ts";
+import type { DeviceCounterName } from "#shared/device-counters.ts";
+
+export type IssuedNumbers = ReturnType<typeof createIssuedNumbers>;
+
+/**
+ * Hands out the numbers that people see. The device document can go back (a pull replaces it, a restored backup rolls it
+ * back), so the highest number issued is kept here as well, and is on disk before the number leaves the host: a crash
+ * leaves a gap, never a repeat.
+ */
+export function createIssuedNumbers(record: TerminalRecord) {
+  return {
+    async reserveIssuedNumber(
+      counter: DeviceCounterName,
+      deviceCode: string,
+      floor: number,
+    ): Promise<AnswerOf<"terminal:reserve-number">> {
+      let answer = { number: 0, recorded: 0 };
+      await record.mutateTerminalConfig((config) => {
+        const key = issuedNumbersKey(requireIdentity(config).brandId, deviceCode);
+        const issued = config.issuedNumbers?.[key];
+        const recorded = issued?.[counter] ?? 0;
+        answer = { number: Math.max(recorded, floor) + 1, recorded };
+        return {
+          ...config,
+          issuedNumbers: { ...config.issuedNumbers, [key]: { ...issued, [counter]: answer.number } },
+        };
+      });
+      return answer;
+    },
+  };
+}

@@ -1,0 +1,45 @@
+import type { ServerContact } from "#bridge/contract.ts";
+import type { pushToRenderer } from "#main/ipc/push.ts";
+import { logger } from "#main/log/logger.ts";
+import { isProvisioned, type TerminalConfig } from "#main/terminal/config.ts";
+import type { TerminalRecord } from "#main/terminal/record.ts";
+
+/** A pull of a whole brand answers many times a second; the file need not follow each of them. */
+const SAVE_INTERVAL_MS = 60_000;
+
+interface ServerContactOptions {
+  readonly record: TerminalRecord;
+  readonly push: typeof pushToRenderer;
+  readonly now?: () => number;
+}
+
+/** When this terminal last reached head office, by its own clock. */
+export function createServerContact({ record, push, now = Date.now }: ServerContactOptions) {
+  let latest: string | null = null;
+  let savedAt = -Infinity;
+
+  function moveTo(at: number): string {
+    latest = new Date(at).toISOString();
+    // The clock may have been set back since.
+    if (Math.abs(at - savedAt) >= SAVE_INTERVAL_MS) {
+      savedAt = at;
+      record.updateTerminalConfig({ lastServerContactAt: latest }).catch((error: unknown) => {
+        logger.warn("device", "could not record the server contact", { message: String(error) });
+      });
+    }
+    return latest;
+  }
+
+  /** To be called after every good answer of the server. */
+  const noteServerContact = (): void => push("terminal:server-contact", contactAt(moveTo(now())));
+
+  /** A terminal that was paired but has no contact on record counts from now, and remembers that. */
+  function serverContactOf(config: TerminalConfig | null): ServerContact {
+    if (!isProvisioned(config)) return { contact: { exempt: true } };
+    return contactAt(latest ?? config.lastServerContactAt ?? moveTo(now()));
+  }
+
+  return { noteServerContact, serverContactOf };
+}
+
+const contactAt = (lastServerContactAt: string): ServerContact => ({ contact: { exempt: false, lastServerContactAt } });

@@ -1,0 +1,63 @@
+import type { TerminalInfo } from "#bridge/contract.ts";
+import { isDevBootstrapEnabled, type BuildMode } from "#main/dev/build-mode.ts";
+import type { pushToRenderer } from "#main/ipc/push.ts";
+import type { Secrets } from "#main/secrets/secrets.ts";
+import type { TerminalConfig } from "#main/terminal/config.ts";
+import { createDiskEncryptionCheck } from "#main/terminal/disk-encryption.ts";
+import { readHardwareIdentifiers } from "#main/terminal/hardware.ts";
+import { runPowerShell } from "#main/terminal/powershell.ts";
+import type { TerminalRecord } from "#main/terminal/record.ts";
+import { createServerContact } from "#main/terminal/server-contact.ts";
+import { createTerminalStatus } from "#main/terminal/status.ts";
+
+interface TerminalOptions {
+  /** The user-data folder. */
+  readonly folder: string;
+  readonly mode: BuildMode;
+  readonly record: TerminalRecord;
+  readonly secrets: Secrets;
+  readonly push: typeof pushToRenderer;
+}
+
+export type Terminal = ReturnType<typeof createTerminal>;
+
+/** Everything about this one terminal: its record, who it is, and the readings that a page asks for with them. */
+export function createTerminal({ folder, mode, record, secrets, push }: TerminalOptions) {
+  const status = createTerminalStatus({
+    record,
+    readHardwareIdentifiers: () => readHardwareIdentifiers(runPowerShell),
+    canStoreSecrets: secrets.canStoreSecrets,
+    maybeProvisionForDevelopment,
+  });
+  const { initialiseTerminal } = status;
+  const disk = createDiskEncryptionCheck({ folder, record, initialiseTerminal, push, run: runPowerShell });
+  const { noteServerContact, serverContactOf } = createServerContact({ record, push });
+
+  async function maybeProvisionForDevelopment(config: TerminalConfig): Promise<TerminalConfig> {
+    if (!isDevBootstrapEnabled(mode)) return config;
+    const { provisionForDevelopment } = await import("#main/dev/provisioning.ts");
+    if (!(await provisionForDevelopment(record, secrets))) return config;
+    return (await record.readTerminalConfig()) ?? config;
+  }
+
+  return {
+    ...record,
+    ...status,
+    ...disk,
+    noteServerContact,
+
+    /** What was established once, with what may have changed since. */
+    async readInfo(): Promise<TerminalInfo> {
+      const established = await initialiseTerminal();
+      const config = await record.readTerminalConfig();
+      const { promisedDeliveryOffsetDays } = config ?? {};
+      return {
+        ...established,
+        printingHalted: config?.printingHalted === true,
+        ...(promisedDeliveryOffsetDays !== undefined && { promisedDeliveryOffsetDays }),
+        diskEncryption: disk.lastDiskEncryptionReading() ?? config?.diskEncryption ?? "unknown",
+        serverContact: serverContactOf(config),
+      };
+    },
+  };
+}

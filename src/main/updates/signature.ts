@@ -1,0 +1,14 @@
+import { createHash, createPublicKey, verify } from "node:crypto";
+import { createReadStream } from "node:fs";
+import { pipeline } from "node:stream/promises";
+
+/** Beside every installer on the feed lies its signature, under the installer's name with this ending. */
+export const UPDATE_SIGNATURE_EXTENSION = ".sig";
+
+/** Whether the Ed25519 signature was made over the file's SHA-512 digest (not over the file) with the release key. */
+export async function isSigned(file: string, signature: Uint8Array, publicKeySpkiBase64: string): Promise<boolean> {
+  const digest = createHash("sha512");
+  await pipeline(createReadStream(file), digest);
+  const key = createPublicKey({ key: Buffer.from(publicKeySpkiBase64, "base64"), format: "der", type: "spki" });
+  return verify(null, digest.digest(), key, signature);
+}

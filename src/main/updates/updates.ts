@@ -1,0 +1,207 @@
+import { basename } from "node:path";
+import type { UpdateState, UpdateStatus } from "#bridge/contract.ts";
+import type { pushToRenderer } from "#main/ipc/push.ts";
+import { logger } from "#main/log/logger.ts";
+import { fetchWhole, reasonOf, type Net } from "#main/net/fetch.ts";
+import type { ShellRelease, ShellUpdater } from "#main/shell/shell.ts";
+import { isSigned, UPDATE_SIGNATURE_EXTENSION } from "#main/updates/signature.ts";
+import { appError, toAppError, type ErrorCode } from "#shared/errors.ts";
+
+const FIRST_CHECK_DELAY_MS = 30_000;
+const CHECK_INTERVAL_HOURS = 6;
+const SIGNATURE_TIMEOUT_MS = 20_000;
+
+interface UpdatesOptions extends Net {
+  /** Absent where this program cannot be replaced: a run from the sources. */
+  readonly updater: ShellUpdater | undefined;
+  /** The folder of this terminal's edition. Fails with the reason for which there is none. */
+  readonly resolveFeed: () => Promise<string>;
+  readonly publicKeySpkiBase64: string;
+  readonly push: typeof pushToRenderer;
+}
+
+interface VerifiedInstaller {
+  readonly path: string;
+  readonly artifact: string;
+  readonly signature: Uint8Array;
+}
+
+type StatusFields = Pick<UpdateStatus, "availableVersion" | "progressPercent" | "failureCode">;
+
+export type Updates = ReturnType<typeof createUpdates>;
+
+/** Brings newer versions of the program, and lets none run that the release key has not signed. */
+export function createUpdates(options: UpdatesOptions) {
+  const { updater, clock, resolveFeed, publicKeySpkiBase64, push } = options;
+  let status: UpdateStatus = { state: "idle", since: new Date().toISOString() };
+  let isBusy = false;
+  let verified: VerifiedInstaller | null = null;
+  let cancelTimer: (() => void) | null = null;
+
+  function setStatus(state: UpdateState, fields: StatusFields = {}): void {
+    const isNewState = state !== status.state;
+    const { availableVersion, progressPercent, failureCode } = fields;
+    if (
+      !isNewState &&
+      availableVersion === status.availableVersion &&
+      progressPercent === status.progressPercent &&
+      failureCode === status.failureCode
+    ) {
+      return;
+    }
+    status = { state, since: isNewState ? new Date().toISOString() : status.since, ...fields };
+    if (isNewState) {
+      logger.info("update", "update state changed", { state, version: availableVersion, failureCode });
+    }
+    push("update:status", status);
+  }
+
+  /** Answers the status after the check, or at once while another one runs. */
+  async function checkForUpdate(): Promise<UpdateStatus> {
+    if (isBusy) return status;
+    isBusy = true;
+    try {
+      if (!updater) {
+        setStatus("unconfigured");
+        return status;
+      }
+      const feedUrl = await resolveFeed().catch((error: unknown) => {
+        const { code, category } = toAppError(error);
+        if (category !== "configuration") throw error;
+        setStatus("unconfigured", { failureCode: code });
+        return null;
+      });
+      if (feedUrl !== null) await checkFeed(updater, feedUrl);
+      return status;
+    } finally {
+      isBusy = false;
+    }
+  }
+
+  async function checkFeed(platform: ShellUpdater, feedUrl: string): Promise<void> {
+    let offered: { availableVersion?: string } = {};
+    try {
+      setStatus("checking");
+      const release = await platform.check(feedUrl);
+      if (!release) logger.warn("update", "the updater declined to check", { packaged: true });
+      if (!release?.isNewer) {
+        setStatus("unavailable");
+        return;
+      }
+      offered = { availableVersion: release.version };
+      setStatus("downloading", { ...offered, progressPercent: 0 });
+      const files = await platform.download((percent) =>
+        setStatus("downloading", { ...offered, progressPercent: Math.floor(percent) }),
+      );
+      const path = files.find((file) => file.toLowerCase().endsWith(".exe"));
+      if (!path) {
+        throw refusal(`The update download produced no installer to verify (got ${files.length} file(s)).`);
+      }
+      setStatus("verifying", offered);
+      verified = await verifyInstaller(path, release, feedUrl);
+      setStatus("ready", offered);
+    } catch (error) {
+      fail(error, "the update check failed", offered);
+    }
+  }
+
+  function fail(error: unknown, message: string, offered: Pick<UpdateStatus, "availableVersion">): void {
+    verified = null;
+    const failureCode = codeOf(error);
+    logger.error("update", message, { failureCode, detail: toAppError(error).message.slice(0, 300) });
+    setStatus("failed", { ...offered, failureCode });
+  }
+
+  async function verifyInstaller(path: string, release: ShellRelease, feedUrl: string): Promise<VerifiedInstaller> {
+    const artifact = release.installer ?? basename(path);
+    const address = new URL(`${artifact}${UPDATE_SIGNATURE_EXTENSION}`, feedUrl).href;
+    const answer = await fetchWhole(options, address, {}, SIGNATURE_TIMEOUT_MS);
+    if (!answer.ok) {
+      throw refusal(
+        `The signature for ${artifact} could not be fetched (HTTP ${answer.status}). If the update host is IIS, check that the '.sig' extension has a MIME mapping — it 404s otherwise.`,
+      );
+    }
+    const installer = { path, artifact, signature: Buffer.from(answer.text.trim(), "base64") };
+    await assertSigned(installer);
+    logger.info("update", "the downloaded installer matched the release key", { artifact, version: release.version });
+    return installer;
+  }
+
+  async function assertSigned({ path, artifact, signature }: VerifiedInstaller): Promise<void> {
+    if (await isSigned(path, signature, publicKeySpkiBase64)) return;
+    throw refusal(
+      `${artifact} downloaded cleanly but is not signed by this application's release key. The file on the update host is not the one that was published — do not retry; inspect the server.`,
+    );
+  }
+
+  /** Judged by this moment's state, so that a button drawn before a later failed check installs nothing. */
+  async function installUpdate(): Promise<void> {
+    if (!updater || !verified || isBusy || status.state !== "ready") {
+      throw appError("STATE_CONFLICT", `There is no verified update to install (state: ${status.state}).`, {
+        collection: "update",
+        invariant: "a verified installer must exist before installing",
+      });
+    }
+    const { availableVersion } = status;
+    isBusy = true;
+    try {
+      // It has been lying on the disk, maybe for hours.
+      await assertSigned(verified);
+      logger.info("update", "installing a verified update and restarting", {
+        version: availableVersion ?? "unknown",
+        installer: basename(verified.path),
+      });
+      await updater.install();
+    } catch (error) {
+      fail(error, "the update could not be installed", { ...(availableVersion && { availableVersion }) });
+      throw error;
+    } finally {
+      isBusy = false;
+    }
+  }
+
+  // ── The timer ──────────────────────────────────────────────────────────────
+
+  function armTimer(ms: number): void {
+    cancelTimer = clock.after(ms, () => void checkInTurn());
+  }
+
+  async function checkInTurn(): Promise<void> {
+    try {
+      await checkForUpdate();
+    } catch (error) {
+      logger.error("update", "the update check tick failed", { detail: reasonOf(error) });
+    }
+    if (cancelTimer) armTimer(CHECK_INTERVAL_HOURS * 3_600_000);
+  }
+
+  return {
+    checkForUpdate,
+    installUpdate,
+    currentUpdateStatus: (): UpdateStatus => status,
+    startUpdateChecker(): void {
+      armTimer(FIRST_CHECK_DELAY_MS);
+      logger.info("update", "update checker started", {
+        firstCheckInSeconds: FIRST_CHECK_DELAY_MS / 1000,
+        thenEveryHours: CHECK_INTERVAL_HOURS,
+      });
+    },
+    stopUpdateChecker(): void {
+      cancelTimer?.();
+      cancelTimer = null;
+    },
+  };
+}
+
+const refusal = (message: string) => appError("UPDATE_VERIFICATION_FAILED", message, { provider: "update" });
+
+/** The platform's updater fails with messages only. */
+function codeOf(error: unknown): ErrorCode {
+  const { code } = toAppError(error);
+  if (code !== "INTERNAL_ERROR") return code;
+  const reason = reasonOf(error);
+  if (/ENOTFOUND|ECONNREFUSED|ECONNRESET|EAI_AGAIN|getaddrinfo|net::|ERR_INTERNET/i.test(reason)) {
+    return "NETWORK_UNAVAILABLE";
+  }
+  return /ETIMEDOUT|timed out|timedout/i.test(reason) ? "TIMEOUT" : code;
+}

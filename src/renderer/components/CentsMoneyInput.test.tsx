@@ -1,0 +1,69 @@
+import { act, useState } from "react";
+import { expect, it } from "vitest";
+import { MoneyInput } from "#ui/components/MoneyInput.tsx";
+import { MoneyRefusalScope, useMoneyRefusals } from "#ui/components/money-refusals.tsx";
+import { draw, typeInto } from "#ui/components/testing.tsx";
+
+function Form({ fields }: { fields: readonly string[] }) {
+  const refusals = useMoneyRefusals();
+  const [amount, setAmount] = useState<number | undefined>(1250);
+  return (
+    <MoneyRefusalScope refusals={refusals}>
+      {fields.map((name) => (
+        <MoneyInput key={name} label={name} currencyCode="USD" value={amount} onChange={setAmount} />
+      ))}
+      <button onClick={() => setAmount(undefined)}>no amount</button>
+      <button onClick={() => setAmount(700)}>seven dollars</button>
+      <output>
+        {amount ?? "none"} {refusals.anyRefused ? "blocked" : "free"}
+      </output>
+    </MoneyRefusalScope>
+  );
+}
+
+const boxOf = (container: Element, name: string) =>
+  container.querySelector<HTMLInputElement>(`input[aria-label=${name}]`) as HTMLInputElement;
+
+it("blocks its form while a text is no amount, and says why once the person leaves", () => {
+  const { container } = draw(<Form fields={["cash"]} />);
+  const box = boxOf(container, "cash");
+  const state = () => container.querySelector("output")?.textContent;
+  const message = () => container.querySelector("[role=alert]")?.textContent;
+
+  act(() => box.focus());
+  typeInto(box, "12.505");
+  expect([state(), message()]).toEqual(["none blocked", undefined]);
+  act(() => box.blur());
+  expect([box.value, message()]).toEqual(["12.505", "Use at most 2 digits after the point"]);
+  expect(document.getElementById(box.getAttribute("aria-describedby") ?? "")?.textContent).toBe(message());
+
+  act(() => box.focus());
+  typeInto(box, "12.5");
+  expect([state(), message(), box.value]).toEqual(["1250 free", undefined, "12.5"]);
+  act(() => box.blur());
+  expect(box.value).toBe("12.50");
+});
+
+it("gives way to an amount that the form sets, and to nothing else", () => {
+  const { container } = draw(<Form fields={["cash"]} />);
+  const box = boxOf(container, "cash");
+  act(() => box.focus());
+  const buttons = container.querySelectorAll("button");
+  typeInto(box, "1,000");
+  act(() => box.blur());
+  act(() => buttons[0]?.click());
+  expect(box.value).toBe("1,000");
+  act(() => buttons[1]?.click());
+  expect(box.value).toBe("7.00");
+  expect(container.querySelector("output")?.textContent).toBe("700 free");
+});
+
+it("leaves no form blocked by a field that is gone", () => {
+  const { container, redraw } = draw(<Form fields={["cash", "card"]} />);
+  typeInto(boxOf(container, "cash"), "x");
+  typeInto(boxOf(container, "card"), "-5");
+  redraw(<Form fields={["card"]} />);
+  expect(container.querySelector("output")?.textContent).toContain("blocked");
+  redraw(<Form fields={[]} />);
+  expect(container.querySelector("output")?.textContent).toContain("free");
+});

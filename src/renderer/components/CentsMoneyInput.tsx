@@ -1,0 +1,128 @@
+import {
+  type ChangeEvent,
+  type KeyboardEvent,
+  useContext,
+  useEffect,
+  useEffectEvent,
+  useId,
+  useRef,
+  useState,
+} from "react";
+import { SUPPORTED_CURRENCIES } from "#shared/constants/currencies.ts";
+import { currencySymbolLeads, parseMoneyInput } from "#shared/utils/money-text.ts";
+import { cn } from "#ui/components/cn.ts";
+import { FieldError } from "#ui/components/Field.tsx";
+import { InputGroup, InputGroupAddon, InputGroupInput } from "#ui/components/InputGroup.tsx";
+import type { MoneyInputProps } from "#ui/components/MoneyInput.tsx";
+import { MoneyRefusalContext, type MoneyRefusal } from "#ui/components/money-refusals.tsx";
+import { useWidgetLanguage, type WidgetWord } from "#ui/components/widget-words.tsx";
+import { minorUnitsAsDecimalText } from "#ui/utils/amounts.ts";
+
+/**
+ * For a currency with minor digits: keeps a person's own text while they type. A text that is no amount reports no amount
+ * and its reason at once, and says why when the person leaves the box or presses Enter.
+ */
+export function CentsMoneyInput({
+  value,
+  onChange,
+  onRefusal,
+  currencyCode,
+  label,
+  disabled,
+  invalid = false,
+  autoFocus = false,
+  id,
+  "aria-describedby": describedBy,
+}: MoneyInputProps) {
+  const { words } = useWidgetLanguage();
+  const trackInScope = useContext(MoneyRefusalContext);
+  const key = useId();
+  const [draft, setDraft] = useState<string | null>(null);
+  const [shownRefusal, setShownRefusal] = useState<MoneyRefusal | null>(null);
+  const field = useRef({ isFocused: false, emitted: value, refusal: null as MoneyRefusal | null });
+
+  function report(reason: MoneyRefusal | null) {
+    if (reason === field.current.refusal) return;
+    field.current.refusal = reason;
+    (onRefusal ?? trackInScope?.(key))?.(reason);
+  }
+
+  function change(event: ChangeEvent<HTMLInputElement>) {
+    const text = event.currentTarget.value;
+    setDraft(text);
+    const parsed = parseMoneyInput(text, currencyCode);
+    const amount = parsed.kind === "accepted" ? parsed.amount : undefined;
+    const reason = parsed.kind === "accepted" || parsed.reason === "empty" ? null : parsed.reason;
+    field.current.emitted = amount;
+    onChange(amount);
+    report(reason);
+    if (reason === null) setShownRefusal(null);
+  }
+
+  function leave() {
+    field.current.isFocused = false;
+    if (field.current.refusal === null) setDraft(null);
+    setShownRefusal(field.current.refusal);
+  }
+
+  const takeFromOutside = useEffectEvent((amount: number | undefined) => {
+    if (field.current.isFocused || amount === field.current.emitted) return;
+    field.current.emitted = amount;
+    setDraft(null);
+    setShownRefusal(null);
+    report(null);
+  });
+  useEffect(() => takeFromOutside(value), [value]);
+
+  // A field that is gone must not leave its form blocked.
+  const withdraw = useEffectEvent(() => report(null));
+  useEffect(() => () => withdraw(), []);
+
+  const messageId = `${key}-refusal`;
+  const { decimalPlaces, symbol } = SUPPORTED_CURRENCIES[currencyCode];
+  return (
+    <div className="grid w-full gap-tight">
+      <InputGroup>
+        <InputGroupInput
+          id={id}
+          dir="ltr"
+          inputMode="decimal"
+          autoComplete="off"
+          aria-label={label}
+          aria-describedby={cn(describedBy, shownRefusal && messageId) || undefined}
+          aria-invalid={invalid || shownRefusal !== null}
+          disabled={disabled}
+          autoFocus={autoFocus}
+          className="font-title"
+          value={draft ?? (value === undefined ? "" : minorUnitsAsDecimalText(value, decimalPlaces))}
+          onChange={change}
+          onFocus={(event) => {
+            field.current.isFocused = true;
+            setDraft(event.currentTarget.value);
+            if (autoFocus) event.currentTarget.select();
+          }}
+          onBlur={leave}
+          onKeyDown={(event: KeyboardEvent) => {
+            if (event.key === "Enter") setShownRefusal(field.current.refusal);
+          }}
+        />
+        <InputGroupAddon align={currencySymbolLeads(currencyCode) ? "inline-start" : "inline-end"} aria-hidden>
+          {symbol}
+        </InputGroupAddon>
+      </InputGroup>
+      {shownRefusal && (
+        <FieldError id={messageId}>
+          {words[REFUSAL_WORDS[shownRefusal]].replaceAll("{places}", String(decimalPlaces))}
+        </FieldError>
+      )}
+    </div>
+  );
+}
+
+const REFUSAL_WORDS = {
+  grouping: "moneyRefusedGrouping",
+  negative: "moneyRefusedNegative",
+  too_many_decimals: "moneyRefusedTooManyDecimals",
+  too_large: "moneyRefusedTooLarge",
+  invalid: "moneyRefusedInvalid",
+} as const satisfies Record<MoneyRefusal, WidgetWord>;

@@ -1,0 +1,133 @@
+import CalendarDays from "lucide-react/icons/calendar-days";
+import Check from "lucide-react/icons/check";
+import { useId, useState } from "react";
+import type { CalendarSystem } from "#shared/constants/calendars.ts";
+import type { CountryCode } from "#shared/constants/countries.ts";
+import type { BusinessDate } from "#shared/utils/business-date.ts";
+import type { TradingZone } from "#shared/utils/trading-zone.ts";
+import { Button } from "#ui/components/Button.tsx";
+import { shiftDays, todayBusinessDate } from "#ui/components/dates.ts";
+import { Latin } from "#ui/components/Latin.tsx";
+import { MonthTable } from "#ui/components/MonthTable.tsx";
+import { Popover, PopoverContent, PopoverTrigger } from "#ui/components/Popover.tsx";
+import { Separator } from "#ui/components/Separator.tsx";
+import { useWidgetLanguage, type WidgetWord } from "#ui/components/widget-words.tsx";
+import { dayText } from "#ui/utils/brand-dates.ts";
+
+interface DatePickerProps {
+  readonly value: BusinessDate | undefined;
+  /** Called with nothing when the day is cleared. */
+  readonly onChange: (day: BusinessDate | undefined) => void;
+  readonly calendarSystem: CalendarSystem;
+  readonly countryCode: CountryCode;
+  /** Absent while the brand is being read; the field is disabled until then. */
+  readonly zone: TradingZone | undefined;
+  /** Shown while there is no day. */
+  readonly label: string;
+  /** `future` takes no day before today, `past` none after it. */
+  readonly bound: keyof typeof DATE_QUICK_CHOICES;
+  readonly disabled?: boolean | undefined;
+  readonly id?: string | undefined;
+}
+
+/** Days from today, and the word for each. */
+export const DATE_QUICK_CHOICES = {
+  future: [
+    [0, "orderToday"],
+    [3, "orderIn3Days"],
+    [7, "orderIn1Week"],
+    [14, "orderIn2Weeks"],
+  ],
+  past: [
+    [0, "orderToday"],
+    [-1, "filterYesterday"],
+    [-3, "dateAgo3Days"],
+    [-7, "dateAgo1Week"],
+  ],
+} as const satisfies Record<string, readonly (readonly [number, WidgetWord])[]>;
+
+export function DatePicker({
+  value,
+  onChange,
+  calendarSystem,
+  countryCode,
+  zone,
+  label,
+  bound,
+  disabled = false,
+  id,
+}: DatePickerProps) {
+  const { words } = useWidgetLanguage();
+  const today = zone && todayBusinessDate(zone);
+  const [isOpen, setOpen] = useState(false);
+  const [anchor, setAnchor] = useState(value);
+  const [lastValue, setLastValue] = useState(value);
+  if (value !== lastValue) {
+    setLastValue(value);
+    // A day that comes from outside is shown in its own month too.
+    if (value !== undefined) setAnchor(value);
+  }
+  const valueId = useId();
+
+  function choose(day: BusinessDate | undefined) {
+    onChange(day);
+    setOpen(false);
+  }
+
+  return (
+    <Popover open={isOpen} onOpenChange={setOpen}>
+      <PopoverTrigger
+        disabled={disabled || !zone}
+        render={<Button id={id} variant="outline" size="sm" className="w-full justify-start font-text" />}
+        // An outside label takes the place of the button's own text, and the day with it.
+        aria-describedby={value === undefined ? undefined : valueId}
+      >
+        <CalendarDays className="text-muted-foreground" />
+        {value === undefined ? (
+          <span className="truncate text-muted-foreground">{label}</span>
+        ) : (
+          <Latin id={valueId}>{dayText(value, { calendarSystem, countryCode })}</Latin>
+        )}
+      </PopoverTrigger>
+      {zone && today && (
+        <PopoverContent align="start" className="w-auto flex-row gap-field">
+          <div className="flex min-w-32 flex-col gap-near">
+            {DATE_QUICK_CHOICES[bound].map(([offset, word]) => {
+              const day = shiftDays(today, offset);
+              return (
+                <Button
+                  key={word}
+                  variant="outline"
+                  className="justify-between"
+                  aria-pressed={value === day}
+                  onClick={() => choose(day)}
+                >
+                  {words[word]}
+                  {value === day && <Check />}
+                </Button>
+              );
+            })}
+          </div>
+          <Separator orientation="vertical" />
+          <div className="flex flex-col">
+            <MonthTable
+              anchor={anchor ?? today}
+              onAnchorChange={setAnchor}
+              calendarSystem={calendarSystem}
+              countryCode={countryCode}
+              zone={zone}
+              isSelected={(day) => day === value}
+              isDisabled={(day) => (bound === "future" ? day < today : day > today)}
+              onChoose={choose}
+            />
+            {value !== undefined && (
+              <Button variant="ghost" size="sm" className="self-end" onClick={() => choose(undefined)}>
+                {words.orderClearDate}
+              </Button>
+            )}
+          </div>
+        </PopoverContent>
+      )}
+    </Popover>
+  );
+}

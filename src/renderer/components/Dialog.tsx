@@ -1,0 +1,141 @@
+import { Dialog as KitDialog } from "@base-ui/react/dialog";
+import X from "lucide-react/icons/x";
+import type { ComponentProps, MouseEvent } from "react";
+import { Button } from "#ui/components/Button.tsx";
+import { cn, type PartProps } from "#ui/components/cn.ts";
+import { ModalFocus } from "#ui/components/modals.tsx";
+import { useSpokenName } from "#ui/components/widget-words.tsx";
+
+/**
+ * The screen keeps `open` and closes on `onOpenChange(false)`. While it saves, it leaves that request alone and the dialog
+ * stays. Dialogs may open over each other; keys and presses reach the one in front.
+ */
+export function Dialog(props: KitDialog.Root.Props) {
+  return <KitDialog.Root {...props} />;
+}
+
+/** In the middle of the window in both reading directions; screens widen it with a class. */
+export function DialogContent({
+  className,
+  children,
+  showCloseButton = true,
+  ...props
+}: PartProps<typeof KitDialog.Popup> & { readonly showCloseButton?: boolean }) {
+  return (
+    <KitDialog.Portal>
+      <DialogBackdrop />
+      <KitDialog.Popup
+        data-slot="dialog-content"
+        className={cn(
+          "fixed inset-0 z-50 m-auto grid h-fit max-h-[calc(100dvh-2rem)] w-[calc(100vw-2rem)] gap-group sm:max-w-96",
+          "overflow-y-auto rounded-dialog bg-popover p-group text-sm text-popover-foreground shadow-dialog outline-none",
+          "transition-[opacity,scale] duration-(--motion-float) ease-(--motion-ease)",
+          "data-starting-style:scale-98 data-starting-style:opacity-0 data-ending-style:opacity-0",
+          className,
+        )}
+        {...props}
+      >
+        {children}
+        {showCloseButton && <DialogClose data-slot="dialog-close" />}
+        <ModalFocus />
+      </KitDialog.Popup>
+    </KitDialog.Portal>
+  );
+}
+
+/** The cross in the top corner at the reading end. Last in the popup, so that a dialog starts on its first field. */
+export function DialogClose(props: PartProps<typeof KitDialog.Close>) {
+  const name = useSpokenName("close");
+  return (
+    <KitDialog.Close
+      render={<Button variant="ghost" size="icon-sm" className="absolute end-3 top-3 data-disabled:opacity-48" />}
+      {...props}
+    >
+      <X />
+      <span className="sr-only">{name}</span>
+    </KitDialog.Close>
+  );
+}
+
+/** A press beside a dialog that stays open would take the focus out of it. */
+export const keepFocus = (event: MouseEvent) => event.preventDefault();
+
+export function DialogBackdrop({ className, ...props }: PartProps<typeof KitDialog.Backdrop>) {
+  return (
+    <KitDialog.Backdrop
+      // A dialog over a dialog dims the lower one too.
+      forceRender
+      onMouseDown={keepFocus}
+      className={cn(
+        "fixed inset-0 z-50 bg-overlay transition-opacity duration-(--motion-float)",
+        "data-starting-style:opacity-0 data-ending-style:opacity-0",
+        className,
+      )}
+      {...props}
+    />
+  );
+}
+
+export function DialogHeader({ className, ...props }: ComponentProps<"div">) {
+  return <div data-slot="dialog-header" className={cn("grid gap-tight text-start", className)} {...props} />;
+}
+
+export function DialogFooter({ className, ...props }: ComponentProps<"div">) {
+  return (
+    <div
+      data-slot="dialog-footer"
+      className={cn(
+        "-mx-group -mb-group flex flex-wrap justify-end gap-near border-t bg-muted px-group py-field",
+        className,
+      )}
+      {...props}
+    />
+  );
+}
+
+export function DialogTitle({ className, ...props }: PartProps<typeof KitDialog.Title>) {
+  return <KitDialog.Title data-slot="dialog-title" className={cn("pe-8 text-lg font-title", className)} {...props} />;
+}
+
+export function DialogDescription({ className, ...props }: PartProps<typeof KitDialog.Description>) {
+  return (
+    <KitDialog.Description
+      data-slot="dialog-description"
+      className={cn("text-sm text-muted-foreground", className)}
+      {...props}
+    />
+  );
+}
+
+const MESSAGE_TONES = {
+  alert: { role: "alert", "aria-live": "assertive" },
+  status: { role: "status", "aria-live": "polite" },
+} as const;
+
+/** Always there and mostly empty: a live region speaks only of what is put into it while it exists. */
+export function DialogMessage({
+  className,
+  tone = "alert",
+  ...props
+}: ComponentProps<"div"> & { readonly tone?: keyof typeof MESSAGE_TONES }) {
+  return <div {...MESSAGE_TONES[tone]} className={cn("px-group empty:hidden", className)} {...props} />;
+}
+
+/** As high as the window allows at most; only the `DialogScrollBody` in it scrolls. */
+export function CappedDialogContent({ className, ...props }: ComponentProps<typeof DialogContent>) {
+  return <DialogContent className={cn("flex flex-col gap-0 overflow-hidden p-0", className)} {...props} />;
+}
+
+export function CappedDialogHeader({ className, ...props }: ComponentProps<typeof DialogHeader>) {
+  return <DialogHeader className={cn("ps-group pe-10 pt-group", className)} {...props} />;
+}
+
+export function DialogScrollBody({ className, ...props }: ComponentProps<"div">) {
+  return (
+    <div className={cn("min-h-0 flex-1 overflow-y-auto overscroll-contain px-group py-field", className)} {...props} />
+  );
+}
+
+export function FlushDialogFooter({ className, ...props }: ComponentProps<typeof DialogFooter>) {
+  return <DialogFooter className={cn("m-0", className)} {...props} />;
+}

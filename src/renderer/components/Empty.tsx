@@ -1,0 +1,46 @@
+import type { ComponentProps } from "react";
+import { cn } from "#ui/components/cn.ts";
+
+/** An empty place says what is missing and offers the button that fills it. */
+export function Empty({ className, ...props }: ComponentProps<"div">) {
+  return (
+    <div
+      data-slot="empty"
+      className={cn("flex flex-col items-center gap-field p-screen text-center text-balance", className)}
+      {...props}
+    />
+  );
+}
+
+/** An icon in it, given first, stands in the star. */
+export function EmptyHeader({ className, ...props }: ComponentProps<"div">) {
+  return (
+    <div
+      data-slot="empty-header"
+      className={cn(
+        "flex max-w-80 flex-col items-center gap-tight",
+        "[&>svg]:mb-near [&>svg]:box-content [&>svg]:size-5 [&>svg]:star [&>svg]:bg-secondary [&>svg]:p-4.5 [&>svg]:text-primary",
+        className,
+      )}
+      {...props}
+    />
+  );
+}
+
+export function EmptyTitle({ className, ...props }: ComponentProps<"div">) {
+  return <div data-slot="empty-title" className={cn("font-title", className)} {...props} />;
+}
+
+export function EmptyDescription({ className, ...props }: ComponentProps<"div">) {
+  return <div data-slot="empty-description" className={cn("text-muted-foreground", className)} {...props} />;
+}
+
+export function EmptyContent({ className, ...props }: ComponentProps<"div">) {
+  return (
+    <div
+      data-slot="empty-content"
+      className={cn("flex flex-wrap items-center justify-center gap-near", className)}
+      {...props}
+    />
+  );
+}

@@ -1,0 +1,72 @@
+import Undo2 from "lucide-react/icons/undo-2";
+import type { ReactNode } from "react";
+import { formatNumber } from "#shared/utils/numbers.ts";
+import { Badge } from "#ui/components/Badge.tsx";
+import { Button } from "#ui/components/Button.tsx";
+import { Latin } from "#ui/components/Latin.tsx";
+import { Separator } from "#ui/components/Separator.tsx";
+import { useWidgetLanguage } from "#ui/components/widget-words.tsx";
+
+interface FilterBarProps {
+  /** How many filters are in force. */
+  readonly appliedCount: number;
+  readonly onClear: () => void;
+  /** What the list shows now, such as its number of rows. */
+  readonly summary?: string | undefined;
+  readonly children: ReactNode;
+  /** Groups of chips, in a row of their own. */
+  readonly chips?: ReactNode;
+}
+
+export function FilterBar({ appliedCount, onClear, summary, children, chips }: FilterBarProps) {
+  const { words } = useWidgetLanguage();
+  return (
+    <div data-slot="filter-bar" className="flex flex-col gap-field rounded-card border bg-card p-field">
+      <div className="flex flex-wrap items-start gap-field">
+        {children}
+        <div className="ms-auto flex min-h-control items-center gap-near">
+          <p aria-live="polite" className="text-xs text-muted-foreground empty:hidden">
+            {summary}
+          </p>
+          {appliedCount > 0 && (
+            <>
+              <Badge variant="secondary">
+                <Latin>{formatNumber(appliedCount)}</Latin> {words.filterApplied}
+              </Badge>
+              <Button variant="ghost" size="sm" onClick={onClear}>
+                <Undo2 className="mirrored" />
+                {words.filterClear}
+              </Button>
+            </>
+          )}
+        </div>
+      </div>
+      {chips && (
+        <>
+          <Separator />
+          <div className="flex flex-wrap items-start gap-field">{chips}</div>
+        </>
+      )}
+    </div>
+  );
+}
+
+/** A label over a figure, within a description list. */
+export function Figure({
+  label,
+  value,
+  className,
+}: {
+  readonly label: string;
+  readonly value: ReactNode;
+  readonly className?: string;
+}) {
+  return (
+    <div className={className}>
+      <dt className="truncate text-xs text-muted-foreground">{label}</dt>
+      <dd className="text-lg font-title">
+        <Latin>{value}</Latin>
+      </dd>
+    </div>
+  );
+}

@@ -1,0 +1,128 @@
+import Check from "lucide-react/icons/check";
+import X from "lucide-react/icons/x";
+import { type ReactNode, useRef } from "react";
+import { formatNumber } from "#shared/utils/numbers.ts";
+import { Button } from "#ui/components/Button.tsx";
+import { cn } from "#ui/components/cn.ts";
+import { Latin } from "#ui/components/Latin.tsx";
+import { ToggleGroup, ToggleGroupItem, toggleVariants } from "#ui/components/ToggleGroup.tsx";
+import { useWidgetLanguage } from "#ui/components/widget-words.tsx";
+
+interface FilterChipsProps {
+  readonly label: string;
+  readonly options: readonly { readonly value: string; readonly label: string }[];
+  readonly value: readonly string[];
+  readonly onChange: (chosen: string[]) => void;
+}
+
+/** Several of a list's options may be on at once. */
+export function FilterChips({ label, options, value, onChange }: FilterChipsProps) {
+  const { words } = useWidgetLanguage();
+  const group = useRef<HTMLDivElement>(null);
+
+  function clear() {
+    onChange([]);
+    // The button is about to go; the keyboard stays in the group.
+    group.current?.querySelector("button")?.focus();
+  }
+
+  return (
+    <ChipFrame
+      isOn={value.length > 0}
+      caption={
+        <>
+          {label}
+          {value.length > 0 && (
+            <>
+              {" · "}
+              <Latin>{formatNumber(value.length)}</Latin>
+            </>
+          )}
+        </>
+      }
+    >
+      <ToggleGroup
+        ref={group}
+        multiple
+        aria-label={label}
+        value={[...value]}
+        onValueChange={onChange}
+        spacing={1.5}
+        className="flex-wrap"
+      >
+        {options.map((option) => (
+          <ToggleGroupItem key={option.value} value={option.value} variant="outline" className={CHIP}>
+            <OptionCheck />
+            {option.label}
+          </ToggleGroupItem>
+        ))}
+      </ToggleGroup>
+      {value.length > 0 && (
+        <Button
+          variant="ghost"
+          size="icon-sm"
+          aria-label={words.filterClearGroup.replaceAll("{label}", label)}
+          onClick={clear}
+        >
+          <X />
+        </Button>
+      )}
+    </ChipFrame>
+  );
+}
+
+interface FilterToggleProps {
+  readonly group?: string | undefined;
+  readonly label: string;
+  readonly pressed: boolean;
+  readonly onPressedChange: (pressed: boolean) => void;
+}
+
+/** A filter that is on or off. */
+export function FilterToggle({ group, label, pressed, onPressedChange }: FilterToggleProps) {
+  return (
+    <ChipFrame isOn={pressed} caption={group}>
+      <button
+        type="button"
+        aria-pressed={pressed}
+        className={cn(toggleVariants({ variant: "outline" }), CHIP)}
+        onClick={() => onPressedChange(!pressed)}
+      >
+        <OptionCheck />
+        {label}
+      </button>
+    </ChipFrame>
+  );
+}
+
+function ChipFrame({
+  isOn,
+  caption,
+  children,
+}: {
+  readonly isOn: boolean;
+  readonly caption: ReactNode;
+  readonly children: ReactNode;
+}) {
+  return (
+    <div
+      className={cn(
+        "flex items-center gap-near rounded-card border border-dashed border-input px-near py-tight",
+        isOn && "border-solid border-primary",
+      )}
+    >
+      {caption && (
+        <span className={cn("ps-tight text-xs text-muted-foreground", isOn && "font-title text-foreground")}>
+          {caption}
+        </span>
+      )}
+      {children}
+    </div>
+  );
+}
+
+/** 38 px high; listens over 44. */
+const CHIP = "group/chip h-9.5 rounded-full px-field after:-inset-y-0.75";
+
+/** Says without colour that a chip is on. */
+const OptionCheck = () => <Check className="hidden size-3.5 group-aria-pressed/chip:block" />;

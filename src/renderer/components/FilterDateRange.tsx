@@ -1,0 +1,134 @@
+import CalendarDays from "lucide-react/icons/calendar-days";
+import { useId, useState } from "react";
+import type { CalendarSystem } from "#shared/constants/calendars.ts";
+import type { CountryCode } from "#shared/constants/countries.ts";
+import type { BusinessDate } from "#shared/utils/business-date.ts";
+import type { TradingZone } from "#shared/utils/trading-zone.ts";
+import { Button } from "#ui/components/Button.tsx";
+import {
+  DATE_PRESETS,
+  type DatePreset,
+  type DateRange,
+  isWithin,
+  presetRange,
+  todayBusinessDate,
+} from "#ui/components/dates.ts";
+import { Latin } from "#ui/components/Latin.tsx";
+import { MonthTable } from "#ui/components/MonthTable.tsx";
+import { Popover, PopoverContent, PopoverTrigger } from "#ui/components/Popover.tsx";
+import { Separator } from "#ui/components/Separator.tsx";
+import { useWidgetLanguage, type WidgetWord } from "#ui/components/widget-words.tsx";
+import { dayText } from "#ui/utils/brand-dates.ts";
+
+interface FilterDateRangeProps {
+  readonly value: DateRange | undefined;
+  readonly onChange: (range: DateRange | undefined) => void;
+  readonly calendarSystem: CalendarSystem;
+  readonly countryCode: CountryCode;
+  /** Absent while the brand is being read; the filter is disabled until then. */
+  readonly zone: TradingZone | undefined;
+  /** Shown while no range is set. */
+  readonly label: string;
+}
+
+export const PRESET_LABEL_KEY = {
+  today: "filterToday",
+  yesterday: "filterYesterday",
+  this_week: "filterThisWeek",
+  last_7_days: "filterLast7Days",
+  this_month: "filterThisMonth",
+  last_30_days: "filterLast30Days",
+  last_month: "filterLastMonth",
+} as const satisfies Record<DatePreset, WidgetWord>;
+
+export function FilterDateRange({ value, onChange, calendarSystem, countryCode, zone, label }: FilterDateRangeProps) {
+  const { words } = useWidgetLanguage();
+  const today = zone && todayBusinessDate(zone);
+  const [isOpen, setOpen] = useState(false);
+  const [anchor, setAnchor] = useState(value?.from);
+  /** The first of the two days that make a range. It waits for the second one, also while the popover is closed. */
+  const [firstDay, setFirstDay] = useState<BusinessDate>();
+  const from = value?.from;
+  const [lastFrom, setLastFrom] = useState(from);
+  if (from !== lastFrom) {
+    setLastFrom(from);
+    if (from !== undefined) setAnchor(from);
+    // Cleared from outside, with all other filters: the next day begins a new range.
+    else setFirstDay(undefined);
+  }
+  const brand = { calendarSystem, countryCode };
+  const valueId = useId();
+
+  function finish(range: DateRange | undefined) {
+    setFirstDay(undefined);
+    onChange(range);
+    setOpen(false);
+  }
+
+  function choosePreset(preset: DatePreset) {
+    if (!zone) return;
+    finish(presetRange(preset, calendarSystem, countryCode, zone));
+  }
+
+  function chooseDay(day: BusinessDate) {
+    if (firstDay === undefined) {
+      setFirstDay(day);
+      onChange({ from: day, to: day });
+    } else {
+      finish(day < firstDay ? { from: day, to: firstDay } : { from: firstDay, to: day });
+    }
+  }
+
+  return (
+    <Popover open={isOpen} onOpenChange={setOpen}>
+      <PopoverTrigger
+        disabled={!zone}
+        render={<Button variant="outline" size="sm" className="w-64 min-w-56 shrink justify-start font-text" />}
+        aria-describedby={value && valueId}
+      >
+        <CalendarDays className="text-muted-foreground" />
+        {value ? (
+          <span id={valueId} className="truncate">
+            <Latin>{dayText(value.from, brand)}</Latin>
+            {value.to !== value.from && (
+              <>
+                {" – "}
+                <Latin>{dayText(value.to, brand)}</Latin>
+              </>
+            )}
+          </span>
+        ) : (
+          <span className="truncate text-muted-foreground">{label}</span>
+        )}
+      </PopoverTrigger>
+      {zone && today && (
+        <PopoverContent align="start" className="w-auto flex-row gap-field">
+          <div className="flex min-w-32 flex-col gap-tight">
+            {DATE_PRESETS.map((preset) => (
+              <Button key={preset} variant="ghost" className="justify-start" onClick={() => choosePreset(preset)}>
+                {words[PRESET_LABEL_KEY[preset]]}
+              </Button>
+            ))}
+          </div>
+          <Separator orientation="vertical" />
+          <div className="flex flex-col">
+            <MonthTable
+              anchor={anchor ?? today}
+              onAnchorChange={setAnchor}
+              calendarSystem={calendarSystem}
+              countryCode={countryCode}
+              zone={zone}
+              isSelected={(day) => isWithin(day, value)}
+              onChoose={chooseDay}
+            />
+            {value && (
+              <Button variant="ghost" size="sm" className="self-end" onClick={() => finish(undefined)}>
+                {words.filterClearDates}
+              </Button>
+            )}
+          </div>
+        </PopoverContent>
+      )}
+    </Popover>
+  );
+}

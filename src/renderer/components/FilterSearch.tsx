@@ -1,0 +1,100 @@
+import Search from "lucide-react/icons/search";
+import X from "lucide-react/icons/x";
+import { type KeyboardEvent, type Ref, useImperativeHandle, useRef } from "react";
+import { Button } from "#ui/components/Button.tsx";
+import { cn } from "#ui/components/cn.ts";
+import { Input } from "#ui/components/Input.tsx";
+import {
+  SEARCH_HINT_PADDING,
+  SEARCH_SHORTCUT,
+  SearchShortcutHint,
+  useSearchShortcut,
+} from "#ui/components/search-shortcut.tsx";
+import { useWidgetLanguage } from "#ui/components/widget-words.tsx";
+
+interface FilterSearchProps {
+  readonly value: string;
+  readonly onChange: (text: string) => void;
+  /** Also the box's accessible name. */
+  readonly placeholder: string;
+  readonly hint?: string | undefined;
+  readonly autoFocus?: boolean | undefined;
+  /**
+   * Called on Enter with the text that stands in the box at that moment. A scanner types a whole number and presses Enter
+   * within 30 ms: what the screen last drew, or is still looking up, may be older.
+   */
+  readonly onSubmit?: ((text: string) => void) | undefined;
+  readonly inputRef?: Ref<HTMLInputElement> | undefined;
+  /** Whether the box answers the search shortcut. */
+  readonly shortcut?: boolean | undefined;
+  /** Takes the place of the default width. */
+  readonly className?: string | undefined;
+}
+
+export function FilterSearch({
+  value,
+  onChange,
+  placeholder,
+  hint,
+  autoFocus = false,
+  onSubmit,
+  inputRef,
+  shortcut = true,
+  className = "w-full max-w-96",
+}: FilterSearchProps) {
+  const { words } = useWidgetLanguage();
+  const input = useRef<HTMLInputElement>(null);
+  useImperativeHandle(inputRef, () => input.current as HTMLInputElement, []);
+  useSearchShortcut(input, { enabled: shortcut, passThroughWhenFocused: false });
+  const hasHint = shortcut && value === "";
+
+  function submit(event: KeyboardEvent<HTMLInputElement>) {
+    if (event.key !== "Enter" || event.nativeEvent.isComposing) return;
+    event.preventDefault();
+    onSubmit?.(event.currentTarget.value);
+  }
+
+  function clear() {
+    onChange("");
+    input.current?.focus();
+  }
+
+  return (
+    <div className={className}>
+      <div className="relative">
+        <Search
+          aria-hidden
+          className="pointer-events-none absolute inset-y-0 start-2.5 my-auto size-4 text-muted-foreground"
+        />
+        <Input
+          ref={input}
+          type="search"
+          // An empty box reads with the page, and so does its placeholder.
+          dir={value === "" ? undefined : "auto"}
+          aria-label={placeholder}
+          aria-keyshortcuts={shortcut ? SEARCH_SHORTCUT.ariaKeyShortcuts : undefined}
+          placeholder={placeholder}
+          autoFocus={autoFocus}
+          value={value}
+          onChange={(event) => onChange(event.currentTarget.value)}
+          onKeyDown={submit}
+          // With text in it the box may run against the page, so both sides keep room: "start" could be either.
+          className={value === "" ? cn("ps-9", hasHint && SEARCH_HINT_PADDING) : "px-9"}
+        />
+        <SearchShortcutHint visible={hasHint} />
+        {value !== "" && (
+          <Button
+            variant="ghost"
+            size="icon-sm"
+            aria-label={words.filterClearSearch}
+            className="absolute inset-y-0 end-0 after:-inset-1.5"
+            onClick={clear}
+          >
+            <X />
+          </Button>
+        )}
+      </div>
+      {hint && <p className="mt-tight text-xs text-muted-foreground">{hint}</p>}
+    </div>
+  );
+}

@@ -1,0 +1,69 @@
+import { useMemo } from "react";
+import { cn } from "#ui/components/cn.ts";
+import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from "#ui/components/Select.tsx";
+
+interface FormSelectProps {
+  /** The empty text while nothing is chosen; no option has it. */
+  readonly value: string;
+  readonly onValueChange: (value: string) => void;
+  readonly options: readonly { readonly value: string; readonly label: string }[];
+  /** Also the first item of the list, with which a person goes back to nothing chosen. */
+  readonly placeholder?: string | undefined;
+  readonly disabled?: boolean | undefined;
+  readonly invalid?: boolean | undefined;
+  readonly id?: string | undefined;
+  /** Under this name a surrounding form submits the value. */
+  readonly name?: string | undefined;
+  readonly "aria-label"?: string | undefined;
+  readonly className?: string | undefined;
+}
+
+/** The select of every form. */
+export function FormSelect({
+  value,
+  onValueChange,
+  options,
+  placeholder,
+  disabled = false,
+  invalid = false,
+  id,
+  name,
+  className,
+  ...named
+}: FormSelectProps) {
+  const items = useMemo(
+    () => (placeholder === undefined ? options : [{ value: "", label: placeholder }, ...options]),
+    [options, placeholder],
+  );
+  return (
+    <>
+      <Select
+        items={items}
+        value={value}
+        onValueChange={(next: string | null) => onValueChange(next ?? "")}
+        disabled={disabled}
+      >
+        <SelectTrigger
+          {...(id === undefined ? {} : { id })}
+          {...named}
+          aria-invalid={invalid}
+          className={cn("w-full justify-between", className)}
+        >
+          <SelectValue placeholder={placeholder} />
+        </SelectTrigger>
+        <SelectContent>
+          {items.map((item) => (
+            <SelectItem
+              key={item.value}
+              value={item.value}
+              className={cn(item.value === "" && "text-muted-foreground")}
+            >
+              {item.label}
+            </SelectItem>
+          ))}
+        </SelectContent>
+      </Select>
+      {name !== undefined && <input type="hidden" name={name} value={value} />}
+    </>
+  );
+}

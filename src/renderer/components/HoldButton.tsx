@@ -1,0 +1,65 @@
+import { type ComponentProps, type PointerEvent, useCallback, useEffect, useLayoutEffect, useRef } from "react";
+import { InputGroupButton } from "#ui/components/InputGroup.tsx";
+
+const HOLD_DELAY_MS = 450;
+const REPEAT_INTERVAL_MS = 80;
+
+/** Steps once when pressed, and again and again while it is held. `onStep` answers false at its limit. */
+export function HoldButton({
+  onStep,
+  disabled = false,
+  ...props
+}: ComponentProps<typeof InputGroupButton> & { readonly onStep: () => boolean }) {
+  const hold = useRef({ delay: 0, repeat: 0, hasRepeated: false });
+  // Every repetition goes through the newest handler: the form has been drawn again since the press began.
+  const newestStep = useRef(onStep);
+  useLayoutEffect(() => {
+    newestStep.current = onStep;
+  });
+
+  const stop = useCallback(() => {
+    window.clearTimeout(hold.current.delay);
+    window.clearInterval(hold.current.repeat);
+  }, []);
+
+  function start(event: PointerEvent) {
+    stop();
+    hold.current.hasRepeated = false;
+    if (event.button !== 0) return;
+    hold.current.delay = window.setTimeout(() => {
+      hold.current.repeat = window.setInterval(() => {
+        hold.current.hasRepeated = true;
+        if (!newestStep.current()) stop();
+      }, REPEAT_INTERVAL_MS);
+    }, HOLD_DELAY_MS);
+  }
+
+  function press() {
+    stop();
+    // The release after a long press is a click too, but not another step.
+    if (!hold.current.hasRepeated) onStep();
+    hold.current.hasRepeated = false;
+  }
+
+  // A disabled or vanished button hears no release.
+  useEffect(() => {
+    if (disabled) stop();
+    return stop;
+  }, [disabled, stop]);
+
+  return (
+    <InputGroupButton
+      disabled={disabled}
+      onPointerDown={start}
+      onPointerUp={stop}
+      onPointerLeave={stop}
+      onPointerCancel={stop}
+      onKeyDown={() => {
+        hold.current.hasRepeated = false;
+      }}
+      onContextMenu={(event) => event.preventDefault()}
+      onClick={press}
+      {...props}
+    />
+  );
+}

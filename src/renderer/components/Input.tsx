@@ -1,0 +1,63 @@
+import { Input as KitInput } from "@base-ui/react/input";
+import { type ComponentProps, useId } from "react";
+import { cn, type PartProps } from "#ui/components/cn.ts";
+
+/** The frame of everything that is filled in. */
+export const BOX =
+  "w-full min-w-0 rounded-control border border-input bg-card transition-colors duration-(--motion-press) hover:border-foreground";
+
+const TYPED =
+  "px-2.5 text-base md:text-sm focus-visible:box-focus aria-invalid:box-invalid disabled:pointer-events-none disabled:bg-muted disabled:opacity-62";
+
+/** What these hold reads left to right in every language. */
+const LATIN_TYPES = new Set(["date", "email", "number", "password", "tel", "time", "url"]);
+
+/**
+ * Words run in the direction of their own first letter and stand under their label all the same. A box for a code or a
+ * number of one of the other types is given `dir="ltr"`: without a letter, the groups of its digits would change places.
+ */
+export function Input({
+  className,
+  type = "text",
+  dir = LATIN_TYPES.has(type) ? "ltr" : undefined,
+  suggestions,
+  ...props
+}: PartProps<typeof KitInput> & { readonly suggestions?: readonly string[] | undefined }) {
+  const listId = useId();
+  const input = (
+    <KitInput
+      data-slot="input"
+      type={type}
+      dir={dir}
+      list={suggestions && listId}
+      className={cn(BOX, TYPED, "h-control figure-box [&:not([dir])]:[unicode-bidi:plaintext]", className)}
+      {...props}
+    />
+  );
+  if (!suggestions) return input;
+  return (
+    <>
+      {input}
+      <datalist id={listId}>
+        {suggestions.map((text) => (
+          <option key={text} value={text} />
+        ))}
+      </datalist>
+    </>
+  );
+}
+
+export function Textarea({ className, ...props }: ComponentProps<"textarea">) {
+  return (
+    <textarea
+      data-slot="textarea"
+      className={cn(
+        BOX,
+        TYPED,
+        "field-sizing-content min-h-16 resize-none py-1.5 [&:not([dir])]:[unicode-bidi:plaintext]",
+        className,
+      )}
+      {...props}
+    />
+  );
+}

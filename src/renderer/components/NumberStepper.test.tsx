@@ -1,0 +1,87 @@
+import { act, useState } from "react";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { NumberStepper } from "#ui/components/NumberStepper.tsx";
+import { draw, typeInto } from "#ui/components/testing.tsx";
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+function drawStepper(props: { initial: number; min: number; max?: number; precision?: number; disabled?: boolean }) {
+  const reported: number[] = [];
+  function Sample({ disabled = false }: { disabled?: boolean }) {
+    const [value, setValue] = useState(props.initial);
+    return (
+      <NumberStepper
+        {...props}
+        disabled={disabled}
+        label="Pieces"
+        value={value}
+        onChange={(next) => {
+          reported.push(next);
+          setValue(next);
+        }}
+      />
+    );
+  }
+  const { container, redraw } = draw(<Sample />);
+  const [minus, plus] = container.querySelectorAll("button") as unknown as [HTMLButtonElement, HTMLButtonElement];
+  return {
+    reported,
+    minus,
+    plus,
+    box: container.querySelector("input") as HTMLInputElement,
+    disable: () => redraw(<Sample disabled />),
+  };
+}
+
+const fire = (target: Element, ...types: string[]) =>
+  act(() => {
+    for (const type of types) {
+      const Kind = type.startsWith("pointer") ? PointerEvent : MouseEvent;
+      target.dispatchEvent(new Kind(type, { bubbles: true, cancelable: true, button: 0 }));
+    }
+  });
+const wait = (ms: number) =>
+  act(() => {
+    vi.advanceTimersByTime(ms);
+  });
+
+it("repeats while it is held, and the release adds nothing", () => {
+  const { reported, plus } = drawStepper({ initial: 1, min: 1 });
+  fire(plus, "pointerdown");
+  wait(529);
+  expect(reported).toEqual([]);
+  wait(1 + 2 * 80);
+  expect(reported).toEqual([2, 3, 4]);
+  fire(plus, "pointerup", "click");
+  wait(1000);
+  expect(reported).toEqual([2, 3, 4]);
+  fire(plus, "pointerdown", "pointerup", "click");
+  expect(reported).toEqual([2, 3, 4, 5]);
+});
+
+it("stops at its limit and when it is disabled under the finger", () => {
+  const limited = drawStepper({ initial: 4.8, min: 0.1, max: 5, precision: 1 });
+  fire(limited.plus, "pointerdown");
+  wait(2000);
+  expect(limited.reported).toEqual([4.9, 5]);
+  expect(limited.plus.disabled).toBe(true);
+
+  const saved = drawStepper({ initial: 1, min: 1 });
+  fire(saved.plus, "pointerdown");
+  wait(530);
+  saved.disable();
+  wait(2000);
+  expect(saved.reported).toEqual([2]);
+});
+
+it.each([
+  { precision: 0, min: 1, typed: ["2", "2.", "25"], box: "25", reported: [2, 25] },
+  { precision: 2, min: 0.01, typed: ["۲٫۵۵", "2.555"], box: "2.55", reported: [2.55] },
+  { precision: 0, min: 1, typed: [""], box: "", reported: [1] },
+  { precision: 0, min: 1, max: 9, typed: ["0", "12"], box: "12", reported: [1, 9] },
+])("takes $typed as $reported", ({ typed, box: shown, reported: expected, ...limits }) => {
+  const { box, reported } = drawStepper({ initial: 3, ...limits });
+  for (const text of typed) typeInto(box, text);
+  expect([box.value, reported]).toEqual([shown, expected]);
+});

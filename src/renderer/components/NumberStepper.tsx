@@ -1,0 +1,118 @@
+import Minus from "lucide-react/icons/minus";
+import Plus from "lucide-react/icons/plus";
+import { type ChangeEvent, type KeyboardEvent, useLayoutEffect, useRef, useState } from "react";
+import { quantizeQuantity, smallestQuantityStep } from "#shared/utils/quantities.ts";
+import { foldDecimalToAscii } from "#shared/utils/text-folding.ts";
+import { caretBefore, useCaret } from "#ui/components/caret.ts";
+import { HoldButton } from "#ui/components/HoldButton.tsx";
+import { InputGroup, InputGroupInput } from "#ui/components/InputGroup.tsx";
+import { useWidgetLanguage } from "#ui/components/widget-words.tsx";
+
+interface NumberStepperProps {
+  readonly value: number;
+  readonly onChange: (quantity: number) => void;
+  /** At least one step of the precision. */
+  readonly min: number;
+  readonly max?: number | undefined;
+  readonly disabled?: boolean | undefined;
+  /** The box's accessible name, and the end of both buttons' names. */
+  readonly label: string;
+  /** How many decimals a quantity may have. */
+  readonly precision?: number | undefined;
+}
+
+/** A quantity between minus and plus: as on a number line, minus stands on the left in every language. */
+export function NumberStepper({
+  value,
+  onChange,
+  min,
+  max = Infinity,
+  disabled = false,
+  label,
+  precision = 0,
+}: NumberStepperProps) {
+  const { words } = useWidgetLanguage();
+  const placeCaret = useCaret();
+  const [draft, setDraft] = useState<string | null>(null);
+  const text = draft ?? String(value);
+
+  // Steps of a held button build on each other, also before the form has drawn the last one.
+  const latest = useRef(value);
+  useLayoutEffect(() => {
+    latest.current = value;
+  });
+
+  const clamp = (quantity: number) => Math.min(max, Math.max(min, quantizeQuantity(quantity, precision)));
+
+  function step(direction: 1 | -1): boolean {
+    const next = clamp(latest.current + direction * smallestQuantityStep(precision));
+    if (next === latest.current) return false;
+    latest.current = next;
+    setDraft(null);
+    onChange(next);
+    return true;
+  }
+
+  function type(event: ChangeEvent<HTMLInputElement>) {
+    const box = event.currentTarget;
+    const typed = foldDecimalToAscii(box.value).trim();
+    const isQuantity = precision > 0 ? new RegExp(`^[0-9]*(\\.[0-9]{0,${precision}})?$`) : /^[0-9]*$/;
+    if (!isQuantity.test(typed)) {
+      placeCaret(box, caretBefore(box, text));
+      return;
+    }
+    placeCaret(box, box.selectionStart ?? typed.length);
+    setDraft(typed);
+    onChange(typed === "" || typed === "." ? min : clamp(Number(typed)));
+  }
+
+  function stepByKey(event: KeyboardEvent) {
+    if (event.key !== "ArrowUp" && event.key !== "ArrowDown") return;
+    event.preventDefault();
+    step(event.key === "ArrowUp" ? 1 : -1);
+  }
+
+  // A press that brings the focus selects the whole text; its release must not put a caret there instead.
+  const isEntering = useRef(false);
+
+  return (
+    <InputGroup dir="ltr" className="h-target w-fit">
+      {/* First in the document, so that a surrounding label goes to the box and not to a button that changes it. */}
+      <InputGroupInput
+        inputMode={precision > 0 ? "decimal" : "numeric"}
+        autoComplete="off"
+        aria-label={label}
+        disabled={disabled}
+        className="order-2 w-12 flex-none rounded-none border-x border-border px-0 text-center! text-base! font-title"
+        value={text}
+        onChange={type}
+        onKeyDown={stepByKey}
+        onPointerDown={(event) => {
+          isEntering.current = document.activeElement !== event.currentTarget;
+        }}
+        onMouseUp={(event) => {
+          if (isEntering.current) event.preventDefault();
+          isEntering.current = false;
+        }}
+        onFocus={(event) => event.currentTarget.select()}
+        onBlur={() => setDraft(null)}
+      />
+      <HoldButton
+        className="order-1 size-target rounded-control"
+        aria-label={`${words.stepperDecrease} — ${label}`}
+        disabled={disabled || value <= min}
+        onStep={() => step(-1)}
+      >
+        <Minus />
+      </HoldButton>
+      <HoldButton
+        className="order-3 size-target rounded-control"
+        aria-label={`${words.stepperIncrease} — ${label}`}
+        disabled={disabled || value >= max}
+        onStep={() => step(1)}
+      >
+        <Plus />
+      </HoldButton>
+    </InputGroup>
+  );
+}

@@ -1,0 +1,51 @@
+import { Popover as KitPopover } from "@base-ui/react/popover";
+import type { ComponentProps } from "react";
+import { cn, type PartProps } from "#ui/components/cn.ts";
+import { FLOATING_SURFACE, type Placement } from "#ui/components/floating.ts";
+
+export function Popover(props: KitPopover.Root.Props) {
+  return <KitPopover.Root {...props} />;
+}
+
+export function PopoverTrigger(props: PartProps<typeof KitPopover.Trigger>) {
+  return <KitPopover.Trigger data-slot="popover-trigger" {...props} />;
+}
+
+export function PopoverContent({
+  className,
+  side = "bottom",
+  sideOffset = 4,
+  align = "center",
+  alignOffset = 0,
+  ...props
+}: PartProps<typeof KitPopover.Popup> & Placement) {
+  return (
+    <KitPopover.Portal>
+      <KitPopover.Positioner className="z-50" {...{ side, sideOffset, align, alignOffset }}>
+        <KitPopover.Popup
+          data-slot="popover-content"
+          className={cn(FLOATING_SURFACE, "flex w-72 flex-col gap-2.5 p-field", className)}
+          {...props}
+        />
+      </KitPopover.Positioner>
+    </KitPopover.Portal>
+  );
+}
+
+export function PopoverHeader({ className, ...props }: ComponentProps<"div">) {
+  return <div data-slot="popover-header" className={cn("flex flex-col gap-tight", className)} {...props} />;
+}
+
+export function PopoverTitle({ className, ...props }: PartProps<typeof KitPopover.Title>) {
+  return <KitPopover.Title data-slot="popover-title" className={cn("font-label", className)} {...props} />;
+}
+
+export function PopoverDescription({ className, ...props }: PartProps<typeof KitPopover.Description>) {
+  return (
+    <KitPopover.Description
+      data-slot="popover-description"
+      className={cn("text-muted-foreground", className)}
+      {...props}
+    />
+  );
+}

@@ -1,0 +1,71 @@
+import { useId } from "react";
+import { cn } from "#ui/components/cn.ts";
+import { ToggleGroup, ToggleGroupItem } from "#ui/components/ToggleGroup.tsx";
+
+interface SegmentedOption<Value extends string> {
+  readonly value: Value;
+  readonly label: string;
+  /** How the option looks while it is the chosen one. */
+  readonly tone?: keyof typeof TONES | undefined;
+}
+
+interface SegmentedProps<Value extends string> {
+  readonly value: Value;
+  readonly onChange: (value: Value) => void;
+  readonly options: readonly SegmentedOption<Value>[];
+  readonly disabled?: boolean | undefined;
+  /** Announced, not shown. */
+  readonly label: string;
+  /** Taken and not used. */
+  readonly name?: string | undefined;
+}
+
+const TONES = {
+  primary: "aria-pressed:bg-card aria-pressed:text-foreground",
+  warning: "aria-pressed:bg-warning-fill aria-pressed:text-warning-fill-foreground",
+};
+
+/** One of a few, and always exactly one. */
+export function Segmented<Value extends string>({
+  value,
+  onChange,
+  options,
+  disabled = false,
+  label,
+}: SegmentedProps<Value>) {
+  const labelId = useId();
+  return (
+    <>
+      <span id={labelId} className="sr-only">
+        {label}
+      </span>
+      <ToggleGroup
+        aria-labelledby={labelId}
+        data-segmented=""
+        spacing={1}
+        multiple={false}
+        disabled={disabled}
+        value={[value]}
+        // Pressing the chosen option reports that nothing is chosen; it then simply stays chosen.
+        onValueChange={([chosen]) => {
+          if (chosen !== undefined) onChange(chosen as Value);
+        }}
+        className="h-segmented shrink-0 gap-0 rounded-card bg-muted p-[3px] inset-ring inset-ring-border"
+      >
+        {options.map((option) => (
+          <ToggleGroupItem
+            key={option.value}
+            value={option.value}
+            className={cn(
+              "h-full px-3.5 font-label text-muted-foreground hover:bg-transparent hover:text-foreground after:-inset-y-1",
+              "aria-pressed:shadow-raised aria-pressed:ring aria-pressed:ring-input",
+              TONES[option.tone ?? "primary"],
+            )}
+          >
+            {option.label}
+          </ToggleGroupItem>
+        ))}
+      </ToggleGroup>
+    </>
+  );
+}

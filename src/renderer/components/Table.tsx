@@ -1,0 +1,58 @@
+import type { ComponentProps } from "react";
+import { cn } from "#ui/components/cn.ts";
+
+/** Scrolls both ways within its place while the head stays; give the place a height. */
+export function Table({ className, ...props }: ComponentProps<"table">) {
+  return (
+    <div data-slot="table-container" className="relative max-h-full w-full overflow-auto overscroll-contain">
+      <table
+        data-slot="table"
+        className={cn("w-full border-separate border-spacing-0 text-sm", className)}
+        {...props}
+      />
+    </div>
+  );
+}
+
+export function TableHeader({ className, ...props }: ComponentProps<"thead">) {
+  return <thead data-slot="table-header" className={cn("sticky top-0 z-10 bg-card", className)} {...props} />;
+}
+
+export function TableBody(props: ComponentProps<"tbody">) {
+  return <tbody data-slot="table-body" {...props} />;
+}
+
+/** `data-state="selected"` marks the chosen row. */
+export function TableRow({ className, ...props }: ComponentProps<"tr">) {
+  return (
+    <tr
+      data-slot="table-row"
+      className={cn("in-[tbody]:hover:bg-accent data-[state=selected]:bg-selected", className)}
+      {...props}
+    />
+  );
+}
+
+/** Columns of figures take `text-right` in every language: units stand under units. */
+export function TableHead({ className, ...props }: ComponentProps<"th">) {
+  return (
+    <th
+      data-slot="table-head"
+      className={cn(
+        "h-8.5 border-b px-field text-start text-xs font-label whitespace-nowrap text-muted-foreground",
+        className,
+      )}
+      {...props}
+    />
+  );
+}
+
+export function TableCell({ className, ...props }: ComponentProps<"td">) {
+  return (
+    <td
+      data-slot="table-cell"
+      className={cn("h-row-dense border-b px-field py-tight in-[tr:last-child]:border-b-0", className)}
+      {...props}
+    />
+  );
+}

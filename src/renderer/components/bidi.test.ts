@@ -1,0 +1,22 @@
+import { expect, it } from "vitest";
+import { hasStrongDirectionalCharacter, isolateForDisplay, joinRowValues } from "#ui/components/bidi.ts";
+import { returnToOf } from "#ui/components/return-to.ts";
+
+it("closes every value off and leaves the separator between them", () => {
+  expect(isolateForDisplay("")).toBe("");
+  expect(isolateForDisplay("123", true)).toBe("\u2067123\u2069");
+  expect(isolateForDisplay("۱۲ متر", true)).toBe("\u2068۱۲ متر\u2069");
+  expect(joinRowValues(["T3", "", "آستر"])).toBe("\u2068T3\u2069 + \u2068آستر\u2069");
+  expect(["۱۲", "٤٥", "12%", "ہ"].map(hasStrongDirectionalCharacter)).toEqual([false, false, false, true]);
+});
+
+it.each([
+  ["/orders/new?tab=2", "/orders/new?tab=2"],
+  ["//evil.example/x", undefined],
+  ["/\\evil.example/x", undefined],
+  ["https://evil.example", undefined],
+  ["orders", undefined],
+  [7, undefined],
+])("goes back to %j: %j", (returnTo, expected) => {
+  expect(returnToOf({ returnTo })).toBe(expected);
+});

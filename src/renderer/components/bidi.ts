@@ -1,0 +1,24 @@
+/** Values of either direction side by side: each is closed off, so that none can turn its neighbours around. */
+export const FIRST_STRONG_ISOLATE = "\u2068";
+export const RIGHT_TO_LEFT_ISOLATE = "\u2067";
+export const POP_DIRECTIONAL_ISOLATE = "\u2069";
+
+/** Whether the text holds a letter. Digits of every script, signs and blanks have no direction that could lead a line. */
+export const hasStrongDirectionalCharacter = (value: string): boolean => /\p{L}/u.test(value);
+
+/**
+ * The value in one isolate, laid out by its own first letter. One without letters reads left to right, or with
+ * `rtlFallback` right to left.
+ */
+export function isolateForDisplay(value: string, rtlFallback = false): string {
+  if (value === "") return "";
+  const opening = rtlFallback && !hasStrongDirectionalCharacter(value) ? RIGHT_TO_LEFT_ISOLATE : FIRST_STRONG_ISOLATE;
+  return opening + value + POP_DIRECTIONAL_ISOLATE;
+}
+
+/** The separator stays outside the isolates: its blanks keep a short code from reversing against its neighbour. */
+export const joinRowValues = (values: readonly string[], separator = " + ", rtlFallback = false): string =>
+  values
+    .filter((value) => value !== "")
+    .map((value) => isolateForDisplay(value, rtlFallback))
+    .join(separator);

@@ -1,0 +1,6 @@
+/** The path to go back to that came with a navigation: only one inside the application. Browsers read `/\` like `//`. */
+export function returnToOf(state: unknown): string | undefined {
+  if (typeof state !== "object" || state === null || !("returnTo" in state)) return undefined;
+  const { returnTo } = state;
+  return typeof returnTo === "string" && /^\/(?![/\\])/.test(returnTo) ? returnTo : undefined;
+}

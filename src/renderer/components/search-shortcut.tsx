@@ -1,0 +1,66 @@
+import { type RefObject, useEffect } from "react";
+import { Kbd } from "#ui/components/Kbd.tsx";
+import { openModal } from "#ui/components/modals.tsx";
+
+/** `code` is the place of the key, so that it works with a Persian keyboard too. */
+export const SEARCH_SHORTCUT = { code: "KeyF", label: "Ctrl+F", ariaKeyShortcuts: "Control+F" } as const;
+
+interface SearchBox {
+  readonly input: RefObject<HTMLInputElement | null>;
+  /** While the box has the focus, the key is left to the page. */
+  readonly passThroughWhenFocused: boolean;
+}
+
+/** Newest last: the search box of the screen in front answers. */
+const boxes: SearchBox[] = [];
+
+/** While the calling part is shown, the search shortcut focuses this box and selects its text. */
+export function useSearchShortcut(
+  input: RefObject<HTMLInputElement | null>,
+  { enabled = true, passThroughWhenFocused = true } = {},
+): void {
+  useEffect(() => {
+    if (!enabled) return undefined;
+    const box = { input, passThroughWhenFocused };
+    if (boxes.push(box) === 1) window.addEventListener("keydown", answer);
+    return () => {
+      boxes.splice(boxes.lastIndexOf(box), 1);
+      if (boxes.length === 0) window.removeEventListener("keydown", answer);
+    };
+  }, [input, enabled, passThroughWhenFocused]);
+}
+
+function answer(event: KeyboardEvent): void {
+  if (event.defaultPrevented || event.repeat || event.code !== SEARCH_SHORTCUT.code) return;
+  if (!event.ctrlKey || event.metaKey || event.altKey || event.shiftKey) return;
+
+  const box = boxes.findLast(({ input }) => isUsable(input.current));
+  const input = box?.input.current;
+  if (!box || !input) return;
+
+  const focused = document.activeElement;
+  const modal = focused?.closest("[role=dialog], [role=alertdialog]") ?? openModal();
+  if (modal && !modal.contains(input)) return;
+  if (box.passThroughWhenFocused && focused === input) return;
+  event.preventDefault();
+  input.focus();
+  input.select();
+}
+
+const isUsable = (input: HTMLInputElement | null): boolean =>
+  input !== null && input.isConnected && !input.disabled && input.checkVisibility({ visibilityProperty: true });
+
+/** The room that an empty search box keeps for the hint, where there is a mouse and so a keyboard. */
+export const SEARCH_HINT_PADDING = "pointer-fine:pe-16";
+
+export function SearchShortcutHint({ visible }: { readonly visible: boolean }) {
+  if (!visible) return null;
+  return (
+    <span
+      aria-hidden="true"
+      className="pointer-events-none absolute inset-y-0 end-2 hidden items-center pointer-fine:flex"
+    >
+      <Kbd>{SEARCH_SHORTCUT.label}</Kbd>
+    </span>
+  );
+}

@@ -1,0 +1,66 @@
+import { createContext, type ReactNode, useContext, useLayoutEffect, useMemo, useState } from "react";
+
+export type Theme = "light" | "dark";
+
+interface ThemeContextValue {
+  readonly theme: Theme;
+  readonly setTheme: (theme: Theme) => void;
+}
+
+export const ThemeContext = createContext<ThemeContextValue | null>(null);
+
+const THEME_KEY = "korvanest.theme";
+
+export function ThemeProvider({
+  children,
+  defaultTheme = "light",
+}: {
+  readonly children: ReactNode;
+  readonly defaultTheme?: Theme;
+}) {
+  const [theme, setCurrent] = useState(() => readStoredTheme() ?? defaultTheme);
+
+  // Before the first paint, so that a dark till never flashes white.
+  useLayoutEffect(() => {
+    const root = document.documentElement;
+    root.classList.remove("light", "dark");
+    root.classList.add(theme);
+    root.style.colorScheme = theme;
+  }, [theme]);
+
+  const value = useMemo(
+    () => ({
+      theme,
+      setTheme(next: Theme) {
+        storeTheme(next);
+        setCurrent(next);
+      },
+    }),
+    [theme],
+  );
+  return <ThemeContext value={value}>{children}</ThemeContext>;
+}
+
+export function useTheme(): ThemeContextValue {
+  const value = useContext(ThemeContext);
+  if (!value) throw new Error("useTheme must be used within a <ThemeProvider>.");
+  return value;
+}
+
+/** Nothing when no theme is stored, or one that this build doesn't know. */
+export function readStoredTheme(): Theme | undefined {
+  try {
+    const stored = localStorage.getItem(THEME_KEY);
+    return stored === "light" || stored === "dark" ? stored : undefined;
+  } catch {
+    return undefined; // Storage can be switched off; the till works all the same.
+  }
+}
+
+function storeTheme(theme: Theme): void {
+  try {
+    localStorage.setItem(THEME_KEY, theme);
+  } catch {
+    // The choice then lasts until the window closes.
+  }
+}

@@ -1,0 +1,55 @@
+import {
+  CappedDialogContent,
+  CappedDialogHeader,
+  Dialog,
+  DialogDescription,
+  DialogScrollBody,
+  DialogTitle,
+} from "#ui/components/Dialog.tsx";
+import { Kbd } from "#ui/components/Kbd.tsx";
+import { useStrings } from "#ui/strings/language.tsx";
+
+export interface ShortcutRow {
+  /** As written on the keys: Ctrl+K. */
+  readonly keys: string;
+  readonly what: string;
+}
+
+/** Says which keys work on the current screen. */
+export function ShortcutsSheet({
+  open,
+  onOpenChange,
+  rows,
+}: {
+  readonly open: boolean;
+  readonly onOpenChange: (open: boolean) => void;
+  readonly rows: readonly ShortcutRow[];
+}) {
+  const t = useStrings();
+  return (
+    <Dialog open={open} onOpenChange={onOpenChange}>
+      <CappedDialogContent className="sm:max-w-112">
+        <CappedDialogHeader>
+          <DialogTitle>{t.shortcutsTitle}</DialogTitle>
+          <DialogDescription>{t.shortcutsNote}</DialogDescription>
+        </CappedDialogHeader>
+        <DialogScrollBody>
+          <ShortcutList rows={rows} />
+        </DialogScrollBody>
+      </CappedDialogContent>
+    </Dialog>
+  );
+}
+
+export const ShortcutList = ({ rows }: { readonly rows: readonly ShortcutRow[] }) => (
+  <dl>
+    {rows.map(({ keys, what }) => (
+      <div key={keys} className="flex min-h-row-dense items-center justify-between gap-group border-b last:border-b-0">
+        <dt>{what}</dt>
+        <dd>
+          <Kbd>{keys}</Kbd>
+        </dd>
+      </div>
+    ))}
+  </dl>
+);

@@ -1,0 +1,80 @@
+import { act } from "react";
+import { afterEach, describe, expect, it, vi } from "vitest";
+import { draw } from "#ui/components/testing.tsx";
+import { checkShortcuts } from "#ui/shortcuts/shortcuts.ts";
+import { useCtrlShortcut, useShortcut } from "#ui/shortcuts/use-shortcut.ts";
+
+const press = (init: KeyboardEventInit) => {
+  const event = new KeyboardEvent("keydown", { bubbles: true, cancelable: true, ...init });
+  act(() => void document.body.dispatchEvent(event));
+  return event;
+};
+
+function Binder({ onPark, onFind }: { onPark: () => void; onFind?: () => void }) {
+  useShortcut("park", onPark);
+  useCtrlShortcut("findOrder", onFind ?? (() => {}), onFind !== undefined);
+  return null;
+}
+
+const drawn: ReturnType<typeof draw>[] = [];
+const show = (binder: Parameters<typeof draw>[0]) => {
+  const view = draw(binder);
+  drawn.push(view);
+  return view;
+};
+afterEach(() => {
+  for (const { redraw } of drawn.splice(0)) redraw(null);
+});
+
+describe("a shortcut", () => {
+  it("calls the newest handler of the newest part, and the earlier part again later", () => {
+    const [first, second, third] = [vi.fn<() => void>(), vi.fn<() => void>(), vi.fn<() => void>()];
+    show(<Binder onPark={first} />);
+    const later = show(<Binder onPark={second} />);
+    later.redraw(<Binder onPark={third} />);
+    expect(press({ key: "F8" }).defaultPrevented).toBe(true);
+    later.redraw(null);
+    press({ key: "F8" });
+    expect([first, second, third].map((handler) => handler.mock.calls.length)).toEqual([1, 0, 1]);
+  });
+
+  it("works on every keyboard, but not held down or with another key", () => {
+    const find = vi.fn<() => void>();
+    const park = vi.fn<() => void>();
+    show(<Binder onPark={park} onFind={find} />);
+    press({ key: "ن", code: "KeyK", ctrlKey: true });
+    expect(find).toHaveBeenCalledTimes(1);
+
+    press({ key: "ن", code: "KeyK", ctrlKey: true, shiftKey: true });
+    press({ key: "F8", repeat: true });
+    press({ key: "F8", altKey: true });
+    expect(press({ key: "F1" }).defaultPrevented).toBe(false);
+    expect([find.mock.calls.length, park.mock.calls.length]).toEqual([1, 0]);
+  });
+
+  it("is silent behind an open dialog, wherever the focus is", () => {
+    const park = vi.fn<() => void>();
+    show(<Binder onPark={park} />);
+    const { redraw } = show(<div data-slot="dialog-content" data-open="" />);
+    press({ key: "F8" });
+    redraw(
+      <div role="dialog">
+        <input ref={(box) => box?.focus()} />
+      </div>,
+    );
+    press({ key: "F8" });
+    expect(park).not.toHaveBeenCalled();
+    redraw(null);
+    press({ key: "F8" });
+    expect(park).toHaveBeenCalledTimes(1);
+  });
+});
+
+it.each([
+  [{ a: { key: "F5", label: "" } }, {}, 'Shortcut "a" binds "F5", which is reserved.'],
+  [{ a: { key: "F13", label: "" } }, {}, "which is not a function key"],
+  [{ a: { key: "F1", label: "" }, b: { key: "F1", label: "" } }, {}, 'Shortcuts "a" and "b" both bind "F1".'],
+  [{}, { a: { code: "KeyC", label: "", ariaKeyShortcuts: "" } }, 'Ctrl shortcut "a" binds "KeyC", which is taken.'],
+])("refuses to load with a key that cannot be bound", (shortcuts, ctrlShortcuts, message) => {
+  expect(() => checkShortcuts(shortcuts, ctrlShortcuts)).toThrow(message);
+});

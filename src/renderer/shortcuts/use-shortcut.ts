@@ -1,0 +1,45 @@
+import { useEffect, useEffectEvent } from "react";
+import { openModal } from "#ui/components/modals.tsx";
+import { CTRL_SHORTCUTS, type CtrlShortcutId, type ShortcutId, SHORTCUTS } from "#ui/shortcuts/shortcuts.ts";
+
+/**
+ * While the calling part is shown, the key calls the handler. Where several parts bind one key, the newest answers, and
+ * the earlier one again when that has gone.
+ */
+export const useShortcut = (id: ShortcutId, handler: () => void, enabled = true): void =>
+  useSlot(SHORTCUTS[id].key, handler, enabled);
+
+export const useCtrlShortcut = (id: CtrlShortcutId, handler: () => void, enabled = true): void =>
+  useSlot(`ctrl:${CTRL_SHORTCUTS[id].code}`, handler, enabled);
+
+/** Newest last. */
+const slots = new Map<string, (() => void)[]>();
+
+function useSlot(slot: string, handler: () => void, enabled: boolean): void {
+  const callNewest = useEffectEvent(handler);
+  useEffect(() => (enabled ? bind(slot, () => callNewest()) : undefined), [slot, enabled]);
+}
+
+function bind(slot: string, entry: () => void): () => void {
+  if (slots.size === 0) window.addEventListener("keydown", dispatch);
+  slots.set(slot, [...(slots.get(slot) ?? []), entry]);
+  return () => {
+    const others = (slots.get(slot) ?? []).filter((other) => other !== entry);
+    if (others.length > 0) slots.set(slot, others);
+    else slots.delete(slot);
+    if (slots.size === 0) window.removeEventListener("keydown", dispatch);
+  };
+}
+
+function dispatch(event: KeyboardEvent): void {
+  if (event.defaultPrevented || event.repeat || event.altKey || event.metaKey || event.shiftKey) return;
+  const entry = slots.get(event.ctrlKey ? `ctrl:${event.code}` : event.key)?.at(-1);
+  if (!entry || modalOwnsKeys()) return;
+  // F10 would open the window's menu.
+  event.preventDefault();
+  entry();
+}
+
+/** Also while a dialog has lost the focus: a key must not do anything behind it. */
+const modalOwnsKeys = (): boolean =>
+  (document.activeElement?.closest("[role=dialog], [role=alertdialog]") ?? openModal()) !== undefined;

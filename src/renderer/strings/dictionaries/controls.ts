@@ -1,0 +1,101 @@
+import type { Translated } from "#ui/strings/translated.ts";
+
+/** What the widgets say by themselves. */
+export const controlsEn = {
+  close: "Close",
+  toggleSidebar: "Open or close the menu",
+
+  // Filter bars and dates
+  filterApplied: "filters",
+  filterClear: "Clear",
+  filterClearDates: "Clear dates",
+  filterClearGroup: "Clear {label}",
+  filterClearSearch: "Clear search",
+  filterToday: "Today",
+  filterYesterday: "Yesterday",
+  filterThisWeek: "This week",
+  filterLast7Days: "Last 7 days",
+  filterThisMonth: "This month",
+  filterLast30Days: "Last 30 days",
+  filterLastMonth: "Last month",
+  filterPreviousMonth: "Previous month",
+  filterNextMonth: "Next month",
+  dateAgo3Days: "3 days ago",
+  dateAgo1Week: "A week ago",
+
+  // Quantities
+  stepperDecrease: "One less",
+  stepperIncrease: "One more",
+
+  // Keyboard shortcuts
+  shortcutsTitle: "Keyboard shortcuts",
+  shortcutsNote: "These keys work on this page.",
+  shortcutsKeyFinishReturn: "Finish the return",
+  shortcutsKeyList: "Show this list",
+  shortcutsKeyFind: "Search on this page",
+  shortcutsKeyEscape: "Close what is open",
+} as const;
+
+export const controlsFa: Translated<typeof controlsEn> = {
+  close: "بستن",
+  toggleSidebar: "باز و بسته کردن فهرست",
+
+  filterApplied: "فیلتر",
+  filterClear: "پاک کردن",
+  filterClearDates: "پاک کردن تاریخ",
+  filterClearGroup: "پاک کردن «{label}»",
+  filterClearSearch: "پاک کردن جست‌وجو",
+  filterToday: "امروز",
+  filterYesterday: "دیروز",
+  filterThisWeek: "این هفته",
+  filterLast7Days: "7 روز گذشته",
+  filterThisMonth: "این ماه",
+  filterLast30Days: "30 روز گذشته",
+  filterLastMonth: "ماه گذشته",
+  filterPreviousMonth: "ماه قبل",
+  filterNextMonth: "ماه بعد",
+  dateAgo3Days: "3 روز پیش",
+  dateAgo1Week: "یک هفته پیش",
+
+  stepperDecrease: "یکی کم",
+  stepperIncrease: "یکی بیشتر",
+
+  shortcutsTitle: "میان‌برهای صفحه‌کلید",
+  shortcutsNote: "این کلیدها در همین صفحه کار می‌کنند.",
+  shortcutsKeyFinishReturn: "ثبت مرجوعی",
+  shortcutsKeyList: "نمایش همین فهرست",
+  shortcutsKeyFind: "جست‌وجو در همین صفحه",
+  shortcutsKeyEscape: "بستن پنجرهٔ باز",
+};
+
+export const controlsUr: Translated<typeof controlsEn> = {
+  close: "بند کریں",
+  toggleSidebar: "مینو کھولیں یا بند کریں",
+
+  filterApplied: "فلٹر",
+  filterClear: "صاف کریں",
+  filterClearDates: "تاریخ ہٹائیں",
+  filterClearGroup: "«{label}» صاف کریں",
+  filterClearSearch: "تلاش صاف کریں",
+  filterToday: "آج",
+  filterYesterday: "گزشتہ کل",
+  filterThisWeek: "اس ہفتے",
+  filterLast7Days: "پچھلے 7 دن",
+  filterThisMonth: "اس مہینے",
+  filterLast30Days: "پچھلے 30 دن",
+  filterLastMonth: "پچھلا مہینہ",
+  filterPreviousMonth: "پچھلا مہینہ",
+  filterNextMonth: "اگلا مہینہ",
+  dateAgo3Days: "3 دن پہلے",
+  dateAgo1Week: "ایک ہفتہ پہلے",
+
+  stepperDecrease: "کم کریں",
+  stepperIncrease: "بڑھائیں",
+
+  shortcutsTitle: "کی بورڈ شارٹ کٹ",
+  shortcutsNote: "یہ کلیدیں اسی صفحے پر کام کرتی ہیں۔",
+  shortcutsKeyFinishReturn: "واپسی مکمل کریں",
+  shortcutsKeyList: "یہی فہرست دکھائیں",
+  shortcutsKeyFind: "اسی صفحے پر تلاش کریں",
+  shortcutsKeyEscape: "کھلی ہوئی چیز بند کریں",
+};

@@ -1,0 +1,118 @@
+import type { Translated } from "#ui/strings/translated.ts";
+
+export const failuresEn = {
+  // The till did not start
+  startupFailedTitle: "The till did not open",
+  startupFailedSchemaBody:
+    "This version of the till cannot open the data that an earlier version stored on this computer. Nothing is lost.",
+  startupFailedSchemaNext:
+    "Do not delete anything and do not install the program again. Call support and give them the code below.",
+  startupFailedGenericBody: "A problem stopped the till from starting.",
+  startupFailedStalledBody: "The update of this computer’s data has stopped and is not moving on. Nothing is lost.",
+  startupFailedStalledNext:
+    "Close the program and open it again, so that the update is tried once more. Do not delete anything. If this page comes back, call support and give them the code below.",
+  startupFailedGenericNext:
+    "Close the program and open it again. If this page comes back, call support and give them the code below.",
+  startupFailedCodeLabel: "Error code for support",
+  startupFailedCopy: "Copy details",
+  startupFailedCopied: "Copied",
+  startupFailedOpenLogs: "Open log folder",
+  startupFailedDetails: "Technical details",
+
+  // A screen did not open
+  screenFailedTitle: "This page did not open",
+  screenFailedDetail: "Your work is saved. Try again; if it goes on, tell support the code below.",
+  screenUnavailableDetail:
+    "Part of the program could not be read from this device. Your work is unharmed and the rest of the till works. Go back to the home page; if it goes on, the program must be installed again.",
+  notFoundTitle: "Page not found",
+  notFoundDetail: "This address does not exist.",
+
+  // By error code
+  errorUnexpected: "Something went wrong. If it happens again, tell support this code.",
+  errorValidationFailed: "Something in this form is not right. Check the marked items.",
+  errorEmptyOrder: "This order has no garment. Add at least one before you save it.",
+  errorDuplicate: "This was already recorded.",
+  errorCurrencyMismatch: "This amount is not in the brand’s currency.",
+  errorCapabilityRequired: "You may not do this. Ask the brand administrator for access.",
+  errorRecordNotFound: "This record was not found. It may have been deleted, or not synced yet.",
+  errorWriteConflict: "Somebody else changed this. Open the page again and try once more.",
+  errorStorageUnavailable: "This terminal’s database does not answer. Close the program and open it again.",
+  errorNetworkUnavailable: "The server cannot be reached. Work done here is saved and sent later.",
+  errorDeviceNotRegistered: "This terminal is not paired yet. Get a pairing code from the dashboard.",
+} as const;
+
+export const failuresFa: Translated<typeof failuresEn> = {
+  startupFailedTitle: "صندوق باز نشد",
+  startupFailedSchemaBody:
+    "این نسخه از صندوق نمی‌تواند اطلاعاتی را که نسخهٔ قبلی روی این رایانه ذخیره کرده باز کند. چیزی از دست نرفته است.",
+  startupFailedSchemaNext:
+    "چیزی را پاک نکنید و برنامه را دوباره نصب نکنید. با پشتیبانی تماس بگیرید و کد زیر را به آن‌ها بدهید.",
+  startupFailedGenericBody: "مشکلی مانع شروع صندوق شد.",
+  startupFailedStalledBody: "به‌روزرسانی اطلاعات این رایانه متوقف شده و پیش نمی‌رود. چیزی از دست نرفته است.",
+  startupFailedStalledNext:
+    "برنامه را ببندید و دوباره باز کنید تا به‌روزرسانی دوباره امتحان شود. چیزی را پاک نکنید. اگر این صفحه دوباره آمد، با پشتیبانی تماس بگیرید و کد زیر را به آن‌ها بدهید.",
+  startupFailedGenericNext:
+    "برنامه را ببندید و دوباره باز کنید. اگر این صفحه دوباره آمد، با پشتیبانی تماس بگیرید و کد زیر را به آن‌ها بدهید.",
+  startupFailedCodeLabel: "کد خطا برای پشتیبانی",
+  startupFailedCopy: "کپی جزئیات",
+  startupFailedCopied: "کپی شد",
+  startupFailedOpenLogs: "باز کردن پوشه گزارش‌ها",
+  startupFailedDetails: "جزئیات فنی",
+
+  screenFailedTitle: "این صفحه باز نشد",
+  screenFailedDetail: "کار شما ذخیره شده است. دوباره تلاش کنید؛ اگر ادامه داشت، کد زیر را بگویید.",
+  screenUnavailableDetail:
+    "بخشی از برنامه از روی این دستگاه خوانده نشد. کار شما آسیبی ندیده و بقیهٔ صندوق کار می‌کند. به صفحهٔ اصلی برگردید؛ اگر ادامه داشت، برنامه باید دوباره نصب شود.",
+  notFoundTitle: "صفحه پیدا نشد",
+  notFoundDetail: "این نشانی وجود ندارد.",
+
+  errorUnexpected: "مشکلی پیش آمد. اگر دوباره تکرار شد، این کد را به پشتیبانی بگویید.",
+  errorValidationFailed: "چیزی در این فرم درست نیست. موارد مشخص‌شده را بررسی کنید.",
+  errorEmptyOrder: "این سفارش هیچ لباسی ندارد. پیش از ثبت، دست‌کم یکی اضافه کنید.",
+  errorDuplicate: "این مورد از قبل ثبت شده است.",
+  errorCurrencyMismatch: "واحد پول این مبلغ با واحد پول برند یکی نیست.",
+  errorCapabilityRequired: "شما اجازه این کار را ندارید. از مدیر برند بخواهید دسترسی بدهد.",
+  errorRecordNotFound: "این رکورد پیدا نشد. شاید حذف شده یا هنوز همگام‌سازی نشده است.",
+  errorWriteConflict: "شخص دیگری این را تغییر داده است. صفحه را دوباره باز کنید و از نو تلاش کنید.",
+  errorStorageUnavailable: "پایگاه داده این ترمینال پاسخ نمی‌دهد. برنامه را ببندید و دوباره باز کنید.",
+  errorNetworkUnavailable: "سرور در دسترس نیست. کار محلی ذخیره می‌شود و بعداً ارسال خواهد شد.",
+  errorDeviceNotRegistered: "این ترمینال هنوز جفت نشده است. یک کد جفت‌سازی از پنل مدیریت بگیرید.",
+};
+
+export const failuresUr: Translated<typeof failuresEn> = {
+  startupFailedTitle: "پروگرام نہیں کھلا",
+  startupFailedSchemaBody:
+    "پروگرام کا یہ ورژن وہ ڈیٹا نہیں کھول سکتا جو پچھلے ورژن نے اس کمپیوٹر پر محفوظ کیا تھا۔ کچھ ضائع نہیں ہوا۔",
+  startupFailedSchemaNext:
+    "کچھ حذف نہ کریں اور پروگرام دوبارہ انسٹال نہ کریں۔ سپورٹ سے رابطہ کریں اور نیچے لکھا کوڈ انہیں بتائیں۔",
+  startupFailedGenericBody: "کسی مسئلے نے پروگرام کو شروع ہونے سے روک دیا۔",
+  startupFailedStalledBody: "اس کمپیوٹر کے ڈیٹا کی اپڈیٹ رک گئی ہے اور آگے نہیں بڑھ رہی۔ کچھ ضائع نہیں ہوا۔",
+  startupFailedStalledNext:
+    "پروگرام بند کر کے دوبارہ کھولیں تاکہ اپڈیٹ کی پھر کوشش ہو۔ کچھ حذف نہ کریں۔ اگر یہ صفحہ دوبارہ آئے تو سپورٹ سے رابطہ کریں اور نیچے لکھا کوڈ انہیں بتائیں۔",
+  startupFailedGenericNext:
+    "پروگرام بند کر کے دوبارہ کھولیں۔ اگر یہ صفحہ دوبارہ آئے تو سپورٹ سے رابطہ کریں اور نیچے لکھا کوڈ انہیں بتائیں۔",
+  startupFailedCodeLabel: "سپورٹ کے لیے خرابی کا کوڈ",
+  startupFailedCopy: "تفصیل کاپی کریں",
+  startupFailedCopied: "کاپی ہو گیا",
+  startupFailedOpenLogs: "لاگ فولڈر کھولیں",
+  startupFailedDetails: "تکنیکی تفصیل",
+
+  screenFailedTitle: "یہ صفحہ نہیں کھلا",
+  screenFailedDetail: "آپ کا کام محفوظ ہے۔ دوبارہ کوشش کریں؛ اگر پھر بھی نہ کھلے تو نیچے لکھا کوڈ بتائیں۔",
+  screenUnavailableDetail:
+    "پروگرام کا ایک حصہ اس ڈیوائس سے پڑھا نہیں جا سکا۔ آپ کا کام محفوظ ہے اور باقی پروگرام چل رہا ہے۔ ہوم پر جائیں؛ اگر پھر بھی ایسا ہو تو پروگرام دوبارہ انسٹال کرنا ہوگا۔",
+  notFoundTitle: "صفحہ نہیں ملا",
+  notFoundDetail: "یہ پتا موجود نہیں۔",
+
+  errorUnexpected: "کوئی مسئلہ پیش آ گیا۔ اگر دوبارہ ہو تو سپورٹ کو یہ کوڈ بتائیں۔",
+  errorValidationFailed: "اس فارم میں کچھ درست نہیں۔ نشان زدہ چیزیں دیکھیں۔",
+  errorEmptyOrder: "اس آرڈر میں کوئی لباس نہیں۔ محفوظ کرنے سے پہلے کم از کم ایک شامل کریں۔",
+  errorDuplicate: "یہ پہلے سے درج ہے۔",
+  errorCurrencyMismatch: "اس رقم کی کرنسی برانڈ کی کرنسی سے مختلف ہے۔",
+  errorCapabilityRequired: "آپ کو اس کی اجازت نہیں۔ برانڈ کے منتظم سے رسائی مانگیں۔",
+  errorRecordNotFound: "یہ ریکارڈ نہیں ملا۔ شاید حذف ہو گیا ہے یا ابھی ہم آہنگ نہیں ہوا۔",
+  errorWriteConflict: "کسی اور نے اسے بدل دیا ہے۔ صفحہ دوبارہ کھولیں اور پھر کوشش کریں۔",
+  errorStorageUnavailable: "اس ٹرمینل کا ڈیٹا بیس جواب نہیں دے رہا۔ پروگرام بند کر کے دوبارہ کھولیں۔",
+  errorNetworkUnavailable: "سرور تک رسائی نہیں۔ یہاں کا کام محفوظ ہو رہا ہے اور بعد میں بھیج دیا جائے گا۔",
+  errorDeviceNotRegistered: "یہ ٹرمینل ابھی پیئر نہیں ہوا۔ ڈیش بورڈ سے پیئرنگ کوڈ لیں۔",
+};

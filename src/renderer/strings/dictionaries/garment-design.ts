@@ -1,0 +1,49 @@
+import type { Translated } from "#ui/strings/translated.ts";
+
+/** The design saved with a garment. */
+export const garmentDesignEn = {
+  gdButton: "Design",
+  gdButtonLabel: "Design of garment {garment}, version {n}",
+  gdTitle: "Design — {garment}",
+  gdDescription: "The design saved against this garment, as the customer was shown it.",
+  gdVersionHeading: "Version",
+  gdVersionName: "Version {n}",
+  gdLatest: "latest",
+  gdCauseOrder: "Order taken",
+  gdCauseAmend: "Amended",
+  gdVersionLine: "{cause} · {date} · by {name}",
+  gdFrozenNote: "This is the design as saved on the order — later changes to the shared design do not change it.",
+  gdSheetCaption: "Sheet {w} × {h} mm · Version {n} of {total}",
+  gdExportHeading: "Export",
+  gdOfflineNote: "Works offline. Reprinting never changes after a design edit.",
+  gdSheetAlt: "Saved embroidery sheet",
+  gdUnavailable:
+    "This saved design cannot be drawn on this till, because it was saved with another version of the sheet layout. Update the till to see it.",
+  gdDrawing: "Drawing the sheet…",
+  gdClose: "Close",
+} as const;
+
+export const garmentDesignFa: Translated<typeof garmentDesignEn> = {
+  gdButton: "طرح",
+  gdButtonLabel: "طرح قطعهٔ {garment}، نسخهٔ {n}",
+  gdTitle: "طرح — {garment}",
+  gdDescription: "طرحی که برای این قطعه ذخیره شده است، همان‌طور که به مشتری نشان داده شد.",
+  gdVersionHeading: "نسخه",
+  gdVersionName: "نسخهٔ {n}",
+  gdLatest: "آخرین",
+  gdCauseOrder: "ثبت سفارش",
+  gdCauseAmend: "اصلاح‌شده",
+  gdVersionLine: "{cause} · {date} · توسط {name}",
+  gdFrozenNote: "این طرح همان است که روی سفارش ذخیره شده است؛ تغییرهای بعدیِ طرح مشترک آن را تغییر نمی‌دهند.",
+  gdSheetCaption: "ورقه {w} × {h} میلی‌متر · نسخهٔ {n} از {total}",
+  gdExportHeading: "خروجی",
+  gdOfflineNote: "بدون اینترنت هم کار می‌کند. چاپ دوباره پس از ویرایش طرح هرگز تغییر نمی‌کند.",
+  gdSheetAlt: "ورقهٔ ذخیره‌شدهٔ طرح",
+  gdUnavailable:
+    "این طرح ذخیره‌شده روی این صندوق کشیده نمی‌شود، چون با نسخهٔ دیگری از چیدمان ورقه ذخیره شده است. برای دیدن آن، صندوق را به‌روز کنید.",
+  gdDrawing: "در حال کشیدن ورقه…",
+  gdClose: "بستن",
+};
+
+/** No Urdu wording yet. */
+export const garmentDesignUr: Translated<typeof garmentDesignEn> = garmentDesignEn;

@@ -1,0 +1,110 @@
+import type { Translated } from "#ui/strings/translated.ts";
+
+export const workshopEn = {
+  // Who works on a garment
+  designRoleHand: "Tailor",
+  designRoleDigital: "Digital designer",
+  designRoleMaster: "Cutter",
+
+  // How a spell of work ended
+  designOutcomeInProgress: "In progress",
+  designOutcomeCompleted: "Finished",
+  designOutcomeReassigned: "Given to someone else",
+  designOutcomeReleased: "Taken back",
+  designOutcomeCancelled: "Cancelled",
+
+  // Giving a garment out
+  designGiveTitle: "Give to a tailor",
+  designGiveMasterTitle: "Give to a cutter",
+  designGiveDigitalTitle: "Give to a digital designer",
+  designGiveAnyTitle: "Give to an artisan",
+  designFaultFixTitle: "Give back to fix",
+
+  // Why a garment cannot go where it was sent
+  designFinishStepUnpriced:
+    "No rate is recorded for this artisan’s work on this garment. Record the rate, take the garment back and give it again.",
+  errorNeedsCuttingFirst: "A cutter has to cut this garment before anybody else works on it.",
+  errorMasterOnlyCuts: "A cutter only cuts. This garment is cut, so it goes to a tailor now.",
+  errorCutOnly: "This garment has only been cut. Give it to the next artisan before it goes on a shelf.",
+  errorAfterCutHandOnly: "After the cut, this garment goes to a tailor and nobody else.",
+  errorFinishedGoesToShelf: "This garment is finished. Its next place is a shelf.",
+  errorFaultFixSameArtisan: "A finished garment goes back only to the tailor who made it, to put right their own work.",
+  errorNoPoolOnCuttingLine:
+    "Work that starts with cutting goes to a cutter and then to a tailor, never to the digital designers.",
+  errorHeldByDesigner: "An artisan has this garment. Take it back on the Designers page first, then cancel.",
+
+  // Corrections of an artisan's pay
+  errorCorrectionStepNotFinished:
+    "Only a finished garment that earned pay can be corrected. Work that was taken back is not paid.",
+  errorCorrectionBelowZero: "The deduction is more than this garment pays now.",
+  errorCorrectionWithdrawBelowZero:
+    "Without this bonus the garment would pay less than nothing. Withdraw the deduction first.",
+  errorCorrectionAlreadyWithdrawn: "This correction was already withdrawn.",
+} as const;
+
+export const workshopFa: Translated<typeof workshopEn> = {
+  designRoleHand: "خیاط",
+  designRoleDigital: "طراح دیجیتال",
+  designRoleMaster: "برش‌کار",
+
+  designOutcomeInProgress: "در دست کار",
+  designOutcomeCompleted: "تمام شده",
+  designOutcomeReassigned: "به دیگری داده شده",
+  designOutcomeReleased: "پس گرفته شده",
+  designOutcomeCancelled: "لغو شده",
+
+  designGiveTitle: "دادن به خیاط",
+  designGiveMasterTitle: "دادن به برش‌کار",
+  designGiveDigitalTitle: "دادن به طراح دیجیتال",
+  designGiveAnyTitle: "واگذاری کار",
+  designFaultFixTitle: "پس دادن برای اصلاح",
+
+  designFinishStepUnpriced:
+    "برای کار این طراح روی این لباس نرخی ثبت نشده است. نرخ را ثبت کنید، لباس را پس بگیرید و دوباره بدهید.",
+  errorNeedsCuttingFirst: "پیش از هر کار دیگری، برش‌کار باید این لباس را ببرد.",
+  errorMasterOnlyCuts: "برش‌کار فقط می‌برد. این لباس بریده شده و حالا نوبت خیاط است.",
+  errorCutOnly: "این لباس فقط بریده شده است. پیش از گذاشتن در قفسه، آن را به نفر بعدی بدهید.",
+  errorAfterCutHandOnly: "این لباس پس از برش فقط به خیاط داده می‌شود.",
+  errorFinishedGoesToShelf: "این لباس تمام شده است و جای بعدی‌اش قفسه است.",
+  errorFaultFixSameArtisan: "لباس تمام‌شده فقط به همان خیاطی برمی‌گردد که آن را دوخته، تا کار خودش را درست کند.",
+  errorNoPoolOnCuttingLine: "کاری که با برش شروع می‌شود به برش‌کار و سپس به خیاط داده می‌شود، نه به طراحان دیجیتال.",
+  errorHeldByDesigner: "این لباس نزد طراح است. اول در صفحهٔ «طراحان» آن را پس بگیرید، بعد لغو کنید.",
+
+  errorCorrectionStepNotFinished: "فقط دستمزد لباسِ تمام‌شده را می‌توان اصلاح کرد. کار پس‌گرفته‌شده دستمزدی ندارد.",
+  errorCorrectionBelowZero: "این کسر از دستمزد فعلی این لباس بیشتر است.",
+  errorCorrectionWithdrawBelowZero: "بدون این پاداش، دستمزد این لباس منفی می‌شود. اول کسر را پس بگیرید.",
+  errorCorrectionAlreadyWithdrawn: "این اصلاح پیش از این پس گرفته شده است.",
+};
+
+export const workshopUr: Translated<typeof workshopEn> = {
+  designRoleHand: "درزی",
+  designRoleDigital: "ڈیجیٹل ڈیزائنر",
+  designRoleMaster: "کٹنگ ماسٹر",
+
+  designOutcomeInProgress: "کام جاری",
+  designOutcomeCompleted: "مکمل",
+  designOutcomeReassigned: "کسی اور کو دیا گیا",
+  designOutcomeReleased: "واپس لیا گیا",
+  designOutcomeCancelled: "منسوخ",
+
+  designGiveTitle: "درزی کو دیں",
+  designGiveMasterTitle: "کٹنگ ماسٹر کو دیں",
+  designGiveDigitalTitle: "ڈیجیٹل ڈیزائنر کو دیں",
+  designGiveAnyTitle: "کاریگر کو دیں",
+  designFaultFixTitle: "ٹھیک کرنے کے لیے واپس دیں",
+
+  designFinishStepUnpriced: "اس لباس پر اس کاریگر کے کام کا ریٹ درج نہیں۔ ریٹ درج کریں، لباس واپس لیں اور دوبارہ دیں۔",
+  errorNeedsCuttingFirst: "کسی اور کے کام سے پہلے کٹنگ ماسٹر کو یہ لباس کاٹنا ہوگا۔",
+  errorMasterOnlyCuts: "کٹنگ ماسٹر صرف کاٹتا ہے۔ یہ لباس کٹ چکا ہے، اب درزی کو جائے گا۔",
+  errorCutOnly: "یہ لباس ابھی صرف کٹا ہے۔ شیلف پر رکھنے سے پہلے اسے اگلے کاریگر کو دیں۔",
+  errorAfterCutHandOnly: "کٹائی کے بعد یہ لباس صرف درزی کو جاتا ہے۔",
+  errorFinishedGoesToShelf: "یہ لباس مکمل ہے۔ اب اس کی جگہ شیلف ہے۔",
+  errorFaultFixSameArtisan: "مکمل لباس صرف اسی درزی کو واپس جاتا ہے جس نے اسے سیا، تاکہ وہ اپنا کام درست کرے۔",
+  errorNoPoolOnCuttingLine: "جو کام کٹائی سے شروع ہو وہ کٹنگ ماسٹر اور پھر درزی کو جاتا ہے، ڈیجیٹل ڈیزائنروں کو نہیں۔",
+  errorHeldByDesigner: "یہ لباس کاریگر کے پاس ہے۔ پہلے «کاریگر» کے صفحے پر اسے واپس لیں، پھر منسوخ کریں۔",
+
+  errorCorrectionStepNotFinished: "صرف مکمل لباس کی اجرت درست کی جا سکتی ہے۔ واپس لیے گئے کام کی اجرت نہیں ہوتی۔",
+  errorCorrectionBelowZero: "یہ کٹوتی اس لباس کی موجودہ اجرت سے زیادہ ہے۔",
+  errorCorrectionWithdrawBelowZero: "اس بونس کے بغیر اس لباس کی اجرت منفی ہو جائے گی۔ پہلے کٹوتی واپس لیں۔",
+  errorCorrectionAlreadyWithdrawn: "یہ درستی پہلے ہی واپس لی جا چکی ہے۔",
+};

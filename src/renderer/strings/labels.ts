@@ -1,0 +1,103 @@
+import type { BusinessLine } from "#shared/constants/business-lines.ts";
+import type { DesignerAssignmentOutcome } from "#shared/constants/catalogue.ts";
+import type { PaymentMethod } from "#shared/constants/payments.ts";
+import type { ProductUnit } from "#shared/constants/products.ts";
+import { type DesignerRole, isCuttingRole, type SALARIED_STAFF_ROLES } from "#shared/constants/roles.ts";
+import type { MoneyInputRefusal } from "#shared/utils/money-text.ts";
+import { fill } from "#ui/strings/fill.ts";
+import type { StringKey, Strings } from "#ui/strings/string-table.ts";
+
+/** A function from a code to its words, which the compiler keeps complete. */
+const labelsOf =
+  <Code extends string>(keys: Readonly<Record<Code, StringKey>>) =>
+  (code: Code, t: Strings): string =>
+    t[keys[code]];
+
+export const businessLineLabel = labelsOf<BusinessLine>({
+  tappe: "lineTappe",
+  sareeg: "lineSareeg",
+  zehdoozi: "lineZehdoozi",
+  mens: "lineMens",
+  womens: "lineWomens",
+  retail: "lineRetail",
+  alterations: "lineAlterations",
+  cleaning: "lineCleaning",
+});
+
+export const designerOutcomeLabel = labelsOf<DesignerAssignmentOutcome>({
+  in_progress: "designOutcomeInProgress",
+  completed: "designOutcomeCompleted",
+  reassigned: "designOutcomeReassigned",
+  released: "designOutcomeReleased",
+  cancelled: "designOutcomeCancelled",
+});
+
+const DESIGNER_ROLE_KEYS = {
+  hand_designer: "designRoleHand",
+  digital_designer: "designRoleDigital",
+  master: "designRoleMaster",
+} as const satisfies Record<DesignerRole, StringKey>;
+
+export const designerRoleLabel = labelsOf<DesignerRole>(DESIGNER_ROLE_KEYS);
+
+/** Everybody whom a shop pays: artisans and the staff of the counter. */
+export const paidRoleLabel = labelsOf<DesignerRole | (typeof SALARIED_STAFF_ROLES)[number]>({
+  ...DESIGNER_ROLE_KEYS,
+  cashier: "staffRoleCashier",
+  store_manager: "staffRoleManager",
+});
+
+export const paymentMethodLabel = labelsOf<PaymentMethod>({
+  cash: "paymentMethodCash",
+  card: "paymentMethodCard",
+  bank_transfer: "paymentMethodBankTransfer",
+});
+
+const unitLabel = labelsOf<Exclude<ProductUnit, "pcs">>({
+  m: "goodsUnitM",
+  gaz: "goodsUnitGaz",
+  cm: "goodsUnitCm",
+});
+
+/** What follows a quantity. Pieces are only counted. */
+export const unitText = (unit: ProductUnit, t: Strings): string => (unit === "pcs" ? "" : unitLabel(unit, t));
+
+export type TrialRefusal =
+  | "not_awaiting"
+  | "no_capability"
+  | "at_limit"
+  | "not_offered"
+  | "after_ready"
+  | "rolled_back"
+  | "needs_attention";
+
+export const trialRefusalText = labelsOf<TrialRefusal>({
+  not_awaiting: "trialRefusedNotAwaiting",
+  no_capability: "trialRefusedNoCapability",
+  at_limit: "trialRefusedAtLimit",
+  not_offered: "trialRefusedNotOffered",
+  after_ready: "trialRefusedAfterReady",
+  rolled_back: "trialRefusedRolledBack",
+  needs_attention: "trialRefusedNeedsAttention",
+});
+
+const moneyRefusalTemplate = labelsOf<MoneyInputRefusal>({
+  grouping: "moneyRefusedGrouping",
+  negative: "moneyRefusedNegative",
+  too_many_decimals: "moneyRefusedTooManyDecimals",
+  too_large: "moneyRefusedTooLarge",
+  empty: "moneyRefusedInvalid",
+  invalid: "moneyRefusedInvalid",
+});
+
+export const moneyRefusalText = (reason: MoneyInputRefusal, decimalPlaces: number, t: Strings): string =>
+  fill(moneyRefusalTemplate(reason, t), { places: decimalPlaces });
+
+/** What the button says that hands a garment out, by who may get it. */
+export function giveActionLabel(allowedRoles: readonly DesignerRole[], isFaultFix: boolean, t: Strings): string {
+  if (isFaultFix) return t.designFaultFixTitle;
+  const [role, ...others] = allowedRoles;
+  if (!role || others.length > 0) return t.designGiveAnyTitle;
+  if (isCuttingRole(role)) return t.designGiveMasterTitle;
+  return role === "digital_designer" ? t.designGiveDigitalTitle : t.designGiveTitle;
+}

@@ -1,0 +1,94 @@
+import {
+  createContext,
+  type ReactNode,
+  useCallback,
+  useContext,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useState,
+} from "react";
+import { BUILD_PRODUCT } from "#shared/constants/build.ts";
+import { HOME_COUNTRY_OF_PRODUCT } from "#shared/constants/editions.ts";
+import { type LanguageCode, SUPPORTED_LANGUAGES } from "#shared/constants/languages.ts";
+import { WidgetLanguage } from "#ui/components/widget-words.tsx";
+import { type Strings, stringsFor } from "#ui/strings/string-table.ts";
+
+const LANGUAGE_BY_BUILD_COUNTRY = { IR: "fa", PK: "en" } as const satisfies Record<
+  (typeof HOME_COUNTRY_OF_PRODUCT)[keyof typeof HOME_COUNTRY_OF_PRODUCT],
+  LanguageCode
+>;
+
+/** What the till speaks before anybody has a say in it. */
+export const BUILD_LANGUAGE: LanguageCode = LANGUAGE_BY_BUILD_COUNTRY[HOME_COUNTRY_OF_PRODUCT[BUILD_PRODUCT]];
+
+/** What an unpaired terminal speaks, whoever sets it up. */
+export const PAIRING_LANGUAGE: LanguageCode = "en";
+
+/** Who has a say in the language. The first of them that names one decides. */
+export interface PreferredLanguages {
+  readonly user?: LanguageCode | undefined;
+  readonly brand?: LanguageCode | undefined;
+  readonly pairing?: LanguageCode | undefined;
+}
+
+export type Direction = (typeof SUPPORTED_LANGUAGES)[LanguageCode]["direction"];
+
+export const directionOf = (language: LanguageCode): Direction => SUPPORTED_LANGUAGES[language].direction;
+
+export interface LanguageValue {
+  readonly language: LanguageCode;
+  readonly direction: Direction;
+  readonly t: Strings;
+  readonly applyPreferred: (preferred: PreferredLanguages) => void;
+}
+
+const LanguageContext = createContext<LanguageValue | null>(null);
+
+/** Stands around the whole page, which it turns to the direction of the language. */
+export function LanguageProvider({ children }: { readonly children: ReactNode }) {
+  const [preferred, setPreferred] = useState<PreferredLanguages>({});
+  const applyPreferred = useCallback((next: PreferredLanguages) => {
+    // The very same object where nothing changes, so that nothing is drawn again.
+    setPreferred((held) =>
+      held.user === next.user && held.brand === next.brand && held.pairing === next.pairing ? held : next,
+    );
+  }, []);
+
+  const language = preferred.user ?? preferred.brand ?? preferred.pairing ?? BUILD_LANGUAGE;
+  const direction = directionOf(language);
+  useLayoutEffect(() => {
+    document.documentElement.lang = language;
+    document.documentElement.dir = direction;
+  }, [language, direction]);
+
+  const value = useMemo(
+    () => ({ language, direction, t: stringsFor(language), applyPreferred }),
+    [language, direction, applyPreferred],
+  );
+  return <LanguageContext value={value}>{children}</LanguageContext>;
+}
+
+export function useLanguage(): LanguageValue {
+  const value = useContext(LanguageContext);
+  if (!value) throw new Error("useLanguage must be used within a <LanguageProvider>.");
+  return value;
+}
+
+/** The words of the interface language. */
+export const useStrings = (): Strings => useLanguage().t;
+
+export function useApplyLanguage({ user, brand, pairing }: PreferredLanguages): void {
+  const { applyPreferred } = useLanguage();
+  useEffect(() => applyPreferred({ user, brand, pairing }), [applyPreferred, user, brand, pairing]);
+}
+
+/** Gives the widgets their words and their direction. Stands directly inside `LanguageProvider`. */
+export function AppDirection({ children }: { readonly children: ReactNode }) {
+  const { language, t } = useLanguage();
+  return (
+    <WidgetLanguage language={language} words={t}>
+      {children}
+    </WidgetLanguage>
+  );
+}

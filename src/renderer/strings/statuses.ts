@@ -1,0 +1,55 @@
+import type { OrderPaymentStatus } from "#shared/constants/catalogue.ts";
+import type { OrderDetailStatus } from "#shared/constants/garment-statuses.ts";
+import { type DesignerRole, isCuttingRole } from "#shared/constants/roles.ts";
+import type { StringKey, Strings } from "#ui/strings/string-table.ts";
+
+/** The badge that a status stands in. */
+export type BadgeTone = "success" | "warning" | "destructive" | "secondary";
+
+interface StatusBadge {
+  readonly label: StringKey;
+  readonly tone: BadgeTone;
+}
+
+const ORDER_STATUSES = {
+  pending: { label: "orderStatusPending", tone: "secondary" },
+  in_progress: { label: "orderStatusInProgress", tone: "secondary" },
+  ready_for_delivery: { label: "orderStatusReadyForDelivery", tone: "success" },
+  partially_delivered: { label: "orderStatusPartiallyDelivered", tone: "warning" },
+  delivered: { label: "orderStatusDelivered", tone: "success" },
+  cancelled: { label: "orderStatusCancelled", tone: "destructive" },
+} as const satisfies Record<string, StatusBadge>;
+export type OrderStatus = keyof typeof ORDER_STATUSES;
+
+const GARMENT_STATUSES: Readonly<Record<OrderDetailStatus, StatusBadge>> = {
+  pending: ORDER_STATUSES.pending,
+  with_designer: { label: "garmentStatusWithDesigner", tone: "secondary" },
+  returned_from_designer: { label: "garmentStatusReturnedFromDesigner", tone: "secondary" },
+  ready_for_delivery: ORDER_STATUSES.ready_for_delivery,
+  delivered: ORDER_STATUSES.delivered,
+  cancelled: ORDER_STATUSES.cancelled,
+};
+
+const PAYMENT_STATUSES: Readonly<Record<OrderPaymentStatus, StatusBadge>> = {
+  unpaid: { label: "orderPaymentUnpaid", tone: "secondary" },
+  partially_paid: { label: "orderPaymentPartiallyPaid", tone: "warning" },
+  paid: { label: "orderPaymentPaid", tone: "success" },
+};
+
+export const orderStatusLabel = (status: OrderStatus, t: Strings): string => t[ORDER_STATUSES[status].label];
+export const orderStatusTone = (status: OrderStatus): BadgeTone => ORDER_STATUSES[status].tone;
+
+export const garmentStatusLabel = (status: OrderDetailStatus, t: Strings): string => t[GARMENT_STATUSES[status].label];
+export const garmentStatusTone = (status: OrderDetailStatus): BadgeTone => GARMENT_STATUSES[status].tone;
+
+export const paymentStatusLabel = (status: OrderPaymentStatus, t: Strings): string => t[PAYMENT_STATUSES[status].label];
+export const paymentStatusTone = (status: OrderPaymentStatus): BadgeTone => PAYMENT_STATUSES[status].tone;
+
+/** Says of a garment that came back from a cutter that it is cut. */
+export const garmentStateLabel = (
+  garment: { readonly status: OrderDetailStatus; readonly designerRole?: DesignerRole | undefined },
+  t: Strings,
+): string =>
+  garment.status === "returned_from_designer" && garment.designerRole && isCuttingRole(garment.designerRole)
+    ? t.garmentStatusCut
+    : garmentStatusLabel(garment.status, t);

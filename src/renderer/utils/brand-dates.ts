@@ -1,0 +1,63 @@
+import type { CalendarSystem } from "#shared/constants/calendars.ts";
+import { clockFor, type CountryCode, dateOrderFor } from "#shared/constants/countries.ts";
+import type { LanguageCode } from "#shared/constants/languages.ts";
+import type { BusinessDate } from "#shared/utils/business-date.ts";
+import type { TradingZone } from "#shared/utils/trading-zone.ts";
+import {
+  formatCalendarDay,
+  formatDayWithWeekday,
+  formatInstantAsDayInZone,
+  formatInstantInZone,
+  formatShortWeekdayDay,
+  formatTimeOfDayInZone,
+} from "#ui/utils/day-text.ts";
+
+/** The brand chooses the calendar; its country decides the order of a date and the clock. */
+export interface DatingBrand {
+  readonly calendarSystem: CalendarSystem;
+  readonly countryCode: CountryCode;
+}
+
+export const dayText = (day: BusinessDate, brand: DatingBrand): string =>
+  formatCalendarDay(day, brand.calendarSystem, dateOrderFor(brand.countryCode));
+
+export const instantDayText = (instant: string, brand: DatingBrand, zone: TradingZone): string =>
+  formatInstantAsDayInZone(instant, brand.calendarSystem, zone, dateOrderFor(brand.countryCode));
+
+export const instantText = (instant: string, brand: DatingBrand, zone: TradingZone): string =>
+  formatInstantInZone(instant, brand.calendarSystem, zone, {
+    order: dateOrderFor(brand.countryCode),
+    clock: clockFor(brand.countryCode),
+  });
+
+export const timeText = (instant: string, brand: Pick<DatingBrand, "countryCode">, zone: TradingZone): string =>
+  formatTimeOfDayInZone(instant, zone, clockFor(brand.countryCode));
+
+export const weekdayDayText = (day: BusinessDate, brand: DatingBrand, language: LanguageCode): string =>
+  formatShortWeekdayDay(day, brand.calendarSystem, language, dateOrderFor(brand.countryCode));
+
+export const dayWithWeekdayText = (day: BusinessDate, brand: DatingBrand, language: LanguageCode): string =>
+  formatDayWithWeekday(day, brand.calendarSystem, language, dateOrderFor(brand.countryCode));
+
+// While the zone is not known yet, the instant itself is shown.
+
+type MaybeZone = TradingZone | null | undefined;
+
+export const dayIn = (brand: DatingBrand, zone: MaybeZone, instant: string): string =>
+  zone ? instantDayText(instant, brand, zone) : instant;
+
+export const timeIn = (brand: Pick<DatingBrand, "countryCode">, zone: MaybeZone, instant: string): string =>
+  zone ? timeText(instant, brand, zone) : instant;
+
+export const dayTimeIn = (brand: DatingBrand, zone: MaybeZone, instant: string): string =>
+  zone ? instantText(instant, brand, zone) : instant;
+
+/** For what others sent: never throws, and shows as it is what is no instant. */
+export function instantIn(brand: DatingBrand | null | undefined, zone: MaybeZone, instant: string): string {
+  if (!brand || !zone) return instant;
+  try {
+    return instantText(instant, brand, zone);
+  } catch {
+    return instant;
+  }
+}

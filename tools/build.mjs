@@ -1,0 +1,51 @@
+// Builds the host (one program per platform), the small scripts that run in every page, and the pages.
+import { existsSync, rmSync } from "node:fs";
+import { join } from "node:path";
+import { installPackages, ROOT, run } from "./prepare.mjs";
+
+const at = (...parts) => join(ROOT, ...parts);
+
+export async function buildHost() {
+  const { build } = await import("rolldown");
+  const shared = { logLevel: "warn", resolve: { conditionNames: ["node", "import", "default"] } };
+  const entries = [
+    { input: at("src/main/shell/chromium/entry.ts"), platform: "node", file: "till-chromium.mjs", format: "es" },
+    {
+      input: at("src/main/shell/chromium/preload.ts"),
+      platform: "browser",
+      file: "preload-chromium.js",
+      format: "iife",
+    },
+    { input: at("src/main/shell/electron/entry.ts"), platform: "node", file: "till-electron.mjs", format: "es" },
+    { input: at("src/main/shell/electron/preload.ts"), platform: "node", file: "preload-electron.cjs", format: "cjs" },
+    { input: at("src/main/auth/argon2-worker.ts"), platform: "node", file: "argon2-worker.cjs", format: "cjs" },
+    { input: at("dev/head-office/main.ts"), platform: "node", file: "head-office.mjs", format: "es" },
+  ].filter(({ input }) => existsSync(input));
+  await Promise.all(
+    entries.map(({ input, platform, file, format }) =>
+      build({
+        ...shared,
+        input,
+        platform,
+        external: /^(node:|electron$)/,
+        output: { file: at("build", file), format, codeSplitting: false, sourcemap: format === "es" },
+      }),
+    ),
+  );
+}
+
+export async function buildPages() {
+  const { build } = await import("vite");
+  await build({ configFile: at("vite.config.ts"), logLevel: "warn" });
+}
+
+export async function generate() {
+  if (existsSync(at("tools/generate-validators.mjs"))) run("node", ["tools/generate-validators.mjs"]);
+}
+
+if (process.argv[1] === import.meta.filename) {
+  installPackages();
+  rmSync(at("build"), { recursive: true, force: true });
+  await generate();
+  await Promise.all([buildHost(), buildPages()]);
+}

@@ -1,0 +1,13 @@
+// The quick half of the tests, for every few minutes: format, lint, types and the units that need no browser.
+import { generate } from "./build.mjs";
+import { installPackages } from "./prepare.mjs";
+import { runStaticChecks } from "./static-checks.mjs";
+import { runTests } from "./run-tests.mjs";
+
+installPackages();
+await generate();
+const checks = await runStaticChecks();
+const tests = runTests(["domain"]);
+const failed = checks.failed + tests.failed;
+console.log(`${checks.passed + tests.passed} passed, ${failed} failed`);
+process.exit(failed === 0 ? 0 : 1);

@@ -1,0 +1,56 @@
+// What every command needs before anything else can run. Plain Node, no packages: a bare checkout has none.
+import { createHash } from "node:crypto";
+import { existsSync, readFileSync, writeFileSync } from "node:fs";
+import { spawnSync } from "node:child_process";
+import { fileURLToPath } from "node:url";
+import { join } from "node:path";
+
+export const ROOT = fileURLToPath(new URL("..", import.meta.url));
+
+/** Runs a command with its output shown; ends the process when it fails. */
+export function run(command, args, options = {}) {
+  const result = spawnSync(command, args, {
+    cwd: ROOT,
+    stdio: "inherit",
+    shell: process.platform === "win32",
+    ...options,
+  });
+  if (result.status !== 0) {
+    console.error(`\n${[command, ...args].join(" ")} failed.`);
+    process.exit(result.status ?? 1);
+  }
+}
+
+/** Installs the packages that the lock file names, when they are missing or it has changed. */
+export function installPackages() {
+  const stamp = join(ROOT, "node_modules", ".installed");
+  const wanted = createHash("sha256")
+    .update(readFileSync(join(ROOT, "package-lock.json")))
+    .digest("hex");
+  if (existsSync(stamp) && readFileSync(stamp, "utf8") === wanted) return;
+  console.log("Installing packages …");
+  run("npm", ["ci", "--no-audit", "--no-fund"]);
+  writeFileSync(stamp, wanted);
+}
+
+/** Finds the browser that shows the till's window, and installs Debian's where that is possible. */
+export async function prepareBrowser() {
+  const { importTs } = await import("./import-ts.mjs");
+  const { findBrowser } = await importTs("src/main/shell/chromium/find-browser.ts");
+  let found = findBrowser();
+  if (!found && process.platform === "linux" && process.getuid?.() === 0 && existsSync("/usr/bin/apt-get")) {
+    console.log("Installing Chromium …");
+    const quiet = {
+      stdio: ["ignore", "ignore", "inherit"],
+      env: { ...process.env, DEBIAN_FRONTEND: "noninteractive" },
+    };
+    run("apt-get", ["update", "-qq"], quiet);
+    run("apt-get", ["install", "-y", "-qq", "--no-install-recommends", "chromium", "fonts-dejavu-core"], quiet);
+    found = findBrowser();
+  }
+  if (!found) {
+    console.error("The till needs Chromium, Chrome or Edge. Install one of them and start again.");
+    process.exit(1);
+  }
+  return found;
+}
