@@ -1,5 +1,6 @@
 import { fileURLToPath } from "node:url";
 import tailwindcss from "@tailwindcss/vite";
+import react from "@vitejs/plugin-react";
 import { defineConfig } from "vite";
 
 const path = (file: string) => fileURLToPath(new URL(file, import.meta.url));
@@ -8,7 +9,7 @@ const path = (file: string) => fileURLToPath(new URL(file, import.meta.url));
 export default defineConfig({
   root: path("./src"),
   base: "/",
-  plugins: [tailwindcss()],
+  plugins: [react(), tailwindcss()],
   build: {
     outDir: path("./build/pages"),
     emptyOutDir: true,
@@ -24,5 +25,5 @@ export default defineConfig({
     },
   },
   worker: { format: "es" },
-  server: { host: "localhost", port: 5173, strictPort: true },
+  server: { host: "localhost", port: 5173, strictPort: true, fs: { allow: [path(".")] } },
 });

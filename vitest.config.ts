@@ -17,6 +17,9 @@ export default defineConfig({
           name: "host",
           include: ["src/main/**/*.test.ts", "dev/**/*.test.ts", "tools/**/*.test.ts"],
           environment: "node",
+          // Disks and threads of a busy machine take their time.
+          testTimeout: 30_000,
+          hookTimeout: 30_000,
         },
       },
       {

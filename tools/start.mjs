@@ -15,15 +15,19 @@ await generate();
 await Promise.all([buildHost(), isDev ? undefined : buildPages()]);
 
 const devServerUrl = isDev ? await serveForDevelopment() : undefined;
+// More for the window's browser, for tests and screenshots: TILL_SHELL='{"debuggingPort":9222}' npm start
+const shell = { browser, devServerUrl, ...JSON.parse(process.env.TILL_SHELL ?? "{}") };
 const { office, origin } = await startHeadOffice(options.filter((option) => option !== "--dev"));
 const till = spawn(process.execPath, ["--enable-source-maps", join(ROOT, "build", "till-chromium.mjs")], {
   stdio: "inherit",
-  env: { ...process.env, KORVANEST_DEV_SERVER_ORIGIN: origin, TILL_SHELL: JSON.stringify({ browser, devServerUrl }) },
+  env: { ...process.env, KORVANEST_DEV_SERVER_ORIGIN: origin, TILL_SHELL: JSON.stringify(shell) },
 });
 for (const signal of ["SIGINT", "SIGTERM"]) process.on(signal, () => till.kill(signal));
-till.on("exit", (code) => {
+till.on("exit", (code) => process.exit(code ?? 0));
+// Whatever ends this process (the development server does on a signal of its own) ends the two that it started.
+process.on("exit", () => {
+  till.kill();
   office.kill();
-  process.exit(code ?? 0);
 });
 
 /** Resolves when it listens; what it prints (pairing codes, sign-ins) is for the person to read. */

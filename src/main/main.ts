@@ -10,6 +10,7 @@ import { registerIpcHandlers, unregisterIpcHandlers } from "#main/ipc/register.t
 import { createMainWindow } from "#main/lifecycle/main-window.ts";
 import { applyApplicationMenu } from "#main/lifecycle/menu.ts";
 import { configureLog, logger } from "#main/log/logger.ts";
+import { messageOf } from "#main/log/reason.ts";
 import { registerAppProtocolHandler, registerAppScheme } from "#main/scheme/app-scheme.ts";
 import { trustedOrigins, type TrustedOrigins } from "#main/security/origins.ts";
 import { applyContentSecurityPolicy, applyNavigationGuards, denyAllPermissions } from "#main/security/policy.ts";
@@ -56,7 +57,13 @@ export async function runHost(shell: Shell, options: HostOptions = {}): Promise<
   logUncaughtErrors();
 
   await shell.app.whenReady();
-  await start(host);
+  try {
+    await start(host);
+  } catch (error) {
+    logger.error("app", "the till could not start", { message: messageOf(error) });
+    // Nobody would see it run, and it would keep every later start from running.
+    if (!host.mainWindow) shell.app.quit();
+  }
 }
 
 async function start(host: Host): Promise<void> {
@@ -132,20 +139,6 @@ function shutDown({ shell, services }: Host): void {
   logger.info("app", "shutting down");
 }
 
-/** Restarts the till, for what can only happen while no page holds the local database. */
-export function relaunchTerminal(shell: Shell, mode: BuildMode): void {
-  if (mode.devServerUrl) {
-    logger.warn(
-      "backup",
-      "quitting without relaunching: the development server ends with this process, and the queued snapshot swap runs at the next development start",
-    );
-  } else {
-    logger.info("backup", "relaunching the terminal");
-    shell.app.relaunch();
-  }
-  shell.app.quit();
-}
-
 function logUncaughtErrors(): void {
   process.on("uncaughtException", (error) => {
     logger.error("app", "uncaught exception in the main process", {
@@ -160,5 +153,3 @@ function logUncaughtErrors(): void {
 
 const logFailure = (task: Promise<void>, scope: string, message: string) =>
   task.catch((error: unknown) => logger.error(scope, message, { message: messageOf(error) }));
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));

@@ -9,6 +9,7 @@ import { createCouriers, type Couriers } from "#main/couriers/couriers.ts";
 import { isDevBootstrapEnabled, type BuildMode } from "#main/dev/build-mode.ts";
 import { createFileExport, type FileExport } from "#main/export/save-file.ts";
 import { pushToRenderer } from "#main/ipc/push.ts";
+import { relaunchTerminal } from "#main/lifecycle/relaunch.ts";
 import { createImageLibraries, type ImageLibraries } from "#main/libraries/image-libraries.ts";
 import { logger } from "#main/log/logger.ts";
 import type { Net } from "#main/net/fetch.ts";
@@ -55,6 +56,7 @@ export interface HostServices {
   readonly stopUpdateChecker: () => void;
   readonly stopSync: () => void;
   readonly destroyAllPrintWindows: () => void;
+  readonly relaunchTerminal: () => void;
 }
 
 export function createServices({ shell, mode, endpoints }: ServiceSurroundings): HostServices {
@@ -122,6 +124,7 @@ export function createServices({ shell, mode, endpoints }: ServiceSurroundings):
     stopUpdateChecker: () => updates.stopUpdateChecker(),
     stopSync: sync.stopSync,
     destroyAllPrintWindows: () => {},
+    relaunchTerminal: () => relaunchTerminal(shell, mode),
   };
 }
 

@@ -20,7 +20,7 @@ export function createPageBridge(transport: PageTransport): PageBridge {
     invoke(channel, request) {
       return listed(INVOKE_CHANNELS, channel)
         ? transport.invoke(channel, request)
-        : Promise.reject(new Error(`Unknown IPC channel: ${String(channel)}`));
+        : Promise.reject(new Error(`Unknown IPC channel: ${channel}`));
     },
     send(channel, payload) {
       if (listed(SEND_CHANNELS, channel)) transport.send(channel, payload);

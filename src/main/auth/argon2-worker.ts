@@ -2,6 +2,7 @@ import { parentPort } from "node:worker_threads";
 import { argon2id } from "hash-wasm";
 import type { Argon2Answer, Argon2Job } from "#main/auth/argon2.ts";
 import { createQueue } from "#main/files/queue.ts";
+import { messageOf } from "#main/log/reason.ts";
 
 /** A program of its own, run in a thread: a password takes a tenth of a second, and the host answers everybody else. */
 const port = parentPort;
@@ -16,7 +17,7 @@ port.on("message", ({ id, ...job }: Argon2Job) => {
     try {
       answer = { id, output: await argon2id({ ...job, outputType: "binary" }) };
     } catch (error) {
-      answer = { id, refused: error instanceof Error ? error.message : String(error) };
+      answer = { id, refused: messageOf(error) };
     }
     port.postMessage(answer);
   });

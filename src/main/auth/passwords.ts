@@ -1,6 +1,7 @@
 import { createHmac, randomBytes, timingSafeEqual } from "node:crypto";
 import type { Argon2 } from "#main/auth/argon2.ts";
 import { logger } from "#main/log/logger.ts";
+import { messageOf } from "#main/log/reason.ts";
 import { ARGON2_PARAMS, PASSWORD_HASH_LENGTH, PASSWORD_SALT_BYTES } from "#shared/constants/passwords.ts";
 import { AppError } from "#shared/errors.ts";
 
@@ -37,7 +38,7 @@ export function createPasswords({ argon2, getBrandPepper }: PasswordsOptions) {
         // The thread failed, which says nothing about the password.
         if (error instanceof AppError) throw error;
         logger.error("auth", "stored password hash could not be parsed", {
-          reason: String(error instanceof Error ? error.message : error).slice(0, 120),
+          reason: messageOf(error).slice(0, 120),
           prefix: storedHash.slice(0, 20),
         });
         return false;

@@ -1,9 +1,9 @@
 import * as fs from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { setTimeout as wait } from "node:timers/promises";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { createSession } from "#main/auth/session.ts";
+import { createTestClock } from "#main/testing/clock.ts";
 
 let folder: string;
 beforeEach(async () => {
@@ -58,6 +58,22 @@ test("the person before never comes back, whatever happens to the file", async (
   expect(await start().readSession()).toBeNull();
 });
 
+test("somebody who signed out while another program held the file stays signed out", async () => {
+  const rm: typeof fs.rm = (file, options) =>
+    String(file).endsWith("session.json")
+      ? Promise.reject(Object.assign(new Error("in use"), { code: "EBUSY" }))
+      : fs.rm(file, options);
+  const session = start({ steps: { ...fs, rm } });
+  await session.signIn(request("maryam"));
+  await session.signOut();
+  expect(await filesLeft()).toContain("session.json");
+  const restarted = start();
+  expect(await restarted.readSession()).toBeNull();
+  await restarted.signIn(request("reza"));
+  expect(await filesLeft()).toEqual(["session.json"]);
+  expect(await start().readSession()).toMatchObject({ user: { username: "reza" } });
+});
+
 test("a session that cannot be written does not begin, and the one before stays in force", async () => {
   let isDiskFull = false;
   const rename: typeof fs.rename = (from, to) =>
@@ -72,15 +88,17 @@ test("a session that cannot be written does not begin, and the one before stays 
 
 test("a restored session ends by itself unless it is confirmed", async () => {
   await start().signIn(request("maryam"));
-  const confirmed = start({ graceMs: 30 });
+  const clock = createTestClock();
+  const confirmed = start({ clock });
   expect(await confirmed.confirmSession()).not.toBeNull();
-  await wait(60);
+  clock.pass(30_000);
   expect(await confirmed.readSession()).not.toBeNull();
 
-  const forgotten = start({ graceMs: 30 });
+  const forgotten = start({ clock });
   expect(await forgotten.readSession()).not.toBeNull();
-  await expect.poll(filesLeft).toEqual([]);
+  clock.pass(30_000);
   expect(await forgotten.confirmSession()).toBeNull();
+  expect(await filesLeft()).toEqual([]);
 });
 
 const REFUSED = "This terminal belongs to a branch you are not assigned to.";

@@ -2,9 +2,11 @@ import { join } from "node:path";
 import type { AcceptedRequestOf, AnswerOf, SessionInfo, SessionUser } from "#bridge/contract.ts";
 import { sessionUserSchema } from "#bridge/requests.ts";
 import { needsRehash, type Passwords } from "#main/auth/passwords.ts";
+import { systemClock, type Clock } from "#main/clock.ts";
 import { openAtomicJsonFile, type FileSteps } from "#main/files/atomic-json-file.ts";
 import { createQueue } from "#main/files/queue.ts";
 import { logger } from "#main/log/logger.ts";
+import { messageOf } from "#main/log/reason.ts";
 import type { TerminalStatus } from "#main/terminal/status.ts";
 import { hasBrandWideStoreAccess, USER_ROLES, type UserRole } from "#shared/constants/roles.ts";
 import { appError } from "#shared/errors.ts";
@@ -29,7 +31,7 @@ interface SessionOptions {
   readonly initialiseTerminal: () => Promise<Pick<TerminalStatus, "storeId" | "deviceCode">>;
   /** Lets a developer make the first credential of an empty database; never in an installed build. */
   readonly isDevBootstrapEnabled: boolean;
-  readonly graceMs?: number;
+  readonly clock?: Clock;
   readonly steps?: FileSteps;
 }
 
@@ -37,7 +39,7 @@ export type Session = ReturnType<typeof createSession>;
 
 /** Who is signed in at this terminal. `session.json` carries it over a restart, to be confirmed by the page. */
 export function createSession(options: SessionOptions) {
-  const { folder, passwords, initialiseTerminal, isDevBootstrapEnabled, graceMs = CONFIRMATION_GRACE_MS } = options;
+  const { folder, passwords, initialiseTerminal, isDevBootstrapEnabled, clock = systemClock } = options;
   const store = openAtomicJsonFile<SessionRecord>({
     path: join(folder, "session.json"),
     revive: (value) => sessionSchema.parse(value),
@@ -51,11 +53,11 @@ export function createSession(options: SessionOptions) {
   let current: SessionRecord | null = null;
   let isFileConsulted = false;
   /** Set while a restored session awaits its confirmation. */
-  let graceTimer: NodeJS.Timeout | null = null;
+  let cancelGrace: (() => void) | null = null;
 
   function stopGrace(): void {
-    if (graceTimer) clearTimeout(graceTimer);
-    graceTimer = null;
+    cancelGrace?.();
+    cancelGrace = null;
   }
 
   /** A refusal or a failed write leaves the session before it in force. */
@@ -102,13 +104,19 @@ export function createSession(options: SessionOptions) {
     }
     if (!current) return;
     const { username, role } = current.user;
-    logger.info("auth", "restored a session from a previous run; awaiting confirmation", { username, role, graceMs });
-    graceTimer = setTimeout(() => void inTurn(endUnconfirmed), graceMs).unref();
+    logger.info("auth", "restored a session from a previous run; awaiting confirmation", {
+      username,
+      role,
+      graceMs: CONFIRMATION_GRACE_MS,
+    });
+    cancelGrace = clock.after(CONFIRMATION_GRACE_MS, () => void inTurn(endUnconfirmed));
   }
 
   async function endUnconfirmed(): Promise<void> {
-    if (!graceTimer) return;
-    logger.warn("auth", "restored session was never confirmed against the database; signing out", { graceMs });
+    if (!cancelGrace) return;
+    logger.warn("auth", "restored session was never confirmed against the database; signing out", {
+      graceMs: CONFIRMATION_GRACE_MS,
+    });
     try {
       await endSession("restored session not confirmed");
     } catch (error) {
@@ -169,7 +177,7 @@ export function createSession(options: SessionOptions) {
     confirmSession: (): Promise<SessionInfo | null> =>
       inTurn(async () => {
         await restore();
-        if (graceTimer) logger.info("auth", "restored session confirmed against the database");
+        if (cancelGrace) logger.info("auth", "restored session confirmed against the database");
         stopGrace();
         return currentInfo();
       }),
@@ -239,5 +247,3 @@ const toSessionInfo = ({ user, signedInAt, activeStoreId, mustChangePassword }: 
   ...(activeStoreId && { activeStoreId }),
   mustChangePassword,
 });
-
-const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));

@@ -8,7 +8,7 @@ export interface BuildMode {
   readonly isPackaged: boolean;
   /** The address of the development server that serves the pages, in a development build that has one. */
   readonly devServerUrl: string | null;
-  /** A development environment variable, trimmed; nothing in an installed build. */
+  /** A development environment variable as it was set; nothing in an installed build. */
   devVariable(name: DevVariable): string | null;
 }
 export type DevVariable = "KORVANEST_DEV_SERVER_ORIGIN" | "KORVANEST_DEV_PROVISION";

@@ -1,8 +1,9 @@
 import * as nodeSteps from "node:fs/promises";
 import { dirname } from "node:path";
-import { isNotFound, retryWhileLocked } from "#main/files/locked.ts";
+import { isDiskFault, isNotFound, retryWhileLocked } from "#main/files/locked.ts";
 import { createQueue } from "#main/files/queue.ts";
 import { logger } from "#main/log/logger.ts";
+import { reasonOf } from "#main/log/reason.ts";
 import { appError, toAppError } from "#shared/errors.ts";
 
 /**
@@ -15,7 +16,7 @@ export interface AtomicJsonFile<T> {
   read(): Promise<T | null>;
   /** Completes once the record is the live file on disk; a failed write leaves the live file as it was. */
   write(record: T): Promise<void>;
-  /** Removes every trace, after the writes already asked for. */
+  /** Removes every trace, after the writes already asked for. Without a copy it is gone even if a trace is in use. */
   destroy(): Promise<void>;
 }
 
@@ -41,16 +42,18 @@ export function openAtomicJsonFile<T>(options: AtomicJsonFileOptions<T>): Atomic
   const { path, revive, label, keepsCopy = true, steps = nodeSteps } = options;
   const backup = `${path}.bak`;
   const temporary = `${path}.tmp`;
+  /** While it stands, a live file without a copy counts as gone: what another program holds open cannot be removed. */
+  const tombstone = `${path}.gone`;
   const inTurn = createQueue();
 
   async function read(): Promise<T | null> {
-    const live = await judge(path);
+    const live = await judgeLiveFile();
     return live.state === "readable" ? live.record : inTurn(recover);
   }
 
   async function recover(): Promise<T | null> {
     // A write that was under way when the reader looked may have mended the file since.
-    const live = await judge(path);
+    const live = await judgeLiveFile();
     if (live.state === "readable") return live.record;
     if (!keepsCopy) {
       if (live.state === "missing") return null;
@@ -87,25 +90,29 @@ export function openAtomicJsonFile<T>(options: AtomicJsonFileOptions<T>): Atomic
       await replaceLiveFile(record, async () => {
         if (replaced?.state === "readable") await retryWhileLocked(() => steps.copyFile(path, backup));
       });
+      if (!keepsCopy) await remove(tombstone);
     });
 
   async function replaceLiveFile(record: T, keepCopy?: () => Promise<void>): Promise<void> {
-    await steps.mkdir(dirname(path), { recursive: true });
-    await retryWhileLocked(() => writeFlushed(`${JSON.stringify(record, null, 2)}\n`));
+    await writeFlushed(temporary, `${JSON.stringify(record, null, 2)}\n`);
     await keepCopy?.();
     await retryWhileLocked(() => steps.rename(temporary, path));
     await flushNames();
   }
 
-  async function writeFlushed(text: string): Promise<void> {
-    const file = await steps.open(temporary, "w");
-    try {
-      await file.writeFile(text, "utf8");
-      await file.sync();
-    } finally {
-      await file.close();
-    }
-  }
+  const writeFlushed = (file: string, text: string): Promise<void> =>
+    retryWhileLocked(async () => {
+      await steps.mkdir(dirname(file), { recursive: true });
+      const opened = await steps.open(file, "w");
+      try {
+        await opened.writeFile(text, "utf8");
+        await opened.sync();
+      } finally {
+        await opened.close();
+      }
+    });
+
+  const remove = (file: string): Promise<void> => retryWhileLocked(() => steps.rm(file, { force: true }));
 
   /**
    * A rename outlives a power cut only once the folder is flushed. Windows opens no folders; there a flush of the
@@ -122,12 +129,17 @@ export function openAtomicJsonFile<T>(options: AtomicJsonFileOptions<T>): Atomic
     } catch {}
   }
 
+  const judgeLiveFile = async (): Promise<Judged<T>> =>
+    keepsCopy || (await judge(tombstone)).state === "missing" ? judge(path) : { state: "missing" };
+
   async function judge(file: string): Promise<Judged<T>> {
     let text: string;
     try {
       text = (await retryWhileLocked(() => steps.readFile(file, "utf8"))).trim();
     } catch (error) {
       if (isNotFound(error)) return { state: "missing" };
+      if (isDiskFault(error)) return { state: "unreadable", reason: reasonOf(error) };
+      // This says nothing about the content, and an older version must not take its place.
       throw error;
     }
     if (text === "") return { state: "unreadable", reason: "the file is empty" };
@@ -147,8 +159,19 @@ export function openAtomicJsonFile<T>(options: AtomicJsonFileOptions<T>): Atomic
 
   const destroy = (): Promise<void> =>
     inTurn(async () => {
-      // The live file goes last: interrupted earlier, the removal leaves the newest version and never an older one.
-      for (const file of [backup, temporary, path]) await retryWhileLocked(() => steps.rm(file, { force: true }));
+      const hasTombstone =
+        !keepsCopy &&
+        (await writeFlushed(tombstone, "").then(
+          () => true,
+          () => false,
+        ));
+      try {
+        // The live file goes last: interrupted earlier, the removal leaves the newest version and never an older one.
+        for (const file of [backup, temporary, path, tombstone]) await remove(file);
+      } catch (error) {
+        if (!hasTombstone) throw error;
+        logger.warn("config", "a destroyed store left files behind", { path, reason: reasonOf(error) });
+      }
       await flushNames();
       logger.warn("config", "store destroyed", { path });
     });

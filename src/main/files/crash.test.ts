@@ -1,89 +1,137 @@
-import { spawn } from "node:child_process";
-import { mkdtempSync, rmSync } from "node:fs";
+import * as fs from "node:fs/promises";
 import { tmpdir } from "node:os";
-import { dirname, join } from "node:path";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { join } from "node:path";
+import { expect, onTestFinished, test } from "vitest";
 import { createSession } from "#main/auth/session.ts";
+import type { FileSteps } from "#main/files/atomic-json-file.ts";
+import { createIssuedNumbers } from "#main/terminal/issued-numbers.ts";
 import { createTerminalRecord } from "#main/terminal/record.ts";
-import { bundle } from "#main/testing/bundle.ts";
 import { PAIRED } from "#main/testing/paired.ts";
 
-const TILLS = 4;
-const DEATHS = 8;
+const DEATHS = 40;
 
-let program: string;
-const folder = mkdtempSync(join(tmpdir(), "till-crash-"));
-beforeAll(async () => {
-  program = await bundle("src/main/testing/till-writer.ts");
-});
-afterAll(() => {
-  for (const path of [folder, dirname(program)]) rmSync(path, { recursive: true, force: true });
-});
+/** Numbers, offsets and people rise. A person who is 0 says that the one before has signed out. */
+const promised = { numbers: [0], offsets: [0], people: [0] };
+let lastPerson = 0;
+/** The odd ones sign out again. */
+const signsOut = (person: number) => person % 2 === 1;
 
-test(
-  "a till killed at any step of a write keeps what it promised and repeats no number",
-  { timeout: 30_000 },
-  async () => {
-    const tills = Array.from({ length: TILLS }, (_, till) => killAgainAndAgain(join(folder, `${till}`), till + 1));
-    await expect(Promise.all(tills)).resolves.toHaveLength(TILLS);
-  },
-);
-
-async function killAgainAndAgain(till: string, firstStep: number): Promise<void> {
-  await createTerminalRecord({ folder: till }).writeTerminalConfig(PAIRED);
-  let lastNumber = 0;
-  for (let death = 0; death < DEATHS; death++) {
-    const promised = await runUntilKilled(till, firstStep + death * TILLS);
-    for (const [what, value] of promised) {
-      if (what !== "number") continue;
-      expect(Number(value)).toBeGreaterThan(lastNumber);
-      lastNumber = Number(value);
-    }
-
-    const config = await createTerminalRecord({ folder: till }).readTerminalConfig();
+test("a till that dies at any step of a write keeps what it promised and repeats no number", async () => {
+  const folder = await fs.mkdtemp(join(tmpdir(), "till-crash-"));
+  onTestFinished(() => fs.rm(folder, { recursive: true, force: true }));
+  await createTerminalRecord({ folder }).writeTerminalConfig(PAIRED);
+  for (let step = 1; step <= DEATHS; step++) {
+    // oxlint-disable-next-line no-await-in-loop -- each till finds what the one before it left
+    await runUntilDeath(folder, step);
+    // oxlint-disable-next-line no-await-in-loop
+    const config = await createTerminalRecord({ folder }).readTerminalConfig();
     expect(config).toMatchObject(PAIRED);
     // What was under way when the till died may have landed; nothing older than the last promise may stand.
     const issued = config?.issuedNumbers?.["brand:A1"]?.lastIssuedOrderNumber ?? 0;
-    expect([lastNumber, lastNumber + 1]).toContain(issued);
-    lastNumber = issued;
-    const offset = promised.findLast(([what]) => what === "offset")?.[1] ?? 0;
-    expect(config?.promisedDeliveryOffsetDays ?? 0).toBeGreaterThanOrEqual(Number(offset));
+    expect(issued).toBeGreaterThanOrEqual(promised.numbers.at(-1)!);
+    expect(config?.promisedDeliveryOffsetDays ?? 0).toBeGreaterThanOrEqual(promised.offsets.at(-1)!);
 
-    const people = promised.filter(([what]) => what === "person").map(([, person]) => person!);
-    checkPerson(people, await personAfterRestart(till));
+    // oxlint-disable-next-line no-await-in-loop
+    const found = Number((await openSession(folder).readSession())?.user.username ?? 0);
+    expect(mayBeSignedIn(found), `${found} after ${promised.people.slice(-3).join(", ")}`).toBe(true);
   }
+  expect(promised.numbers).toEqual([...new Set(promised.numbers)].sort((a, b) => a - b));
+  expect(promised.people.length).toBeGreaterThan(DEATHS / 2);
+});
+
+function mayBeSignedIn(found: number): boolean {
+  const last = promised.people.findLast((person) => person !== 0) ?? 0;
+  const hasSignedOut = promised.people.at(-1) === 0;
+  if (found) return hasSignedOut ? found > last : found >= last;
+  // The sign-out may have been under way.
+  return hasSignedOut || signsOut(last);
 }
 
-function checkPerson(promised: readonly string[], found: number): void {
-  const last = Number(promised.findLast((person) => person !== "nobody") ?? 0);
-  if (last === 0) return;
-  const isSignedOut = promised.at(-1) === "nobody";
-  if (found) expect(found).toBeGreaterThanOrEqual(isSignedOut ? last + 1 : last);
-  // Nobody is right after a sign-out, or while one was under way.
-  else expect(isSignedOut || last % 2 === 1).toBe(true);
+/** The till does nothing but write. */
+async function runUntilDeath(folder: string, step: number): Promise<void> {
+  const { steps, death } = mortalSteps(step);
+  const record = createTerminalRecord({ folder, steps });
+  const numbers = createIssuedNumbers(record);
+  const session = openSession(folder, steps);
+
+  void forEver(async () => {
+    promised.numbers.push((await numbers.reserveIssuedNumber("lastIssuedOrderNumber", "A1", 0)).number);
+  });
+  void forEver(async () => {
+    const days = ((await record.readTerminalConfig())?.promisedDeliveryOffsetDays ?? 0) + 1;
+    await record.setPromisedDeliveryOffset(days);
+    promised.offsets.push(days);
+  });
+  void forEver(async () => {
+    const person = ++lastPerson;
+    const user = { userId: "u", storeIds: [], role: "cashier", name: "A", username: `${person}` };
+    await session.signIn({ password: "1", passwordHash: "$argon2id$v=19$m=19456,t=2,p=1", user });
+    promised.people.push(person);
+    if (!signsOut(person)) return;
+    await session.signOut();
+    promised.people.push(0);
+  });
+  await death;
 }
 
-async function personAfterRestart(till: string): Promise<number> {
-  const session = createSession({
-    folder: till,
-    passwords: { verifyPassword: async () => false, hashPassword: async () => "" },
+async function forEver(act: () => Promise<void>): Promise<never> {
+  // oxlint-disable-next-line no-await-in-loop -- one after another
+  for (;;) await act();
+}
+
+const openSession = (folder: string, steps?: FileSteps) =>
+  createSession({
+    folder,
+    passwords: { verifyPassword: async () => true, hashPassword: async () => "" },
     initialiseTerminal: async () => ({ deviceCode: "A1" }),
     isDevBootstrapEnabled: false,
+    ...(steps && { steps }),
   });
-  return Number((await session.readSession())?.user.username ?? 0);
-}
 
-/** Answers the promises that the till made before it died. */
-function runUntilKilled(till: string, step: number): Promise<string[][]> {
-  return new Promise((resolve, reject) => {
-    const child = spawn(process.execPath, [program, till, `${step}`], { stdio: ["ignore", "pipe", "inherit"] });
-    let output = "";
-    child.stdout.setEncoding("utf8").on("data", (text: string) => (output += text));
-    child.on("error", reject);
-    child.on("close", (_, signal) => {
-      if (signal !== "SIGKILL") reject(new Error("the till ended by itself"));
-      const lines = output.split("\n").filter(Boolean);
-      resolve(lines.map((line) => line.split(" ")));
-    });
-  });
+/** The last step is not done, or half done where it can be, and after it nothing of this till ever goes on. */
+function mortalSteps(stepsToLive: number) {
+  let stepsLeft = stepsToLive;
+  const underWay: Promise<unknown>[] = [];
+  const opened: fs.FileHandle[] = [];
+  let tellLastStep = () => {};
+  const lastStep = new Promise<void>((resolve) => (tellLastStep = resolve));
+  const never = new Promise<never>(() => {});
+
+  const mortal =
+    <A extends unknown[], R>(step: (...args: A) => Promise<R>, half?: (...args: A) => Promise<unknown>) =>
+    async (...args: A): Promise<R> => {
+      if (stepsLeft === 0) return never;
+      stepsLeft -= 1;
+      if (stepsLeft === 0) {
+        underWay.push(Promise.resolve(half?.(...args)));
+        tellLastStep();
+        return never;
+      }
+      const result = step(...args);
+      underWay.push(result);
+      await Promise.allSettled([result]);
+      return stepsLeft === 0 ? never : result;
+    };
+
+  const steps = {
+    readFile: mortal(fs.readFile),
+    mkdir: mortal(fs.mkdir),
+    rename: mortal(fs.rename),
+    rm: mortal(fs.rm),
+    copyFile: mortal(fs.copyFile, async (from, to) => fs.writeFile(to, (await fs.readFile(from)).subarray(0, 40))),
+    open: mortal(async (...args: Parameters<typeof fs.open>) => {
+      const file = await fs.open(...args);
+      opened.push(file);
+      const write = file.writeFile.bind(file);
+      file.writeFile = mortal(write, (text) => write(String(text).slice(0, 40)));
+      return file;
+    }),
+  } as FileSteps;
+
+  async function die(): Promise<void> {
+    await lastStep;
+    await Promise.allSettled(underWay);
+    await Promise.allSettled(opened.map((file) => file.close()));
+  }
+  return { steps, death: die() };
 }

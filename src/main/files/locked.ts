@@ -1,11 +1,13 @@
 import { setTimeout as wait } from "node:timers/promises";
 
 /** Virus scanners and indexers hold a file for a moment after it was written, and Windows then refuses to touch it. */
-export const LOCKED_RETRY_DELAYS_MS = [20, 40, 80, 160, 320, 480] as const;
+const LOCKED_RETRY_DELAYS_MS = [20, 40, 80, 160, 320, 480] as const;
 
-export const isTransientlyLocked = (error: unknown): boolean =>
+const isTransientlyLocked = (error: unknown): boolean =>
   ["EPERM", "EBUSY", "EACCES"].includes(systemCodeOf(error) ?? "");
 export const isNotFound = (error: unknown): boolean => systemCodeOf(error) === "ENOENT";
+/** The disk itself cannot give the content back. */
+export const isDiskFault = (error: unknown): boolean => systemCodeOf(error) === "EIO";
 
 /** The last failure reaches the caller unchanged, with its system code. */
 export async function retryWhileLocked<T>(step: () => Promise<T>): Promise<T> {

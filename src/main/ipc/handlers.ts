@@ -3,6 +3,7 @@ import type { AcceptedRequestOf, AnswerOf } from "#bridge/contract.ts";
 import type { MessageSender, Shell } from "#main/shell/shell.ts";
 import { tappeRecordRoute } from "#main/couriers/couriers.ts";
 import { logDirectory, logFilePath, logger } from "#main/log/logger.ts";
+import { messageOf } from "#main/log/reason.ts";
 import type { HostServices } from "#main/services.ts";
 import { appError } from "#shared/errors.ts";
 
@@ -27,8 +28,7 @@ export function createHandlers(shell: Shell, services: HostServices): Partial<Ha
       try {
         await shell.openFolder(logDirectory());
       } catch (error) {
-        const reason = error instanceof Error ? error.message : String(error);
-        throw appError("INTERNAL_ERROR", `The log folder could not be opened: ${reason}`);
+        throw appError("INTERNAL_ERROR", `The log folder could not be opened: ${messageOf(error)}`);
       }
     },
 

@@ -52,7 +52,7 @@ test.each([
 
 test("a channel without a request schema answers that this build is inconsistent", async () => {
   const handler = wrapHandler("sync:pull", () => "reached", { origins: ["app://-"], includeStack: false }, schemas);
-  expect((await failureOf(handler(page, {}))).errors[0]!.message).toContain("has no request schema");
+  expect((await failureOf(handler(page, {}))).errors[0].message).toContain("has no request schema");
 });
 
 test("a handler's failure crosses with all its items, and with its stack only where that is wanted", async () => {

@@ -62,9 +62,9 @@ export function wrapHandler(
         ),
       );
     }
-    const judged = schema.safeParse(request);
-    if (!judged.success) return failure(malformed(channel, judged.error));
     try {
+      const judged = schema.safeParse(request);
+      if (!judged.success) return failure(malformed(channel, judged.error));
       return { ok: true, value: await handler(judged.data, sender) };
     } catch (thrown) {
       const error = toAppError(thrown);
@@ -90,12 +90,16 @@ function malformed(channel: InvokeChannel, error: ZodError): AppError {
   });
 }
 
+interface RendererLine {
+  readonly level: LogLevel;
+  readonly scope: string | number;
+  readonly message: string | number;
+  readonly detail: LogDetail;
+}
+
+/** Whatever a page sends becomes one line, or none. */
 function writeRendererLine(payload: unknown): void {
-  const line = (payload ?? {}) as { level?: unknown; scope?: unknown; message?: unknown; detail?: unknown };
-  if (!LOG_LEVELS.includes(line.level as LogLevel)) return;
-  logger[line.level as LogLevel](
-    `renderer:${String(line.scope ?? "unknown")}`,
-    String(line.message ?? ""),
-    line.detail as LogDetail,
-  );
+  const { level, scope, message, detail } = (payload ?? {}) as Partial<RendererLine>;
+  if (!level || !LOG_LEVELS.includes(level)) return;
+  logger[level](`renderer:${scope ?? "unknown"}`, String(message ?? ""), detail);
 }

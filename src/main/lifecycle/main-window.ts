@@ -22,7 +22,9 @@ export function createMainWindow(shell: Shell, mode: BuildMode, identity: DevIde
     backgroundColor: BACKGROUND,
     purpose: "main",
     // An installed program shows its own icon.
-    ...(mode.isPackaged ? {} : { icon: join(shell.app.programFolder, "..", "resources", "brand", "ir", "icon-256.png") }),
+    ...(mode.isPackaged
+      ? {}
+      : { icon: join(shell.app.programFolder, "..", "resources", "brand", "ir", "icon-256.png") }),
   });
   window.page.lockZoom();
   if (identity) window.pinTitle(identity.name);
@@ -43,7 +45,7 @@ function loadPages(page: ShellPage, mode: BuildMode): void {
   if (mode.devServerUrl) page.openDevTools();
   logger.info("window", `loading renderer from the ${mode.devServerUrl ? "dev server" : "app protocol"}`, { url });
   // A failure is told by the page's own notice, and the window stays open.
-  void page.load(url).catch(() => {});
+  void page.load(url);
 }
 
 const CONSOLE_LEVELS = { error: "error", warning: "warn", info: "debug", debug: "debug" } as const;

@@ -33,15 +33,6 @@ export async function fetchWhole(
   }
 }
 
-/** What the failure's message says, for a log line. The runtime's own "fetch failed" says nothing; its cause does. */
-export function reasonOf(error: unknown): string {
-  if (!(error instanceof Error)) return "unknown";
-  const { cause } = error;
-  const code = cause instanceof Error ? ((cause as NodeJS.ErrnoException).code ?? cause.message) : "";
-  const reason = code && !error.message.includes(code) ? `${error.message}: ${code}` : error.message;
-  return reason.slice(0, 200) || "unknown";
-}
-
 /** Nothing for a text that is not JSON. */
 export function parsedJson(text: string): unknown {
   try {

@@ -4,8 +4,9 @@ import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { createPairing, productFromPairingCode } from "#main/pairing/pairing.ts";
 import { createSecrets } from "#main/secrets/secrets.ts";
+import type { ShellSecrets } from "#main/shell/shell.ts";
 import { createTerminalRecord } from "#main/terminal/record.ts";
-import { fastClock } from "#main/testing/clock.ts";
+import { createTestClock } from "#main/testing/clock.ts";
 import { bodyOfRequest, startTestServer } from "#main/testing/server.ts";
 import { protectingShell } from "#main/testing/shell.ts";
 import { AppError, errorItem } from "#shared/errors.ts";
@@ -21,7 +22,10 @@ const REGISTRATION = {
   deviceToken: "the token",
 };
 
-async function startTill(answer: { status?: number; body?: unknown; cut?: boolean }) {
+async function startTill(
+  answer: { status?: number; body?: unknown; cut?: boolean },
+  protection: ReturnType<ShellSecrets["protection"]> = "real",
+) {
   const bodies: string[] = [];
   const server = await startTestServer(async (request, response) => {
     bodies.push(await bodyOfRequest(request));
@@ -33,11 +37,11 @@ async function startTill(answer: { status?: number; body?: unknown; cut?: boolea
   const folder = await mkdtemp(join(tmpdir(), "till-pairing-"));
   const record = createTerminalRecord({ folder });
   await record.writeTerminalConfig({ version: 1, hardwareFingerprint: "0011AABB", source: "hardware" });
-  const secrets = createSecrets({ shell: protectingShell(), record });
+  const secrets = createSecrets({ shell: protectingShell({ protection: () => protection }), record });
   const invalidateTerminalStatus = vi.fn<() => void>();
   const pairing = createPairing({
     netFetch: (url, init) => fetch(url, init),
-    clock: fastClock(10),
+    clock: createTestClock(),
     record,
     secrets,
     endpoints: { syncOriginFor: () => server.origin, updateFeedUrlFor: () => "", allSyncOrigins: () => [] },
@@ -69,6 +73,12 @@ test.each(["R12345678", "R1234567890", "R12345678U", "X123456789", "P123456789"]
     expect(till.bodies).toEqual([]);
   },
 );
+
+test("a machine that cannot keep secrets does not use up the code", async () => {
+  const till = await startTill({}, "none");
+  await expect(till.redeemPairingCode(CODE)).rejects.toThrow("This machine has no OS-backed secure storage");
+  expect(till.bodies).toEqual([]);
+});
 
 const refusal = (code: "INVALID_PAIRING_CODE" | "STATE_CONFLICT") =>
   new AppError([errorItem(code, "Used already.")]).toPayload();

@@ -1,7 +1,8 @@
 import type { Endpoints } from "#main/config/endpoints.ts";
 import { createQueue } from "#main/files/queue.ts";
 import { logger } from "#main/log/logger.ts";
-import { fetchWhole, parsedJson, reasonOf, type Net, type WholeAnswer } from "#main/net/fetch.ts";
+import { reasonOf } from "#main/log/reason.ts";
+import { fetchWhole, parsedJson, type Net, type WholeAnswer } from "#main/net/fetch.ts";
 import type { Secrets } from "#main/secrets/secrets.ts";
 import type { TerminalIdentity } from "#main/terminal/config.ts";
 import type { TerminalRecord } from "#main/terminal/record.ts";
@@ -27,7 +28,7 @@ type PairingAnswer = Readonly<Record<(typeof ANSWER_FIELDS)[number], string>>;
 
 interface PairingOptions extends Net {
   readonly record: Pick<TerminalRecord, "readTerminalConfig" | "recordProvisioning">;
-  readonly secrets: Pick<Secrets, "storeBrandPepper" | "storeDeviceToken">;
+  readonly secrets: Pick<Secrets, "assertEncryptionIsProtected" | "storeBrandPepper" | "storeDeviceToken">;
   readonly endpoints: Endpoints;
   readonly appVersion: string;
   readonly invalidateTerminalStatus: () => void;
@@ -54,6 +55,8 @@ export function createPairing(options: PairingOptions) {
       );
     }
     const origin = endpoints.syncOriginFor(country);
+    // A code is good for one registration: a machine that could not keep its secrets must not use it up.
+    secrets.assertEncryptionIsProtected();
     logger.info("device", "redeeming a pairing code", { country, origin });
 
     const { hardwareFingerprint } = config;

@@ -29,6 +29,7 @@ test.each([
   ["app://-/..%2fsecret.txt", 403, "Forbidden"],
   ["app://-/assets%2f..%2f..%2fsecret.txt", 403, "Forbidden"],
   ["app://-/..%5csecret.txt", 403, "Forbidden"],
+  ["app://-/..hidden", 403, "Forbidden"],
   ["app://-/a%00b", 400, "Bad Request"],
   ["app://-/a%zz", 400, "Bad Request"],
 ])("%s answers %i", async (url, status, body) => {

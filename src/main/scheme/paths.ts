@@ -1,10 +1,10 @@
 import { stat } from "node:fs/promises";
-import { isAbsolute, relative, sep } from "node:path";
+import { relative, sep } from "node:path";
 
 /** True when the candidate lies strictly inside the root. A name that begins with two dots is refused with the rest. */
 export function isContainedIn(root: string, candidate: string): boolean {
   const path = relative(root, candidate);
-  return path !== "" && !path.startsWith("..") && !path.startsWith(sep) && !isAbsolute(path);
+  return path !== "" && !path.startsWith("..") && !path.startsWith(sep) && !/^[A-Za-z]:/.test(path);
 }
 
 export async function isReadableFile(candidate: string): Promise<boolean> {

@@ -1,4 +1,5 @@
 import { logger } from "#main/log/logger.ts";
+import { reasonOf } from "#main/log/reason.ts";
 import type { Shell } from "#main/shell/shell.ts";
 import type { TerminalRecord } from "#main/terminal/record.ts";
 import { appError } from "#shared/errors.ts";
@@ -129,6 +130,7 @@ export function createSecrets({ shell, record }: SecretsOptions) {
   }
 
   return {
+    assertEncryptionIsProtected,
     canStoreSecrets,
     encryptSecret,
     decryptSecret,
@@ -139,5 +141,3 @@ export function createSecrets({ shell, record }: SecretsOptions) {
     storeDeviceToken: (token: string) => storePairingSecret("encryptedDeviceToken", token),
   };
 }
-
-const reasonOf = (error: unknown): string => (error instanceof Error ? error.message.slice(0, 200) : "unknown");

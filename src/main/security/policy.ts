@@ -1,4 +1,5 @@
 import { logger } from "#main/log/logger.ts";
+import { messageOf } from "#main/log/reason.ts";
 import { LIBRARY_ORIGIN } from "#main/scheme/app-scheme.ts";
 import { isTrustedAddress, originOf, type TrustedOrigins } from "#main/security/origins.ts";
 import type { GuardedPage, Shell } from "#main/shell/shell.ts";
@@ -55,7 +56,7 @@ export function applyNavigationGuards(shell: Shell, origins: TrustedOrigins, pag
       return;
     }
     shell.openExternal(url).catch((error: unknown) => {
-      logger.warn("security", "the system browser did not open", { url, reason: String(error) });
+      logger.warn("security", "the system browser did not open", { url, reason: messageOf(error) });
     });
   });
   page.refuseEmbeddedViews(() => logger.warn("security", "blocked webview attachment"));

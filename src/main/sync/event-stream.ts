@@ -1,7 +1,8 @@
 import { createParser } from "eventsource-parser";
 import type { ChangeStreamEvent } from "#bridge/sync.ts";
 import { logger } from "#main/log/logger.ts";
-import { parsedJson, reasonOf, type Net } from "#main/net/fetch.ts";
+import { reasonOf } from "#main/log/reason.ts";
+import { parsedJson, type Net } from "#main/net/fetch.ts";
 import { failureFromResponse } from "#main/sync/answers.ts";
 import type { Endpoint } from "#main/sync/endpoint.ts";
 import { SYNC_HEARTBEAT_MS } from "#shared/constants/collections.ts";
@@ -11,6 +12,8 @@ import { AppError, appError } from "#shared/errors.ts";
 export const STREAM_SILENCE_LIMIT_MS = SYNC_HEARTBEAT_MS * 2 + 5000;
 
 export interface StreamListener {
+  /** The server answered, or said something of its own accord, heartbeats included. */
+  reached(): void;
   opened(): void;
   heard(event: ChangeStreamEvent): void;
 }
@@ -46,6 +49,7 @@ export async function listenToStream(
       throw appError("INTERNAL_ERROR", "The sync server returned a change stream with no body.");
     }
     logger.info("sync", "change stream open", { origin });
+    listener.reached();
     listener.opened();
     expectBytes();
     await relay(response.body, listener, expectBytes);
@@ -60,6 +64,7 @@ async function relay(body: AsyncIterable<Uint8Array>, listener: StreamListener, 
   const decoder = new TextDecoder();
   const parser = createParser({
     onEvent: ({ data }) => {
+      listener.reached();
       const event = eventOf(data);
       if (event) listener.heard(event);
     },

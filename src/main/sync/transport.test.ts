@@ -4,11 +4,10 @@ import type { PushChannel } from "#bridge/channels.ts";
 import type { PushOf } from "#bridge/contract.ts";
 import type { SyncStatus } from "#bridge/sync.ts";
 import { createSyncTransport, type TransportOptions } from "#main/sync/transport.ts";
-import { fastClock } from "#main/testing/clock.ts";
+import { createTestClock, eventually } from "#main/testing/clock.ts";
 import { bodyOfRequest, startTestServer } from "#main/testing/server.ts";
 import { appError, AppError, errorItem, type ErrorCode } from "#shared/errors.ts";
 
-const FACTOR = 250;
 const STREAM = "GET /v1/sync/stream";
 const PULL = { collection: "brands", checkpoint: null, limit: 50 } as const;
 const OFFLINE = "The terminal cannot reach the sync server, so this request was not sent.";
@@ -23,7 +22,7 @@ async function startTill(answers: { stream?: Answer; request?: Answer }, options
   );
   const events: unknown[] = [];
   const statuses: string[] = [];
-  const clock = fastClock(FACTOR);
+  const clock = createTestClock();
   const noteServerContact = vi.fn<() => void>();
   const transport = createSyncTransport({
     netFetch: (url, init) => fetch(url, init),
@@ -79,12 +78,14 @@ test("events arrive whole, however the network cuts them, and heartbeats stay ou
     },
   });
   expect(till.startSync().state).toBe("connecting");
-  await vi.waitFor(() => expect(till.events).toHaveLength(2));
+  await eventually(() => expect(till.events).toHaveLength(2));
   expect(till.events).toEqual([
     { collection: "brands", documents: [{ name: "خیاطی" }], checkpoint: null },
     { type: "print" },
   ]);
   expect(till.statuses).toEqual(["connecting", "online"]);
+  // The opening and every frame, the heartbeat too.
+  expect(till.noteServerContact).toHaveBeenCalledTimes(5);
 });
 
 test("pull and push carry the terminal's credential and hand everything through", async () => {
@@ -127,24 +128,33 @@ test.each<[string, Answer]>([
 ])("a server that %s is left after 45 seconds, and requests go on meanwhile", async (_, stream) => {
   const till = await startTill({ stream });
   till.startSync();
-  await vi.waitFor(() => expect(till.streams()).toBe(1));
+  await eventually(() => expect(till.streams()).toBe(1));
   await till.syncPull(PULL);
   expect(till.streams()).toBe(1);
-  await vi.waitFor(() => expect(till.streams()).toBe(2), 1000);
+  till.clock.pass(45_000);
+  await till.clock.untilAwaited(1000);
+  till.clock.pass(1000);
+  await eventually(() => expect(till.streams()).toBe(2));
   expect(till.statuses).toContain("offline NETWORK_UNAVAILABLE");
 });
 
 test("a stream that drips stays open, and half an event is worth as much as a heartbeat", async () => {
+  let drip = () => {};
   const till = await startTill({
     stream: (response) => {
-      response.writeHead(200);
-      const drip = setInterval(() => response.write("d"), 20_000 / FACTOR);
-      response.on("close", () => clearInterval(drip));
+      response.writeHead(200).flushHeaders();
+      drip = () => void response.write("d");
     },
   });
   till.startSync();
-  await new Promise((resolve) => setTimeout(resolve, 120_000 / FACTOR));
-  expect(till.streams()).toBe(1);
+  await eventually(() => expect(till.statuses.at(-1)).toBe("online"));
+  for (let drop = 0; drop < 3; drop++) {
+    // oxlint-disable-next-line no-await-in-loop -- each drop begins the wait anew
+    await till.clock.untilAwaited(45_000);
+    till.clock.pass(40_000);
+    drip();
+  }
+  await till.clock.untilAwaited(45_000);
   expect(till.statuses).toEqual(["connecting", "online"]);
 });
 
@@ -161,40 +171,35 @@ test("waits grow after failures, and start small again after a stream that opene
     { random: () => 0.9 },
   );
   till.startSync();
-  const waits = () => till.clock.waits.filter((ms) => ms !== 45_000);
-  await vi.waitFor(() => expect(waits()).toHaveLength(9), 2000);
   // The last one spreads the terminals whose streams the server closed together.
-  expect(waits()).toEqual([900, 1800, 3600, 7200, 14_400, 27_000, 27_000, 900, 27_000]);
-  expect(till.statuses.at(-1)).toBe("connecting");
+  for (const ms of [900, 1800, 3600, 7200, 14_400, 27_000, 27_000, 900, 27_000]) {
+    // oxlint-disable-next-line no-await-in-loop -- one after another
+    await till.clock.untilAwaited(ms);
+    till.clock.pass(ms);
+  }
+  expect(till.statuses.slice(-2)).toEqual(["online", "connecting"]);
 });
 
 test("a refusal for good ends the stream until the next start; a proxy's page does not", async () => {
   const answers = [json("<h1>Not here</h1>", 404), json(refusal("DEVICE_REVOKED"), 403), openStream];
   const till = await startTill({ stream: (response, request) => answers.shift()?.(response, request) });
   till.startSync();
-  await vi.waitFor(() => expect(till.statuses).toContain("offline DEVICE_REVOKED"));
+  await till.clock.untilAwaited(1000);
+  till.clock.pass(1000);
+  await eventually(() => expect(till.statuses).toContain("offline DEVICE_REVOKED"));
   expect(till.statuses).toEqual(["connecting", "offline INTERNAL_ERROR", "connecting", "offline DEVICE_REVOKED"]);
   expect(await failureOf(till.syncPull(PULL))).toEqual({ code: "DEVICE_REVOKED", message: "Refused." });
   expect(await till.syncProbe()).toEqual({ reachable: false, failureCode: "DEVICE_REVOKED" });
   expect(till.server.asked).toEqual([STREAM, STREAM]);
 
   expect(till.startSync().state).toBe("connecting");
-  await vi.waitFor(() => expect(till.statuses.at(-1)).toBe("online"));
+  await eventually(() => expect(till.statuses.at(-1)).toBe("online"));
 });
 
 test.each<[string, Answer, ErrorCode]>([
   [
     "is cut off",
     (response) => response.writeHead(200, { "content-length": 99 }).write("{", () => response.destroy()),
-    "NETWORK_UNAVAILABLE",
-  ],
-  [
-    "drips for longer than 20 seconds",
-    (response) => {
-      response.writeHead(200);
-      const drip = setInterval(() => response.write(" "), 5000 / FACTOR);
-      response.on("close", () => clearInterval(drip));
-    },
     "NETWORK_UNAVAILABLE",
   ],
   ["is complete and no JSON", (response) => response.writeHead(200).end("<html>"), "INTERNAL_ERROR"],
@@ -208,8 +213,20 @@ test.each<[string, Answer, ErrorCode]>([
 ])("an answer that %s fails its request", async (_, request, code) => {
   const till = await startTill({ request });
   till.startSync();
-  await vi.waitFor(() => expect(till.statuses.at(-1)).toBe("online"));
+  await eventually(() => expect(till.statuses.at(-1)).toBe("online"));
   expect(await failureOf(till.syncPull(PULL))).toMatchObject({ code });
+});
+
+test("an answer counts once it is complete, and that within 20 seconds", async () => {
+  const clock = createTestClock();
+  const netFetch: TransportOptions["netFetch"] = async (url, init) => {
+    const response = await fetch(url, init);
+    if (!url.endsWith("/stream")) clock.pass(20_000);
+    return response;
+  };
+  const till = await startTill({ request: (response) => response.writeHead(200).write("{") }, { clock, netFetch });
+  till.startSync();
+  expect(await failureOf(till.syncPull(PULL))).toMatchObject({ code: "NETWORK_UNAVAILABLE" });
 });
 
 test("a request that finds no server reopens the stream at once", async () => {
@@ -221,36 +238,34 @@ test("a request that finds no server reopens the stream at once", async () => {
     },
   });
   till.startSync();
-  await vi.waitFor(() => expect(till.statuses.at(-1)).toBe("online"));
+  await eventually(() => expect(till.statuses.at(-1)).toBe("online"));
   expect(await till.syncProbe()).toEqual({ reachable: false, failureCode: "NETWORK_UNAVAILABLE" });
-  await vi.waitFor(() => expect(till.streams()).toBe(2));
-  await vi.waitFor(() => expect(till.statuses.at(-1)).toBe("online"));
+  await eventually(() => expect(till.streams()).toBe(2));
+  await eventually(() => expect(till.statuses.at(-1)).toBe("online"));
   expect(till.statuses).toEqual(["connecting", "online", "offline NETWORK_UNAVAILABLE", "connecting", "online"]);
   isDown = false;
 });
 
 test("a probe that succeeds ends the wait for the next stream", async () => {
   let isDown = true;
-  const till = await startTill(
-    { stream: (response, request) => (isDown ? response.destroy() : openStream(response, request)) },
-    // Whoever waits here waits for longer than the test.
-    { clock: fastClock(0.001) },
-  );
+  const till = await startTill({
+    stream: (response, request) => (isDown ? response.destroy() : openStream(response, request)),
+  });
   till.startSync();
-  await vi.waitFor(() => expect(till.statuses.at(-1)).toBe("offline NETWORK_UNAVAILABLE"));
+  await eventually(() => expect(till.statuses.at(-1)).toBe("offline NETWORK_UNAVAILABLE"));
   isDown = false;
   await till.syncProbe();
-  await vi.waitFor(() => expect(till.statuses.at(-1)).toBe("online"));
+  await eventually(() => expect(till.statuses.at(-1)).toBe("online"));
 });
 
 test("a stop followed by a start leaves one stream, and its status is the new one's", async () => {
   const till = await startTill({});
   till.startSync();
-  await vi.waitFor(() => expect(till.statuses.at(-1)).toBe("online"));
+  await eventually(() => expect(till.statuses.at(-1)).toBe("online"));
   till.stopSync();
   expect(till.startSync().state).toBe("connecting");
   expect(till.startSync().state).toBe("connecting");
-  await vi.waitFor(() => expect(till.statuses.at(-1)).toBe("online"));
+  await eventually(() => expect(till.statuses.at(-1)).toBe("online"));
   expect(till.statuses).toEqual(["connecting", "online", "offline", "connecting", "online"]);
   expect(till.streams()).toBe(2);
 });
@@ -261,6 +276,7 @@ test("an unpaired terminal says so and does not try again", async () => {
     { resolveEndpoint: () => Promise.reject(appError("DEVICE_NOT_REGISTERED", "Pair me.")) },
   );
   till.startSync();
-  await vi.waitFor(() => expect(till.statuses.at(-1)).toBe("offline DEVICE_NOT_REGISTERED"));
-  expect(till.clock.waits).toEqual([]);
+  await eventually(() => expect(till.statuses.at(-1)).toBe("offline DEVICE_NOT_REGISTERED"));
+  till.clock.pass(3_600_000);
+  expect(till.statuses).toEqual(["connecting", "offline DEVICE_NOT_REGISTERED"]);
 });

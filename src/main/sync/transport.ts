@@ -2,7 +2,8 @@ import type { AcceptedRequestOf } from "#bridge/contract.ts";
 import type { ProbeAnswer, PullPage, PushAnswer, SyncStatus } from "#bridge/sync.ts";
 import type { pushToRenderer } from "#main/ipc/push.ts";
 import { logger } from "#main/log/logger.ts";
-import { fetchWhole, queryOf, reasonOf, type Net } from "#main/net/fetch.ts";
+import { reasonOf } from "#main/log/reason.ts";
+import { fetchWhole, queryOf, type Net } from "#main/net/fetch.ts";
 import { bodyOf, failureFromResponse } from "#main/sync/answers.ts";
 import type { Endpoint } from "#main/sync/endpoint.ts";
 import { listenToStream, type StreamListener } from "#main/sync/event-stream.ts";
@@ -19,7 +20,7 @@ const PROBE_COLLECTION = "brands";
 export interface TransportOptions extends Net {
   readonly resolveEndpoint: () => Promise<Endpoint>;
   readonly push: typeof pushToRenderer;
-  /** To be called after every good answer of the server. */
+  /** To be called whenever the server has answered well, or was heard. */
   readonly noteServerContact: () => void;
   /** From 0 to below 1. */
   readonly random?: () => number;
@@ -63,8 +64,8 @@ export function createSyncTransport(options: TransportOptions) {
       opened: () => {
         mine.attempt = 0;
         status.set("online");
-        noteServerContact();
       },
+      reached: noteServerContact,
       heard: (event) => push("sync:event", event),
     };
     const failure = await listenToStream(options, resolveEndpoint, listener, mine.stream).then(() => null, toAppError);

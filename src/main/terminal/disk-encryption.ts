@@ -3,6 +3,7 @@ import { win32 } from "node:path";
 import type { DiskEncryption } from "#bridge/contract.ts";
 import type { pushToRenderer } from "#main/ipc/push.ts";
 import { logger } from "#main/log/logger.ts";
+import { messageOf } from "#main/log/reason.ts";
 import type { RunPowerShell } from "#main/terminal/powershell.ts";
 import type { TerminalRecord } from "#main/terminal/record.ts";
 
@@ -75,5 +76,3 @@ export function toDiskEncryption(answer: string): DiskEncryption {
 
 const scriptFor = (root: string): string =>
   `$n=(New-Object -ComObject Shell.Application).NameSpace('${root}');if($n -eq $null){'NONS'}else{$v=$n.Self.ExtendedProperty('System.Volume.BitLockerProtection');if($v -eq $null){'NULL'}else{[int]$v}}`;
-
-const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));

@@ -1,4 +1,5 @@
 import { logger } from "#main/log/logger.ts";
+import { messageOf } from "#main/log/reason.ts";
 import { isPlaceholderValue, type HardwareIdentifiers } from "#main/terminal/fingerprint.ts";
 import type { RunPowerShell } from "#main/terminal/powershell.ts";
 
@@ -37,8 +38,8 @@ export async function readHardwareIdentifiers(
     });
     return found;
   } catch (error) {
-    const reason = error instanceof Error ? error.message : String(error);
-    logger.error("device", "could not read hardware identifiers", { reason: reason.slice(0, 300), ms: ms() });
+    const reason = messageOf(error).slice(0, 300);
+    logger.error("device", "could not read hardware identifiers", { reason, ms: ms() });
     return NOTHING;
   }
 }

@@ -1,5 +1,6 @@
 import { execFile } from "node:child_process";
 import { promisify } from "node:util";
+import { messageOf } from "#main/log/reason.ts";
 
 export interface ProbeLimits {
   readonly timeoutMs: number;
@@ -10,10 +11,10 @@ export type RunPowerShell = (script: string, limits: ProbeLimits) => Promise<str
 /** Rejects when the program cannot start, fails, takes too long or says too much. */
 export const runPowerShell: RunPowerShell = async (script, { timeoutMs, maxBytes }) => {
   const args = ["-NoProfile", "-NonInteractive", "-NoLogo", "-ExecutionPolicy", "Bypass", "-Command", script];
-  const { stdout } = await promisify(execFile)("powershell.exe", args, {
-    timeout: timeoutMs,
-    maxBuffer: maxBytes,
-    windowsHide: true,
+  const options = { timeout: timeoutMs, maxBuffer: maxBytes, windowsHide: true };
+  const { stdout } = await promisify(execFile)("powershell.exe", args, options).catch((error: unknown) => {
+    // The system's message repeats the whole script before it says what went wrong.
+    throw new Error(messageOf(error).replace(script, "…"));
   });
   return stdout;
 };

@@ -1,6 +1,7 @@
 import type { ServerContact } from "#bridge/contract.ts";
 import type { pushToRenderer } from "#main/ipc/push.ts";
 import { logger } from "#main/log/logger.ts";
+import { messageOf } from "#main/log/reason.ts";
 import { isProvisioned, type TerminalConfig } from "#main/terminal/config.ts";
 import type { TerminalRecord } from "#main/terminal/record.ts";
 
@@ -24,13 +25,13 @@ export function createServerContact({ record, push, now = Date.now }: ServerCont
     if (Math.abs(at - savedAt) >= SAVE_INTERVAL_MS) {
       savedAt = at;
       record.updateTerminalConfig({ lastServerContactAt: latest }).catch((error: unknown) => {
-        logger.warn("device", "could not record the server contact", { message: String(error) });
+        logger.warn("device", "could not record the server contact", { message: messageOf(error) });
       });
     }
     return latest;
   }
 
-  /** To be called after every good answer of the server. */
+  /** To be called whenever the server has answered well, or was heard. */
   const noteServerContact = (): void => push("terminal:server-contact", contactAt(moveTo(now())));
 
   /** A terminal that was paired but has no contact on record counts from now, and remembers that. */

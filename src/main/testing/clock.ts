@@ -1,14 +1,36 @@
+import { expect, vi } from "vitest";
 import type { Clock } from "#main/clock.ts";
 
-/** Lets time pass so many times faster, and remembers what was waited for. */
-export function fastClock(factor: number): Clock & { readonly waits: readonly number[] } {
-  const waits: number[] = [];
+/** Stands still until the test lets time pass, so that a busy machine changes nothing. What is due at once still runs. */
+export function createTestClock() {
+  const timers = new Set<{ readonly dueAt: number; readonly task: () => void }>();
+  let now = 0;
+
+  function pass(ms: number): void {
+    const end = now + ms;
+    for (;;) {
+      const [next] = [...timers].sort((a, b) => a.dueAt - b.dueAt);
+      if (!next || next.dueAt > end) break;
+      timers.delete(next);
+      now = next.dueAt;
+      next.task();
+    }
+    now = end;
+  }
+
   return {
-    waits,
     after(ms, task) {
-      waits.push(ms);
-      const timer = setTimeout(task, ms / factor);
-      return () => clearTimeout(timer);
+      const timer = { dueAt: now + ms, task };
+      timers.add(timer);
+      if (ms === 0) queueMicrotask(() => pass(0));
+      return () => void timers.delete(timer);
     },
-  };
+    pass,
+    /** Resolves once somebody has exactly so long to wait. */
+    untilAwaited: (ms: number) => eventually(() => expect([...timers].map(({ dueAt }) => dueAt - now)).toContain(ms)),
+  } satisfies Clock & Record<string, unknown>;
 }
+
+/** For what happens soon, but on a busy machine not at once. */
+export const eventually = (check: () => unknown): Promise<unknown> =>
+  vi.waitFor(check, { timeout: 10_000, interval: 5 });

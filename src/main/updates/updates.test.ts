@@ -5,7 +5,7 @@ import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
 import type { UpdateStatus } from "#bridge/contract.ts";
 import type { ShellUpdater } from "#main/shell/shell.ts";
-import { fastClock } from "#main/testing/clock.ts";
+import { createTestClock, eventually } from "#main/testing/clock.ts";
 import { startTestServer } from "#main/testing/server.ts";
 import { createUpdates } from "#main/updates/updates.ts";
 import { appError, toAppError } from "#shared/errors.ts";
@@ -22,10 +22,7 @@ interface Feed {
 }
 
 /** A till and its feed: a folder with a release, its installer and what lies beside it. */
-async function startTill(
-  { installer = INSTALLER, signature = signatureOf(INSTALLER), version = "2.0.0" }: Feed,
-  clock = fastClock(1000),
-) {
+async function startTill({ installer = INSTALLER, signature = signatureOf(INSTALLER), version = "2.0.0" }: Feed) {
   const files: Record<string, string | Buffer> = {
     "/till/latest": version,
     "/till/Setup%202.0.exe": installer,
@@ -57,6 +54,7 @@ async function startTill(
     },
   };
   const statuses: UpdateStatus[] = [];
+  const clock = createTestClock();
   const updates = createUpdates({
     netFetch: (url, init) => fetch(url, init),
     clock,
@@ -66,7 +64,7 @@ async function startTill(
     push: (_, payload) => void statuses.push(payload as UpdateStatus),
   });
   onTestFinished(() => updates.stopUpdateChecker());
-  return { ...updates, updater, path, ran, statuses, server };
+  return { ...updates, updater, path, ran, statuses, server, clock };
 }
 
 const refusalOf = (promise: Promise<unknown>) =>
@@ -87,7 +85,7 @@ test("a signed installer is offered, and runs when a person asks for it", async 
   ]);
   expect(till.ran).toEqual([]);
   void till.installUpdate();
-  await vi.waitFor(() => expect(till.ran).toEqual([INSTALLER.toString()]));
+  await eventually(() => expect(till.ran).toEqual([INSTALLER.toString()]));
 });
 
 test.each<[string, Feed]>([
@@ -143,14 +141,14 @@ test("one check runs at a time, and a later failed one takes the offer back", as
 });
 
 test("the checks go on by themselves, also after one that failed", async () => {
-  const clock = fastClock(1e6);
-  const till = await startTill({ version: "1.0.0" }, clock);
+  const till = await startTill({ version: "1.0.0" });
   vi.spyOn(till.updater, "check").mockRejectedValueOnce(new Error("down"));
   till.startUpdateChecker();
-  await vi.waitFor(() => expect(till.statuses.at(-1)?.state).toBe("unavailable"));
-  const states = till.statuses.map(({ state }) => state);
-  expect(states.slice(0, 4)).toEqual(["checking", "failed", "checking", "unavailable"]);
-  expect(clock.waits.slice(0, 2)).toEqual([30_000, 21_600_000]);
+  till.clock.pass(30_000);
+  await till.clock.untilAwaited(21_600_000);
+  till.clock.pass(21_600_000);
+  await eventually(() => expect(till.statuses.at(-1)?.state).toBe("unavailable"));
+  expect(till.statuses.map(({ state }) => state)).toEqual(["checking", "failed", "checking", "unavailable"]);
 });
 
 test.each([
@@ -159,7 +157,7 @@ test.each([
 ])("%s says that updates are not configured", async (_, updater, failureCode) => {
   const updates = createUpdates({
     netFetch: () => Promise.reject(new Error("asked")),
-    clock: fastClock(1),
+    clock: createTestClock(),
     updater,
     resolveFeed: () => Promise.reject(appError("DEVICE_NOT_REGISTERED", "Pair me.")),
     publicKeySpkiBase64: "",

@@ -1,0 +1,11 @@
+/** What a failure says, whatever was thrown. */
+export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
+
+/** The same in brief, with its cause: the runtime's own "fetch failed" says nothing by itself. */
+export function reasonOf(error: unknown): string {
+  if (!(error instanceof Error)) return "unknown";
+  const { cause } = error;
+  const code = cause instanceof Error ? ((cause as NodeJS.ErrnoException).code ?? cause.message) : "";
+  const reason = code && !error.message.includes(code) ? `${error.message}: ${code}` : error.message;
+  return reason.slice(0, 200) || "unknown";
+}

@@ -1,0 +1,97 @@
+import { spawn } from "node:child_process";
+import { EventEmitter } from "node:events";
+import { join } from "node:path";
+import { appDataFolder, documentsFolder } from "#main/shell/chromium/folders.ts";
+import { takeInstanceLock } from "#main/shell/chromium/instance-lock.ts";
+import { MAIN_PROFILE, USER_FOLDER } from "#main/shell/chromium/profile.ts";
+import type { AppEvent, FolderName, ShellApp } from "#main/shell/shell.ts";
+
+export interface AppOptions extends Pick<ShellApp, "version" | "isPackaged" | "programFolder"> {
+  readonly name: string;
+  readonly appData: string | undefined;
+  /** Starts and ends what stands behind the windows. */
+  start(): Promise<void>;
+  stop(): Promise<void>;
+  exit(): void;
+  hasWindow(): boolean;
+}
+
+export interface App extends ShellApp {
+  emit(event: AppEvent): void;
+  isQuitting(): boolean;
+}
+
+const END_SIGNALS = ["SIGINT", "SIGTERM", "SIGHUP"] as const;
+
+export function createApp(options: AppOptions): App {
+  const events = new EventEmitter();
+  const appData = options.appData ?? appDataFolder();
+  let identity = { name: options.name, userData: join(appData, options.name) };
+  let lock: { release(): void } | null = null;
+  let ready: Promise<void> | null = null;
+  let startsAgain = false;
+  let isQuitting = false;
+
+  const folders: Readonly<Record<FolderName, () => string>> = {
+    appData: () => appData,
+    userData: () => identity.userData,
+    sessionData: () => join(identity.userData, MAIN_PROFILE, USER_FOLDER),
+    logs: () => join(identity.userData, "logs"),
+    documents: documentsFolder,
+  };
+
+  async function start(): Promise<void> {
+    for (const signal of END_SIGNALS) process.on(signal, quit);
+    await options.start();
+  }
+
+  async function end(): Promise<void> {
+    await options.stop();
+    for (const signal of END_SIGNALS) process.off(signal, quit);
+    lock?.release();
+    if (startsAgain) startProcessAgain();
+    options.exit();
+  }
+
+  /** On macOS the till stays when its window closes, and being started again is all that it hears of a person. */
+  function hearOther(): void {
+    app.emit(process.platform === "darwin" && !options.hasWindow() ? "activate" : "second-instance");
+  }
+
+  function quit(): void {
+    if (isQuitting) return;
+    isQuitting = true;
+    events.emit("will-quit");
+    void end();
+  }
+
+  const app: App = {
+    version: options.version,
+    isPackaged: options.isPackaged,
+    programFolder: options.programFolder,
+    name: () => identity.name,
+    setIdentity: (wanted) => void (identity = wanted),
+    folder: (name) => folders[name](),
+    // The browser does so by itself, unless it runs as root.
+    enableSandbox() {},
+    async requestSingleInstanceLock() {
+      lock ??= await takeInstanceLock(identity.userData, hearOther);
+      return lock !== null;
+    },
+    whenReady: () => (ready ??= start()),
+    quit,
+    relaunch: () => void (startsAgain = true),
+    on: (event, listener) => void events.on(event, listener),
+    emit: (event) => void events.emit(event),
+    isQuitting: () => isQuitting,
+  };
+  return app;
+}
+
+/** By now the lock and the browser's folder are free. */
+function startProcessAgain(): void {
+  spawn(process.execPath, [...process.execArgv, ...process.argv.slice(1)], {
+    detached: true,
+    stdio: "inherit",
+  }).unref();
+}

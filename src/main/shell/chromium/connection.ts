@@ -1,0 +1,106 @@
+import type { Readable, Writable } from "node:stream";
+// The package has these types and does not export them.
+import type { Protocol } from "../../../../node_modules/playwright-core/types/protocol.d.ts";
+
+export type { Protocol };
+export type Command = keyof Protocol.CommandParameters;
+export type ProtocolEvent = {
+  [E in keyof Protocol.Events]: {
+    readonly method: E;
+    readonly params: Protocol.Events[E];
+    /** The page it comes from; absent when the browser itself speaks. */
+    readonly sessionId?: string;
+  };
+}[keyof Protocol.Events];
+
+/** What to do on each event that matters. */
+export type EventTable<Result = void> = {
+  readonly [E in keyof Protocol.Events]?: (params: Protocol.Events[E]) => Result;
+};
+export function handleEvent<Result>(table: EventTable<Result>, event: ProtocolEvent): Result | undefined {
+  const handler = table[event.method] as ((params: ProtocolEvent["params"]) => Result) | undefined;
+  return handler?.(event.params);
+}
+
+export type Send = <C extends Command>(
+  command: C,
+  params?: Protocol.CommandParameters[C],
+  sessionId?: string,
+) => Promise<Protocol.CommandReturnValues[C]>;
+
+export interface Connection {
+  readonly send: Send;
+  /** Every command that still waits, and every later one, is refused for this reason. */
+  close(reason: string): void;
+}
+
+/** Past 100 MB the browser gives up the connection, and ends. */
+const LONGEST_MESSAGE = 90_000_000;
+
+/** Speaks the browser's DevTools protocol over its pipe: JSON texts, each ended by a zero byte. */
+export function createConnection(
+  pipe: { readonly input: Writable; readonly output: Readable },
+  onEvent: (event: ProtocolEvent) => void,
+): Connection {
+  const waiting = new Map<number, Waiting>();
+  let lastId = 0;
+  let closed: string | null = null;
+
+  const receive = (text: string) => {
+    const message = JSON.parse(text) as ProtocolEvent | Answer;
+    if (!("id" in message)) {
+      onEvent(message);
+      return;
+    }
+    const command = waiting.get(message.id);
+    waiting.delete(message.id);
+    if (message.error) command?.reject(new Error(`${command.command}: ${message.error.message}`));
+    else command?.resolve(message.result);
+  };
+
+  let unfinished: Buffer[] = [];
+  pipe.output.on("data", (chunk: Buffer) => {
+    let start = 0;
+    for (let end = chunk.indexOf(0); end >= 0; end = chunk.indexOf(0, start)) {
+      const text = Buffer.concat([...unfinished, chunk.subarray(start, end)]).toString();
+      unfinished = [];
+      start = end + 1;
+      receive(text);
+    }
+    if (start < chunk.length) unfinished.push(chunk.subarray(start));
+  });
+  // A browser that dies breaks the pipe; its end is told by the process.
+  pipe.input.on("error", () => {});
+  pipe.output.on("error", () => {});
+
+  return {
+    send: (command, params, sessionId) =>
+      new Promise((resolve, reject) => {
+        const id = ++lastId;
+        const text = JSON.stringify({ id, method: command, params: params ?? {}, sessionId });
+        if (closed !== null) reject(new Error(`${command}: ${closed}`));
+        else if (text.length > LONGEST_MESSAGE) reject(new Error(`${command}: the message is too long`));
+        else {
+          waiting.set(id, { resolve, reject, command });
+          pipe.input.write(`${text}\0`);
+        }
+      }),
+    close(reason) {
+      closed = reason;
+      for (const { reject, command } of waiting.values()) reject(new Error(`${command}: ${reason}`));
+      waiting.clear();
+    },
+  };
+}
+
+interface Waiting {
+  readonly command: string;
+  readonly resolve: (result: never) => void;
+  readonly reject: (error: Error) => void;
+}
+
+interface Answer {
+  readonly id: number;
+  readonly result: never;
+  readonly error?: { readonly message: string };
+}

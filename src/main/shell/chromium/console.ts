@@ -1,0 +1,41 @@
+import { toHost } from "#main/shell/chromium/addresses.ts";
+import type { EventTable, Protocol } from "#main/shell/chromium/connection.ts";
+import type { PageEvents } from "#main/shell/shell.ts";
+
+type Entry = PageEvents["console"];
+
+/** What a page writes to its console, what it leaves uncaught, and what the browser has to say about it. */
+export const CONSOLE_EVENTS: EventTable<Entry | null> = {
+  "Runtime.consoleAPICalled"({ type, args, stackTrace }) {
+    const place = stackTrace?.callFrames[0];
+    return entry(LEVELS[type] ?? "info", args.map(textOf).join(" "), place?.url, place?.lineNumber);
+  },
+  "Runtime.exceptionThrown"({ exceptionDetails: { text, exception, url, lineNumber } }) {
+    return entry("error", exception ? `${text} ${textOf(exception)}` : text, url, lineNumber);
+  },
+  "Log.entryAdded"({ entry: { level, text, url, lineNumber } }) {
+    return REMARKS.test(text) ? null : entry(LEVELS[level] ?? "info", text, url, lineNumber);
+  },
+};
+
+/** What the browser says about the policy that `requests.ts` adds: of every page, and of each window it refuses. */
+const REMARKS = /^(An iframe which has both allow-scripts and allow-same-origin|Blocked opening )/;
+
+const LEVELS: Partial<Record<string, Entry["level"]>> = {
+  error: "error",
+  assert: "error",
+  warning: "warning",
+  debug: "debug",
+  verbose: "debug",
+};
+
+/** The protocol counts lines from 0, people from 1. */
+const entry = (level: Entry["level"], message: string, url = "", line = -1): Entry => ({
+  level,
+  message,
+  source: toHost(url),
+  line: line + 1,
+});
+
+const textOf = ({ value, description, unserializableValue }: Protocol.Runtime.RemoteObject): string =>
+  typeof value === "string" ? value : (description ?? unserializableValue ?? JSON.stringify(value) ?? "undefined");

@@ -1,0 +1,111 @@
+import type { Target } from "#main/shell/chromium/browser.ts";
+import type { EventTable } from "#main/shell/chromium/connection.ts";
+import type { Messages } from "#main/shell/chromium/messages.ts";
+import { createTransfers, type Transfers } from "#main/shell/chromium/transfers.ts";
+import {
+  BINDING,
+  EVENT,
+  pack,
+  SHORT,
+  unpack,
+  type Crossing,
+  type FromPage,
+  type Packed,
+  type ToPage,
+} from "#main/shell/chromium/wire.ts";
+import type { MessageSender } from "#main/shell/shell.ts";
+
+export interface PageMessages {
+  readonly transfers: Transfers;
+  readonly events: EventTable;
+  /** Lost when the page has no document yet, like every message that comes before its listener. */
+  readonly send: (message: ToPage) => void;
+  readonly push: (channel: string, payload: unknown) => void;
+}
+export interface PageMessagesOptions {
+  readonly messages: Messages;
+  readonly target: () => Target | null;
+  /** The address of a live frame. */
+  addressOf(frame: string): string | null;
+  sender(): Omit<MessageSender, "frameUrl">;
+  /** Hears what is meant for the page's own care and not for the host. */
+  readonly onNotice: (notice: Notice) => void;
+}
+export type Notice = Exclude<FromPage, { type: "invoke" | "send" }>;
+
+/** The host's end of the bridge to one page. */
+export function createPageMessages(options: PageMessagesOptions): PageMessages {
+  const { messages, target, onNotice } = options;
+  const transfers = createTransfers();
+  /** The frames of the live script contexts. */
+  const contexts = new Map<number, string>();
+
+  async function receive(text: string, context: number): Promise<void> {
+    const crossing = JSON.parse(text) as Crossing<FromPage>;
+    const message =
+      crossing.type === "long" ? (JSON.parse(String(transfers.collect(crossing.text))) as FromPage) : crossing;
+    if (message.type !== "invoke" && message.type !== "send") {
+      onNotice(message);
+      return;
+    }
+    const payload = await read(message.body);
+    const frameUrl = options.addressOf(contexts.get(context) ?? "");
+    const sender: MessageSender = { ...options.sender(), frameUrl };
+    if (message.type === "send") {
+      messages.tell(message.channel, sender, payload);
+      return;
+    }
+    const { id, channel } = message;
+    const answer = await messages.answer(channel, sender, payload).then(
+      (value): ToPage => ({ type: "answer", id, body: write(value) }),
+      (error: unknown): ToPage => ({ type: "failure", id, message: messageOf(error) }),
+    );
+    post(answer, context);
+  }
+
+  const read = (body: Packed) => unpack(body, async (content) => transfers.collect(content));
+  const write = (value: unknown) => pack(value, transfers.offer);
+
+  function post(message: ToPage, context: number | undefined): void {
+    if (context === undefined) return;
+    const text = JSON.stringify(message);
+    const crossing: Crossing<ToPage> = { type: "long", text: transfers.offer(text) };
+    const value = text.length <= SHORT ? text : JSON.stringify(crossing);
+    // The document may be gone by now, and the question with it.
+    void target()
+      ?.send("Runtime.callFunctionOn", {
+        executionContextId: context,
+        functionDeclaration: `(detail) => dispatchEvent(new CustomEvent("${EVENT}", { detail }))`,
+        arguments: [{ value }],
+        silent: true,
+      })
+      .catch(() => {});
+  }
+
+  const topContext = () => [...contexts].find(([, frame]) => frame === target()?.id)?.[0];
+
+  return {
+    transfers,
+    events: {
+      "Runtime.executionContextCreated"({ context: { id, auxData } }) {
+        const { isDefault, frameId } = auxData as unknown as { isDefault: boolean; frameId: string };
+        if (isDefault) contexts.set(id, frameId);
+      },
+      "Runtime.executionContextDestroyed"({ executionContextId }) {
+        contexts.delete(executionContextId);
+      },
+      "Runtime.executionContextsCleared"() {
+        contexts.clear();
+        transfers.forget();
+      },
+      "Runtime.bindingCalled"({ name, payload, executionContextId }) {
+        // A page that makes up messages of its own hears nothing back.
+        if (name === BINDING) receive(payload, executionContextId).catch(() => {});
+      },
+    },
+    send: (message) => post(message, topContext()),
+    push: (channel, payload) => post({ type: "push", channel, body: write(payload) }, topContext()),
+  };
+}
+
+const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));

@@ -1,0 +1,234 @@
+import { EventEmitter } from "node:events";
+import { BLANK_PAGE, toBrowser, toHost } from "#main/shell/chromium/addresses.ts";
+import type { Target } from "#main/shell/chromium/browser.ts";
+import {
+  handleEvent,
+  type Command,
+  type EventTable,
+  type Protocol,
+  type ProtocolEvent,
+} from "#main/shell/chromium/connection.ts";
+import { CONSOLE_EVENTS } from "#main/shell/chromium/console.ts";
+import type { Messages } from "#main/shell/chromium/messages.ts";
+import { createPageMessages, type Notice, type PageMessages } from "#main/shell/chromium/page-messages.ts";
+import { BINDING, type ToPage } from "#main/shell/chromium/wire.ts";
+import type { GuardedPage, PageEvents, ShellPage, ShellWindow } from "#main/shell/shell.ts";
+
+export interface PageOptions {
+  readonly id: number;
+  /** The script that runs before the page's own. */
+  readonly preload: string;
+  readonly messages: Messages;
+  window(): ShellWindow;
+  settings(): Omit<Extract<ToPage, { type: "settings" }>, "type">;
+  onPermission(name: string): void;
+  onQuit(): void;
+}
+
+/** A page with what its window and the interception of requests need beside what the host sees. */
+export interface ChromiumPage extends ShellPage, GuardedPage {
+  readonly transfers: PageMessages["transfers"];
+  /** Moves the page into a target that still stands still, and back to its address if it had one. */
+  attach(target: Target): Promise<void>;
+  target(): Target | null;
+  /** Whether the page may go to an address, written as the browser does. */
+  mayNavigate(url: string): boolean;
+  isHidden(): boolean;
+  sendSettings(): void;
+  tellGone(detail: PageEvents["gone"]): void;
+  close(): void;
+  oncePainted(listener: () => void): void;
+  /** The browser closed the page, or the person did. */
+  onceClosed(listener: () => void): void;
+}
+
+export function createPage(options: PageOptions): ChromiumPage {
+  const notices = new EventEmitter();
+  const life = new EventEmitter<{ painted: []; closed: []; settled: [] }>();
+  const navigationGuards: ((url: string) => boolean)[] = [];
+  const windowListeners: ((url: string) => void)[] = [];
+  /** The addresses of the live frames, as the browser writes them. */
+  const frames = new Map<string, string>();
+  let target: Target | null = null;
+  /** Where the page is or is going, as the host writes it; a browser that has to start again brings it back here. */
+  let address: string | null = null;
+  /** The navigation that the host has asked for itself. */
+  let expected: string | null = null;
+  /** The empty page that the window began with. Until it is there, the page cannot go anywhere. */
+  let blankDocument: string | null = null;
+  let isHidden = false;
+  let isClosed = false;
+
+  const emit = <E extends keyof PageEvents>(event: E, detail: PageEvents[E]) => notices.emit(event, detail);
+  const isTop = (frame: string) => frame === target?.id;
+
+  function tell<C extends Command>(command: C, params?: Protocol.CommandParameters[C]): void {
+    // A page that is gone has nothing to be told.
+    target?.send(command, params).catch(() => {});
+  }
+
+  async function navigate(url: string): Promise<void> {
+    expected = withoutFragment(toBrowser(url));
+    // When the page is gone there is no answer: closing it, or opening it again, settles the load.
+    const answer = await target?.send("Page.navigate", { url: toBrowser(url) }).catch(() => null);
+    if (answer?.errorText) tellFailure(answer.errorText.replace("net::", ""), url);
+    // The empty page that the window began with must not be a step back.
+    else if (answer) tell("Page.resetNavigationHistory");
+  }
+
+  function tellFailure(errorDescription: string, url: string): void {
+    emit("load-failed", { errorCode: ERROR_CODES[errorDescription] ?? -2, errorDescription, url });
+    life.emit("settled");
+  }
+
+  const messages = createPageMessages({
+    messages: options.messages,
+    target: () => target,
+    addressOf: (frame) => toHost(frames.get(frame) ?? "") || null,
+    sender: () => ({ page, window: options.window() }),
+    onNotice,
+  });
+
+  function onNotice(notice: Notice): void {
+    switch (notice.type) {
+      case "started":
+        isHidden = false;
+        page.sendSettings();
+        break;
+      case "failed":
+        emit("bridge-failed", { path: notice.path, message: notice.message });
+        break;
+      case "hidden":
+        isHidden = notice.isHidden;
+        break;
+      case "refused-navigation":
+        page.mayNavigate(notice.url);
+        break;
+      case "refused-window":
+        refuseWindow(notice.url);
+        break;
+      case "permission":
+        options.onPermission(notice.name);
+        break;
+      case "quit":
+        options.onQuit();
+    }
+  }
+
+  const refuseWindow = (url: string) => windowListeners.forEach((listener) => listener(toHost(url)));
+
+  const events: EventTable = {
+    "Page.frameNavigated"({ frame: { id, url, urlFragment = "", unreachableUrl } }) {
+      if (!unreachableUrl) remember(id, url + urlFragment);
+    },
+    "Page.navigatedWithinDocument": ({ frameId, url }) => remember(frameId, url),
+    "Page.frameDetached": ({ frameId }) => void frames.delete(frameId),
+    "Page.windowOpen": ({ url }) => refuseWindow(url),
+    "Page.lifecycleEvent"(step) {
+      if (isTop(step.frameId)) follow(step);
+    },
+    "Target.targetCrashed"({ status, errorCode }) {
+      emit("gone", { reason: status, exitCode: errorCode });
+      life.emit("settled");
+    },
+    "Target.detachedFromTarget": () => void life.emit("closed"),
+  };
+
+  function hear(event: ProtocolEvent): void {
+    handleEvent(messages.events, event);
+    handleEvent(events, event);
+    const entry = handleEvent(CONSOLE_EVENTS, event);
+    if (entry) emit("console", entry);
+  }
+
+  function remember(frame: string, url: string): void {
+    frames.set(frame, url);
+    if (isTop(frame) && !url.startsWith(BLANK_PAGE)) address = toHost(url);
+  }
+
+  /** These events are told again to a listener that comes late, as we may: the window opens before it is set up. */
+  function follow({ name, loaderId }: Protocol.Events["Page.lifecycleEvent"]): void {
+    if (blankDocument === null) {
+      if (name !== "load") return;
+      blankDocument = loaderId;
+      if (address !== null) void navigate(address);
+    } else if (loaderId !== blankDocument) {
+      if (name === "firstPaint") life.emit("painted");
+      if (name === "load") life.emit("settled");
+    }
+  }
+
+  const page: ChromiumPage = {
+    id: options.id,
+    transfers: messages.transfers,
+    target: () => target,
+    async attach(next) {
+      target = next;
+      blankDocument = null;
+      frames.clear();
+      next.listen(hear);
+      await Promise.all([
+        next.send("Page.enable"),
+        next.send("Page.setLifecycleEventsEnabled", { enabled: true }),
+        next.send("Runtime.enable"),
+        next.send("Log.enable"),
+        next.send("Runtime.addBinding", { name: BINDING }),
+        next.send("Page.addScriptToEvaluateOnNewDocument", { source: options.preload }),
+      ]);
+      await next.send("Runtime.runIfWaitingForDebugger");
+    },
+
+    async load(url) {
+      address = url;
+      const settled = new Promise<void>((resolve) => life.once("settled", resolve));
+      if (blankDocument !== null) void navigate(url);
+      if (!isClosed) await settled;
+    },
+    reload() {
+      expected = withoutFragment(toBrowser(address ?? ""));
+      tell("Page.reload", { ignoreCache: true });
+    },
+    send: (channel, payload) => messages.push(channel, payload),
+    // Always so here: the browser knows no pinching, and the page's guards refuse the wheel and the keys.
+    lockZoom() {},
+    openDevTools() {
+      if (target) target.sendToBrowser("Target.openDevTools", { targetId: target.id }).catch(() => {});
+    },
+    on: (event, listener) => void notices.on(event, listener),
+    isDestroyed: () => isClosed,
+
+    guardNavigation: (mayNavigate) => void navigationGuards.push(mayNavigate),
+    refuseNewWindows: (onRequest) => void windowListeners.push(onRequest),
+    // A browser's page has no such element.
+    refuseEmbeddedViews() {},
+    mayNavigate(url) {
+      const isExpected = url === expected || url.startsWith(BLANK_PAGE);
+      expected = null;
+      return isExpected || navigationGuards.every((guard) => guard(toHost(url)));
+    },
+
+    isHidden: () => isHidden,
+    sendSettings: () => messages.send({ type: "settings", ...options.settings() }),
+    tellGone: (detail) => void emit("gone", detail),
+    close() {
+      isClosed = true;
+      life.emit("settled");
+    },
+    oncePainted: (listener) => void life.once("painted", listener),
+    onceClosed: (listener) => void life.once("closed", listener),
+  };
+  return page;
+}
+
+const withoutFragment = (url: string) => (URL.canParse(url) ? new URL(url).href.replace(/#.*/, "") : url);
+
+/** The browser tells only the names. */
+const ERROR_CODES: Readonly<Record<string, number>> = {
+  ERR_FAILED: -2,
+  ERR_ABORTED: -3,
+  ERR_BLOCKED_BY_CLIENT: -20,
+  ERR_CONNECTION_RESET: -101,
+  ERR_CONNECTION_REFUSED: -102,
+  ERR_NAME_NOT_RESOLVED: -105,
+  ERR_INVALID_URL: -300,
+};

@@ -1,0 +1,111 @@
+import type { FromPage, ToPage } from "#main/shell/chromium/wire.ts";
+
+type Tell = (message: FromPage) => void;
+let shortcuts: readonly string[] = [];
+
+/** Takes from the page what a browser offers and a till must not, wherever the host cannot do it from outside. */
+export function guardPage(tell: Tell): void {
+  guardNavigation(tell);
+  guardLinks(tell);
+  guardKeys(tell);
+  reportPermissions(tell);
+  document.addEventListener("visibilitychange", () => tell({ type: "hidden", isHidden: document.hidden }));
+}
+
+export function applySettings(settings: Extract<ToPage, { type: "settings" }>): void {
+  shortcuts = settings.shortcuts;
+  const { title } = settings;
+  if (title === null) return;
+  if (document.readyState === "loading") document.addEventListener("DOMContentLoaded", () => pinTitle(title));
+  else pinTitle(title);
+}
+
+function pinTitle(title: string): void {
+  const pin = () => {
+    if (document.title !== title) document.title = title;
+  };
+  pin();
+  new MutationObserver(pin).observe(document.head, { childList: true, subtree: true, characterData: true });
+}
+
+/** The host judges every address that is fetched. One that opens a mail program or a blank page it never gets to see. */
+function guardNavigation(tell: Tell): void {
+  navigation.addEventListener("navigate", (event) => {
+    const { url } = event.destination;
+    if (/^https?:/.test(url)) return;
+    event.preventDefault();
+    if (url.startsWith("app:")) location.assign(url.replace("app:", "https:"));
+    else tell({ type: "refused-navigation", url });
+  });
+}
+
+/** A link clicked with the middle button, or with a key held down, opens a window of the browser's own. */
+function guardLinks(tell: Tell): void {
+  const guard = (event: MouseEvent) => {
+    const link = event.composedPath().find((target) => target instanceof HTMLAnchorElement);
+    const opensWindow = event.button === 1 || event.ctrlKey || event.metaKey || event.shiftKey;
+    if (!link?.href || !opensWindow || event.defaultPrevented) return;
+    event.preventDefault();
+    tell({ type: "refused-window", url: link.href });
+  };
+  window.addEventListener("click", guard);
+  window.addEventListener("auxclick", guard);
+}
+
+const MENU_KEYS: Readonly<Record<string, string>> = {
+  q: "quit",
+  r: "reload",
+  f5: "reload",
+  "shift+r": "forceReload",
+  "shift+f5": "forceReload",
+  "shift+i": "toggleDevTools",
+  f12: "toggleDevTools",
+};
+const EDITING_KEYS = /^(shift\+)?([acvxyz]|arrow\w+|home|end|backspace|delete|insert|enter)$/;
+
+/** Of a browser's own keys only those for writing stay, and those of the menu: none may print, zoom or open a tab. */
+function guardKeys(tell: Tell): void {
+  const guard = (event: KeyboardEvent) => {
+    const isCommand = (event.ctrlKey || event.metaKey) && !event.altKey;
+    if (!isCommand && !/^F\d+$/.test(event.key)) return;
+    // On a Persian keyboard the key is a Persian letter, and the browser goes by the Latin one in its place.
+    const letter = /^Key[A-Z]$/.test(event.code) && !/^[a-z]$/i.test(event.key) ? event.code.slice(3) : event.key;
+    const key = `${event.shiftKey ? "shift+" : ""}${letter.toLowerCase()}`;
+    const role = MENU_KEYS[key];
+    if (role ? !shortcuts.includes(role) : !EDITING_KEYS.test(key)) event.preventDefault();
+    else if (role === "quit") tell({ type: "quit" });
+  };
+  // Last of all listeners, however late they came: the till's shortcuts leave alone a key that was refused before.
+  const stepBack = () => {
+    window.removeEventListener("keydown", guard);
+    window.addEventListener("keydown", guard);
+  };
+  window.addEventListener("keydown", stepBack, { capture: true });
+  const refuseZoom = (event: WheelEvent) => {
+    if (event.ctrlKey) event.preventDefault();
+  };
+  window.addEventListener("wheel", refuseZoom, { passive: false });
+}
+
+/** The browser refuses them all without telling anyone; so each is reported where a page can ask for it. */
+function reportPermissions(tell: Tell): void {
+  const questions: readonly (readonly [object | undefined, string, string])[] = [
+    [globalThis.MediaDevices?.prototype, "getUserMedia", "media"],
+    [globalThis.MediaDevices?.prototype, "getDisplayMedia", "display-capture"],
+    [globalThis.Geolocation?.prototype, "getCurrentPosition", "geolocation"],
+    [globalThis.Geolocation?.prototype, "watchPosition", "geolocation"],
+    [globalThis.Notification, "requestPermission", "notifications"],
+    [globalThis.Clipboard?.prototype, "read", "clipboard-read"],
+    [globalThis.Clipboard?.prototype, "readText", "clipboard-read"],
+    [globalThis.Navigator.prototype, "requestMIDIAccess", "midi"],
+  ];
+  for (const [holder, method, name] of questions) {
+    const original: unknown = holder && Reflect.get(holder, method);
+    if (!holder || typeof original !== "function") continue;
+    const ask = function (this: unknown, ...input: unknown[]): unknown {
+      tell({ type: "permission", name });
+      return Reflect.apply(original, this, input);
+    };
+    Reflect.set(holder, method, ask);
+  }
+}

@@ -1,0 +1,157 @@
+import { BRIDGE_KEY } from "#bridge/channels.ts";
+import { createPageBridge, type PageTransport } from "#bridge/page/expose.ts";
+import { applySettings, guardPage } from "#main/shell/chromium/preload-guards.ts";
+import {
+  BINDING,
+  EVENT,
+  forEachPiece,
+  joinPieces,
+  pack,
+  PIECES_PATH,
+  pieceOf,
+  SHORT,
+  unpack,
+  type Carried,
+  type Crossing,
+  type FromPage,
+  type Long,
+  type Packed,
+  type ToPage,
+} from "#main/shell/chromium/wire.ts";
+
+// Runs before the page's own scripts, in their world. What it keeps to itself they cannot reach.
+const globals = globalThis as unknown as Record<string, unknown>;
+const post = globals[BINDING] as (text: string) => void;
+delete globals[BINDING];
+const { fetch, JSON } = globalThis;
+
+if (window === window.top) {
+  Object.defineProperty(window, BRIDGE_KEY, { value: Object.freeze(createPageBridge(createTransport())) });
+  guardPage(tell);
+  tell({ type: "started" });
+}
+
+function createTransport(): PageTransport {
+  const calls = new Map<
+    number,
+    { readonly resolve: (value: unknown) => void; readonly reject: (error: unknown) => void }
+  >();
+  const listeners = new Map<string, Set<(payload: unknown) => void>>();
+  let lastId = 0;
+  // One after another: a long push must not be overtaken by the short one that follows it.
+  let arrivals = Promise.resolve();
+
+  const receive = async (message: ToPage): Promise<void> => {
+    switch (message.type) {
+      case "answer":
+      case "failure": {
+        const call = calls.get(message.id);
+        calls.delete(message.id);
+        if (message.type === "failure") call?.reject(new Error(message.message));
+        else call?.resolve(unpack(message.body, download));
+        break;
+      }
+      case "push": {
+        const payload = await unpack(message.body, download);
+        for (const listener of listeners.get(message.channel) ?? []) listener(payload);
+        break;
+      }
+      case "settings":
+        applySettings(message);
+    }
+  };
+  window.addEventListener(EVENT, (event) => {
+    event.stopImmediatePropagation();
+    const message = JSON.parse((event as CustomEvent<string>).detail) as Crossing<ToPage>;
+    if (message.type === "answer") void receive(message);
+    else arrivals = arrivals.then(async () => receive(await completed(message))).catch(reportError);
+  });
+
+  return {
+    async invoke(channel, request) {
+      const body = await deliver(request);
+      const id = ++lastId;
+      return new Promise((resolve, reject) => {
+        calls.set(id, { resolve, reject });
+        transmit({ type: "invoke", id, channel, body }).catch(reject);
+      });
+    },
+    send(channel, payload) {
+      deliver(payload)
+        .then((body) => transmit({ type: "send", channel, body }))
+        .catch(reportError);
+    },
+    listen(channel, listener) {
+      const known = listeners.get(channel) ?? new Set();
+      listeners.set(channel, known.add(listener));
+      return () => known.delete(listener);
+    },
+  };
+}
+
+function tell(message: FromPage): void {
+  post(JSON.stringify(message));
+}
+
+async function transmit(message: FromPage): Promise<void> {
+  const text = JSON.stringify(message);
+  post(text.length <= SHORT ? text : JSON.stringify({ type: "long", text: await upload(carriedOf(text), text) }));
+}
+
+/** Packs a value whose long contents the host has by then. */
+async function deliver(value: unknown): Promise<Packed> {
+  const uploads: Promise<Carried>[] = [];
+  const packed = pack(value, (content) => {
+    const carried = carriedOf(content);
+    uploads.push(upload(carried, content));
+    return carried;
+  });
+  await Promise.all(uploads);
+  return packed;
+}
+
+const carriedOf = (content: Long): Carried => ({
+  id: crypto.randomUUID(),
+  kind: typeof content === "string" ? "text" : "bytes",
+  length: content.length,
+});
+
+async function upload(carried: Carried, content: Long): Promise<Carried> {
+  const suffix = carried.kind === "text" ? "?text" : "";
+  await forEachPiece(carried.length, async (index) => {
+    const piece = pieceOf(content, index);
+    const body = marked(typeof piece === "string" ? new TextEncoder().encode(piece) : piece);
+    await exchange(`${carried.id}/${index}${suffix}`, { method: "POST", body });
+  });
+  return carried;
+}
+
+/**
+ * The browser tells the host of a body that could be text twice, once as an escaped text of up to six times the length.
+ * No text begins with this byte.
+ */
+function marked(piece: Uint8Array): Uint8Array<ArrayBuffer> {
+  const body = new Uint8Array(piece.length + 1);
+  body[0] = 0xff;
+  body.set(piece, 1);
+  return body;
+}
+
+async function download(carried: Carried): Promise<Long> {
+  const pieces: Long[] = [];
+  await forEachPiece(carried.length, async (index) => {
+    const piece = new Uint8Array(await (await exchange(`${carried.id}/${index}`)).arrayBuffer());
+    pieces[index] = carried.kind === "text" ? new TextDecoder("utf-8", { ignoreBOM: true }).decode(piece) : piece;
+  });
+  return joinPieces(carried, pieces);
+}
+
+async function exchange(piece: string, request?: RequestInit): Promise<Response> {
+  const response = await fetch(PIECES_PATH + piece, request);
+  if (!response.ok) throw new Error("A part of the message did not arrive");
+  return response;
+}
+
+async function completed(message: Crossing<ToPage>): Promise<ToPage> {
+  return message.type === "long" ? (JSON.parse(String(await download(message.text))) as ToPage) : message;
+}

@@ -1,0 +1,61 @@
+import { mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from "node:fs";
+import { hostname } from "node:os";
+import { join } from "node:path";
+
+/** The folder of the browser that shows the till, in the user-data folder. */
+export const MAIN_PROFILE = "browser";
+/** Chromium's name for the folder of a profile's first user; the pages' storage lies in it. */
+export const USER_FOLDER = "Default";
+
+/** What a browser offers people and a till must not: it would keep staff passwords and translate the receipts. */
+const PREFERENCES = {
+  credentials_enable_service: false,
+  profile: { password_manager_enabled: false },
+  autofill: { profile_enabled: false, credit_card_enabled: false },
+  translate: { enabled: false },
+  browser: { enable_spellchecking: false },
+  // A zoom that someone chose from the window's menu lasts until the next start, not for ever.
+  partition: { per_host_zoom_levels: {} },
+};
+
+/** Readies the browser's own folder. Only for the holder of the single-instance lock. */
+export function prepareProfile(folder: string): void {
+  const file = join(folder, USER_FOLDER, "Preferences");
+  mkdirSync(join(folder, USER_FOLDER), { recursive: true });
+  removeStrangeLock(folder);
+  writeFileSync(file, JSON.stringify(merge(readPreferences(file), PREFERENCES)));
+}
+
+/**
+ * The browser refuses a profile that another computer seems to use. After a change of this computer's name the lock of
+ * a killed browser looks like that.
+ */
+function removeStrangeLock(folder: string): void {
+  const lock = join(folder, "SingletonLock");
+  try {
+    if (!readlinkSync(lock).startsWith(`${hostname()}-`)) rmSync(lock);
+  } catch {
+    // There is no lock.
+  }
+}
+
+type Preferences = { [key: string]: unknown };
+
+function readPreferences(file: string): Preferences {
+  try {
+    return JSON.parse(readFileSync(file, "utf8")) as Preferences;
+  } catch {
+    return {};
+  }
+}
+
+function merge(known: Preferences, wanted: Preferences): Preferences {
+  const merged = { ...known };
+  for (const [key, value] of Object.entries(wanted)) {
+    const isGroup = isPreferences(value) && Object.keys(value).length > 0;
+    merged[key] = isGroup ? merge(isPreferences(known[key]) ? known[key] : {}, value) : value;
+  }
+  return merged;
+}
+
+const isPreferences = (value: unknown): value is Preferences => typeof value === "object" && value !== null;

@@ -1,0 +1,52 @@
+import type { WebContents } from "electron";
+import type { GuardedPage, PageEvents, ShellPage } from "#main/shell/shell.ts";
+
+export function createElectronPage(contents: WebContents): ShellPage {
+  const listening: { [E in keyof PageEvents]: (listener: (detail: PageEvents[E]) => void) => void } = {
+    gone: (tell) => void contents.on("render-process-gone", (_, { reason, exitCode }) => tell({ reason, exitCode })),
+    "load-failed": (tell) =>
+      void contents.on("did-fail-load", (_, errorCode, errorDescription, url, isMainFrame) => {
+        if (isMainFrame) tell({ errorCode, errorDescription, url });
+      }),
+    "bridge-failed": (tell) => void contents.on("preload-error", (_, path, { message }) => tell({ path, message })),
+    console: (tell) =>
+      void contents.on("console-message", ({ level, message, sourceId, lineNumber }) =>
+        tell({ level, message, source: sourceId, line: lineNumber }),
+      ),
+  };
+
+  return {
+    id: contents.id,
+    isDestroyed: () => contents.isDestroyed(),
+    // What went wrong is told by the page's own notice.
+    load: (url) => contents.loadURL(url).catch(() => {}),
+    reload: () => contents.reloadIgnoringCache(),
+    send: (channel, payload) => contents.send(channel, payload),
+    lockZoom() {
+      const pin = () => contents.setZoomLevel(0);
+      pin();
+      contents.on("zoom-changed", pin);
+      // The limits belong to a document, so every new one needs them.
+      contents.on("dom-ready", () => void contents.setVisualZoomLevelLimits(1, 1).catch(() => {}));
+    },
+    openDevTools: () => contents.openDevTools({ mode: "right" }),
+    on: (event, listener) => listening[event](listener),
+  };
+}
+
+export const guardPage = (contents: WebContents): GuardedPage => ({
+  guardNavigation: (mayNavigate) =>
+    void contents.on("will-navigate", (navigation) => {
+      if (!mayNavigate(navigation.url)) navigation.preventDefault();
+    }),
+  refuseNewWindows: (onRequest) =>
+    contents.setWindowOpenHandler(({ url }) => {
+      onRequest(url);
+      return { action: "deny" };
+    }),
+  refuseEmbeddedViews: (onRequest) =>
+    void contents.on("will-attach-webview", (event) => {
+      event.preventDefault();
+      onRequest();
+    }),
+});

@@ -1,0 +1,19 @@
+import { contextBridge, ipcRenderer, type IpcRendererEvent } from "electron";
+import { BRIDGE_KEY } from "#bridge/channels.ts";
+import { createPageBridge } from "#bridge/page/expose.ts";
+
+// Runs in a world of its own: the page gets the bridge, and nothing else of the platform.
+contextBridge.exposeInMainWorld(
+  BRIDGE_KEY,
+  createPageBridge({
+    invoke: (channel, request) => ipcRenderer.invoke(channel, request),
+    send: (channel, payload) => ipcRenderer.send(channel, payload),
+    listen(channel, listener) {
+      const heard = (_: IpcRendererEvent, payload: unknown) => listener(payload);
+      ipcRenderer.on(channel, heard);
+      return () => {
+        ipcRenderer.off(channel, heard);
+      };
+    },
+  }),
+);

@@ -1,0 +1,241 @@
+/**
+ * All that the host asks of a desktop platform. The host names no platform: it talks to this interface, and one
+ * adapter per platform stands behind it (`electron/`, `chromium/`). One set of contract tests (`shell.contract.ts`)
+ * says what each method promises.
+ *
+ * Addresses in it are always the application's own (`app://-/orders`), whatever the platform makes of them inside.
+ */
+export interface Shell {
+  /** The platform's name and version, for the log and the application information. */
+  readonly platform: { readonly name: "electron" | "chromium"; readonly version: string };
+  readonly app: ShellApp;
+  readonly scheme: ShellScheme;
+  readonly policy: ShellPolicy;
+  readonly messages: ShellMessages;
+  readonly dialogs: ShellDialogs;
+  readonly printing: ShellPrinting;
+  readonly secrets: ShellSecrets;
+  /** The platform's own HTTP client, which knows the system's proxy and certificates. Absent: the runtime's. */
+  readonly fetch?: (url: string, init?: RequestInit) => Promise<Response>;
+  /** Absent where the platform cannot replace the program with a newer one. */
+  readonly updater?: ShellUpdater;
+  createWindow(options: WindowOptions): ShellWindow;
+  windows(): readonly ShellWindow[];
+  setMenu(menus: readonly MenuDefinition[]): void;
+  /** Hands an address to the system's default browser. */
+  openExternal(url: string): Promise<void>;
+  /** Shows a folder in the system's file manager; rejects with the system's reason. */
+  openFolder(folder: string): Promise<void>;
+}
+
+/** The pages' databases lie in the folder `IndexedDB` of `sessionData`. */
+export type FolderName = "appData" | "userData" | "sessionData" | "logs" | "documents";
+
+export interface ShellApp {
+  readonly version: string;
+  /** True in an installed build, false when run from a working copy. */
+  readonly isPackaged: boolean;
+  /** Where the program's own files lie (the built pages stand beside them). */
+  readonly programFolder: string;
+  name(): string;
+  /** Name and folders are settled before anything reads a folder: `sessionData` and `logs` follow `userData`. */
+  setIdentity(identity: { name: string; userData: string; appUserModelId: string }): void;
+  folder(name: FolderName): string;
+  /** Runs every page of the application in the platform's sandbox. */
+  enableSandbox(): void;
+  /** True for the first instance of this user-data folder; a later one gets false and the first is told. */
+  requestSingleInstanceLock(): Promise<boolean>;
+  whenReady(): Promise<void>;
+  /** Runs `will-quit` listeners once, then ends the process, whoever asked for it. */
+  quit(): void;
+  /** Starts the application again once this process has ended; the caller still quits. */
+  relaunch(): void;
+  on(event: AppEvent, listener: () => void): void;
+}
+/** `activate`: the user called the application while it has no window (macOS). */
+export type AppEvent = "second-instance" | "window-all-closed" | "will-quit" | "activate";
+
+export interface ShellScheme {
+  /** Must be called before the platform is ready. */
+  register(scheme: string, privileges: SchemePrivileges): void;
+  /** Answers every request that a page makes to the scheme, whatever host it names. */
+  handle(scheme: string, answer: (request: { readonly url: string }) => Promise<Response>): void;
+  /** Reads a file as an answer, with the content type that its ending says; 404 when it is gone. */
+  fileResponse(file: string): Promise<Response>;
+}
+export interface SchemePrivileges {
+  readonly standard: boolean;
+  readonly secure: boolean;
+  readonly supportFetchAPI: boolean;
+  readonly stream: boolean;
+  readonly corsEnabled: boolean;
+}
+
+/** What holds pages back. All of it applies to every page of the application, workers included. */
+export interface ShellPolicy {
+  /** Sets a header on every answer that a page receives, replacing one of that name. */
+  setResponseHeader(name: string, value: string): void;
+  /** Refuses every permission but storage that lasts; `onRequest` hears of each one asked for. */
+  denyPermissions(onRequest: (permission: string) => void): void;
+  /** Called for every page container the platform creates, before it loads anything. */
+  onPageCreated(listener: (page: GuardedPage) => void): void;
+}
+export interface GuardedPage {
+  /** The listener answers whether the navigation may go ahead. */
+  guardNavigation(mayNavigate: (url: string) => boolean): void;
+  /** No window is ever opened; the listener may do something else with the address. */
+  refuseNewWindows(onRequest: (url: string) => void): void;
+  refuseEmbeddedViews(onRequest: () => void): void;
+}
+
+/** Requests, one-way messages and pushes. Values are plain data and byte arrays; nothing else crosses. */
+export interface ShellMessages {
+  handle(channel: string, handler: (event: MessageSender, request: unknown) => Promise<unknown>): void;
+  removeHandler(channel: string): void;
+  listen(channel: string, listener: (event: MessageSender, payload: unknown) => void): void;
+  removeListeners(channel: string): void;
+}
+/** Who sent a message. `frameUrl` is null when the frame is gone by the time the message is handled. */
+export interface MessageSender {
+  readonly frameUrl: string | null;
+  readonly page: ShellPage;
+  readonly window: ShellWindow | null;
+}
+
+export interface WindowOptions {
+  readonly width: number;
+  readonly height: number;
+  readonly minWidth?: number;
+  readonly minHeight?: number;
+  readonly backgroundColor: string;
+  readonly title?: string;
+  readonly icon?: string;
+  /** A window that prints or renders in the background is never shown. */
+  readonly purpose: "main" | "print" | "preview";
+}
+
+/** Created hidden. The page-side end of the bridge runs in it before the page's own scripts. */
+export interface ShellWindow {
+  readonly page: ShellPage;
+  show(): void;
+  /** Shown without taking the keyboard away from the window in use. */
+  showInactive(): void;
+  focus(): void;
+  isMinimized(): boolean;
+  restore(): void;
+  /** Moves the window from where it stands; one behind another is hard to find. */
+  moveBy(right: number, down: number): void;
+  isDestroyed(): boolean;
+  /** Ends the window at once, without asking its page. */
+  destroy(): void;
+  /** Keeps the title whatever the page asks for. */
+  pinTitle(title: string): void;
+  onceReadyToShow(listener: () => void): void;
+  onClosed(listener: () => void): void;
+}
+
+export interface ShellPage {
+  readonly id: number;
+  isDestroyed(): boolean;
+  /** Resolves when the page has loaded; a failure is told by `load-failed` and does not reject. */
+  load(url: string): Promise<void>;
+  /** Loads the page anew, past every cache. */
+  reload(): void;
+  send(channel: string, payload: unknown): void;
+  /** Pins the page at 100 %: no pinch, no zoom keys. */
+  lockZoom(): void;
+  openDevTools(): void;
+  on<E extends keyof PageEvents>(event: E, listener: (detail: PageEvents[E]) => void): void;
+}
+export interface PageEvents {
+  gone: { readonly reason: string; readonly exitCode: number };
+  "load-failed": { readonly errorCode: number; readonly errorDescription: string; readonly url: string };
+  "bridge-failed": { readonly path: string; readonly message: string };
+  console: {
+    readonly level: "debug" | "info" | "warning" | "error";
+    readonly message: string;
+    readonly source: string;
+    readonly line: number;
+  };
+}
+
+export type MenuRole =
+  | "quit"
+  | "undo"
+  | "redo"
+  | "cut"
+  | "copy"
+  | "paste"
+  | "selectAll"
+  | "reload"
+  | "forceReload"
+  | "toggleDevTools";
+export interface MenuDefinition {
+  readonly label: string;
+  readonly items: readonly (MenuRole | "separator")[];
+}
+
+/** Each dialog is modal to the window given, and answers null when the person cancels it. */
+export interface ShellDialogs {
+  chooseFolder(
+    window: ShellWindow | null,
+    options: { title?: string; startIn?: string; create?: boolean },
+  ): Promise<string | null>;
+  chooseFile(
+    window: ShellWindow | null,
+    options: { title?: string; startIn?: string; filters: readonly FileFilter[] },
+  ): Promise<string | null>;
+  saveFile(
+    window: ShellWindow | null,
+    options: { title?: string; defaultPath: string; filters: readonly FileFilter[] },
+  ): Promise<string | null>;
+}
+export interface FileFilter {
+  readonly name: string;
+  readonly extensions: readonly string[];
+}
+
+export interface ShellPrinting {
+  list(window: ShellWindow): Promise<readonly { readonly name: string; readonly displayName: string }[]>;
+  /** Resolves once the spooler has taken the job; false when the person cancelled the system's dialog. */
+  print(page: ShellPage, options: PrintOptions): Promise<boolean>;
+}
+export interface PrintOptions {
+  /** Without a dialog, on the named printer or the system's default one. */
+  readonly silent: boolean;
+  readonly printer?: string;
+  readonly copies?: number;
+  /** In micrometres, or absent to take what the printer's driver says. */
+  readonly pageSize?: { readonly width: number; readonly height: number };
+  readonly landscape?: boolean;
+}
+
+/**
+ * Protection of small texts for the current user of the operating system.
+ * `real`: nobody else can read them; `unknown`: the platform cannot tell; `none`: there is no protection.
+ */
+export interface ShellSecrets {
+  protection(): "real" | "unknown" | "none";
+  protect(text: string): Promise<Uint8Array>;
+  /** `renew` is true when the text should be protected again with a newer key. */
+  reveal(bytes: Uint8Array): Promise<{ readonly text: string; readonly renew: boolean }>;
+}
+
+/** Fetches and runs newer versions of the program. It judges no installer: the host does, before it lets one run. */
+export interface ShellUpdater {
+  /** Asks the folder at this address, which ends in "/". Null when the platform declines to look. */
+  check(feedUrl: string): Promise<ShellRelease | null>;
+  /** Downloads the release that the last check found; answers the paths of its files. */
+  download(onProgress: (percent: number) => void): Promise<readonly string[]>;
+  /**
+   * Ends the application, runs the downloaded installer without questions and starts the application again. So it never
+   * resolves; it rejects when the installer could not be started.
+   */
+  install(): Promise<never>;
+}
+export interface ShellRelease {
+  readonly version: string;
+  readonly isNewer: boolean;
+  /** The address of the installer, as the release names it. */
+  readonly installer: string | null;
+}

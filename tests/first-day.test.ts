@@ -1,0 +1,89 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { STAFF_PASSWORD } from "#dev/head-office/start.ts";
+import { type RunningTill, startTill } from "./running-till.ts";
+
+/** The first day of a till in Zahedan, from the box it came in to the second cashier. The mouse is never touched. */
+let till: RunningTill;
+beforeAll(async () => {
+  till = await startTill({ country: "IR" });
+});
+afterAll(() => till?.stop());
+
+const press = async (...keys: string[]) => {
+  for (const key of keys) await till.page.keyboard.press(key);
+};
+const type = (text: string) => till.page.keyboard.type(text);
+const title = (text: string) => till.page.getByRole("heading", { level: 1, name: text }).waitFor();
+const refusal = (text: string) => till.page.getByRole("alert").filter({ hasText: text }).waitFor();
+const focused = () => till.page.locator(":focus");
+
+const nameOf = (role: string, at = 0) => {
+  const person = till.office.signIns.filter((one) => one.role === role)[at];
+  if (!person) throw new Error(`The sample shop has no ${role}.`);
+  return person;
+};
+
+test("is paired, with a second try after a slip", async () => {
+  await title("This device is not registered");
+  await type("k7k2m");
+  await press("Enter");
+  await refusal("pairing code");
+  expect(await focused().inputValue()).toBe("k7k2m");
+
+  await press("Control+A");
+  await type(till.office.pairingCodes[0]?.code.toLowerCase() ?? "");
+  await press("Enter");
+  await title("ورود");
+});
+
+test("lets a cashier in at once, and keeps the name when the password was wrong", async () => {
+  const { username, name } = nameOf("cashier");
+  await type(username.toUpperCase());
+  await press("Tab");
+  await type("wrong");
+  await press("Enter");
+  await refusal("درست نیست");
+  expect(await till.page.getByLabel("نام کاربری").inputValue()).toBe(username.toUpperCase());
+  await type(STAFF_PASSWORD);
+  await press("Enter");
+  await title("روز به‌خیر");
+  await till.page.locator("[data-slot=screen-header]", { hasText: name }).waitFor();
+});
+
+test("is handed to a colleague without signing out", async () => {
+  await press("Control+U");
+  const dialog = till.page.getByRole("dialog");
+  await dialog.waitFor();
+  const colleague = (await focused().locator("bdi").textContent()) ?? "";
+  expect(colleague).not.toBe(nameOf("cashier").name);
+  await press("Enter");
+  await type("wrong");
+  await press("Enter");
+  await refusal("درست نیست");
+  await type(STAFF_PASSWORD);
+  await press("Enter");
+  await dialog.waitFor({ state: "detached" });
+  await till.page.locator("[data-slot=screen-header]", { hasText: colleague }).waitFor();
+});
+
+test("leads with one key into the screen that was chosen", async () => {
+  await till.page.getByRole("link", { name: "همگام‌سازی" }).focus();
+  await press("Enter");
+  await title("همگام‌سازی");
+  await press("Tab");
+  expect(await focused().textContent()).toBe("آزمایش اتصال");
+});
+
+test("says when head office is out of reach, and works on", async () => {
+  const { page, office, complaints } = till;
+  const connection = (text: string) => page.locator("header [data-slot=badge]", { hasText: text }).waitFor();
+  await connection("وصل");
+  office.setFaults([{ kind: "gone" }]);
+  await connection("قطع");
+  await press("F9");
+  await page.getByRole("dialog").waitFor();
+  await press("Escape");
+  office.setFaults([]);
+  await connection("وصل");
+  expect(complaints).toEqual([]);
+});
