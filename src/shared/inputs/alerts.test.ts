@@ -28,10 +28,16 @@ test.each<[string, z.ZodType, unknown, unknown]>([
   [
     "settings with unknown and repeated types",
     updateAlertSettingsSchema,
-    { ...settings, paidTypes: { email: ["low_stock", "low_stock"], whatsapp: ["hot_tea"] }, extras: { hot_tea: [] } },
+    {
+      ...settings,
+      paidTypes: { email: ["low_stock", "low_stock"], whatsapp: ["hot_tea"] },
+      extras: { low_stock: ["u1", "u1"], hot_tea: [] },
+    },
     [
       "paidTypes.email: An alert type is listed twice.",
       "paidTypes.whatsapp.0: invalid_value",
+      "extras.low_stock.0: duplicate",
+      "extras.low_stock.1: duplicate",
       "extras: unrecognized_keys",
     ],
   ],

@@ -3,7 +3,7 @@ import { ALERT_KINDS, ALERT_MAX_EXTRAS_PER_TYPE, ALERT_TYPES } from "#shared/con
 import { MAX_WEEKLY_DAYS_OFF } from "#shared/constants/calendars.ts";
 import { timeOfDaySchema, weekdaySchema } from "#shared/inputs/attendance.ts";
 import { countSchema, enumOf, id, plainObject, strictObject } from "#shared/inputs/blocks.ts";
-import { duplicates, list } from "#shared/inputs/blocks/lists.ts";
+import { duplicates, eachOnce, list } from "#shared/inputs/blocks/lists.ts";
 import { queryLimit } from "#shared/inputs/blocks/queries.ts";
 import { z } from "#shared/inputs/zod.ts";
 import { isAllowedPushEndpoint } from "#shared/utils/push-endpoint.ts";
@@ -39,7 +39,7 @@ export const updateAlertSettingsSchema = plainObject({
   channels: plainObject({ email: z.boolean(), whatsapp: z.boolean() }),
   paidTypes: plainObject({ email: uniqueTypes, whatsapp: uniqueTypes }),
   /** People whom a type reaches beside those that it reaches by itself. */
-  extras: z.partialRecord(alertTypeSchema, list(id("user")).max(ALERT_MAX_EXTRAS_PER_TYPE)),
+  extras: z.partialRecord(alertTypeSchema, list(id("user")).max(ALERT_MAX_EXTRAS_PER_TYPE).superRefine(eachOnce)),
   thresholds: alertThresholdsSchema,
 });
 

@@ -54,7 +54,7 @@ export const setWorkPatternSchema = plainObject({
 });
 
 export const setWorkPatternsSchema = plainObject({
-  userIds: list(id("person")).min(1).max(MAX_PEOPLE).superRefine(eachOnce()),
+  userIds: list(id("person")).min(1).max(MAX_PEOPLE).superRefine(eachOnce),
   from: businessDateSchema,
   week: weekSchema,
   tracksAttendance: z.boolean().optional(),

@@ -7,7 +7,6 @@ import {
   type AttributeOptionPricingType,
   PRICED_OPTION_PRICING_TYPES,
 } from "#shared/constants/catalogue.ts";
-import { MAX_QUANTITY_PRECISION } from "#shared/constants/field-limits.ts";
 import { checkRange } from "#shared/inputs/attribute-fields.ts";
 import {
   countSchema,
@@ -18,6 +17,7 @@ import {
   versioned,
 } from "#shared/inputs/blocks.ts";
 import { nonNegativeMoneySchema } from "#shared/inputs/blocks/money.ts";
+import { quantityPrecisionSchema } from "#shared/inputs/blocks/quantities.ts";
 import { orderedIds } from "#shared/inputs/id-lists.ts";
 import { z } from "#shared/inputs/zod.ts";
 
@@ -26,8 +26,6 @@ export const tieredPriceSchema = plainObject({
   normal: nonNegativeMoneySchema,
   rush: nonNegativeMoneySchema.optional(),
 });
-
-const quantityPrecisionSchema = z.int().min(0).max(MAX_QUANTITY_PRECISION);
 
 // ── Options ──────────────────────────────────────────────────────────────────
 

@@ -18,7 +18,7 @@ import {
   usernameSchema,
   versioned,
 } from "#shared/inputs/blocks.ts";
-import { eachOnce, list } from "#shared/inputs/blocks/lists.ts";
+import { eachOnceBy, list } from "#shared/inputs/blocks/lists.ts";
 import {
   cashRoundingMoneySchema,
   moneySchema,
@@ -152,7 +152,7 @@ describe("objects", () => {
 describe("rules of an object", () => {
   const line = strictObject({ key: z.string().min(1), count: z.int() });
   const request = plainObject({
-    lines: list(line).min(1).max(2).superRefine(eachOnce("key")),
+    lines: list(line).min(1).max(2).superRefine(eachOnceBy("key")),
     name: shortTextSchema,
   }).refine(() => false, "own rule");
   const a = { key: "a", count: 1 };

@@ -93,6 +93,9 @@ export const expectedVersionSchema = z.int().min(1);
 /** The fields by which every change names its record. */
 export const versioned = (label: string) => ({ id: id(label), expectedVersion: expectedVersionSchema });
 
+/** The fields by which head office's stock operations name a branch. */
+export const branchShape = { brandId: id("brand").optional(), storeId: id("store") };
+
 // ── Numbers ──────────────────────────────────────────────────────────────────
 
 export const countSchema = z.int().min(0);

@@ -44,7 +44,7 @@ export const groupFilterSchema = strictObject({
   minNetCollected12m: positiveCountSchema.optional(),
   /** Any one value of a list matches. */
   lines: list(lineSchema).max(MAX_GROUP_FILTER_VALUES).optional(),
-  storeIds: list(id("store")).max(MAX_GROUP_FILTER_VALUES).superRefine(eachOnce()).optional(),
+  storeIds: list(id("store")).max(MAX_GROUP_FILTER_VALUES).superRefine(eachOnce).optional(),
   tags: list(looseTag).max(MAX_GROUP_FILTER_VALUES).optional(),
   /** Older groups were saved with one value of each. */
   line: lineSchema.optional(),
@@ -68,7 +68,7 @@ export const updateCustomerGroupSchema = strictObject({
 const tagList = list(typedTagSchema).min(1).max(MAX_TAGS_PER_CUSTOMER);
 
 export const tagCustomersSchema = strictObject({
-  customerIds: list(id("customer")).min(1).max(MAX_BULK_TAG_CUSTOMERS).superRefine(eachOnce()),
+  customerIds: list(id("customer")).min(1).max(MAX_BULK_TAG_CUSTOMERS).superRefine(eachOnce),
   add: tagList.optional(),
   remove: tagList.optional(),
 }).refine(({ add, remove }) => add !== undefined || remove !== undefined, {

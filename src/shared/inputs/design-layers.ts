@@ -2,12 +2,8 @@
 import { DESIGN_LAYER_KINDS, type DesignLayerKind } from "#shared/constants/catalogue.ts";
 import { countSchema, id, lineSchema, plainObject, versioned } from "#shared/inputs/blocks.ts";
 import { distinctIds } from "#shared/inputs/id-lists.ts";
-import { imageCodeSchema, imageLibrary } from "#shared/inputs/image-libraries.ts";
+import { imageCodeSchema, imageLibrarySchema } from "#shared/inputs/image-libraries.ts";
 import { z } from "#shared/inputs/zod.ts";
-
-export const imageLibrarySchema = imageLibrary(
-  "Use lower-case letters, digits and hyphens only — this is a name, not a path.",
-);
 
 /** The field whose answer names the image, or the image itself. */
 const source = {

@@ -6,14 +6,13 @@ import {
   MAX_GARMENT_DESIGN_KEY_LENGTH,
   MAX_GARMENT_DESIGN_REVISION,
   MAX_GARMENT_DESIGN_TILES,
-  MAX_TAPPE_LIBRARY_LENGTH,
   MIN_GARMENT_DESIGN_KEY_LENGTH,
-  TAPPE_LIBRARY_PATTERN,
   TAPPE_TILE_KINDS,
   TAPPE_UNITS,
 } from "#shared/constants/patterns.ts";
 import { id, plainObject, positiveCountSchema } from "#shared/inputs/blocks.ts";
 import { duplicates, list } from "#shared/inputs/blocks/lists.ts";
+import { imageLibrary } from "#shared/inputs/image-libraries.ts";
 import {
   exportOptionsSchema,
   linkMapSchema,
@@ -34,12 +33,7 @@ import { z } from "#shared/inputs/zod.ts";
 const designTileSchema = plainObject({
   id: templateKeySchema,
   code: tileCodeSchema,
-  library: z
-    .string()
-    .trim()
-    .max(MAX_TAPPE_LIBRARY_LENGTH)
-    .regex(new RegExp(TAPPE_LIBRARY_PATTERN), "A library is a name, not a path.")
-    .optional(),
+  library: imageLibrary("A library is a name, not a path.").optional(),
   kind: z.enum(TAPPE_TILE_KINDS),
   widthUnits: tileUnitsSchema,
   heightUnits: tileUnitsSchema,

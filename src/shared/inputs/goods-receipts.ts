@@ -6,6 +6,7 @@ import {
   RECEIPT_REJECT_REASONS,
 } from "#shared/constants/stock.ts";
 import {
+  branchShape,
   businessDateSchema,
   expectedVersionSchema,
   id,
@@ -14,14 +15,12 @@ import {
   plainObject,
   strictObject,
 } from "#shared/inputs/blocks.ts";
-import { countsOf, list } from "#shared/inputs/blocks/lists.ts";
+import { list, refuseRepeats } from "#shared/inputs/blocks/lists.ts";
 import { nonNegativeMoneySchema } from "#shared/inputs/blocks/money.ts";
 import { nonNegativeQuantitySchema, positiveQuantitySchema } from "#shared/inputs/blocks/quantities.ts";
-import { queryCursorSchema, queryLimit } from "#shared/inputs/blocks/queries.ts";
+import { queryPage } from "#shared/inputs/blocks/queries.ts";
 import { purchaseChargeInputSchema } from "#shared/inputs/purchase-orders.ts";
 import { z } from "#shared/inputs/zod.ts";
-
-const branch = { brandId: id("brand").optional(), storeId: id("store") };
 
 // ── Lines ────────────────────────────────────────────────────────────────────
 
@@ -58,7 +57,7 @@ export const receiptLinesSchema = list(receiptLineInputSchema)
 // ── Receipts ─────────────────────────────────────────────────────────────────
 
 const receiptFields = {
-  ...branch,
+  ...branchShape,
   /** Absent: a quick receive. */
   purchaseOrderId: id("purchase order").optional(),
   expectedPurchaseOrderRevision: expectedVersionSchema.optional(),
@@ -75,8 +74,16 @@ const receiptFields = {
 
 export const createGoodsReceiptSchema = plainObject(receiptFields).superRefine((receipt, context) => {
   const refuse: Refuse = (message, ...path) => context.addIssue({ code: "custom", path, message });
-  if (receipt.purchaseOrderId === undefined) checkQuickReceive(receipt, refuse);
+  const isQuick = receipt.purchaseOrderId === undefined;
+  if (isQuick) checkQuickReceive(receipt, refuse);
   else checkOrderedReceipt(receipt, refuse);
+
+  const key = isQuick ? "variantId" : "purchaseOrderLineId";
+  refuseRepeats(
+    receipt.lines.map((line) => line[key]),
+    (index) => ["lines", index, key],
+    context,
+  );
 });
 
 type Receipt = z.output<z.ZodObject<typeof receiptFields>>;
@@ -90,7 +97,6 @@ function checkOrderedReceipt({ expectedPurchaseOrderRevision, lines }: Receipt, 
   for (const [index, { purchaseOrderLineId }] of lines.entries()) {
     if (purchaseOrderLineId === undefined) refuse("required", "lines", index, "purchaseOrderLineId");
   }
-  refuseRepeats(lines, "purchaseOrderLineId", refuse);
 }
 
 function checkQuickReceive(receipt: Receipt, refuse: Refuse): void {
@@ -103,32 +109,21 @@ function checkQuickReceive(receipt: Receipt, refuse: Refuse): void {
     if (variantId === undefined) refuse("required", "lines", index, "variantId");
     if (unitCost === undefined) refuse("required", "lines", index, "unitCost");
   }
-  refuseRepeats(lines, "variantId", refuse);
 }
-
-function refuseRepeats(lines: Receipt["lines"], field: "purchaseOrderLineId" | "variantId", refuse: Refuse): void {
-  const seen = countsOf(lines.map((line) => line[field]));
-  for (const [index, { [field]: key }] of lines.entries()) {
-    if (key !== undefined && seen.get(key) !== 1) refuse("duplicate", "lines", index, field);
-  }
-}
-
-const MAX_PAGE = 500;
 
 export const listGoodsReceiptsSchema = plainObject({
-  ...branch,
+  ...branchShape,
   supplierId: id("supplier").optional(),
   purchaseOrderId: id("purchase order").optional(),
-  limit: queryLimit(MAX_PAGE),
-  cursor: queryCursorSchema,
+  ...queryPage(),
 });
 
 /** For what needs no more than the branch. */
-export const receivingBranchSchema = plainObject(branch);
+export const receivingBranchSchema = plainObject(branchShape);
 
 /** The quantity that a variant is ordered up to at a branch. `null` clears it. */
 export const setOrderUpToSchema = plainObject({
-  ...branch,
+  ...branchShape,
   variantId: id("variant"),
   orderUpTo: positiveQuantitySchema.nullable(),
 });

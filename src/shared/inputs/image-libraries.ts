@@ -9,6 +9,10 @@ import { z } from "#shared/inputs/zod.ts";
 
 export const imageLibrary = (refusal: string) => nameOf(TAPPE_LIBRARY_PATTERN, MAX_TAPPE_LIBRARY_LENGTH, refusal);
 
+export const imageLibrarySchema = imageLibrary(
+  "Use lower-case letters, digits and hyphens only — this is a name, not a path.",
+);
+
 export const imageCodeSchema = nameOf(
   TAPPE_CODE_PATTERN,
   MAX_TAPPE_CODE_LENGTH,

@@ -8,13 +8,12 @@ import {
   SELL_THROUGH_GROUPINGS,
   STOCK_REASON_CODES,
 } from "#shared/constants/stock.ts";
-import { businessDateSchema, id, number, plainObject } from "#shared/inputs/blocks.ts";
+import { branchShape, businessDateSchema, id, number, plainObject } from "#shared/inputs/blocks.ts";
 import { queryCursorSchema } from "#shared/inputs/blocks/queries.ts";
 import { productListFilterFields } from "#shared/inputs/product-files.ts";
 import { z } from "#shared/inputs/zod.ts";
 import { businessDateSpan } from "#shared/utils/business-date.ts";
 
-const branch = { brandId: id("brand").optional(), storeId: id("store") };
 const { categoryId, collectionId, labelId } = productListFilterFields;
 const productFilters = { categoryId, collectionId, labelId };
 const period = { from: businessDateSchema, to: businessDateSchema };
@@ -46,22 +45,22 @@ function refinePeriod(
 // ── Stock ────────────────────────────────────────────────────────────────────
 
 /** Absent: as of today. */
-const stockAsOf = { ...branch, asOf: businessDateSchema.optional(), ...productFilters };
+const stockAsOf = { ...branchShape, asOf: businessDateSchema.optional(), ...productFilters };
 export const stockAsOfReportPageSchema = plainObject({ ...stockAsOf, ...page });
 export const stockAsOfReportSchema = plainObject(stockAsOf);
 
-const sellThrough = { ...branch, ...period, groupBy: z.enum(SELL_THROUGH_GROUPINGS), ...productFilters };
+const sellThrough = { ...branchShape, ...period, groupBy: z.enum(SELL_THROUGH_GROUPINGS), ...productFilters };
 export const sellThroughReportPageSchema = plainObject({ ...sellThrough, ...page }).superRefine(refinePeriod);
 export const sellThroughReportSchema = plainObject(sellThrough).superRefine(refinePeriod);
 
 export const productPeriodReportSchema = plainObject({
-  ...branch,
+  ...branchShape,
   productId: id("product"),
   ...period,
 }).superRefine(refinePeriod);
 
 const deadStock = {
-  ...branch,
+  ...branchShape,
   /** Without a sale. */
   days: number().int().min(MIN_DEAD_STOCK_DAYS).max(MAX_DEAD_STOCK_DAYS),
   ...productFilters,
@@ -69,14 +68,14 @@ const deadStock = {
 export const deadStockReportPageSchema = plainObject({ ...deadStock, ...page });
 export const deadStockReportSchema = plainObject(deadStock);
 
-const periodStock = { ...branch, ...period, ...productFilters };
+const periodStock = { ...branchShape, ...period, ...productFilters };
 export const periodStockReportPageSchema = plainObject({ ...periodStock, ...page }).superRefine(refinePeriod);
 export const periodStockReportSchema = plainObject(periodStock).superRefine(refinePeriod);
 
-export const branchReportSchema = plainObject(branch);
+export const branchReportSchema = plainObject(branchShape);
 
 export const stockMovementReportSchema = plainObject({
-  ...branch,
+  ...branchShape,
   reason: z.enum(STOCK_REASON_CODES).optional(),
   from: businessDateSchema.optional(),
   to: businessDateSchema.optional(),
@@ -84,12 +83,12 @@ export const stockMovementReportSchema = plainObject({
   createdById: id("user").optional(),
 }).superRefine(refinePeriod);
 
-const filteredStock = { ...branch, ...productFilters };
+const filteredStock = { ...branchShape, ...productFilters };
 export const filteredStockReportPageSchema = plainObject({ ...filteredStock, ...page });
 export const filteredStockReportSchema = plainObject(filteredStock);
 
 // ── Profit ───────────────────────────────────────────────────────────────────
 
-const profit = { ...branch, ...period, groupBy: z.enum(PROFIT_GROUPINGS), ...productFilters };
+const profit = { ...branchShape, ...period, groupBy: z.enum(PROFIT_GROUPINGS), ...productFilters };
 export const profitReportPageSchema = plainObject({ ...profit, ...page }).superRefine(refinePeriod);
 export const profitReportSchema = plainObject(profit).superRefine(refinePeriod);

@@ -1,9 +1,8 @@
-import { BUSINESS_LINES } from "#shared/constants/business-lines.ts";
 import {
   businessDateSchema,
   clientIdSchema,
-  enumOf,
   id,
+  lineSchema,
   optionalLongTextSchema,
   plainObject,
   reasonSchema,
@@ -18,7 +17,7 @@ export const createOrderSchema = plainObject({
   storeId: id("store"),
   deviceId: id("terminal"),
   customerId: id("customer"),
-  businessLine: enumOf(BUSINESS_LINES),
+  businessLine: lineSchema,
   discount: nonNegativeMoneySchema.optional(),
   promisedDeliveryDate: businessDateSchema.optional(),
   notes: optionalLongTextSchema,

@@ -8,7 +8,7 @@ import {
 import { MAX_REASON_LENGTH } from "#shared/constants/field-limits.ts";
 import { ERROR_CODES } from "#shared/errors.ts";
 import { clientIdSchema, enumOf, id, positiveCountSchema, strictObject } from "#shared/inputs/blocks.ts";
-import { list } from "#shared/inputs/blocks/lists.ts";
+import { firstStands, list } from "#shared/inputs/blocks/lists.ts";
 import { z } from "#shared/inputs/zod.ts";
 
 /** One of an order's papers. */
@@ -55,16 +55,9 @@ export const createProductTagsRequestSchema = strictObject({
   tags: list(productTagRowSchema)
     .min(1)
     .max(MAX_PRODUCT_TAG_ROWS)
-    .superRefine((rows, context) => {
-      const earlier = new Set<string>();
-      for (const [index, { variantId }] of rows.entries()) {
-        if (earlier.has(variantId)) {
-          const message = "Each variant appears once; add its tags together.";
-          context.addIssue({ code: "custom", path: [index, "variantId"], message });
-        }
-        earlier.add(variantId);
-      }
-    }),
+    .superRefine(
+      firstStands(({ variantId }) => variantId, "variantId", "Each variant appears once; add its tags together."),
+    ),
 });
 
 /** From the terminal that claimed the request. */

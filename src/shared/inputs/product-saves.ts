@@ -6,7 +6,8 @@ import {
   PRODUCT_STATUSES,
 } from "#shared/constants/products.ts";
 import { expectedVersionSchema, id, plainObject, strictObject, versioned } from "#shared/inputs/blocks.ts";
-import { list } from "#shared/inputs/blocks/lists.ts";
+import { firstStands, list } from "#shared/inputs/blocks/lists.ts";
+import { quantityPrecisionSchema } from "#shared/inputs/blocks/quantities.ts";
 import {
   createVariantFields,
   updateVariantFields,
@@ -17,7 +18,6 @@ import {
   collectionIdsSchema,
   createProductFields,
   optionValueCodeSchema,
-  quantityPrecisionSchema,
   refineCreateProduct,
   refineUpdateProduct,
   updateProductFields,
@@ -90,14 +90,5 @@ export const bulkEditProductsSchema = plainObject({
   rows: list(z.discriminatedUnion("kind", [bulkProductRowSchema, bulkVariantRowSchema]))
     .min(1)
     .max(MAX_BULK_ROWS)
-    .superRefine((rows, context) => {
-      const edited = { product: new Set<string>(), variant: new Set<string>() };
-      for (const [index, row] of rows.entries()) {
-        if (edited[row.kind].has(row.id)) {
-          const message = "This record already has a row in this save.";
-          context.addIssue({ code: "custom", path: [index, "id"], message });
-        }
-        edited[row.kind].add(row.id);
-      }
-    }),
+    .superRefine(firstStands((row) => `${row.kind} ${row.id}`, "id", "This record already has a row in this save.")),
 });

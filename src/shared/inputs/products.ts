@@ -1,5 +1,4 @@
 /** Products and their options. What is sold of them, and at which price, is a variant: `product-variants.ts`. */
-import { MAX_QUANTITY_PRECISION } from "#shared/constants/field-limits.ts";
 import {
   MAX_OPTION_VALUE_CODE_LENGTH,
   MAX_PRODUCT_CODE_LENGTH,
@@ -14,6 +13,7 @@ import {
 } from "#shared/constants/products.ts";
 import { enumOf, id, plainObject, versioned } from "#shared/inputs/blocks.ts";
 import { duplicates, list } from "#shared/inputs/blocks/lists.ts";
+import { quantityPrecisionSchema } from "#shared/inputs/blocks/quantities.ts";
 import { z } from "#shared/inputs/zod.ts";
 import { checkProductOptions, type ProductOptionProblem } from "#shared/utils/product-options.ts";
 import { foldDigitsToAscii } from "#shared/utils/text-folding.ts";
@@ -38,7 +38,6 @@ export const optionValueCodeSchema = canonicalCode(
   `A value code is 1–${MAX_OPTION_VALUE_CODE_LENGTH} letters A–Z and digits.`,
 );
 
-export const quantityPrecisionSchema = z.int().min(0).max(MAX_QUANTITY_PRECISION);
 export const productUnitSchema = enumOf(PRODUCT_UNITS);
 
 export const uniqueIds = (label: string, max: number) =>

@@ -17,10 +17,10 @@ import {
   reasonSchema,
   strictObject,
 } from "#shared/inputs/blocks.ts";
-import { eachOnce, list } from "#shared/inputs/blocks/lists.ts";
+import { eachOnceBy, list } from "#shared/inputs/blocks/lists.ts";
 import { nonNegativeMoneySchema, positiveMoneySchema } from "#shared/inputs/blocks/money.ts";
 import { positiveQuantitySchema } from "#shared/inputs/blocks/quantities.ts";
-import { commaList, onlyTrueSchema, queryCursorSchema, queryLimit } from "#shared/inputs/blocks/queries.ts";
+import { commaList, onlyTrueSchema, queryPage } from "#shared/inputs/blocks/queries.ts";
 import { z } from "#shared/inputs/zod.ts";
 
 const brandId = id("brand").optional();
@@ -46,7 +46,7 @@ export const purchaseChargeInputSchema = strictObject({
 
 export const purchaseOrderLinesSchema = list(purchaseOrderLineInputSchema)
   .max(MAX_PURCHASE_ORDER_LINES)
-  .superRefine(eachOnce("variantId"));
+  .superRefine(eachOnceBy("variantId"));
 export const purchaseOrderChargesSchema = list(purchaseChargeInputSchema).max(MAX_PURCHASE_CHARGES);
 
 // ── Purchase orders ──────────────────────────────────────────────────────────
@@ -86,16 +86,13 @@ export const purchaseOrderReasonStepSchema = plainObject({
 
 // ── Queries ──────────────────────────────────────────────────────────────────
 
-const MAX_PAGE = 500;
-
 export const listPurchaseOrdersSchema = plainObject({
   brandId,
   storeId: id("store").optional(),
   supplierId: id("supplier").optional(),
   status: z.enum(PURCHASE_ORDER_STATUSES).optional(),
   overdue: onlyTrueSchema,
-  limit: queryLimit(MAX_PAGE),
-  cursor: queryCursorSchema,
+  ...queryPage(),
 });
 
 /** How much of the named variants is on order. */

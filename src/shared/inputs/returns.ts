@@ -2,7 +2,7 @@
  * Goods that come back. Head office records these, so the terminal sends each request whole. Most faults are codes, which
  * the screen puts into words.
  */
-import { MAX_QUANTITY_PRECISION, MAX_SHORT_TEXT_LENGTH } from "#shared/constants/field-limits.ts";
+import { MAX_SHORT_TEXT_LENGTH } from "#shared/constants/field-limits.ts";
 import { PAYMENT_METHODS, PAYMENT_TYPES } from "#shared/constants/payments.ts";
 import {
   MAX_PRODUCT_TITLE_LENGTH,
@@ -28,10 +28,10 @@ import {
   positiveCountSchema,
   strictObject,
 } from "#shared/inputs/blocks.ts";
-import { countsOf, eachOnce, list } from "#shared/inputs/blocks/lists.ts";
+import { countsOf, eachOnce, eachOnceBy, list } from "#shared/inputs/blocks/lists.ts";
 import { nonNegativeMoneySchema, positiveMoneySchema } from "#shared/inputs/blocks/money.ts";
-import { positiveQuantitySchema } from "#shared/inputs/blocks/quantities.ts";
-import { datesInOrder, onlyTrueSchema, queryCursorSchema, queryLimit } from "#shared/inputs/blocks/queries.ts";
+import { positiveQuantitySchema, quantityPrecisionSchema } from "#shared/inputs/blocks/quantities.ts";
+import { datesInOrder, onlyTrueSchema, queryPage } from "#shared/inputs/blocks/queries.ts";
 import { z } from "#shared/inputs/zod.ts";
 
 export const returnQuantitySchema = positiveQuantitySchema;
@@ -64,7 +64,7 @@ export const exchangeGoodsLineInputSchema = strictObject({
   variantLabel: snapshotText.optional(),
   sku: z.string().min(1).max(MAX_SKU_LENGTH),
   unit: enumOf(PRODUCT_UNITS),
-  quantityPrecision: z.int().min(0).max(MAX_QUANTITY_PRECISION),
+  quantityPrecision: quantityPrecisionSchema,
   quantity: returnQuantitySchema,
   unitPrice: nonNegativeMoneySchema,
   compareAtPrice: nonNegativeMoneySchema.optional(),
@@ -87,7 +87,7 @@ const allOrNone = (values: readonly unknown[]): boolean =>
 export const exchangeLineInputSchema = strictObject({
   /** Of the order line that is added for the goods. */
   clientOrderDetailId: id("garment"),
-  returnEntryIds: list(clientIdSchema).min(1).max(MAX_RETURN_LINES).superRefine(eachOnce()),
+  returnEntryIds: list(clientIdSchema).min(1).max(MAX_RETURN_LINES).superRefine(eachOnce),
   goodsLine: exchangeGoodsLineInputSchema,
 });
 
@@ -116,15 +116,15 @@ export const createReturnSchema = plainObject({
   clientReturnId: clientIdSchema,
   orderId: id("order"),
   recordedById: id("user"),
-  lines: list(returnLineInputSchema).min(1).max(MAX_RETURN_LINES).superRefine(eachOnce("entryId")),
-  exchangeLines: list(exchangeLineInputSchema).max(MAX_RETURN_LINES).superRefine(eachOnce("clientOrderDetailId")),
+  lines: list(returnLineInputSchema).min(1).max(MAX_RETURN_LINES).superRefine(eachOnceBy("entryId")),
+  exchangeLines: list(exchangeLineInputSchema).max(MAX_RETURN_LINES).superRefine(eachOnceBy("clientOrderDetailId")),
   /** Why it was taken although the brand's time for returns had passed, and who allowed it. */
   windowOverrideReason: returnNoteSchema,
   windowOverrideApproverId: id("approver").optional(),
   payments: list(returnPaymentInputSchema)
     .max(MAX_RETURN_PAYMENTS)
-    .superRefine(eachOnce("clientPaymentId"))
-    .superRefine(eachOnce("paymentNumber")),
+    .superRefine(eachOnceBy("clientPaymentId"))
+    .superRefine(eachOnceBy("paymentNumber")),
 })
   .refine((visit) => visit.windowOverrideReason !== undefined || visit.windowOverrideApproverId === undefined, {
     error: "override_pair",
@@ -177,7 +177,7 @@ const filters = {
   from: businessDateSchema.optional(),
   to: businessDateSchema.optional(),
 };
-const page = { limit: queryLimit(MAX_PAGE), cursor: queryCursorSchema };
+const page = queryPage(MAX_PAGE);
 const PERIOD_REVERSED = { error: "before_from", path: ["to"] };
 
 export const listReturnsSchema = plainObject({

@@ -2,7 +2,6 @@
  * Stock counts: a branch's shelves are divided into sections, each counted by one person, and every difference from the
  * books is decided in review.
  */
-import { MAX_QUANTITY_PRECISION } from "#shared/constants/field-limits.ts";
 import {
   MAX_COUNT_LINES_PER_REQUEST,
   MAX_COUNT_NOTE_LENGTH,
@@ -12,7 +11,6 @@ import {
   MAX_COUNT_SECTIONS,
   MAX_DECISIONS_PER_REQUEST,
   MAX_REVIEW_PAGE,
-  MAX_STOCK_QUANTITY,
   STOCK_COUNT_KINDS,
   STOCK_COUNT_PARTIAL_SCOPE_KINDS,
   STOCK_COUNT_REVIEW_VIEWS,
@@ -21,16 +19,15 @@ import {
 import {
   changesSomething,
   countSchema,
-  decimals,
   expectedVersionSchema,
   id,
   optionalText,
   plainObject,
   strictObject,
 } from "#shared/inputs/blocks.ts";
-import { countsOf, eachOnce, list } from "#shared/inputs/blocks/lists.ts";
-import { nonNegativeQuantitySchema } from "#shared/inputs/blocks/quantities.ts";
-import { commaList, queryCursorSchema, queryLimit } from "#shared/inputs/blocks/queries.ts";
+import { eachOnce, eachOnceBy, list, refuseRepeats } from "#shared/inputs/blocks/lists.ts";
+import { nonNegativeQuantitySchema, signedQuantitySchema } from "#shared/inputs/blocks/quantities.ts";
+import { commaList, queryPage } from "#shared/inputs/blocks/queries.ts";
 import { z } from "#shared/inputs/zod.ts";
 import { countSectionNameKey } from "#shared/utils/stock-count.ts";
 
@@ -41,11 +38,7 @@ const sectionNameSchema = z.string().trim().min(1).max(MAX_COUNT_SECTION_NAME_LE
 export const countedQuantitySchema = nonNegativeQuantitySchema;
 
 /** What the reviewer had before their eyes, so that a decision on figures that have moved since can be refused. */
-export const seenFigureSchema = z
-  .number()
-  .min(-MAX_STOCK_QUANTITY)
-  .max(MAX_STOCK_QUANTITY)
-  .superRefine(decimals(MAX_QUANTITY_PRECISION, "too_many_decimals"));
+export const seenFigureSchema = signedQuantitySchema;
 
 /** A line that nobody has counted yet is at 0. */
 const lineRevisionSchema = countSchema;
@@ -60,10 +53,7 @@ export const scopeInputSchema = strictObject({
     if (ids.length !== 1) context.addIssue({ code: "custom", path: ["ids"], message: "one_id_expected" });
     return;
   }
-  const seen = countsOf(ids);
-  for (const [index, productId] of ids.entries()) {
-    if (seen.get(productId) !== 1) context.addIssue({ code: "custom", path: ["ids", index], message: "duplicate" });
-  }
+  refuseRepeats(ids, (index) => ["ids", index], context);
 });
 
 const scopeFields = {
@@ -91,8 +81,9 @@ export const createSectionsSchema = list(sectionInputSchema)
   .min(1)
   .refine((sections) => sections.length <= MAX_COUNT_SECTIONS, "too_many_sections")
   .superRefine((sections, context) =>
-    eachOnce("name")(
-      sections.map(({ name }) => ({ name: countSectionNameKey(name) })),
+    refuseRepeats(
+      sections.map(({ name }) => countSectionNameKey(name)),
+      (index) => [index, "name"],
       context,
     ),
   );
@@ -144,7 +135,7 @@ export const recordCountLinesSchema = plainObject({
   )
     .min(1)
     .max(MAX_COUNT_LINES_PER_REQUEST)
-    .superRefine(eachOnce("variantId")),
+    .superRefine(eachOnceBy("variantId")),
 });
 
 /** Either a quantity or its withdrawal. */
@@ -167,7 +158,7 @@ export const enterCountLineSchema = plainObject({
 // ── Review ───────────────────────────────────────────────────────────────────
 
 const decisionRows = <Row extends z.ZodType<{ readonly variantId: string }>>(row: Row) =>
-  list(row).min(1).max(MAX_DECISIONS_PER_REQUEST).superRefine(eachOnce("variantId"));
+  list(row).min(1).max(MAX_DECISIONS_PER_REQUEST).superRefine(eachOnceBy("variantId"));
 
 export const decideStockCountSchema = z.discriminatedUnion("action", [
   strictObject({
@@ -183,7 +174,7 @@ export const decideStockCountSchema = z.discriminatedUnion("action", [
   strictObject({
     action: z.literal("recount"),
     brandId,
-    variantIds: list(id("variant")).min(1).max(MAX_DECISIONS_PER_REQUEST).superRefine(eachOnce()),
+    variantIds: list(id("variant")).min(1).max(MAX_DECISIONS_PER_REQUEST).superRefine(eachOnce),
     /** Counts them again. */
     sectionId: id("section").optional(),
   }),
@@ -196,7 +187,7 @@ export const decideStockCountSchema = z.discriminatedUnion("action", [
 
 // ── Queries ──────────────────────────────────────────────────────────────────
 
-const page = { limit: queryLimit(MAX_COUNT_PAGE), cursor: queryCursorSchema };
+const page = queryPage(MAX_COUNT_PAGE);
 const search = (maxLength: number) => z.string().trim().min(1).max(maxLength);
 const MAX_LIST_SEARCH_LENGTH = 40;
 /** Of a search or a code within one count. */
@@ -226,6 +217,5 @@ export const branchStockCountSchema = plainObject({ brandId, storeId: id("branch
 export const reviewStockCountSchema = plainObject({
   brandId,
   view: z.enum(STOCK_COUNT_REVIEW_VIEWS),
-  limit: queryLimit(MAX_REVIEW_PAGE),
-  cursor: queryCursorSchema,
+  ...queryPage(MAX_REVIEW_PAGE),
 });

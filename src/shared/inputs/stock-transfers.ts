@@ -15,9 +15,9 @@ import {
   plainObject,
   strictObject,
 } from "#shared/inputs/blocks.ts";
-import { eachOnce, list } from "#shared/inputs/blocks/lists.ts";
+import { eachOnceBy, list } from "#shared/inputs/blocks/lists.ts";
 import { nonNegativeQuantitySchema, positiveQuantitySchema } from "#shared/inputs/blocks/quantities.ts";
-import { commaList, queryCursorSchema, queryLimit } from "#shared/inputs/blocks/queries.ts";
+import { commaList, queryPage } from "#shared/inputs/blocks/queries.ts";
 import { z } from "#shared/inputs/zod.ts";
 
 const brandId = id("brand").optional();
@@ -30,7 +30,7 @@ export const stockTransferLineInputSchema = strictObject({
 export const transferLinesSchema = list(stockTransferLineInputSchema)
   .min(1)
   .max(MAX_TRANSFER_LINES)
-  .superRefine(eachOnce("variantId"));
+  .superRefine(eachOnceBy("variantId"));
 
 export const createStockTransferSchema = plainObject({
   brandId,
@@ -60,7 +60,7 @@ export const shipStockTransferSchema = plainObject({
   lines: list(strictObject({ lineId: id("line"), shippedQuantity: nonNegativeQuantitySchema }))
     .min(1)
     .max(MAX_TRANSFER_LINES)
-    .superRefine(eachOnce("lineId")),
+    .superRefine(eachOnceBy("lineId")),
 });
 
 export const receiveStockTransferSchema = plainObject({
@@ -75,12 +75,11 @@ export const receiveStockTransferSchema = plainObject({
   )
     .min(1)
     .max(MAX_TRANSFER_LINES)
-    .superRefine(eachOnce("lineId")),
+    .superRefine(eachOnceBy("lineId")),
 });
 
 // ── Queries ──────────────────────────────────────────────────────────────────
 
-const MAX_PAGE = 500;
 const MAX_SEARCH_LENGTH = 40;
 
 export const listStockTransfersSchema = plainObject({
@@ -90,8 +89,7 @@ export const listStockTransfersSchema = plainObject({
   storeId: id("store").optional(),
   otherStoreId: id("other store").optional(),
   q: optionalText(z.string().trim().min(1).max(MAX_SEARCH_LENGTH)),
-  limit: queryLimit(MAX_PAGE),
-  cursor: queryCursorSchema,
+  ...queryPage(),
 });
 
 /** How much of the named variants is on its way to the branch. */

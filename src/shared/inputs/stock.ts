@@ -11,20 +11,19 @@ import {
   MAX_STOCK_QUANTITY,
   STOCK_REASON_CODES,
 } from "#shared/constants/stock.ts";
-import { businessDateSchema, id, optionalText, plainObject, strictObject } from "#shared/inputs/blocks.ts";
+import { branchShape, businessDateSchema, id, optionalText, plainObject, strictObject } from "#shared/inputs/blocks.ts";
 import { list } from "#shared/inputs/blocks/lists.ts";
-import { datesInOrder, queryCursorSchema, queryFlag, queryLimit } from "#shared/inputs/blocks/queries.ts";
+import { datesInOrder, queryFlag, queryPage } from "#shared/inputs/blocks/queries.ts";
 import { PRODUCT_LIST_FILTERS, productListFilterFields } from "#shared/inputs/product-files.ts";
 import { z } from "#shared/inputs/zod.ts";
 import { stockQuantityProblem } from "#shared/utils/stock-quantity.ts";
 
 const stockNoteSchema = optionalText(z.string().trim().min(1).max(MAX_STOCK_NOTE_LENGTH));
-const branch = { brandId: id("brand").optional(), storeId: id("store") };
 
 // ── One variant ──────────────────────────────────────────────────────────────
 
 export const createStockAdjustmentSchema = plainObject({
-  ...branch,
+  ...branchShape,
   variantId: id("variant"),
   /** Also says which way the stock moves. */
   reason: z.enum(ADJUSTMENT_STOCK_REASONS),
@@ -54,7 +53,7 @@ const PROBLEM_FIELD = {
 } as const;
 
 export const setStockTotalSchema = plainObject({
-  ...branch,
+  ...branchShape,
   variantId: id("variant"),
   newTotal: z.number().min(0).max(MAX_STOCK_QUANTITY),
   /** Whether somebody counted the goods. */
@@ -68,7 +67,7 @@ export const setStockTotalSchema = plainObject({
 });
 
 export const setReorderPointSchema = plainObject({
-  ...branch,
+  ...branchShape,
   variantId: id("variant"),
   /** `null` clears it. */
   reorderPoint: z.number().min(0).max(MAX_STOCK_QUANTITY).nullable(),
@@ -76,15 +75,12 @@ export const setReorderPointSchema = plainObject({
 
 // ── Queries ──────────────────────────────────────────────────────────────────
 
-const MAX_MOVEMENT_PAGE = 500;
-
 export const listStockSchema = plainObject({
-  ...branch,
+  ...branchShape,
   view: z.enum(["below_reorder", "oversold"]).optional(),
   ...productListFilterFields,
   hideUntracked: queryFlag,
-  limit: queryLimit(MAX_PRODUCT_EXPORT_IDS),
-  cursor: queryCursorSchema,
+  ...queryPage(MAX_PRODUCT_EXPORT_IDS),
 }).superRefine((query, context) => {
   const filters = [...PRODUCT_LIST_FILTERS, "hideUntracked" as const].filter((filter) => query[filter] !== undefined);
   if (query.view === undefined || filters.length === 0) return;
@@ -93,14 +89,13 @@ export const listStockSchema = plainObject({
 });
 
 export const listStockMovementsSchema = plainObject({
-  ...branch,
+  ...branchShape,
   variantId: id("variant").optional(),
   reason: z.enum(STOCK_REASON_CODES).optional(),
   from: businessDateSchema.optional(),
   to: businessDateSchema.optional(),
   createdById: id("user").optional(),
-  limit: queryLimit(MAX_MOVEMENT_PAGE),
-  cursor: queryCursorSchema,
+  ...queryPage(),
 }).refine(datesInOrder, { error: "The end of the range must not be before its start.", path: ["to"] });
 
 // ── Many variants ────────────────────────────────────────────────────────────
@@ -114,7 +109,7 @@ export const bulkStockRowSchema = strictObject({
 });
 
 const bulkStockFields = {
-  ...branch,
+  ...branchShape,
   mode: z.enum(BULK_STOCK_MODES),
   reason: z.enum(BULK_ADJUST_STOCK_REASONS).optional(),
   counted: z.boolean().optional(),

@@ -16,12 +16,10 @@ import {
 } from "#shared/inputs/blocks.ts";
 import { list } from "#shared/inputs/blocks/lists.ts";
 import { positiveMoneySchema } from "#shared/inputs/blocks/money.ts";
-import { commaList, onlyTrueSchema, queryCursorSchema, queryLimit } from "#shared/inputs/blocks/queries.ts";
+import { commaList, onlyTrueSchema, queryPage } from "#shared/inputs/blocks/queries.ts";
 import { z } from "#shared/inputs/zod.ts";
 
 const brandId = id("brand").optional();
-const MAX_PAGE = 500;
-const page = { limit: queryLimit(MAX_PAGE), cursor: queryCursorSchema };
 const activeFilter = z.enum(["true", "false", "all"]).optional();
 
 // ── Suppliers ────────────────────────────────────────────────────────────────
@@ -53,7 +51,7 @@ export const listSuppliersSchema = plainObject({
   brandId,
   q: optionalShortTextSchema,
   active: activeFilter,
-  ...page,
+  ...queryPage(),
 });
 
 // ── What they supply ─────────────────────────────────────────────────────────
@@ -75,7 +73,7 @@ export const updateSupplierLinkSchema = plainObject({
 }).refine(changesSomething, "nothing_to_change");
 
 /** Of one supplier or of one variant, which the address names. */
-export const listSupplierLinksSchema = plainObject({ brandId, active: activeFilter, ...page });
+export const listSupplierLinksSchema = plainObject({ brandId, active: activeFilter, ...queryPage() });
 
 // ── The ledger ───────────────────────────────────────────────────────────────
 
@@ -109,7 +107,7 @@ export const listSupplierLedgerSchema = plainObject({
   storeId: id("store").optional(),
   kind: z.enum(SUPPLIER_LEDGER_KINDS).optional(),
   includeVoided: onlyTrueSchema,
-  ...page,
+  ...queryPage(),
 });
 
 export const listSupplierBalancesSchema = plainObject({

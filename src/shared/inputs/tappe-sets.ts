@@ -11,7 +11,7 @@ import {
   TAPPE_SET_BUSINESS_LINES,
   TAPPE_UNITS,
 } from "#shared/constants/patterns.ts";
-import { id, plainObject, versioned } from "#shared/inputs/blocks.ts";
+import { id, plainObject, positiveCountSchema, versioned } from "#shared/inputs/blocks.ts";
 import { duplicates, list } from "#shared/inputs/blocks/lists.ts";
 import { nameSchema, tileCodeSchema } from "#shared/inputs/tappe-tiles.ts";
 import { z } from "#shared/inputs/zod.ts";
@@ -69,7 +69,7 @@ export const createTappeSetSchema = plainObject({
   businessLine: z.enum(TAPPE_SET_BUSINESS_LINES),
   templateId: templateKeySchema,
   /** The revision of the template that the keys below belong to. */
-  templateVersion: z.int().min(1),
+  templateVersion: positiveCountSchema,
   ...setLists,
   unit: z.enum(TAPPE_UNITS).optional(),
   includeOutlines: z.boolean().optional(),
@@ -82,7 +82,7 @@ export const updateTappeSetSchema = plainObject({
   ...versioned("set"),
   name: nameSchema.optional(),
   templateId: templateKeySchema.optional(),
-  templateVersion: z.int().min(1).optional(),
+  templateVersion: positiveCountSchema.optional(),
   ...setLists,
   unit: z.enum(TAPPE_UNITS).optional(),
   includeOutlines: z.boolean().optional(),

@@ -10,7 +10,7 @@ import {
 } from "#shared/constants/patterns.ts";
 import { id, plainObject, versioned } from "#shared/inputs/blocks.ts";
 import { list } from "#shared/inputs/blocks/lists.ts";
-import { imageCodeSchema, imageLibrary } from "#shared/inputs/image-libraries.ts";
+import { imageCodeSchema, imageLibrarySchema } from "#shared/inputs/image-libraries.ts";
 import { z } from "#shared/inputs/zod.ts";
 import { tappePathProblem } from "#shared/utils/path-data.ts";
 
@@ -19,8 +19,6 @@ export const nameSchema = z.string().trim().min(1).max(MAX_TAPPE_NAME_LENGTH);
 
 /** Tiles lie in the image libraries, under the same codes. */
 export const tileCodeSchema = imageCodeSchema;
-
-const tileLibrarySchema = imageLibrary("Use lower-case letters, digits and hyphens only — this is a name, not a path.");
 
 export const tileUnitsSchema = z.number().min(MIN_TAPPE_TILE_UNITS).max(MAX_TAPPE_TILE_UNITS);
 
@@ -55,7 +53,7 @@ export const createTappeTileSchema = plainObject({
   kind: z.enum(TAPPE_TILE_KINDS),
   code: tileCodeSchema,
   /** Absent: the unnamed library. */
-  library: tileLibrarySchema.optional(),
+  library: imageLibrarySchema.optional(),
   widthUnits: tileUnitsSchema,
   heightUnits: tileUnitsSchema,
   paths: tappePathsSchema,
@@ -71,6 +69,6 @@ export const updateTappeTileSchema = plainObject({
   heightUnits: tileUnitsSchema.optional(),
   paths: tappePathsSchema.optional(),
   active: z.boolean().optional(),
-  library: tileLibrarySchema.nullish(),
+  library: imageLibrarySchema.nullish(),
   meta: metaSchema.nullish(),
 });

@@ -21,7 +21,7 @@ import { duplicates, eachOnce, list } from "#shared/inputs/blocks/lists.ts";
 import { nonNegativeMoneySchema, positiveMoneySchema } from "#shared/inputs/blocks/money.ts";
 import { z } from "#shared/inputs/zod.ts";
 
-const storeIdsSchema = list(id("store")).max(MAX_STORES_PER_USER).superRefine(eachOnce());
+const storeIdsSchema = list(id("store")).max(MAX_STORES_PER_USER).superRefine(eachOnce);
 
 export const createUserSchema = plainObject({
   /** Absent: a platform administrator, who belongs to none. */

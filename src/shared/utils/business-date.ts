@@ -1,4 +1,5 @@
-import { Temporal } from "temporal-polyfill";
+// The full one, as the pages need it for the Persian calendar: they would carry two otherwise.
+import { Temporal } from "temporal-polyfill/full";
 import { type TradingZone, wallClockIn } from "#shared/utils/trading-zone.ts";
 
 /** A Gregorian day written `YYYY-MM-DD`, whatever calendar the shop reads: text order is time order. */

@@ -9,25 +9,45 @@ export const list = <Entry extends z.ZodType>(entry: Entry) => z.array(entry).ch
 /** Whether a key occurs twice; for lists that report this once, in a sentence of their own. */
 export const duplicates = (keys: readonly unknown[]): boolean => new Set(keys).size < keys.length;
 
-/**
- * Reports every entry whose key occurs more than once, at that entry. The key is the entry itself or, with a name, that
- * field of it; entries without the field do not count.
- */
-export function eachOnce(): (entries: readonly unknown[], context: z.core.$RefinementCtx) => void;
-export function eachOnce<Field extends string>(
-  field: Field,
-): (entries: readonly Readonly<Partial<Record<Field, unknown>>>[], context: z.core.$RefinementCtx) => void;
-export function eachOnce(field?: string) {
-  return (entries: readonly unknown[], context: z.core.$RefinementCtx): void => {
-    const keys = entries.map((entry) => (field === undefined ? entry : Reflect.get(Object(entry), field)));
-    const seen = countsOf(keys);
-    for (const [index, key] of keys.entries()) {
-      if (key === undefined || seen.get(key) === 1) continue;
-      const path = field === undefined ? [index] : [index, field];
-      context.addIssue({ code: "custom", message: "duplicate", path, input: key });
+type Refine<Entry> = (entries: readonly Entry[], context: z.core.$RefinementCtx) => void;
+
+/** For lists of ids and the like: reports each entry that occurs more than once. */
+export const eachOnce: Refine<string> = (entries, context) => refuseRepeats(entries, (index) => [index], context);
+
+/** For lists of records: reports each entry whose key another entry has too, on the key. */
+export const eachOnceBy =
+  <Field extends string>(field: Field): Refine<Readonly<Record<Field, unknown>>> =>
+  (entries, context) =>
+    refuseRepeats(
+      entries.map((entry) => entry[field]),
+      (index) => [index, field],
+      context,
+    );
+
+/** Reports every occurrence of a repeated key. Entries without a key do not count. */
+export function refuseRepeats(
+  keys: readonly unknown[],
+  pathOf: (index: number) => PropertyKey[],
+  context: z.core.$RefinementCtx,
+): void {
+  const seen = countsOf(keys);
+  for (const [index, key] of keys.entries()) {
+    if (key === undefined || seen.get(key) === 1) continue;
+    context.addIssue({ code: "custom", message: "duplicate", path: pathOf(index), input: key });
+  }
+}
+
+/** For lists whose first entry of a key stands: reports the later ones, on a field of theirs. */
+export const firstStands =
+  <Entry>(keyOf: (entry: Entry) => string, field: keyof Entry & string, message: string): Refine<Entry> =>
+  (entries, context) => {
+    const earlier = new Set<string>();
+    for (const [index, entry] of entries.entries()) {
+      const key = keyOf(entry);
+      if (earlier.has(key)) context.addIssue({ code: "custom", message, path: [index, field], input: entry[field] });
+      earlier.add(key);
     }
   };
-}
 
 /** How often each key occurs. */
 export function countsOf<Key>(keys: readonly Key[]): ReadonlyMap<Key, number> {

@@ -6,7 +6,12 @@ import { z } from "#shared/inputs/zod.ts";
 /** In the product's unit. */
 export const positiveQuantitySchema = quantityOf(z.number().positive());
 export const nonNegativeQuantitySchema = quantityOf(z.number().min(0));
+/** What the books show may be less than nothing, and a difference goes either way. */
+export const signedQuantitySchema = quantityOf(z.number().min(-MAX_STOCK_QUANTITY));
 
 function quantityOf(bounded: z.ZodNumber) {
   return bounded.max(MAX_STOCK_QUANTITY).superRefine(decimals(MAX_QUANTITY_PRECISION, "too_many_decimals"));
 }
+
+/** How many decimal places a quantity may have. */
+export const quantityPrecisionSchema = z.int().min(0).max(MAX_QUANTITY_PRECISION);

@@ -2,12 +2,16 @@
 import { number } from "#shared/inputs/blocks.ts";
 import { z } from "#shared/inputs/zod.ts";
 
+const MAX_PAGE = 500;
 const MAX_CURSOR_LENGTH = 512;
 
 export const queryLimit = (max: number) => number().int().min(1).max(max).optional();
 
 /** Means something only to whoever handed it out. */
 export const queryCursorSchema = z.string().min(1).max(MAX_CURSOR_LENGTH).optional();
+
+/** The fields by which a list is read in pages. */
+export const queryPage = (maxLimit = MAX_PAGE) => ({ limit: queryLimit(maxLimit), cursor: queryCursorSchema });
 
 /** A filter that is on or left out. */
 export const onlyTrueSchema = z
