@@ -2,7 +2,7 @@ import { AlertDialog as KitAlertDialog } from "@base-ui/react/alert-dialog";
 import type { ComponentProps } from "react";
 import { Button, type ButtonProps } from "#ui/components/Button.tsx";
 import { cn, type PartProps } from "#ui/components/cn.ts";
-import { keepFocus } from "#ui/components/Dialog.tsx";
+import { DIALOG_SURFACE, DialogBackdrop } from "#ui/components/Dialog.tsx";
 import { ModalFocus } from "#ui/components/modals.tsx";
 
 export function AlertDialog(props: KitAlertDialog.Root.Props) {
@@ -13,17 +13,12 @@ export function AlertDialogPortal(props: PartProps<typeof KitAlertDialog.Portal>
   return <KitAlertDialog.Portal data-slot="alert-dialog-portal" {...props} />;
 }
 
+/** A thin veil: the question often stands over a dialog, which has darkened the page already. */
 export function AlertDialogOverlay({ className, ...props }: PartProps<typeof KitAlertDialog.Backdrop>) {
   return (
-    <KitAlertDialog.Backdrop
+    <DialogBackdrop
       data-slot="alert-dialog-overlay"
-      forceRender
-      onMouseDown={keepFocus}
-      className={cn(
-        "fixed inset-0 z-50 bg-overlay transition-opacity duration-(--motion-float) supports-backdrop-filter:backdrop-blur-xs",
-        "data-starting-style:opacity-0 data-ending-style:opacity-0",
-        className,
-      )}
+      className={cn("bg-overlay/25 supports-backdrop-filter:backdrop-blur-[2px]", className)}
       {...props}
     />
   );
@@ -41,14 +36,7 @@ export function AlertDialogContent({
       <KitAlertDialog.Popup
         data-slot="alert-dialog-content"
         data-size={size}
-        className={cn(
-          "group/alert-dialog fixed inset-0 z-50 m-auto grid h-fit max-h-[calc(100dvh-2rem)] w-[calc(100vw-2rem)]",
-          "max-w-80 gap-group overflow-y-auto sm:data-[size=default]:max-w-96",
-          "rounded-dialog bg-popover p-group text-sm text-popover-foreground shadow-dialog outline-none",
-          "transition-[opacity,scale] duration-(--motion-float) ease-(--motion-ease)",
-          "data-starting-style:scale-98 data-starting-style:opacity-0 data-ending-style:opacity-0",
-          className,
-        )}
+        className={cn(DIALOG_SURFACE, "group/alert-dialog max-w-80 sm:data-[size=default]:max-w-96", className)}
         {...props}
       >
         {children}

@@ -1,3 +1,4 @@
+import { clsx } from "clsx";
 import {
   type ChangeEvent,
   type KeyboardEvent,
@@ -10,12 +11,12 @@ import {
 } from "react";
 import { SUPPORTED_CURRENCIES } from "#shared/constants/currencies.ts";
 import { currencySymbolLeads, parseMoneyInput } from "#shared/utils/money-text.ts";
-import { cn } from "#ui/components/cn.ts";
 import { FieldError } from "#ui/components/Field.tsx";
 import { InputGroup, InputGroupAddon, InputGroupInput } from "#ui/components/InputGroup.tsx";
 import type { MoneyInputProps } from "#ui/components/MoneyInput.tsx";
 import { MoneyRefusalContext, type MoneyRefusal } from "#ui/components/money-refusals.tsx";
-import { useWidgetLanguage, type WidgetWord } from "#ui/components/widget-words.tsx";
+import { moneyRefusalText } from "#ui/strings/labels.ts";
+import { useStrings } from "#ui/strings/language.tsx";
 import { minorUnitsAsDecimalText } from "#ui/utils/amounts.ts";
 
 /**
@@ -34,7 +35,7 @@ export function CentsMoneyInput({
   id,
   "aria-describedby": describedBy,
 }: MoneyInputProps) {
-  const { words } = useWidgetLanguage();
+  const t = useStrings();
   const trackInScope = useContext(MoneyRefusalContext);
   const key = useId();
   const [draft, setDraft] = useState<string | null>(null);
@@ -89,7 +90,7 @@ export function CentsMoneyInput({
           inputMode="decimal"
           autoComplete="off"
           aria-label={label}
-          aria-describedby={cn(describedBy, shownRefusal && messageId) || undefined}
+          aria-describedby={clsx(describedBy, shownRefusal && messageId) || undefined}
           aria-invalid={invalid || shownRefusal !== null}
           disabled={disabled}
           autoFocus={autoFocus}
@@ -110,19 +111,7 @@ export function CentsMoneyInput({
           {symbol}
         </InputGroupAddon>
       </InputGroup>
-      {shownRefusal && (
-        <FieldError id={messageId}>
-          {words[REFUSAL_WORDS[shownRefusal]].replaceAll("{places}", String(decimalPlaces))}
-        </FieldError>
-      )}
+      {shownRefusal && <FieldError id={messageId}>{moneyRefusalText(shownRefusal, decimalPlaces, t)}</FieldError>}
     </div>
   );
 }
-
-const REFUSAL_WORDS = {
-  grouping: "moneyRefusedGrouping",
-  negative: "moneyRefusedNegative",
-  too_many_decimals: "moneyRefusedTooManyDecimals",
-  too_large: "moneyRefusedTooLarge",
-  invalid: "moneyRefusedInvalid",
-} as const satisfies Record<MoneyRefusal, WidgetWord>;

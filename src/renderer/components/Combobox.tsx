@@ -6,7 +6,7 @@ import type { ReactNode } from "react";
 import { cn, type PartProps } from "#ui/components/cn.ts";
 import { FLOATING_ITEM, FLOATING_LIST_SIZE, FLOATING_SURFACE, type Placement } from "#ui/components/floating.ts";
 import { InputGroup, InputGroupAddon, InputGroupButton, InputGroupInput } from "#ui/components/InputGroup.tsx";
-import { useSpokenName } from "#ui/components/widget-words.tsx";
+import { useStrings } from "#ui/strings/language.tsx";
 
 export const Combobox = KitCombobox.Root;
 
@@ -56,11 +56,11 @@ export function ComboboxTrigger({ className, children, ...props }: PartProps<typ
 }
 
 export function ComboboxClear(props: PartProps<typeof KitCombobox.Clear>) {
-  const name = useSpokenName("clear");
+  const t = useStrings();
   return (
     <KitCombobox.Clear
       data-slot="combobox-clear"
-      aria-label={name}
+      aria-label={t.filterClear}
       render={<InputGroupButton variant="ghost" size="icon-xs" className="data-popup-open:bg-transparent" />}
       {...props}
     >

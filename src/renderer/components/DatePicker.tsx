@@ -11,7 +11,8 @@ import { Latin } from "#ui/components/Latin.tsx";
 import { MonthTable } from "#ui/components/MonthTable.tsx";
 import { Popover, PopoverContent, PopoverTrigger } from "#ui/components/Popover.tsx";
 import { Separator } from "#ui/components/Separator.tsx";
-import { useWidgetLanguage, type WidgetWord } from "#ui/components/widget-words.tsx";
+import { useStrings } from "#ui/strings/language.tsx";
+import type { StringKey } from "#ui/strings/string-table.ts";
 import { dayText } from "#ui/utils/brand-dates.ts";
 
 interface DatePickerProps {
@@ -44,7 +45,7 @@ export const DATE_QUICK_CHOICES = {
     [-3, "dateAgo3Days"],
     [-7, "dateAgo1Week"],
   ],
-} as const satisfies Record<string, readonly (readonly [number, WidgetWord])[]>;
+} as const satisfies Record<string, readonly (readonly [number, StringKey])[]>;
 
 export function DatePicker({
   value,
@@ -57,7 +58,7 @@ export function DatePicker({
   disabled = false,
   id,
 }: DatePickerProps) {
-  const { words } = useWidgetLanguage();
+  const t = useStrings();
   const today = zone && todayBusinessDate(zone);
   const [isOpen, setOpen] = useState(false);
   const [anchor, setAnchor] = useState(value);
@@ -102,7 +103,7 @@ export function DatePicker({
                   aria-pressed={value === day}
                   onClick={() => choose(day)}
                 >
-                  {words[word]}
+                  {t[word]}
                   {value === day && <Check />}
                 </Button>
               );
@@ -122,7 +123,7 @@ export function DatePicker({
             />
             {value !== undefined && (
               <Button variant="ghost" size="sm" className="self-end" onClick={() => choose(undefined)}>
-                {words.orderClearDate}
+                {t.orderClearDate}
               </Button>
             )}
           </div>

@@ -4,7 +4,6 @@ import type { ComponentProps, MouseEvent } from "react";
 import { Button } from "#ui/components/Button.tsx";
 import { cn, type PartProps } from "#ui/components/cn.ts";
 import { ModalFocus } from "#ui/components/modals.tsx";
-import { useSpokenName } from "#ui/components/widget-words.tsx";
 
 /**
  * The screen keeps `open` and closes on `onOpenChange(false)`. While it saves, it leaves that request alone and the dialog
@@ -14,7 +13,15 @@ export function Dialog(props: KitDialog.Root.Props) {
   return <KitDialog.Root {...props} />;
 }
 
-/** In the middle of the window in both reading directions; screens widen it with a class. */
+/** In the middle of the window in both reading directions. */
+export const DIALOG_SURFACE = [
+  "fixed inset-0 z-50 m-auto grid h-fit max-h-[calc(100dvh-2rem)] w-[calc(100vw-2rem)] gap-group overflow-y-auto",
+  "rounded-dialog bg-popover p-group text-sm text-popover-foreground shadow-dialog outline-none",
+  "transition-[opacity,scale] duration-(--motion-float) ease-(--motion-ease)",
+  "data-starting-style:scale-98 data-starting-style:opacity-0 data-ending-style:opacity-0",
+].join(" ");
+
+/** Screens widen it with a class. */
 export function DialogContent({
   className,
   children,
@@ -24,17 +31,7 @@ export function DialogContent({
   return (
     <KitDialog.Portal>
       <DialogBackdrop />
-      <KitDialog.Popup
-        data-slot="dialog-content"
-        className={cn(
-          "fixed inset-0 z-50 m-auto grid h-fit max-h-[calc(100dvh-2rem)] w-[calc(100vw-2rem)] gap-group sm:max-w-96",
-          "overflow-y-auto rounded-dialog bg-popover p-group text-sm text-popover-foreground shadow-dialog outline-none",
-          "transition-[opacity,scale] duration-(--motion-float) ease-(--motion-ease)",
-          "data-starting-style:scale-98 data-starting-style:opacity-0 data-ending-style:opacity-0",
-          className,
-        )}
-        {...props}
-      >
+      <KitDialog.Popup data-slot="dialog-content" className={cn(DIALOG_SURFACE, "sm:max-w-96", className)} {...props}>
         {children}
         {showCloseButton && <DialogClose data-slot="dialog-close" />}
         <ModalFocus />
@@ -45,20 +42,19 @@ export function DialogContent({
 
 /** The cross in the top corner at the reading end. Last in the popup, so that a dialog starts on its first field. */
 export function DialogClose(props: PartProps<typeof KitDialog.Close>) {
-  const name = useSpokenName("close");
   return (
     <KitDialog.Close
       render={<Button variant="ghost" size="icon-sm" className="absolute end-3 top-3 data-disabled:opacity-48" />}
       {...props}
     >
       <X />
-      <span className="sr-only">{name}</span>
+      <span className="sr-only">Close</span>
     </KitDialog.Close>
   );
 }
 
 /** A press beside a dialog that stays open would take the focus out of it. */
-export const keepFocus = (event: MouseEvent) => event.preventDefault();
+const keepFocus = (event: MouseEvent) => event.preventDefault();
 
 export function DialogBackdrop({ className, ...props }: PartProps<typeof KitDialog.Backdrop>) {
   return (

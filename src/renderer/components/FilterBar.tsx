@@ -5,7 +5,7 @@ import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { Separator } from "#ui/components/Separator.tsx";
-import { useWidgetLanguage } from "#ui/components/widget-words.tsx";
+import { useStrings } from "#ui/strings/language.tsx";
 
 interface FilterBarProps {
   /** How many filters are in force. */
@@ -19,7 +19,7 @@ interface FilterBarProps {
 }
 
 export function FilterBar({ appliedCount, onClear, summary, children, chips }: FilterBarProps) {
-  const { words } = useWidgetLanguage();
+  const t = useStrings();
   return (
     <div data-slot="filter-bar" className="flex flex-col gap-field rounded-card border bg-card p-field">
       <div className="flex flex-wrap items-start gap-field">
@@ -31,11 +31,11 @@ export function FilterBar({ appliedCount, onClear, summary, children, chips }: F
           {appliedCount > 0 && (
             <>
               <Badge variant="secondary">
-                <Latin>{formatNumber(appliedCount)}</Latin> {words.filterApplied}
+                <Latin>{formatNumber(appliedCount)}</Latin> {t.filterApplied}
               </Badge>
               <Button variant="ghost" size="sm" onClick={onClear}>
                 <Undo2 className="mirrored" />
-                {words.filterClear}
+                {t.filterClear}
               </Button>
             </>
           )}

@@ -6,7 +6,8 @@ import { Button } from "#ui/components/Button.tsx";
 import { cn } from "#ui/components/cn.ts";
 import { Latin } from "#ui/components/Latin.tsx";
 import { ToggleGroup, ToggleGroupItem, toggleVariants } from "#ui/components/ToggleGroup.tsx";
-import { useWidgetLanguage } from "#ui/components/widget-words.tsx";
+import { fill } from "#ui/strings/fill.ts";
+import { useStrings } from "#ui/strings/language.tsx";
 
 interface FilterChipsProps {
   readonly label: string;
@@ -17,7 +18,7 @@ interface FilterChipsProps {
 
 /** Several of a list's options may be on at once. */
 export function FilterChips({ label, options, value, onChange }: FilterChipsProps) {
-  const { words } = useWidgetLanguage();
+  const t = useStrings();
   const group = useRef<HTMLDivElement>(null);
 
   function clear() {
@@ -58,12 +59,7 @@ export function FilterChips({ label, options, value, onChange }: FilterChipsProp
         ))}
       </ToggleGroup>
       {value.length > 0 && (
-        <Button
-          variant="ghost"
-          size="icon-sm"
-          aria-label={words.filterClearGroup.replaceAll("{label}", label)}
-          onClick={clear}
-        >
+        <Button variant="ghost" size="icon-sm" aria-label={fill(t.filterClearGroup, { label })} onClick={clear}>
           <X />
         </Button>
       )}

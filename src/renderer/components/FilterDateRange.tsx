@@ -5,6 +5,7 @@ import type { CountryCode } from "#shared/constants/countries.ts";
 import type { BusinessDate } from "#shared/utils/business-date.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
 import { Button } from "#ui/components/Button.tsx";
+import { cn } from "#ui/components/cn.ts";
 import {
   DATE_PRESETS,
   type DatePreset,
@@ -17,7 +18,8 @@ import { Latin } from "#ui/components/Latin.tsx";
 import { MonthTable } from "#ui/components/MonthTable.tsx";
 import { Popover, PopoverContent, PopoverTrigger } from "#ui/components/Popover.tsx";
 import { Separator } from "#ui/components/Separator.tsx";
-import { useWidgetLanguage, type WidgetWord } from "#ui/components/widget-words.tsx";
+import { useStrings } from "#ui/strings/language.tsx";
+import type { StringKey } from "#ui/strings/string-table.ts";
 import { dayText } from "#ui/utils/brand-dates.ts";
 
 interface FilterDateRangeProps {
@@ -39,10 +41,10 @@ export const PRESET_LABEL_KEY = {
   this_month: "filterThisMonth",
   last_30_days: "filterLast30Days",
   last_month: "filterLastMonth",
-} as const satisfies Record<DatePreset, WidgetWord>;
+} as const satisfies Record<DatePreset, StringKey>;
 
 export function FilterDateRange({ value, onChange, calendarSystem, countryCode, zone, label }: FilterDateRangeProps) {
-  const { words } = useWidgetLanguage();
+  const t = useStrings();
   const today = zone && todayBusinessDate(zone);
   const [isOpen, setOpen] = useState(false);
   const [anchor, setAnchor] = useState(value?.from);
@@ -83,7 +85,13 @@ export function FilterDateRange({ value, onChange, calendarSystem, countryCode, 
     <Popover open={isOpen} onOpenChange={setOpen}>
       <PopoverTrigger
         disabled={!zone}
-        render={<Button variant="outline" size="sm" className="w-64 min-w-56 shrink justify-start font-text" />}
+        render={
+          <Button
+            variant="outline"
+            size="sm"
+            className={cn("w-64 min-w-56 shrink justify-start font-text", value && "border-primary bg-secondary")}
+          />
+        }
         aria-describedby={value && valueId}
       >
         <CalendarDays className="text-muted-foreground" />
@@ -106,7 +114,7 @@ export function FilterDateRange({ value, onChange, calendarSystem, countryCode, 
           <div className="flex min-w-32 flex-col gap-tight">
             {DATE_PRESETS.map((preset) => (
               <Button key={preset} variant="ghost" className="justify-start" onClick={() => choosePreset(preset)}>
-                {words[PRESET_LABEL_KEY[preset]]}
+                {t[PRESET_LABEL_KEY[preset]]}
               </Button>
             ))}
           </div>
@@ -123,7 +131,7 @@ export function FilterDateRange({ value, onChange, calendarSystem, countryCode, 
             />
             {value && (
               <Button variant="ghost" size="sm" className="self-end" onClick={() => finish(undefined)}>
-                {words.filterClearDates}
+                {t.filterClearDates}
               </Button>
             )}
           </div>

@@ -10,7 +10,7 @@ import {
   SearchShortcutHint,
   useSearchShortcut,
 } from "#ui/components/search-shortcut.tsx";
-import { useWidgetLanguage } from "#ui/components/widget-words.tsx";
+import { useStrings } from "#ui/strings/language.tsx";
 
 interface FilterSearchProps {
   readonly value: string;
@@ -42,7 +42,7 @@ export function FilterSearch({
   shortcut = true,
   className = "w-full max-w-96",
 }: FilterSearchProps) {
-  const { words } = useWidgetLanguage();
+  const t = useStrings();
   const input = useRef<HTMLInputElement>(null);
   useImperativeHandle(inputRef, () => input.current as HTMLInputElement, []);
   useSearchShortcut(input, { enabled: shortcut, passThroughWhenFocused: false });
@@ -86,7 +86,7 @@ export function FilterSearch({
           <Button
             variant="ghost"
             size="icon-sm"
-            aria-label={words.filterClearSearch}
+            aria-label={t.filterClearSearch}
             className="absolute inset-y-0 end-0 after:-inset-1.5"
             onClick={clear}
           >

@@ -9,7 +9,7 @@ import { Button } from "#ui/components/Button.tsx";
 import { cn } from "#ui/components/cn.ts";
 import { dayNumber, monthGrid, shiftDays, shiftMonth, startOfWeek, todayBusinessDate } from "#ui/components/dates.ts";
 import { Latin } from "#ui/components/Latin.tsx";
-import { useWidgetLanguage } from "#ui/components/widget-words.tsx";
+import { useLanguage } from "#ui/strings/language.tsx";
 import { dayText } from "#ui/utils/brand-dates.ts";
 
 interface MonthTableProps {
@@ -35,7 +35,7 @@ export function MonthTable({
   isDisabled,
   onChoose,
 }: MonthTableProps) {
-  const { language, direction, words } = useWidgetLanguage();
+  const { language, direction, t } = useLanguage();
   const grid = monthGrid(anchor, calendarSystem, countryCode, language);
   const today = todayBusinessDate(zone);
   const days = grid.weeks.flat();
@@ -89,7 +89,7 @@ export function MonthTable({
           variant="ghost"
           size="icon"
           className="size-target"
-          aria-label={words.filterPreviousMonth}
+          aria-label={t.filterPreviousMonth}
           onClick={() => turnPage(-1)}
         >
           <ChevronLeft className="mirrored" />
@@ -101,7 +101,7 @@ export function MonthTable({
           variant="ghost"
           size="icon"
           className="size-target"
-          aria-label={words.filterNextMonth}
+          aria-label={t.filterNextMonth}
           onClick={() => turnPage(1)}
         >
           <ChevronRight className="mirrored" />

@@ -20,6 +20,7 @@ export function NumberEntryInput({
   unit,
   measurementStyle = "decimal",
   invalid = false,
+  onBlur,
   ...props
 }: NumberEntryInputProps) {
   const placeCaret = useCaret();
@@ -56,7 +57,10 @@ export function NumberEntryInput({
         className="font-title"
         value={shown}
         onChange={change}
-        onBlur={() => setDraft(null)}
+        onBlur={(event) => {
+          setDraft(null);
+          onBlur?.(event);
+        }}
         {...props}
       />
       {unit && (

@@ -6,7 +6,7 @@ import { foldDecimalToAscii } from "#shared/utils/text-folding.ts";
 import { caretBefore, useCaret } from "#ui/components/caret.ts";
 import { HoldButton } from "#ui/components/HoldButton.tsx";
 import { InputGroup, InputGroupInput } from "#ui/components/InputGroup.tsx";
-import { useWidgetLanguage } from "#ui/components/widget-words.tsx";
+import { useStrings } from "#ui/strings/language.tsx";
 
 interface NumberStepperProps {
   readonly value: number;
@@ -31,7 +31,7 @@ export function NumberStepper({
   label,
   precision = 0,
 }: NumberStepperProps) {
-  const { words } = useWidgetLanguage();
+  const t = useStrings();
   const placeCaret = useCaret();
   const [draft, setDraft] = useState<string | null>(null);
   const text = draft ?? String(value);
@@ -99,7 +99,7 @@ export function NumberStepper({
       />
       <HoldButton
         className="order-1 size-target rounded-control"
-        aria-label={`${words.stepperDecrease} — ${label}`}
+        aria-label={`${t.stepperDecrease} — ${label}`}
         disabled={disabled || value <= min}
         onStep={() => step(-1)}
       >
@@ -107,7 +107,7 @@ export function NumberStepper({
       </HoldButton>
       <HoldButton
         className="order-3 size-target rounded-control"
-        aria-label={`${words.stepperIncrease} — ${label}`}
+        aria-label={`${t.stepperIncrease} — ${label}`}
         disabled={disabled || value >= max}
         onStep={() => step(1)}
       >

@@ -7,11 +7,9 @@ import { Button } from "#ui/components/Button.tsx";
 import { cn } from "#ui/components/cn.ts";
 import { useSidebar } from "#ui/components/SidebarFrame.tsx";
 import { Tooltip, TooltipContent, TooltipTrigger } from "#ui/components/Tooltip.tsx";
-import { useSpokenName } from "#ui/components/widget-words.tsx";
 
 export function SidebarTrigger({ onClick, ...props }: ComponentProps<typeof Button>) {
   const { toggleSidebar } = useSidebar();
-  const name = useSpokenName("toggleSidebar");
   return (
     <Button
       variant="ghost"
@@ -25,7 +23,7 @@ export function SidebarTrigger({ onClick, ...props }: ComponentProps<typeof Butt
       {...props}
     >
       <PanelLeft className="mirrored" />
-      <span className="sr-only">{name}</span>
+      <span className="sr-only">Toggle Sidebar</span>
     </Button>
   );
 }
@@ -33,14 +31,13 @@ export function SidebarTrigger({ onClick, ...props }: ComponentProps<typeof Butt
 /** A strip along the sidebar's inner edge. The keyboard has the trigger. */
 export function SidebarRail({ className, ...props }: ComponentProps<"button">) {
   const { toggleSidebar } = useSidebar();
-  const name = useSpokenName("toggleSidebar");
   return (
     <button
       type="button"
       data-slot="sidebar-rail"
       data-sidebar="rail"
-      aria-label={name}
-      title={name}
+      aria-label="Toggle Sidebar"
+      title="Toggle Sidebar"
       tabIndex={-1}
       onClick={toggleSidebar}
       className={cn(

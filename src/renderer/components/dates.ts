@@ -3,9 +3,8 @@ import type { CalendarSystem, IsoWeekday } from "#shared/constants/calendars.ts"
 import { type CountryCode, weekStartsOnFor } from "#shared/constants/countries.ts";
 import type { LanguageCode } from "#shared/constants/languages.ts";
 import { type BusinessDate, businessDateInZone } from "#shared/utils/business-date.ts";
-import { unicodeCalendarFor } from "#shared/utils/locale.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
-import { formatCalendarDay } from "#ui/utils/day-text.ts";
+import { calendarName, formatCalendarDay, formatCalendarMonth } from "#ui/utils/day-text.ts";
 
 /**
  * Days are stored as Gregorian `YYYY-MM-DD` and shown and picked in the brand's calendar. The country gives the week's
@@ -15,7 +14,6 @@ const CALENDAR_IDS = { jalali: "persian", gregorian: "iso8601" } as const satisf
 
 /** The calendar to reckon in, which is not always the one that texts are formatted in. */
 export const calendarIdFor = (calendarSystem: CalendarSystem) => CALENDAR_IDS[calendarSystem];
-export const intlCalendarFor = unicodeCalendarFor;
 
 export const toPlain = (day: BusinessDate, calendarSystem: CalendarSystem): Temporal.PlainDate =>
   Temporal.PlainDate.from(day).withCalendar(calendarIdFor(calendarSystem));
@@ -104,21 +102,10 @@ export function monthGrid(
     return day < 0 || day >= first.daysInMonth ? undefined : toBusinessDate(first.add({ days: day }));
   });
   return {
-    label: monthLabel(anchor, calendarSystem, language),
+    label: formatCalendarMonth(anchor, calendarSystem, language),
     weekdays: weekdayNames(country, language),
     weeks: [0, 7, 14, 21, 28, 35].map((start) => cells.slice(start, start + 7)),
   };
-}
-
-export function monthLabel(anchor: BusinessDate, calendarSystem: CalendarSystem, language: LanguageCode): string {
-  // The platform's Urdu names of the Persian months are misspelt; Urdu readers know the Persian ones.
-  const named = formatterFor(language === "ur" && calendarSystem === "jalali" ? "fa" : language, {
-    calendar: intlCalendarFor(calendarSystem),
-    month: "long",
-    year: "numeric",
-  }).formatToParts(Date.parse(anchor));
-  const partOf = (type: string) => named.find((part) => part.type === type)?.value ?? "";
-  return `${partOf("month")} ${partOf("year")}`;
 }
 
 export const weekdayNames = (country: CountryCode, language: LanguageCode): WeekdayName[] =>
@@ -127,8 +114,8 @@ export const weekdayNames = (country: CountryCode, language: LanguageCode): Week
     const day = Date.UTC(2024, 0, ((weekStartsOnFor(country) - 1 + position) % 7) + 1);
     return {
       // The narrow Urdu names are Latin letters; the short ones are words.
-      narrow: formatterFor(language, { weekday: language === "ur" ? "short" : "narrow" }).format(day),
-      full: formatterFor(language, { weekday: "long" }).format(day),
+      narrow: calendarName(language === "ur" ? "shortWeekday" : "narrowWeekday", day, "gregorian", language),
+      full: calendarName("weekday", day, "gregorian", language),
     };
   });
 
@@ -138,15 +125,3 @@ export const dayNumber = (day: BusinessDate, calendarSystem: CalendarSystem): st
 
 const daysIntoWeek = (date: Temporal.PlainDate, country: CountryCode): number =>
   ((date.dayOfWeek as IsoWeekday) - weekStartsOnFor(country) + 7) % 7;
-
-const formatters = new Map<string, Intl.DateTimeFormat>();
-
-function formatterFor(language: LanguageCode, options: Intl.DateTimeFormatOptions): Intl.DateTimeFormat {
-  const key = JSON.stringify([language, options]);
-  let formatter = formatters.get(key);
-  if (!formatter) {
-    formatter = new Intl.DateTimeFormat(language, { ...options, numberingSystem: "latn", timeZone: "UTC" });
-    formatters.set(key, formatter);
-  }
-  return formatter;
-}

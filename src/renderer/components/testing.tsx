@@ -1,7 +1,6 @@
 import { act, type ReactNode } from "react";
 import { createRoot } from "react-dom/client";
-import { WIDGET_WORDS } from "#ui/gallery/words.ts";
-import { WidgetLanguage } from "#ui/components/widget-words.tsx";
+import { InLanguage } from "#ui/gallery/InLanguage.tsx";
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 
@@ -9,14 +8,7 @@ Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 export function draw(first: ReactNode) {
   const container = document.body.appendChild(document.createElement("div"));
   const root = createRoot(container);
-  const redraw = (node: ReactNode) =>
-    act(() =>
-      root.render(
-        <WidgetLanguage language="en" words={WIDGET_WORDS.en}>
-          {node}
-        </WidgetLanguage>,
-      ),
-    );
+  const redraw = (node: ReactNode) => act(() => root.render(<InLanguage language="en">{node}</InLanguage>));
   redraw(first);
   return { container, redraw };
 }

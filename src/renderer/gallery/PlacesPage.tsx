@@ -28,12 +28,12 @@ import { Sidebar, SidebarProvider } from "#ui/components/SidebarFrame.tsx";
 import { Skeleton } from "#ui/components/Skeleton.tsx";
 import { Spinner } from "#ui/components/Spinner.tsx";
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/components/Table.tsx";
-import { useWidgetLanguage } from "#ui/components/widget-words.tsx";
 import { Panel, useBrand, useSay } from "#ui/gallery/frame.tsx";
+import { useLanguage } from "#ui/strings/language.tsx";
 
 function SidebarSample({ startsOpen }: { startsOpen: boolean }) {
   const say = useSay();
-  const { direction } = useWidgetLanguage();
+  const { direction } = useLanguage();
   const [isOpen, setOpen] = useState(startsOpen);
   const entries = [
     [House, say("خانه", "ہوم", "Home")],

@@ -4,11 +4,11 @@ import type { CountryCode } from "#shared/constants/countries.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import type { LanguageCode } from "#shared/constants/languages.ts";
 import { cn } from "#ui/components/cn.ts";
-import { useWidgetLanguage } from "#ui/components/widget-words.tsx";
+import { useLanguage } from "#ui/strings/language.tsx";
 
 /** Picks a sample text: `say("فارسی", "اردو", "English")`. */
 export function useSay() {
-  const { language } = useWidgetLanguage();
+  const { language } = useLanguage();
   return (fa: string, ur: string, en: string) => ({ fa, ur, en })[language];
 }
 
@@ -25,7 +25,7 @@ const BRANDS: Readonly<Record<LanguageCode, SampleBrand>> = {
 };
 
 /** A shop of the kind that works in the shown language. */
-export const useBrand = (): SampleBrand => BRANDS[useWidgetLanguage().language];
+export const useBrand = (): SampleBrand => BRANDS[useLanguage().language];
 
 export function Panel({
   title,

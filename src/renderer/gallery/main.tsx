@@ -5,15 +5,14 @@ import { SUPPORTED_LANGUAGES } from "#shared/constants/languages.ts";
 import { ThemeProvider, useTheme } from "#ui/components/theme.tsx";
 import { Toaster2 } from "#ui/components/Toaster2.tsx";
 import { TooltipProvider } from "#ui/components/Tooltip.tsx";
-import { WidgetLanguage } from "#ui/components/widget-words.tsx";
 import "#ui/gallery/gallery.css";
 import { ActionsPage } from "#ui/gallery/ActionsPage.tsx";
 import { BoxesPage } from "#ui/gallery/BoxesPage.tsx";
 import { ChoosingPage } from "#ui/gallery/ChoosingPage.tsx";
 import { DatesPage } from "#ui/gallery/DatesPage.tsx";
 import { FloatingPage } from "#ui/gallery/FloatingPage.tsx";
+import { InLanguage } from "#ui/gallery/InLanguage.tsx";
 import { PlacesPage } from "#ui/gallery/PlacesPage.tsx";
-import { WIDGET_WORDS } from "#ui/gallery/words.ts";
 
 /** Every widget in every state: ?lang=fa|ur|en &theme=light|dark &page=actions|… */
 const PAGES = {
@@ -84,12 +83,12 @@ if (container) {
   createRoot(container).render(
     <StrictMode>
       <ThemeProvider defaultTheme={theme}>
-        <WidgetLanguage language={language} words={WIDGET_WORDS[language]}>
+        <InLanguage language={language}>
           <TooltipProvider>
             <Toaster2 position="top-center" richColors />
             <Gallery />
           </TooltipProvider>
-        </WidgetLanguage>
+        </InLanguage>
       </ThemeProvider>
     </StrictMode>,
   );

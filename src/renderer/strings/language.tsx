@@ -1,3 +1,4 @@
+import { DirectionProvider } from "@base-ui/react/direction-provider";
 import {
   createContext,
   type ReactNode,
@@ -11,7 +12,6 @@ import {
 import { BUILD_PRODUCT } from "#shared/constants/build.ts";
 import { HOME_COUNTRY_OF_PRODUCT } from "#shared/constants/editions.ts";
 import { type LanguageCode, SUPPORTED_LANGUAGES } from "#shared/constants/languages.ts";
-import { WidgetLanguage } from "#ui/components/widget-words.tsx";
 import { type Strings, stringsFor } from "#ui/strings/string-table.ts";
 
 const LANGUAGE_BY_BUILD_COUNTRY = { IR: "fa", PK: "en" } as const satisfies Record<
@@ -43,7 +43,7 @@ export interface LanguageValue {
   readonly applyPreferred: (preferred: PreferredLanguages) => void;
 }
 
-const LanguageContext = createContext<LanguageValue | null>(null);
+export const LanguageContext = createContext<LanguageValue | null>(null);
 
 /** Stands around the whole page, which it turns to the direction of the language. */
 export function LanguageProvider({ children }: { readonly children: ReactNode }) {
@@ -83,12 +83,7 @@ export function useApplyLanguage({ user, brand, pairing }: PreferredLanguages): 
   useEffect(() => applyPreferred({ user, brand, pairing }), [applyPreferred, user, brand, pairing]);
 }
 
-/** Gives the widgets their words and their direction. Stands directly inside `LanguageProvider`. */
-export function AppDirection({ children }: { readonly children: ReactNode }) {
-  const { language, t } = useLanguage();
-  return (
-    <WidgetLanguage language={language} words={t}>
-      {children}
-    </WidgetLanguage>
-  );
-}
+/** Tells the kit beneath the widgets which way the page reads. Stands directly inside `LanguageProvider`. */
+export const AppDirection = ({ children }: { readonly children: ReactNode }) => (
+  <DirectionProvider direction={useLanguage().direction}>{children}</DirectionProvider>
+);

@@ -33,12 +33,12 @@ export function formatShortWeekdayDay(
 ): string {
   const date = datePartsOf(day, calendarSystem);
   const dayOfYear = order === "dmy" ? `${date.day}/${date.month}` : `${date.month}/${date.day}`;
-  return `${nameOf("shortWeekday", date.epochMs, calendarSystem, language)} ${dayOfYear}`;
+  return `${calendarName("shortWeekday", date.epochMs, calendarSystem, language)} ${dayOfYear}`;
 }
 
 export function formatCalendarMonth(day: BusinessDate, calendarSystem: CalendarSystem, language: LanguageCode): string {
   const date = datePartsOf(day, calendarSystem);
-  return `${nameOf("month", date.epochMs, calendarSystem, language)} ${date.year}`;
+  return `${calendarName("month", date.epochMs, calendarSystem, language)} ${date.year}`;
 }
 
 export function formatDayWithWeekday(
@@ -48,8 +48,8 @@ export function formatDayWithWeekday(
   order: DateOrder = "ymd",
 ): string {
   const date = datePartsOf(day, calendarSystem);
-  const weekday = nameOf("weekday", date.epochMs, calendarSystem, language);
-  const month = nameOf("month", date.epochMs, calendarSystem, language);
+  const weekday = calendarName("weekday", date.epochMs, calendarSystem, language);
+  const month = calendarName("month", date.epochMs, calendarSystem, language);
   const dayOfMonth = Number(date.day);
   if (order === "ymd") return `${weekday} ${dayOfMonth} ${month}`;
   return `${weekday}, ${order === "dmy" ? `${dayOfMonth} ${month}` : `${month} ${dayOfMonth}`}`;
@@ -131,11 +131,12 @@ const NAMES = {
   month: { month: "long" },
   weekday: { weekday: "long" },
   shortWeekday: { weekday: "short" },
+  narrowWeekday: { weekday: "narrow" },
 } as const satisfies Record<string, Intl.DateTimeFormatOptions>;
 
 const nameFormatters = new Map<string, Intl.DateTimeFormat>();
 
-function nameOf(
+export function calendarName(
   name: keyof typeof NAMES,
   epochMs: number,
   calendarSystem: CalendarSystem,

@@ -2,11 +2,8 @@ import type { Translated } from "#ui/strings/translated.ts";
 
 /** What the widgets say by themselves. */
 export const controlsEn = {
-  close: "Close",
-  toggleSidebar: "Open or close the menu",
-
   // Filter bars and dates
-  filterApplied: "filters",
+  filterApplied: "applied",
   filterClear: "Clear",
   filterClearDates: "Clear dates",
   filterClearGroup: "Clear {label}",
@@ -37,9 +34,6 @@ export const controlsEn = {
 } as const;
 
 export const controlsFa: Translated<typeof controlsEn> = {
-  close: "بستن",
-  toggleSidebar: "باز و بسته کردن فهرست",
-
   filterApplied: "فیلتر",
   filterClear: "پاک کردن",
   filterClearDates: "پاک کردن تاریخ",
@@ -69,13 +63,10 @@ export const controlsFa: Translated<typeof controlsEn> = {
 };
 
 export const controlsUr: Translated<typeof controlsEn> = {
-  close: "بند کریں",
-  toggleSidebar: "مینو کھولیں یا بند کریں",
-
   filterApplied: "فلٹر",
   filterClear: "صاف کریں",
   filterClearDates: "تاریخ ہٹائیں",
-  filterClearGroup: "«{label}» صاف کریں",
+  filterClearGroup: "”{label}“ صاف کریں",
   filterClearSearch: "تلاش صاف کریں",
   filterToday: "آج",
   filterYesterday: "گزشتہ کل",

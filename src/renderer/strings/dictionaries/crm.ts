@@ -94,20 +94,20 @@ export const crmUr: Translated<typeof crmEn> = {
 
   crmConsentTitle: "واٹس ایپ پر آفرز",
   crmConsentStateYes: "اس گاہک نے واٹس ایپ پر آفرز لینا قبول کیا ہے۔",
-  crmConsentStateNo: "ابھی پوچھا نہیں گیا۔ «ہاں» درج کرنے سے پہلے گاہک سے پوچھیں۔",
+  crmConsentStateNo: "ابھی پوچھا نہیں گیا۔ ”ہاں“ درج کرنے سے پہلے گاہک سے پوچھیں۔",
   crmConsentStateStopped: "اس گاہک نے آفرز نہ بھیجنے کو کہا ہے۔",
   crmConsentStoppedNote:
-    "عملہ اسے یونہی دوبارہ چالو نہیں کر سکتا۔ صرف تب درج کریں جب گاہک پھر «ہاں» کہے؛ یہ نئی سطر بنے گی۔",
+    "عملہ اسے یونہی دوبارہ چالو نہیں کر سکتا۔ صرف تب درج کریں جب گاہک پھر ”ہاں“ کہے؛ یہ نئی سطر بنے گی۔",
   crmConsentAgree: "گاہک نے ہاں کہی…",
   crmConsentAgreeAgain: "گاہک نے دوبارہ ہاں کہی…",
   crmConsentStop: "گاہک نے بند کرنے کو کہا",
   crmConsentConfirmTitle: "{name} کی رضامندی درج کریں؟",
   crmConsentConfirmBody:
-    "صرف تب درج کریں جب {name} نے آپ سے «ہاں» کہا ہو۔ جب تک وہ STOP نہ بھیجیں یا آپ بند کرنا درج نہ کریں، واٹس ایپ پر آفرز آتی رہیں گی۔",
+    "صرف تب درج کریں جب {name} نے آپ سے ”ہاں“ کہا ہو۔ جب تک وہ STOP نہ بھیجیں یا آپ بند کرنا درج نہ کریں، واٹس ایپ پر آفرز آتی رہیں گی۔",
   crmConsentAgainTitle: "{name} کی رضامندی دوبارہ درج کریں؟",
   crmConsentAgainBody:
-    "{name} نے پہلے آفرز بند کرائی تھیں۔ صرف تب درج کریں جب انہوں نے دوبارہ «ہاں» کہا ہو۔ یہ ریکارڈ میں نئی سطر بنے گی۔",
-  crmConsentConfirmAction: "«ہاں» درج کریں",
+    "{name} نے پہلے آفرز بند کرائی تھیں۔ صرف تب درج کریں جب انہوں نے دوبارہ ”ہاں“ کہا ہو۔ یہ ریکارڈ میں نئی سطر بنے گی۔",
+  crmConsentConfirmAction: "”ہاں“ درج کریں",
   crmConsentKeep: "ایسے ہی رہنے دیں",
   crmConsentRecorded: "درج ہو گیا۔",
   crmConsentStoppedByCustomer: "گاہک نے خود بند کیا — STOP کا جواب دیا۔",

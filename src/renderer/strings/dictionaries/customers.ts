@@ -130,14 +130,13 @@ export const customersFa: Translated<typeof customersEn> = {
   customerEmailInvalid: "این نشانی ایمیل درست نیست.",
   customerRefusedPhone:
     "این شماره تلفن پیش‌تر در صندوق دیگری ثبت شده بود و دفتر مرکزی این پرونده را نپذیرفت. از این پس پروندهٔ دیگر را به کار ببرید و این یکی را بایگانی کنید:",
-  customerRefused:
-    "دفتر مرکزی آخرین تغییر این پرونده را نپذیرفت. مشخصات را درست و ذخیره کنید تا دوباره فرستاده شود.",
+  customerRefused: "دفتر مرکزی آخرین تغییر این پرونده را نپذیرفت. مشخصات را درست و ذخیره کنید تا دوباره فرستاده شود.",
 };
 
 export const customersUr: Translated<typeof customersEn> = {
   customersTitle: "گاہک",
   addCustomer: "نیا گاہک",
-  backToCustomers: "گاہکوں پر واپس",
+  backToCustomers: "گاہکوں کی فہرست پر واپس",
   restoreCustomer: "گاہک بحال کریں",
   retireCustomer: "گاہک آرکائیو کریں",
   retireCustomerConfirm:

@@ -126,7 +126,7 @@ export const faultFixFa: Translated<typeof faultFixEn> = {
   faultKeptDone: "دستمزد این لباس برای {name} ماند.",
 
   errorNothingToRecut: "این لباس برش تمام‌شده‌ای ندارد که دوباره انجام شود. این پنجره را ببندید و دوباره نگاه کنید.",
-  errorRecutMasterOnly: "فقط برش‌کار می‌تواند لباس را دوباره ببرد. یک برش‌کار انتخاب کنید.",
+  errorRecutMasterOnly: "فقط برش‌کار می‌تواند لباس را دوباره برش بزند. یک برش‌کار انتخاب کنید.",
   errorRecutSameMaster:
     "برشِ بد فقط به همان برش‌کاری برمی‌گردد که آن را بریده. مدیر برند می‌تواند در پنل مدیریت برش‌کار دیگری را مجاز کند.",
   errorPayDecisionWithoutRedo:
@@ -167,9 +167,9 @@ export const faultFixUr: Translated<typeof faultFixEn> = {
   faultNetRow: "اب {name} کو ملیں گے",
   faultDeductHelp: "یہ کٹوتی اور اوپر لکھی وجہ {name} کے ریکارڈ اور {name} کے اپنے حساب میں نظر آئے گی۔",
   faultKeepHelp: "کچھ نہیں کٹے گا۔ آپ بعد میں بھی {name} کے ریکارڈ سے کاٹ سکتے ہیں۔",
-  faultFixAmount: "کٹوتی کی رقم درست کریں، یا «نہیں» چنیں۔",
+  faultFixAmount: "کٹوتی کی رقم درست کریں، یا ”نہیں“ چنیں۔",
   faultPendingLine: "فی الحال {amount} {name} کے پاس رہیں گے۔ کاٹنے کا فیصلہ مینیجر کرے گا۔",
-  faultPendingHelp: "جب تک مینیجر فیصلہ نہ کرے، یہ {name} کے ریکارڈ میں «اجرت طے نہیں» کے طور پر رہے گا۔",
+  faultPendingHelp: "جب تک مینیجر فیصلہ نہ کرے، یہ {name} کے ریکارڈ میں ”اجرت طے نہیں“ کے طور پر رہے گا۔",
 
   faultConfirmBack: "{name} کو واپس دیں",
   faultConfirmGive: "{name} کو دیں",

@@ -121,7 +121,7 @@ export const profilesFa: Translated<typeof profilesEn> = {
   profileFrom: "از اندازهٔ",
   profileSaveGarment: "ذخیرهٔ اندازه",
   profileNoticesHeading: "بعضی از مقادیر ذخیره‌شده همان‌طور که بودند به کار نرفتند",
-  profileNoticeGoTo: "برو به آن",
+  profileNoticeGoTo: "رفتن به آن",
 
   noticeFieldGone: "این ورودی دیگر وجود ندارد، بنابراین مقدار ذخیره‌شده به کار نرفت.",
   noticeFieldRetired: "این ورودی دیگر ارائه نمی‌شود، بنابراین مقدار ذخیره‌شده به کار نرفت.",
@@ -151,7 +151,7 @@ export const profilesUr: Translated<typeof profilesEn> = {
   profileEditorDescription:
     "اس گاہک کے ناپ اور سلائی کی پسند، جو اگلے آرڈروں میں کام آئے گی۔ قیمت محفوظ نہیں ہوتی، ہر بار نئے سرے سے لگتی ہے۔",
   profileLabelField: "نام",
-  profileLabelHint: "یہ کس کے لیے ہے: بیٹے کا نام، یا «شادی کی شیروانی»۔",
+  profileLabelHint: "یہ کس کے لیے ہے: بیٹے کا نام، یا ”شادی کی شیروانی“۔",
   profileLineField: "کام کی قسم",
   profileNotesField: "نوٹ",
   profileChooseLine: "پہلے کام کی قسم چنیں۔",

@@ -91,12 +91,12 @@ export const signInFa: Translated<typeof signInEn> = {
 
 export const signInUr: Translated<typeof signInEn> = {
   signInTitle: "سائن ان",
-  signInSubtitle: "اپنا صارف نام اور پاس ورڈ لکھیں۔",
-  username: "صارف نام",
+  signInSubtitle: "اپنا یوزر نیم اور پاس ورڈ لکھیں۔",
+  username: "یوزر نیم",
   password: "پاس ورڈ",
   signIn: "سائن ان کریں",
   signingIn: "سائن ان ہو رہا ہے…",
-  signInFailed: "صارف نام یا پاس ورڈ درست نہیں۔",
+  signInFailed: "یوزر نیم یا پاس ورڈ درست نہیں۔",
   signInWrongBranch: "یہ ٹرمینل دوسری برانچ کا ہے۔ اپنی برانچ کے ٹرمینل سے سائن ان کریں۔",
   signOut: "سائن آؤٹ",
   changePasswordTitle: "پاس ورڈ بدلیں",

@@ -242,7 +242,7 @@ export const syncUr: Translated<typeof syncEn> = {
   syncWaitingCard: "بھیجے جانے کے منتظر",
   syncRefusedCard: "مسترد",
   syncLastActivityCard: "آخری سرگرمی",
-  syncSinceStartedTitle: "پچھلے آغاز سے",
+  syncSinceStartedTitle: "پچھلی بار شروع ہونے کے بعد",
   syncReceived: "موصول",
   syncSent: "بھیجے گئے",
   syncErrorCount: "خرابیاں",

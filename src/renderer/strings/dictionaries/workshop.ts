@@ -61,8 +61,8 @@ export const workshopFa: Translated<typeof workshopEn> = {
 
   designFinishStepUnpriced:
     "برای کار این طراح روی این لباس نرخی ثبت نشده است. نرخ را ثبت کنید، لباس را پس بگیرید و دوباره بدهید.",
-  errorNeedsCuttingFirst: "پیش از هر کار دیگری، برش‌کار باید این لباس را ببرد.",
-  errorMasterOnlyCuts: "برش‌کار فقط می‌برد. این لباس بریده شده و حالا نوبت خیاط است.",
+  errorNeedsCuttingFirst: "پیش از هر کار دیگری، برش‌کار باید این لباس را برش بزند.",
+  errorMasterOnlyCuts: "برش‌کار فقط برش می‌زند. این لباس بریده شده و حالا نوبت خیاط است.",
   errorCutOnly: "این لباس فقط بریده شده است. پیش از گذاشتن در قفسه، آن را به نفر بعدی بدهید.",
   errorAfterCutHandOnly: "این لباس پس از برش فقط به خیاط داده می‌شود.",
   errorFinishedGoesToShelf: "این لباس تمام شده است و جای بعدی‌اش قفسه است.",
@@ -101,7 +101,7 @@ export const workshopUr: Translated<typeof workshopEn> = {
   errorFinishedGoesToShelf: "یہ لباس مکمل ہے۔ اب اس کی جگہ شیلف ہے۔",
   errorFaultFixSameArtisan: "مکمل لباس صرف اسی درزی کو واپس جاتا ہے جس نے اسے سیا، تاکہ وہ اپنا کام درست کرے۔",
   errorNoPoolOnCuttingLine: "جو کام کٹائی سے شروع ہو وہ کٹنگ ماسٹر اور پھر درزی کو جاتا ہے، ڈیجیٹل ڈیزائنروں کو نہیں۔",
-  errorHeldByDesigner: "یہ لباس کاریگر کے پاس ہے۔ پہلے «کاریگر» کے صفحے پر اسے واپس لیں، پھر منسوخ کریں۔",
+  errorHeldByDesigner: "یہ لباس کاریگر کے پاس ہے۔ پہلے ”کاریگر“ کے صفحے پر اسے واپس لیں، پھر منسوخ کریں۔",
 
   errorCorrectionStepNotFinished: "صرف مکمل لباس کی اجرت درست کی جا سکتی ہے۔ واپس لیے گئے کام کی اجرت نہیں ہوتی۔",
   errorCorrectionBelowZero: "یہ کٹوتی اس لباس کی موجودہ اجرت سے زیادہ ہے۔",

@@ -1,0 +1,198 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import tailwindcss from "@tailwindcss/vite";
+import { type Browser, chromium, type Page } from "playwright-core";
+import { build, preview, type PreviewServer } from "vite";
+import { afterAll, beforeAll, expect, it } from "vitest";
+import { contentSecurityPolicy } from "#main/security/policy.ts";
+import { findBrowser } from "#main/shell/chromium/find-browser.ts";
+
+/**
+ * Carets, focus and directions as a browser has them, tried on the gallery of widgets, which is built and served under the
+ * policy of the till's pages.
+ */
+let server: PreviewServer;
+let browser: Browser;
+let page: Page;
+const outDir = mkdtempSync(join(tmpdir(), "till-widgets-"));
+const complaints: string[] = [];
+
+beforeAll(async () => {
+  await build({
+    configFile: false, // the till's own pages are not wanted here
+    root: "src",
+    logLevel: "error",
+    plugins: [tailwindcss()],
+    build: { outDir, assetsInlineLimit: 0, rolldownOptions: { input: "src/gallery.html" } },
+  });
+  const headers = { "Content-Security-Policy": contentSecurityPolicy([], null) };
+  server = await preview({ configFile: false, logLevel: "error", build: { outDir }, preview: { port: 0, headers } });
+  browser = await chromium.launch({ executablePath: findBrowser() ?? "", args: ["--no-sandbox"] });
+  page = await browser.newPage({ viewport: { width: 1366, height: 768 } });
+  page.on("console", (message) => message.type() === "error" && complaints.push(message.text()));
+  page.on("pageerror", (error) => complaints.push(error.message));
+});
+
+afterAll(async () => {
+  await browser?.close();
+  await server?.close();
+  rmSync(outDir, { recursive: true, force: true });
+});
+
+const open = async (name: string, language = "fa", theme = "light") => {
+  await page.goto(`${server.resolvedUrls?.local[0]}gallery.html?page=${name}&lang=${language}&theme=${theme}`);
+  await page.locator("main section").first().waitFor();
+};
+
+/** The text of the focused box with a bar where the caret stands. */
+const caret = () =>
+  page.evaluate<string>(`(() => {
+    const { value, selectionStart } = document.activeElement;
+    return value.slice(0, selectionStart) + "|" + value.slice(selectionStart);
+  })()`);
+
+const paste = (text: string) =>
+  page.evaluate(`(() => {
+    const data = new DataTransfer();
+    data.setData("text/plain", ${JSON.stringify(text)});
+    const event = new ClipboardEvent("paste", { clipboardData: data, bubbles: true, cancelable: true });
+    if (document.activeElement.dispatchEvent(event)) document.execCommand("insertText", false, ${JSON.stringify(text)});
+  })()`);
+
+const press = async (...keys: string[]) => {
+  for (const key of keys) await page.keyboard.press(key);
+};
+
+it("shows every widget in every language without a complaint of the page or its policy", async () => {
+  await open("all", "fa");
+  await open("all", "ur", "dark");
+  await open("all", "en");
+  expect(complaints).toEqual([]);
+  expect(await page.evaluate("document.fonts.ready.then(() => document.fonts.check('16px Vazirmatn Variable'))")).toBe(
+    true,
+  );
+});
+
+it("groups an amount under the caret and invents nothing from what is pasted", async () => {
+  await open("boxes");
+  const sample = page.locator("[data-sample=money-IRT]").first();
+  const amount = () => sample.locator("output").textContent();
+  await sample.getByRole("textbox").focus();
+  await press("Control+A");
+  await page.keyboard.insertText("۱۲۳۴");
+  expect([await caret(), await amount()]).toEqual(["1,234|", "1234"]);
+
+  await press("ArrowLeft", "ArrowLeft", "9");
+  expect([await caret(), await amount()]).toEqual(["12,9|34", "12934"]);
+  await press("ArrowLeft", "Backspace");
+  expect([await caret(), await amount()]).toEqual(["12|,934", "12934"]);
+  await press("Delete", "Delete");
+  expect([await caret(), await amount()]).toEqual(["1,2|34", "1234"]);
+
+  for (const [text, expected] of [
+    ["1,250.00 تومان", "1250"],
+    ["۱۲۳۴/۵۰", "1234"],
+    ["12,500", "12500"],
+    ["5,00,000", "500000"],
+    ["1234567890123456", "123456789012345"],
+  ] as const) {
+    await press("Control+A");
+    await paste(text);
+    expect(await amount()).toBe(expected);
+  }
+  await press("Control+A", "Delete");
+  expect([await caret(), await amount()]).toEqual(["|", "—"]);
+});
+
+it("keeps the caret in a measurement when a key is folded or refused", async () => {
+  await open("boxes");
+  const sample = page.locator("[data-sample=entry-fraction]");
+  const value = () => sample.locator("output").textContent();
+  await sample.getByRole("textbox").focus();
+  await press("Control+A", "1", "2", " ", "3");
+  expect([await caret(), await value()]).toEqual(["12 3|", "12"]);
+  await press("/", "8", "Home", "ArrowRight", "x");
+  expect([await caret(), await value()]).toEqual(["1|2 3/8", "12.375"]);
+  await page.keyboard.insertText("۰");
+  expect([await caret(), await value()]).toEqual(["10|2 3/8", "102.375"]);
+});
+
+it("walks over the days in the reading direction and into the next month", async () => {
+  await page.clock.setFixedTime(new Date("2026-12-26T08:00:00Z"));
+  const day = () => page.evaluate<string>("document.activeElement.dataset.day");
+  for (const [language, forward] of [
+    ["fa", "ArrowLeft"],
+    ["en", "ArrowRight"],
+  ] as const) {
+    await open("dates", language);
+    await page.locator("[data-slot=month-table] [data-day='2026-12-29']").focus();
+    await press(forward);
+    expect(await day()).toBe("2026-12-30");
+  }
+  await press("ArrowDown");
+  expect(await day()).toBe("2027-01-06");
+  await press("PageUp");
+  expect(await day()).toBe("2026-12-01");
+});
+
+it("opens dates from the label, refuses days out of bounds and reaches the rest by keyboard", async () => {
+  await open("dates", "en");
+  await page.getByText("Ready on").click();
+  await press("Enter");
+  const popup = page.getByRole("dialog");
+  await popup.locator("[data-day='2027-01-02']").focus();
+  await press("PageUp");
+  // The first of December is over, so the walk ends today.
+  expect(await page.evaluate("document.activeElement.dataset.day")).toBe("2026-12-26");
+  await press("ArrowLeft", "Enter");
+  await popup.waitFor({ state: "detached" });
+  expect(await page.getByLabel("Ready on").textContent()).toBe("26/12/2026");
+});
+
+it("lets nobody out of a dialog that saves, and keeps the keys within it", async () => {
+  await open("floating", "en");
+  await page.getByRole("button", { name: "Dialog", exact: true }).click();
+  const dialog = page.locator("[data-slot=dialog-content][data-open]");
+  const focusIsInside = () => page.evaluate("document.activeElement.closest('[data-slot=dialog-content]') !== null");
+  expect(await page.evaluate("document.activeElement.tagName")).toBe("TEXTAREA");
+
+  await page.getByRole("button", { name: "Take back" }).press("Enter");
+  await press("Escape");
+  await page.mouse.click(5, 700);
+  await page.getByRole("button", { name: "Close" }).click();
+  expect([await dialog.count(), await focusIsInside()]).toEqual([1, true]);
+  await dialog.getByRole("alert").getByText("You may not do this").waitFor();
+
+  await page.getByRole("button", { name: "Discard" }).click();
+  const question = page.locator("[data-slot=alert-dialog-content][data-open]");
+  expect(await question.locator(":focus").textContent()).toBe("Keep");
+  await page.mouse.click(5, 700);
+  expect(await question.count()).toBe(1);
+  await press("Escape");
+  expect([await question.count(), await dialog.count()]).toEqual([0, 1]);
+  await press("Escape");
+  expect(await dialog.count()).toBe(0);
+});
+
+it("always has one segment chosen, and goes to it from the keyboard", async () => {
+  await open("choosing");
+  const segments = page.locator("[data-segmented]").first().getByRole("button");
+  const pressed = async () => Promise.all((await segments.all()).map((one) => one.getAttribute("aria-pressed")));
+  await segments.first().focus();
+  await press("Enter");
+  expect(await pressed()).toEqual(["true", "false"]);
+  await press("ArrowLeft", "Enter", "Enter");
+  expect(await pressed()).toEqual(["false", "true"]);
+});
+
+it("goes to the search box in front, and hands over all that a scanner typed when Enter comes", async () => {
+  await open("dates");
+  await press("Control+f");
+  expect(await page.locator("input:focus").inputValue()).toBe("");
+  await page.getByRole("searchbox").first().focus();
+  await press("Control+A");
+  await page.keyboard.type("2000000004623");
+  await press("Enter");
+  expect(await page.locator("[data-sample=submitted]").textContent()).toBe("2000000004623");
+});
