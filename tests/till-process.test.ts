@@ -23,13 +23,13 @@ test("the page cannot read a file outside its folder", async () => {
   expect(await statusOf("/icon.svg")).toBe(200);
   expect(await statusOf("/..%2ftill-chromium.mjs")).toBe(403);
   expect(await statusOf("/..%2f..%2fpackage.json")).toBe(403);
-  await expect(statusOf("file:///etc/hostname")).rejects.toThrow();
+  await expect(statusOf("file:///etc/hostname")).rejects.toThrow("Failed to fetch");
   await logged("refused a request outside the renderer root");
 });
 
 test("the page reaches no other address, by request, image, socket or script", async () => {
   const { origin } = till.office;
-  await expect(inPage(`fetch("https://example.com/")`)).rejects.toThrow();
+  await expect(inPage(`fetch("https://example.com/")`)).rejects.toThrow("Failed to fetch");
   expect(
     await inPage(`new Promise((done) => {
       const image = new Image();

@@ -1,0 +1,86 @@
+import type { Customer } from "#shared/collections/customer/customer.schema.ts";
+import { createCustomerSchema } from "#shared/inputs/customers.ts";
+import { nameTokensFor } from "#shared/utils/text-folding.ts";
+import type { Actor } from "#ui/db/audit.ts";
+import { checkedInput } from "#ui/db/checked-input.ts";
+import { type ConsentSource, counterConsentEntry } from "#ui/db/customers/consent.ts";
+import { crmEnabledFor } from "#ui/db/customers/crm-switch.ts";
+import { refuseEmailOutsideUs } from "#ui/db/customers/email.ts";
+import { brandCountry, duplicatePhoneError, holderOfPhone, phoneKeyIn } from "#ui/db/customers/phones.ts";
+import { reserveDeviceNumber } from "#ui/db/device-numbers.ts";
+import { newClientId, newId, nowAsDateString } from "#ui/db/ids.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+
+export interface RegistrationPlace {
+  readonly brandId: string;
+  /** Which terminal numbers the customer. */
+  readonly deviceId: string | undefined;
+  readonly actor: Actor;
+  readonly storeId?: string | undefined;
+  readonly consentSource?: ConsentSource;
+}
+
+export interface NewCustomer {
+  readonly name: string;
+  readonly phone: string;
+  readonly address?: string | undefined;
+  readonly notes?: string | undefined;
+  readonly email?: string | undefined;
+  /** The customer said yes to being written to. Kept only where the brand writes to customers. */
+  readonly consentGranted?: boolean | undefined;
+}
+
+/** Registers a customer under a number of this terminal. Refused, it leaves nothing behind. */
+export async function createCustomer(
+  database: TillDatabase,
+  { brandId, deviceId, actor, storeId, consentSource }: RegistrationPlace,
+  { consentGranted = false, ...input }: NewCustomer,
+): Promise<Customer> {
+  const clientCustomerId = newClientId();
+  const { name, phone, address, notes, email } = checkedInput(createCustomerSchema, {
+    ...input,
+    clientCustomerId,
+    brandId,
+  });
+  const country = await brandCountry(database, brandId);
+  if (email !== undefined) refuseEmailOutsideUs(country);
+  const phoneNormalized = phoneKeyIn(country, phone);
+  await database.read(["customers"], ({ customers }) => refuseTakenPhone(customers, brandId, phoneNormalized));
+
+  // From here on a failure costs a number.
+  const { number, deviceCode } = await reserveDeviceNumber(database, deviceId, "lastIssuedCustomerNumber", actor);
+  const isConsentKept = consentGranted && (await crmEnabledFor(database, brandId));
+  const place = { storeId, deviceCode, source: consentSource };
+  const now = nowAsDateString();
+  return database.write(["customers"], function* ({ customers }) {
+    yield* refuseTakenPhone(customers, brandId, phoneNormalized);
+    return yield* customers.insert({
+      id: newId(),
+      createdAt: now,
+      updatedAt: now,
+      version: 1,
+      createdById: actor.userId,
+      createdByName: actor.name,
+      lastModifiedById: actor.userId,
+      lastModifiedByName: actor.name,
+      deletedAt: "",
+      brandId,
+      clientCustomerId,
+      customerNumber: number,
+      deviceCode,
+      name,
+      nameTokens: nameTokensFor(name),
+      phone,
+      phoneNormalized,
+      address,
+      notes,
+      email,
+      marketingConsent: isConsentKept ? [counterConsentEntry("granted", actor, place)] : undefined,
+    });
+  });
+}
+
+function* refuseTakenPhone(...question: Parameters<typeof holderOfPhone>) {
+  const holder = yield* holderOfPhone(...question);
+  if (holder) throw duplicatePhoneError(holder);
+}

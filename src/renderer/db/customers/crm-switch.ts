@@ -1,0 +1,22 @@
+import { map, type Observable } from "rxjs";
+import type { Brand } from "#shared/collections/brand/brand.schema.ts";
+import { appError } from "#shared/errors.ts";
+import { findBrand$ } from "#ui/db/readers.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+
+/** Whether the brand keeps tags on its customers and sends them offers. Head office switches it. */
+export const isCrmEnabled = (brand: Pick<Brand, "crmEnabled"> | undefined): boolean => brand?.crmEnabled === true;
+
+export const crmEnabledFor = async (database: TillDatabase, brandId: string): Promise<boolean> =>
+  isCrmEnabled(await database.brands.get(brandId));
+
+export const crmOn$ = (database: TillDatabase, brandId: string): Observable<boolean> =>
+  findBrand$(database, brandId).pipe(map(isCrmEnabled));
+
+export async function requireCrmOn(database: TillDatabase, brandId: string): Promise<void> {
+  if (await crmEnabledFor(database, brandId)) return;
+  throw appError("VALIDATION_FAILED", "Customer offers and tags are not switched on for this brand.", {
+    field: "crmEnabled",
+    constraint: "switched_off",
+  });
+}

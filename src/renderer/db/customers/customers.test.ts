@@ -1,0 +1,202 @@
+import { beforeEach, describe, expect, it, vi } from "vitest";
+import { syncStateId } from "#shared/collections/sync-state/sync-state.schema.ts";
+import type { AppError } from "#shared/errors.ts";
+import { formatCustomerNumber } from "#shared/utils/order-number.ts";
+import { currentConsent, recordConsent } from "#ui/db/customers/consent.ts";
+import { createCustomer, type NewCustomer } from "#ui/db/customers/create-customer.ts";
+import { findCustomerByPhone } from "#ui/db/customers/phones.ts";
+import { type CustomerRefusal, customerRefusal$ } from "#ui/db/customers/refusal.ts";
+import { customerSearch$, searchCustomers } from "#ui/db/customers/search.ts";
+import { setCustomerTags } from "#ui/db/customers/tags.ts";
+import { retireCustomer, updateCustomer } from "#ui/db/customers/update-customer.ts";
+import { BRAND_ID, issueNumbers, MARYAM, openTestTill } from "#ui/db/testing/till.ts";
+import { standInForHost } from "#ui/testing/host.ts";
+
+type Till = Awaited<ReturnType<typeof openTestTill>>;
+
+beforeEach(() => void standInForHost(issueNumbers()));
+
+const register = ({ database, place }: Till, input: NewCustomer) => createCustomer(database, place, input);
+const refusalOf = (work: Promise<unknown>) =>
+  work.then(
+    () => "done",
+    ({ code, message }: AppError) => `${code}: ${message}`,
+  );
+
+describe("search", () => {
+  const PEOPLE = [
+    ["نرگس احمدزاده", "0912 348 7716"],
+    ["سید علی موسوی", "+98 (912) 348-1190"],
+    ["علی", "021-3322 4455"],
+    ["Layla Haddad", "00989355551234"],
+    ["محمد علی‌پور", "۰۹۱۹۰۰۰۷۷۱۶"],
+  ] as const;
+
+  it.each([
+    // A piece from within a word; two pieces in any order; capital letters; letters of other keyboards.
+    ["مدزا", "نرگس احمدزاده"],
+    ["موس سید", "سید علی موسوی"],
+    ["HADD", "Layla Haddad"],
+    ["موسوي", "سید علی موسوی"],
+    // The half space makes one word of two. Who is called just that comes first.
+    ["علی", "علی", "سید علی موسوی", "محمد علی‌پور"],
+    // A number from its beginning, with any digits, signs and prefixes.
+    ["۰۹۱۲ ۳۴۸", "نرگس احمدزاده", "سید علی موسوی"],
+    ["٠٩١٢٣٤٨١", "سید علی موسوی"],
+    ["+98 912 348 77", "نرگس احمدزاده"],
+    ["912348", "نرگس احمدزاده", "سید علی موسوی"],
+    ["\u202A+98 912 348 7716\u202C", "نرگس احمدزاده"],
+    // Or its end.
+    ["7716", "نرگس احمدزاده", "محمد علی‌پور"],
+    ["4455", "علی"],
+    ["-"],
+    ["؟!"],
+    [" "],
+  ])("%j finds %j", async (term, ...names) => {
+    const till = await openTestTill();
+    for (const [name, phone] of PEOPLE) await register(till, { name, phone });
+    const found = await searchCustomers(till.database, { brandId: BRAND_ID, term });
+    expect(found.map(({ name }) => name)).toEqual(names);
+  });
+
+  it("follows what happens to the customers, shows no retired one, and stops at its limit", async () => {
+    const till = await openTestTill();
+    const { database } = till;
+    const seen: string[] = [];
+    const first = await register(till, { name: "Sara One", phone: "0911" });
+    customerSearch$(database, { brandId: BRAND_ID, term: "sara", limit: 2 }).subscribe((found) =>
+      seen.push(found.map(({ name }) => name).join()),
+    );
+    await vi.waitFor(() => expect(seen.at(-1)).toBe("Sara One"));
+    await register(till, { name: "Sara Two", phone: "0912" });
+    await register(till, { name: "Sara Three", phone: "0913" });
+    expect(seen.at(-1)).toBe("Sara One,Sara Two");
+    await retireCustomer(database, first.id, MARYAM);
+    expect(seen.at(-1)).toBe("Sara Two,Sara Three");
+  });
+});
+
+describe("registration", () => {
+  it("gives numbers that never meet on two tills without a network", async () => {
+    const tills = [await openTestTill({ deviceCode: "T1" }), await openTestTill({ deviceCode: "T2" })];
+    const registered = tills.flatMap((till) =>
+      ["0911", "0912"].map((phone) => register(till, { name: "Sara", phone: `${phone}${till.place.deviceId}` })),
+    );
+    const numbers = (await Promise.all(registered)).map(formatCustomerNumber);
+    expect(numbers.sort()).toEqual(["T1-1", "T1-2", "T2-1", "T2-2"]);
+  });
+
+  it("notices a number that somebody has, however it is written, before a customer number is spent", async () => {
+    const till = await openTestTill();
+    const first = await register(till, { name: "Sara", phone: "0912 348 7716" });
+    const again = { name: "Another", phone: "+۹۸۹۱۲۳۴۸۷۷۱۶" };
+    expect(await refusalOf(register(till, again))).toMatch("DUPLICATE: A customer with this phone number already");
+    await retireCustomer(till.database, first.id, MARYAM);
+    expect(await refusalOf(register(till, again))).toMatch(
+      "DUPLICATE: This phone number belongs to a customer who was",
+    );
+    const other = await register(till, { name: "Other", phone: "0913" });
+    expect(other.customerNumber).toBe(2);
+  });
+
+  it("lets only one of two registrations of a number through that run at the same time", async () => {
+    const till = await openTestTill();
+    const both = ["Sara", "Zahra"].map((name) => refusalOf(register(till, { name, phone: "0912" })));
+    expect((await Promise.all(both)).filter((outcome) => outcome === "done")).toHaveLength(1);
+    expect(await till.database.customers.find().exec()).toHaveLength(1);
+  });
+
+  it.each([
+    ["IR", "VALIDATION_FAILED: A customer email is for US shops only."],
+    ["AE", "done"],
+  ] as const)("takes an e-mail address where customers are written to: %s", async (countryCode, outcome) => {
+    const till = await openTestTill({ countryCode });
+    const customer = { name: "Sara", phone: "0501234567", email: "sara@mail.example" };
+    expect(await refusalOf(register(till, customer))).toBe(outcome);
+  });
+});
+
+it("says whose number it was when head office refuses the second of two registrations", async () => {
+  const [first, second] = [await openTestTill({ deviceCode: "T1" }), await openTestTill({ deviceCode: "T2" })];
+  const theirs = await register(first, { name: "Sara", phone: "0912 348 7716" });
+  const ours = await register(second, { name: "Sara H.", phone: "+98 912 348 7716" });
+  const { database } = second;
+  const refusals: (CustomerRefusal | null)[] = [];
+  customerRefusal$(database, ours.id).subscribe((refusal) => refusals.push(refusal));
+  await vi.waitFor(() => expect(refusals).toEqual([null]));
+
+  await database.customers.restore([theirs]);
+  await database.sync_state.modify(syncStateId("customers", ours.id), (row) => ({
+    ...row,
+    status: "failed",
+    failureCode: "DUPLICATE",
+  }));
+  await vi.waitFor(() => expect(refusals.at(-1)?.phoneHolder?.id).toBe(theirs.id));
+});
+
+describe("changing", () => {
+  it("touches only what was edited, and removes what was emptied", async () => {
+    const till = await openTestTill();
+    const { database } = till;
+    const { id } = await register(till, { name: "Sara", phone: "0912", address: "Enqelab 4", notes: "tall" });
+    await updateCustomer(database, id, 1, { phone: "0913" }, MARYAM);
+    await updateCustomer(database, id, 1, { notes: null, name: "  " }, MARYAM);
+    const { name, phone, phoneNormalized, address, notes, version } = (await database.customers.get(id)) ?? {};
+    expect({ name, phone, phoneNormalized, address, notes, version }).toEqual({
+      name: "Sara",
+      phone: "0913",
+      phoneNormalized: "0913",
+      address: "Enqelab 4",
+      notes: undefined,
+      version: 3,
+    });
+  });
+
+  it("refuses somebody else's number, and takes the customer's own", async () => {
+    const till = await openTestTill();
+    await register(till, { name: "Zahra", phone: "0913" });
+    const { id } = await register(till, { name: "Sara", phone: "0912" });
+    expect(await refusalOf(updateCustomer(till.database, id, 1, { phone: "0913" }, MARYAM))).toMatch("DUPLICATE");
+    expect(await refusalOf(updateCustomer(till.database, id, 1, { phone: "0 912" }, MARYAM))).toBe("done");
+    expect((await findCustomerByPhone(till.database, { brandId: BRAND_ID, phone: "0912" }))?.id).toBe(id);
+    expect(
+      await findCustomerByPhone(till.database, { brandId: BRAND_ID, phone: "0912", exceptId: id }),
+    ).toBeUndefined();
+  });
+});
+
+describe("tags and consent", () => {
+  it("keeps each tag once as it was first written, and no list without tags", async () => {
+    const till = await openTestTill();
+    const { id } = await register(till, { name: "Sara", phone: "0912" });
+    const set = (...tags: string[]) => setCustomerTags(till.database, id, tags, MARYAM);
+    expect(await set(" Gold ", "GOLD", "silk \n thread", "x".repeat(41), "")).toEqual(["Gold", "silk thread"]);
+    const twenty = Array.from({ length: 20 }, (_, at) => `tag ${at}`);
+    expect(await refusalOf(set(...twenty, "one more"))).toMatch(
+      "VALIDATION_FAILED: A customer carries at most 20 tags.",
+    );
+    await set();
+    expect(await till.database.customers.get(id)).not.toHaveProperty("tags");
+  });
+
+  it("counts the answer that was recorded last, also after one by a clock that stood ahead", async () => {
+    const till = await openTestTill();
+    const { id } = await register(till, { name: "Sara", phone: "0912", consentGranted: true });
+    const consent = async () => currentConsent((await till.database.customers.get(id))?.marketingConsent);
+    expect(await consent()).toBe("granted");
+    vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 86_400_000 });
+    await recordConsent(till.database, id, "withdrawn", MARYAM, {});
+    vi.useRealTimers();
+    await recordConsent(till.database, id, "granted", MARYAM, {});
+    await recordConsent(till.database, id, "withdrawn", MARYAM, {});
+    expect(await consent()).toBe("withdrawn");
+  });
+
+  it("writes neither while the brand's switch is off", async () => {
+    const till = await openTestTill({ crmEnabled: false });
+    const { id } = await register(till, { name: "Sara", phone: "0912", consentGranted: true });
+    expect(await till.database.customers.get(id)).not.toHaveProperty("marketingConsent");
+    expect(await refusalOf(setCustomerTags(till.database, id, ["Gold"], MARYAM))).toMatch("not switched on");
+    expect(await refusalOf(recordConsent(till.database, id, "granted", MARYAM, {}))).toMatch("not switched on");
+  });
+});

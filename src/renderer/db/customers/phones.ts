@@ -1,0 +1,84 @@
+import { from, map, type Observable, of, switchMap } from "rxjs";
+import type { Customer } from "#shared/collections/customer/customer.schema.ts";
+import type { CountryCode } from "#shared/constants/countries.ts";
+import { type AppError, appError } from "#shared/errors.ts";
+import { normalizePhoneForMatching, phoneMatchingKey } from "#shared/utils/phone.ts";
+import type { ReadSteps } from "#ui/db/store/collection-steps.ts";
+import { isLiveRecord } from "#ui/db/store/index-helpers.ts";
+import type { Steps } from "#ui/db/store/port.ts";
+import type { Query } from "#ui/db/store/query.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+
+/*
+ * A phone number is how a shop knows a person: in a brand, nobody has the same one as somebody else, living or retired.
+ * Numbers are compared by their key, which is the same however a number was written.
+ */
+
+/** Nothing while the brand's own record has not reached this terminal. */
+export const brandCountry = async (database: TillDatabase, brandId: string): Promise<CountryCode | undefined> =>
+  (await database.brands.get(brandId))?.countryCode;
+
+export function phoneKeyIn(country: CountryCode | undefined, phone: string): string {
+  // A number copied out of a message often begins with a mark that turns the text around. Nobody sees it.
+  const visible = phone.replace(/\p{Cf}/gu, "");
+  return country ? phoneMatchingKey(visible, country) : normalizePhoneForMatching(visible);
+}
+
+export interface PhoneQuestion {
+  readonly brandId: string;
+  /** As typed. */
+  readonly phone: string;
+  /** Whose own number it may be. */
+  readonly exceptId?: string | undefined;
+}
+
+/** Who has the number; rather a living record than a retired one. */
+export async function findCustomerByPhone(
+  database: TillDatabase,
+  { brandId, phone, exceptId }: PhoneQuestion,
+): Promise<Customer | undefined> {
+  const key = phoneKeyIn(await brandCountry(database, brandId), phone);
+  return database.read(["customers"], ({ customers }) => holderOfPhone(customers, brandId, key, exceptId));
+}
+
+/** The same live, for whoever is still typing. */
+export const customerWithPhone$ = (
+  database: TillDatabase,
+  { brandId, phone, exceptId }: PhoneQuestion,
+): Observable<Customer | undefined> =>
+  from(brandCountry(database, brandId)).pipe(
+    map((country) => phoneKeyIn(country, phone)),
+    switchMap((key) => (key === "" ? of([]) : database.customers.find(holdersOf(brandId, key)).$)),
+    map((holders) => holders.find(({ id }) => id !== exceptId)),
+  );
+
+/** A step of a transaction, so that nobody can take the number between the question and the write. */
+export function* holderOfPhone(
+  customers: ReadSteps<"customers">,
+  brandId: string,
+  phoneNormalized: string,
+  exceptId?: string,
+): Steps<Customer | undefined> {
+  if (phoneNormalized === "") return undefined;
+  const holders = yield* customers.find(holdersOf(brandId, phoneNormalized));
+  return holders.find(({ id }) => id !== exceptId);
+}
+
+const PHONE_INDEX = ["deletedAt", "brandId", "phoneNormalized"] as const;
+
+const holdersOf = (brandId: string, phoneNormalized: string): Query<"customers"> => ({
+  anyOf: [
+    { selector: { deletedAt: "", brandId, phoneNormalized }, index: PHONE_INDEX },
+    { selector: { deletedAt: { $gt: "" }, brandId, phoneNormalized }, index: PHONE_INDEX },
+  ],
+  sort: { deletedAt: "asc" },
+});
+
+export const duplicatePhoneError = (holder: Customer): AppError =>
+  appError(
+    "DUPLICATE",
+    isLiveRecord("customers", holder)
+      ? "A customer with this phone number already exists. Open that record instead of creating a second one, so their order history and balance stay together."
+      : "This phone number belongs to a customer who was retired. Restore that record rather than creating a second one, so their order history and balance stay together.",
+    { collection: "customers", field: "phone" },
+  );

@@ -1,0 +1,25 @@
+import { combineLatest, map, type Observable, of, switchMap } from "rxjs";
+import { wasDeadLettered } from "#shared/collections/sync-state/dead-letters.ts";
+import { syncStateId } from "#shared/collections/sync-state/sync-state.schema.ts";
+import type { Customer } from "#shared/collections/customer/customer.schema.ts";
+import { customerWithPhone$ } from "#ui/db/customers/phones.ts";
+import { customerById$ } from "#ui/db/customers/read-customer.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+
+export interface CustomerRefusal {
+  /** Who had the phone number first, registered at another till while neither knew of the other. */
+  readonly phoneHolder: Customer | undefined;
+}
+
+/** Why head office did not take the customer as it stands here; `null` while it has nothing against it. */
+export const customerRefusal$ = (database: TillDatabase, id: string): Observable<CustomerRefusal | null> =>
+  combineLatest([database.sync_state.get$(syncStateId("customers", id)), customerById$(database, id)]).pipe(
+    switchMap(([row, customer]) => {
+      if (!customer || !wasDeadLettered(row?.failureCode)) return of(null);
+      if (row?.failureCode !== "DUPLICATE") return of({ phoneHolder: undefined });
+      const { brandId, phone } = customer;
+      return customerWithPhone$(database, { brandId, phone, exceptId: id }).pipe(
+        map((phoneHolder) => ({ phoneHolder })),
+      );
+    }),
+  );

@@ -1,0 +1,70 @@
+import type { Customer } from "#shared/collections/customer/customer.schema.ts";
+import { updateCustomerSchema } from "#shared/inputs/customers.ts";
+import { nameTokensFor } from "#shared/utils/text-folding.ts";
+import { type Actor, patchWithAudit, touchedBy } from "#ui/db/audit.ts";
+import { checkedInput } from "#ui/db/checked-input.ts";
+import { refuseEmailOutsideUs } from "#ui/db/customers/email.ts";
+import { brandCountry, duplicatePhoneError, holderOfPhone, phoneKeyIn } from "#ui/db/customers/phones.ts";
+import { loadCustomer } from "#ui/db/customers/read-customer.ts";
+import { nowAsDateString } from "#ui/db/ids.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+
+/** What a person changed, and nothing else: a field that is sent along overwrites what another till wrote there since. */
+export interface CustomerEdits {
+  readonly name?: string;
+  readonly phone?: string;
+  /** `null` removes it. */
+  readonly address?: string | null;
+  readonly notes?: string | null;
+  readonly email?: string | null;
+}
+
+/** Lays the edits over the customer's newest state, whatever version that has reached. */
+export async function updateCustomer(
+  database: TillDatabase,
+  id: string,
+  expectedVersion: number,
+  edits: CustomerEdits,
+  actor: Actor,
+): Promise<void> {
+  const { name, phone, address, notes, email } = checkedInput(updateCustomerSchema, {
+    ...edits,
+    address: edits.address ?? undefined,
+    notes: edits.notes ?? undefined,
+    id,
+    expectedVersion,
+  });
+  const { brandId } = await loadCustomer(database, id);
+  const country = await brandCountry(database, brandId);
+  if (typeof email === "string") refuseEmailOutsideUs(country);
+
+  const phoneNormalized = phone === undefined ? undefined : phoneKeyIn(country, phone);
+  const changes = {
+    ...(name !== undefined && { name, nameTokens: nameTokensFor(name) }),
+    ...(phoneNormalized !== undefined && { phone, phoneNormalized }),
+    ...changeOf("address", edits.address === null ? null : address),
+    ...changeOf("notes", edits.notes === null ? null : notes),
+    ...changeOf("email", edits.email === null ? null : email),
+  };
+  await database.write(["customers"], function* ({ customers }) {
+    const holder = phoneNormalized && (yield* holderOfPhone(customers, brandId, phoneNormalized, id));
+    if (holder) throw duplicatePhoneError(holder);
+    yield* customers.modify(id, (current) => ({ ...current, ...changes, ...touchedBy(actor, current.version) }));
+  });
+}
+
+/** A retired customer leaves the search and keeps everything else, the phone number included. */
+export const retireCustomer = (database: TillDatabase, id: string, actor: Actor): Promise<void> =>
+  setDeletedAt(database, id, nowAsDateString(), actor);
+
+export const restoreCustomer = (database: TillDatabase, id: string, actor: Actor): Promise<void> =>
+  setDeletedAt(database, id, "", actor);
+
+async function setDeletedAt(database: TillDatabase, id: string, deletedAt: string, actor: Actor): Promise<void> {
+  await loadCustomer(database, id);
+  await patchWithAudit(database.customers, id, { deletedAt }, actor);
+}
+
+/** Nothing to change where nothing was entered. */
+const changeOf = (field: keyof Customer, value: string | null | undefined) =>
+  value === undefined ? {} : { [field]: value ?? undefined };

@@ -1,0 +1,53 @@
+import { Observable, shareReplay, takeUntil } from "rxjs";
+import type { AnyCollectionName, Documents } from "#shared/registry/schemas.ts";
+import type { CommittedChange } from "#ui/db/store/change-feed.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+
+/** Between two pages the window answers the person who types. */
+const PAGE = 250;
+
+/**
+ * Something small about each document of a collection, by id, for what must be searched or added up at every key press.
+ * All documents are read once, for the first who asks; after that the changes alone keep it up to date, for as long as the
+ * database is open. `project` answers nothing for a document that doesn't belong in it.
+ *
+ * Everybody gets the same map each time it has changed.
+ */
+export const projection = <C extends AnyCollectionName, Entry>(
+  database: TillDatabase,
+  collection: C,
+  project: (document: Documents[C]) => Entry | undefined,
+): Observable<ReadonlyMap<string, Entry>> =>
+  new Observable<ReadonlyMap<string, Entry>>((subscriber) => {
+    const entries = new Map<string, Entry>();
+    const take = (id: string, document: unknown) => {
+      const entry = document === undefined ? undefined : project(document as Documents[C]);
+      if (entry === undefined) entries.delete(id);
+      else entries.set(id, entry);
+    };
+    const takeAll = (changes: readonly CommittedChange[]) => {
+      for (const { id, after } of changes) take(id, after);
+      subscriber.next(entries);
+    };
+
+    // What changes during the reading may have been read already or not: taken again afterwards, it is right either way.
+    let missed: CommittedChange[] | undefined = [];
+    const stop = database.feed.subscribe(collection, (changes) => {
+      if (missed) missed.push(...changes);
+      else takeAll(changes);
+    });
+    const reading = database.read([collection], (all) =>
+      all[collection].eachPage(PAGE, (documents) => {
+        for (const document of documents) take((document as { readonly id: string }).id, document);
+      }),
+    );
+    reading.then(
+      () => {
+        const changes = missed ?? [];
+        missed = undefined;
+        takeAll(changes);
+      },
+      (error: unknown) => subscriber.error(error),
+    );
+    return stop;
+  }).pipe(takeUntil(database.closed$), shareReplay(1));

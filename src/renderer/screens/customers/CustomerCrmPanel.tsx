@@ -1,0 +1,190 @@
+import X from "lucide-react/icons/x";
+import { type FormEvent, useId, useState } from "react";
+import type { Customer } from "#shared/collections/customer/customer.schema.ts";
+import { MAX_TAG_LENGTH } from "#shared/constants/messaging.ts";
+import {
+  AlertDialog,
+  AlertDialogCancel,
+  AlertDialogContent,
+  AlertDialogDescription,
+  AlertDialogFooter,
+  AlertDialogHeader,
+  AlertDialogTitle,
+} from "#ui/components/AlertDialog.tsx";
+import { Badge } from "#ui/components/Badge.tsx";
+import { Button } from "#ui/components/Button.tsx";
+import { Input } from "#ui/components/Input.tsx";
+import { Label } from "#ui/components/Label.tsx";
+import type { ConsentEntry } from "#ui/db/customers/consent.ts";
+import { type CrmPanelModel, useCrmPanel } from "#ui/screens/customers/useCrmPanel.ts";
+import { ErrorRegion } from "#ui/screens/sign-in/ErrorRegion.tsx";
+import { useKeptFocus } from "#ui/screens/useKeptFocus.ts";
+import { fill } from "#ui/strings/fill.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+import type { StringKey } from "#ui/strings/string-table.ts";
+
+/** The brand's own labels on a customer, and whether they want to hear from the shop. */
+export const CustomerCrmPanel = ({ customer, mayEdit }: { readonly customer: Customer; readonly mayEdit: boolean }) => (
+  <CustomerCrmPanelView name={customer.name} mayEdit={mayEdit} {...useCrmPanel(customer)} />
+);
+
+type Props = CrmPanelModel & { readonly name: string; readonly mayEdit: boolean };
+
+export function CustomerCrmPanelView(props: Props) {
+  const [isAsking, setAsking] = useState(false);
+  useKeptFocus(props.isBusy);
+  return (
+    <section className="grid gap-group rounded-card border bg-card p-group">
+      <ErrorRegion error={isAsking ? undefined : props.error} />
+      <div className="grid gap-screen lg:grid-cols-2">
+        <Tags {...props} />
+        <Consent
+          {...props}
+          onAsk={() => {
+            props.forgetError();
+            setAsking(true);
+          }}
+        />
+      </div>
+      <AgreementDialog {...props} open={isAsking} onClose={() => setAsking(false)} />
+    </section>
+  );
+}
+
+function Tags({ tags, setTags, mayEdit, isBusy }: Props) {
+  const t = useStrings();
+  return (
+    <div className="grid content-start gap-near">
+      <h2 className="font-title">{t.crmTagsTitle}</h2>
+      {tags.length === 0 && <p className="text-muted-foreground">{t.crmTagsNone}</p>}
+      <ul className="flex flex-wrap gap-near empty:hidden">
+        {tags.map((tag) => (
+          <li key={tag}>
+            <Badge variant="secondary">
+              <bdi>{tag}</bdi>
+              {mayEdit && (
+                <button
+                  type="button"
+                  disabled={isBusy}
+                  aria-label={fill(t.crmTagRemove, { tag })}
+                  onClick={() => void setTags(tags.filter((other) => other !== tag))}
+                  className="relative -me-1 rounded-chip p-0.5 after:absolute after:-inset-2 hover:bg-accent"
+                >
+                  <X className="size-3.25" />
+                </button>
+              )}
+            </Badge>
+          </li>
+        ))}
+      </ul>
+      {mayEdit && <NewTag isBusy={isBusy} onAdd={(tag) => setTags([...tags, tag])} />}
+    </div>
+  );
+}
+
+function NewTag({ isBusy, onAdd }: { readonly isBusy: boolean; readonly onAdd: (tag: string) => Promise<boolean> }) {
+  const t = useStrings();
+  const id = useId();
+  const [tag, setTag] = useState("");
+  async function add(event: FormEvent) {
+    event.preventDefault();
+    if (tag.trim() !== "" && (await onAdd(tag))) setTag("");
+  }
+  return (
+    <form className="grid justify-items-start gap-tight" onSubmit={(event) => void add(event)}>
+      <Label htmlFor={id} className="text-xs text-muted-foreground">
+        {t.crmTagInputLabel}
+      </Label>
+      <div className="flex gap-near">
+        <Input
+          id={id}
+          value={tag}
+          onValueChange={setTag}
+          maxLength={MAX_TAG_LENGTH}
+          disabled={isBusy}
+          autoComplete="off"
+          aria-describedby={`${id}-hint`}
+          className="w-56"
+        />
+        <Button type="submit" variant="outline" size="sm" disabled={isBusy || tag.trim() === ""}>
+          {isBusy ? t.crmTagsSaving : t.crmTagAdd}
+        </Button>
+      </div>
+      <p id={`${id}-hint`} className="text-xs text-muted-foreground">
+        {fill(t.crmTagInputHint, { max: MAX_TAG_LENGTH })}
+      </p>
+    </form>
+  );
+}
+
+function Consent({
+  consent,
+  stopsEmails,
+  mayEdit,
+  isBusy,
+  isRecorded,
+  setConsent,
+  onAsk,
+}: Props & { readonly onAsk: () => void }) {
+  const t = useStrings();
+  const state = consent?.state;
+  return (
+    <div className="grid content-start justify-items-start gap-near">
+      <h2 className="font-title">{t.crmConsentTitle}</h2>
+      <p>{t[sentenceFor(consent)]}</p>
+      {stopsEmails && state !== "withdrawn" && <p className="text-xs text-muted-foreground">{t.crmConsentEmailNote}</p>}
+      {mayEdit && state === "withdrawn" && <p className="text-xs text-muted-foreground">{t.crmConsentStoppedNote}</p>}
+      {mayEdit && (
+        <Button
+          variant="outline"
+          size="sm"
+          disabled={isBusy}
+          onClick={state === "granted" ? () => void setConsent("withdrawn") : onAsk}
+        >
+          {state === "granted" ? t.crmConsentStop : state ? t.crmConsentAgreeAgain : t.crmConsentAgree}
+        </Button>
+      )}
+      <p role="status" className="text-success empty:hidden">
+        {isRecorded && t.crmConsentRecorded}
+      </p>
+    </div>
+  );
+}
+
+function sentenceFor(consent: ConsentEntry | undefined): StringKey & `crmConsent${string}` {
+  if (!consent) return "crmConsentStateNo";
+  if (consent.state === "granted") return "crmConsentStateYes";
+  return consent.source === "stop_reply" ? "crmConsentStoppedByCustomer" : "crmConsentStateStopped";
+}
+
+function AgreementDialog({
+  name,
+  consent,
+  isBusy,
+  error,
+  setConsent,
+  open,
+  onClose,
+}: Props & { readonly open: boolean; readonly onClose: () => void }) {
+  const t = useStrings();
+  const [title, body] = consent
+    ? [t.crmConsentAgainTitle, t.crmConsentAgainBody]
+    : [t.crmConsentConfirmTitle, t.crmConsentConfirmBody];
+  return (
+    <AlertDialog open={open} onOpenChange={() => !isBusy && onClose()}>
+      <AlertDialogContent>
+        <AlertDialogHeader>
+          <AlertDialogTitle>{fill(title, { name })}</AlertDialogTitle>
+          <AlertDialogDescription>{fill(body, { name })}</AlertDialogDescription>
+        </AlertDialogHeader>
+        <ErrorRegion error={error} />
+        <AlertDialogFooter>
+          <AlertDialogCancel disabled={isBusy}>{t.crmConsentKeep}</AlertDialogCancel>
+          <Button disabled={isBusy} onClick={() => void setConsent("granted").then((isDone) => isDone && onClose())}>
+            {t.crmConsentConfirmAction}
+          </Button>
+        </AlertDialogFooter>
+      </AlertDialogContent>
+    </AlertDialog>
+  );
+}

@@ -1,0 +1,55 @@
+import Plus from "lucide-react/icons/plus";
+import { useRef } from "react";
+import { FilterBar } from "#ui/components/FilterBar.tsx";
+import { FilterSearch } from "#ui/components/FilterSearch.tsx";
+import { ButtonLink } from "#ui/routes/ButtonLink.tsx";
+import { PLACES } from "#ui/routes/places.ts";
+import { CustomerResults } from "#ui/screens/customers/CustomerResults.tsx";
+import { moveThroughRows } from "#ui/screens/customers/row-keys.ts";
+import type { CustomerListModel } from "#ui/screens/customers/useCustomerList.ts";
+import { Screen, ScreenBody, ScreenHeader } from "#ui/screens/shell/Screen.tsx";
+import { useStrings } from "#ui/strings/language.tsx";
+
+export function CustomerListView(props: CustomerListModel) {
+  const { term, search, mayRegister } = props;
+  const t = useStrings();
+  const box = useRef<HTMLInputElement>(null);
+  const list = useRef<HTMLDivElement>(null);
+  const goToResults = () => {
+    const rows = list.current?.querySelectorAll("a") ?? [];
+    if (rows.length === 1) rows[0]?.click();
+    else rows[0]?.focus();
+  };
+  return (
+    <Screen>
+      <ScreenHeader title={t.customersTitle}>
+        {mayRegister && (
+          <ButtonLink to={PLACES.customerNew.path} size="sm">
+            <Plus />
+            {t.addCustomer}
+          </ButtonLink>
+        )}
+      </ScreenHeader>
+      {/* The box stays while the results scroll under it. */}
+      <ScreenBody
+        className="flex flex-col gap-group overflow-hidden"
+        onKeyDown={(event) => moveThroughRows(event, box.current, list.current)}
+      >
+        <FilterBar appliedCount={term.trim() === "" ? 0 : 1} onClear={() => search("")}>
+          <FilterSearch
+            inputRef={box}
+            value={term}
+            onChange={search}
+            onSubmit={goToResults}
+            placeholder={t.customerSearchPlaceholder}
+            hint={t.customerSearchHint}
+            autoFocus
+          />
+        </FilterBar>
+        <div ref={list} className="flex min-h-0 flex-col">
+          <CustomerResults {...props} />
+        </div>
+      </ScreenBody>
+    </Screen>
+  );
+}

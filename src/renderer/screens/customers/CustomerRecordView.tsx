@@ -1,0 +1,179 @@
+import ArrowLeft from "lucide-react/icons/arrow-left";
+import CloudAlert from "lucide-react/icons/cloud-alert";
+import Pencil from "lucide-react/icons/pencil";
+import TriangleAlert from "lucide-react/icons/triangle-alert";
+import { type ReactNode, useState } from "react";
+import { Link } from "react-router";
+import { formatNumber } from "#shared/utils/numbers.ts";
+import { Alert } from "#ui/components/Alert.tsx";
+import { Badge } from "#ui/components/Badge.tsx";
+import { Button } from "#ui/components/Button.tsx";
+import { Latin } from "#ui/components/Latin.tsx";
+import type { CustomerRefusal } from "#ui/db/customers/refusal.ts";
+import { ButtonLink } from "#ui/routes/ButtonLink.tsx";
+import { PLACES } from "#ui/routes/places.ts";
+import { ConfirmBand } from "#ui/screens/customers/ConfirmBand.tsx";
+import { CustomerCrmPanel } from "#ui/screens/customers/CustomerCrmPanel.tsx";
+import { CustomerNumber } from "#ui/screens/customers/CustomerNumber.tsx";
+import { customerEditPath, customerPath } from "#ui/screens/customers/paths.ts";
+import { ProfilesSection } from "#ui/screens/customers/ProfilesSection.tsx";
+import type { CustomerRecordModel } from "#ui/screens/customers/useCustomerRecord.ts";
+import { Screen, ScreenBody, ScreenHeader } from "#ui/screens/shell/Screen.tsx";
+import { ErrorRegion } from "#ui/screens/sign-in/ErrorRegion.tsx";
+import { useStrings } from "#ui/strings/language.tsx";
+
+export function CustomerRecordView(props: CustomerRecordModel) {
+  const { customer, mayEdit, refusal, showsCrm, task, restore } = props;
+  const t = useStrings();
+  const isRetired = customer.deletedAt !== "";
+  return (
+    <Screen>
+      <ScreenHeader title={customer.name}>
+        <CustomerNumber {...customer} />
+      </ScreenHeader>
+      <ScreenBody className="grid auto-rows-max gap-group">
+        <Actions {...props} isRetired={isRetired} />
+        <ErrorRegion error={task.error} />
+        {refusal && !isRetired && <RefusalNotice {...refusal} />}
+        {isRetired && (
+          <Alert variant="warning" role="status" className="items-center">
+            <TriangleAlert />
+            <div className="flex items-center justify-between gap-group">
+              {t.customerRetired}
+              {mayEdit && (
+                <Button variant="outline" size="sm" disabled={task.isBusy} onClick={() => void restore()}>
+                  {t.restoreCustomer}
+                </Button>
+              )}
+            </div>
+          </Alert>
+        )}
+        <Identity {...props} />
+        {showsCrm && <CustomerCrmPanel customer={customer} mayEdit={mayEdit} />}
+        <Profiles {...props} />
+      </ScreenBody>
+    </Screen>
+  );
+}
+
+function Actions({
+  customer,
+  mayEdit,
+  isRetired,
+  task,
+  retire,
+}: CustomerRecordModel & { readonly isRetired: boolean }) {
+  const t = useStrings();
+  const [isConfirming, setConfirming] = useState(false);
+  return (
+    <div className="grid gap-field">
+      <div className="flex flex-wrap items-center gap-near">
+        <ButtonLink to={PLACES.customers.path} variant="ghost" size="sm">
+          <ArrowLeft className="mirrored" />
+          {t.backToCustomers}
+        </ButtonLink>
+        {mayEdit && (
+          <ButtonLink to={customerEditPath(customer.id)} variant="outline" size="sm" className="ms-auto">
+            <Pencil />
+            {t.customerRecordEdit}
+          </ButtonLink>
+        )}
+        {mayEdit && !isRetired && !isConfirming && (
+          <Button variant="destructive" size="sm" disabled={task.isBusy} onClick={() => setConfirming(true)}>
+            {t.retireCustomer}
+          </Button>
+        )}
+      </div>
+      {isConfirming && !isRetired && (
+        <ConfirmBand
+          question={t.retireCustomerConfirm}
+          action={t.retireCustomer}
+          disabled={task.isBusy}
+          onCancel={() => setConfirming(false)}
+          onConfirm={() => void retire().then((isDone) => isDone && setConfirming(false))}
+        />
+      )}
+    </div>
+  );
+}
+
+function RefusalNotice({ phoneHolder }: CustomerRefusal) {
+  const t = useStrings();
+  return (
+    <Alert variant="destructive" role="status">
+      <CloudAlert />
+      {phoneHolder ? (
+        <p>
+          {t.customerRefusedPhone}{" "}
+          <Link to={customerPath(phoneHolder.id)} className="font-title underline underline-offset-4">
+            <bdi>{phoneHolder.name}</bdi>
+          </Link>
+        </p>
+      ) : (
+        t.customerRefused
+      )}
+    </Alert>
+  );
+}
+
+function Identity({ customer: { phone, address, notes, createdAt }, dayText }: CustomerRecordModel) {
+  const t = useStrings();
+  return (
+    <section className="grid gap-field rounded-card border bg-card p-group">
+      <dl className="flex flex-wrap gap-x-screen gap-y-field">
+        <Particular label={t.customerPhone}>
+          <Latin>{phone}</Latin>
+        </Particular>
+        {address && (
+          <Particular label={t.customerAddress}>
+            <bdi>{address}</bdi>
+          </Particular>
+        )}
+        {dayText && (
+          <Particular label={t.customerRegistered}>
+            <Latin>{dayText(createdAt)}</Latin>
+          </Particular>
+        )}
+      </dl>
+      {notes && (
+        <p dir="auto" className="whitespace-pre-wrap">
+          {notes}
+        </p>
+      )}
+    </section>
+  );
+}
+
+const Particular = ({ label, children }: { readonly label: string; readonly children: ReactNode }) => (
+  <div>
+    <dt className="text-xs text-muted-foreground">{label}</dt>
+    <dd className="font-title">{children}</dd>
+  </div>
+);
+
+function Profiles({ profiles, mayEdit, dayText }: CustomerRecordModel) {
+  const t = useStrings();
+  return (
+    <section className="grid gap-field">
+      <h2 className="flex items-center gap-near text-lg font-title">
+        {t.profilesHeading}
+        {profiles.status === "ready" && (
+          <Badge variant="secondary">
+            <Latin>{formatNumber(profiles.value.length)}</Latin>
+          </Badge>
+        )}
+      </h2>
+      {profiles.status === "failed" && (
+        <Alert variant="warning">
+          <TriangleAlert />
+          {t.profileReadFailed}
+        </Alert>
+      )}
+      {profiles.status === "loading" ? (
+        <p className="late text-muted-foreground">{t.loading}</p>
+      ) : (
+        <ProfilesSection profiles={profiles.value ?? []} mayEdit={mayEdit} dayText={dayText} />
+      )}
+    </section>
+  );
+}

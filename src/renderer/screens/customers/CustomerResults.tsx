@@ -1,0 +1,96 @@
+import ChevronRight from "lucide-react/icons/chevron-right";
+import OctagonX from "lucide-react/icons/octagon-x";
+import Plus from "lucide-react/icons/plus";
+import UserRoundSearch from "lucide-react/icons/user-round-search";
+import UserRoundX from "lucide-react/icons/user-round-x";
+import { Link } from "react-router";
+import { Alert } from "#ui/components/Alert.tsx";
+import { Empty, EmptyContent, EmptyDescription, EmptyHeader, EmptyTitle } from "#ui/components/Empty.tsx";
+import { CUSTOMER_SEARCH_LIMIT, type CustomerMatch } from "#ui/db/customers/search.ts";
+import { ButtonLink } from "#ui/routes/ButtonLink.tsx";
+import { PLACES } from "#ui/routes/places.ts";
+import { CustomerNumber } from "#ui/screens/customers/CustomerNumber.tsx";
+import { customerPath } from "#ui/screens/customers/paths.ts";
+import { PhoneMatch } from "#ui/screens/customers/PhoneMatch.tsx";
+import type { CustomerListModel } from "#ui/screens/customers/useCustomerList.ts";
+import { errorText, renderError } from "#ui/strings/errors.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+export function CustomerResults({ term, isBlank, found, failure, typedDigits, mayRegister }: CustomerListModel) {
+  const t = useStrings();
+  if (failure !== undefined) {
+    return (
+      <Alert variant="destructive">
+        <OctagonX />
+        {errorText(renderError(failure, t))}
+      </Alert>
+    );
+  }
+  if (isBlank) {
+    return (
+      <Empty>
+        <EmptyHeader>
+          <UserRoundSearch />
+          <EmptyDescription>{t.customerSearchEmpty}</EmptyDescription>
+        </EmptyHeader>
+      </Empty>
+    );
+  }
+  if (!found) {
+    return (
+      <p role="status" className="late text-muted-foreground">
+        {t.loading}
+      </p>
+    );
+  }
+  if (found.length === 0) {
+    return (
+      <Empty>
+        <EmptyHeader>
+          <UserRoundX />
+          <EmptyTitle role="status">{t.customerSearchNoResults}</EmptyTitle>
+        </EmptyHeader>
+        {mayRegister && (
+          <EmptyContent>
+            <ButtonLink variant="outline" to={PLACES.customerNew.path} state={{ searched: term.trim() }}>
+              <Plus />
+              {t.addCustomer}
+            </ButtonLink>
+          </EmptyContent>
+        )}
+      </Empty>
+    );
+  }
+  return (
+    <>
+      <ul className="min-h-0 overflow-y-auto rounded-card border bg-card p-tight">
+        {found.map((customer) => (
+          <CustomerRow key={customer.id} {...customer} typedDigits={typedDigits} />
+        ))}
+      </ul>
+      {found.length >= CUSTOMER_SEARCH_LIMIT && (
+        <p className="pt-field text-center text-xs text-muted-foreground">{t.customerSearchTruncated}</p>
+      )}
+    </>
+  );
+}
+
+const CustomerRow = ({ id, name, phone, typedDigits, ...number }: CustomerMatch & { readonly typedDigits: string }) => (
+  <li className="not-first:border-t">
+    <Link
+      to={customerPath(id)}
+      className="flex min-h-row items-center gap-group rounded-control px-field py-near hover:bg-accent focus-visible:bg-selected focus-visible:-outline-offset-3"
+    >
+      <span className="grid min-w-0 flex-1">
+        <span className="truncate font-title">
+          <bdi>{name}</bdi>
+        </span>
+        <span className="text-muted-foreground">
+          <PhoneMatch phone={phone} typedDigits={typedDigits} />
+        </span>
+      </span>
+      <CustomerNumber {...number} />
+      <ChevronRight className="mirrored size-4 shrink-0 text-muted-foreground" />
+    </Link>
+  </li>
+);

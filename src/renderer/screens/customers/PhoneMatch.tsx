@@ -1,0 +1,14 @@
+import { Latin } from "#ui/components/Latin.tsx";
+import { matchedPart } from "#ui/screens/customers/matched-part.ts";
+
+/** A phone number as the customer writes it, with the digits that were looked for in bold. */
+export function PhoneMatch({ phone, typedDigits }: { readonly phone: string; readonly typedDigits: string }) {
+  const [start, end] = matchedPart(phone, typedDigits);
+  return (
+    <Latin>
+      {phone.slice(0, start)}
+      <b className="font-title text-foreground">{phone.slice(start, end)}</b>
+      {phone.slice(end)}
+    </Latin>
+  );
+}

@@ -1,0 +1,143 @@
+import ChevronRight from "lucide-react/icons/chevron-right";
+import Ruler from "lucide-react/icons/ruler";
+import Trash from "lucide-react/icons/trash-2";
+import { type ReactNode, useState } from "react";
+import type { CustomerProfile } from "#shared/collections/customer-profile/customer-profile.schema.ts";
+import { formatNumber } from "#shared/utils/numbers.ts";
+import { Badge } from "#ui/components/Badge.tsx";
+import { Button } from "#ui/components/Button.tsx";
+import { Empty, EmptyDescription, EmptyHeader, EmptyTitle } from "#ui/components/Empty.tsx";
+import { Latin } from "#ui/components/Latin.tsx";
+import { currentProfileValues } from "#ui/db/customer-profiles/measurements.ts";
+import { ConfirmBand } from "#ui/screens/customers/ConfirmBand.tsx";
+import { ProfileHistory } from "#ui/screens/customers/ProfileHistory.tsx";
+import { ProfileValueList } from "#ui/screens/customers/ProfileValueList.tsx";
+import { type ProfileActions, useProfileActions } from "#ui/screens/customers/useProfileActions.ts";
+import { ErrorRegion } from "#ui/screens/sign-in/ErrorRegion.tsx";
+import { useStrings } from "#ui/strings/language.tsx";
+import { businessLineLabel } from "#ui/strings/labels.ts";
+
+interface ProfilesProps {
+  readonly profiles: readonly CustomerProfile[];
+  readonly mayEdit: boolean;
+  readonly dayText: ((instant: string) => string) | undefined;
+}
+
+/** Everything that was ever measured of a customer, by what it was measured for. */
+export const ProfilesSection = (props: ProfilesProps) => <ProfilesView {...props} {...useProfileActions()} />;
+
+export function ProfilesView({ profiles, error, ...props }: ProfilesProps & ProfileActions) {
+  const t = useStrings();
+  const [deletingId, setDeletingId] = useState<string>();
+  return (
+    <>
+      <ErrorRegion error={error} />
+      {profiles.length === 0 && (
+        <Empty>
+          <EmptyHeader>
+            <Ruler />
+            <EmptyTitle>{t.profilesEmpty}</EmptyTitle>
+            <EmptyDescription>{t.profilesEmptyHint}</EmptyDescription>
+          </EmptyHeader>
+        </Empty>
+      )}
+      {profiles.map((profile) => (
+        <ProfileCard
+          key={profile.id}
+          {...props}
+          profile={profile}
+          isDeleting={profile.id === deletingId}
+          askToDelete={(isAsked) => setDeletingId(isAsked ? profile.id : undefined)}
+        />
+      ))}
+    </>
+  );
+}
+
+function ProfileCard({
+  profile,
+  mayEdit,
+  dayText,
+  isBusy,
+  remove,
+  withdraw,
+  isDeleting,
+  askToDelete,
+}: Omit<ProfilesProps & ProfileActions, "profiles" | "error"> & {
+  readonly profile: CustomerProfile;
+  readonly isDeleting: boolean;
+  readonly askToDelete: (isAsked: boolean) => void;
+}) {
+  const t = useStrings();
+  const values = currentProfileValues(profile.measurements);
+  return (
+    <article className="overflow-hidden rounded-card border bg-card">
+      <div className="grid gap-near p-group">
+        <header className="flex items-center gap-near">
+          <h3 className="min-w-0 truncate font-title">
+            <bdi>{profile.label}</bdi>
+          </h3>
+          <Badge variant="secondary">{businessLineLabel(profile.businessLine, t)}</Badge>
+          {mayEdit && !isDeleting && (
+            <Button variant="ghost" size="sm" className="ms-auto text-destructive" onClick={() => askToDelete(true)}>
+              <Trash />
+              {t.profileDelete}
+            </Button>
+          )}
+        </header>
+        {mayEdit && isDeleting && (
+          <ConfirmBand
+            question={t.profileDeleteConfirm}
+            action={t.profileDelete}
+            disabled={isBusy}
+            onCancel={() => askToDelete(false)}
+            onConfirm={() => void remove(profile).then((isDone) => isDone && askToDelete(false))}
+          />
+        )}
+        {profile.notes && (
+          <p>
+            {t.profileNote}: <bdi>{profile.notes}</bdi>
+          </p>
+        )}
+        <Disclosure summary={t.profileValues} count={values.length}>
+          <ProfileValueList values={values} />
+        </Disclosure>
+      </div>
+      <footer className="border-t bg-muted px-group py-field">
+        {profile.measurements.length === 0 ? (
+          <p className="text-xs text-muted-foreground">{t.profileNothingMeasured}</p>
+        ) : (
+          <Disclosure summary={t.profileHistory} count={profile.measurements.length}>
+            <ProfileHistory
+              profile={profile}
+              mayEdit={mayEdit}
+              dayText={dayText}
+              isBusy={isBusy}
+              onVoid={(measurementId, reason) => void withdraw(profile, measurementId, reason)}
+            />
+          </Disclosure>
+        )}
+      </footer>
+    </article>
+  );
+}
+
+const Disclosure = ({
+  summary,
+  count,
+  children,
+}: {
+  readonly summary: string;
+  readonly count: number;
+  readonly children: ReactNode;
+}) => (
+  <details className="group/disclosure">
+    <summary className="flex w-fit list-none items-center gap-tight rounded-chip font-label">
+      <span className="mirrored">
+        <ChevronRight className="size-4 transition-[rotate] duration-(--motion-float) group-open/disclosure:rotate-90" />
+      </span>
+      {summary} <Latin className="text-muted-foreground">{formatNumber(count)}</Latin>
+    </summary>
+    <div className="pt-near">{children}</div>
+  </details>
+);

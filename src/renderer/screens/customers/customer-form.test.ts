@@ -1,0 +1,41 @@
+import { expect, it } from "vitest";
+import {
+  editsOf,
+  type Entered,
+  problemsOf,
+  withEntered,
+  EMPTY_CUSTOMER_FORM,
+} from "#ui/screens/customers/customer-form.ts";
+import { matchedPart } from "#ui/screens/customers/matched-part.ts";
+
+it("saves what the person changed, and leaves the other boxes to whoever changed them meanwhile", () => {
+  const entered: Entered = {
+    name: { from: "Sara", text: "Sara " },
+    notes: { from: "", text: " calls after lunch " },
+    address: { from: "Enqelab 4", text: " " },
+  };
+  expect(editsOf(entered)).toEqual({ notes: "calls after lunch", address: null });
+  const stored = { ...EMPTY_CUSTOMER_FORM, phone: "0913 new", address: "Enqelab 5" };
+  expect(withEntered(stored, entered)).toMatchObject({ phone: "0913 new", address: " ", notes: " calls after lunch " });
+});
+
+it("finds fault with what was entered only", () => {
+  const at = (from: string, text: string) => ({ from, text });
+  expect(problemsOf({ phone: at("", "none"), email: at("", "sara@") })).toEqual({
+    phone: "customerPhoneInvalid",
+    email: "customerEmailInvalid",
+  });
+  expect(problemsOf({ phone: at("", "۰۹۱۲"), email: at("old", " ") })).toEqual({});
+});
+
+it.each([
+  ["0912 348 7716", "0912348", "0912 348"],
+  ["0912 348 7716", "7716", "7716"],
+  ["0912 771 7716", "771", "771"],
+  ["+98 (912) 348-7716", "0912348", "912) 348"],
+  ["۰۹۱۲ ۳۴۸", "09123", "۰۹۱۲ ۳"],
+  ["0912 348 7716", "", ""],
+  ["0912 348 7716", "555", ""],
+])("shows in %s where %s was found", (phone, typed, part) => {
+  expect(phone.slice(...matchedPart(phone, typed))).toBe(part);
+});

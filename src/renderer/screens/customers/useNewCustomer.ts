@@ -1,0 +1,60 @@
+import { useState } from "react";
+import { useLocation, useNavigate } from "react-router";
+import { useBoot } from "#ui/boot/boot-value.ts";
+import { isPhoneLikeTerm } from "#ui/db/customers/search.ts";
+import { PLACES } from "#ui/routes/places.ts";
+import { registerCustomer } from "#ui/screens/customers/customerActions.ts";
+import { type CustomerFormValues, EMPTY_CUSTOMER_FORM } from "#ui/screens/customers/customer-form.ts";
+import { customerPath } from "#ui/screens/customers/paths.ts";
+import { useCrmOn } from "#ui/screens/customers/useCrmOn.ts";
+import { type CustomerFormModel, useCustomerForm } from "#ui/screens/customers/useCustomerForm.ts";
+import { useActor, useSession } from "#ui/session/session-value.ts";
+
+export interface NewCustomerModel {
+  readonly form: CustomerFormModel;
+  /** Whether the customer said yes to being written to; nothing where that isn't asked. */
+  readonly isConsentGiven: boolean | undefined;
+  readonly giveConsent: (isGiven: boolean) => void;
+  readonly save: () => void;
+  readonly cancel: () => void;
+}
+
+export function useNewCustomer(): NewCustomerModel {
+  const { database, terminal } = useBoot();
+  const { session } = useSession();
+  const actor = useActor();
+  const navigate = useNavigate();
+  const { state } = useLocation();
+  const asksConsent = useCrmOn();
+  const [isConsentGiven, giveConsent] = useState(false);
+  const { form, submit } = useCustomerForm(startFrom(state));
+
+  const save = () =>
+    submit(async () => {
+      const { brandId = "", deviceId } = terminal;
+      const place = { brandId, deviceId, actor: actor(), storeId: session?.activeStoreId };
+      const { email, ...values } = form.values;
+      const customer = await registerCustomer(database, place, {
+        ...values,
+        email: form.offersEmail ? email : undefined,
+        consentGranted: asksConsent && isConsentGiven,
+      });
+      void navigate(customerPath(customer.id), { replace: true });
+      // The next page takes a moment, and the number now belongs to somebody: the form goes on saying that it saves.
+      await new Promise(() => {});
+    });
+  return {
+    form,
+    isConsentGiven: asksConsent ? isConsentGiven : undefined,
+    giveConsent,
+    save: () => void save(),
+    cancel: () => void navigate(PLACES.customers.path, { replace: true }),
+  };
+}
+
+/** Who was looked for and not found is registered without being typed again. */
+function startFrom(state: unknown): CustomerFormValues {
+  const searched = typeof state === "object" && state !== null && "searched" in state ? state.searched : undefined;
+  if (typeof searched !== "string") return EMPTY_CUSTOMER_FORM;
+  return { ...EMPTY_CUSTOMER_FORM, [isPhoneLikeTerm(searched) ? "phone" : "name"]: searched };
+}

@@ -1,0 +1,81 @@
+import TriangleAlert from "lucide-react/icons/triangle-alert";
+import type { TerminalInfo } from "#bridge/contract.ts";
+import { Alert } from "#ui/components/Alert.tsx";
+import { Field } from "#ui/components/Field.tsx";
+import { Input } from "#ui/components/Input.tsx";
+import { Latin } from "#ui/components/Latin.tsx";
+import type { PairingModel } from "#ui/screens/pairing/usePairing.ts";
+import { EntranceCard } from "#ui/screens/sign-in/EntranceCard.tsx";
+import { ErrorRegion } from "#ui/screens/sign-in/ErrorRegion.tsx";
+import { SubmitButton } from "#ui/screens/sign-in/SubmitButton.tsx";
+import { useFocusOnFailure } from "#ui/screens/useTask.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+type Terminal = Pick<TerminalInfo, "fingerprint" | "deviceCode" | "configPath" | "secretsAvailable">;
+
+export function PairingView({
+  terminal,
+  code,
+  setCode,
+  error,
+  isBusy,
+  pair,
+}: PairingModel & { readonly terminal: Terminal }) {
+  const t = useStrings();
+  const box = useFocusOnFailure(error);
+  return (
+    <EntranceCard title={t.notPairedTitle} detail={t.notPairedDetail}>
+      {!terminal.secretsAvailable && (
+        <Alert variant="destructive" role="status">
+          <TriangleAlert />
+          {t.secureStorageUnavailable}
+        </Alert>
+      )}
+      <form
+        className="grid gap-group"
+        onSubmit={(event) => {
+          event.preventDefault();
+          pair();
+        }}
+      >
+        <ErrorRegion error={error} />
+        <Field label={t.pairingCodeLabel} hint={t.pairingCodeHint}>
+          <Input
+            ref={box}
+            autoFocus
+            dir="ltr"
+            value={code}
+            onValueChange={setCode}
+            placeholder={t.pairingCodePlaceholder}
+            autoComplete="off"
+            spellCheck={false}
+            disabled={isBusy}
+            aria-invalid={error !== undefined}
+            className="h-button font-mono tracking-widest"
+          />
+        </Field>
+        <SubmitButton
+          isBusy={isBusy}
+          disabled={code.trim() === ""}
+          label={t.pairingSubmit}
+          busyLabel={t.pairingInProgress}
+        />
+      </form>
+      <dl className="grid grid-cols-[auto_1fr] gap-x-group gap-y-tight border-t pt-field text-xs">
+        <Fact label={t.fingerprint} value={terminal.fingerprint} />
+        <Fact label={t.deviceCode} value={terminal.deviceCode} />
+        <Fact label={t.configFile} value={terminal.configPath} />
+      </dl>
+    </EntranceCard>
+  );
+}
+
+/** For the person on the telephone with head office. */
+const Fact = ({ label, value }: { readonly label: string; readonly value: string }) => (
+  <>
+    <dt className="text-muted-foreground">{label}</dt>
+    <dd className="min-w-0">
+      <Latin className="font-mono break-all select-text">{value}</Latin>
+    </dd>
+  </>
+);

@@ -1,0 +1,55 @@
+import StoreIcon from "lucide-react/icons/store";
+import { formatNumber } from "#shared/utils/numbers.ts";
+import { useBoot } from "#ui/boot/boot-value.ts";
+import { Badge } from "#ui/components/Badge.tsx";
+import { Button } from "#ui/components/Button.tsx";
+import { Latin } from "#ui/components/Latin.tsx";
+import { useTolerantStream } from "#ui/hooks/streams.ts";
+import { brandStores$ } from "#ui/screens/sign-in/brand-stores.ts";
+import { servableStores } from "#ui/session/reach.ts";
+import { useSession } from "#ui/session/session-value.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+/** In which branch the till works now, and the way to another one where the person has a choice. */
+export function ActiveStore() {
+  const { terminal } = useBoot();
+  const { session, user, setActiveStore } = useSession();
+  const stores = useTolerantStream("the store switcher", brandStores$, terminal.brandId) ?? [];
+  const active = stores.find(({ id }) => id === session?.activeStoreId);
+  if (!active) return null;
+  return (
+    <ActiveStoreView
+      name={active.name}
+      reachable={user ? servableStores(user, stores, terminal.storeId).length : 0}
+      onSwitch={() => void setActiveStore()}
+    />
+  );
+}
+
+export function ActiveStoreView({
+  name,
+  reachable,
+  onSwitch,
+}: {
+  readonly name: string;
+  /** Among how many branches the person may choose here. */
+  readonly reachable: number;
+  readonly onSwitch: () => void;
+}) {
+  const t = useStrings();
+  const label = (
+    <>
+      <StoreIcon className="size-4 shrink-0 text-muted-foreground" />
+      <bdi className="max-w-44 truncate">{name}</bdi>
+    </>
+  );
+  if (reachable <= 1) return <span className="flex items-center gap-near font-label">{label}</span>;
+  return (
+    <Button variant="outline" size="sm" title={t.switchStore} onClick={onSwitch}>
+      {label}
+      <Badge variant="secondary">
+        <Latin>{formatNumber(reachable)}</Latin>
+      </Badge>
+    </Button>
+  );
+}

@@ -1,0 +1,52 @@
+import { Suspense, useEffect, useRef } from "react";
+import { Outlet, useLocation } from "react-router";
+import { useBoot } from "#ui/boot/boot-value.ts";
+import { SidebarInset } from "#ui/components/Sidebar.tsx";
+import { SidebarProvider } from "#ui/components/SidebarFrame.tsx";
+import { prepareCustomerSearch } from "#ui/db/customers/search.ts";
+import { ScreenErrorBoundary } from "#ui/routes/ScreenErrorBoundary.tsx";
+import { prefetchScreens } from "#ui/routes/screen-loading.ts";
+import { ScreenLoading } from "#ui/screens/shell/Screen.tsx";
+import { ShellHeader } from "#ui/screens/shell/ShellHeader.tsx";
+import { ShellNav } from "#ui/screens/shell/ShellNav.tsx";
+import { useNavCollapsed } from "#ui/screens/shell/useNavCollapsed.ts";
+
+/** What stands around every screen while somebody works at the till. */
+export function AppShell() {
+  const [isCollapsed, setCollapsed] = useNavCollapsed();
+  const { pathname } = useLocation();
+  const { database } = useBoot();
+  useEffect(prefetchScreens, []);
+  useEffect(() => prepareCustomerSearch(database), [database]);
+  return (
+    <SidebarProvider
+      open={!isCollapsed}
+      onOpenChange={(isOpen) => setCollapsed(!isOpen)}
+      style={{ "--sidebar-width": "16rem", "--sidebar-width-icon": "3.5rem" }}
+    >
+      <ShellNav />
+      <SidebarInset>
+        <ShellHeader />
+        <ScreenRegion key={pathname} />
+      </SidebarInset>
+    </SidebarProvider>
+  );
+}
+
+/** New for every address: no failure, scrolling or focus of one screen reaches the next. */
+function ScreenRegion() {
+  const region = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    // The next Tab leads into the screen, not through the navigation again. A screen may have taken the focus itself.
+    if (!region.current?.contains(document.activeElement)) region.current?.focus({ preventScroll: true });
+  }, []);
+  return (
+    <div ref={region} tabIndex={-1} className="min-h-0 flex-1 overflow-y-auto outline-none">
+      <ScreenErrorBoundary inline>
+        <Suspense fallback={<ScreenLoading />}>
+          <Outlet />
+        </Suspense>
+      </ScreenErrorBoundary>
+    </div>
+  );
+}

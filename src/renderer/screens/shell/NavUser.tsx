@@ -1,0 +1,147 @@
+import ArrowLeftRight from "lucide-react/icons/arrow-left-right";
+import ChevronsUpDown from "lucide-react/icons/chevrons-up-down";
+import LogOut from "lucide-react/icons/log-out";
+import Wallet from "lucide-react/icons/wallet";
+import { useState } from "react";
+import { Link } from "react-router";
+import { USER_ROLES } from "#shared/constants/roles.ts";
+import { cn } from "#ui/components/cn.ts";
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuGroup,
+  DropdownMenuItem,
+  DropdownMenuSeparator,
+  DropdownMenuTrigger,
+} from "#ui/components/DropdownMenu.tsx";
+import { Kbd } from "#ui/components/Kbd.tsx";
+import { SidebarMenu, SidebarMenuButton, SidebarMenuItem } from "#ui/components/Sidebar.tsx";
+import { isOpenTo, useVisitor } from "#ui/routes/navigation.ts";
+import { PLACES } from "#ui/routes/places.ts";
+import { useAccountActions } from "#ui/screens/shell/useAccountActions.ts";
+import { useActiveStoreName } from "#ui/screens/shell/useActiveStoreName.ts";
+import { SwitchStaffDialog } from "#ui/screens/staff-switch/SwitchStaffDialog.tsx";
+import { useSession } from "#ui/session/session-value.ts";
+import { CTRL_SHORTCUTS } from "#ui/shortcuts/shortcuts.ts";
+import { useCtrlShortcut } from "#ui/shortcuts/use-shortcut.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+/** Who is signed in, and what they can do about it. */
+export function NavUser() {
+  const { user, signOut } = useSession();
+  const visitor = useVisitor();
+  const { switchStaff } = useAccountActions();
+  const storeName = useActiveStoreName();
+  const [isSwitching, setSwitching] = useState(false);
+  useCtrlShortcut("switchStaff", () => setSwitching(true), switchStaff && !isSwitching);
+
+  if (!user) return null;
+  const isSalaried = user.salaryAmount !== undefined && user.salaryStartDate !== undefined;
+  return (
+    <>
+      <NavUserView
+        name={user.name}
+        role={USER_ROLES[user.role].name}
+        storeName={storeName}
+        hasMyPay={isSalaried && isOpenTo(PLACES.myPay, visitor)}
+        onSwitchStaff={switchStaff ? () => setSwitching(true) : undefined}
+        onSignOut={() => void signOut()}
+      />
+      {isSwitching && <SwitchStaffDialog onClose={() => setSwitching(false)} />}
+    </>
+  );
+}
+
+interface NavUserViewProps {
+  readonly name: string;
+  readonly role: string;
+  readonly storeName: string | undefined;
+  readonly hasMyPay: boolean;
+  readonly onSwitchStaff: (() => void) | undefined;
+  readonly onSignOut: () => void;
+}
+
+export function NavUserView({ name, role, storeName, hasMyPay, onSwitchStaff, onSignOut }: NavUserViewProps) {
+  const t = useStrings();
+  return (
+    <SidebarMenu>
+      <SidebarMenuItem>
+        <DropdownMenu>
+          <DropdownMenuTrigger render={<SidebarMenuButton size="lg" />}>
+            <Initial name={name} />
+            <Person
+              name={name}
+              role={role}
+              className="group-data-[collapsible=icon]/sidebar:sr-only *:last:text-sidebar-muted"
+            />
+            <ChevronsUpDown className="size-4! group-data-[collapsible=icon]/sidebar:hidden" />
+          </DropdownMenuTrigger>
+          <DropdownMenuContent side="inline-end" align="end" className="min-w-64">
+            <div className="flex items-center gap-field px-2.5 py-near">
+              <Initial name={name} />
+              <Person name={name} role={role} storeName={storeName} className="*:last:text-muted-foreground" />
+            </div>
+            <DropdownMenuSeparator />
+            {(hasMyPay || onSwitchStaff) && (
+              <>
+                <DropdownMenuGroup>
+                  {hasMyPay && (
+                    <DropdownMenuItem render={<Link to={PLACES.myPay.path} />}>
+                      <Wallet />
+                      {t.myPayTitle}
+                    </DropdownMenuItem>
+                  )}
+                  {onSwitchStaff && (
+                    <DropdownMenuItem
+                      onClick={onSwitchStaff}
+                      aria-keyshortcuts={CTRL_SHORTCUTS.switchStaff.ariaKeyShortcuts}
+                    >
+                      <ArrowLeftRight />
+                      {t.switchOpen}
+                      <Kbd className="ms-auto">{CTRL_SHORTCUTS.switchStaff.label}</Kbd>
+                    </DropdownMenuItem>
+                  )}
+                </DropdownMenuGroup>
+                <DropdownMenuSeparator />
+              </>
+            )}
+            <DropdownMenuItem onClick={onSignOut}>
+              <LogOut className="mirrored" />
+              {t.signOut}
+            </DropdownMenuItem>
+          </DropdownMenuContent>
+        </DropdownMenu>
+      </SidebarMenuItem>
+    </SidebarMenu>
+  );
+}
+
+const Person = ({
+  name,
+  role,
+  storeName,
+  className,
+}: Pick<NavUserViewProps, "name" | "role"> &
+  Partial<Pick<NavUserViewProps, "storeName">> & {
+    readonly className: string;
+  }) => (
+  <span className={cn("grid min-w-0 flex-1 text-start leading-tight", className)}>
+    <bdi className="figure-box truncate font-label">{name}</bdi>
+    {/* Each in its own direction, and together in the page's. */}
+    <span className="truncate text-2xs">
+      <bdi>{role}</bdi>
+      {storeName && " · "}
+      <bdi>{storeName}</bdi>
+    </span>
+  </span>
+);
+
+/** The first letter of the name, as a picture of the person. */
+const Initial = ({ name }: { readonly name: string }) => (
+  <span
+    aria-hidden
+    className="grid size-8 shrink-0 place-items-center rounded-control bg-sidebar-accent font-title text-sidebar-accent-foreground"
+  >
+    {(Array.from(name)[0] ?? "").toUpperCase()}
+  </span>
+);

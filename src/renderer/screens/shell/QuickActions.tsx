@@ -1,0 +1,67 @@
+import FilePlus from "lucide-react/icons/file-plus";
+import Keyboard from "lucide-react/icons/keyboard";
+import LayoutGrid from "lucide-react/icons/layout-grid";
+import { type ComponentType, type SVGProps, useState } from "react";
+import { Button } from "#ui/components/Button.tsx";
+import { Kbd } from "#ui/components/Kbd.tsx";
+import { Separator } from "#ui/components/Separator.tsx";
+import { Tooltip, TooltipContent, TooltipTrigger } from "#ui/components/Tooltip.tsx";
+import { type QuickActionsModel, useQuickActions } from "#ui/screens/shell/useQuickActions.ts";
+import { type ShortcutId, SHORTCUTS } from "#ui/shortcuts/shortcuts.ts";
+import { ShortcutsSheet } from "#ui/shortcuts/ShortcutsSheet.tsx";
+import { TINTS } from "#ui/shortcuts/tints.ts";
+import { useShortcut } from "#ui/shortcuts/use-shortcut.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+export function QuickActions() {
+  return <QuickActionsView {...useQuickActions()} />;
+}
+
+export function QuickActionsView({ goToNewOrder, goToShelves, rows }: QuickActionsModel) {
+  const t = useStrings();
+  const [isSheetOpen, setSheetOpen] = useState(false);
+  useShortcut("shortcuts", () => setSheetOpen(true));
+  return (
+    <div className="flex shrink-0 items-center gap-near">
+      <Separator orientation="vertical" className="me-tight h-6 self-center!" />
+      {goToNewOrder && (
+        <QuickAction id="newOrder" icon={FilePlus} label={t.navNewOrder} tint={TINTS.newOrder} onClick={goToNewOrder} />
+      )}
+      {goToShelves && (
+        <QuickAction id="shelves" icon={LayoutGrid} label={t.navShelves} tint={TINTS.shelves} onClick={goToShelves} />
+      )}
+      <QuickAction id="shortcuts" icon={Keyboard} label={t.shortcutsTitle} onClick={() => setSheetOpen(true)} />
+      <ShortcutsSheet open={isSheetOpen} onOpenChange={setSheetOpen} rows={rows} />
+    </div>
+  );
+}
+
+function QuickAction({
+  id,
+  icon: Icon,
+  label,
+  tint,
+  onClick,
+}: {
+  readonly id: ShortcutId;
+  readonly icon: ComponentType<SVGProps<SVGSVGElement>>;
+  readonly label: string;
+  readonly tint?: string;
+  readonly onClick: () => void;
+}) {
+  const { key, label: keyLabel } = SHORTCUTS[id];
+  return (
+    <Tooltip>
+      <TooltipTrigger
+        render={<Button variant="ghost" size="icon-sm" className={tint} aria-keyshortcuts={key} onClick={onClick} />}
+      >
+        <Icon />
+        <span className="sr-only">{label}</span>
+      </TooltipTrigger>
+      <TooltipContent side="bottom">
+        {label}
+        <Kbd>{keyLabel}</Kbd>
+      </TooltipContent>
+    </Tooltip>
+  );
+}

@@ -1,0 +1,47 @@
+import { type ComponentProps, type ReactNode, useEffect, useRef } from "react";
+import { cn } from "#ui/components/cn.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+/** What every screen of the shell is made of: a header that stays, over a body that scrolls. */
+export function Screen({ className, ...props }: ComponentProps<"div">) {
+  return <div data-slot="screen" className={cn("flex h-full min-h-0 flex-col", className)} {...props} />;
+}
+
+/** `children` are the screen's own actions, at the reading end. */
+export function ScreenHeader({ title, children }: { readonly title: string; readonly children?: ReactNode }) {
+  return (
+    <header
+      data-slot="screen-header"
+      className="flex h-header shrink-0 items-center gap-group border-b bg-card ps-screen pe-group"
+    >
+      <h1 className="min-w-0 flex-1 truncate text-xl font-title">{title}</h1>
+      {children && <div className="flex shrink-0 items-center gap-near">{children}</div>}
+    </header>
+  );
+}
+
+export function ScreenBody({ className, ...props }: ComponentProps<"div">) {
+  const body = useRef<HTMLDivElement>(null);
+  // Whoever works without a mouse reads and goes on here, not in the menu or wherever the last screen was left.
+  useEffect(() => {
+    if (!body.current?.parentElement?.contains(document.activeElement)) body.current?.focus();
+  }, []);
+  return (
+    <div
+      ref={body}
+      tabIndex={-1}
+      data-slot="screen-body"
+      className={cn("min-h-0 flex-1 overflow-y-auto p-screen outline-none", className)}
+      {...props}
+    />
+  );
+}
+
+export function ScreenLoading() {
+  const t = useStrings();
+  return (
+    <p role="status" className="late p-screen text-muted-foreground">
+      {t.loading}
+    </p>
+  );
+}

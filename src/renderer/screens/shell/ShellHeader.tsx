@@ -1,0 +1,35 @@
+import { useLocation } from "react-router";
+import { useBoot } from "#ui/boot/boot-value.ts";
+import { Badge } from "#ui/components/Badge.tsx";
+import { Latin } from "#ui/components/Latin.tsx";
+import { Separator } from "#ui/components/Separator.tsx";
+import { SidebarTrigger } from "#ui/components/Sidebar.tsx";
+import { useSidebar } from "#ui/components/SidebarFrame.tsx";
+import { activeNavItem, useNavItems } from "#ui/routes/navigation.ts";
+import { ActiveStore } from "#ui/screens/shell/ActiveStore.tsx";
+import { QuickActions } from "#ui/screens/shell/QuickActions.tsx";
+import { SyncIndicator } from "#ui/screens/shell/SyncIndicator.tsx";
+import { useStrings } from "#ui/strings/language.tsx";
+
+/** The terminal's own bar above each screen's: where one is, how the terminal stands, and what is needed all day. */
+export function ShellHeader() {
+  const t = useStrings();
+  const { appInfo } = useBoot();
+  const { state } = useSidebar();
+  const active = activeNavItem(useLocation().pathname, useNavItems());
+  return (
+    <header className="flex h-header shrink-0 items-center gap-field bg-card px-group">
+      <SidebarTrigger aria-label={state === "collapsed" ? t.navExpand : t.navCollapse} />
+      <Separator orientation="vertical" className="my-group" />
+      <p className="min-w-0 flex-1 truncate text-muted-foreground">{active ? t[active.label] : t.appName}</p>
+      {!appInfo.isPackaged && (
+        <Badge variant="warning" aria-label={t.devBuildBadgeLabel}>
+          <Latin>{t.devBuildBadge}</Latin>
+        </Badge>
+      )}
+      <SyncIndicator />
+      <ActiveStore />
+      <QuickActions />
+    </header>
+  );
+}

@@ -1,0 +1,86 @@
+import Check from "lucide-react/icons/check";
+import CloudOff from "lucide-react/icons/cloud-off";
+import LoaderCircle from "lucide-react/icons/loader-circle";
+import { Link } from "react-router";
+import type { SyncStatus } from "#bridge/sync.ts";
+import { formatNumber } from "#shared/utils/numbers.ts";
+import { Badge } from "#ui/components/Badge.tsx";
+import { Button } from "#ui/components/Button.tsx";
+import { Latin } from "#ui/components/Latin.tsx";
+import { resyncAll } from "#ui/db/replication/replication.ts";
+import { PLACES } from "#ui/routes/places.ts";
+import { type SyncIndicatorModel, useSyncIndicator } from "#ui/screens/shell/useSyncIndicator.ts";
+import { fill } from "#ui/strings/fill.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+/** How the terminal stands with head office, at a glance. */
+export function SyncIndicator() {
+  return <SyncIndicatorView {...useSyncIndicator()} onSyncNow={resyncAll} />;
+}
+
+const UNSENT_WARN_HOURS = 2;
+
+export function SyncIndicatorView({
+  connection,
+  waiting,
+  refused,
+  unsentHours,
+  onSyncNow,
+}: SyncIndicatorModel & { readonly onSyncNow: () => void }) {
+  const t = useStrings();
+  return (
+    <div className="flex shrink-0 items-center gap-near text-xs whitespace-nowrap">
+      {waiting > 0 && (
+        <span className="text-muted-foreground max-xl:hidden">
+          <Latin className="font-title text-foreground">{formatNumber(waiting)}</Latin> {t.syncPendingWrites}
+          {unsentHours >= UNSENT_WARN_HOURS && (
+            <span className="font-label text-warning">
+              {" · "}
+              {fill(t.tlSyncUnsentFor, { n: formatNumber(unsentHours) })}
+            </span>
+          )}
+        </span>
+      )}
+      {refused > 0 && (
+        <Link
+          to={PLACES.sync.path}
+          title={t.syncRefusedWritesHint}
+          className="font-label text-destructive underline-offset-4 hover:underline"
+        >
+          <Latin className="font-title">{formatNumber(refused)}</Latin> {t.syncRefusedWrites}
+        </Link>
+      )}
+      <ConnectionBadge {...connection} />
+      {connection.state === "online" && (
+        <Button variant="ghost" size="sm" title={t.syncNow} onClick={onSyncNow}>
+          {t.syncNow}
+        </Button>
+      )}
+    </div>
+  );
+}
+
+function ConnectionBadge({ state, failureCode }: SyncStatus) {
+  const t = useStrings();
+  if (failureCode === "DEVICE_REVOKED") {
+    return (
+      <Badge variant="destructive" title={t.syncDeviceRevoked}>
+        <CloudOff />
+        {t.syncOffline}
+      </Badge>
+    );
+  }
+  const { tone, label, icon: Icon } = CONNECTIONS[state];
+  return (
+    <Badge variant={tone}>
+      <Icon />
+      {t[label]}
+    </Badge>
+  );
+}
+
+const CONNECTIONS = {
+  online: { tone: "success", label: "syncOnline", icon: Check },
+  connecting: { tone: "warning", label: "syncConnecting", icon: LoaderCircle },
+  offline: { tone: "warning", label: "syncOffline", icon: CloudOff },
+} as const satisfies Record<SyncStatus["state"], unknown>;

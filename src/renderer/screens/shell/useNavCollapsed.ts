@@ -1,0 +1,24 @@
+import { useEffect, useState } from "react";
+
+const NAV_COLLAPSED_KEY = "korvanest.nav.collapsed";
+
+/** Whether the navigation is a rail of icons: the terminal's habit, whoever works at it. */
+export function useNavCollapsed() {
+  const [isCollapsed, setCollapsed] = useState(readCollapsed);
+  useEffect(() => {
+    try {
+      localStorage.setItem(NAV_COLLAPSED_KEY, isCollapsed ? "1" : "0");
+    } catch {
+      // The choice then lasts until the window closes.
+    }
+  }, [isCollapsed]);
+  return [isCollapsed, setCollapsed] as const;
+}
+
+function readCollapsed(): boolean {
+  try {
+    return localStorage.getItem(NAV_COLLAPSED_KEY) === "1";
+  } catch {
+    return false;
+  }
+}

@@ -1,0 +1,23 @@
+import { useMemo } from "react";
+import { wasDeadLettered } from "#shared/collections/sync-state/dead-letters.ts";
+import type { SyncState } from "#shared/collections/sync-state/sync-state.schema.ts";
+import { pendingWrites$ } from "#ui/db/outbox/outbox.ts";
+import { useStream } from "#ui/hooks/streams.ts";
+
+export interface PendingWrites {
+  /** Will be sent, sooner or later. */
+  readonly waiting: readonly SyncState[];
+  /** Head office did not accept them, and they are not sent again. */
+  readonly refused: readonly SyncState[];
+}
+
+/** What head office doesn't hold yet, the oldest first. */
+export function usePendingWrites(): PendingWrites {
+  const rows = useStream(pendingWrites$, true) ?? NO_ROWS;
+  return useMemo(() => {
+    const refused = rows.filter(({ failureCode }) => wasDeadLettered(failureCode));
+    return { refused, waiting: rows.filter((row) => !refused.includes(row)) };
+  }, [rows]);
+}
+
+const NO_ROWS: readonly SyncState[] = [];

@@ -1,0 +1,45 @@
+import { useEffect, useState } from "react";
+import type { ServerContact } from "#bridge/contract.ts";
+import type { SyncStatus } from "#bridge/sync.ts";
+import { useReplication } from "#ui/boot/replication.ts";
+import { useServerContact } from "#ui/boot/server-contact.ts";
+import { usePendingWrites } from "#ui/screens/shell/usePendingWrites.ts";
+
+export interface SyncIndicatorModel {
+  readonly connection: SyncStatus;
+  readonly waiting: number;
+  readonly refused: number;
+  /** Full hours since the terminal last reached head office, while something waits for it. */
+  readonly unsentHours: number;
+}
+
+export function useSyncIndicator(): SyncIndicatorModel {
+  const { connection } = useReplication();
+  const { waiting, refused } = usePendingWrites();
+  const contact = useServerContact();
+  const now = useMinute();
+  return {
+    connection,
+    waiting: waiting.length,
+    refused: refused.length,
+    unsentHours: waiting.length > 0 ? hoursSince(contact, now) : 0,
+  };
+}
+
+const HOUR_MS = 3_600_000;
+
+function hoursSince(reading: ServerContact | undefined, now: number): number {
+  if (!reading || reading.contact.exempt) return 0;
+  return Math.max(0, Math.floor((now - Date.parse(reading.contact.lastServerContactAt)) / HOUR_MS));
+}
+
+const TICK_MS = 60_000;
+
+function useMinute(): number {
+  const [now, setNow] = useState(Date.now);
+  useEffect(() => {
+    const timer = setInterval(() => setNow(Date.now()), TICK_MS);
+    return () => clearInterval(timer);
+  }, []);
+  return now;
+}

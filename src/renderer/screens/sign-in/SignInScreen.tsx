@@ -1,0 +1,11 @@
+import { BootstrapGate } from "#ui/screens/pairing/BootstrapGate.tsx";
+import { useAwaitingBootstrap } from "#ui/screens/pairing/useAwaitingBootstrap.ts";
+import { SignInView } from "#ui/screens/sign-in/SignInView.tsx";
+import { useSignIn } from "#ui/screens/sign-in/useSignIn.ts";
+
+export function SignInScreen() {
+  const isAwaitingAccounts = useAwaitingBootstrap();
+  const signIn = useSignIn();
+  if (isAwaitingAccounts === undefined) return null;
+  return isAwaitingAccounts ? <BootstrapGate /> : <SignInView {...signIn} />;
+}

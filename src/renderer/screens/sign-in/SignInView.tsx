@@ -1,0 +1,52 @@
+import { Field } from "#ui/components/Field.tsx";
+import { Input } from "#ui/components/Input.tsx";
+import { EntranceCard } from "#ui/screens/sign-in/EntranceCard.tsx";
+import { ErrorRegion } from "#ui/screens/sign-in/ErrorRegion.tsx";
+import { PasswordField } from "#ui/screens/sign-in/PasswordField.tsx";
+import { SubmitButton } from "#ui/screens/sign-in/SubmitButton.tsx";
+import type { SignInModel } from "#ui/screens/sign-in/useSignIn.ts";
+import { useFocusOnFailure } from "#ui/screens/useTask.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+export function SignInView(props: SignInModel) {
+  const { username, setUsername, password, setPassword, error, isBusy, submit } = props;
+  const t = useStrings();
+  const passwordBox = useFocusOnFailure(error);
+  return (
+    <EntranceCard title={t.signInTitle} detail={t.signInSubtitle}>
+      <form
+        className="grid gap-group"
+        onSubmit={(event) => {
+          event.preventDefault();
+          submit();
+        }}
+      >
+        <ErrorRegion error={error} />
+        <Field label={t.username}>
+          <Input
+            autoFocus
+            dir="ltr"
+            value={username}
+            onValueChange={setUsername}
+            autoComplete="username"
+            autoCapitalize="none"
+            spellCheck={false}
+            disabled={isBusy}
+            aria-invalid={error !== undefined}
+            className="h-button"
+          />
+        </Field>
+        <PasswordField
+          ref={passwordBox}
+          label={t.password}
+          value={password}
+          onChange={setPassword}
+          autoComplete="current-password"
+          disabled={isBusy}
+          isInvalid={error !== undefined}
+        />
+        <SubmitButton isBusy={isBusy} label={t.signIn} busyLabel={t.signingIn} />
+      </form>
+    </EntranceCard>
+  );
+}

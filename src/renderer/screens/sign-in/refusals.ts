@@ -1,0 +1,12 @@
+import { toAppError } from "#shared/errors.ts";
+import { errorText, renderError } from "#ui/strings/errors.ts";
+import type { Strings } from "#ui/strings/string-table.ts";
+
+/** Why somebody may not begin to work here. */
+export function signInRefusal(failure: unknown, t: Strings): string {
+  const { code } = toAppError(failure).primary;
+  if (code === "STORE_OUT_OF_SCOPE") return t.signInWrongBranch;
+  // An empty box is as wrong as a wrong word.
+  if (code === "NOT_AUTHENTICATED" || code === "VALIDATION_FAILED") return t.signInFailed;
+  return errorText(renderError(failure, t));
+}

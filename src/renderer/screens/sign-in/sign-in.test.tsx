@@ -1,0 +1,128 @@
+import { act } from "react";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import type { SessionInfo } from "#bridge/contract.ts";
+import { appError, type ErrorCode } from "#shared/errors.ts";
+import { typeInto } from "#ui/components/testing.tsx";
+import { MemoryPort } from "#ui/db/store/memory-port.ts";
+import { documentFor } from "#ui/db/testing/documents.ts";
+import { openTillDatabase, type TillDatabase } from "#ui/db/till-database.ts";
+import { ChangePasswordScreen } from "#ui/screens/sign-in/ChangePasswordScreen.tsx";
+import { SelectStoreScreen } from "#ui/screens/sign-in/SelectStoreScreen.tsx";
+import { SignInScreen } from "#ui/screens/sign-in/SignInScreen.tsx";
+import { drawScreen, WORDS } from "#ui/screens/testing.tsx";
+import { standInForHost } from "#ui/testing/host.ts";
+
+const HASH = "$argon2id$v=19$m=1,t=1,p=1$c2FsdA$aGFzaA";
+const NEW_HASH = "$argon2id$v=19$m=1,t=1,p=1$c2FsdA$bmV3";
+
+let database: TillDatabase;
+beforeEach(async () => {
+  standInForHost({});
+  database = await openTillDatabase(new MemoryPort());
+});
+afterEach(() => database.remove());
+
+const boxesOf = (container: HTMLElement) => [...container.querySelectorAll("input")];
+const submit = (container: HTMLElement) => act(async () => container.querySelector("form")?.requestSubmit());
+const errorOf = (container: HTMLElement) => container.querySelector("[role=alert]")?.textContent;
+const credential = (fields = {}) =>
+  database.user_credentials.insert(
+    documentFor("user_credentials", { id: "c", userId: "u", passwordHash: HASH, deletedAt: "", ...fields }),
+  );
+
+describe("signing in", () => {
+  test("waits for the first accounts, whoever they belong to", async () => {
+    const { container } = drawScreen(<SignInScreen />, { database });
+    await vi.waitFor(() => expect(container.querySelector("h1")?.textContent).toBe(WORDS.syncPreparingTitle));
+    await act(() => credential());
+    await vi.waitFor(() => expect(container.querySelector("h1")?.textContent).toBe(WORDS.signInTitle));
+  });
+
+  test.each<readonly [ErrorCode, string]>([
+    ["NOT_AUTHENTICATED", WORDS.signInFailed],
+    ["VALIDATION_FAILED", WORDS.signInFailed],
+    ["STORE_OUT_OF_SCOPE", WORDS.signInWrongBranch],
+    ["DEVICE_NOT_REGISTERED", WORDS.errorDeviceNotRegistered],
+    ["INTERNAL_ERROR", `${WORDS.errorUnexpected} (INTERNAL_ERROR)`],
+  ])("refused with %s says so, keeps the name and asks for the password again", async (code, sentence) => {
+    await credential();
+    const signIn = async () => Promise.reject(appError(code, "In English, for the log."));
+    const { container } = drawScreen(<SignInScreen />, { database, session: { signIn } });
+    await vi.waitFor(() => expect(boxesOf(container)).toHaveLength(2));
+    const [username, password] = boxesOf(container);
+    if (!username || !password) throw new Error("There are no boxes.");
+    typeInto(username, "ali");
+    typeInto(password, "secret");
+    await submit(container);
+    expect([errorOf(container), username.value, password.value]).toEqual([sentence, "ali", ""]);
+    expect(document.activeElement).toBe(password);
+  });
+});
+
+describe("choosing a store", () => {
+  const setActiveStore = vi.fn<(id?: string) => Promise<void>>(async () => {});
+  const noStoreYet = { setActiveStore, session: { mustChangePassword: false } as SessionInfo };
+  const openStore = (id: string) =>
+    database.stores.insert(documentFor("stores", { id, name: id, brandId: "b", deletedAt: "" }));
+  beforeEach(() => void setActiveStore.mockClear());
+
+  test("asks nobody where there is one, also when it arrives after the person", async () => {
+    const status = { connection: { state: "online", since: "" } } as const;
+    const { container, place } = drawScreen(<SelectStoreScreen />, { database, session: noStoreYet, status });
+    await act(async () => {});
+    expect(container.textContent).toBe(WORDS.loading + WORDS.signOut);
+
+    await openStore("elsewhere");
+    await act(() => openStore("s"));
+    await vi.waitFor(() => expect(place()).toBe("/"));
+    expect(setActiveStore.mock.calls).toEqual([["s"]]);
+  });
+
+  test("leaves the choice to somebody who came to choose again", async () => {
+    await openStore("s");
+    const { container } = drawScreen(<SelectStoreScreen />, { database, session: { setActiveStore } });
+    await vi.waitFor(() => expect(container.querySelector("li")?.textContent).toContain("s"));
+    expect(setActiveStore).not.toHaveBeenCalled();
+  });
+});
+
+describe("changing one's password", () => {
+  const change = vi.fn<(request: object) => { passwordHash: string }>(() => ({ passwordHash: NEW_HASH }));
+  const markPasswordChanged = vi.fn<() => Promise<void>>(async () => {});
+  async function fillIn(...passwords: readonly string[]) {
+    standInForHost({ "auth:change-password": change });
+    const view = drawScreen(<ChangePasswordScreen />, { database, session: { markPasswordChanged } });
+    for (const [at, box] of boxesOf(view.container).entries()) typeInto(box, passwords[at] ?? "");
+    await submit(view.container);
+    return view;
+  }
+  beforeEach(() => void change.mockClear());
+
+  test("sends nothing while the new one was typed in two ways", async () => {
+    await credential();
+    const { container } = await fillIn("old", "new", "nwe");
+    expect(errorOf(container)).toBe(WORDS.passwordsDoNotMatch);
+    expect(boxesOf(container).map(({ value }) => value)).toEqual(["old", "new", "nwe"]);
+    expect(change).not.toHaveBeenCalled();
+  });
+
+  test("stores the new one for head office and leads on", async () => {
+    await credential({ mustChangePassword: true });
+    const { place } = await fillIn("old", "new", "new");
+    await vi.waitFor(() => expect(place()).toBe("/"));
+    expect(change.mock.calls).toEqual([[{ currentPassword: "old", newPassword: "new", passwordHash: HASH }]]);
+    expect(await database.user_credentials.get("c")).toMatchObject({
+      passwordHash: NEW_HASH,
+      mustChangePassword: false,
+      lastModifiedById: "u",
+    });
+    expect(markPasswordChanged).toHaveBeenCalledOnce();
+  });
+
+  test("is not offered to whom head office lets change it in the dashboard only", () => {
+    const user = documentFor("users", { id: "u", role: "brand_admin" });
+    const { container } = drawScreen(<ChangePasswordScreen />, { database, session: { user } });
+    expect(container.querySelector("input")).toBeNull();
+    expect(container.textContent).toContain(WORDS.passwordManagedInDashboardBody);
+  });
+});

@@ -1,0 +1,118 @@
+import OctagonX from "lucide-react/icons/octagon-x";
+import type { FormEvent } from "react";
+import { Alert } from "#ui/components/Alert.tsx";
+import { Button } from "#ui/components/Button.tsx";
+import {
+  CappedDialogContent,
+  CappedDialogHeader,
+  Dialog,
+  DialogDescription,
+  DialogMessage,
+  DialogScrollBody,
+  DialogTitle,
+  FlushDialogFooter,
+} from "#ui/components/Dialog.tsx";
+import { Spinner } from "#ui/components/Spinner.tsx";
+import { PasswordField } from "#ui/screens/sign-in/PasswordField.tsx";
+import type { Candidate } from "#ui/screens/staff-switch/candidates.ts";
+import { CandidateSection } from "#ui/screens/staff-switch/CandidateSection.tsx";
+import type { StaffSwitchModel } from "#ui/screens/staff-switch/useStaffSwitch.ts";
+import { useFocusOnFailure } from "#ui/screens/useTask.ts";
+import { fill } from "#ui/strings/fill.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+export function StaffSwitchView(props: StaffSwitchModel) {
+  const t = useStrings();
+  const { picked, close } = props;
+  return (
+    <Dialog open onOpenChange={close}>
+      <CappedDialogContent className="mt-[12dvh] mb-auto max-h-[calc(88dvh-1rem)] sm:max-w-112">
+        <CappedDialogHeader>
+          <DialogTitle>{picked ? <bdi>{picked.name}</bdi> : t.switchOpen}</DialogTitle>
+          <DialogDescription>{t.switchQuestion}</DialogDescription>
+        </CappedDialogHeader>
+        {picked ? <PasswordStep {...props} picked={picked} /> : <ChoosingStep {...props} />}
+      </CappedDialogContent>
+    </Dialog>
+  );
+}
+
+function ChoosingStep({ candidates, signedInId, isOffline, pick, close }: StaffSwitchModel) {
+  const t = useStrings();
+  const others = [...(candidates?.branch ?? []), ...(candidates?.headOffice ?? [])].filter(
+    ({ id }) => id !== signedInId,
+  );
+  const choice = { signedInId, focusId: others[0]?.id, onPick: pick };
+  return (
+    <>
+      <DialogScrollBody className="grid gap-group">
+        {candidates && (
+          <>
+            {others.length === 0 && <p>{t.switchEmpty}</p>}
+            <CandidateSection
+              heading={fill(t.switchAtBranch, { branch: candidates.storeName })}
+              people={candidates.branch}
+              {...choice}
+            />
+            <CandidateSection heading={t.switchHeadOffice} people={candidates.headOffice} {...choice} />
+          </>
+        )}
+        {isOffline && <OfflineNote />}
+      </DialogScrollBody>
+      <FlushDialogFooter>
+        <Button variant="outline" onClick={close}>
+          {t.cancel}
+        </Button>
+      </FlushDialogFooter>
+    </>
+  );
+}
+
+function PasswordStep(props: StaffSwitchModel & { readonly picked: Candidate }) {
+  const { isOffline, pick, password, setPassword, error, isBusy, submit } = props;
+  const t = useStrings();
+  const box = useFocusOnFailure(error);
+  const onSubmit = (event: FormEvent) => {
+    event.preventDefault();
+    submit();
+  };
+  return (
+    <form onSubmit={onSubmit} className="flex min-h-0 flex-col">
+      <DialogScrollBody className="grid gap-field">
+        <PasswordField
+          ref={box}
+          autoFocus
+          label={t.switchPassword}
+          value={password}
+          onChange={setPassword}
+          autoComplete="current-password"
+          disabled={isBusy}
+          isInvalid={error !== undefined}
+        />
+        {isOffline && <OfflineNote />}
+      </DialogScrollBody>
+      <DialogMessage className="pb-field">
+        {error && (
+          <Alert variant="destructive" role="presentation">
+            <OctagonX />
+            {error}
+          </Alert>
+        )}
+      </DialogMessage>
+      <FlushDialogFooter>
+        <Button variant="outline" disabled={isBusy} onClick={() => pick(undefined)}>
+          {t.switchChooseOther}
+        </Button>
+        <Button type="submit" disabled={isBusy || password === ""}>
+          {isBusy && <Spinner aria-hidden role="presentation" />}
+          {isBusy ? t.switchSaving : t.switchSubmit}
+        </Button>
+      </FlushDialogFooter>
+    </form>
+  );
+}
+
+function OfflineNote() {
+  const t = useStrings();
+  return <p className="text-xs text-muted-foreground">{t.switchOffline}</p>;
+}

@@ -1,0 +1,28 @@
+import { firstValueFrom } from "rxjs";
+import { expect, test } from "vitest";
+import type { User } from "#shared/collections/user/user.schema.ts";
+import { MemoryPort } from "#ui/db/store/memory-port.ts";
+import { documentFor } from "#ui/db/testing/documents.ts";
+import { openTillDatabase } from "#ui/db/till-database.ts";
+import { switchCandidates$ } from "#ui/screens/staff-switch/candidates.ts";
+
+test("the till is offered to the counter's own people and to head office, and to nobody else", async () => {
+  const database = await openTillDatabase(new MemoryPort());
+  await database.stores.insert(documentFor("stores", { id: "s", name: "Bazaar", brandId: "b" }));
+  const people: readonly (Partial<User> & { readonly name: string })[] = [
+    { name: "Zahra", role: "cashier" },
+    { name: "Ali", role: "store_manager" },
+    { name: "Omid", role: "brand_admin", storeIds: [] },
+    { name: "Sent away", role: "cashier", active: false },
+    { name: "Elsewhere", role: "cashier", storeIds: ["t"] },
+    { name: "Cutter", role: "master" },
+    { name: "Support", role: "platform_admin" },
+  ];
+  for (const fields of people) {
+    const member = { brandId: "b", storeIds: ["s"], active: true, deletedAt: "" };
+    await database.users.insert(documentFor("users", { ...member, id: fields.name, username: fields.name, ...fields }));
+  }
+  const candidates = await firstValueFrom(switchCandidates$(database, { brandId: "b", storeId: "s" }));
+  expect(candidates?.branch.map(({ name }) => name)).toEqual(["Ali", "Zahra"]);
+  expect(candidates?.headOffice.map(({ name }) => name)).toEqual(["Omid"]);
+});

@@ -1,0 +1,87 @@
+import { useState } from "react";
+import { toast } from "sonner";
+import { log } from "#bridge/page/client.ts";
+import { toAppError } from "#shared/errors.ts";
+import { useBoot } from "#ui/boot/boot-value.ts";
+import { useReplication } from "#ui/boot/replication.ts";
+import { useTolerantStream } from "#ui/hooks/streams.ts";
+import { type Candidate, type SwitchCandidates, switchCandidates$ } from "#ui/screens/staff-switch/candidates.ts";
+import { useTask } from "#ui/screens/useTask.ts";
+import { useSession } from "#ui/session/session-value.ts";
+import { errorText, renderError } from "#ui/strings/errors.ts";
+import { fill } from "#ui/strings/fill.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+export interface StaffSwitchModel {
+  /** Absent while they are being read. */
+  readonly candidates: SwitchCandidates | undefined;
+  readonly signedInId: string | undefined;
+  readonly isOffline: boolean;
+  /** Who takes over. Nobody yet: the list is shown. */
+  readonly picked: Candidate | undefined;
+  readonly pick: (person: Candidate | undefined) => void;
+  readonly password: string;
+  readonly setPassword: (password: string) => void;
+  readonly error: string | undefined;
+  readonly isBusy: boolean;
+  readonly submit: () => void;
+  readonly close: () => void;
+}
+
+export function useStaffSwitch(onClose: () => void, preselectedId?: string): StaffSwitchModel {
+  const t = useStrings();
+  const { terminal } = useBoot();
+  const { session, user, switchStaff } = useSession();
+  const storeId = session?.activeStoreId;
+  const candidates = useTolerantStream(
+    "switch staff candidates",
+    switchCandidates$,
+    terminal.brandId && storeId && { brandId: terminal.brandId, storeId },
+  );
+  const signedInId = user?.id;
+
+  /** Undefined: not chosen yet, so that who was asked for counts. */
+  const [chosen, setChosen] = useState<Candidate | null>();
+  const preselected = [...(candidates?.branch ?? []), ...(candidates?.headOffice ?? [])].find(
+    ({ id }) => id === preselectedId && id !== signedInId,
+  );
+  const picked = chosen === undefined ? preselected : (chosen ?? undefined);
+  const [password, setPassword] = useState("");
+  const { error, isBusy, run, forgetError } = useTask((failure) => {
+    if (failure === WRONG_PASSWORD) return t.switchWrongPassword;
+    log.warn("auth", "could not switch staff", { code: toAppError(failure).primary.code });
+    return errorText(renderError(failure, t));
+  });
+
+  const takeOver = async (person: Candidate) => {
+    const isDone = await run(async () => {
+      if ((await switchStaff(person.id, password)) === "credentials") throw WRONG_PASSWORD;
+    });
+    if (isDone) {
+      toast.success(fill(t.switchDone, { name: person.name }));
+      onClose();
+    } else setPassword("");
+  };
+
+  return {
+    candidates,
+    signedInId,
+    isOffline: useReplication().connection.state !== "online",
+    picked,
+    pick(person) {
+      setChosen(person ?? null);
+      setPassword("");
+      forgetError();
+    },
+    password,
+    setPassword,
+    error,
+    isBusy,
+    submit: () => void (picked && password !== "" && takeOver(picked)),
+    close() {
+      if (!isBusy) onClose();
+    },
+  };
+}
+
+const WRONG_PASSWORD = new Error("A wrong password, or a person who may not work here.");

@@ -1,0 +1,140 @@
+import OctagonX from "lucide-react/icons/octagon-x";
+import TriangleAlert from "lucide-react/icons/triangle-alert";
+import { useState } from "react";
+import { Link } from "react-router";
+import { Alert } from "#ui/components/Alert.tsx";
+import {
+  AlertDialog,
+  AlertDialogCancel,
+  AlertDialogContent,
+  AlertDialogDescription,
+  AlertDialogFooter,
+  AlertDialogHeader,
+  AlertDialogTitle,
+} from "#ui/components/AlertDialog.tsx";
+import { Button } from "#ui/components/Button.tsx";
+import { Card, CardContent } from "#ui/components/Card.tsx";
+import { Latin } from "#ui/components/Latin.tsx";
+import { SectionHeading } from "#ui/components/SectionHeading.tsx";
+import type { RefusedLabel } from "#ui/screens/sync/refused-labels.ts";
+import type { RefusedWrite } from "#ui/screens/sync/useSyncScreen.ts";
+import { errorText, renderErrorCode } from "#ui/strings/errors.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+/** Names what head office did not accept, so that it can be recorded again. */
+export function RefusedWrites({
+  rows,
+  mayDismiss,
+  onDismiss,
+}: {
+  readonly rows: readonly RefusedWrite[];
+  readonly mayDismiss: boolean;
+  readonly onDismiss: (rowId: string) => void;
+}) {
+  const t = useStrings();
+  const [pending, setPending] = useState<RefusedWrite>();
+  return (
+    <Card>
+      <CardContent className="grid gap-field">
+        <SectionHeading title={t.syncRefusedTitle} intro={t.syncRefusedIntro} />
+        <ul className="grid gap-near">
+          {rows.map((row) => (
+            <li
+              key={row.id}
+              className="flex items-center gap-field rounded-control border border-destructive-border px-3.5 py-field"
+            >
+              <OctagonX className="size-4.5 shrink-0 text-destructive" />
+              <div className="min-w-0 flex-1">
+                <p className="font-title">
+                  {row.label ? (
+                    <DocumentName {...row.label} />
+                  ) : (
+                    <Latin className="font-mono">{row.documentId.slice(0, 8)}</Latin>
+                  )}
+                </p>
+                <p className="text-destructive">
+                  {row.failureCode ? errorText(renderErrorCode(row.failureCode, t)) : t.errorUnexpected}
+                </p>
+              </div>
+              {mayDismiss && (
+                <Button variant="outline" size="sm" onClick={() => setPending(row)}>
+                  {t.syncDismiss}
+                </Button>
+              )}
+            </li>
+          ))}
+        </ul>
+      </CardContent>
+      <DismissDialog
+        row={pending}
+        onClose={() => setPending(undefined)}
+        onConfirm={(row) => {
+          setPending(undefined);
+          onDismiss(row.id);
+        }}
+      />
+    </Card>
+  );
+}
+
+function DocumentName({ kind, number, name, to }: RefusedLabel) {
+  const t = useStrings();
+  return (
+    <>
+      {t[kind]} {number && <Latin className="font-mono">{number}</Latin>}
+      {number && name && " · "}
+      {name && (
+        <bdi>
+          {to ? (
+            <Link to={to} className="underline underline-offset-4">
+              {name}
+            </Link>
+          ) : (
+            name
+          )}
+        </bdi>
+      )}
+    </>
+  );
+}
+
+function DismissDialog({
+  row,
+  onClose,
+  onConfirm,
+}: {
+  readonly row: RefusedWrite | undefined;
+  readonly onClose: () => void;
+  readonly onConfirm: (row: RefusedWrite) => void;
+}) {
+  const t = useStrings();
+  return (
+    <AlertDialog open={row !== undefined} onOpenChange={onClose}>
+      {row && (
+        <AlertDialogContent className="sm:max-w-112!">
+          <AlertDialogHeader>
+            <AlertDialogTitle>{t.syncDismissTitle}</AlertDialogTitle>
+            <AlertDialogDescription>{t.syncDismissBody}</AlertDialogDescription>
+          </AlertDialogHeader>
+          {row.label && (
+            <Alert variant="default" role="presentation">
+              <p className="font-title">
+                <DocumentName {...row.label} />
+              </p>
+            </Alert>
+          )}
+          <Alert variant="warning" role="presentation">
+            <TriangleAlert />
+            {t.syncDismissReturns}
+          </Alert>
+          <AlertDialogFooter>
+            <AlertDialogCancel>{t.cancel}</AlertDialogCancel>
+            <Button variant="destructive" onClick={() => onConfirm(row)}>
+              {t.syncDismissConfirm}
+            </Button>
+          </AlertDialogFooter>
+        </AlertDialogContent>
+      )}
+    </AlertDialog>
+  );
+}

@@ -1,0 +1,155 @@
+import Check from "lucide-react/icons/check";
+import CircleCheck from "lucide-react/icons/circle-check";
+import Info from "lucide-react/icons/info";
+import OctagonX from "lucide-react/icons/octagon-x";
+import Play from "lucide-react/icons/play";
+import RefreshCw from "lucide-react/icons/refresh-cw";
+import TriangleAlert from "lucide-react/icons/triangle-alert";
+import Zap from "lucide-react/icons/zap";
+import { useState } from "react";
+import { formatNumber } from "#shared/utils/numbers.ts";
+import { Alert, AlertDescription } from "#ui/components/Alert.tsx";
+import { Button } from "#ui/components/Button.tsx";
+import { Fact } from "#ui/components/Fact.tsx";
+import { Latin } from "#ui/components/Latin.tsx";
+import { Screen, ScreenBody, ScreenHeader } from "#ui/screens/shell/Screen.tsx";
+import { FullResyncDialog } from "#ui/screens/sync/FullResyncDialog.tsx";
+import { RefusedWrites } from "#ui/screens/sync/RefusedWrites.tsx";
+import { HowCard, LogCard, SessionCard } from "#ui/screens/sync/SyncCards.tsx";
+import type { SyncActions, SyncNotice } from "#ui/screens/sync/useSyncActions.ts";
+import type { SyncScreenModel } from "#ui/screens/sync/useSyncScreen.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+export type SyncViewProps = SyncScreenModel & SyncActions;
+
+/** How this terminal stands with head office, and what can be done about it. */
+export function SyncView(props: SyncViewProps) {
+  const { status, refused, mayManage, notice, dismiss, fullResync } = props;
+  const t = useStrings();
+  const [isConfirming, setConfirming] = useState(false);
+  return (
+    <Screen>
+      <ScreenHeader title={t.syncScreenTitle}>
+        <HeaderActions {...props} onFullResync={() => setConfirming(true)} />
+      </ScreenHeader>
+      <ScreenBody className="grid auto-rows-max gap-group">
+        <p className="text-muted-foreground">{t.syncScreenIntro}</p>
+        <div role="status" className="empty:hidden">
+          {notice && <Notice {...notice} />}
+        </div>
+        <StatusCards {...props} />
+        {!status.startedAt && <StoppedNotice {...props} />}
+        {refused.length > 0 && <RefusedWrites rows={refused} mayDismiss={mayManage} onDismiss={dismiss} />}
+        <SessionCard {...props} />
+        <HowCard {...status} />
+        <LogCard {...props} />
+      </ScreenBody>
+      <FullResyncDialog open={isConfirming} onOpenChange={setConfirming} onConfirm={fullResync} />
+    </Screen>
+  );
+}
+
+function HeaderActions({
+  status,
+  mayManage,
+  isRunning,
+  probe,
+  syncNow,
+  onFullResync,
+}: SyncViewProps & { readonly onFullResync: () => void }) {
+  const t = useStrings();
+  return (
+    <>
+      <Button variant="outline" size="sm" disabled={isRunning("probe")} onClick={probe}>
+        <Zap />
+        {isRunning("probe") ? t.syncTesting : t.syncTestConnection}
+      </Button>
+      {status.connection.state === "online" && (
+        <Button variant="outline" size="sm" onClick={syncNow}>
+          <RefreshCw />
+          {t.syncNow}
+        </Button>
+      )}
+      {mayManage && (
+        <Button size="sm" disabled={isRunning("resync")} onClick={onFullResync}>
+          {isRunning("resync") ? t.syncFullResyncRunning : t.syncFullResync}
+        </Button>
+      )}
+    </>
+  );
+}
+
+const NOTICE_ICONS = { info: Info, success: CircleCheck, warning: TriangleAlert, destructive: OctagonX };
+
+function Notice({ tone, text, figure, advice }: SyncNotice) {
+  const Icon = NOTICE_ICONS[tone];
+  return (
+    <Alert variant={tone} role="presentation">
+      <Icon />
+      <p>
+        {text} {figure && <Latin>{figure}</Latin>}
+      </p>
+      {advice && <AlertDescription>{advice}</AlertDescription>}
+    </Alert>
+  );
+}
+
+function StatusCards({ status: { connection, lastActivityAt }, waiting, refused, dateText }: SyncViewProps) {
+  const t = useStrings();
+  const isRevoked = connection.failureCode === "DEVICE_REVOKED";
+  return (
+    <div className="grid grid-cols-2 gap-field lg:grid-cols-4">
+      <Fact
+        label={t.syncConnectionCard}
+        value={
+          connection.state === "online" ? (
+            <span className="flex items-center gap-near text-success">
+              <Check className="size-5" />
+              {t.syncOnline}
+            </span>
+          ) : connection.state === "connecting" ? (
+            t.syncConnecting
+          ) : (
+            t.syncOffline
+          )
+        }
+        tone={isRevoked ? "destructive" : undefined}
+        note={isRevoked && t.syncDeviceRevoked}
+      />
+      <Fact label={t.syncWaitingCard} value={<Latin>{formatNumber(waiting)}</Latin>} />
+      <Fact
+        label={t.syncRefusedCard}
+        value={<Latin>{formatNumber(refused.length)}</Latin>}
+        tone={refused.length > 0 ? "destructive" : undefined}
+        note={refused.length > 0 && t.syncRefusedWritesHint}
+      />
+      <Fact
+        label={t.syncLastActivityCard}
+        value={lastActivityAt ? <Latin>{dateText(lastActivityAt)}</Latin> : t.syncNever}
+      />
+    </div>
+  );
+}
+
+function StoppedNotice({ status: { lifecycleFailure }, isRunning, start }: SyncViewProps) {
+  const t = useStrings();
+  const isStarting = isRunning("start");
+  return (
+    <Alert variant={lifecycleFailure ? "destructive" : "warning"} role="status" className="items-center">
+      <TriangleAlert />
+      <div className="flex items-center justify-between gap-group">
+        {lifecycleFailure ? (
+          <p>
+            {t.syncStoppedAfterFailure} <Latin className="font-mono">{lifecycleFailure}</Latin>
+          </p>
+        ) : (
+          <p>{t.syncNotRunning}</p>
+        )}
+        <Button variant="outline" size="sm" disabled={isStarting} onClick={start}>
+          <Play className="mirrored" />
+          {isStarting ? t.syncStarting : t.syncStart}
+        </Button>
+      </div>
+    </Alert>
+  );
+}

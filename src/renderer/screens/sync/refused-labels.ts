@@ -1,0 +1,62 @@
+import { from } from "rxjs";
+import type { CollectionName } from "#shared/constants/collections.ts";
+import { formatOrderNumber, formatReceiptNumber } from "#shared/utils/order-number.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+import type { LiveQuery } from "#ui/hooks/live-reads.ts";
+import { customerPath } from "#ui/screens/customers/paths.ts";
+import type { StringKey } from "#ui/strings/string-table.ts";
+
+interface RefusedRow {
+  readonly id: string;
+  readonly collectionName: CollectionName;
+  readonly documentId: string;
+}
+
+/** What a person at the counter calls the document: a receipt with its number and its customer. */
+export interface RefusedLabel {
+  readonly kind: StringKey & `syncRefused${string}`;
+  readonly number?: string;
+  readonly name?: string | undefined;
+  /** Where it says what to do about it. */
+  readonly to?: string;
+}
+
+/** By the outbox row's id. Without a label: what has no name at the counter, or is gone. */
+export const refusedLabels$: LiveQuery<readonly RefusedRow[], Readonly<Record<string, RefusedLabel>>> = (
+  database,
+  rows,
+) => from(describeAll(database, rows));
+
+async function describeAll(database: TillDatabase, rows: readonly RefusedRow[]) {
+  const labels: Record<string, RefusedLabel> = {};
+  for (const { id, collectionName, documentId } of rows) {
+    const label = await DESCRIBE[collectionName]?.(database, documentId).catch(() => undefined);
+    if (label) labels[id] = label;
+  }
+  return labels;
+}
+
+type Describe = (database: TillDatabase, id: string) => Promise<RefusedLabel | undefined>;
+
+const DESCRIBE: Partial<Record<CollectionName, Describe>> = {
+  async orders(database, id) {
+    const order = await database.orders.get(id);
+    return order && { kind: "syncRefusedOrder", number: formatOrderNumber(order), name: order.customerName };
+  },
+  async payments(database, id) {
+    const payment = await database.payments.get(id);
+    return payment && { kind: "syncRefusedPayment", number: formatReceiptNumber(payment), name: payment.customerName };
+  },
+  async order_details(database, id) {
+    const garment = await database.order_details.get(id);
+    const order = garment && (await database.orders.get(garment.orderId));
+    if (!order) return undefined;
+    const { deviceCode, orderNumber } = order;
+    const { detailNumber } = garment;
+    return { kind: "syncRefusedGarment", number: formatOrderNumber({ deviceCode, orderNumber, detailNumber }) };
+  },
+  async customers(database, id) {
+    const customer = await database.customers.get(id);
+    return customer && { kind: "syncRefusedCustomer", name: customer.name, to: customerPath(id) };
+  },
+};

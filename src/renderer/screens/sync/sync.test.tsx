@@ -1,0 +1,90 @@
+import { act } from "react";
+import { firstValueFrom } from "rxjs";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { CollectionName } from "#shared/constants/collections.ts";
+import { COLLECTION_NAMES } from "#shared/constants/collections.ts";
+import { appError } from "#shared/errors.ts";
+import { bindReplication } from "#ui/boot/replication.ts";
+import { stopReplication } from "#ui/db/replication/replication.ts";
+import { MemoryPort } from "#ui/db/store/memory-port.ts";
+import { documentFor } from "#ui/db/testing/documents.ts";
+import { openTillDatabase, type TillDatabase } from "#ui/db/till-database.ts";
+import { refusedLabels$ } from "#ui/screens/sync/refused-labels.ts";
+import { SyncScreen } from "#ui/screens/sync/SyncScreen.tsx";
+import { drawScreen, WORDS } from "#ui/screens/testing.tsx";
+import { standInForHost } from "#ui/testing/host.ts";
+
+let database: TillDatabase;
+beforeEach(async () => {
+  database = await openTillDatabase(new MemoryPort());
+});
+afterEach(async () => {
+  await stopReplication();
+  await database.remove();
+});
+
+const ONLINE = { state: "online", since: "2026-03-01T12:00:00.000Z" } as const;
+
+const press = (label: string) =>
+  act(async () => {
+    const button = [...document.querySelectorAll("button")].findLast(({ textContent }) => textContent === label);
+    if (!button) throw new Error(`There is no button "${label}".`);
+    button.click();
+  });
+
+test("sync that did not start is not said to have started, and the cause is named", async () => {
+  standInForHost({
+    "sync:start": () => {
+      throw appError("DEVICE_REVOKED", "Revoked.");
+    },
+    "sync:stop": () => {},
+  });
+  const unbind = bindReplication({ database, brandId: "b", storeId: "s" });
+  const { container, remove } = drawScreen(<SyncScreen />, { database });
+  await press(WORDS.syncStart);
+  await vi.waitFor(() => expect(container.textContent).toContain("DEVICE_REVOKED"));
+  expect(container.textContent).toContain(WORDS.syncDeviceRevoked);
+  expect(container.textContent).not.toContain(WORDS.syncStartDone);
+  unbind();
+  remove();
+});
+
+test("a full sync is finished when everything was read, not when the reading began", async () => {
+  standInForHost({ "sync:start": () => ONLINE, "sync:stop": () => {} });
+  const unbind = bindReplication({ database, brandId: "b", storeId: "s" });
+  const status = (ready: readonly CollectionName[]) => ({
+    connection: ONLINE,
+    startedAt: ONLINE.since,
+    total: COLLECTION_NAMES.length,
+    ready: new Set(ready),
+  });
+  const { container, change, remove } = drawScreen(<SyncScreen />, { database, status: status(["orders"]) });
+  await press(WORDS.syncFullResync);
+  await press(WORDS.syncFullResyncConfirm);
+  await vi.waitFor(() => expect(container.textContent).toContain(`1 / ${COLLECTION_NAMES.length}`));
+  expect(container.textContent).not.toContain(WORDS.syncFullResyncDone);
+
+  change({ status: status(COLLECTION_NAMES) });
+  expect(container.textContent).toContain(WORDS.syncFullResyncDone);
+  unbind();
+  remove();
+});
+
+test("refused writes are called by the number and the name that the counter knows", async () => {
+  const parts = { deviceCode: "T3", orderNumber: 46, brandId: "b" };
+  await database.orders.insert(documentFor("orders", { id: "o", ...parts, customerName: "Nargis" }));
+  await database.order_details.insert(documentFor("order_details", { id: "g", orderId: "o", detailNumber: 2 }));
+  await database.order_details.insert(documentFor("order_details", { id: "lost", orderId: "nowhere" }));
+  const rows = (
+    [
+      ["orders", "o"],
+      ["order_details", "g"],
+      ["order_details", "lost"],
+      ["day_closings", "d"],
+    ] as const
+  ).map(([collectionName, documentId]) => ({ id: documentId, collectionName, documentId }));
+  expect(await firstValueFrom(refusedLabels$(database, rows))).toEqual({
+    o: { kind: "syncRefusedOrder", number: "T3-0046", name: "Nargis" },
+    g: { kind: "syncRefusedGarment", number: "T3-0046-2" },
+  });
+});

@@ -1,0 +1,118 @@
+import { useState } from "react";
+import { invoke, tryInvoke } from "#bridge/page/client.ts";
+import type { ErrorCode } from "#shared/errors.ts";
+import { formatNumber } from "#shared/utils/numbers.ts";
+import { useBoot } from "#ui/boot/boot-value.ts";
+import { requestFullResync, requestStartReplication, useReplication } from "#ui/boot/replication.ts";
+import { dismissRefused } from "#ui/db/outbox/outbox.ts";
+import { resyncAll } from "#ui/db/replication/replication.ts";
+import type { ReplicationStatus } from "#ui/db/replication/status.ts";
+import { errorText, renderError, renderErrorCode } from "#ui/strings/errors.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+import type { Strings } from "#ui/strings/string-table.ts";
+
+export interface SyncNotice {
+  readonly tone: "info" | "success" | "warning" | "destructive";
+  readonly text: string;
+  /** Reads left to right. */
+  readonly figure?: string | undefined;
+  /** What a person can do about it. */
+  readonly advice?: string | undefined;
+}
+
+type Act = "probe" | "start" | "resync";
+
+export interface SyncActions {
+  /** What became of the last thing asked for. */
+  readonly notice: SyncNotice | undefined;
+  readonly isRunning: (act: Act) => boolean;
+  readonly probe: () => void;
+  readonly syncNow: () => void;
+  readonly fullResync: () => void;
+  readonly start: () => void;
+  readonly openLogs: () => void;
+  readonly dismiss: (rowId: string) => void;
+}
+
+export function useSyncActions(): SyncActions {
+  const t = useStrings();
+  const { database } = useBoot();
+  const status = useReplication();
+  const [running, setRunning] = useState<readonly Act[]>([]);
+  const [notice, setNotice] = useState<SyncNotice>();
+  /** Replication began anew, and reads everything again. */
+  const [isReading, setReading] = useState(false);
+
+  const begin = () => {
+    setNotice(undefined);
+    setReading(false);
+  };
+  const run = async (act: Act, work: () => Promise<SyncNotice | undefined>) => {
+    begin();
+    setRunning((acts) => [...acts, act]);
+    setNotice(await work());
+    setRunning((acts) => acts.filter((other) => other !== act));
+  };
+
+  const progress = isReading ? readingNotice(status, t) : undefined;
+  return {
+    notice: notice ?? progress,
+    isRunning: (act) => running.includes(act) || (act === "resync" && progress?.tone === "info"),
+    probe: () => void run("probe", () => probe(t)),
+    syncNow() {
+      begin();
+      resyncAll();
+      setNotice({ tone: "info", text: t.syncNowDone });
+    },
+    fullResync: () =>
+      void run("resync", async () => {
+        const outcome = await requestFullResync();
+        if (outcome === "failed") return { tone: "destructive", text: t.syncFullResyncFailed };
+        if (outcome === "unavailable") return { tone: "warning", text: t.syncFullResyncUnavailable };
+        setReading(true);
+        return undefined;
+      }),
+    start: () => void run("start", () => start(t)),
+    openLogs() {
+      begin();
+      invoke("app:open-logs").catch(() => setNotice({ tone: "destructive", text: t.syncOpenLogFailed }));
+    },
+    dismiss: (rowId) => void dismissRefused(database, rowId),
+  };
+}
+
+async function probe(t: Strings): Promise<SyncNotice> {
+  const answer = await tryInvoke("sync:probe");
+  if (!answer.ok) return { tone: "destructive", text: errorText(renderError(answer.error, t)) };
+  const { value } = answer;
+  if (value.reachable) {
+    return { tone: "success", text: t.syncProbeReachable, figure: `${formatNumber(value.roundTripMs)} ms` };
+  }
+  const { failureCode } = value;
+  return { tone: "warning", text: t.syncProbeUnreachable, figure: failureCode, advice: adviceFor(failureCode, t) };
+}
+
+async function start(t: Strings): Promise<SyncNotice> {
+  const answer = await requestStartReplication();
+  if (answer.outcome === "started") return { tone: "success", text: t.syncStartDone };
+  if (answer.outcome === "unavailable") return { tone: "warning", text: t.syncFullResyncUnavailable };
+  const { code } = answer;
+  return { tone: "destructive", text: t.syncStoppedAfterFailure, figure: code, advice: adviceFor(code, t) };
+}
+
+/** A full sync is finished when everything was read, not when the reading began. */
+function readingNotice({ connection, ready, total }: ReplicationStatus, t: Strings): SyncNotice {
+  if (total > 0 && ready.size >= total) return { tone: "success", text: t.syncFullResyncDone };
+  if (connection.state === "offline") return { tone: "warning", text: t.syncPreparingOffline };
+  return {
+    tone: "info",
+    text: t.syncFullResyncRunning,
+    figure: `${formatNumber(ready.size)} / ${formatNumber(total)}`,
+  };
+}
+
+/** Nothing for a code that has no sentence of its own: the code itself is shown. */
+function adviceFor(failureCode: ErrorCode, t: Strings): string | undefined {
+  const { message, code } = renderErrorCode(failureCode, t);
+  return code === undefined ? message : undefined;
+}

@@ -1,0 +1,54 @@
+import { useBoot } from "#ui/boot/boot-value.ts";
+import { useReplication } from "#ui/boot/replication.ts";
+import type { ReplicationStatus } from "#ui/db/replication/status.ts";
+import { useBrand, useStoreZone } from "#ui/hooks/frame.ts";
+import { useTolerantStream } from "#ui/hooks/streams.ts";
+import { type RefusedLabel, refusedLabels$ } from "#ui/screens/sync/refused-labels.ts";
+import { usePendingWrites } from "#ui/screens/shell/usePendingWrites.ts";
+import { useSession } from "#ui/session/session-value.ts";
+import { instantIn } from "#ui/utils/brand-dates.ts";
+import type { ErrorCode } from "#shared/errors.ts";
+
+export interface RefusedWrite {
+  readonly id: string;
+  readonly documentId: string;
+  readonly label: RefusedLabel | undefined;
+  readonly failureCode: ErrorCode | undefined;
+}
+
+export interface SyncScreenModel {
+  readonly status: ReplicationStatus;
+  readonly waiting: number;
+  readonly refused: readonly RefusedWrite[];
+  /** Whether the person looks after this terminal. */
+  readonly mayManage: boolean;
+  readonly logPath: string;
+  /** An instant as the shop writes it. */
+  readonly dateText: (instant: string) => string;
+}
+
+export function useSyncScreen(): SyncScreenModel {
+  const { appInfo } = useBoot();
+  const { can } = useSession();
+  const { waiting, refused } = usePendingWrites();
+  const brand = useBrand();
+  const zone = useStoreZone();
+  const labels = useTolerantStream(
+    "the names of refused writes",
+    refusedLabels$,
+    refused.map(({ id, collectionName, documentId }) => ({ id, collectionName, documentId })),
+  );
+  return {
+    status: useReplication(),
+    waiting: waiting.length,
+    refused: refused.map(({ id, documentId, failureCode }) => ({
+      id,
+      documentId,
+      failureCode,
+      label: labels?.[id],
+    })),
+    mayManage: can("device.manage"),
+    logPath: appInfo.logPath,
+    dateText: (instant) => instantIn(brand, zone, instant),
+  };
+}

@@ -1,0 +1,79 @@
+import type { ReactNode } from "react";
+import { MemoryRouter, useLocation } from "react-router";
+import type { AppInfo, SessionInfo, TerminalInfo } from "#bridge/contract.ts";
+import type { User } from "#shared/collections/user/user.schema.ts";
+import { BootContext } from "#ui/boot/boot-value.ts";
+import { ReplicationContext } from "#ui/boot/replication.ts";
+import { draw } from "#ui/components/testing.tsx";
+import { IDLE, type ReplicationStatus } from "#ui/db/replication/status.ts";
+import { documentFor } from "#ui/db/testing/documents.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+import { SessionContext, type SessionValue } from "#ui/session/session-value.ts";
+import { BUILD_LANGUAGE, LanguageProvider } from "#ui/strings/language.tsx";
+import { stringsFor } from "#ui/strings/string-table.ts";
+
+/** What the screens of a test say. */
+export const WORDS = stringsFor(BUILD_LANGUAGE);
+
+export const PERSON: User = documentFor("users", {
+  id: "u",
+  name: "Ali",
+  brandId: "b",
+  storeIds: ["s"],
+  role: "cashier",
+  active: true,
+  deletedAt: "",
+});
+
+interface Around {
+  readonly database: TillDatabase;
+  readonly terminal?: Partial<TerminalInfo>;
+  readonly session?: Partial<SessionValue>;
+  readonly status?: Partial<ReplicationStatus>;
+}
+
+/** Draws a screen within what the frame gives it: a paired terminal and somebody signed in, unless told otherwise. */
+export function drawScreen(screen: ReactNode, first: Around) {
+  let pathname = "";
+  function Address() {
+    ({ pathname } = useLocation());
+    return null;
+  }
+  const inFrame = ({ database, terminal, session, status }: Around) => (
+    <LanguageProvider>
+      <BootContext
+        value={{
+          database,
+          terminal: { provisioned: true, brandId: "b", storeId: "s", deviceCode: "T1", ...terminal } as TerminalInfo,
+          appInfo: { isPackaged: true, logPath: "main.log" } as AppInfo,
+        }}
+      >
+        <ReplicationContext value={{ ...IDLE, ...status }}>
+          <SessionContext value={{ ...SIGNED_IN, ...session } as SessionValue}>
+            <MemoryRouter initialEntries={["/here"]}>
+              <Address />
+              {screen}
+            </MemoryRouter>
+          </SessionContext>
+        </ReplicationContext>
+      </BootContext>
+    </LanguageProvider>
+  );
+  const { container, redraw } = draw(inFrame(first));
+  return {
+    container,
+    place: () => pathname,
+    /** With something else around it. */
+    change: (around: Partial<Around>) => redraw(inFrame({ ...first, ...around })),
+    remove: () => redraw(null),
+  };
+}
+
+const SIGNED_IN: Partial<SessionValue> = {
+  status: "signed-in",
+  session: { user: { userId: "u", name: "Ali" }, mustChangePassword: false, activeStoreId: "s" } as SessionInfo,
+  user: PERSON,
+  roleConfigs: [],
+  authorizationReady: true,
+  can: () => true,
+};

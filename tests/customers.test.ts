@@ -1,0 +1,144 @@
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, describe, expect, it } from "vitest";
+import { tabTo, TillPages } from "./till-page.ts";
+
+let till: TillPages;
+beforeAll(async () => {
+  till = await TillPages.serve();
+});
+afterAll(() => till?.close());
+
+async function openList(page: Page): Promise<void> {
+  await tabTo(page, "nav a[href='/customers']");
+  await page.keyboard.press("Enter");
+  await page.locator("input[type=search]:focus").waitFor();
+}
+
+interface Painted {
+  readonly typed: string;
+  /** From the key to the picture. */
+  readonly ms: number;
+  readonly names: readonly string[];
+}
+
+const median = (values: readonly number[]): number => values.toSorted((a, b) => a - b)[values.length >> 1] ?? Infinity;
+
+/** Types at speed and answers what the window showed after each letter, in the first picture with that letter. */
+async function typeAndWatch(page: Page, text: string): Promise<readonly Painted[]> {
+  await page.evaluate(`(() => {
+    globalThis.painted = [];
+    globalThis.watch = ({ target, timeStamp }) => requestAnimationFrame(() => {
+      const names = [...document.querySelectorAll("li a bdi")].map((name) => name.textContent);
+      const shown = { typed: target.value, names };
+      const { port1, port2 } = new MessageChannel();
+      port1.onmessage = () => painted.push({ ...shown, ms: performance.now() - timeStamp });
+      port2.postMessage(null);
+    });
+    document.addEventListener("input", watch);
+  })()`);
+  await page.keyboard.press("Control+A");
+  await page.keyboard.type(text, { delay: 30 });
+  return page.evaluate<Painted[]>(`new Promise((resolve) => {
+    const look = () => {
+      if (painted.length < ${text.length}) return requestAnimationFrame(look);
+      document.removeEventListener("input", watch);
+      resolve(painted);
+    };
+    look();
+  })`);
+}
+
+describe("with thirty thousand customers", () => {
+  let page: Page;
+  beforeAll(async () => {
+    page = await till.open({ customers: 30_000 });
+    await openList(page);
+    // The till reads its customers once, as it starts.
+    await page.keyboard.type("0");
+    await page.locator("li a:has(b)").first().waitFor();
+  });
+
+  it("shows the right people in the very picture that shows the letter, within 50 ms of the key", async () => {
+    const times: number[] = [];
+    for (const [text, found] of [
+      ["haddad ahm", "Ahmed Haddad"],
+      ["ظمی نرگس", "نرگس کاظمی"],
+      ["كاظمي بلال", "بلال کاظمی"],
+      ["0912 765 4321", "حسین احمدزاده"],
+      ["۰۹۱۲۷۶۵۴۳۲۱", "حسین احمدزاده"],
+      ["+98912 7654321", "حسین احمدزاده"],
+    ] as const) {
+      const painted = await typeAndWatch(page, text);
+      // No letter is lost, and no picture shows the answer to an earlier one, or none.
+      expect(painted.map(({ typed }) => typed)).toEqual(Array.from(text, (_, at) => text.slice(0, at + 1)));
+      expect(painted.filter(({ typed, names }) => names.length === 0 && typed !== "+")).toEqual([]);
+      expect(new Set(painted.at(-1)?.names)).toEqual(new Set([found]));
+      times.push(...painted.map(({ ms }) => ms));
+    }
+    // Blanks look for nobody: what any key press takes on a computer that may be busy with other tests.
+    const floor = median((await typeAndWatch(page, " ".repeat(20))).map(({ ms }) => ms));
+    const taken = median(times);
+    console.log(`customer search: ${taken.toFixed(0)} ms from key to picture, ${floor.toFixed(0)} ms without a search`);
+    expect(taken).toBeLessThan(Math.max(50, 4 * floor));
+  });
+
+  it("goes on typing from a row, and opens the only one found at Enter", async () => {
+    await typeAndWatch(page, "0912765432");
+    await page.keyboard.press("ArrowDown");
+    expect(await page.locator("li a:focus").count()).toBe(1);
+    await page.keyboard.type("1");
+    expect(await page.locator("input[type=search]:focus").inputValue()).toBe("09127654321");
+    await page.keyboard.press("Enter");
+    await page.getByRole("heading", { level: 1, name: "حسین احمدزاده" }).waitFor();
+  });
+});
+
+it.each([
+  ["fa", "۰۹۳۵ ۱۱۱ ۲۲۳۳"],
+  ["en", "0935 111 2233"],
+])("registers, finds and corrects a customer by the keyboard alone: %s", async (lang, phone) => {
+  const page = await till.open({ lang });
+  const press = (key: string) => page.keyboard.press(key);
+  const type = (text: string) => page.keyboard.type(text);
+  const title = (name: string) => page.getByRole("heading", { level: 1, name }).waitFor();
+  await openList(page);
+
+  // Nobody has the number yet, so it goes into the form.
+  await type(phone);
+  await tabTo(page, "[data-slot=empty] a[href='/customers/new']");
+  await press("Enter");
+  await page.locator("form input:focus").waitFor();
+  await type("Sara Haddad");
+  await press("Enter");
+  await title("Sara Haddad");
+  await page.getByText("T1-1", { exact: true }).waitFor();
+
+  await tabTo(page, "a[href$='/edit']");
+  await press("Enter");
+  await page.locator("form input:focus").waitFor();
+  await tabTo(page, "textarea");
+  await type("Calls after lunch");
+  await tabTo(page, "[type=submit]");
+  await press("Enter");
+  await page.locator("[role=status] [data-slot=alert]").waitFor();
+  // The keyboard is still where it was.
+  await page.locator("[type=submit]:focus").waitFor();
+  await press("Tab");
+  await press("Enter");
+  await page.getByText("Calls after lunch").waitFor();
+
+  // The same number, written in another way, is noticed while it is typed.
+  await tabTo(page, "a[href='/customers']:not(nav a)");
+  await press("Enter");
+  await tabTo(page, "header a[href='/customers/new']");
+  await press("Enter");
+  await page.locator("form input:focus").waitFor();
+  await type("Another");
+  await press("Tab");
+  await type("+۹۸۹۳۵۱۱۱۲۲۳۳");
+  await page.locator("form a", { hasText: "Sara Haddad" }).waitFor();
+  expect(await page.locator("[type=submit]").isDisabled()).toBe(true);
+  await tabTo(page, "form a");
+  await press("Enter");
+  await title("Sara Haddad");
+});
