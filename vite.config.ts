@@ -5,6 +5,14 @@ import { defineConfig } from "vite";
 
 const path = (file: string) => fileURLToPath(new URL(file, import.meta.url));
 
+/** What every start needs, in files that are fetched and compiled side by side: a third sooner than as one. */
+const START_FILES = [
+  { name: "react", test: /node_modules\/(react|react-dom|react-router|scheduler|sonner|tailwind-merge)\// },
+  { name: "store", test: /node_modules\/(dexie|rxjs|zod)\// },
+  { name: "validators", test: /shared\/generated\// },
+  { name: "words", test: /renderer\/strings\/dictionaries\// },
+];
+
 /** The pages: the till's own (`index.html`) and the one that every paper is printed from (`print.html`). */
 export default defineConfig({
   root: path("./src"),
@@ -22,6 +30,7 @@ export default defineConfig({
       input: [path("./src/index.html"), path("./src/print.html")],
       // Libraries mark what runs on a server and what does not; here nothing does.
       onwarn: (warning, warn) => warning.code === "MODULE_LEVEL_DIRECTIVE" || warn(warning),
+      output: { codeSplitting: { groups: START_FILES } },
     },
   },
   worker: { format: "es" },

@@ -1,0 +1,24 @@
+import { type BootValue, useBoot } from "#ui/boot/boot-value.ts";
+import { BootGate } from "#ui/boot/BootGate.tsx";
+import { ReplicationProvider } from "#ui/boot/ReplicationProvider.tsx";
+import { AppRoutes } from "#ui/routes/AppRoutes.tsx";
+import { SessionProvider } from "#ui/session/SessionProvider.tsx";
+import { LanguagePreference } from "#ui/strings/LanguagePreference.tsx";
+
+export const App = ({ booting }: { readonly booting: Promise<BootValue> }) => (
+  <BootGate booting={booting}>
+    <AppFrame />
+  </BootGate>
+);
+
+function AppFrame() {
+  const { database, terminal } = useBoot();
+  return (
+    <ReplicationProvider database={database} terminal={terminal}>
+      <SessionProvider database={database} terminal={terminal}>
+        <LanguagePreference />
+        <AppRoutes />
+      </SessionProvider>
+    </ReplicationProvider>
+  );
+}

@@ -1,0 +1,26 @@
+import { useSyncExternalStore } from "react";
+import { formatNumber } from "#shared/utils/numbers.ts";
+import { Latin } from "#ui/components/Latin.tsx";
+import { subscribeUpgradeProgress, upgradeProgressSnapshot } from "#ui/db/open/upgrade-progress.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+/** What is seen while the database opens, which after an update can take a minute. */
+export function BootScreen() {
+  const t = useStrings();
+  const upgrades = useSyncExternalStore(subscribeUpgradeProgress, upgradeProgressSnapshot);
+  const total = upgrades.reduce((sum, upgrade) => sum + upgrade.total, 0);
+  const handled = upgrades.reduce((sum, upgrade) => sum + upgrade.handled, 0);
+  return (
+    <main
+      aria-live="polite"
+      className="flex min-h-svh flex-col items-center justify-center gap-tight p-screen text-center"
+    >
+      <p>{upgrades.length > 0 ? t.upgradingDatabase : t.openingDatabase}</p>
+      {total > 0 && (
+        <p className="text-xs text-muted-foreground">
+          <Latin>{formatNumber(handled)}</Latin> {t.upgradeProgressOf} <Latin>{formatNumber(total)}</Latin>
+        </p>
+      )}
+    </main>
+  );
+}

@@ -1,0 +1,76 @@
+import { useRef, useState } from "react";
+import { log, tryInvoke } from "#bridge/page/client.ts";
+import { Alert } from "#ui/components/Alert.tsx";
+import { Button } from "#ui/components/Button.tsx";
+import { Card, CardContent, CardHeader, CardTitle } from "#ui/components/Card.tsx";
+import type { StartupFailure } from "#ui/db/open/startup-failure.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+import type { StringKey } from "#ui/strings/string-table.ts";
+
+const WORDS = {
+  schema: { body: "startupFailedSchemaBody", next: "startupFailedSchemaNext" },
+  stalled: { body: "startupFailedStalledBody", next: "startupFailedStalledNext" },
+  other: { body: "startupFailedGenericBody", next: "startupFailedGenericNext" },
+} as const satisfies Record<StartupFailure["kind"], Record<"body" | "next", StringKey>>;
+
+/** The end of a start that failed: what happened, what to do, and what the support will ask for. */
+export function StartupFailed({ failure }: { readonly failure: StartupFailure }) {
+  const { kind, code, collection, message } = failure;
+  const reference = collection ? `${code} \u00B7 ${collection}` : code;
+  const t = useStrings();
+  const details = useRef<HTMLPreElement>(null);
+  const [isCopied, setIsCopied] = useState(false);
+
+  const copy = async () => {
+    try {
+      await navigator.clipboard.writeText(`${reference}\n\n${message}`);
+      setIsCopied(true);
+    } catch {
+      // Ready to be copied by hand.
+      details.current?.closest("details")?.setAttribute("open", "");
+      if (details.current) getSelection()?.selectAllChildren(details.current);
+    }
+  };
+  const openLogs = async () => {
+    const answer = await tryInvoke("app:open-logs");
+    if (!answer.ok) log.warn("boot", "log folder could not be opened", { code: answer.error.code });
+  };
+
+  return (
+    <main className="flex min-h-svh items-center justify-center p-screen">
+      <Card className="w-full max-w-lg">
+        <CardHeader>
+          <CardTitle render={<h1 />}>{t.startupFailedTitle}</CardTitle>
+        </CardHeader>
+        <CardContent className="grid gap-group">
+          <Alert variant="destructive">{t[WORDS[kind].body]}</Alert>
+          <p>{t[WORDS[kind].next]}</p>
+          <div className="grid justify-items-start gap-tight">
+            <span className="text-xs text-muted-foreground">{t.startupFailedCodeLabel}</span>
+            <code dir="ltr" className="rounded-chip bg-muted px-near py-tight font-code text-sm">
+              {reference}
+            </code>
+          </div>
+          <div className="flex flex-wrap gap-near">
+            <Button variant="outline" onClick={() => void copy()}>
+              {isCopied ? t.startupFailedCopied : t.startupFailedCopy}
+            </Button>
+            <Button variant="outline" onClick={() => void openLogs()}>
+              {t.startupFailedOpenLogs}
+            </Button>
+          </div>
+          <details>
+            <summary className="text-sm text-muted-foreground">{t.startupFailedDetails}</summary>
+            <pre
+              ref={details}
+              dir="ltr"
+              className="mt-near max-h-48 overflow-auto rounded-control bg-muted p-near font-code text-xs whitespace-pre-wrap"
+            >
+              {message}
+            </pre>
+          </details>
+        </CardContent>
+      </Card>
+    </main>
+  );
+}

@@ -1,0 +1,93 @@
+import "fake-indexeddb/auto";
+import { act } from "react";
+import { afterEach, expect, test, vi } from "vitest";
+import type { AppInfo, TerminalInfo } from "#bridge/contract.ts";
+import { appError } from "#shared/errors.ts";
+import { boot } from "#ui/boot/boot.ts";
+import { type BootValue, useBoot } from "#ui/boot/boot-value.ts";
+import { BootGate } from "#ui/boot/BootGate.tsx";
+import { useServerContact } from "#ui/boot/server-contact.ts";
+import { draw } from "#ui/components/testing.tsx";
+import { DATABASE_NAME } from "#ui/db/open/startup-failure.ts";
+import { reportUpgrade, watchUpgrades } from "#ui/db/open/upgrade-progress.ts";
+import { SCHEMAS_TABLE } from "#ui/db/store/internal-tables.ts";
+import { IndexedDbPort } from "#ui/db/store/indexed-db-port.ts";
+import { getRecord, putRecords } from "#ui/db/store/requests.ts";
+import { openTillDatabase } from "#ui/db/till-database.ts";
+import { BUILD_LANGUAGE, LanguageProvider } from "#ui/strings/language.tsx";
+import { stringsFor } from "#ui/strings/string-table.ts";
+import { type HostAnswers, standInForHost } from "#ui/testing/host.ts";
+
+const t = stringsFor(BUILD_LANGUAGE);
+const contactAt = (lastServerContactAt: string) => ({ contact: { exempt: false, lastServerContactAt } }) as const;
+const HOST: HostAnswers = {
+  "app:get-info": () => ({ version: "1.2.3" }) as AppInfo,
+  "terminal:get-info": () => ({ deviceCode: "A1", serverContact: contactAt("then") }) as TerminalInfo,
+};
+
+function show(booting: Promise<BootValue>) {
+  const { container } = draw(
+    <LanguageProvider>
+      <BootGate booting={booting}>
+        <Till />
+      </BootGate>
+    </LanguageProvider>,
+  );
+  return { container, text: () => container.textContent };
+}
+
+function Till() {
+  const { appInfo, terminal } = useBoot();
+  return `${appInfo.version} ${terminal.deviceCode} ${JSON.stringify(useServerContact())}`;
+}
+
+afterEach(() => void indexedDB.deleteDatabase(DATABASE_NAME));
+
+test("an upgrade tells how far it is over all collections, and what to do when it stands still", async () => {
+  standInForHost(HOST);
+  vi.useFakeTimers();
+  const { text } = show(watchUpgrades(new Promise(() => {})));
+  expect(text()).toBe(t.openingDatabase);
+  act(() => {
+    reportUpgrade({ collection: "orders", status: "RUNNING", handled: 10, total: 40 });
+    reportUpgrade({ collection: "payments", status: "RUNNING", handled: 5, total: 60 });
+  });
+  expect(text()).toBe(`${t.upgradingDatabase}15 ${t.upgradeProgressOf} 100`);
+  await act(() => vi.advanceTimersByTimeAsync(90_000));
+  expect(text()).toContain(t.startupFailedStalledNext);
+  expect(text()).toContain("UPGRADE_STALLED \u00B7 orders, payments");
+  vi.useRealTimers();
+});
+
+test("data that a newer version has stored stays untouched, and the page says whom to call with which code", async () => {
+  standInForHost(HOST);
+  const newer = await openTillDatabase(new IndexedDbPort(DATABASE_NAME));
+  await newer.change([SCHEMAS_TABLE], function* () {
+    const row = yield* getRecord(SCHEMAS_TABLE, "orders");
+    if (row) yield* putRecords(SCHEMAS_TABLE, [{ ...row, version: 999 }]);
+  });
+  newer.close();
+
+  const { text } = show(boot());
+  await vi.waitFor(() => expect(text()).toContain(t.startupFailedSchemaNext));
+  expect(text()).toContain("korvanest_pos DM5 \u00B7 orders");
+});
+
+test("a host that cannot say which till this is ends the start, with the details ready to be copied", async () => {
+  const refusal = appError("STORAGE_UNAVAILABLE", "The terminal's record cannot be read.");
+  standInForHost({ ...HOST, "terminal:get-info": () => Promise.reject(refusal) });
+  const copy = vi.spyOn(navigator.clipboard, "writeText").mockResolvedValue();
+  const { container, text } = show(boot());
+  await vi.waitFor(() => expect(text()).toContain(t.startupFailedGenericNext));
+  await act(async () => container.querySelector("button")?.click());
+  expect(copy).toHaveBeenCalledWith("STORAGE_UNAVAILABLE\n\nThe terminal's record cannot be read.");
+  expect(text()).toContain(t.startupFailedCopied);
+});
+
+test("the till opens once its database and the host are there, and follows the host's newer readings", async () => {
+  const host = standInForHost(HOST);
+  const { text } = show(boot());
+  await vi.waitFor(() => expect(text()).toMatch(/^1\.2\.3 A1 .*then/));
+  act(() => host.push("terminal:server-contact", contactAt("now")));
+  expect(text()).toContain("now");
+});

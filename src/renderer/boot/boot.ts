@@ -1,0 +1,28 @@
+import type { TerminalInfo } from "#bridge/contract.ts";
+import { invoke, log } from "#bridge/page/client.ts";
+import { initDatabase } from "#ui/db/open/database.ts";
+import type { BootValue } from "#ui/boot/boot-value.ts";
+import { seedServerContact } from "#ui/boot/server-contact.ts";
+
+/** Gathers what every screen counts on. Rejects with the first thing that failed. */
+export async function boot(): Promise<BootValue> {
+  const [appInfo, terminal, database] = await Promise.all([invoke("app:get-info"), readTerminal(), initDatabase()]);
+  log.info("boot", "database open", { collections: database.collectionNames.length });
+  const { fingerprint, source, deviceCode, provisioned, secretsAvailable, printingHalted } = terminal;
+  log.info("boot", "terminal identity", {
+    fingerprint,
+    source,
+    deviceCode,
+    provisioned,
+    secretsAvailable,
+    printingHalted,
+  });
+  return { database, appInfo, terminal };
+}
+
+/** What changes while the till runs goes from here to where it is followed; the rest stays in the boot value. */
+async function readTerminal(): Promise<TerminalInfo> {
+  const terminal = await invoke("terminal:get-info");
+  seedServerContact(terminal.serverContact);
+  return terminal;
+}

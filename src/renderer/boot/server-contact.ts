@@ -1,0 +1,27 @@
+import { useSyncExternalStore } from "react";
+import type { ServerContact } from "#bridge/contract.ts";
+import { subscribe } from "#bridge/page/client.ts";
+
+let latest: ServerContact | undefined;
+let endPushes = () => {};
+const listeners = new Set<() => void>();
+
+/** When the terminal last reached head office; nothing before the host has told. */
+export const useServerContact = (): ServerContact | undefined => useSyncExternalStore(follow, () => latest);
+
+/** Takes the host's reading of the start, and from then on every newer one. */
+export function seedServerContact(first: ServerContact): void {
+  endPushes();
+  set(first);
+  endPushes = subscribe("terminal:server-contact", set);
+}
+
+function follow(listener: () => void): () => void {
+  listeners.add(listener);
+  return () => listeners.delete(listener);
+}
+
+function set(contact: ServerContact): void {
+  latest = contact;
+  for (const listener of listeners) listener();
+}

@@ -1,0 +1,41 @@
+import { useMemo, useSyncExternalStore } from "react";
+import type { Brand } from "#shared/collections/brand/brand.schema.ts";
+import type { Store } from "#shared/collections/store/store.schema.ts";
+import type { BusinessDate } from "#shared/utils/business-date.ts";
+import { type TradingZone, tradingZoneFor } from "#shared/utils/trading-zone.ts";
+import { useBoot } from "#ui/boot/boot-value.ts";
+import { findBrand$, findStore$ } from "#ui/db/readers.ts";
+import { followBusinessDate, todayIn } from "#ui/hooks/business-date.ts";
+import { useStream } from "#ui/hooks/streams.ts";
+import { useSession } from "#ui/session/session-value.ts";
+
+/** The terminal's brand; nothing while it loads, and on a terminal without one. */
+export const useBrand = (): Brand | undefined => useStream(findBrand$, useBoot().terminal.brandId);
+
+/** The store that the signed-in person works in; nothing while it loads, and before one is chosen. */
+export const useActiveStore = (): Store | undefined => useStream(findStore$, useSession().session?.activeStoreId);
+
+export const useInventoryOn = (): boolean => useBrand()?.inventoryEnabled === true;
+
+/** By whose clocks the active store's days turn. The same object until they change. */
+export const useStoreZone = (): TradingZone | undefined => useStoreZoneOf(useBrand(), useActiveStore());
+
+export function useStoreZoneOf(brand: Brand | undefined, store: Store | undefined): TradingZone | undefined {
+  const country = brand?.countryCode;
+  const brandZone = brand?.timeZone;
+  const storeZone = store?.timeZone;
+  const hasStore = store !== undefined;
+  return useMemo(() => {
+    if (!country) return undefined;
+    const zone = tradingZoneFor(country, storeZone, brandZone);
+    // Where a country has one clock, nobody has to wait for the store.
+    return hasStore || zone.kind === "offset" ? zone : undefined;
+  }, [country, brandZone, storeZone, hasStore]);
+}
+
+/** Today at the active store. Everything that shows or asks for today turns with it, at the store's midnight. */
+export const useBusinessDate = (): BusinessDate | undefined => useBusinessDateIn(useStoreZone());
+
+export function useBusinessDateIn(zone: TradingZone | undefined): BusinessDate | undefined {
+  return useSyncExternalStore(followBusinessDate, () => zone && todayIn(zone));
+}

@@ -1,0 +1,34 @@
+import "#ui/boot/log-failures.ts";
+import "#shared/load.ts";
+import { booting } from "#ui/boot/begin.ts";
+import "#ui/styles/app.css";
+import { StrictMode } from "react";
+import { createRoot } from "react-dom/client";
+import { BrowserRouter } from "react-router";
+import { App } from "#ui/App.tsx";
+import { ThemeProvider } from "#ui/components/theme.tsx";
+import { Toaster2 } from "#ui/components/Toaster2.tsx";
+import { TooltipProvider } from "#ui/components/Tooltip.tsx";
+import { ScreenErrorBoundary } from "#ui/routes/ScreenErrorBoundary.tsx";
+import { AppDirection, LanguageProvider } from "#ui/strings/language.tsx";
+
+const container = document.getElementById("root");
+if (!container) throw new Error("The page has no root element.");
+createRoot(container).render(
+  <StrictMode>
+    <ThemeProvider>
+      <LanguageProvider>
+        <AppDirection>
+          <TooltipProvider>
+            <ScreenErrorBoundary>
+              <BrowserRouter>
+                <App booting={booting} />
+              </BrowserRouter>
+            </ScreenErrorBoundary>
+            <Toaster2 position="top-center" richColors />
+          </TooltipProvider>
+        </AppDirection>
+      </LanguageProvider>
+    </ThemeProvider>
+  </StrictMode>,
+);

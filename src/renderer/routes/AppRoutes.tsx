@@ -1,0 +1,57 @@
+import type { ComponentType } from "react";
+import { Route, Routes, useParams } from "react-router";
+import {
+  Redirect,
+  RedirectIfSignedIn,
+  RequirePairedTerminal,
+  RequirePasswordSet,
+  RequirePlace,
+  RequireSession,
+  RequireStore,
+} from "#ui/routes/guards.tsx";
+import { LOADED_PLACES } from "#ui/routes/screen-loading.ts";
+import { NotPairedScreen } from "#ui/screens/pairing/NotPairedScreen.tsx";
+import { AppShell } from "#ui/screens/shell/AppShell.tsx";
+import { HomeScreen } from "#ui/screens/shell/HomeScreen.tsx";
+import { ChangePasswordScreen } from "#ui/screens/sign-in/ChangePasswordScreen.tsx";
+import { SelectStoreScreen } from "#ui/screens/sign-in/SelectStoreScreen.tsx";
+import { SignInScreen } from "#ui/screens/sign-in/SignInScreen.tsx";
+
+/** Each step of the entrance assumes the ones around it. Everything inside the shell comes from the table of places. */
+export const AppRoutes = () => (
+  <Routes>
+    <Route path="/not-paired" element={<NotPairedScreen />} />
+    <Route element={<RequirePairedTerminal />}>
+      <Route element={<RedirectIfSignedIn />}>
+        <Route path="/sign-in" element={<SignInScreen />} />
+      </Route>
+      <Route element={<RequireSession />}>
+        <Route path="/change-password" element={<ChangePasswordScreen />} />
+        <Route element={<RequirePasswordSet />}>
+          <Route path="/select-store" element={<SelectStoreScreen />} />
+          <Route element={<RequireStore />}>
+            <Route element={<AppShell />}>
+              <Route path="/" element={<HomeScreen />} />
+              {LOADED_PLACES.map(({ key, Screen, ...place }) => (
+                <Route
+                  key={key}
+                  path={place.path}
+                  element={
+                    <RequirePlace place={place}>
+                      <WithParams Screen={Screen} />
+                    </RequirePlace>
+                  }
+                />
+              ))}
+            </Route>
+          </Route>
+        </Route>
+      </Route>
+    </Route>
+    <Route path="*" element={<Redirect to="/" />} />
+  </Routes>
+);
+
+const WithParams = ({ Screen }: { readonly Screen: ComponentType<Record<string, string>> }) => (
+  <Screen {...(useParams() as Record<string, string>)} />
+);

@@ -1,0 +1,35 @@
+import type { ErrorCode } from "#shared/errors.ts";
+import { Alert } from "#ui/components/Alert.tsx";
+import { Button } from "#ui/components/Button.tsx";
+import { ButtonLink } from "#ui/routes/ButtonLink.tsx";
+import { NoticeCard } from "#ui/routes/NoticeCard.tsx";
+import { useStrings } from "#ui/strings/language.tsx";
+
+export function ScreenFailed({
+  code,
+  kind,
+  inline,
+  onRetry,
+}: {
+  readonly code: ErrorCode;
+  /** "unavailable": its file could not be read, and trying again would not read it. */
+  readonly kind: "unavailable" | "render";
+  readonly inline: boolean;
+  readonly onRetry: () => void;
+}) {
+  const t = useStrings();
+  const detail = kind === "unavailable" ? t.screenUnavailableDetail : t.screenFailedDetail;
+  return (
+    <NoticeCard
+      title={t.screenFailedTitle}
+      notice={<Alert variant="destructive">{detail}</Alert>}
+      code={code}
+      isPage={!inline}
+      heading={inline ? "h2" : "h1"}
+    >
+      {kind === "render" && <Button onClick={onRetry}>{t.tryAgain}</Button>}
+      {/* Outside the shell there is no router to follow a link. */}
+      {kind === "unavailable" && inline && <ButtonLink to="/">{t.goHome}</ButtonLink>}
+    </NoticeCard>
+  );
+}

@@ -1,0 +1,80 @@
+import type { ReactNode } from "react";
+import { Navigate, Outlet } from "react-router";
+import type { Capability } from "#shared/constants/capabilities.ts";
+import { useBoot } from "#ui/boot/boot-value.ts";
+import { Alert } from "#ui/components/Alert.tsx";
+import { useBrand } from "#ui/hooks/frame.ts";
+import { brandHas, missingFor } from "#ui/routes/navigation.ts";
+import { NoticeCard } from "#ui/routes/NoticeCard.tsx";
+import type { Place } from "#ui/routes/places.ts";
+import { useSession } from "#ui/session/session-value.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+/**
+ * What stands between an address and its screen, from the outside in. Each looks again whenever what it reads changes:
+ * who signs out is led to the sign-in from wherever they are.
+ */
+
+export const RequirePairedTerminal = () =>
+  useBoot().terminal.provisioned ? <Outlet /> : <Redirect to="/not-paired" />;
+
+export function RedirectIfSignedIn() {
+  const { status } = useSession();
+  if (status === "restoring") return <Loading isPage />;
+  return status === "signed-in" ? <Redirect to="/" /> : <Outlet />;
+}
+
+export function RequireSession() {
+  const { status } = useSession();
+  if (status === "restoring") return <Loading isPage />;
+  return status === "signed-in" ? <Outlet /> : <Redirect to="/sign-in" />;
+}
+
+export const RequirePasswordSet = () =>
+  useSession().session?.mustChangePassword ? <Redirect to="/change-password" /> : <Outlet />;
+
+export const RequireStore = () => (useSession().session?.activeStoreId ? <Outlet /> : <Redirect to="/select-store" />);
+
+/** What a place of the shell asks of the brand, and then of the person. */
+export function RequirePlace({ place, children }: { readonly place: Place; readonly children: ReactNode }) {
+  const { authorizationReady, can } = useSession();
+  const brand = useBrand();
+  if (place.brandHas) {
+    if (!brand) return <Loading />;
+    if (!brandHas(brand, place.brandHas)) return <Redirect to="/" />;
+  }
+  if (place.needs) {
+    if (!authorizationReady) return <Loading />;
+    const missing = missingFor(place, can);
+    if (missing) return <CapabilityRefused wanted={missing} />;
+  }
+  return children;
+}
+
+function CapabilityRefused({ wanted }: { readonly wanted: readonly Capability[] }) {
+  const t = useStrings();
+  return (
+    <NoticeCard
+      title={t.notFoundTitle}
+      notice={
+        <Alert variant="warning" role="status">
+          {t.notFoundDetail}
+        </Alert>
+      }
+      code={wanted.join(" / ")}
+    />
+  );
+}
+
+/** The guarded address is not left in the history, or going back would lead into the guard again. */
+export const Redirect = ({ to }: { readonly to: string }) => <Navigate to={to} replace />;
+
+function Loading({ isPage = false }: { readonly isPage?: boolean }) {
+  const t = useStrings();
+  const Region = isPage ? "main" : "div";
+  return (
+    <Region className={`flex items-center justify-center text-muted-foreground ${isPage ? "min-h-svh" : "min-h-full"}`}>
+      {t.loading}
+    </Region>
+  );
+}

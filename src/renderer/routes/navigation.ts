@@ -1,0 +1,52 @@
+import type { Brand } from "#shared/collections/brand/brand.schema.ts";
+import type { Capability } from "#shared/constants/capabilities.ts";
+import { useBrand } from "#ui/hooks/frame.ts";
+import { type NavEntry, type Place, PLACES } from "#ui/routes/places.ts";
+import { useSession } from "#ui/session/session-value.ts";
+
+export type NavItem = NavEntry & Pick<Place, "path">;
+
+/** Who asks for a place. */
+export interface Visitor {
+  readonly can: (capability: Capability) => boolean;
+  /** Nothing while it loads. */
+  readonly brand: Brand | undefined;
+}
+
+/** Of the first list that the person fails, the capabilities that would have opened the place. */
+export const missingFor = ({ needs }: Place, can: Visitor["can"]): readonly Capability[] | undefined =>
+  needs?.find((anyOf) => !anyOf.some(can));
+
+export const brandHas = (brand: Brand | undefined, what: NonNullable<Place["brandHas"]>): boolean =>
+  what === "inventory" ? brand?.inventoryEnabled === true : (brand?.enabledBusinessLines.includes(what) ?? false);
+
+/** Whether a link may lead there: the screen is built, and its guards would let the person in. */
+export const isOpenTo = (place: Place, { can, brand }: Visitor): boolean =>
+  (place.load !== undefined || place === PLACES.home) &&
+  (place.brandHas === undefined || brandHas(brand, place.brandHas)) &&
+  missingFor(place, can) === undefined;
+
+/** For links outside the navigation: `isOpenTo(PLACES.newOrder, visitor)`. */
+export function useVisitor(): Visitor {
+  return { can: useSession().can, brand: useBrand() };
+}
+
+export const visibleNavItems = (visitor: Visitor): readonly NavItem[] =>
+  Object.values<Place>(PLACES).flatMap((place) =>
+    place.entry && isOpenTo(place, visitor) ? [{ path: place.path, ...place.entry }] : [],
+  );
+
+/** What the signed-in person is offered, in order. Nothing until it is known what they may do. */
+export function useNavItems(): readonly NavItem[] {
+  const visitor = useVisitor();
+  return useSession().authorizationReady ? visibleNavItems(visitor) : [];
+}
+
+/** The entry that lights up, and whose label is the title: the longest one that leads to the address or above it. */
+export const activeNavItem = (pathname: string, items: readonly NavItem[]): NavItem | undefined =>
+  items
+    .filter(({ path }) => pathname === path || (path !== "/" && pathname.startsWith(`${path}/`)))
+    .reduce<NavItem | undefined>(
+      (best, item) => (best && best.path.length >= item.path.length ? best : item),
+      undefined,
+    );

@@ -1,0 +1,154 @@
+import { act } from "react";
+import { MemoryRouter, Route, Routes, useLocation } from "react-router";
+import { afterEach, beforeEach, describe, expect, test } from "vitest";
+import type { SessionInfo, TerminalInfo } from "#bridge/contract.ts";
+import type { Capability } from "#shared/constants/capabilities.ts";
+import { appError } from "#shared/errors.ts";
+import { BootContext, type BootValue } from "#ui/boot/boot-value.ts";
+import { draw } from "#ui/components/testing.tsx";
+import { MemoryPort } from "#ui/db/store/memory-port.ts";
+import { documentFor } from "#ui/db/testing/documents.ts";
+import { openTillDatabase, type TillDatabase } from "#ui/db/till-database.ts";
+import { AppRoutes } from "#ui/routes/AppRoutes.tsx";
+import { RequirePlace } from "#ui/routes/guards.tsx";
+import { activeNavItem } from "#ui/routes/navigation.ts";
+import { type Place, PLACES } from "#ui/routes/places.ts";
+import { ScreenErrorBoundary } from "#ui/routes/ScreenErrorBoundary.tsx";
+import { screen } from "#ui/routes/screen-loading.ts";
+import { SessionContext, type SessionValue } from "#ui/session/session-value.ts";
+import { LanguageProvider } from "#ui/strings/language.tsx";
+import { standInForHost } from "#ui/testing/host.ts";
+
+let database: TillDatabase;
+beforeEach(async () => {
+  standInForHost({});
+  database = await openTillDatabase(new MemoryPort());
+  await database.brands.insert(brand);
+});
+afterEach(() => database.remove());
+
+const brand = documentFor("brands", {
+  id: "b",
+  deletedAt: "",
+  inventoryEnabled: false,
+  enabledBusinessLines: ["mens"],
+});
+const person = documentFor("users", { id: "u", name: "Ali" });
+
+const SIGNED_IN = { activeStoreId: "s", mustChangePassword: false };
+
+interface Visit {
+  readonly isPaired?: boolean;
+  readonly status?: SessionValue["status"];
+  readonly session?: Partial<SessionInfo>;
+  readonly may?: readonly Capability[];
+}
+
+/** Goes to an address, and answers where that leads and what is shown there. */
+async function visit(
+  address: string,
+  { isPaired = true, status = "signed-in", session = SIGNED_IN, may = [] }: Visit,
+  page = <AppRoutes />,
+) {
+  const user = status === "signed-in" ? person : null;
+  const terminal = isPaired ? { provisioned: true, brandId: "b", storeId: "s" } : { provisioned: false };
+  const value: Partial<SessionValue> = {
+    status,
+    session: user && ({ user: { userId: "u", name: "Ali" }, ...session } as SessionInfo),
+    user,
+    authorizationReady: user !== null,
+    can: (capability) => may.includes(capability),
+  };
+  let pathname = "";
+  function Address() {
+    ({ pathname } = useLocation());
+    return null;
+  }
+  const { container } = draw(
+    <LanguageProvider>
+      <BootContext value={{ database, terminal: terminal as TerminalInfo, appInfo: { isPackaged: true } } as BootValue}>
+        <SessionContext value={value as SessionValue}>
+          <MemoryRouter initialEntries={[address]}>
+            <Address />
+            {page}
+          </MemoryRouter>
+        </SessionContext>
+      </BootContext>
+    </LanguageProvider>,
+  );
+  // The store answers, and lazy screens arrive.
+  await act(() => new Promise((done) => setTimeout(done, 20)));
+  return { container, pathname };
+}
+
+test.each<readonly [string, string, Visit, string]>([
+  ["an unpaired terminal", "/customers", { isPaired: false }, "/not-paired"],
+  ["nobody signed in", "/customers", { status: "signed-out" }, "/sign-in"],
+  ["a session that is still looked for", "/customers", { status: "restoring" }, "/customers"],
+  ["somebody signed in", "/sign-in", {}, "/"],
+  ["a password that must change", "/select-store", { session: { mustChangePassword: true } }, "/change-password"],
+  ["no store chosen", "/", { session: { mustChangePassword: false } }, "/select-store"],
+  ["an address that doesn't exist", "/nowhere", {}, "/"],
+])("with %s, %s leads to the right place", async (_what, address, state, expected) => {
+  expect(await visit(address, state)).toMatchObject({ pathname: expected });
+});
+
+test.each<readonly [string, Place, readonly Capability[], string]>([
+  ["names what would open it", PLACES.garments, [], "order.update / work.assign"],
+  ["opens to either capability", PLACES.garments, ["work.assign"], "The screen"],
+  ["asks for the outer capability first", PLACES.customerNew, ["customer.create"], "customer.view"],
+  ["isn't there without the goods it is about", PLACES.returns, ["inventory.return"], "elsewhere"],
+])("a place of the shell %s", async (_what, place, may, expected) => {
+  const page = (
+    <Routes>
+      <Route path={place.path} element={<RequirePlace place={place}>The screen</RequirePlace>} />
+      <Route path="/" element="elsewhere" />
+    </Routes>
+  );
+  expect((await visit(place.path, { may }, page)).container.textContent).toContain(expected);
+});
+
+test.each([
+  ["/orders/new", "/orders/new"],
+  ["/orders/01ABC/edit", "/orders"],
+  ["/settings/sync", "/settings/sync"],
+  ["/alerts", undefined],
+])("at %s the entry of %s lights up", (pathname, path) => {
+  const entries = Object.values<Place>(PLACES).flatMap(({ path, entry }) => (entry ? [{ path, ...entry }] : []));
+  expect(activeNavItem(pathname, entries)?.path).toBe(path);
+});
+
+describe("a screen that fails", () => {
+  const fail = () => {
+    throw appError("STORAGE_UNAVAILABLE", "The disk is gone.");
+  };
+  const Unreadable = screen("orders", () => Promise.reject(new Error("404")));
+
+  test("can be tried again", async () => {
+    let isBroken = true;
+    const Screen = () => (isBroken ? fail() : "Well again");
+    const { container } = await visit(
+      "/",
+      {},
+      <ScreenErrorBoundary inline>
+        <Screen />
+      </ScreenErrorBoundary>,
+    );
+    expect(container.textContent).toContain("STORAGE_UNAVAILABLE");
+    isBroken = false;
+    act(() => container.querySelector("button")?.click());
+    expect(container.textContent).toBe("Well again");
+  });
+
+  test("leads home when its file cannot be read, for trying again wouldn't help", async () => {
+    const { container } = await visit(
+      "/orders",
+      {},
+      <ScreenErrorBoundary inline>
+        <Unreadable />
+      </ScreenErrorBoundary>,
+    );
+    expect(container.querySelector("a")?.getAttribute("href")).toBe("/");
+    expect(container.querySelector("button")).toBeNull();
+  });
+});

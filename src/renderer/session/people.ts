@@ -1,0 +1,32 @@
+import type { UserCredential } from "#shared/collections/user-credential/user-credential.schema.ts";
+import type { User } from "#shared/collections/user/user.schema.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+
+/** People write their name in capitals or not. Where two differ only by that, the first one in order is meant. */
+export async function findUserByUsername(
+  database: TillDatabase,
+  brandId: string,
+  username: string,
+): Promise<User | undefined> {
+  const people = await database.users
+    .find({
+      selector: { deletedAt: "", brandId },
+      index: ["deletedAt", "brandId", "username"],
+      sort: { username: "asc" },
+    })
+    .exec();
+  const wanted = username.toLowerCase();
+  return people.find((person) => person.username.toLowerCase() === wanted);
+}
+
+export const findCredentialForUser = (database: TillDatabase, userId: string): Promise<UserCredential | undefined> =>
+  database.user_credentials.findOne({ selector: { deletedAt: "", userId }, index: ["deletedAt", "userId"] }).exec();
+
+/** What papers call the terminal; nothing where head office has not named it. */
+export async function findDeviceLabel(
+  database: TillDatabase,
+  deviceId: string | undefined,
+): Promise<string | undefined> {
+  const device = deviceId ? await database.devices.get(deviceId) : undefined;
+  return device?.label?.trim() || undefined;
+}

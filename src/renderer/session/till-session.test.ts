@@ -1,0 +1,191 @@
+import "fake-indexeddb/auto";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import type { SessionInfo, TerminalInfo } from "#bridge/contract.ts";
+import type { User } from "#shared/collections/user/user.schema.ts";
+import { appError } from "#shared/errors.ts";
+import { IndexedDbPort } from "#ui/db/store/indexed-db-port.ts";
+import { documentFor } from "#ui/db/testing/documents.ts";
+import { openTillDatabase, type TillDatabase } from "#ui/db/till-database.ts";
+import { TillSession } from "#ui/session/till-session.ts";
+import { standInForHost } from "#ui/testing/host.ts";
+
+const HASH = "$argon2id$v=19$m=1,t=1,p=1$c2FsdA$aGFzaA";
+const STRONGER_HASH = "$argon2id$v=19$m=9,t=9,p=1$c2FsdA$aGFzaA";
+const TERMINAL = { provisioned: true, deviceCode: "A1", brandId: "b", storeId: "s" } as TerminalInfo;
+
+let database: TillDatabase;
+let end = () => {};
+/** What the host keeps over a restart of the page. */
+let kept: SessionInfo | null;
+/** What happens between a sign-in and the host's answer to it. */
+let meanwhile = async () => {};
+let log: readonly { readonly message: string }[];
+
+beforeEach(async () => {
+  database = await openTillDatabase(new IndexedDbPort("session"));
+  kept = null;
+  ({ logged: log } = standInForHost({
+    "auth:get-session": () => kept,
+    "auth:confirm-session": () => kept,
+    "auth:sign-out": () => void (kept = null),
+    async "auth:sign-in"({ password, user, activeStoreId, mustChangePassword = false }) {
+      if (password !== "right") throw appError("NOT_AUTHENTICATED", "That username or password is not correct.");
+      const signedInAt = new Date().toISOString();
+      kept = { user, signedInAt, mustChangePassword, ...(activeStoreId && { activeStoreId }) };
+      const session = kept;
+      await meanwhile();
+      return { session, rehashedPassword: STRONGER_HASH };
+    },
+    "auth:set-active-store": ({ storeId }) => {
+      if (!kept) return null;
+      const { activeStoreId: _before, ...rest } = kept;
+      return (kept = { ...rest, ...(storeId && { activeStoreId: storeId }) });
+    },
+  }));
+  await database.brands.insert(documentFor("brands", { id: "b", quickSwitchEnabled: true }));
+  await database.stores.insert(documentFor("stores", { id: "s", brandId: "b" }));
+  await person("ali", {});
+  await person("Sara", { role: "brand_admin", storeIds: [] });
+});
+
+afterEach(async () => {
+  end();
+  await database.remove();
+});
+
+async function person(id: string, fields: Partial<User>) {
+  const live = { brandId: "b", deletedAt: "" };
+  const member = { ...live, storeIds: ["s"], role: "cashier", name: id, username: id, active: true } as const;
+  await database.users.insert(documentFor("users", { id, ...member, ...fields }));
+  await database.user_credentials.insert(
+    documentFor("user_credentials", { ...live, id: `${id}-key`, userId: id, passwordHash: HASH }),
+  );
+}
+
+async function start(terminal = TERMINAL): Promise<TillSession> {
+  const session = new TillSession(database, terminal);
+  end = session.start();
+  await vi.waitFor(() => expect(session.current().status).not.toBe("restoring"));
+  return session;
+}
+
+async function signedIn(username = "ali") {
+  const session = await start();
+  await session.signIn(username, "right");
+  await session.setActiveStore("s");
+  return session;
+}
+
+test("signs in by a name typed in other letters, with the renewed hash stored beside the unchanged password date", async () => {
+  const before = await database.user_credentials.get("ali-key");
+  const session = await signedIn("  ALI ");
+  expect(session.current()).toMatchObject({
+    status: "signed-in",
+    user: { id: "ali" },
+    session: { activeStoreId: "s" },
+  });
+  expect(await database.user_credentials.get("ali-key")).toMatchObject({
+    passwordHash: STRONGER_HASH,
+    passwordUpdatedAt: before?.passwordUpdatedAt,
+    version: (before?.version ?? 0) + 1,
+  });
+});
+
+test("keeps to the old hash of accounts whose password head office takes from no till", async () => {
+  await signedIn("sara");
+  expect(await database.user_credentials.get("Sara-key")).toMatchObject({ passwordHash: HASH });
+});
+
+test("a renewed hash that cannot be stored is a warning, and the person works", async () => {
+  vi.spyOn(database.user_credentials, "modify").mockRejectedValue(new Error("the disk is full"));
+  const session = await signedIn();
+  expect(session.current().status).toBe("signed-in");
+  expect(log).toContainEqual(
+    expect.objectContaining({ level: "warn", message: "could not store a re-hashed credential" }),
+  );
+});
+
+test.each([
+  ["an unknown name", "nobody", "right"],
+  ["a wrong password", "ali", "wrong"],
+  ["a closed account", "gone", "right"],
+])("%s gets the one answer that tells nothing", async (_what, username, password) => {
+  await person("gone", { active: false });
+  const session = await start();
+  await expect(session.signIn(username, password)).rejects.toThrow("That username or password is not correct.");
+  expect(session.current().status).toBe("signed-out");
+});
+
+test("an unpaired terminal signs nobody in", async () => {
+  const session = await start({ provisioned: false, deviceCode: "A1" } as TerminalInfo);
+  await expect(session.signIn("ali", "right")).rejects.toMatchObject({ code: "DEVICE_NOT_REGISTERED" });
+});
+
+const REMOVALS: readonly (readonly [string, Partial<User>])[] = [
+  ["closes the account", { active: false }],
+  ["removes the person", { deletedAt: "2026-01-01T00:00:00.000Z" }],
+  ["takes the person off this branch", { storeIds: ["another"] }],
+];
+
+describe.each(REMOVALS)("when head office %s", (_what, change) => {
+  const apply = () => database.users.modify("ali", (user) => ({ ...user, ...change }));
+
+  test("the till signs them out at once", async () => {
+    const session = await signedIn();
+    await apply();
+    await vi.waitFor(() => expect(session.current()).toMatchObject({ status: "signed-out", user: null }));
+    expect(kept).toBeNull();
+  });
+
+  test("a till that was off meanwhile doesn't take up their session", async () => {
+    await signedIn();
+    end();
+    await apply();
+    expect((await start()).current()).toMatchObject({ status: "signed-out", session: null });
+    expect(kept).toBeNull();
+  });
+});
+
+test("a session of an earlier run goes on, and follows what head office changes of the person", async () => {
+  await signedIn();
+  end();
+  const session = await start();
+  expect(session.current()).toMatchObject({ status: "signed-in", session: { activeStoreId: "s" } });
+  await database.users.modify("ali", (user) => ({ ...user, role: "store_manager" }));
+  await vi.waitFor(() => expect(session.current().user?.role).toBe("store_manager"));
+});
+
+describe("another member of staff", () => {
+  test("takes over in the same store", async () => {
+    await person("reza", {});
+    const session = await signedIn();
+    expect(await session.switchStaff("reza", "right")).toBe("ok");
+    expect(session.current()).toMatchObject({ user: { id: "reza" }, session: { activeStoreId: "s" } });
+  });
+
+  test.each([
+    ["with a wrong password", {}, "wrong"],
+    ["of another branch", { storeIds: ["another"] }, "right"],
+    ["who works at a table, not at the counter", { role: "master" }, "right"],
+    ["who was removed", { deletedAt: "2026-01-01T00:00:00.000Z" }, "right"],
+  ] as const)("%s is refused, and the first goes on", async (_who, fields, password) => {
+    await person("reza", fields);
+    const session = await signedIn();
+    expect(await session.switchStaff("reza", password)).toBe("credentials");
+    expect(session.current().user?.id).toBe("ali");
+  });
+
+  test("keeps the till when the account of the first is closed in that very moment", async () => {
+    await person("reza", {});
+    const session = await signedIn();
+    meanwhile = async () => {
+      meanwhile = async () => {};
+      await database.users.modify("ali", (user) => ({ ...user, active: false }));
+      await new Promise((done) => setTimeout(done, 20));
+    };
+    expect(await session.switchStaff("reza", "right")).toBe("ok");
+    await session.setActiveStore("s");
+    expect(session.current()).toMatchObject({ user: { id: "reza" }, session: kept });
+    expect(kept?.user.userId).toBe("reza");
+  });
+});

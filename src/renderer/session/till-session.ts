@@ -1,0 +1,287 @@
+import { BehaviorSubject, EMPTY, type Subscription, switchMap } from "rxjs";
+import type { SessionInfo, TerminalInfo } from "#bridge/contract.ts";
+import { invoke, log } from "#bridge/page/client.ts";
+import type { RoleConfig } from "#shared/collections/role-config/role-config.schema.ts";
+import type { User } from "#shared/collections/user/user.schema.ts";
+import { hasBrandWideStoreAccess } from "#shared/constants/roles.ts";
+import { appError, toAppError } from "#shared/errors.ts";
+import { authenticateSchema } from "#shared/inputs/sign-in.ts";
+import { canAccessStore } from "#shared/utils/capability-checks.ts";
+import { patchWithAudit } from "#ui/db/audit.ts";
+import { asUserId, nowAsDateString } from "#ui/db/ids.ts";
+import { findUserById } from "#ui/db/readers.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+import { findCredentialForUser, findUserByUsername } from "#ui/session/people.ts";
+import { mayTakeOverTill } from "#ui/session/reach.ts";
+import type { SessionValue } from "#ui/session/session-value.ts";
+
+export interface SessionState extends Pick<SessionValue, "status" | "session" | "user" | "roleConfigs"> {
+  /** Why the person or the roles can no longer be followed. Nobody may work on what was true before. */
+  readonly failure?: unknown;
+}
+
+const SIGNED_OUT = { status: "signed-out", session: null, user: null } as const;
+
+/**
+ * Who works at the till. The people are read here, from the local database; the host checks passwords, with a secret
+ * that never reaches the page, and keeps the session over a restart.
+ */
+export class TillSession {
+  readonly #database: TillDatabase;
+  readonly #terminal: TerminalInfo;
+  readonly #listeners = new Set<() => void>();
+  /** Whom to follow. */
+  readonly #personId = new BehaviorSubject<string | undefined>(undefined);
+  #state: SessionState = { ...SIGNED_OUT, status: "restoring", roleConfigs: [] };
+  /** Beginnings and endings never overlap, or the page could think somebody signed in whom the host has signed out. */
+  #chain: Promise<unknown> = Promise.resolve();
+
+  constructor(database: TillDatabase, terminal: TerminalInfo) {
+    this.#database = database;
+    this.#terminal = terminal;
+  }
+
+  readonly current = (): SessionState => this.#state;
+
+  readonly subscribe = (listener: () => void): (() => void) => {
+    this.#listeners.add(listener);
+    return () => this.#listeners.delete(listener);
+  };
+
+  /** Takes up the session of an earlier run and follows its person. Answers what ends it. */
+  start(): () => void {
+    const subscriptions = [this.#followPerson(), this.#followRoles()];
+    let isOver = false;
+    void this.#inTurn(() => this.#restore(() => isOver));
+    return () => {
+      isOver = true;
+      for (const subscription of subscriptions) subscription.unsubscribe();
+    };
+  }
+
+  async signIn(username: string, password: string): Promise<void> {
+    const { brandId, deviceCode } = this.#terminal;
+    if (!brandId) {
+      throw appError(
+        "DEVICE_NOT_REGISTERED",
+        "This terminal has not been paired with a brand, so it cannot sign anyone in.",
+        { deviceId: deviceCode },
+      );
+    }
+    const { data, error } = authenticateSchema.safeParse({ username, password });
+    if (error) throw toAppError(error);
+    const person = await findUserByUsername(this.#database, brandId, data.username);
+    await this.#inTurn(() => this.#begin(person, data.password));
+  }
+
+  async switchStaff(userId: string, password: string): Promise<"ok" | "credentials"> {
+    const { session } = this.#state;
+    const { brandId } = this.#terminal;
+    if (!session?.activeStoreId || !brandId) {
+      throw appError("NOT_AUTHENTICATED", "Nobody is signed in to this till, so there is nobody to switch from.");
+    }
+    const brand = await this.#database.brands.get(brandId);
+    if (brand?.quickSwitchEnabled !== true) {
+      throw appError("VALIDATION_FAILED", "Quick staff switch is not on for this brand.", {
+        field: "quickSwitchEnabled",
+        constraint: "quick_switch_not_enabled",
+      });
+    }
+    const from = session.user.userId;
+    if (userId === from) return "ok";
+
+    const store = await this.#database.stores.get(session.activeStoreId);
+    const person = await findUserById(this.#database, userId);
+    if (!store || !person || person.deletedAt !== "" || !mayTakeOverTill(person, store)) {
+      log.warn("auth", "staff switch refused", { reason: person ? "not at this branch" : "unknown" });
+      return "credentials";
+    }
+    try {
+      await this.#inTurn(() => this.#begin(person, password, store.id));
+    } catch (error) {
+      if (toAppError(error).primary.code === "NOT_AUTHENTICATED") return "credentials";
+      throw error;
+    }
+    log.info("auth", "staff switched", { from, to: userId });
+    return "ok";
+  }
+
+  signOut(): Promise<void> {
+    return this.#end("user signed out", this.#state.session?.user.userId);
+  }
+
+  setActiveStore(storeId?: string): Promise<void> {
+    return this.#update(() => invoke("auth:set-active-store", { ...(storeId && { storeId }) }));
+  }
+
+  markPasswordChanged(): Promise<void> {
+    return this.#update(() => invoke("auth:password-changed"));
+  }
+
+  async #restore(isOver: () => boolean): Promise<void> {
+    try {
+      const kept = await invoke("auth:get-session");
+      const person = kept && (await findUserById(this.#database, kept.user.userId));
+      if (isOver()) return;
+      if (!kept) {
+        this.#hold(null, null);
+      } else if (person && this.#mayWorkHere(person, kept)) {
+        const session = await invoke("auth:confirm-session");
+        if (!isOver()) this.#hold(session, person);
+      } else {
+        log.warn("auth", "restored session belongs to an account that is no longer valid", {
+          userId: kept.user.userId,
+          found: person !== undefined,
+          active: person?.active,
+        });
+        await this.#endNow("account no longer valid");
+      }
+    } catch (error) {
+      if (isOver()) return;
+      log.error("auth", "could not restore a session", { code: toAppError(error).code });
+      this.#hold(null, null);
+    }
+  }
+
+  async #begin(person: User | undefined, password: string, activeStoreId?: string): Promise<void> {
+    if (!person?.active) throw refused(person ? "inactive" : "unknown");
+    const credential = await findCredentialForUser(this.#database, person.id);
+    if (!credential) throw refused("no credential");
+    const { id, brandId, storeIds, role, name, username } = person;
+    const { passwordHash, mustChangePassword } = credential;
+    const { session, rehashedPassword } = await invoke("auth:sign-in", {
+      password,
+      passwordHash,
+      user: { userId: id, ...(brandId && { brandId }), storeIds: [...storeIds], role, name, username },
+      ...(activeStoreId && { activeStoreId }),
+      ...(mustChangePassword !== undefined && { mustChangePassword }),
+    });
+    this.#hold(session, person);
+
+    // The person works already. What follows is worth a line in the log at most.
+    const actor = { userId: asUserId(id), name };
+    // Head office takes no password of these accounts from a till.
+    if (rehashedPassword && !hasBrandWideStoreAccess(role)) {
+      await attempt("could not store a re-hashed credential", async () => {
+        const { user_credentials } = this.#database;
+        await patchWithAudit(user_credentials, credential.id, renewedHash(passwordHash, rehashedPassword), actor);
+        log.info("auth", "stored credential re-hashed at the current work factor");
+      });
+    }
+    await attempt("could not record lastLoginAt", () =>
+      patchWithAudit(this.#database.users, id, { lastLoginAt: nowAsDateString() }, actor),
+    );
+  }
+
+  /** Ends the session of that person, unless somebody else has taken over meanwhile. */
+  #end(reason: string, userId: string | undefined): Promise<void> {
+    return this.#inTurn(async () => {
+      const { session } = this.#state;
+      if (session && session.user.userId === userId) await this.#endNow(reason);
+    });
+  }
+
+  async #endNow(reason: string): Promise<void> {
+    try {
+      await invoke("auth:sign-out");
+    } catch (error) {
+      log.error("auth", "sign-out failed in main", { reason: toAppError(error).code });
+    }
+    this.#hold(null, null);
+    log.info("auth", "session ended", { reason });
+  }
+
+  #update(ask: () => Promise<SessionInfo | null>): Promise<void> {
+    return this.#inTurn(async () => {
+      const session = await ask();
+      this.#hold(session, session && this.#state.user);
+    });
+  }
+
+  #followPerson(): Subscription {
+    return this.#personId
+      .pipe(switchMap((id) => (id === undefined ? EMPTY : this.#database.users.get$(id))))
+      .subscribe({
+        next: (person) => this.#onPerson(person),
+        error: (error: unknown) => this.#fail("the signed-in account could no longer be watched", error),
+      });
+  }
+
+  #onPerson(person: User | undefined): void {
+    const { session } = this.#state;
+    if (!session) return;
+    const { userId } = session.user;
+    if (!person) {
+      void this.#end("user record disappeared", userId);
+    } else if (this.#mayWorkHere(person, session)) {
+      this.#set({ user: person });
+    } else {
+      log.warn("auth", "the signed-in account was deactivated; signing out", { userId });
+      void this.#end("account deactivated", userId);
+    }
+  }
+
+  #followRoles(): Subscription {
+    const { brandId } = this.#terminal;
+    const roles$ = brandId
+      ? this.#database.role_configs.find({
+          selector: { deletedAt: "", brandId },
+          index: ["deletedAt", "brandId", "role"],
+        }).$
+      : EMPTY;
+    return roles$.subscribe({
+      next: (roleConfigs: readonly RoleConfig[]) => this.#set({ roleConfigs }),
+      error: (error: unknown) => this.#fail("the role overrides could no longer be watched", error),
+    });
+  }
+
+  /** A person whom head office takes off the branch may work here as little as one whose account it closes. */
+  #mayWorkHere(person: User, { activeStoreId }: SessionInfo): boolean {
+    const { brandId, storeId = activeStoreId } = this.#terminal;
+    const isAccountOpen = person.active && person.deletedAt === "";
+    return isAccountOpen && (!brandId || !storeId || canAccessStore(person, storeId, brandId));
+  }
+
+  #hold(session: SessionInfo | null, user: User | null): void {
+    this.#set(session ? { status: "signed-in", session, user } : SIGNED_OUT);
+    const userId = session?.user.userId;
+    if (userId !== this.#personId.value) this.#personId.next(userId);
+  }
+
+  #fail(message: string, failure: unknown): void {
+    log.error("auth", message, { code: toAppError(failure).code });
+    this.#set({ failure });
+  }
+
+  #set(changes: Partial<SessionState>): void {
+    this.#state = { ...this.#state, ...changes };
+    for (const listener of this.#listeners) listener();
+  }
+
+  #inTurn<T>(job: () => Promise<T>): Promise<T> {
+    const turn = this.#chain.then(job);
+    this.#chain = turn.catch(() => {});
+    return turn;
+  }
+}
+
+/** One answer for all: the person at the till must not learn which names exist. */
+function refused(reason: string) {
+  log.warn("auth", "sign-in refused", { reason });
+  return appError("NOT_AUTHENTICATED", "That username or password is not correct.");
+}
+
+const renewedHash =
+  (checked: string, renewed: string) =>
+  ({ passwordHash }: { readonly passwordHash: string }) => {
+    if (passwordHash === checked) return { passwordHash: renewed };
+    throw appError("WRITE_CONFLICT", "The password was changed while it was being checked.");
+  };
+
+async function attempt(warning: string, write: () => Promise<unknown>): Promise<void> {
+  try {
+    await write();
+  } catch (error) {
+    log.warn("auth", warning, { code: toAppError(error).code });
+  }
+}
