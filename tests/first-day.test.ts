@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { STAFF_PASSWORD } from "#dev/head-office/start.ts";
 import { type RunningTill, startTill } from "./running-till.ts";
 
-/** The first day of a till in Zahedan, from the box it came in to the second cashier. The mouse is never touched. */
+/** The first day of a till in Zahedan, from the box it came in to the second cashier. The mouse is touched in one test only. */
 let till: RunningTill;
 beforeAll(async () => {
   till = await startTill({ country: "IR" });
@@ -72,6 +72,14 @@ test("leads with one key into the screen that was chosen", async () => {
   await title("همگام‌سازی");
   await press("Tab");
   expect(await focused().textContent()).toBe("آزمایش اتصال");
+});
+
+test("leads everywhere from the folded menu too, with the mouse", async () => {
+  await till.page.locator("header").getByRole("button", { name: "جمع کردن فهرست" }).click();
+  const customers = till.page.getByRole("link", { name: "مشتریان" });
+  await customers.click({ timeout: 5000 });
+  await title("مشتریان");
+  expect(await customers.getAttribute("aria-current")).toBe("page");
 });
 
 test("says when head office is out of reach, and works on", async () => {

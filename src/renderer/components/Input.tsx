@@ -54,7 +54,7 @@ export function Textarea({ className, ...props }: ComponentProps<"textarea">) {
       className={cn(
         BOX,
         TYPED,
-        "field-sizing-content min-h-16 resize-none py-1.5 [&:not([dir])]:[unicode-bidi:plaintext]",
+        "field-sizing-content min-h-16 resize-none py-1.5 figure-box [&:not([dir])]:[unicode-bidi:plaintext]",
         className,
       )}
       {...props}

@@ -113,7 +113,9 @@ export function SidebarGroupLabel({ className, render, ...props }: useRender.Com
         className: cn(
           "flex h-8 shrink-0 items-center px-near text-2xs whitespace-nowrap text-sidebar-muted",
           "transition-[margin,opacity] duration-(--motion-panel)",
+          // On the rail it lies unseen over the last entry of the group above, which must still be pressed.
           "group-data-[collapsible=icon]/sidebar:-mt-8 group-data-[collapsible=icon]/sidebar:opacity-0",
+          "group-data-[collapsible=icon]/sidebar:pointer-events-none",
           className,
         ),
       },

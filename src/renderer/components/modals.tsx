@@ -11,6 +11,8 @@ export const openModal = (): Element | undefined =>
 /**
  * In every modal. A button that is disabled while it has the focus, as one is while its work is saved, would drop it on
  * the page beneath, whose keys would then answer. The modal holds the focus meanwhile and gives it back afterwards.
+ *
+ * While it fades out, nothing in it can be pressed once more.
  */
 export function ModalFocus() {
   const marker = useRef<HTMLSpanElement>(null);
@@ -19,6 +21,7 @@ export function ModalFocus() {
     if (!modal) return undefined;
     let waiting: HTMLElement | undefined;
     const observer = new MutationObserver(() => {
+      modal.inert = modal.hasAttribute("data-closed");
       const focused = document.activeElement;
       if (focused instanceof HTMLElement && modal.contains(focused) && focused.matches(":disabled")) {
         waiting = focused;
@@ -28,7 +31,7 @@ export function ModalFocus() {
         waiting = undefined;
       }
     });
-    observer.observe(modal, { subtree: true, attributeFilter: ["disabled"] });
+    observer.observe(modal, { subtree: true, attributeFilter: ["disabled", "data-closed"] });
     return () => observer.disconnect();
   }, []);
   return <span ref={marker} hidden />;

@@ -30,7 +30,7 @@ export async function reserveDeviceNumber(
   counter: DeviceCounterName,
   actor: Actor,
 ): Promise<DeviceNumber> {
-  const { brandId, deviceCode, [counter]: deviceRecord = 0 } = await deviceThatMayIssue(database, deviceId);
+  const { id, brandId, deviceCode, [counter]: deviceRecord = 0 } = await deviceThatMayIssue(database, deviceId);
   let skippedHeld = 0;
   let { number, recorded } = await invoke("terminal:reserve-number", { counter, deviceCode, floor: deviceRecord });
   const terminalRecord = recorded;
@@ -47,7 +47,7 @@ export async function reserveDeviceNumber(
   const issued = number;
   await patchWithAudit(
     database.devices,
-    deviceId ?? "",
+    id,
     (device) => ({ [counter]: Math.max(device[counter] ?? 0, issued) }),
     actor,
   );

@@ -37,7 +37,10 @@ export function useTask(wordFailure: (failure: unknown) => string): Task {
 export function useFocusOnFailure(error: string | undefined): RefObject<HTMLInputElement | null> {
   const box = useRef<HTMLInputElement>(null);
   useEffect(() => {
-    if (error) box.current?.focus();
+    if (!error) return;
+    box.current?.focus();
+    // Behind dots nothing can be put right, only typed again.
+    if (box.current?.type === "password") box.current.select();
   }, [error]);
   return box;
 }

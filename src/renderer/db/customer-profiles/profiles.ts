@@ -7,7 +7,7 @@ import {
   updateCustomerProfileSchema,
   voidProfileMeasurementSchema,
 } from "#shared/inputs/customer-profiles.ts";
-import { type Actor, patchWithAudit, touchedBy } from "#ui/db/audit.ts";
+import { type Actor, createdBy, patchWithAudit, touchedBy } from "#ui/db/audit.ts";
 import { checkedInput } from "#ui/db/checked-input.ts";
 import {
   currentProfileValues,
@@ -16,7 +16,7 @@ import {
   measurementsDiffer,
   type ProfileValue,
 } from "#ui/db/customer-profiles/measurements.ts";
-import { newClientId, newId, nowAsDateString } from "#ui/db/ids.ts";
+import { newClientId, nowAsDateString } from "#ui/db/ids.ts";
 import type { IndexOf } from "#ui/db/store/query.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
@@ -73,14 +73,7 @@ export function createCustomerProfile(
   });
   const measurement = measurementOf(checked.values, actor);
   return database.customer_profiles.insert({
-    id: newId(),
-    createdAt: measurement.recordedAt,
-    updatedAt: measurement.recordedAt,
-    version: 1,
-    createdById: actor.userId,
-    createdByName: actor.name,
-    lastModifiedById: actor.userId,
-    lastModifiedByName: actor.name,
+    ...createdBy(actor, measurement.recordedAt),
     deletedAt: "",
     brandId: checked.brandId,
     clientCustomerProfileId: checked.clientCustomerProfileId,

@@ -1,14 +1,14 @@
 import type { Customer } from "#shared/collections/customer/customer.schema.ts";
 import { createCustomerSchema } from "#shared/inputs/customers.ts";
 import { nameTokensFor } from "#shared/utils/text-folding.ts";
-import type { Actor } from "#ui/db/audit.ts";
+import { type Actor, createdBy } from "#ui/db/audit.ts";
 import { checkedInput } from "#ui/db/checked-input.ts";
 import { type ConsentSource, counterConsentEntry } from "#ui/db/customers/consent.ts";
 import { crmEnabledFor } from "#ui/db/customers/crm-switch.ts";
 import { refuseEmailOutsideUs } from "#ui/db/customers/email.ts";
 import { brandCountry, duplicatePhoneError, holderOfPhone, phoneKeyIn } from "#ui/db/customers/phones.ts";
 import { reserveDeviceNumber } from "#ui/db/device-numbers.ts";
-import { newClientId, newId, nowAsDateString } from "#ui/db/ids.ts";
+import { newClientId } from "#ui/db/ids.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 export interface RegistrationPlace {
@@ -51,18 +51,10 @@ export async function createCustomer(
   const { number, deviceCode } = await reserveDeviceNumber(database, deviceId, "lastIssuedCustomerNumber", actor);
   const isConsentKept = consentGranted && (await crmEnabledFor(database, brandId));
   const place = { storeId, deviceCode, source: consentSource };
-  const now = nowAsDateString();
   return database.write(["customers"], function* ({ customers }) {
     yield* refuseTakenPhone(customers, brandId, phoneNormalized);
     return yield* customers.insert({
-      id: newId(),
-      createdAt: now,
-      updatedAt: now,
-      version: 1,
-      createdById: actor.userId,
-      createdByName: actor.name,
-      lastModifiedById: actor.userId,
-      lastModifiedByName: actor.name,
+      ...createdBy(actor),
       deletedAt: "",
       brandId,
       clientCustomerId,

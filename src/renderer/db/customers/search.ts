@@ -11,13 +11,7 @@ import type { TillDatabase } from "#ui/db/till-database.ts";
 export const CUSTOMER_SEARCH_LIMIT = 25;
 
 /** What a list shows of a customer. */
-export interface CustomerMatch {
-  readonly id: string;
-  readonly name: string;
-  readonly phone: string;
-  readonly deviceCode: string;
-  readonly customerNumber: number;
-}
+export type CustomerMatch = Pick<Customer, "id" | "name" | "phone" | "deviceCode" | "customerNumber">;
 
 export interface CustomerSearch {
   readonly brandId: string;

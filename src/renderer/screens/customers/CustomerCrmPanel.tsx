@@ -17,8 +17,7 @@ import { Input } from "#ui/components/Input.tsx";
 import { Label } from "#ui/components/Label.tsx";
 import type { ConsentEntry } from "#ui/db/customers/consent.ts";
 import { type CrmPanelModel, useCrmPanel } from "#ui/screens/customers/useCrmPanel.ts";
-import { ErrorRegion } from "#ui/screens/sign-in/ErrorRegion.tsx";
-import { useKeptFocus } from "#ui/screens/useKeptFocus.ts";
+import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
 import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import type { StringKey } from "#ui/strings/string-table.ts";
@@ -32,7 +31,6 @@ type Props = CrmPanelModel & { readonly name: string; readonly mayEdit: boolean 
 
 export function CustomerCrmPanelView(props: Props) {
   const [isAsking, setAsking] = useState(false);
-  useKeptFocus(props.isBusy);
   return (
     <section className="grid gap-group rounded-card border bg-card p-group">
       <ErrorRegion error={isAsking ? undefined : props.error} />
@@ -157,34 +155,38 @@ function sentenceFor(consent: ConsentEntry | undefined): StringKey & `crmConsent
   return consent.source === "stop_reply" ? "crmConsentStoppedByCustomer" : "crmConsentStateStopped";
 }
 
-function AgreementDialog({
-  name,
-  consent,
-  isBusy,
-  error,
-  setConsent,
+const AgreementDialog = ({
   open,
   onClose,
-}: Props & { readonly open: boolean; readonly onClose: () => void }) {
+  ...props
+}: Props & { readonly open: boolean; readonly onClose: () => void }) => (
+  <AlertDialog open={open} onOpenChange={() => !props.isBusy && onClose()}>
+    <AlertDialogContent>
+      <Agreement {...props} onClose={onClose} />
+    </AlertDialogContent>
+  </AlertDialog>
+);
+
+function Agreement({ name, consent, isBusy, error, setConsent, onClose }: Props & { readonly onClose: () => void }) {
   const t = useStrings();
-  const [title, body] = consent
+  // The question stays the one that was asked, also while it fades out and the answer stands in the record.
+  const [before] = useState(consent);
+  const [title, body] = before
     ? [t.crmConsentAgainTitle, t.crmConsentAgainBody]
     : [t.crmConsentConfirmTitle, t.crmConsentConfirmBody];
   return (
-    <AlertDialog open={open} onOpenChange={() => !isBusy && onClose()}>
-      <AlertDialogContent>
-        <AlertDialogHeader>
-          <AlertDialogTitle>{fill(title, { name })}</AlertDialogTitle>
-          <AlertDialogDescription>{fill(body, { name })}</AlertDialogDescription>
-        </AlertDialogHeader>
-        <ErrorRegion error={error} />
-        <AlertDialogFooter>
-          <AlertDialogCancel disabled={isBusy}>{t.crmConsentKeep}</AlertDialogCancel>
-          <Button disabled={isBusy} onClick={() => void setConsent("granted").then((isDone) => isDone && onClose())}>
-            {t.crmConsentConfirmAction}
-          </Button>
-        </AlertDialogFooter>
-      </AlertDialogContent>
-    </AlertDialog>
+    <>
+      <AlertDialogHeader>
+        <AlertDialogTitle>{fill(title, { name })}</AlertDialogTitle>
+        <AlertDialogDescription>{fill(body, { name })}</AlertDialogDescription>
+      </AlertDialogHeader>
+      <ErrorRegion error={error} />
+      <AlertDialogFooter>
+        <AlertDialogCancel disabled={isBusy}>{t.crmConsentKeep}</AlertDialogCancel>
+        <Button disabled={isBusy} onClick={() => void setConsent("granted").then((isDone) => isDone && onClose())}>
+          {t.crmConsentConfirmAction}
+        </Button>
+      </AlertDialogFooter>
+    </>
   );
 }

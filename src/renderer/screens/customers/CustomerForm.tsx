@@ -1,5 +1,4 @@
 import TriangleAlert from "lucide-react/icons/triangle-alert";
-import { useEffect, useRef } from "react";
 import { Link } from "react-router";
 import { MAX_LONG_TEXT_LENGTH, MAX_SHORT_TEXT_LENGTH } from "#shared/constants/field-limits.ts";
 import { Alert } from "#ui/components/Alert.tsx";
@@ -21,12 +20,6 @@ export function CustomerForm({
   disabled,
 }: CustomerFormModel & { readonly disabled: boolean }) {
   const t = useStrings();
-  const section = useRef<HTMLElement>(null);
-  const hasProblem = Object.values(problems).some(Boolean);
-  useEffect(() => {
-    if (hasProblem) section.current?.querySelector<HTMLElement>("[aria-invalid=true]")?.focus();
-  }, [hasProblem]);
-
   const boxOf = (field: CustomerField) => ({
     value: values[field],
     disabled,
@@ -36,7 +29,7 @@ export function CustomerForm({
   });
   const errorOf = (field: CustomerField) => problems[field] && t[problems[field]];
   return (
-    <section ref={section} className="grid gap-group rounded-card border bg-card p-group">
+    <section className="grid gap-group rounded-card border bg-card p-group">
       <div className="flex flex-wrap items-start gap-field">
         <div className="w-72">
           <Field label={t.customerName} required>

@@ -1,13 +1,13 @@
 import type { ReactNode } from "react";
+import { flushSync } from "react-dom";
 import { Button } from "#ui/components/Button.tsx";
 import { CustomerForm } from "#ui/screens/customers/CustomerForm.tsx";
 import type { CustomerFormModel } from "#ui/screens/customers/useCustomerForm.ts";
 import { Screen, ScreenBody, ScreenHeader } from "#ui/screens/shell/Screen.tsx";
-import { ErrorRegion } from "#ui/screens/sign-in/ErrorRegion.tsx";
-import { useKeptFocus } from "#ui/screens/useKeptFocus.ts";
+import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
 
-/** The page around the boxes. Enter in a box saves. */
+/** The page around the boxes. Enter in a box saves, or leads to the first one with something wrong in it. */
 export function CustomerFormPage({
   title,
   trailing,
@@ -31,7 +31,6 @@ export function CustomerFormPage({
 }) {
   const t = useStrings();
   const { isSaving, canSave, error } = form;
-  useKeptFocus(isSaving);
   return (
     <Screen>
       <ScreenHeader title={title}>{trailing}</ScreenHeader>
@@ -41,7 +40,8 @@ export function CustomerFormPage({
           className="grid gap-group"
           onSubmit={(event) => {
             event.preventDefault();
-            onSave();
+            flushSync(onSave);
+            event.currentTarget.querySelector<HTMLElement>("[aria-invalid=true]")?.focus();
           }}
         >
           <ErrorRegion error={error} />

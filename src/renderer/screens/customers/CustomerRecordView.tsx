@@ -19,7 +19,7 @@ import { customerEditPath, customerPath } from "#ui/screens/customers/paths.ts";
 import { ProfilesSection } from "#ui/screens/customers/ProfilesSection.tsx";
 import type { CustomerRecordModel } from "#ui/screens/customers/useCustomerRecord.ts";
 import { Screen, ScreenBody, ScreenHeader } from "#ui/screens/shell/Screen.tsx";
-import { ErrorRegion } from "#ui/screens/sign-in/ErrorRegion.tsx";
+import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
 
 export function CustomerRecordView(props: CustomerRecordModel) {
@@ -68,7 +68,7 @@ function Actions({
   return (
     <div className="grid gap-field">
       <div className="flex flex-wrap items-center gap-near">
-        <ButtonLink to={PLACES.customers.path} variant="ghost" size="sm">
+        <ButtonLink to={PLACES.customers.path} variant="ghost" size="sm" className="-ms-field">
           <ArrowLeft className="mirrored" />
           {t.backToCustomers}
         </ButtonLink>
@@ -136,9 +136,8 @@ function Identity({ customer: { phone, address, notes, createdAt }, dayText }: C
         )}
       </dl>
       {notes && (
-        <p dir="auto" className="whitespace-pre-wrap">
-          {notes}
-        </p>
+        // Each line in the direction of its own first letter, and all at the page's start.
+        <p className="figure-box wrap-anywhere whitespace-pre-wrap [unicode-bidi:plaintext]">{notes}</p>
       )}
     </section>
   );
@@ -147,7 +146,7 @@ function Identity({ customer: { phone, address, notes, createdAt }, dayText }: C
 const Particular = ({ label, children }: { readonly label: string; readonly children: ReactNode }) => (
   <div>
     <dt className="text-xs text-muted-foreground">{label}</dt>
-    <dd className="font-title">{children}</dd>
+    <dd className="font-title wrap-anywhere">{children}</dd>
   </div>
 );
 

@@ -1,11 +1,10 @@
 import ChevronRight from "lucide-react/icons/chevron-right";
-import OctagonX from "lucide-react/icons/octagon-x";
 import Plus from "lucide-react/icons/plus";
 import UserRoundSearch from "lucide-react/icons/user-round-search";
 import UserRoundX from "lucide-react/icons/user-round-x";
 import { Link } from "react-router";
-import { Alert } from "#ui/components/Alert.tsx";
 import { Empty, EmptyContent, EmptyDescription, EmptyHeader, EmptyTitle } from "#ui/components/Empty.tsx";
+import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
 import { CUSTOMER_SEARCH_LIMIT, type CustomerMatch } from "#ui/db/customers/search.ts";
 import { ButtonLink } from "#ui/routes/ButtonLink.tsx";
 import { PLACES } from "#ui/routes/places.ts";
@@ -18,14 +17,7 @@ import { useStrings } from "#ui/strings/language.tsx";
 
 export function CustomerResults({ term, isBlank, found, failure, typedDigits, mayRegister }: CustomerListModel) {
   const t = useStrings();
-  if (failure !== undefined) {
-    return (
-      <Alert variant="destructive">
-        <OctagonX />
-        {errorText(renderError(failure, t))}
-      </Alert>
-    );
-  }
+  if (failure !== undefined) return <ErrorRegion error={errorText(renderError(failure, t))} />;
   if (isBlank) {
     return (
       <Empty>

@@ -43,7 +43,7 @@ export function ProfileHistory({
             <MeasuredBy {...measurement} dayText={dayText} />
             <ProfileValueList values={values} />
             {isVoided && voidReason && (
-              <p>
+              <p className="wrap-anywhere">
                 {t.profileVoidReason}: <bdi>{voidReason}</bdi>
               </p>
             )}
@@ -51,7 +51,7 @@ export function ProfileHistory({
               <Button
                 variant="ghost"
                 size="xs"
-                className="justify-self-start text-destructive"
+                className="-ms-near justify-self-start text-destructive"
                 disabled={isBusy}
                 onClick={() => setVoidingId(id)}
               >

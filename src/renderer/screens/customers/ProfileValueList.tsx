@@ -15,7 +15,7 @@ export function ProfileValueList({ values }: { readonly values: readonly Profile
           <dt className="text-xs text-muted-foreground">
             <bdi>{profileValueLabel(value)}</bdi>
           </dt>
-          <dd>
+          <dd className="wrap-anywhere">
             <Answer {...value} />
           </dd>
         </div>

@@ -1,4 +1,5 @@
 import ChevronRight from "lucide-react/icons/chevron-right";
+import History from "lucide-react/icons/history";
 import Ruler from "lucide-react/icons/ruler";
 import Trash from "lucide-react/icons/trash-2";
 import { type ReactNode, useState } from "react";
@@ -13,7 +14,7 @@ import { ConfirmBand } from "#ui/screens/customers/ConfirmBand.tsx";
 import { ProfileHistory } from "#ui/screens/customers/ProfileHistory.tsx";
 import { ProfileValueList } from "#ui/screens/customers/ProfileValueList.tsx";
 import { type ProfileActions, useProfileActions } from "#ui/screens/customers/useProfileActions.ts";
-import { ErrorRegion } from "#ui/screens/sign-in/ErrorRegion.tsx";
+import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
 import { businessLineLabel } from "#ui/strings/labels.ts";
 
@@ -79,7 +80,12 @@ function ProfileCard({
           </h3>
           <Badge variant="secondary">{businessLineLabel(profile.businessLine, t)}</Badge>
           {mayEdit && !isDeleting && (
-            <Button variant="ghost" size="sm" className="ms-auto text-destructive" onClick={() => askToDelete(true)}>
+            <Button
+              variant="ghost"
+              size="sm"
+              className="ms-auto -me-field text-destructive"
+              onClick={() => askToDelete(true)}
+            >
               <Trash />
               {t.profileDelete}
             </Button>
@@ -95,7 +101,7 @@ function ProfileCard({
           />
         )}
         {profile.notes && (
-          <p>
+          <p className="wrap-anywhere">
             {t.profileNote}: <bdi>{profile.notes}</bdi>
           </p>
         )}
@@ -107,7 +113,11 @@ function ProfileCard({
         {profile.measurements.length === 0 ? (
           <p className="text-xs text-muted-foreground">{t.profileNothingMeasured}</p>
         ) : (
-          <Disclosure summary={t.profileHistory} count={profile.measurements.length}>
+          <Disclosure
+            icon={<History className="size-4" />}
+            summary={t.profileHistory}
+            count={profile.measurements.length}
+          >
             <ProfileHistory
               profile={profile}
               mayEdit={mayEdit}
@@ -123,10 +133,12 @@ function ProfileCard({
 }
 
 const Disclosure = ({
+  icon,
   summary,
   count,
   children,
 }: {
+  readonly icon?: ReactNode;
   readonly summary: string;
   readonly count: number;
   readonly children: ReactNode;
@@ -136,6 +148,7 @@ const Disclosure = ({
       <span className="mirrored">
         <ChevronRight className="size-4 transition-[rotate] duration-(--motion-float) group-open/disclosure:rotate-90" />
       </span>
+      {icon}
       {summary} <Latin className="text-muted-foreground">{formatNumber(count)}</Latin>
     </summary>
     <div className="pt-near">{children}</div>

@@ -5,16 +5,13 @@ import { useBrand } from "#ui/hooks/frame.ts";
 import {
   type CustomerField,
   type CustomerFormValues,
-  editsOf,
   type Entered,
   type Problems,
   problemsOf,
   withEntered,
 } from "#ui/screens/customers/customer-form.ts";
 import { useDuplicateCheck } from "#ui/screens/customers/useDuplicateCheck.ts";
-import { useTask } from "#ui/screens/useTask.ts";
-import { errorText, renderError } from "#ui/strings/errors.ts";
-import { useStrings } from "#ui/strings/language.tsx";
+import { useWrite, type Write } from "#ui/screens/useWrite.ts";
 
 export interface CustomerFormModel {
   readonly values: CustomerFormValues;
@@ -33,17 +30,14 @@ export interface CustomerFormModel {
  * follows what is stored.
  */
 export function useCustomerForm(shown: CustomerFormValues, exceptId?: string) {
-  const t = useStrings();
   const offersEmail = countryOffers(useBrand()?.countryCode, "customerEmail");
   const [entered, setEntered] = useState<Entered>({});
   const [isJudged, setJudged] = useState(false);
-  const { isBusy, error, run } = useTask((failure) => errorText(renderError(failure, t)));
+  const { isBusy, error, run } = useWrite("customers");
 
   const values = withEntered(shown, entered);
   const duplicate = useDuplicateCheck(values.phone, exceptId);
   const problems = problemsOf(entered);
-  // Two tills may have registered one number: whose it was before may keep it, and everything else can be changed.
-  const keepsOwnPhone = exceptId !== undefined && editsOf(entered).phone === undefined;
   const form: CustomerFormModel = {
     values,
     change: (field, text) =>
@@ -52,18 +46,23 @@ export function useCustomerForm(shown: CustomerFormValues, exceptId?: string) {
     problems: isJudged ? problems : {},
     duplicate: isBusy ? undefined : duplicate,
     offersEmail,
-    canSave: !isBusy && values.name.trim() !== "" && values.phone.trim() !== "" && (!duplicate || keepsOwnPhone),
+    canSave: !isBusy && !duplicate && values.name.trim() !== "" && values.phone.trim() !== "",
     isSaving: isBusy,
-    error,
+    // The warning about the number says more than the refusal of it.
+    error: duplicate ? undefined : error,
   };
   return {
     form,
     entered,
-    /** Saves what is in order, and answers whether it was saved. */
-    submit: async (save: () => Promise<unknown>): Promise<boolean> => {
+    /** Saves what is in order. Answers whether it was saved: the boxes then show what is stored. */
+    submit: async (...[failed, save]: Parameters<Write["run"]>): Promise<boolean> => {
       setJudged(true);
-      return form.canSave && !problems.phone && !problems.email && run(save);
+      const isDone = form.canSave && !problems.phone && !problems.email && (await run(failed, save));
+      if (isDone) {
+        setEntered({});
+        setJudged(false);
+      }
+      return isDone;
     },
-    forgetEntered: () => setEntered({}),
   };
 }

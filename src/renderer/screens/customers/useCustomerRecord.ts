@@ -1,17 +1,16 @@
+import { log } from "#bridge/page/client.ts";
 import type { Customer } from "#shared/collections/customer/customer.schema.ts";
 import type { CustomerProfile } from "#shared/collections/customer-profile/customer-profile.schema.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { profilesForCustomer$ } from "#ui/db/customer-profiles/profiles.ts";
 import { type CustomerRefusal, customerRefusal$ } from "#ui/db/customers/refusal.ts";
+import { restoreCustomer, retireCustomer } from "#ui/db/customers/update-customer.ts";
 import { useBrand, useStoreZone } from "#ui/hooks/frame.ts";
 import type { ReadState } from "#ui/hooks/live-reads.ts";
 import { useTolerantStream, useTolerantStreamState } from "#ui/hooks/streams.ts";
-import { archiveCustomer, bringCustomerBack } from "#ui/screens/customers/customerActions.ts";
 import { useCrmOn } from "#ui/screens/customers/useCrmOn.ts";
-import { type Task, useTask } from "#ui/screens/useTask.ts";
+import { useWrite, type Write } from "#ui/screens/useWrite.ts";
 import { useActor, useSession } from "#ui/session/session-value.ts";
-import { errorText, renderError } from "#ui/strings/errors.ts";
-import { useStrings } from "#ui/strings/language.tsx";
 import { dayIn } from "#ui/utils/brand-dates.ts";
 
 export interface CustomerRecordModel {
@@ -23,19 +22,18 @@ export interface CustomerRecordModel {
   /** An instant as the day that it was in the shop; nothing while the shop's own record is still awaited. */
   readonly dayText: ((instant: string) => string) | undefined;
   /** Of retiring and restoring. */
-  readonly task: Pick<Task, "isBusy" | "error">;
+  readonly task: Pick<Write, "isBusy" | "error">;
   /** Answers whether it was done. */
   readonly retire: () => Promise<boolean>;
   readonly restore: () => Promise<boolean>;
 }
 
 export function useCustomerRecord(customer: Customer): CustomerRecordModel {
-  const t = useStrings();
   const { database, terminal } = useBoot();
   const actor = useActor();
   const brand = useBrand();
   const zone = useStoreZone();
-  const { run, ...task } = useTask((failure) => errorText(renderError(failure, t)));
+  const { run, ...task } = useWrite("customers");
   const { id } = customer;
   const { brandId } = terminal;
   return {
@@ -50,7 +48,15 @@ export function useCustomerRecord(customer: Customer): CustomerRecordModel {
     showsCrm: useCrmOn(),
     dayText: brand && zone && ((instant) => dayIn(brand, zone, instant)),
     task,
-    retire: () => run(() => archiveCustomer(database, id, actor())),
-    restore: () => run(() => bringCustomerBack(database, id, actor())),
+    retire: () =>
+      run("could not retire a customer", async () => {
+        await retireCustomer(database, id, actor());
+        log.info("customers", "customer retired from the record", { id });
+      }),
+    restore: () =>
+      run("could not restore a customer", async () => {
+        await restoreCustomer(database, id, actor());
+        log.info("customers", "customer restored from the record", { id });
+      }),
   };
 }

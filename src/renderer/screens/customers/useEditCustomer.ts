@@ -2,8 +2,8 @@ import { useState } from "react";
 import { useNavigate } from "react-router";
 import type { Customer } from "#shared/collections/customer/customer.schema.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
+import { updateCustomer } from "#ui/db/customers/update-customer.ts";
 import { editsOf, formOf } from "#ui/screens/customers/customer-form.ts";
-import { saveCustomer } from "#ui/screens/customers/customerActions.ts";
 import { customerPath } from "#ui/screens/customers/paths.ts";
 import { type CustomerFormModel, useCustomerForm } from "#ui/screens/customers/useCustomerForm.ts";
 import { useActor, useSession } from "#ui/session/session-value.ts";
@@ -23,14 +23,15 @@ export function useEditCustomer(customer: Customer): EditCustomerModel {
   const actor = useActor();
   const navigate = useNavigate();
   const [isSaved, setSaved] = useState(false);
-  const { form, entered, submit, forgetEntered } = useCustomerForm(formOf(customer), customer.id);
+  const { form, entered, submit } = useCustomerForm(formOf(customer), customer.id);
 
   async function save() {
     setSaved(false);
-    const isDone = await submit(() => saveCustomer(database, customer, editsOf(entered), actor()));
-    if (!isDone) return;
-    forgetEntered();
-    setSaved(true);
+    const edits = editsOf(entered);
+    const isDone = await submit("could not save a customer", async () => {
+      if (Object.keys(edits).length > 0) await updateCustomer(database, customer.id, customer.version, edits, actor());
+    });
+    setSaved(isDone);
   }
   return {
     customer,

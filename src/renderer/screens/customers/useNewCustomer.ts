@@ -1,9 +1,10 @@
 import { useState } from "react";
 import { useLocation, useNavigate } from "react-router";
+import { log } from "#bridge/page/client.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
+import { createCustomer } from "#ui/db/customers/create-customer.ts";
 import { isPhoneLikeTerm } from "#ui/db/customers/search.ts";
 import { PLACES } from "#ui/routes/places.ts";
-import { registerCustomer } from "#ui/screens/customers/customerActions.ts";
 import { type CustomerFormValues, EMPTY_CUSTOMER_FORM } from "#ui/screens/customers/customer-form.ts";
 import { customerPath } from "#ui/screens/customers/paths.ts";
 import { useCrmOn } from "#ui/screens/customers/useCrmOn.ts";
@@ -30,16 +31,17 @@ export function useNewCustomer(): NewCustomerModel {
   const { form, submit } = useCustomerForm(startFrom(state));
 
   const save = () =>
-    submit(async () => {
+    submit("could not register a customer", async () => {
       const { brandId = "", deviceId } = terminal;
       const place = { brandId, deviceId, actor: actor(), storeId: session?.activeStoreId };
       const { email, ...values } = form.values;
-      const customer = await registerCustomer(database, place, {
+      const { id, customerNumber, deviceCode } = await createCustomer(database, place, {
         ...values,
         email: form.offersEmail ? email : undefined,
         consentGranted: asksConsent && isConsentGiven,
       });
-      void navigate(customerPath(customer.id), { replace: true });
+      log.info("customers", "customer registered", { customerNumber, deviceCode });
+      void navigate(customerPath(id), { replace: true });
       // The next page takes a moment, and the number now belongs to somebody: the form goes on saying that it saves.
       await new Promise(() => {});
     });

@@ -6,7 +6,7 @@ import { Input } from "#ui/components/Input.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import type { PairingModel } from "#ui/screens/pairing/usePairing.ts";
 import { EntranceCard } from "#ui/screens/sign-in/EntranceCard.tsx";
-import { ErrorRegion } from "#ui/screens/sign-in/ErrorRegion.tsx";
+import { EntranceForm } from "#ui/screens/sign-in/EntranceForm.tsx";
 import { SubmitButton } from "#ui/screens/sign-in/SubmitButton.tsx";
 import { useFocusOnFailure } from "#ui/screens/useTask.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -31,14 +31,7 @@ export function PairingView({
           {t.secureStorageUnavailable}
         </Alert>
       )}
-      <form
-        className="grid gap-group"
-        onSubmit={(event) => {
-          event.preventDefault();
-          pair();
-        }}
-      >
-        <ErrorRegion error={error} />
+      <EntranceForm error={error} onSubmit={pair}>
         <Field label={t.pairingCodeLabel} hint={t.pairingCodeHint}>
           <Input
             ref={box}
@@ -60,7 +53,7 @@ export function PairingView({
           label={t.pairingSubmit}
           busyLabel={t.pairingInProgress}
         />
-      </form>
+      </EntranceForm>
       <dl className="grid grid-cols-[auto_1fr] gap-x-group gap-y-tight border-t pt-field text-xs">
         <Fact label={t.fingerprint} value={terminal.fingerprint} />
         <Fact label={t.deviceCode} value={terminal.deviceCode} />

@@ -1,4 +1,4 @@
-import type { UserCredential } from "#shared/collections/user-credential/user-credential.schema.ts";
+import { combineLatest, map } from "rxjs";
 import type { LiveQuery } from "#ui/hooks/live-reads.ts";
 import { useTolerantStreamState } from "#ui/hooks/streams.ts";
 
@@ -7,10 +7,17 @@ import { useTolerantStreamState } from "#ui/hooks/streams.ts";
  * a form shown so long would go again under the hands of whoever begins to type.
  */
 export function useAwaitingBootstrap(): boolean | undefined {
-  const { status, value } = useTolerantStreamState("the bootstrap gate", anyCredential$, true);
-  return status === "loading" ? undefined : value?.length === 0;
+  const { status, value } = useTolerantStreamState("the bootstrap gate", hasNoAccount$, true);
+  return status === "loading" ? undefined : value === true;
 }
 
-/** Of anybody: an account of the platform belongs to no brand. */
-const anyCredential$: LiveQuery<true, readonly UserCredential[]> = (database) =>
-  database.user_credentials.find({ selector: { deletedAt: "" }, index: ["deletedAt", "updatedAt"], limit: 1 }).$;
+/**
+ * Of anybody: an account of the platform belongs to no brand. The passwords can come before the people, to whom the
+ * sign-in would then say that theirs is wrong.
+ */
+const hasNoAccount$: LiveQuery<true, boolean> = (database) => {
+  const any = { selector: { deletedAt: "" }, index: ["deletedAt", "updatedAt"], limit: 1 } as const;
+  return combineLatest([database.user_credentials.find(any).$, database.users.find(any).$]).pipe(
+    map((collections) => collections.some((documents) => documents.length === 0)),
+  );
+};

@@ -12,40 +12,22 @@ import { useStrings } from "#ui/strings/language.tsx";
 
 /** In which branch the till works now, and the way to another one where the person has a choice. */
 export function ActiveStore() {
+  const t = useStrings();
   const { terminal } = useBoot();
   const { session, user, setActiveStore } = useSession();
   const stores = useTolerantStream("the store switcher", brandStores$, terminal.brandId) ?? [];
   const active = stores.find(({ id }) => id === session?.activeStoreId);
   if (!active) return null;
-  return (
-    <ActiveStoreView
-      name={active.name}
-      reachable={user ? servableStores(user, stores, terminal.storeId).length : 0}
-      onSwitch={() => void setActiveStore()}
-    />
-  );
-}
-
-export function ActiveStoreView({
-  name,
-  reachable,
-  onSwitch,
-}: {
-  readonly name: string;
-  /** Among how many branches the person may choose here. */
-  readonly reachable: number;
-  readonly onSwitch: () => void;
-}) {
-  const t = useStrings();
+  const reachable = user ? servableStores(user, stores, terminal.storeId).length : 0;
   const label = (
     <>
       <StoreIcon className="size-4 shrink-0 text-muted-foreground" />
-      <bdi className="max-w-44 truncate">{name}</bdi>
+      <bdi className="max-w-44 truncate">{active.name}</bdi>
     </>
   );
   if (reachable <= 1) return <span className="flex items-center gap-near font-label">{label}</span>;
   return (
-    <Button variant="outline" size="sm" title={t.switchStore} onClick={onSwitch}>
+    <Button variant="outline" size="sm" title={t.switchStore} onClick={() => void setActiveStore()}>
       {label}
       <Badge variant="secondary">
         <Latin>{formatNumber(reachable)}</Latin>

@@ -9,28 +9,13 @@ import { useStrings } from "#ui/strings/language.tsx";
 
 /** Where a shift starts. */
 export function HomeScreen() {
-  const items = useNavItems().filter(({ group, path }) => group === "main" && path !== PLACES.home.path);
-  return <HomeView items={items} personName={useSession().user?.name} />;
-}
-
-const KEYS: Readonly<Record<string, string>> = {
-  [PLACES.newOrder.path]: SHORTCUTS.newOrder.label,
-  [PLACES.shelves.path]: SHORTCUTS.shelves.label,
-  [PLACES.returns.path]: SHORTCUTS.returns.label,
-};
-
-export function HomeView({
-  items,
-  personName,
-}: {
-  readonly items: readonly NavItem[];
-  readonly personName: string | undefined;
-}) {
   const t = useStrings();
+  const { user } = useSession();
+  const items = useNavItems().filter(({ group, path }) => group === "main" && path !== PLACES.home.path);
   return (
     <Screen>
       <ScreenHeader title={t.homeGreeting}>
-        <bdi className="text-muted-foreground">{personName}</bdi>
+        <bdi className="text-muted-foreground">{user?.name}</bdi>
       </ScreenHeader>
       <ScreenBody className="flex flex-col">
         <ul className="grid flex-1 auto-rows-[minmax(7rem,12rem)] grid-cols-[repeat(auto-fill,minmax(14rem,1fr))] gap-group">
@@ -44,6 +29,12 @@ export function HomeView({
     </Screen>
   );
 }
+
+const KEYS: Readonly<Record<string, string>> = {
+  [PLACES.newOrder.path]: SHORTCUTS.newOrder.label,
+  [PLACES.shelves.path]: SHORTCUTS.shelves.label,
+  [PLACES.returns.path]: SHORTCUTS.returns.label,
+};
 
 function Tile({ item, isNextStep }: { readonly item: NavItem; readonly isNextStep: boolean }) {
   const t = useStrings();

@@ -61,7 +61,7 @@ interface NavUserViewProps {
   readonly onSignOut: () => void;
 }
 
-export function NavUserView({ name, role, storeName, hasMyPay, onSwitchStaff, onSignOut }: NavUserViewProps) {
+function NavUserView({ name, role, storeName, hasMyPay, onSwitchStaff, onSignOut }: NavUserViewProps) {
   const t = useStrings();
   return (
     <SidebarMenu>

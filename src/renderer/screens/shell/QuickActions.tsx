@@ -6,7 +6,7 @@ import { Button } from "#ui/components/Button.tsx";
 import { Kbd } from "#ui/components/Kbd.tsx";
 import { Separator } from "#ui/components/Separator.tsx";
 import { Tooltip, TooltipContent, TooltipTrigger } from "#ui/components/Tooltip.tsx";
-import { type QuickActionsModel, useQuickActions } from "#ui/screens/shell/useQuickActions.ts";
+import { useQuickActions } from "#ui/screens/shell/useQuickActions.ts";
 import { type ShortcutId, SHORTCUTS } from "#ui/shortcuts/shortcuts.ts";
 import { ShortcutsSheet } from "#ui/shortcuts/ShortcutsSheet.tsx";
 import { TINTS } from "#ui/shortcuts/tints.ts";
@@ -14,11 +14,8 @@ import { useShortcut } from "#ui/shortcuts/use-shortcut.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 export function QuickActions() {
-  return <QuickActionsView {...useQuickActions()} />;
-}
-
-export function QuickActionsView({ goToNewOrder, goToShelves, rows }: QuickActionsModel) {
   const t = useStrings();
+  const { goToNewOrder, goToShelves, rows } = useQuickActions();
   const [isSheetOpen, setSheetOpen] = useState(false);
   useShortcut("shortcuts", () => setSheetOpen(true));
   return (

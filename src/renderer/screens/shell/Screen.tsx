@@ -1,10 +1,13 @@
 import { type ComponentProps, type ReactNode, useEffect, useRef } from "react";
 import { cn } from "#ui/components/cn.ts";
+import { useKeptFocus } from "#ui/screens/shell/useKeptFocus.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 /** What every screen of the shell is made of: a header that stays, over a body that scrolls. */
 export function Screen({ className, ...props }: ComponentProps<"div">) {
-  return <div data-slot="screen" className={cn("flex h-full min-h-0 flex-col", className)} {...props} />;
+  return (
+    <div {...props} ref={useKeptFocus()} data-slot="screen" className={cn("flex h-full min-h-0 flex-col", className)} />
+  );
 }
 
 /** `children` are the screen's own actions, at the reading end. */
@@ -22,9 +25,11 @@ export function ScreenHeader({ title, children }: { readonly title: string; read
 
 export function ScreenBody({ className, ...props }: ComponentProps<"div">) {
   const body = useRef<HTMLDivElement>(null);
-  // Whoever works without a mouse reads and goes on here, not in the menu or wherever the last screen was left.
+  // From here the arrow keys scroll at once. But the next Tab would pass over a header that has something to press.
   useEffect(() => {
-    if (!body.current?.parentElement?.contains(document.activeElement)) body.current?.focus();
+    const screen = body.current?.parentElement;
+    const hasActions = screen?.querySelector("header :is(a, button)");
+    if (!hasActions && !screen?.contains(document.activeElement)) body.current?.focus();
   }, []);
   return (
     <div

@@ -5,10 +5,12 @@ import { Latin } from "#ui/components/Latin.tsx";
 import { Separator } from "#ui/components/Separator.tsx";
 import { SidebarTrigger } from "#ui/components/Sidebar.tsx";
 import { useSidebar } from "#ui/components/SidebarFrame.tsx";
-import { activeNavItem, useNavItems } from "#ui/routes/navigation.ts";
+import { activeNavItem, isOpenTo, useNavItems, useVisitor } from "#ui/routes/navigation.ts";
+import { PLACES } from "#ui/routes/places.ts";
 import { ActiveStore } from "#ui/screens/shell/ActiveStore.tsx";
 import { QuickActions } from "#ui/screens/shell/QuickActions.tsx";
 import { SyncIndicator } from "#ui/screens/shell/SyncIndicator.tsx";
+import { UpdateIndicator } from "#ui/screens/shell/UpdateIndicator.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
 
 /** The terminal's own bar above each screen's: where one is, how the terminal stands, and what is needed all day. */
@@ -16,6 +18,7 @@ export function ShellHeader() {
   const t = useStrings();
   const { appInfo } = useBoot();
   const { state } = useSidebar();
+  const visitor = useVisitor();
   const active = activeNavItem(useLocation().pathname, useNavItems());
   return (
     <header className="flex h-header shrink-0 items-center gap-field bg-card px-group">
@@ -27,6 +30,7 @@ export function ShellHeader() {
           <Latin>{t.devBuildBadge}</Latin>
         </Badge>
       )}
+      {isOpenTo(PLACES.settings, visitor) && <UpdateIndicator />}
       <SyncIndicator />
       <ActiveStore />
       <QuickActions />

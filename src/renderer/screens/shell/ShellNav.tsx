@@ -1,4 +1,3 @@
-import type { ReactNode } from "react";
 import { Link, useLocation } from "react-router";
 import {
   SidebarContent,
@@ -24,21 +23,9 @@ const NAV_GROUPS = [
 ] as const satisfies readonly { readonly id: NavItem["group"]; readonly label: string }[];
 
 export function ShellNav() {
-  const items = useNavItems();
-  const active = activeNavItem(useLocation().pathname, items);
-  return <ShellNavView items={items} activePath={active?.path} foot={<NavUser />} />;
-}
-
-export function ShellNavView({
-  items,
-  activePath,
-  foot,
-}: {
-  readonly items: readonly NavItem[];
-  readonly activePath: string | undefined;
-  readonly foot: ReactNode;
-}) {
   const { direction, t } = useLanguage();
+  const items = useNavItems();
+  const activePath = activeNavItem(useLocation().pathname, items)?.path;
   const railName = useSidebar().state === "collapsed" ? t.navExpand : t.navCollapse;
   return (
     <Sidebar side={direction === "rtl" ? "right" : "left"}>
@@ -65,7 +52,9 @@ export function ShellNavView({
           </nav>
         )}
       </SidebarContent>
-      <SidebarFooter className="border-t border-sidebar-border">{foot}</SidebarFooter>
+      <SidebarFooter className="border-t border-sidebar-border">
+        <NavUser />
+      </SidebarFooter>
       <SidebarRail aria-label={railName} title={railName} />
     </Sidebar>
   );

@@ -9,25 +9,14 @@ import { Button } from "#ui/components/Button.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { resyncAll } from "#ui/db/replication/replication.ts";
 import { PLACES } from "#ui/routes/places.ts";
-import { type SyncIndicatorModel, useSyncIndicator } from "#ui/screens/shell/useSyncIndicator.ts";
+import { useSyncIndicator } from "#ui/screens/shell/useSyncIndicator.ts";
 import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 /** How the terminal stands with head office, at a glance. */
 export function SyncIndicator() {
-  return <SyncIndicatorView {...useSyncIndicator()} onSyncNow={resyncAll} />;
-}
-
-const UNSENT_WARN_HOURS = 2;
-
-export function SyncIndicatorView({
-  connection,
-  waiting,
-  refused,
-  unsentHours,
-  onSyncNow,
-}: SyncIndicatorModel & { readonly onSyncNow: () => void }) {
   const t = useStrings();
+  const { connection, waiting, refused, unsentHours } = useSyncIndicator();
   return (
     <div className="flex shrink-0 items-center gap-near text-xs whitespace-nowrap">
       {waiting > 0 && (
@@ -52,13 +41,15 @@ export function SyncIndicatorView({
       )}
       <ConnectionBadge {...connection} />
       {connection.state === "online" && (
-        <Button variant="ghost" size="sm" title={t.syncNow} onClick={onSyncNow}>
+        <Button variant="ghost" size="sm" title={t.syncNow} onClick={resyncAll}>
           {t.syncNow}
         </Button>
       )}
     </div>
   );
 }
+
+const UNSENT_WARN_HOURS = 2;
 
 function ConnectionBadge({ state, failureCode }: SyncStatus) {
   const t = useStrings();

@@ -14,10 +14,9 @@ export interface PendingWrites {
 /** What head office doesn't hold yet, the oldest first. */
 export function usePendingWrites(): PendingWrites {
   const rows = useStream(pendingWrites$, true) ?? NO_ROWS;
-  return useMemo(() => {
-    const refused = rows.filter(({ failureCode }) => wasDeadLettered(failureCode));
-    return { refused, waiting: rows.filter((row) => !refused.includes(row)) };
-  }, [rows]);
+  return useMemo(() => ({ waiting: rows.filter((row) => !isRefused(row)), refused: rows.filter(isRefused) }), [rows]);
 }
+
+const isRefused = ({ failureCode }: SyncState): boolean => wasDeadLettered(failureCode);
 
 const NO_ROWS: readonly SyncState[] = [];

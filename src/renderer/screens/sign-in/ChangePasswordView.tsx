@@ -2,7 +2,7 @@ import TriangleAlert from "lucide-react/icons/triangle-alert";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { EntranceCard } from "#ui/screens/sign-in/EntranceCard.tsx";
-import { ErrorRegion } from "#ui/screens/sign-in/ErrorRegion.tsx";
+import { EntranceForm } from "#ui/screens/sign-in/EntranceForm.tsx";
 import { PasswordField } from "#ui/screens/sign-in/PasswordField.tsx";
 import { SubmitButton } from "#ui/screens/sign-in/SubmitButton.tsx";
 import type { ChangePasswordModel } from "#ui/screens/sign-in/useChangePassword.ts";
@@ -38,14 +38,7 @@ function ChangePasswordForm(props: ChangePasswordModel) {
   const isMissing = (password: string) => refusal !== undefined && password === "";
   return (
     <EntranceCard title={t.changePasswordTitle} detail={isForced ? t.changePasswordRequired : undefined}>
-      <form
-        className="grid gap-group"
-        onSubmit={(event) => {
-          event.preventDefault();
-          submit();
-        }}
-      >
-        <ErrorRegion error={mismatch ?? refusal} />
+      <EntranceForm error={mismatch ?? refusal} onSubmit={submit}>
         <PasswordField
           ref={currentBox}
           autoFocus
@@ -74,7 +67,7 @@ function ChangePasswordForm(props: ChangePasswordModel) {
           isInvalid={isMissing(confirmation) || (confirmation !== "" && confirmation !== newPassword)}
         />
         <SubmitButton isBusy={isBusy} label={t.savePassword} busyLabel={t.savingPassword} />
-      </form>
+      </EntranceForm>
       <Button variant="ghost" className="w-full" disabled={isBusy} onClick={isForced ? signOut : leave}>
         {isForced ? t.signOut : t.cancel}
       </Button>

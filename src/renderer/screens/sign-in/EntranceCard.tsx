@@ -15,21 +15,32 @@ export function EntranceCard({
 }) {
   const t = useStrings();
   return (
-    // The card stands on a fixed line and grows upwards: an error above the boxes doesn't move them under the hand.
-    <main className="flex min-h-svh flex-col items-center justify-end gap-group px-screen pt-screen pb-[20svh]">
-      <p className="flex items-center gap-field text-lg font-title">
-        <ProductMark className="text-primary" />
-        {t.appName}
-      </p>
-      <Card className="w-full max-w-104">
-        <CardHeader>
-          <CardTitle render={<h1 />} className="text-xl">
-            {title}
-          </CardTitle>
-          {detail && <p className="text-muted-foreground">{detail}</p>}
-        </CardHeader>
-        <CardContent className="grid gap-group">{children}</CardContent>
-      </Card>
+    <main className={PAGE}>
+      <div className="mt-auto flex min-h-88 w-full max-w-104 shrink-0 flex-col gap-group">
+        <p className="flex items-center justify-center gap-field text-lg font-title">
+          <ProductMark className="text-primary" />
+          {t.appName}
+        </p>
+        <Card>
+          <CardHeader>
+            <CardTitle render={<h1 />} className="text-xl">
+              {title}
+            </CardTitle>
+            {detail && <p className="text-muted-foreground">{detail}</p>}
+          </CardHeader>
+          <CardContent className="grid gap-group">{children}</CardContent>
+        </Card>
+      </div>
     </main>
   );
 }
+
+/**
+ * A form stands on a fixed line and grows upwards: an error above the boxes doesn't move them under the hand. From that
+ * line short forms and long ones look centred. It gives way only where the window is too low. A card without boxes is
+ * shorter, and begins where the sign-in does that it stands in for.
+ */
+const PAGE = [
+  "flex h-svh flex-col items-center overflow-y-auto px-screen pt-screen",
+  "after:min-h-6 after:shrink-999 after:basis-[calc(50svh-13rem)]",
+].join(" ");

@@ -1,7 +1,8 @@
 import { Button } from "#ui/components/Button.tsx";
+import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
+import { FirstReplication } from "#ui/screens/pairing/BootstrapGate.tsx";
 import { EntranceCard } from "#ui/screens/sign-in/EntranceCard.tsx";
-import { ErrorRegion } from "#ui/screens/sign-in/ErrorRegion.tsx";
 import type { StoreChoiceModel } from "#ui/screens/sign-in/useStoreChoice.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
@@ -9,16 +10,24 @@ export function SelectStoreView({ stores, isOnTheWay, error, isBusy, choose, sig
   const t = useStrings();
   if (!stores) {
     return (
-      <main className="flex min-h-svh flex-col items-center justify-center gap-group p-screen">
-        <p role="status" className="text-muted-foreground">
+      <main className="flex min-h-svh items-center justify-center">
+        <p role="status" className="late text-muted-foreground">
           {t.loading}
         </p>
-        {isOnTheWay && (
-          <Button variant="ghost" onClick={signOut}>
-            {t.signOut}
-          </Button>
-        )}
       </main>
+    );
+  }
+  const signOutButton = (
+    <Button variant="ghost" className="w-full" onClick={signOut}>
+      {t.signOut}
+    </Button>
+  );
+  if (isOnTheWay) {
+    return (
+      <EntranceCard title={t.syncPreparingTitle}>
+        <FirstReplication />
+        {signOutButton}
+      </EntranceCard>
     );
   }
   const isEmpty = stores.length === 0;
@@ -46,9 +55,7 @@ export function SelectStoreView({ stores, isOnTheWay, error, isBusy, choose, sig
           ))}
         </ul>
       )}
-      <Button variant="ghost" className="w-full" onClick={signOut}>
-        {t.signOut}
-      </Button>
+      {signOutButton}
     </EntranceCard>
   );
 }

@@ -1,7 +1,7 @@
 import { Field } from "#ui/components/Field.tsx";
 import { Input } from "#ui/components/Input.tsx";
 import { EntranceCard } from "#ui/screens/sign-in/EntranceCard.tsx";
-import { ErrorRegion } from "#ui/screens/sign-in/ErrorRegion.tsx";
+import { EntranceForm } from "#ui/screens/sign-in/EntranceForm.tsx";
 import { PasswordField } from "#ui/screens/sign-in/PasswordField.tsx";
 import { SubmitButton } from "#ui/screens/sign-in/SubmitButton.tsx";
 import type { SignInModel } from "#ui/screens/sign-in/useSignIn.ts";
@@ -11,19 +11,14 @@ import { useStrings } from "#ui/strings/language.tsx";
 export function SignInView(props: SignInModel) {
   const { username, setUsername, password, setPassword, error, isBusy, submit } = props;
   const t = useStrings();
-  const passwordBox = useFocusOnFailure(error);
+  const boxToFill = useFocusOnFailure(error);
+  const isNameless = username.trim() === "";
   return (
     <EntranceCard title={t.signInTitle} detail={t.signInSubtitle}>
-      <form
-        className="grid gap-group"
-        onSubmit={(event) => {
-          event.preventDefault();
-          submit();
-        }}
-      >
-        <ErrorRegion error={error} />
+      <EntranceForm error={error} onSubmit={submit}>
         <Field label={t.username}>
           <Input
+            ref={isNameless ? boxToFill : undefined}
             autoFocus
             dir="ltr"
             value={username}
@@ -37,7 +32,7 @@ export function SignInView(props: SignInModel) {
           />
         </Field>
         <PasswordField
-          ref={passwordBox}
+          ref={isNameless ? undefined : boxToFill}
           label={t.password}
           value={password}
           onChange={setPassword}
@@ -46,7 +41,7 @@ export function SignInView(props: SignInModel) {
           isInvalid={error !== undefined}
         />
         <SubmitButton isBusy={isBusy} label={t.signIn} busyLabel={t.signingIn} />
-      </form>
+      </EntranceForm>
     </EntranceCard>
   );
 }

@@ -9,7 +9,7 @@ import { openTillDatabase, type TillDatabase } from "#ui/db/till-database.ts";
 import { ChangePasswordScreen } from "#ui/screens/sign-in/ChangePasswordScreen.tsx";
 import { SelectStoreScreen } from "#ui/screens/sign-in/SelectStoreScreen.tsx";
 import { SignInScreen } from "#ui/screens/sign-in/SignInScreen.tsx";
-import { drawScreen, WORDS } from "#ui/screens/testing.tsx";
+import { drawScreen, PERSON, WORDS } from "#ui/screens/testing.tsx";
 import { standInForHost } from "#ui/testing/host.ts";
 
 const HASH = "$argon2id$v=19$m=1,t=1,p=1$c2FsdA$aGFzaA";
@@ -29,13 +29,17 @@ const credential = (fields = {}) =>
   database.user_credentials.insert(
     documentFor("user_credentials", { id: "c", userId: "u", passwordHash: HASH, deletedAt: "", ...fields }),
   );
+const person = () => database.users.insert(PERSON);
 
 describe("signing in", () => {
-  test("waits for the first accounts, whoever they belong to", async () => {
+  test("waits for the first account: the password and whose it is", async () => {
     const { container } = drawScreen(<SignInScreen />, { database });
-    await vi.waitFor(() => expect(container.querySelector("h1")?.textContent).toBe(WORDS.syncPreparingTitle));
+    const title = () => container.querySelector("h1")?.textContent;
+    await vi.waitFor(() => expect(title()).toBe(WORDS.syncPreparingTitle));
     await act(() => credential());
-    await vi.waitFor(() => expect(container.querySelector("h1")?.textContent).toBe(WORDS.signInTitle));
+    expect(title()).toBe(WORDS.syncPreparingTitle);
+    await act(person);
+    await vi.waitFor(() => expect(title()).toBe(WORDS.signInTitle));
   });
 
   test.each<readonly [ErrorCode, string]>([
@@ -46,6 +50,7 @@ describe("signing in", () => {
     ["INTERNAL_ERROR", `${WORDS.errorUnexpected} (INTERNAL_ERROR)`],
   ])("refused with %s says so, keeps the name and asks for the password again", async (code, sentence) => {
     await credential();
+    await person();
     const signIn = async () => Promise.reject(appError(code, "In English, for the log."));
     const { container } = drawScreen(<SignInScreen />, { database, session: { signIn } });
     await vi.waitFor(() => expect(boxesOf(container)).toHaveLength(2));
@@ -67,12 +72,9 @@ describe("choosing a store", () => {
   beforeEach(() => void setActiveStore.mockClear());
 
   test("asks nobody where there is one, also when it arrives after the person", async () => {
-    const status = { connection: { state: "online", since: "" } } as const;
-    const { container, place } = drawScreen(<SelectStoreScreen />, { database, session: noStoreYet, status });
-    await act(async () => {});
-    expect(container.textContent).toBe(WORDS.loading + WORDS.signOut);
-
     await openStore("elsewhere");
+    const { container, place } = drawScreen(<SelectStoreScreen />, { database, session: noStoreYet });
+    await vi.waitFor(() => expect(container.textContent).toContain(WORDS.syncPreparingOffline));
     await act(() => openStore("s"));
     await vi.waitFor(() => expect(place()).toBe("/"));
     expect(setActiveStore.mock.calls).toEqual([["s"]]);

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent } from "react";
+import { useEffect, useEffectEvent, useState } from "react";
 import { useNavigate } from "react-router";
 import { log } from "#bridge/page/client.ts";
 import { toAppError } from "#shared/errors.ts";
@@ -15,8 +15,9 @@ import { errorText, renderError } from "#ui/strings/errors.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 export interface StoreChoiceModel {
-  /** Absent while they are being read, or are still on the way from head office. */
+  /** Absent while they are being read, and where nobody has to choose. */
   readonly stores: readonly { readonly id: string; readonly name: string; readonly deviceCode?: string }[] | undefined;
+  /** On a new terminal the accounts can arrive before its own store. */
   readonly isOnTheWay: boolean;
   readonly error: string | undefined;
   readonly isBusy: boolean;
@@ -30,9 +31,11 @@ export function useStoreChoice(): StoreChoiceModel {
   const navigate = useNavigate();
   const { terminal } = useBoot();
   const { session, user, setActiveStore, signOut } = useSession();
-  const { ready, connection } = useReplication();
+  const { ready } = useReplication();
   const read = useTolerantStreamState("the stores to choose from", brandStores$, user && terminal.brandId);
   const { error, isBusy, run } = useTask((failure) => signInRefusal(failure, t));
+  /** Whoever works somewhere already has come to choose again. */
+  const [isAsked, setAsked] = useState(session?.activeStoreId !== undefined);
 
   const choose = async (storeId: string) => {
     const isDone = await run(async () => {
@@ -40,30 +43,31 @@ export function useStoreChoice(): StoreChoiceModel {
         await setActiveStore(storeId);
       } catch (failure) {
         log.warn("auth", "could not set the active store", { code: toAppError(failure).code, storeId });
+        setAsked(true);
         throw failure;
       }
     });
     if (isDone) await navigate(PLACES.home.path, { replace: true });
   };
 
-  // On a new terminal the accounts arrive before the stores. None at all then means: not yet.
-  const isOnTheWay = read.value?.length === 0 && connection.state === "online" && !ready.has("stores");
-  const isKnown = read.status !== "loading" && user !== null && !isOnTheWay;
-  const stores = isKnown ? servableStores(user, read.value ?? [], terminal.storeId) : undefined;
-  const onlyStoreId = stores?.length === 1 ? stores[0]?.id : undefined;
+  const stores =
+    read.status !== "loading" && user ? servableStores(user, read.value ?? [], terminal.storeId) : undefined;
+  const onlyStoreId = !isAsked && stores?.length === 1 ? stores[0]?.id : undefined;
   const chooseByItself = useEffectEvent((storeId: string) => void choose(storeId));
-  const hasActiveStore = session?.activeStoreId !== undefined;
   useEffect(() => {
-    if (onlyStoreId && !hasActiveStore) chooseByItself(onlyStoreId);
-  }, [onlyStoreId, hasActiveStore]);
+    if (onlyStoreId) chooseByItself(onlyStoreId);
+  }, [onlyStoreId]);
 
   return {
-    stores: stores?.map(({ id, name }) => ({
-      id,
-      name,
-      ...(id === terminal.storeId && { deviceCode: terminal.deviceCode }),
-    })),
-    isOnTheWay,
+    stores: onlyStoreId
+      ? undefined
+      : stores?.map(({ id, name }) => ({
+          id,
+          name,
+          ...(id === terminal.storeId && { deviceCode: terminal.deviceCode }),
+        })),
+    isOnTheWay:
+      read.status === "ready" && !read.value.some(({ id }) => id === terminal.storeId) && !ready.has("stores"),
     error: error ?? (read.status === "failed" ? errorText(renderError(read.error, t)) : undefined),
     isBusy,
     choose: (storeId) => void choose(storeId),

@@ -2,6 +2,7 @@ import OctagonX from "lucide-react/icons/octagon-x";
 import type { FormEvent } from "react";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Button } from "#ui/components/Button.tsx";
+import { cn } from "#ui/components/cn.ts";
 import {
   CappedDialogContent,
   CappedDialogHeader,
@@ -37,11 +38,8 @@ export function StaffSwitchView(props: StaffSwitchModel) {
   );
 }
 
-function ChoosingStep({ candidates, signedInId, isOffline, pick, close }: StaffSwitchModel) {
+function ChoosingStep({ candidates, signedInId, others, isOffline, pick, close }: StaffSwitchModel) {
   const t = useStrings();
-  const others = [...(candidates?.branch ?? []), ...(candidates?.headOffice ?? [])].filter(
-    ({ id }) => id !== signedInId,
-  );
   const choice = { signedInId, focusId: others[0]?.id, onPick: pick };
   return (
     <>
@@ -57,8 +55,8 @@ function ChoosingStep({ candidates, signedInId, isOffline, pick, close }: StaffS
             <CandidateSection heading={t.switchHeadOffice} people={candidates.headOffice} {...choice} />
           </>
         )}
-        {isOffline && <OfflineNote />}
       </DialogScrollBody>
+      {isOffline && <OfflineNote className="px-group pb-field" />}
       <FlushDialogFooter>
         <Button variant="outline" onClick={close}>
           {t.cancel}
@@ -112,7 +110,7 @@ function PasswordStep(props: StaffSwitchModel & { readonly picked: Candidate }) 
   );
 }
 
-function OfflineNote() {
+function OfflineNote({ className }: { readonly className?: string }) {
   const t = useStrings();
-  return <p className="text-xs text-muted-foreground">{t.switchOffline}</p>;
+  return <p className={cn("text-xs text-muted-foreground", className)}>{t.switchOffline}</p>;
 }

@@ -10,8 +10,8 @@ test("the till is offered to the counter's own people and to head office, and to
   const database = await openTillDatabase(new MemoryPort());
   await database.stores.insert(documentFor("stores", { id: "s", name: "Bazaar", brandId: "b" }));
   const people: readonly (Partial<User> & { readonly name: string })[] = [
-    { name: "Zahra", role: "cashier" },
-    { name: "Ali", role: "store_manager" },
+    { name: "هما", role: "cashier" },
+    { name: "وحید", role: "store_manager" },
     { name: "Omid", role: "brand_admin", storeIds: [] },
     { name: "Sent away", role: "cashier", active: false },
     { name: "Elsewhere", role: "cashier", storeIds: ["t"] },
@@ -22,7 +22,7 @@ test("the till is offered to the counter's own people and to head office, and to
     const member = { brandId: "b", storeIds: ["s"], active: true, deletedAt: "" };
     await database.users.insert(documentFor("users", { ...member, id: fields.name, username: fields.name, ...fields }));
   }
-  const candidates = await firstValueFrom(switchCandidates$(database, { brandId: "b", storeId: "s" }));
-  expect(candidates?.branch.map(({ name }) => name)).toEqual(["Ali", "Zahra"]);
+  const candidates = await firstValueFrom(switchCandidates$(database, { brandId: "b", storeId: "s", language: "fa" }));
+  expect(candidates?.branch.map(({ name }) => name)).toEqual(["وحید", "هما"]);
   expect(candidates?.headOffice.map(({ name }) => name)).toEqual(["Omid"]);
 });

@@ -1,5 +1,6 @@
 import { combineLatest, map } from "rxjs";
 import type { User } from "#shared/collections/user/user.schema.ts";
+import type { LanguageCode } from "#shared/constants/languages.ts";
 import { hasBrandWideStoreAccess } from "#shared/constants/roles.ts";
 import type { LiveQuery } from "#ui/hooks/live-reads.ts";
 import { mayTakeOverTill } from "#ui/session/reach.ts";
@@ -13,11 +14,11 @@ export interface SwitchCandidates {
   readonly headOffice: readonly Candidate[];
 }
 
-/** Who may take over the till at a branch, by name. */
+/** Who may take over the till at a branch, by name in the order of the reader's alphabet. */
 export const switchCandidates$: LiveQuery<
-  { readonly brandId: string; readonly storeId: string },
+  { readonly brandId: string; readonly storeId: string; readonly language: LanguageCode },
   SwitchCandidates | undefined
-> = (database, { brandId, storeId }) =>
+> = (database, { brandId, storeId, language }) =>
   combineLatest([
     database.stores.get$(storeId),
     database.users.find({ selector: { deletedAt: "", brandId }, index: ["deletedAt", "brandId", "username"] }).$,
@@ -27,7 +28,7 @@ export const switchCandidates$: LiveQuery<
       const people = users
         .filter((user) => user.active && mayTakeOverTill(user, store))
         .map(({ id, name, role }) => ({ id, name, role }))
-        .sort((one, other) => one.name.localeCompare(other.name));
+        .sort((one, other) => one.name.localeCompare(other.name, language));
       return {
         storeName: store.name,
         branch: people.filter(({ role }) => !hasBrandWideStoreAccess(role)),

@@ -10,12 +10,14 @@ import { useTask } from "#ui/screens/useTask.ts";
 import { useSession } from "#ui/session/session-value.ts";
 import { errorText, renderError } from "#ui/strings/errors.ts";
 import { fill } from "#ui/strings/fill.ts";
-import { useStrings } from "#ui/strings/language.tsx";
+import { useLanguage } from "#ui/strings/language.tsx";
 
 export interface StaffSwitchModel {
   /** Absent while they are being read. */
   readonly candidates: SwitchCandidates | undefined;
   readonly signedInId: string | undefined;
+  /** Everybody but the person who is signed in. */
+  readonly others: readonly Candidate[];
   readonly isOffline: boolean;
   /** Who takes over. Nobody yet: the list is shown. */
   readonly picked: Candidate | undefined;
@@ -29,23 +31,26 @@ export interface StaffSwitchModel {
 }
 
 export function useStaffSwitch(onClose: () => void, preselectedId?: string): StaffSwitchModel {
-  const t = useStrings();
+  const { language, t } = useLanguage();
   const { terminal } = useBoot();
   const { session, user, switchStaff } = useSession();
   const storeId = session?.activeStoreId;
   const candidates = useTolerantStream(
     "switch staff candidates",
     switchCandidates$,
-    terminal.brandId && storeId && { brandId: terminal.brandId, storeId },
+    terminal.brandId && storeId && { brandId: terminal.brandId, storeId, language },
   );
   const signedInId = user?.id;
-
-  /** Undefined: not chosen yet, so that who was asked for counts. */
-  const [chosen, setChosen] = useState<Candidate | null>();
-  const preselected = [...(candidates?.branch ?? []), ...(candidates?.headOffice ?? [])].find(
-    ({ id }) => id === preselectedId && id !== signedInId,
+  const others = [...(candidates?.branch ?? []), ...(candidates?.headOffice ?? [])].filter(
+    ({ id }) => id !== signedInId,
   );
-  const picked = chosen === undefined ? preselected : (chosen ?? undefined);
+
+  const [picked, setPicked] = useState<Candidate>();
+  const [expectedId, setExpectedId] = useState(preselectedId);
+  if (expectedId && candidates) {
+    setExpectedId(undefined);
+    setPicked(others.find(({ id }) => id === expectedId));
+  }
   const [password, setPassword] = useState("");
   const { error, isBusy, run, forgetError } = useTask((failure) => {
     if (failure === WRONG_PASSWORD) return t.switchWrongPassword;
@@ -66,10 +71,11 @@ export function useStaffSwitch(onClose: () => void, preselectedId?: string): Sta
   return {
     candidates,
     signedInId,
+    others,
     isOffline: useReplication().connection.state !== "online",
     picked,
     pick(person) {
-      setChosen(person ?? null);
+      setPicked(person);
       setPassword("");
       forgetError();
     },

@@ -3,19 +3,11 @@ import TriangleAlert from "lucide-react/icons/triangle-alert";
 import { useState } from "react";
 import { Link } from "react-router";
 import { Alert } from "#ui/components/Alert.tsx";
-import {
-  AlertDialog,
-  AlertDialogCancel,
-  AlertDialogContent,
-  AlertDialogDescription,
-  AlertDialogFooter,
-  AlertDialogHeader,
-  AlertDialogTitle,
-} from "#ui/components/AlertDialog.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { Card, CardContent } from "#ui/components/Card.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { SectionHeading } from "#ui/components/SectionHeading.tsx";
+import { ConfirmDialog } from "#ui/screens/sync/ConfirmDialog.tsx";
 import type { RefusedLabel } from "#ui/screens/sync/refused-labels.ts";
 import type { RefusedWrite } from "#ui/screens/sync/useSyncScreen.ts";
 import { errorText, renderErrorCode } from "#ui/strings/errors.ts";
@@ -65,14 +57,28 @@ export function RefusedWrites({
           ))}
         </ul>
       </CardContent>
-      <DismissDialog
-        row={pending}
-        onClose={() => setPending(undefined)}
-        onConfirm={(row) => {
-          setPending(undefined);
-          onDismiss(row.id);
-        }}
-      />
+      {pending && (
+        <ConfirmDialog
+          title={t.syncDismissTitle}
+          body={t.syncDismissBody}
+          action={t.syncDismissConfirm}
+          variant="destructive"
+          onClose={() => setPending(undefined)}
+          onConfirm={() => onDismiss(pending.id)}
+        >
+          {pending.label && (
+            <Alert variant="default" role="presentation">
+              <p className="font-title">
+                <DocumentName {...pending.label} to={undefined} />
+              </p>
+            </Alert>
+          )}
+          <Alert variant="warning" role="presentation">
+            <TriangleAlert />
+            {t.syncDismissReturns}
+          </Alert>
+        </ConfirmDialog>
+      )}
     </Card>
   );
 }
@@ -95,46 +101,5 @@ function DocumentName({ kind, number, name, to }: RefusedLabel) {
         </bdi>
       )}
     </>
-  );
-}
-
-function DismissDialog({
-  row,
-  onClose,
-  onConfirm,
-}: {
-  readonly row: RefusedWrite | undefined;
-  readonly onClose: () => void;
-  readonly onConfirm: (row: RefusedWrite) => void;
-}) {
-  const t = useStrings();
-  return (
-    <AlertDialog open={row !== undefined} onOpenChange={onClose}>
-      {row && (
-        <AlertDialogContent className="sm:max-w-112!">
-          <AlertDialogHeader>
-            <AlertDialogTitle>{t.syncDismissTitle}</AlertDialogTitle>
-            <AlertDialogDescription>{t.syncDismissBody}</AlertDialogDescription>
-          </AlertDialogHeader>
-          {row.label && (
-            <Alert variant="default" role="presentation">
-              <p className="font-title">
-                <DocumentName {...row.label} />
-              </p>
-            </Alert>
-          )}
-          <Alert variant="warning" role="presentation">
-            <TriangleAlert />
-            {t.syncDismissReturns}
-          </Alert>
-          <AlertDialogFooter>
-            <AlertDialogCancel>{t.cancel}</AlertDialogCancel>
-            <Button variant="destructive" onClick={() => onConfirm(row)}>
-              {t.syncDismissConfirm}
-            </Button>
-          </AlertDialogFooter>
-        </AlertDialogContent>
-      )}
-    </AlertDialog>
   );
 }

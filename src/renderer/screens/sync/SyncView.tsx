@@ -13,7 +13,7 @@ import { Button } from "#ui/components/Button.tsx";
 import { Fact } from "#ui/components/Fact.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { Screen, ScreenBody, ScreenHeader } from "#ui/screens/shell/Screen.tsx";
-import { FullResyncDialog } from "#ui/screens/sync/FullResyncDialog.tsx";
+import { ConfirmDialog } from "#ui/screens/sync/ConfirmDialog.tsx";
 import { RefusedWrites } from "#ui/screens/sync/RefusedWrites.tsx";
 import { HowCard, LogCard, SessionCard } from "#ui/screens/sync/SyncCards.tsx";
 import type { SyncActions, SyncNotice } from "#ui/screens/sync/useSyncActions.ts";
@@ -44,7 +44,20 @@ export function SyncView(props: SyncViewProps) {
         <HowCard {...status} />
         <LogCard {...props} />
       </ScreenBody>
-      <FullResyncDialog open={isConfirming} onOpenChange={setConfirming} onConfirm={fullResync} />
+      {isConfirming && (
+        <ConfirmDialog
+          title={t.syncFullResyncTitle}
+          body={t.syncFullResyncBody}
+          action={t.syncFullResyncConfirm}
+          onClose={() => setConfirming(false)}
+          onConfirm={fullResync}
+        >
+          <Alert role="presentation">
+            <Info />
+            {t.syncFullResyncKeeps}
+          </Alert>
+        </ConfirmDialog>
+      )}
     </Screen>
   );
 }

@@ -18,7 +18,7 @@ export interface RefusedLabel {
   readonly number?: string;
   readonly name?: string | undefined;
   /** Where it says what to do about it. */
-  readonly to?: string;
+  readonly to?: string | undefined;
 }
 
 /** By the outbox row's id. Without a label: what has no name at the counter, or is gone. */

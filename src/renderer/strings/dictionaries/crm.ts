@@ -33,7 +33,7 @@ export const crmEn = {
   crmConsentRecorded: "Recorded.",
   crmConsentStoppedByCustomer: "The customer stopped it: they answered STOP.",
   crmConsentEmailNote:
-    "This stops every store email to this customer, receipts and order-ready emails included, not only offers.",
+    "A stop ends every store email to this customer, receipts and order-ready emails included, not only offers.",
 
   // Asked while a customer is registered
   crmAskOffers: "May we send you offers on WhatsApp?",
@@ -112,7 +112,7 @@ export const crmUr: Translated<typeof crmEn> = {
   crmConsentRecorded: "درج ہو گیا۔",
   crmConsentStoppedByCustomer: "گاہک نے خود بند کیا — STOP کا جواب دیا۔",
   crmConsentEmailNote:
-    "اس سے اس گاہک کو دکان کی سب ای میلز بند ہو جائیں گی، رسیدیں اور آرڈر تیار ہونے کی ای میل بھی، صرف آفرز نہیں۔",
+    "بند کرنے سے اس گاہک کو دکان کی سب ای میلز بند ہو جائیں گی، رسیدیں اور آرڈر تیار ہونے کی ای میل بھی، صرف آفرز نہیں۔",
 
   crmAskOffers: "کیا ہم آپ کو واٹس ایپ پر آفرز بھیج سکتے ہیں؟",
   crmAskOffersHint: "صرف تب نشان لگائیں جب گاہک نے ہاں کہا ہو۔ وہ جب چاہیں STOP بھیج سکتے ہیں۔",

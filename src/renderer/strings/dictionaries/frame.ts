@@ -18,6 +18,7 @@ export const frameEn = {
   homeGreeting: "Good day",
   devBuildBadge: "DEV",
   devBuildBadgeLabel: "Development build",
+  updateReadyPill: "Update ready",
 
   // Navigation
   navigation: "Main navigation",
@@ -58,6 +59,7 @@ export const frameFa: Translated<typeof frameEn> = {
   homeGreeting: "روز به‌خیر",
   devBuildBadge: "DEV",
   devBuildBadgeLabel: "نسخهٔ آزمایشی",
+  updateReadyPill: "نسخهٔ تازه آماده است",
 
   navigation: "فهرست اصلی",
   navCollapse: "جمع کردن فهرست",
@@ -97,6 +99,7 @@ export const frameUr: Translated<typeof frameEn> = {
   homeGreeting: "خوش آمدید",
   devBuildBadge: "DEV",
   devBuildBadgeLabel: "آزمائشی ورژن",
+  updateReadyPill: "نیا ورژن تیار ہے",
 
   navigation: "مرکزی مینو",
   navCollapse: "مینو سمیٹیں",

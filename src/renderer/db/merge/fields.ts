@@ -1,0 +1,68 @@
+import { sameJson } from "#ui/db/store/plain.ts";
+
+type Fields = Readonly<Record<string, unknown>>;
+
+/** Each field from the side that changed it, or from the newer one where both did. A removal is a change too. */
+export function mergeFieldwise(
+  master: Fields,
+  fork: Fields,
+  ancestor: Fields,
+  masterIsNewer: boolean,
+  deepFields: readonly string[] = [],
+): Record<string, unknown> {
+  const merged: Record<string, unknown> = { ...ancestor };
+  for (const field of new Set([...Object.keys(master), ...Object.keys(fork), ...Object.keys(ancestor)])) {
+    const [mine, theirs, common] = [master[field], fork[field], ancestor[field]];
+    const masterChanged = !sameJson(mine, common);
+    const forkChanged = !sameJson(theirs, common);
+    if (!masterChanged && !forkChanged) continue;
+
+    const isContested = masterChanged && forkChanged;
+    if (
+      isContested &&
+      deepFields.includes(field) &&
+      isPlainObject(mine) &&
+      isPlainObject(theirs) &&
+      isPlainObject(common)
+    ) {
+      merged[field] = mergeFieldwise(mine, theirs, common, masterIsNewer);
+      continue;
+    }
+    const winner = (isContested ? masterIsNewer : masterChanged) ? mine : theirs;
+    if (winner === undefined) delete merged[field];
+    else merged[field] = winner;
+  }
+  return merged;
+}
+
+/** Every entry of both lists once, head office's first. An entry that was withdrawn on either side stays withdrawn. */
+export function unionAppendOnly(master: unknown, fork: unknown): unknown {
+  if (!Array.isArray(master)) return Array.isArray(fork) ? fork : master;
+  if (!Array.isArray(fork)) return master;
+  const entries = new Map<string, unknown>();
+  for (const entry of [...master, ...fork] as readonly unknown[]) {
+    const identity = elementIdentity(entry);
+    if (!entries.has(identity) || (isWithdrawn(entry) && !isWithdrawn(entries.get(identity)))) {
+      entries.set(identity, entry);
+    }
+  }
+  return [...entries.values()];
+}
+
+const isWithdrawn = (entry: unknown): boolean => isPlainObject(entry) && entry["voidedAt"] !== undefined;
+
+export function elementIdentity(element: unknown): string {
+  if (isPlainObject(element)) {
+    if (typeof element["assetId"] === "string") return `asset:${element["assetId"]}`;
+    if (element["id"] !== undefined) return `id:${String(element["id"])}`;
+  }
+  return `json:${JSON.stringify(element)}`;
+}
+
+export function higherOf(master: unknown, fork: unknown): unknown {
+  if (!Number.isFinite(fork)) return master;
+  return Number.isFinite(master) ? Math.max(Number(master), Number(fork)) : fork;
+}
+
+const isPlainObject = (value: unknown): value is Fields =>
+  typeof value === "object" && value !== null && !Array.isArray(value);

@@ -1,0 +1,94 @@
+import type { CollectionName } from "#shared/constants/collections.ts";
+import type { OrderDetailStatus } from "#shared/constants/garment-statuses.ts";
+import { frozenMasterWins } from "#shared/rules/frozen-merge.ts";
+import { isAtOrAfter } from "#shared/utils/instants.ts";
+import { higherOf, mergeFieldwise, unionAppendOnly } from "#ui/db/merge/fields.ts";
+import { APPEND_ONLY_ARRAY_FIELDS, DEEP_MERGE_FIELDS, MONOTONIC_FIELDS } from "#ui/db/merge/policies.ts";
+import { sameDocumentContent, type State } from "#ui/db/merge/state.ts";
+
+type Fields = Readonly<Record<string, unknown>>;
+
+/**
+ * One document out of two that were edited apart: `master` is head office's, `fork` this terminal's, `ancestor` the
+ * state that both came from, where it is known. The result carries a stamp of its own, so that both sides converge on it.
+ */
+export function mergeConflictingDocuments(
+  collection: CollectionName,
+  master: State,
+  fork: State,
+  ancestor: State | undefined,
+): State {
+  const masterIsNewer = isAtOrAfter(master.updatedAt ?? "", fork.updatedAt ?? "");
+  const merged: Record<string, unknown> = ancestor
+    ? mergeFieldwise(master, fork, ancestor, masterIsNewer, DEEP_MERGE_FIELDS[collection])
+    : masterIsNewer
+      ? { ...fork, ...master }
+      : { ...master, ...fork };
+
+  for (const field of APPEND_ONLY_ARRAY_FIELDS[collection] ?? []) {
+    setField(merged, field, unionAppendOnly(master[field], fork[field]));
+  }
+  for (const field of MONOTONIC_FIELDS[collection] ?? []) setField(merged, field, higherOf(master[field], fork[field]));
+  if (collection === "user_credentials") takePasswordWhole(master, fork, merged);
+
+  const settled = collection === "order_details" ? settleFinishedGarment(master, fork, merged, ancestor) : merged;
+  return stampResolvedState(master, fork, frozenMasterWins(collection, master, settled as State));
+}
+
+/** The fields of a password, which mean nothing apart from each other. */
+const PASSWORD_FIELDS = ["passwordHash", "algorithm", "passwordUpdatedAt", "mustChangePassword", "deletedAt"];
+
+/** A revocation by head office always holds; else the password that was set last. An old one never undoes a reset. */
+function takePasswordWhole(master: Fields, fork: Fields, merged: Record<string, unknown>): void {
+  const isRevoked = master["deletedAt"] !== "" || master["passwordHash"] === "";
+  const masterIsLater = isAtOrAfter(String(master["passwordUpdatedAt"]), String(fork["passwordUpdatedAt"]));
+  const side = isRevoked || masterIsLater ? master : fork;
+  for (const field of PASSWORD_FIELDS) setField(merged, field, side[field]);
+}
+
+const FINISHED: readonly unknown[] = ["delivered", "cancelled"] satisfies readonly OrderDetailStatus[];
+
+/** What was handed over or cancelled on one side isn't brought back by an edit of the other. */
+export function settleFinishedGarment(
+  master: Fields,
+  fork: Fields,
+  merged: Fields,
+  ancestor: Fields | undefined,
+): Fields {
+  const finished = FINISHED.includes(merged["status"])
+    ? merged["status"]
+    : [master["status"], fork["status"]].find((status) => FINISHED.includes(status) && status !== ancestor?.["status"]);
+  if (finished === undefined) return merged;
+  const { shelfId: _shelf, ...garment } = { ...merged, status: finished } as Record<string, unknown>;
+  for (const field of finished === "delivered" ? ["cancelledAt", "cancellationReason"] : ["deliveredAt"]) {
+    delete garment[field];
+  }
+  return garment;
+}
+
+export function stampResolvedState(master: State, fork: State, resolved: State): State {
+  if (sameDocumentContent(resolved, master)) {
+    const { version: _version, ...content } = resolved;
+    const version = master.version === undefined ? {} : { version: master.version };
+    return { ...content, ...version, updatedAt: master.updatedAt } as State;
+  }
+  const [mine = "", theirs = ""] = [master.updatedAt, fork.updatedAt];
+  const later = isAtOrAfter(mine, theirs) || Number.isNaN(Date.parse(theirs)) ? mine : theirs;
+  return {
+    ...resolved,
+    updatedAt: instantAfter(later),
+    version: Math.max(versionOf(master), versionOf(fork)) + 1,
+  };
+}
+
+export const versionOf = ({ version }: State): number => (Number.isFinite(version) ? Number(version) : 0);
+
+export function instantAfter(instant: string): string {
+  const time = Date.parse(instant);
+  return new Date(Number.isNaN(time) ? Date.now() : time + 1).toISOString();
+}
+
+function setField(target: Record<string, unknown>, field: string, value: unknown): void {
+  if (value === undefined) delete target[field];
+  else target[field] = value;
+}

@@ -1,0 +1,19 @@
+import { type AppError, appError } from "#shared/errors.ts";
+
+/** Why this build cannot work with what is stored. The code is what a person reads out to the support. */
+export const SCHEMA_CODES = {
+  /** A schema changed and its version did not: documents of both kinds would pass for the same. */
+  DB6: "schema changed without a new version",
+  /** A newer build has written here. This one would write documents that the newer one cannot read. */
+  DM5: "stored by a newer build",
+  /** A version that no migration step leads to. */
+  COL12: "migration step missing",
+} as const;
+export type SchemaCode = keyof typeof SCHEMA_CODES;
+
+export const schemaRefusal = (databaseCode: SchemaCode, collection: string, detail: string): AppError =>
+  appError(
+    "INTERNAL_ERROR",
+    `The local database cannot be opened: ${SCHEMA_CODES[databaseCode]} (${databaseCode}). collection: "${collection}", ${detail}.`,
+    { databaseCode, collection },
+  );

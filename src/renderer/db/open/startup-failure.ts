@@ -1,0 +1,29 @@
+import { toAppError } from "#shared/errors.ts";
+import { SCHEMA_CODES } from "#ui/db/open/schema-refusal.ts";
+import { UPGRADE_STALLED } from "#ui/db/open/upgrade-progress.ts";
+
+export const DATABASE_NAME = "korvanest_pos";
+
+/** What the start-up failure screen tells. */
+export interface StartupFailure {
+  readonly kind: "stalled" | "schema" | "other";
+  /** For whoever is asked for help. */
+  readonly code: string;
+  /** One name, or several joined by a comma and a blank. */
+  readonly collection?: string;
+  readonly message: string;
+}
+
+export function classifyFailure(failure: unknown): StartupFailure {
+  const { code, message, params } = toAppError(failure);
+  if (message.startsWith(UPGRADE_STALLED)) {
+    const collections = /collections=([a-z_,]+)/.exec(message)?.[1]?.replaceAll(",", ", ");
+    return { kind: "stalled", code: UPGRADE_STALLED, message, ...(collections && { collection: collections }) };
+  }
+  const { databaseCode, collection } = params;
+  const named = typeof collection === "string" ? { collection } : {};
+  if (typeof databaseCode !== "string" || !Object.hasOwn(SCHEMA_CODES, databaseCode)) {
+    return { kind: "other", code, message, ...named };
+  }
+  return { kind: "schema", code: `${DATABASE_NAME} ${databaseCode}`, message, ...named };
+}

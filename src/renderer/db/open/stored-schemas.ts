@@ -1,0 +1,61 @@
+import { type MigrationStep, passThrough } from "#shared/migrations/steps.ts";
+import type { AnyCollectionName } from "#shared/registry/schemas.ts";
+import { schemaRefusal } from "#ui/db/open/schema-refusal.ts";
+import { ALL_COLLECTIONS, type Model } from "#ui/db/store/model.ts";
+import type { StoredRecord } from "#ui/db/store/port.ts";
+import { keyedFieldsOf } from "#ui/db/store/record.ts";
+
+/** Under which schema a collection's documents are stored. */
+export interface SchemaRow {
+  readonly id: AnyCollectionName;
+  readonly version: number;
+  readonly digest: string;
+  /** The indexed fields whose values have another form in the store. */
+  readonly keyed: string;
+}
+
+export interface CollectionUpgrade {
+  readonly collection: AnyCollectionName;
+  /** Nothing for a collection that the stored database doesn't have. */
+  readonly from: number | undefined;
+  readonly row: SchemaRow;
+  /** Whether its documents have to be rewritten, and not only its indexes. */
+  readonly rewrites: boolean;
+}
+
+/** What has to change before this build can use the stored database. Refuses where it must not. */
+export function upgradesFrom(stored: readonly StoredRecord[], model: Model): readonly CollectionUpgrade[] {
+  const rows = new Map(stored.map((record) => [record.id, record as unknown as SchemaRow]));
+  for (const { id, version } of rows.values()) {
+    if (!Object.hasOwn(model.schemas, id))
+      throw schemaRefusal("DM5", id, `version ${version} is unknown to this build`);
+  }
+  return ALL_COLLECTIONS.flatMap((collection): CollectionUpgrade[] => {
+    const schema = model.schemas[collection];
+    const { version } = schema;
+    const digest = model.digests[collection];
+    const known = rows.get(collection);
+    if (known?.version === version && known.digest === digest) return [];
+
+    const row = { id: collection, version, digest, keyed: JSON.stringify(keyedFieldsOf(schema)) };
+    if (!known) return [{ collection, from: undefined, row, rewrites: false }];
+    if (known.version > version) {
+      throw schemaRefusal("DM5", collection, `stored version ${known.version}, this build has ${version}`);
+    }
+    if (known.version < version) {
+      const steps = stepsBetween(model, collection, known.version);
+      const rewrites = known.keyed !== row.keyed || steps.some((step) => step !== passThrough);
+      return [{ collection, from: known.version, row, rewrites }];
+    }
+    throw schemaRefusal("DB6", collection, `version ${version}`);
+  });
+}
+
+export function stepsBetween(model: Model, collection: AnyCollectionName, from: number): readonly MigrationStep[] {
+  const steps = model.stepsOf(collection);
+  return Array.from({ length: model.schemas[collection].version - from }, (_, index) => {
+    const step = steps[from + index + 1];
+    if (!step) throw schemaRefusal("COL12", collection, `no step to version ${from + index + 1}`);
+    return step;
+  });
+}

@@ -1,0 +1,89 @@
+import { appError, toAppError } from "#shared/errors.ts";
+import { log } from "#bridge/page/client.ts";
+
+export interface UpgradeProgress {
+  readonly collection: string;
+  readonly status: "RUNNING" | "DONE";
+  /** Documents rewritten so far, of so many. */
+  readonly handled: number;
+  readonly total: number;
+}
+
+export const UPGRADE_STALLED = "UPGRADE_STALLED";
+const POLL_EVERY_MS = 5000;
+const STALL_AFTER_MS = 60_000;
+
+const NONE: readonly UpgradeProgress[] = [];
+const listeners = new Set<() => void>();
+let entries: ReadonlyMap<string, UpgradeProgress> = new Map();
+let running = NONE;
+
+/** For the start-up screen; answers what ends the subscription. */
+export function subscribeUpgradeProgress(listener: () => void): () => void {
+  listeners.add(listener);
+  return () => listeners.delete(listener);
+}
+
+/** The collections being upgraded now: the same list until something moves. */
+export const upgradeProgressSnapshot = (): readonly UpgradeProgress[] => running;
+
+export const readUpgradeProgress = (): readonly UpgradeProgress[] => [...entries.values()];
+
+export function reportUpgrade(progress: UpgradeProgress): void {
+  entries = new Map(entries).set(progress.collection, progress);
+  publish(readUpgradeProgress().filter(({ status }) => status === "RUNNING"));
+}
+
+function publish(next: readonly UpgradeProgress[]): void {
+  running = next.length > 0 ? next : NONE;
+  for (const listener of listeners) listener();
+}
+
+/**
+ * Settles as `pending` does, or fails when nothing has moved for a minute. The upgrade itself goes on: it happens as a
+ * whole or not at all, so the next start finds it done or begins it again.
+ */
+export function watchUpgrades<T>(pending: Promise<T>): Promise<T> {
+  entries = new Map();
+  return new Promise((resolve, reject) => {
+    let lastHandled = -1;
+    let lastMovedAt = Date.now();
+    const timer = setInterval(() => {
+      const handled = readUpgradeProgress().reduce((sum, entry) => sum + entry.handled, 0);
+      if (handled !== lastHandled) {
+        lastHandled = handled;
+        lastMovedAt = Date.now();
+      } else if (Date.now() - lastMovedAt >= STALL_AFTER_MS) {
+        const failure = stalled();
+        end();
+        reject(failure);
+      }
+    }, POLL_EVERY_MS);
+    const end = () => {
+      clearInterval(timer);
+      publish(NONE);
+    };
+    pending.then(
+      (value) => {
+        end();
+        resolve(value);
+      },
+      (error: unknown) => {
+        end();
+        reject(toAppError(error));
+      },
+    );
+  });
+}
+
+function stalled() {
+  const seconds = STALL_AFTER_MS / 1000;
+  log.error("db", "database upgrade stopped making progress", {
+    seconds,
+    upgrades: readUpgradeProgress()
+      .map(({ collection, status, handled, total }) => `${collection} ${status} ${handled}/${total}`)
+      .join("; "),
+  });
+  const names = running.map(({ collection }) => collection).join(",");
+  return appError("INTERNAL_ERROR", `${UPGRADE_STALLED} collections=${names} — no document moved in ${seconds} s.`);
+}

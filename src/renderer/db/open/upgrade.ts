@@ -1,0 +1,159 @@
+import { refusalRecord } from "#shared/collections/sync-state/dead-letters.ts";
+import { type SyncState, syncStateId } from "#shared/collections/sync-state/sync-state.schema.ts";
+import type { StoredDocument } from "#shared/migrations/steps.ts";
+import type { AnyCollectionName } from "#shared/registry/schemas.ts";
+import { log } from "#bridge/page/client.ts";
+import type { State } from "#ui/db/merge/state.ts";
+import { type CollectionUpgrade, stepsBetween, upgradesFrom } from "#ui/db/open/stored-schemas.ts";
+import { reportUpgrade } from "#ui/db/open/upgrade-progress.ts";
+import type { Unsent } from "#ui/db/outbox/unsent.ts";
+import { REPLICATION_TABLE, SCHEMAS_TABLE, SET_ASIDE_TABLE, tablesOf } from "#ui/db/store/internal-tables.ts";
+import type { Model } from "#ui/db/store/model.ts";
+import type { StoragePort, StoredRecord, Steps } from "#ui/db/store/port.ts";
+import { documentOf, keyedFieldsOf, notesOf, type PlainDocument, toRecord } from "#ui/db/store/record.ts";
+import { deleteRecords, eachPage, getRecord, putRecords, readIds, readRecords } from "#ui/db/store/requests.ts";
+
+const PAGE = 200;
+
+/** A document that an upgrade found unfit, as it was before, with the version under which it was stored. */
+interface SetAside {
+  readonly id: string;
+  readonly collection: AnyCollectionName;
+  readonly version: number;
+  readonly record: StoredRecord;
+  readonly reason: string;
+}
+
+/** Opens what is stored and brings it to this build's schemas, all of it in one transaction or nothing. */
+export async function openStorage(port: StoragePort, model: Model): Promise<void> {
+  await port.open();
+  const isNew = !port.tables.includes(SCHEMAS_TABLE);
+  const stored = isNew ? [] : (await port.run("readonly", [SCHEMAS_TABLE], () => readRecords(SCHEMAS_TABLE))).value;
+  const upgrades = upgradesFrom(stored, model);
+  if (upgrades.length === 0) return;
+
+  for (const upgrade of isNew ? [] : upgrades) report(upgrade, "RUNNING");
+  const setAside: SetAside[] = [];
+  await port.restructure(tablesOf(model), () => upgradeAll(model, upgrades, setAside));
+  for (const { collection, record, version, reason } of setAside) {
+    log.error("db", "a document that its new schema refuses was set aside", {
+      collection,
+      document: record.id,
+      version,
+      reason,
+    });
+  }
+}
+
+function* upgradeAll(model: Model, upgrades: readonly CollectionUpgrade[], setAside: SetAside[]): Steps<void> {
+  for (const upgrade of upgrades) {
+    if (upgrade.rewrites) yield* rewrite(model, upgrade, setAside);
+    if (upgrade.from !== undefined) report(upgrade, "DONE");
+  }
+  yield* putRecords(
+    SCHEMAS_TABLE,
+    upgrades.map(({ row }) => ({ ...row })),
+  );
+}
+
+function* rewrite(model: Model, upgrade: CollectionUpgrade, setAside: SetAside[]): Steps<void> {
+  const { collection, from = 0 } = upgrade;
+  const keyed = keyedFieldsOf(model.schemas[collection]);
+  const convert = (document: PlainDocument, version: number) =>
+    stepsBetween(model, collection, version).reduce<StoredDocument>(
+      (state, step) => step(state),
+      document,
+    ) as PlainDocument;
+
+  const total = (yield* readIds(collection)).length;
+  let handled = 0;
+  const unfit: SetAside[] = [];
+  yield* eachPage(collection, PAGE, function* (records) {
+    const converted: StoredRecord[] = [];
+    for (const record of records) {
+      const document = convert(documentOf(record), from);
+      const refusal = model.validate(collection, document);
+      if (refusal) unfit.push(setAsideOf(collection, from, record, refusal.message));
+      else converted.push(toRecord(document, keyed, notesOf(record)));
+    }
+    yield* putRecords(collection, converted);
+    handled += records.length;
+    report(upgrade, "RUNNING", handled, total);
+  });
+
+  // What an earlier upgrade could not fit in, this one may.
+  for (const entry of (yield* readRecords(SET_ASIDE_TABLE)) as readonly unknown[] as readonly SetAside[]) {
+    if (entry.collection !== collection) continue;
+    const document = convert(documentOf(entry.record), entry.version);
+    if (model.validate(collection, document) || (yield* getRecord(collection, document.id))) continue;
+    yield* putRecords(collection, [toRecord(document, keyed, notesOf(entry.record))]);
+    yield* deleteRecords(SET_ASIDE_TABLE, [entry.id]);
+  }
+
+  yield* convertOutbox(collection, (state) => convert(state, from) as State);
+  if (unfit.length > 0) yield* moveAside(collection, unfit);
+  setAside.push(...unfit);
+}
+
+const setAsideOf = (
+  collection: AnyCollectionName,
+  version: number,
+  record: StoredRecord,
+  reason: string,
+): SetAside => ({
+  id: `${collection}|${record.id}`,
+  collection,
+  version,
+  record,
+  reason,
+});
+
+/** The states that wait to be sent or merged are documents too. */
+function* convertOutbox(collection: AnyCollectionName, convert: (state: State) => State): Steps<void> {
+  const range = { lower: `${collection}|`, upper: `${collection}|\uffff` };
+  const rows = yield* readRecords("sync_state", { range });
+  const changed = (state: State | undefined) => state && convert(state);
+  yield* putRecords(
+    "sync_state",
+    rows.flatMap((row) => {
+      const unsent = notesOf<Unsent>(row);
+      if (!unsent) return [];
+      const { base, sent, removed } = unsent;
+      const notes = { ...unsent, base: changed(base), sent: changed(sent), removed: changed(removed) };
+      return [toRecord(documentOf(row), [], notes)];
+    }),
+  );
+}
+
+/**
+ * One unfit document must not hold up the others. It is kept for a later build; what head office has of it is pulled
+ * again, and a write that was never sent shows among the refused ones.
+ */
+function* moveAside(collection: AnyCollectionName, unfit: readonly SetAside[]): Steps<void> {
+  yield* putRecords(
+    SET_ASIDE_TABLE,
+    unfit.map((entry) => ({ ...entry })),
+  );
+  const ids = unfit.map(({ record }) => record.id);
+  yield* deleteRecords(collection, ids);
+  for (const { record, reason } of unfit) {
+    const row = yield* getRecord("sync_state", syncStateId(collection as SyncState["collectionName"], record.id));
+    if (!row) continue;
+    const refused = { ...documentOf(row), status: "failed", ...refusalRecord("VALIDATION_FAILED", reason) };
+    yield* putRecords("sync_state", [toRecord(refused, [], notesOf(row))]);
+  }
+  const pulls = yield* readRecords(REPLICATION_TABLE);
+  yield* deleteRecords(
+    REPLICATION_TABLE,
+    pulls.filter((pull) => pull["collection"] === collection).map(({ id }) => id),
+  );
+}
+
+function report(
+  { collection, from }: CollectionUpgrade,
+  status: "RUNNING" | "DONE",
+  handled = 0,
+  total = handled,
+): void {
+  if (from !== undefined) reportUpgrade({ collection, status, handled, total });
+}

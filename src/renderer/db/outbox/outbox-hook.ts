@@ -1,0 +1,54 @@
+import { type SyncState, syncStateId } from "#shared/collections/sync-state/sync-state.schema.ts";
+import { COLLECTION_NAMES } from "#shared/constants/collections.ts";
+import { isLocalCollection } from "#shared/registry/schemas.ts";
+import { nowAsDateString } from "#ui/db/ids.ts";
+import { versionOf } from "#ui/db/merge/merge.ts";
+import { afterEdit, type DocumentNotes, isPushed, type Unsent } from "#ui/db/outbox/unsent.ts";
+import type { Steps } from "#ui/db/store/port.ts";
+import { documentOf, notesOf, type PlainDocument } from "#ui/db/store/record.ts";
+import { getRecord } from "#ui/db/store/requests.ts";
+import type { Change, WriteHook, WriteScope } from "#ui/db/store/write-scope.ts";
+
+/** Writes, with each document that head office has to hear of, the row that says so. */
+export const OUTBOX_HOOK: WriteHook = {
+  tablesFor: (collections) => (collections.some(isPushed) ? ["sync_state"] : []),
+
+  *write(scope, change, notes?: DocumentNotes) {
+    const { collection, id, before, after } = change;
+    if (isLocalCollection(collection)) return yield* scope.put(change);
+    if (!isPushed(collection)) {
+      // Such a write lasts until the next pull of the document, whatever version it has reached by then.
+      const known = notes?.known ?? (before ? versionOf(before) : 0);
+      return yield* scope.put(change, { ...notes, known });
+    }
+    const row = yield* getRecord("sync_state", syncStateId(collection, id));
+    const unsent = afterEdit(notesOf<Unsent>(row), before, after, notes);
+    yield* scope.put(change, notes?.attachments && { attachments: notes.attachments });
+    yield* putRow(scope, row && documentOf(row), unsent && waitingRow(collection, id), unsent);
+  },
+};
+
+/** The collections whose writes are queued. */
+export const watchedCollections = () => COLLECTION_NAMES.filter(isPushed);
+
+export const waitingRow = (collectionName: SyncState["collectionName"], documentId: string): SyncState => ({
+  id: syncStateId(collectionName, documentId),
+  collectionName,
+  documentId,
+  status: "pending",
+  updatedAt: nowAsDateString(),
+  attempts: 0,
+});
+
+/** Writes an outbox row with its notes, or removes it. */
+export function* putRow(
+  scope: WriteScope,
+  before: PlainDocument | undefined,
+  after: SyncState | undefined,
+  unsent: Unsent | undefined,
+): Steps<void> {
+  const id = after?.id ?? before?.id;
+  if (id === undefined) return;
+  const change: Change = { collection: "sync_state", id, before, after: after as PlainDocument | undefined };
+  yield* scope.put(change, after && unsent);
+}

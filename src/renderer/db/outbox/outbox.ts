@@ -1,0 +1,73 @@
+import type { Observable } from "rxjs";
+import { wasDeadLettered } from "#shared/collections/sync-state/dead-letters.ts";
+import type { SyncState } from "#shared/collections/sync-state/sync-state.schema.ts";
+import { COLLECTION_NAMES } from "#shared/constants/collections.ts";
+import { log } from "#bridge/page/client.ts";
+import { versionOf } from "#ui/db/merge/merge.ts";
+import { putRow } from "#ui/db/outbox/outbox-hook.ts";
+import type { DocumentNotes, Unsent } from "#ui/db/outbox/unsent.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+import type { DocumentStore } from "#ui/db/store/document-store.ts";
+import { documentOf, notesOf } from "#ui/db/store/record.ts";
+import { getRecord, readRecords } from "#ui/db/store/requests.ts";
+
+/** The writes that head office is not known to hold, the oldest first; the refused ones among them (`wasDeadLettered`). */
+export const pendingWrites$ = (database: TillDatabase): Observable<readonly SyncState[]> =>
+  database.sync_state.find({ sort: { updatedAt: "asc" } }).$;
+
+/** Takes a refused write off the list. The document stays as it is here until head office changes it. */
+export async function dismissRefused(database: TillDatabase, rowId: string): Promise<boolean> {
+  const collection = COLLECTION_NAMES.find((name) => rowId.startsWith(`${name}|`));
+  if (!collection) return false;
+  try {
+    const dismissed = await database.change([collection, "sync_state"], function* (scope) {
+      const record = yield* getRecord("sync_state", rowId);
+      const row = record && (documentOf(record) as unknown as SyncState);
+      if (!record || !row || !wasDeadLettered(row.failureCode)) return undefined;
+      yield* putRow(scope, documentOf(record), undefined, undefined);
+
+      const id = row.documentId;
+      const kept = yield* getRecord(collection, id);
+      const document = kept && documentOf(kept);
+      if (document) {
+        const base = notesOf<Unsent>(record)?.base;
+        const notes: DocumentNotes = { ...notesOf<DocumentNotes>(kept), known: base ? versionOf(base) : 0 };
+        yield* scope.put({ collection, id, before: document, after: document }, notes);
+      }
+      return row;
+    });
+    if (!dismissed) return false;
+    log.warn("sync", "a refused write was dismissed at the till", {
+      collection,
+      documentId: dismissed.documentId,
+      code: dismissed.failureCode ?? null,
+    });
+    return true;
+  } catch (error) {
+    log.warn("sync", "could not dismiss a refused write", { reason: shortReason(error) });
+    return false;
+  }
+}
+
+/** What failed in an earlier run says nothing about this one. The rows wait on, without the marks. */
+export async function reconcileOutbox(store: DocumentStore): Promise<void> {
+  try {
+    const rows = await store.change(["sync_state"], function* (scope) {
+      const range = { lower: ["failed"], upper: ["failed", []] };
+      const failed = yield* readRecords("sync_state", { index: ["status", "updatedAt"], range });
+      const stale = failed.filter((record) => !wasDeadLettered(record["failureCode"] as string | undefined));
+      for (const record of stale) {
+        const before = documentOf(record);
+        const { failureCode: _code, failureReason: _reason, ...row } = before as unknown as SyncState;
+        yield* putRow(scope, before, { ...row, status: "pending" }, notesOf<Unsent>(record));
+      }
+      return stale.length;
+    });
+    if (rows > 0) log.info("sync", "cleared stale outbox failure stamps from a previous run", { rows });
+  } catch (error) {
+    log.warn("sync", "could not reconcile the outbox", { reason: shortReason(error) });
+  }
+}
+
+export const shortReason = (error: unknown): string =>
+  error instanceof Error ? error.message.slice(0, 120) : "unknown";

@@ -1,0 +1,15 @@
+import { map } from "rxjs";
+import { PLATFORM_SETTINGS_ID } from "#shared/constants/platform.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+
+/** Also somebody who was removed or is inactive: the caller judges. */
+export const findUserById = (database: TillDatabase, id: string) => database.users.get(id);
+
+export const findStore$ = (database: TillDatabase, id: string) => database.stores.get$(id);
+
+export const findBrand$ = (database: TillDatabase, id: string) => database.brands.get$(id);
+
+export const findPlatformSettings$ = (database: TillDatabase) => database.platform_settings.get$(PLATFORM_SETTINGS_ID);
+
+export const findBrandLanguage$ = (database: TillDatabase, id: string) =>
+  findBrand$(database, id).pipe(map((brand) => brand?.defaultLanguageCode));

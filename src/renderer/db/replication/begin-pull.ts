@@ -1,0 +1,103 @@
+import { type CollectionName, COLLECTION_STORE_SCOPED, COLLECTION_TENANCY } from "#shared/constants/collections.ts";
+import { log } from "#bridge/page/client.ts";
+import { putRow, waitingRow } from "#ui/db/outbox/outbox-hook.ts";
+import { type DocumentNotes, isPushed } from "#ui/db/outbox/unsent.ts";
+import { rowRange } from "#ui/db/replication/holdings.ts";
+import { type Place, type PullState, readPullState, writePullState } from "#ui/db/replication/pull-state.ts";
+import type { DocumentStore } from "#ui/db/store/document-store.ts";
+import { DELIVERED_TABLE, REPLICATION_TABLE } from "#ui/db/store/internal-tables.ts";
+import type { StoredRecord, Steps } from "#ui/db/store/port.ts";
+import { notesOf } from "#ui/db/store/record.ts";
+import { deleteRecords, getRecords, readIds, readRecords } from "#ui/db/store/requests.ts";
+
+/** Works out from where to pull, and takes note when it is from the beginning although there are documents. */
+export const beginPull = (store: DocumentStore, place: Place, collection: CollectionName): Promise<PullState> =>
+  store.change([collection, REPLICATION_TABLE, DELIVERED_TABLE], function* () {
+    const stored = yield* readPullState(place, collection);
+    const { version } = store.model.schemas[collection];
+    // A newer schema may take what an older one had to leave out; nobody knows any more which documents those were.
+    const hasClosedGap = stored.refusedUnder !== undefined && stored.refusedUnder < version;
+    const state = hasClosedGap ? { ...stored, checkpoint: null, refusedUnder: undefined } : stored;
+    if (state.checkpoint !== null) return state;
+
+    yield* forgetDelivered(state);
+    const isEmpty = (yield* readIds(collection, { count: 1 })).length === 0;
+    const begun = { ...state, anew: isEmpty ? undefined : 0 };
+    yield* writePullState(begun);
+    return begun;
+  });
+
+/**
+ * Ends a pull. One that began anew has shown every document that head office has; what this terminal holds beyond them
+ * was never sent, or head office has lost it: after a restore there is no outbox that would say so.
+ */
+export async function completePull(store: DocumentStore, place: Place, state: PullState): Promise<void> {
+  const { collection } = state;
+  if (state.anew !== undefined && isPushed(collection)) await offerMissing(store, place, state);
+  if (state.anew === undefined && state.completedAt !== undefined) return;
+  await store.change([REPLICATION_TABLE, DELIVERED_TABLE], function* () {
+    const current = yield* readPullState(place, collection);
+    yield* forgetDelivered(current);
+    const completedAt = current.completedAt ?? new Date().toISOString();
+    yield* writePullState({ ...current, anew: undefined, completedAt });
+  });
+}
+
+const deliveredRange = ({ id }: PullState) => ({ lower: `${id}|`, upper: `${id}|\uffff` });
+
+function* forgetDelivered(state: PullState): Steps<void> {
+  yield* deleteRecords(DELIVERED_TABLE, yield* readIds(DELIVERED_TABLE, { range: deliveredRange(state) }));
+}
+
+const OFFERED_AT_ONCE = 500;
+
+async function offerMissing(store: DocumentStore, place: Place, state: PullState): Promise<void> {
+  const { collection } = state;
+  const { value: missing } = await store.transact(
+    "readonly",
+    [collection, "sync_state", DELIVERED_TABLE],
+    function* () {
+      const pages = yield* readRecords(DELIVERED_TABLE, { range: deliveredRange(state) });
+      const known = new Set(pages.flatMap((page) => page["ids"] as readonly string[]));
+      for (const rowId of yield* readIds("sync_state", { range: rowRange(collection) })) {
+        known.add(rowId.slice(collection.length + 1));
+      }
+      return (yield* readIds(collection)).filter((id) => !known.has(id));
+    },
+  );
+
+  let offered = 0;
+  for (let at = 0; at < missing.length; at += OFFERED_AT_ONCE) {
+    offered += await store.change([collection, "sync_state"], (scope) => {
+      const ids = missing.slice(at, at + OFFERED_AT_ONCE);
+      return offer(ids, scope);
+    });
+  }
+  if (offered > 0) {
+    log.info("sync", "documents the server no longer reached were offered again", {
+      collection,
+      stuck: missing.length,
+      offered,
+    });
+  }
+
+  function* offer(ids: readonly string[], scope: Parameters<typeof putRow>[0]): Steps<number> {
+    const waiting = new Set(yield* readIds("sync_state", { range: rowRange(collection) }));
+    let count = 0;
+    for (const record of yield* getRecords(collection, ids)) {
+      if (!record || !belongsTo(place, collection, record)) continue;
+      const row = waitingRow(collection, record.id);
+      // Head office has refused it before, and a person knows.
+      if (waiting.has(row.id) || notesOf<DocumentNotes>(record)?.known === 0) continue;
+      yield* putRow(scope, undefined, row, { edits: 0 });
+      count++;
+    }
+    return count;
+  }
+}
+
+/** Of another branch or brand head office shows nothing here, though it may well have it. */
+function belongsTo({ brandId, storeId }: Place, collection: CollectionName, record: StoredRecord): boolean {
+  const isOurBrand = COLLECTION_TENANCY[collection] === "platform" || record["brandId"] === brandId;
+  return isOurBrand && (!COLLECTION_STORE_SCOPED[collection] || record["storeId"] === storeId);
+}

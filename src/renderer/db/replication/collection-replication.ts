@@ -1,0 +1,223 @@
+import { BehaviorSubject } from "rxjs";
+import type { PullPage } from "#bridge/sync.ts";
+import { type CollectionName, SYNC_MAX_BATCH_SIZE } from "#shared/constants/collections.ts";
+import { type AppError, appError, toAppError } from "#shared/errors.ts";
+import { isPushed } from "#ui/db/outbox/unsent.ts";
+import { beginPull, completePull } from "#ui/db/replication/begin-pull.ts";
+import type { Place, PullState } from "#ui/db/replication/pull-state.ts";
+import { pushInSlices } from "#ui/db/replication/push-slices.ts";
+import { type Batch, recordFailure, takeBatch } from "#ui/db/replication/push-steps.ts";
+import { settlePush } from "#ui/db/replication/settle-push.ts";
+import { type Delivery, type SeenVersions, takeDocuments } from "#ui/db/replication/take-documents.ts";
+import type { Courier } from "#ui/db/replication/wire.ts";
+import { Worker } from "#ui/db/replication/worker.ts";
+import { versionOf } from "#ui/db/merge/merge.ts";
+import type { DocumentStore } from "#ui/db/store/document-store.ts";
+
+/** Documents in one pull page and in one push. */
+export const SYNC_DEFAULT_BATCH_SIZE = 50;
+
+/** What all replications of a terminal share. */
+export interface Surroundings {
+  readonly store: DocumentStore;
+  readonly place: Place;
+  readonly courier: Courier;
+  /** The host would send nothing. */
+  readonly isOffline: () => boolean;
+  /** Counts the unbroken stretches of the change stream; nothing while there is no stream. */
+  readonly stretch: () => number | undefined;
+  /** Runs one page's transaction after another, so that a write at the counter waits for one page and not for forty. */
+  readonly inTurn: <T>(job: () => Promise<T>) => Promise<T>;
+  readonly observer: ReplicationObserver;
+}
+
+export interface ReplicationObserver {
+  active(collection: CollectionName, isActive: boolean): void;
+  received(documents: number): void;
+  sent(documents: number): void;
+  ready(collection: CollectionName): void;
+  failed(collection: CollectionName, failure: AppError): void;
+}
+
+/** Keeps one collection and head office alike: pulls what changed there, pushes what was written here. */
+export class CollectionReplication {
+  readonly active$ = new BehaviorSubject(false);
+  readonly collection: CollectionName;
+  readonly #around: Surroundings;
+  readonly #seen: SeenVersions = new Map();
+  readonly #pulling: Worker;
+  readonly #pushing: Worker;
+  readonly #busy = new Set<Worker>();
+  #isStopped = false;
+  /** The stretch of the stream that everything pulled so far reaches into. */
+  #caughtUpWith: number | undefined;
+  #failedRounds = 0;
+  #isAnew = false;
+
+  constructor(collection: CollectionName, around: Surroundings) {
+    this.collection = collection;
+    this.#around = around;
+    this.#pulling = new Worker(
+      () => this.#attemptOnline(() => this.#pull()),
+      (isActive) => this.#note(this.#pulling, isActive),
+    );
+    this.#pushing = new Worker(
+      () => this.#attemptOnline(() => this.#push()),
+      (isActive) => this.#note(this.#pushing, isActive),
+    );
+  }
+
+  isStopped(): boolean {
+    return this.#isStopped;
+  }
+
+  /** Pulls again from where it stands. */
+  reSync(): void {
+    this.#pulling.wake();
+  }
+
+  /** Sends what waits. */
+  push(): void {
+    if (isPushed(this.collection)) this.#pushing.wake();
+  }
+
+  /** The way to head office is open again. */
+  reconnect(): void {
+    this.#pulling.retryNow();
+    this.#pushing.retryNow();
+  }
+
+  stop(): void {
+    this.#isStopped = true;
+    this.#pulling.stop();
+    this.#pushing.stop();
+    if (this.active$.value) this.active$.next(false);
+  }
+
+  /** Takes a page that head office sent by itself. */
+  async receive(page: PullPage): Promise<void> {
+    const outcome = await this.#attempt(async () => {
+      await this.#take({ ...page, source: "stream" });
+      return "done";
+    });
+    if (outcome === "retry") this.reSync();
+  }
+
+  async #pull(): Promise<"done"> {
+    const { store, place, courier, stretch, observer } = this.#around;
+    let state = await this.#begin();
+    for (;;) {
+      const reached = stretch();
+      const { checkpoint } = state;
+      const limit = Math.min(SYNC_DEFAULT_BATCH_SIZE, SYNC_MAX_BATCH_SIZE);
+      const page = await courier.pull({ collection: this.collection, checkpoint, limit });
+      state = await this.#take({ ...page, source: "pull" });
+      if (this.#isStopped) return "done";
+      if (page.checkpoint === null && checkpoint !== null) {
+        // Head office no longer knows that checkpoint: everything is asked for once more.
+        state = await this.#begin();
+      } else if (page.documents.length < limit) {
+        this.#caughtUpWith = reached;
+        break;
+      } else if (JSON.stringify(page.checkpoint) === JSON.stringify(checkpoint)) {
+        throw appError("INTERNAL_ERROR", `Head office sends the same page of ${this.collection} again and again.`);
+      }
+    }
+    await completePull(store, place, state);
+    if (this.#isStopped) return "done";
+    this.#isAnew = false;
+    observer.ready(this.collection);
+    this.push();
+    return "done";
+  }
+
+  async #begin(): Promise<PullState> {
+    const state = await beginPull(this.#around.store, this.#around.place, this.collection);
+    this.#isAnew = state.anew !== undefined;
+    if (state.anew === 0) this.#seen.clear();
+    return state;
+  }
+
+  #take(page: Omit<Delivery, "advances">): Promise<PullState> {
+    const { store, place, inTurn, stretch, observer } = this.#around;
+    return inTurn(async () => {
+      if (this.#isStopped) throw appError("INTERNAL_ERROR", `The replication of ${this.collection} was stopped.`);
+      const advances = page.source === "pull" || (stretch() !== undefined && stretch() === this.#caughtUpWith);
+      try {
+        const state = await takeDocuments(store, place, this.collection, { ...page, advances }, this.#seen);
+        observer.received(page.documents.length);
+        return state;
+      } catch (error) {
+        // The next page of the stream would lead past the documents of this one.
+        this.#caughtUpWith = undefined;
+        throw error;
+      }
+    });
+  }
+
+  /** One round over everything that waits. */
+  async #push(): Promise<"done" | "retry"> {
+    const { store } = this.#around;
+    // Where one document makes a whole call fail, smaller and smaller calls leave it alone with its fault.
+    const size = Math.max(1, SYNC_DEFAULT_BATCH_SIZE >> this.#failedRounds);
+    let isClean = true;
+    for (let after: string | undefined = ""; after !== undefined && !this.#isStopped;) {
+      const batch: Batch = await takeBatch(store, this.collection, after, size);
+      after = batch.next;
+      if (batch.outgoing.length === 0) continue;
+      const outcome = await this.#send(batch);
+      if (outcome === "offline") return "retry";
+      isClean &&= outcome === "done";
+    }
+    this.#failedRounds = isClean ? 0 : this.#failedRounds + 1;
+    return isClean ? "done" : "retry";
+  }
+
+  async #send({ outgoing }: Batch): Promise<"done" | "failed" | "offline"> {
+    const { store, courier, isOffline, observer } = this.#around;
+    const answer = await pushInSlices(
+      courier,
+      this.collection,
+      outgoing.map(({ row }) => row),
+    ).catch(toAppError);
+    if (this.#isStopped) return "done";
+    if ("isAppError" in answer) {
+      observer.failed(this.collection, answer);
+      const ids = outgoing.map(({ id }) => id);
+      await recordFailure(store, this.collection, ids, answer);
+      return isOffline() ? "offline" : "failed";
+    }
+    const { accepted, isStuck } = await settlePush(store, this.collection, outgoing, answer);
+    for (const state of accepted) {
+      if (this.#isAnew || state._deleted) this.#seen.set(state.id, versionOf(state));
+    }
+    observer.sent(accepted.length);
+    // A conflict has been merged and waits again.
+    if (answer.conflicts.length > 0 && !isStuck) this.push();
+    return isStuck ? "failed" : "done";
+  }
+
+  /** Offline, a terminal has much to send and nothing to complain of. */
+  #attemptOnline(job: () => Promise<"done" | "retry">): Promise<"done" | "retry"> {
+    return this.#around.isOffline() ? Promise.resolve("retry") : this.#attempt(job);
+  }
+
+  async #attempt(job: () => Promise<"done" | "retry">): Promise<"done" | "retry"> {
+    try {
+      return await job();
+    } catch (error) {
+      if (this.#isStopped) return "done";
+      this.#around.observer.failed(this.collection, toAppError(error));
+      return "retry";
+    }
+  }
+
+  #note(worker: Worker, isActive: boolean): void {
+    if (isActive) this.#busy.add(worker);
+    else this.#busy.delete(worker);
+    const isBusy = this.#busy.size > 0;
+    if (isBusy === this.active$.value) return;
+    this.active$.next(isBusy);
+    this.#around.observer.active(this.collection, isBusy);
+  }
+}

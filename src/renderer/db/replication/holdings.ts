@@ -1,0 +1,60 @@
+import { type SyncState, syncStateId } from "#shared/collections/sync-state/sync-state.schema.ts";
+import type { CollectionName } from "#shared/constants/collections.ts";
+import type { State } from "#ui/db/merge/state.ts";
+import { putRow } from "#ui/db/outbox/outbox-hook.ts";
+import { isPushed, type Unsent } from "#ui/db/outbox/unsent.ts";
+import type { Holding } from "#ui/db/replication/reconcile.ts";
+import type { StoredRecord, Steps } from "#ui/db/store/port.ts";
+import { documentOf, notesOf, type PlainDocument } from "#ui/db/store/record.ts";
+import { getRecords, readIds } from "#ui/db/store/requests.ts";
+import type { WriteScope } from "#ui/db/store/write-scope.ts";
+
+/** The outbox rows of one collection stand together. */
+export const rowRange = (collection: CollectionName, after = "") => ({
+  lower: `${collection}|${after}`,
+  lowerOpen: true,
+  upper: `${collection}|\uffff`,
+});
+
+/** The tables that a change of holdings writes to. */
+export const holdingTables = (collection: CollectionName): readonly string[] =>
+  isPushed(collection) ? [collection, "sync_state"] : [collection];
+
+export function* loadHoldings(collection: CollectionName, ids: readonly string[]): Steps<readonly Holding[]> {
+  const documents = yield* getRecords(collection, ids);
+  const rows = isPushed(collection) ? yield* loadRows(collection, ids) : [];
+  return documents.map((document, at) => holdingOf(document, rows[at]));
+}
+
+function* loadRows(collection: CollectionName, ids: readonly string[]): Steps<readonly (StoredRecord | undefined)[]> {
+  // Mostly nothing waits, and one look says so for the whole page.
+  const [first] = yield* readIds("sync_state", { range: rowRange(collection), count: 1 });
+  return first === undefined
+    ? []
+    : yield* getRecords(
+        "sync_state",
+        ids.map((id) => syncStateId(collection, id)),
+      );
+}
+
+export const holdingOf = (document: StoredRecord | undefined, row: StoredRecord | undefined): Holding => ({
+  document: document && documentOf(document),
+  notes: notesOf(document),
+  row: row && (documentOf(row) as unknown as SyncState),
+  unsent: notesOf<Unsent>(row),
+});
+
+/** Stores what has changed between the two. */
+export function* putHolding(
+  scope: WriteScope,
+  collection: CollectionName,
+  id: string,
+  before: Holding,
+  after: Holding,
+): Steps<void> {
+  const change = { collection, id, before: before.document, after: after.document satisfies State | undefined };
+  if (before.document !== after.document || before.notes !== after.notes) yield* scope.put(change, after.notes);
+  if (before.row !== after.row || before.unsent !== after.unsent) {
+    yield* putRow(scope, before.row as PlainDocument | undefined, after.row, after.unsent);
+  }
+}

@@ -1,0 +1,217 @@
+import type { ChangeStreamEvent, SyncStatus } from "#bridge/sync.ts";
+import { log, type Outcome } from "#bridge/page/client.ts";
+import type { SyncState } from "#shared/collections/sync-state/sync-state.schema.ts";
+import { COLLECTION_NAMES, type CollectionName } from "#shared/constants/collections.ts";
+import { type AppError, toAppError } from "#shared/errors.ts";
+import { reconcileOutbox, shortReason } from "#ui/db/outbox/outbox.ts";
+import { CollectionReplication, type ReplicationObserver } from "#ui/db/replication/collection-replication.ts";
+import { forgetCheckpoints, type Place } from "#ui/db/replication/pull-state.ts";
+import { StatusBoard } from "#ui/db/replication/status.ts";
+import type { Courier } from "#ui/db/replication/wire.ts";
+import type { DocumentStore } from "#ui/db/store/document-store.ts";
+import { REPLICATION_TABLE } from "#ui/db/store/internal-tables.ts";
+
+/** The host, as far as replication needs it. */
+export interface SyncHost {
+  readonly courier: Courier;
+  readonly start: () => Promise<Outcome<SyncStatus>>;
+  readonly stop: () => Promise<unknown>;
+  /** Each answers what ends the subscription. */
+  readonly onEvent: (listener: (event: ChangeStreamEvent) => void) => () => void;
+  readonly onStatus: (listener: (status: SyncStatus) => void) => () => void;
+}
+
+/** Starts and stops the replication of all collections as one, and tells how it stands. */
+export class ReplicationLifecycle {
+  readonly status = new StatusBoard();
+  readonly #host: SyncHost;
+  readonly #collections: readonly CollectionName[];
+  readonly #replications = new Map<CollectionName, CollectionReplication>();
+  readonly #active = new Set<CollectionName>();
+  #subscriptions: (() => void)[] = [];
+  #isRunning = false;
+  /** Counts the unbroken stretches of the change stream. */
+  #stretch = 0;
+  #chain: Promise<unknown> = Promise.resolve();
+  #turns: Promise<unknown> = Promise.resolve();
+
+  constructor(host: SyncHost, collections: readonly CollectionName[] = COLLECTION_NAMES) {
+    this.#host = host;
+    this.#collections = collections;
+  }
+
+  /** Steps follow each other, and a failed one doesn't hold up the next. */
+  start(store: DocumentStore, place: Place): Promise<void> {
+    return this.#enqueue(() => this.#start(store, place)).then(() => {});
+  }
+
+  stop(): Promise<void> {
+    return this.#enqueue(() => this.#stop()).then(() => {});
+  }
+
+  /** Asks head office for everything again. No document is removed, and what is unsent stays so. */
+  fullResync(store: DocumentStore, place: Place): Promise<"done" | "failed"> {
+    return this.#enqueue(async () => {
+      log.info("sync", "full re-sync: discarding every checkpoint");
+      try {
+        await this.#stop();
+        await store
+          .change([REPLICATION_TABLE], () => forgetCheckpoints(place))
+          .catch((error: unknown) => {
+            log.warn("sync", "a checkpoint could not be discarded", { reason: shortReason(error) });
+            throw error;
+          });
+      } finally {
+        await this.#start(store, place);
+      }
+      log.info("sync", "full re-sync: replication restarted", { collections: this.#replications.size });
+    });
+  }
+
+  resyncAll(): void {
+    for (const replication of this.#replications.values()) replication.reSync();
+  }
+
+  replicationFor(collection: CollectionName): CollectionReplication | undefined {
+    return this.#replications.get(collection);
+  }
+
+  #enqueue(step: () => Promise<void>): Promise<"done" | "failed"> {
+    const outcome = this.#chain.then(step).then(
+      () => "done" as const,
+      (error: unknown) => {
+        const { code } = toAppError(error);
+        log.error("sync", "replication lifecycle step failed", { code, reason: shortReason(error) });
+        this.status.publish({ lifecycleFailure: code });
+        return "failed" as const;
+      },
+    );
+    this.#chain = outcome;
+    return outcome;
+  }
+
+  async #start(store: DocumentStore, place: Place): Promise<void> {
+    if (this.#isRunning) return;
+    this.#isRunning = true;
+    try {
+      this.#subscriptions.push(
+        this.#host.onEvent((event) => this.#onEvent(event)),
+        this.#host.onStatus((status) => this.#onConnection(status)),
+      );
+      const answer = await this.#host.start();
+      if (!answer.ok) this.#onRefusedStart(answer.error);
+      // A newer status may have come by itself.
+      else if (answer.value.since >= this.status.current.connection.since) this.#onConnection(answer.value);
+      await reconcileOutbox(store);
+      this.#replicate(store, place);
+      this.#subscriptions.push(store.feed.subscribe("sync_state", (changes) => this.#pushWritten(changes)));
+    } catch (error) {
+      // The next start has to find nothing begun.
+      await this.#stop();
+      throw error;
+    }
+    this.status.publish({
+      total: this.#replications.size,
+      startedAt: new Date().toISOString(),
+      lifecycleFailure: undefined,
+    });
+    log.info("sync", "replication started", { collections: this.#replications.size });
+  }
+
+  #replicate(store: DocumentStore, place: Place): void {
+    const around = {
+      store,
+      place,
+      courier: this.#host.courier,
+      isOffline: () => this.status.current.connection.state === "offline",
+      stretch: () => (this.status.current.connection.state === "online" ? this.#stretch : undefined),
+      inTurn: <T>(job: () => Promise<T>) => this.#inTurn(job),
+      observer: this.#observer(),
+    };
+    for (const name of this.#collections) this.#replications.set(name, new CollectionReplication(name, around));
+    for (const replication of this.#replications.values()) {
+      replication.reSync();
+      replication.push();
+    }
+  }
+
+  async #stop(): Promise<void> {
+    if (!this.#isRunning) return;
+    this.#isRunning = false;
+    for (const end of this.#subscriptions) end();
+    this.#subscriptions = [];
+    for (const replication of this.#replications.values()) replication.stop();
+    this.#replications.clear();
+    this.#active.clear();
+    // A page that is being stored is stored to its end.
+    await this.#turns;
+    await this.#host.stop();
+    this.status.reset();
+    log.info("sync", "replication stopped");
+  }
+
+  #inTurn<T>(job: () => Promise<T>): Promise<T> {
+    const turn = this.#turns.then(job);
+    this.#turns = turn.catch(() => {});
+    return turn;
+  }
+
+  #onConnection(connection: SyncStatus): void {
+    const { state: before } = this.status.current.connection;
+    if (connection.state === "online" && before !== "online") {
+      this.#stretch++;
+      const collections = this.#replications.size;
+      if (collections > 0) {
+        log.info("sync", "connection restored; the server opens the stream with a catch-up", { collections });
+      }
+    }
+    this.status.publish({ connection });
+    if (before !== "offline" || connection.state === "offline") return;
+    for (const replication of this.#replications.values()) replication.reconnect();
+  }
+
+  /** The replications start all the same, and try again until the host is ready. */
+  #onRefusedStart({ code }: AppError): void {
+    log.error("sync", "the transport refused to start", { code });
+    this.status.publish({ connection: { state: "offline", since: new Date().toISOString(), failureCode: code } });
+  }
+
+  #onEvent(event: ChangeStreamEvent): void {
+    if (event.type === "resync") {
+      log.info("sync", "catching up after a resync", { reason: event.reason });
+      this.#stretch++;
+      this.resyncAll();
+    } else if (event.type === undefined) {
+      const replication = this.#replications.get(event.collection as CollectionName);
+      if (replication) void replication.receive(event);
+      else log.warn("sync", "ignored a frame for an unknown collection", { collection: event.collection });
+    }
+  }
+
+  #pushWritten(changes: readonly { readonly after?: unknown }[]): void {
+    const rows = changes.flatMap(({ after }) => (after ? [after as SyncState] : []));
+    const written = new Set(rows.filter(({ status }) => status === "pending").map((row) => row.collectionName));
+    for (const collection of written) this.#replications.get(collection)?.push();
+  }
+
+  #observer(): ReplicationObserver {
+    const { status } = this;
+    return {
+      active: (collection, isActive) => {
+        if (isActive) this.#active.add(collection);
+        else this.#active.delete(collection);
+        const rest = isActive ? {} : { lastActivityAt: new Date().toISOString() };
+        status.count({ active: this.#active.size > 0, ...rest });
+      },
+      received: (documents) => status.count({ received: status.latest.received + documents }),
+      sent: (documents) => status.count({ sent: status.latest.sent + documents }),
+      ready: (collection) => status.count({ ready: new Set(status.latest.ready).add(collection) }),
+      failed: (collection, failure) => {
+        const { code } = failure;
+        log.warn("sync", "replication error", { collection, code, reason: shortReason(failure) });
+        status.count({ errorCount: status.latest.errorCount + 1 });
+        status.publish({ failure: { collection, code } });
+      },
+    };
+  }
+}

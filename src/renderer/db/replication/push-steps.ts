@@ -1,0 +1,83 @@
+import { wasDeadLettered } from "#shared/collections/sync-state/dead-letters.ts";
+import type { CollectionName } from "#shared/constants/collections.ts";
+import type { AppError } from "#shared/errors.ts";
+import type { State } from "#ui/db/merge/state.ts";
+import { failureRecord } from "#ui/db/outbox/failure-record.ts";
+import { sentState } from "#ui/db/outbox/unsent.ts";
+import { holdingOf, loadHoldings, putHolding, rowRange } from "#ui/db/replication/holdings.ts";
+import { type PushRow, toWire } from "#ui/db/replication/wire.ts";
+import type { DocumentStore } from "#ui/db/store/document-store.ts";
+import { plainCopy } from "#ui/db/store/plain.ts";
+import { getRecords, readRecords } from "#ui/db/store/requests.ts";
+
+/** A document on its way to head office. */
+export interface Outgoing {
+  readonly id: string;
+  /** Which of the document's writes it is. */
+  readonly edit: number;
+  readonly state: State;
+  readonly row: PushRow;
+}
+
+export interface Batch {
+  readonly outgoing: readonly Outgoing[];
+  /** Where the next batch begins; nothing once all rows were seen. */
+  readonly next: string | undefined;
+}
+
+/**
+ * The next documents to send, behind the given one. That they are sent is noted first: should the answer be lost, the
+ * very same states go once more, and it stays clear what head office may have.
+ */
+export const takeBatch = (
+  store: DocumentStore,
+  collection: CollectionName,
+  after: string,
+  size: number,
+): Promise<Batch> =>
+  store.change([collection, "sync_state"], function* (scope) {
+    const records = yield* readRecords("sync_state", { range: rowRange(collection, after), count: size });
+    const documents = yield* getRecords(
+      collection,
+      records.map((record) => String(record["documentId"])),
+    );
+    const outgoing: Outgoing[] = [];
+    for (const [at, record] of records.entries()) {
+      const held = holdingOf(documents[at], record);
+      const { document, notes, row, unsent } = held;
+      const current = document ?? unsent?.removed;
+      if (!row || !unsent || !current || wasDeadLettered(row.failureCode)) continue;
+      const state = sentState(unsent, current) ?? current;
+      const edit = unsent.sentEdit ?? unsent.edits;
+      if (unsent.sentEdit === undefined) {
+        yield* putHolding(scope, collection, row.documentId, held, { ...held, unsent: { ...unsent, sentEdit: edit } });
+      }
+      const assumed = unsent.base && !unsent.isGuess && { assumedMasterState: toWire(unsent.base, notes) };
+      outgoing.push({ id: row.documentId, edit, state, row: { newDocumentState: toWire(state, notes), ...assumed } });
+    }
+    const last = records.length < size ? undefined : records.at(-1);
+    return { outgoing, next: last && String(last["documentId"]) };
+  });
+
+/** Marks the rows of a push that failed as a whole. They stay waiting. */
+export const recordFailure = (
+  store: DocumentStore,
+  collection: CollectionName,
+  ids: readonly string[],
+  failure: AppError,
+): Promise<void> =>
+  store.change([collection, "sync_state"], function* (scope) {
+    const holdings = yield* loadHoldings(collection, ids);
+    for (const held of holdings) {
+      const { row } = held;
+      if (!row || wasDeadLettered(row.failureCode)) continue;
+      const failed = {
+        ...row,
+        ...failureRecord(failure),
+        status: "failed" as const,
+        attempts: row.attempts + 1,
+        updatedAt: new Date().toISOString(),
+      };
+      yield* putHolding(scope, collection, row.documentId, held, { ...held, row: plainCopy(failed) });
+    }
+  });

@@ -1,0 +1,35 @@
+import { subscribe, tryInvoke } from "#bridge/page/client.ts";
+import type { CollectionName } from "#shared/constants/collections.ts";
+import { ReplicationLifecycle } from "#ui/db/replication/lifecycle.ts";
+import { HOST_COURIER } from "#ui/db/replication/wire.ts";
+import type { DocumentStore } from "#ui/db/store/document-store.ts";
+
+/** The one replication of the page. */
+const lifecycle = new ReplicationLifecycle({
+  courier: HOST_COURIER,
+  start: () => tryInvoke("sync:start"),
+  stop: () => tryInvoke("sync:stop"),
+  onEvent: (listener) => subscribe("sync:event", listener),
+  onStatus: (listener) => subscribe("sync:status", listener),
+});
+
+export const getReplicationStatus = () => lifecycle.status.current;
+
+/** Answers what ends the subscription. */
+export const subscribeToReplicationStatus = (listener: () => void) => lifecycle.status.subscribe(listener);
+
+/** Never rejects: what went wrong is in the status. */
+export const startReplication = (database: DocumentStore, brandId: string, storeId: string) =>
+  lifecycle.start(database, { brandId, storeId });
+
+export const stopReplication = () => lifecycle.stop();
+
+export const fullResync = (database: DocumentStore, brandId: string, storeId: string) =>
+  lifecycle.fullResync(database, { brandId, storeId });
+
+/** Every collection pulls again from where it stands. */
+export const resyncAll = () => lifecycle.resyncAll();
+
+export const replicationFor = (collection: CollectionName) => lifecycle.replicationFor(collection);
+
+export const isSyncOnline = () => lifecycle.status.current.connection.state === "online";

@@ -1,0 +1,112 @@
+import type { PushAnswer } from "#bridge/sync.ts";
+import { log } from "#bridge/page/client.ts";
+import { waitingRow } from "#ui/db/outbox/outbox-hook.ts";
+import type { CollectionName } from "#shared/constants/collections.ts";
+import { documentsAreEqual, isTheSameState, type State } from "#ui/db/merge/state.ts";
+import { loadHoldings, putHolding } from "#ui/db/replication/holdings.ts";
+import type { Outgoing } from "#ui/db/replication/push-steps.ts";
+import { accepted, type Holding, receive, refused } from "#ui/db/replication/reconcile.ts";
+import { fromWire } from "#ui/db/replication/wire.ts";
+import type { DocumentStore } from "#ui/db/store/document-store.ts";
+
+/**
+ * Documents that head office keeps a better one of. A refused new one is withdrawn here, or this terminal alone would go
+ * on counting stock that never moved, or drawing by a revision that is somebody else's.
+ */
+const WITHDRAWN_WHEN_REFUSED: Partial<Record<CollectionName, "any" | readonly string[]>> = {
+  designer_assignments: ["DUPLICATE"],
+  garment_designs: ["DUPLICATE"],
+  stock_movements: "any",
+};
+
+export interface Settlement {
+  /** What head office took. */
+  readonly accepted: readonly State[];
+  /** Head office contradicts itself about a document, so that sending it again at once would not end. */
+  readonly isStuck: boolean;
+}
+
+/** Takes in what head office answered to a push, in one transaction. */
+export function settlePush(
+  store: DocumentStore,
+  collection: CollectionName,
+  outgoing: readonly Outgoing[],
+  answer: PushAnswer,
+): Promise<Settlement> {
+  const conflicts = new Map(answer.conflicts.map((document) => [String(document["id"]), fromWire(document).state]));
+  const rejections = new Map(answer.rejected.map((rejection) => [rejection.id, rejection]));
+  const validate = (document: State) => store.model.validate(collection, document);
+
+  return store.change([collection, "sync_state"], function* (scope) {
+    const taken: State[] = [];
+    let landed = 0;
+    let isStuck = false;
+    const holdings = yield* loadHoldings(
+      collection,
+      outgoing.map(({ id }) => id),
+    );
+    for (const [at, sent] of outgoing.entries()) {
+      const held = holdings[at] ?? {};
+      // Otherwise the document has been merged with a newer state meanwhile, and this answer is about the past.
+      const isAwaited = held.unsent?.sentEdit === sent.edit;
+      const master = conflicts.get(sent.id);
+      const rejection = rejections.get(sent.id);
+      let next = held;
+      if (master && !master._deleted && validate(master)) {
+        // Nothing can be said about a state that this build can't read. A later build settles it: until then the same
+        // state is sent again, so that it stays clear what head office may have.
+        isStuck = true;
+      } else if (master) {
+        // Nothing newer has been heard of the document since, so head office's word holds, whatever its version.
+        const merged = receive(held, master, { collection, validate, isAnew: isAwaited });
+        next = withoutDoubt(merged ?? held, sent);
+        isStuck ||= isAwaited && !merged;
+        if (isTheSameState(master, sent.state)) landed++;
+        else if (documentsAreEqual(master, sent.state)) warnOfEqualStamps(collection, sent.id);
+      } else if (rejection) {
+        next = afterRefusal(collection, held, sent, rejection);
+      } else {
+        taken.push(sent.state);
+        if (isAwaited) next = accepted(held);
+      }
+      yield* putHolding(scope, collection, sent.id, held, next);
+    }
+    if (landed > 0) log.debug("sync", "equal conflicts recorded as landed", { collection, count: landed });
+    return { accepted: taken, isStuck };
+  });
+}
+
+/** Every refusal ends as a refused row, unless the document was written again and is still to be judged. */
+function afterRefusal(
+  collection: CollectionName,
+  held: Holding,
+  sent: Outgoing,
+  { code, reason }: PushAnswer["rejected"][number],
+): Holding {
+  if (!held.row) {
+    const unsent = { edits: sent.edit, sentEdit: sent.edit, base: held.document };
+    return refused({ ...held, row: waitingRow(collection, sent.id), unsent }, code, reason);
+  }
+  if (held.unsent?.sentEdit !== sent.edit) return held;
+  const next = refused(held, code, reason);
+  const codes = WITHDRAWN_WHEN_REFUSED[collection];
+  const isWithdrawn = !sent.row.assumedMasterState && (codes === "any" || codes?.includes(code));
+  if (!isWithdrawn || next.row?.status !== "failed") return next;
+  log.info("sync", "a refused create was withdrawn on this device; head office keeps its own", {
+    collection,
+    document: sent.id,
+  });
+  return { row: next.row, unsent: { edits: sent.edit } };
+}
+
+/** It is known now what head office has: not the state that was sent. */
+function withoutDoubt(held: Holding, { edit }: Outgoing): Holding {
+  if (held.unsent?.sentEdit !== edit) return held;
+  return { ...held, unsent: { ...held.unsent, sentEdit: undefined, sent: undefined } };
+}
+
+const warnOfEqualStamps = (collection: CollectionName, document: string) =>
+  log.warn("sync", "a conflict carries the pushed updatedAt and version with different content", {
+    collection,
+    document,
+  });

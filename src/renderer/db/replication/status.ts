@@ -1,0 +1,87 @@
+import type { SyncStatus } from "#bridge/sync.ts";
+import type { CollectionName } from "#shared/constants/collections.ts";
+import type { ErrorCode } from "#shared/errors.ts";
+
+/** How replication stands. Each publication is a new record. */
+export interface ReplicationStatus {
+  /** The host's connection to head office. */
+  readonly connection: SyncStatus;
+  /** The collections pulled to their end since the start. */
+  readonly ready: ReadonlySet<CollectionName>;
+  /** How many are being replicated: none while replication is stopped. */
+  readonly total: number;
+  readonly active: boolean;
+  /** Documents since the start. */
+  readonly received: number;
+  readonly sent: number;
+  /** When a collection last came to rest. */
+  readonly lastActivityAt?: string;
+  readonly errorCount: number;
+  /** Absent while replication isn't running. */
+  readonly startedAt?: string;
+  /** Why the last start or stop failed. */
+  readonly lifecycleFailure?: ErrorCode;
+  /** The latest failure of one collection. */
+  readonly failure?: { readonly collection: CollectionName; readonly code: ErrorCode };
+}
+
+export const IDLE: ReplicationStatus = {
+  connection: { state: "offline", since: new Date(0).toISOString() },
+  ready: new Set(),
+  total: 0,
+  active: false,
+  received: 0,
+  sent: 0,
+  errorCount: 0,
+};
+
+/** Counters are published together, at most this often. */
+export const PUBLISH_COALESCE_MS = 250;
+
+/** The one record, and whoever follows it. */
+export class StatusBoard {
+  readonly #listeners = new Set<() => void>();
+  #status = IDLE;
+  #counters: Partial<ReplicationStatus> = {};
+  #timer: ReturnType<typeof setTimeout> | undefined;
+
+  get current(): ReplicationStatus {
+    return this.#status;
+  }
+
+  /** With what was counted but not yet published. */
+  get latest(): ReplicationStatus {
+    return { ...this.#status, ...this.#counters };
+  }
+
+  subscribe(listener: () => void): () => void {
+    this.#listeners.add(listener);
+    return () => this.#listeners.delete(listener);
+  }
+
+  publish(fields: Partial<ReplicationStatus>): void {
+    this.#status = { ...this.#status, ...fields };
+    for (const listener of this.#listeners) listener();
+  }
+
+  count(counters: Partial<ReplicationStatus>): void {
+    this.#counters = { ...this.#counters, ...counters };
+    this.#timer ??= setTimeout(() => {
+      const counted = this.#counters;
+      this.#forgetCounters();
+      this.publish(counted);
+    }, PUBLISH_COALESCE_MS);
+  }
+
+  reset(): void {
+    this.#forgetCounters();
+    this.#status = IDLE;
+    this.publish({});
+  }
+
+  #forgetCounters(): void {
+    clearTimeout(this.#timer);
+    this.#timer = undefined;
+    this.#counters = {};
+  }
+}

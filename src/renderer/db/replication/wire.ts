@@ -1,0 +1,48 @@
+import type { PullPage, PushAnswer, SyncCheckpoint, WireDocument } from "#bridge/sync.ts";
+import { invoke } from "#bridge/page/client.ts";
+import type { CollectionName } from "#shared/constants/collections.ts";
+import type { State } from "#ui/db/merge/state.ts";
+import type { DocumentNotes } from "#ui/db/outbox/unsent.ts";
+
+export interface PushRow {
+  readonly newDocumentState: WireDocument;
+  /** Absent for a document that head office has never had. */
+  readonly assumedMasterState?: WireDocument;
+}
+
+/** The way to head office, which leads through the host. */
+export interface Courier {
+  pull(request: {
+    readonly collection: CollectionName;
+    readonly checkpoint: SyncCheckpoint | null;
+    readonly limit: number;
+  }): Promise<PullPage>;
+  push(request: { readonly collection: CollectionName; readonly rows: PushRow[] }): Promise<PushAnswer>;
+}
+
+export const HOST_COURIER: Courier = {
+  pull: (request) => invoke("sync:pull", request),
+  push: (request) => invoke("sync:push", request),
+};
+
+/** A file of a document, as the wire tells of it. */
+export interface WireFile {
+  readonly digest: string;
+  readonly length: number;
+  readonly type: string;
+  /** The file itself in base64, where it travels with its document. */
+  readonly data?: string;
+}
+
+export const toWire = (state: State, { attachments }: DocumentNotes = {}): WireDocument => ({
+  ...state,
+  _deleted: state._deleted ?? false,
+  ...(attachments && { _attachments: attachments }),
+});
+
+/** The document without what the wire adds to it. */
+export function fromWire(document: WireDocument) {
+  const { _deleted, _attachments, _id, _meta, _rev, ...content } = document;
+  const state = (_deleted === true ? { ...content, _deleted } : content) as State;
+  return { state, files: _attachments as Readonly<Record<string, WireFile>> | undefined };
+}

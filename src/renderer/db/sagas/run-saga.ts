@@ -1,0 +1,102 @@
+import type { PersistedCompensation } from "#shared/collections/saga-execution/compensation.blocks.ts";
+import type { SagaExecution } from "#shared/collections/saga-execution/saga-execution.schema.ts";
+import {
+  afterCompensationFailed,
+  afterCompensationSucceeded,
+  afterStepFailed,
+  afterStepSucceeded,
+  stepsToCompensate,
+} from "#shared/collections/saga-execution/saga-run.ts";
+import { toAppError } from "#shared/errors.ts";
+import { log } from "#bridge/page/client.ts";
+import { nowAsDateString } from "#ui/db/ids.ts";
+import { applyCompensation, applyWrite } from "#ui/db/sagas/apply.ts";
+import { beginExecution, nextStepToExecute, type SagaPlan, type SagaStep } from "#ui/db/sagas/plan.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+
+export interface SagaOptions {
+  readonly now?: () => string;
+  readonly sleep?: (milliseconds: number) => Promise<void>;
+}
+
+/** The waits before an undo is tried for the second, third and fourth time. */
+export const COMPENSATION_RETRY_DELAYS_MS = [50, 100, 200] as const;
+
+export const compensationRetryDelayMs = (attempt: number): number | undefined =>
+  COMPENSATION_RETRY_DELAYS_MS[attempt - 1];
+
+/**
+ * Applies a plan and answers how it ended: "completed", "compensated" (nothing of it is left) or "needs_attention". Each
+ * step and the record of it are one transaction, so a till that dies in between knows exactly what it had done.
+ */
+export async function runSaga(
+  db: TillDatabase,
+  plan: SagaPlan,
+  startedById: string,
+  options: SagaOptions = {},
+): Promise<SagaExecution> {
+  const { now = nowAsDateString } = options;
+  const { saga, executionId: execution } = plan;
+  let run = await db.saga_executions.upsert(beginExecution(plan, startedById, now()));
+  log.info("saga", "starting", { saga, execution, steps: plan.steps.length });
+
+  for (let step = nextStepToExecute(plan, run); step; step = nextStepToExecute(plan, run)) {
+    try {
+      run = await execute(db, run, step, now());
+    } catch (error) {
+      const { code, message } = toAppError(error);
+      log.error("saga", "step failed", { saga, execution, step: step.id, code, message });
+      const failed = await db.saga_executions.upsert(afterStepFailed(run, step.id, error, now()));
+      return failed.state === "compensating" ? compensateExecution(db, failed, options) : failed;
+    }
+  }
+  log.info("saga", "completed", { saga, execution });
+  return run;
+}
+
+const execute = (db: TillDatabase, run: SagaExecution, step: SagaStep, now: string): Promise<SagaExecution> =>
+  db.write([step.collection, "saga_executions"], function* (collections) {
+    yield* applyWrite(collections, step, now);
+    return yield* collections.saga_executions.upsert(afterStepSucceeded(run, step.id, now));
+  });
+
+/** Undoes what a run has left to undo, the last step first, and answers how that ended. */
+export async function compensateExecution(
+  db: TillDatabase,
+  execution: SagaExecution,
+  { now = nowAsDateString, sleep = pause }: SagaOptions = {},
+): Promise<SagaExecution> {
+  let run = execution;
+  for (let [entry] = stepsToCompensate(run); entry; [entry] = stepsToCompensate(run)) {
+    const { stepId: step } = entry;
+    try {
+      run = await undo(db, run, entry, now());
+      continue;
+    } catch (error) {
+      run = await db.saga_executions.upsert(afterCompensationFailed(run, step, error, now()));
+    }
+    const { saga, id } = run;
+    if (run.state === "needs_attention") {
+      log.error("saga", "compensation gave up; a person is needed", {
+        saga,
+        execution: id,
+        step,
+        code: run.failureCode ?? null,
+      });
+      return run;
+    }
+    const attempt = run.compensationAttempts[step] ?? 0;
+    const delayMs = compensationRetryDelayMs(attempt) ?? 0;
+    log.warn("saga", "compensation failed, retrying", { saga, step, attempt, delayMs });
+    await sleep(delayMs);
+  }
+  return run;
+}
+
+const undo = (db: TillDatabase, run: SagaExecution, entry: PersistedCompensation, now: string): Promise<SagaExecution> =>
+  db.write([entry.collection, "stock_movements", "saga_executions"], function* (collections) {
+    yield* applyCompensation(collections, entry, now);
+    return yield* collections.saga_executions.upsert(afterCompensationSucceeded(run, entry.stepId, now));
+  });
+
+const pause = (milliseconds: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, milliseconds));

@@ -1,0 +1,48 @@
+import type { AnyCollectionName } from "#shared/registry/schemas.ts";
+import type { Change } from "#ui/db/store/write-scope.ts";
+
+/** A change with the number of the transaction that made it (see `Committed`). */
+export type CommittedChange = Change & { readonly order: number };
+
+type Listener = (changes: readonly CommittedChange[]) => void;
+
+/** Changes that arrive from head office reach the screens together, at most this much later. */
+export const REPLICATED_FLUSH_MS = 100;
+
+/** Tells, after each transaction, what it changed. What is written at this till is told at once. */
+export class ChangeFeed {
+  readonly #listeners = new Map<AnyCollectionName, Set<Listener>>();
+  readonly #waiting = new Map<AnyCollectionName, CommittedChange[]>();
+  #timer: ReturnType<typeof setTimeout> | undefined;
+
+  publish(changes: readonly Change[], order: number, { isReplicated = false } = {}): void {
+    for (const change of changes) {
+      if (!this.#listeners.get(change.collection)?.size) continue;
+      const waiting = this.#waiting.get(change.collection);
+      if (waiting) waiting.push({ ...change, order });
+      else this.#waiting.set(change.collection, [{ ...change, order }]);
+    }
+    if (isReplicated) this.#timer ??= setTimeout(() => this.#flush([...this.#waiting.keys()]), REPLICATED_FLUSH_MS);
+    // What waited for the same collections goes first, or an older state would follow a newer one.
+    else this.#flush([...new Set(changes.map(({ collection }) => collection))]);
+  }
+
+  /** Answers what ends the listening. */
+  subscribe(collection: AnyCollectionName, listener: Listener): () => void {
+    const listeners = this.#listeners.get(collection) ?? new Set();
+    this.#listeners.set(collection, listeners.add(listener));
+    return () => listeners.delete(listener);
+  }
+
+  #flush(collections: readonly AnyCollectionName[]): void {
+    for (const collection of collections) {
+      const changes = this.#waiting.get(collection);
+      if (!changes) continue;
+      this.#waiting.delete(collection);
+      for (const listener of this.#listeners.get(collection) ?? []) listener(changes);
+    }
+    if (this.#waiting.size > 0) return;
+    clearTimeout(this.#timer);
+    this.#timer = undefined;
+  }
+}

@@ -1,0 +1,147 @@
+import { type AppError, appError, appErrorForStorageStatus } from "#shared/errors.ts";
+import type { AnyCollectionName, Documents } from "#shared/registry/schemas.ts";
+import { findEntries } from "#ui/db/store/index-entries.ts";
+import type { Model } from "#ui/db/store/model.ts";
+import { plainCopy, sameJson } from "#ui/db/store/plain.ts";
+import { findDocuments, planQuery } from "#ui/db/store/plan.ts";
+import type { StoredRecord, Steps } from "#ui/db/store/port.ts";
+import type {
+  IndexOf,
+  KeyQuery,
+  KeysOf,
+  NewDocument,
+  PlainLook,
+  PlainQuery,
+  Query,
+} from "#ui/db/store/query.ts";
+import { guardLook } from "#ui/db/store/query-guards.ts";
+import { documentOf, notesOf, type PlainDocument } from "#ui/db/store/record.ts";
+import { eachPage, getRecord, getRecords } from "#ui/db/store/requests.ts";
+import type { WriteHook, WriteScope } from "#ui/db/store/write-scope.ts";
+
+/** One collection within a transaction. Every member is a step: `yield* orders.get(id)`. */
+export class ReadSteps<C extends AnyCollectionName> {
+  protected readonly collection: C;
+  protected readonly model: Model;
+
+  constructor(collection: C, model: Model) {
+    this.collection = collection;
+    this.model = model;
+  }
+
+  *get(id: string): Steps<Documents[C] | undefined> {
+    const record = yield* getRecord(this.collection, id);
+    return record && (documentOf(record) as unknown as Documents[C]);
+  }
+
+  /** Those that exist, in the order of the ids. */
+  *getMany(ids: readonly string[]): Steps<readonly Documents[C][]> {
+    const records = yield* getRecords(this.collection, ids);
+    return records.flatMap((record) => (record ? [documentOf(record) as unknown as Documents[C]] : []));
+  }
+
+  *find(query: Query<C> = {}): Steps<readonly Documents[C][]> {
+    const plan = planFor(this.model, this.collection, query);
+    return (yield* findDocuments(plan)) as unknown as readonly Documents[C][];
+  }
+
+  /**
+   * The fields that an index holds, of every document that fulfils the selector: for those that are long, when only their
+   * number or date is wanted. The selector may name no other fields.
+   */
+  *findKeys<I extends IndexOf<C>>(query: KeyQuery<C, I>): Steps<readonly KeysOf<C, I>[]> {
+    guardLook(this.collection, query as PlainLook);
+    const found = yield* findEntries(this.model.schemas[this.collection], query as PlainLook);
+    return found as unknown as readonly KeysOf<C, I>[];
+  }
+
+  /** Shows every document to `visit`, `count` at a time, so that a large collection never stands in memory at once. */
+  eachPage(count: number, visit: (documents: readonly Documents[C][]) => void): Steps<void> {
+    return eachPage(this.collection, count, function* (records) {
+      visit(records.map(documentOf) as unknown as readonly Documents[C][]);
+    });
+  }
+}
+
+export class WriteSteps<C extends AnyCollectionName> extends ReadSteps<C> {
+  readonly #scope: WriteScope;
+  readonly #hook: WriteHook;
+
+  constructor(collection: C, model: Model, scope: WriteScope, hook: WriteHook) {
+    super(collection, model);
+    this.#scope = scope;
+    this.#hook = hook;
+  }
+
+  /** Refused with `WRITE_CONFLICT` where the id is taken. Answers the document as it was stored. */
+  *insert(document: NewDocument<C>): Steps<Documents[C]> {
+    const { id } = document as unknown as PlainDocument;
+    if (yield* getRecord(this.collection, id)) {
+      throw appErrorForStorageStatus(409, { collection: this.collection, documentId: id });
+    }
+    return yield* this.#write(undefined, document);
+  }
+
+  /** Inserts the document, or puts it in the place of the one with its id. */
+  *upsert(document: NewDocument<C>): Steps<Documents[C]> {
+    return yield* this.#write(yield* getRecord(this.collection, (document as unknown as PlainDocument).id), document);
+  }
+
+  /**
+   * Changes one document by a function of its present state. A field that the function gives as absent is removed.
+   * Whatever it throws undoes the whole transaction; the state it was given, returned, leaves the document as it is.
+   */
+  *modify(id: string, change: (current: Documents[C]) => Documents[C]): Steps<Documents[C]> {
+    const record = yield* getRecord(this.collection, id);
+    if (!record) {
+      throw appError("RECORD_NOT_FOUND", `There is no ${this.collection}/${id}.`, { collection: this.collection, id });
+    }
+    const current = documentOf(record) as unknown as Documents[C];
+    const next = change(current);
+    return next === current ? current : yield* this.#write(record, next);
+  }
+
+  /** Removes the document outright. The domain retires documents by `deletedAt` instead, wherever others refer to them. */
+  *remove(id: string): Steps<void> {
+    const record = yield* getRecord(this.collection, id);
+    if (record) yield* this.#put(record, undefined, id);
+  }
+
+  *#write(record: StoredRecord | undefined, given: object): Steps<Documents[C]> {
+    const after = plainCopy(record ? given : { ...this.#defaults(), ...given }) as PlainDocument;
+    const refusal = this.model.validate(this.collection, after) ?? (record && this.#frozenFieldRefusal(record, after));
+    if (refusal) throw refusal;
+    yield* this.#put(record, after, after.id);
+    return after as unknown as Documents[C];
+  }
+
+  #put(record: StoredRecord | undefined, after: PlainDocument | undefined, id: string): Steps<void> {
+    const before = record && documentOf(record);
+    return this.#hook.write(this.#scope, { collection: this.collection, id, before, after }, notesOf(record));
+  }
+
+  #defaults(): Readonly<Record<string, unknown>> {
+    const fields = Object.entries(this.model.schemas[this.collection].properties);
+    return Object.fromEntries(
+      fields.flatMap(([name, field]) => (field.default === undefined ? [] : [[name, field.default]])),
+    );
+  }
+
+  #frozenFieldRefusal(record: StoredRecord, after: PlainDocument): AppError | undefined {
+    const before = documentOf(record);
+    const { properties } = this.model.schemas[this.collection];
+    const field = Object.keys(properties).find(
+      (name) => (name === "id" || properties[name]?.final) && !sameJson(before[name], after[name]),
+    );
+    if (field === undefined) return undefined;
+    const params = { collection: this.collection, field };
+    return appError("IMMUTABLE_FIELD", `${this.collection}.${field} is fixed when the document is created.`, params);
+  }
+}
+
+/** Works a query out, or refuses it: before anything is read. */
+export function planFor<C extends AnyCollectionName>(model: Model, collection: C, query: Query<C>) {
+  const plain = query as PlainQuery;
+  for (const look of plain.anyOf ?? [plain]) guardLook(collection, look);
+  return planQuery(model.schemas[collection], plain);
+}

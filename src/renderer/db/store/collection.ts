@@ -1,0 +1,152 @@
+import { catchError, EMPTY, finalize, map, type Observable, ReplaySubject, share, takeUntil, throwError } from "rxjs";
+import { type AppError, toAppError } from "#shared/errors.ts";
+import type { AnyCollectionName, Documents } from "#shared/registry/schemas.ts";
+import { planFor, type ReadSteps, type WriteSteps } from "#ui/db/store/collection-steps.ts";
+import type { DocumentStore } from "#ui/db/store/document-store.ts";
+import { liveQuery } from "#ui/db/store/live-query.ts";
+import { findDocuments, type Plan } from "#ui/db/store/plan.ts";
+import type { Steps } from "#ui/db/store/port.ts";
+import type { IndexOf, KeyQuery, KeysOf, NewDocument, Query } from "#ui/db/store/query.ts";
+import type { PlainDocument } from "#ui/db/store/record.ts";
+
+/** A query, ready to be asked: once, or for as long as somebody listens. */
+export interface Found<T> {
+  exec(): Promise<T>;
+  /** The answer as soon as it is known, and again after each change of it. Equal queries share one live answer. */
+  readonly $: Observable<T>;
+}
+
+export interface BulkOutcome {
+  readonly inserted: number;
+  readonly refused: readonly { readonly id: string; readonly error: AppError }[];
+}
+
+/** What screens and writers use of a collection: `database.orders`. Several of them in one act: `database.write`. */
+export class Collection<C extends AnyCollectionName> {
+  readonly name: C;
+  readonly #store: DocumentStore;
+  readonly #shared = new Map<string, Observable<readonly Documents[C][]>>();
+
+  constructor(store: DocumentStore, name: C) {
+    this.#store = store;
+    this.name = name;
+  }
+
+  get(id: string): Promise<Documents[C] | undefined> {
+    return this.#read((documents) => documents.get(id));
+  }
+
+  get$(id: string): Observable<Documents[C] | undefined> {
+    return this.find({ selector: { id } } as Query<C>).$.pipe(map(([document]) => document));
+  }
+
+  getMany(ids: readonly string[]): Promise<readonly Documents[C][]> {
+    return this.#read((documents) => documents.getMany(ids));
+  }
+
+  /** Refuses at once, with `INTERNAL_ERROR`, a query that could miss documents. */
+  find(query: Query<C> = {}): Found<readonly Documents[C][]> {
+    const plan = planFor(this.#store.model, this.name, query);
+    const live = () => this.#live(query, plan);
+    return {
+      exec: async () => (await this.#answer(plan)).value as unknown as readonly Documents[C][],
+      get $() {
+        return live();
+      },
+    };
+  }
+
+  findOne(query: Query<C>): Found<Documents[C] | undefined> {
+    const found = this.find({ ...query, limit: 1 });
+    return {
+      exec: async () => (await found.exec())[0],
+      get $() {
+        return found.$.pipe(map(([document]) => document));
+      },
+    };
+  }
+
+  /** As `ReadSteps.findKeys`: without reading the documents themselves. */
+  findKeys<I extends IndexOf<C>>(query: KeyQuery<C, I>): Promise<readonly KeysOf<C, I>[]> {
+    return this.#read((documents) => documents.findKeys(query));
+  }
+
+  insert(document: NewDocument<C>): Promise<Documents[C]> {
+    return this.#write((documents) => documents.insert(document));
+  }
+
+  upsert(document: NewDocument<C>): Promise<Documents[C]> {
+    return this.#write((documents) => documents.upsert(document));
+  }
+
+  /** As `WriteSteps.modify`: one atomic change of the newest state. */
+  modify(id: string, change: (current: Documents[C]) => Documents[C]): Promise<Documents[C]> {
+    return this.#write((documents) => documents.modify(id, change));
+  }
+
+  remove(id: string): Promise<void> {
+    return this.#write((documents) => documents.remove(id));
+  }
+
+  /** Inserts all documents but the refused ones, which it names. */
+  bulkInsert(documents: readonly NewDocument<C>[]): Promise<BulkOutcome> {
+    return this.#write(function* (collection) {
+      const refused: { id: string; error: AppError }[] = [];
+      for (const document of documents) {
+        try {
+          yield* collection.insert(document);
+        } catch (error) {
+          refused.push({ id: (document as unknown as PlainDocument).id, error: toAppError(error) });
+        }
+      }
+      return { inserted: documents.length - refused.length, refused };
+    });
+  }
+
+  /**
+   * Puts the documents of a backup back, all but the refused ones. None of them is queued: the backup doesn't say which
+   * head office had, and the first pull after it finds out.
+   */
+  restore(documents: readonly Documents[C][]): Promise<BulkOutcome> {
+    const { name } = this;
+    const { model } = this.#store;
+    return this.#store.change([name], function* (scope) {
+      const refused: { id: string; error: AppError }[] = [];
+      for (const document of documents as readonly unknown[] as readonly PlainDocument[]) {
+        const error = model.validate(name, document);
+        if (error) refused.push({ id: document.id, error });
+        else yield* scope.put({ collection: name, id: document.id, after: document });
+      }
+      return { inserted: documents.length - refused.length, refused };
+    });
+  }
+
+  #read<T>(steps: (documents: ReadSteps<C>) => Steps<T>): Promise<T> {
+    return this.#store.read([this.name], (all) => steps(all[this.name]));
+  }
+
+  #write<T>(steps: (documents: WriteSteps<C>) => Steps<T>): Promise<T> {
+    return this.#store.write([this.name], (all) => steps(all[this.name]));
+  }
+
+  #answer(plan: Plan) {
+    return this.#store.transact("readonly", [this.name], () => findDocuments(plan));
+  }
+
+  #live(query: Query<C>, plan: Plan): Observable<readonly Documents[C][]> {
+    const key = JSON.stringify(query);
+    const known = this.#shared.get(key);
+    if (known) return known;
+    const store = this.#store;
+    const rows = liveQuery(store.feed, this.name, plan, () => this.#answer(plan)).pipe(
+      // A screen may still stand over a database that is being replaced: its reads end, they don't fail.
+      catchError((error: unknown) => (store.isClosed ? EMPTY : throwError(() => error))),
+      takeUntil(store.closed$),
+      finalize(() => this.#shared.delete(key)),
+      share({ connector: () => new ReplaySubject(1) }),
+    );
+    const live = rows as unknown as Observable<readonly Documents[C][]>;
+    this.#shared.set(key, live);
+    return live;
+  }
+}

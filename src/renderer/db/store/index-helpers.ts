@@ -1,0 +1,40 @@
+import { COLLECTION_SOFT_DELETES, type CollectionName } from "#shared/constants/collections.ts";
+import { ALL_SCHEMAS, type AnyCollectionName } from "#shared/registry/schemas.ts";
+import { SPARSE_INDEX_FIELDS } from "#shared/registry/sparse-index-fields.ts";
+import type { IndexOf } from "#ui/db/store/query.ts";
+
+export const declaredIndexes = <C extends AnyCollectionName>(collection: C): readonly IndexOf<C>[] =>
+  (ALL_SCHEMAS[collection].indexes ?? []) as readonly IndexOf<C>[];
+
+/** The indexed fields that some documents of the collection lack. */
+export const sparseFieldsOf = (collection: AnyCollectionName): readonly string[] =>
+  SPARSE_INDEX_FIELDS[collection] ?? [];
+
+/** The longest index that the fields cover wholly. */
+export const indexForFields = <C extends AnyCollectionName>(
+  collection: C,
+  fields: readonly string[],
+): IndexOf<C> | undefined =>
+  declaredIndexes(collection)
+    .filter((index) => index.every((field) => fields.includes(field)))
+    .toSorted((a, b) => b.length - a.length)[0];
+
+/** An index that holds every document, of a collection where others may not. */
+export function completeScanIndex<C extends AnyCollectionName>(collection: C): IndexOf<C> | undefined {
+  const sparse = sparseFieldsOf(collection);
+  if (sparse.length === 0) return undefined;
+  return declaredIndexes(collection).find((index) => !index.some((field) => sparse.includes(field)));
+}
+
+/** Any of the ids. The bounds say the same once more, for readers that know ranges only. */
+export function inWithBounds(ids: readonly string[]) {
+  const sorted = ids.toSorted((a, b) => (a < b ? -1 : a > b ? 1 : 0));
+  return { $in: ids, $gte: sorted[0] ?? "", $lte: sorted.at(-1) ?? "" };
+}
+
+/** Leaves out what was removed, in a collection that keeps its removed documents. */
+export const liveRecordFilter = (collection: CollectionName): { readonly deletedAt?: "" } =>
+  COLLECTION_SOFT_DELETES[collection] ? { deletedAt: "" } : {};
+
+export const isLiveRecord = (collection: CollectionName, record: { readonly deletedAt?: string }): boolean =>
+  !COLLECTION_SOFT_DELETES[collection] || record.deletedAt === "";

@@ -1,0 +1,94 @@
+import { drive } from "#ui/db/store/drive.ts";
+import { compareKeys, indexKeyOf, isInRange } from "#ui/db/store/keys.ts";
+import type { Committed, Mode, Operation, StoragePort, StoredRecord, Steps, Table } from "#ui/db/store/port.ts";
+
+/** What a `MemoryPort` keeps. It outlives the port, as a disk outlives a program that is killed. */
+export class MemoryDisk {
+  readonly tables = new Map<string, Map<string, StoredRecord>>();
+}
+
+/** Behaves like the till's port, at a small part of the cost. For tests: nothing here survives the page. */
+export class MemoryPort implements StoragePort {
+  readonly #disk: MemoryDisk;
+  #order = 0;
+
+  constructor(disk = new MemoryDisk()) {
+    this.#disk = disk;
+  }
+
+  async open(): Promise<void> {}
+
+  get tables(): readonly string[] {
+    return [...this.#disk.tables.keys()];
+  }
+
+  async restructure(tables: readonly Table[], convert: () => Steps<void>): Promise<void> {
+    for (const { name } of tables) {
+      if (!this.#disk.tables.has(name)) this.#disk.tables.set(name, new Map());
+    }
+    await this.run("readwrite", this.tables, convert);
+  }
+
+  run<T>(mode: Mode, tables: readonly string[], start: () => Steps<T>): Promise<Committed<T>> {
+    const order = ++this.#order;
+    const undo: (() => void)[] = [];
+    return new Promise((resolve, reject) => {
+      drive(start, {
+        perform: (operation, answer) => answer(this.#perform(operation, mode, tables, undo)),
+        finish: (value) => resolve({ value, order }),
+        fail(error) {
+          for (const step of undo.reverse()) step();
+          reject(error);
+        },
+      });
+    });
+  }
+
+  close(): void {}
+
+  async destroy(): Promise<void> {
+    this.#disk.tables.clear();
+  }
+
+  #perform(operation: Operation, mode: Mode, tables: readonly string[], undo: (() => void)[]): unknown {
+    if (operation.kind === "all") {
+      return operation.operations.map((one) => this.#perform(one, mode, tables, undo));
+    }
+    const table = this.#disk.tables.get(operation.table);
+    if (!table || !tables.includes(operation.table)) throw new Error(`${operation.table} is not in the transaction.`);
+
+    const write = (id: string, record: StoredRecord | undefined) => {
+      if (mode === "readonly") throw new Error(`${operation.table} was opened for reading.`);
+      const before = table.get(id);
+      undo.push(() => put(table, id, before));
+      put(table, id, record);
+    };
+    switch (operation.kind) {
+      case "get":
+        return operation.ids.map((id) => table.get(id));
+      case "put":
+        for (const record of operation.records) write(record.id, record);
+        return undefined;
+      case "delete":
+        for (const id of operation.ids) write(id, undefined);
+        return undefined;
+    }
+
+    const { index, range = {}, count } = operation;
+    const found: { key: unknown; id: string; record: StoredRecord }[] = [];
+    for (const record of table.values()) {
+      const key = index ? indexKeyOf(record, index) : record.id;
+      if (key !== undefined && isInRange(key, range)) found.push({ key, id: record.id, record });
+    }
+    found.sort((a, b) => compareKeys(a.key, b.key) || compareKeys(a.id, b.id));
+    if (operation.kind === "read" && operation.reverse) found.reverse();
+    const taken = found.slice(0, count);
+    if (operation.kind === "ids") return taken.map(({ id }) => id);
+    return operation.kind === "entries" ? taken.map(({ key, id }) => ({ key, id })) : taken.map(({ record }) => record);
+  }
+}
+
+function put(table: Map<string, StoredRecord>, id: string, record: StoredRecord | undefined): void {
+  if (record) table.set(id, record);
+  else table.delete(id);
+}

@@ -1,0 +1,60 @@
+import { appError } from "#shared/errors.ts";
+import type { AnyCollectionName } from "#shared/registry/schemas.ts";
+import { completeScanIndex, declaredIndexes, sparseFieldsOf } from "#ui/db/store/index-helpers.ts";
+import type { PlainLook } from "#ui/db/store/query.ts";
+
+/**
+ * Refuses, when it is built, a query that could return too little: an index leaves out every document without one of
+ * its fields. These are mistakes of whoever wrote the query; the message is for them.
+ */
+export function guardLook(collection: AnyCollectionName, { index, selector = {} }: PlainLook): void {
+  assertDeclaredIndex(collection, index);
+  assertHintedWhereSparse(collection, index, selector);
+}
+
+export function assertDeclaredIndex(collection: AnyCollectionName, index: readonly string[] | undefined): void {
+  if (!index) return;
+  const askedFor = JSON.stringify(index);
+  const declared = declaredIndexes(collection).map((known) => JSON.stringify(known));
+  if (declared.includes(askedFor)) return;
+  throw appError(
+    "INTERNAL_ERROR",
+    `Query on "${collection}" names the index ${askedFor}, which that collection does not declare. Declared: ${declared.join(", ") || "(none)"}. A collection declaring through liveIndex() carries a leading "deletedAt".`,
+    { collection, askedFor, declared: declared.join(" ") },
+  );
+}
+
+export function assertHintedWhereSparse(
+  collection: AnyCollectionName,
+  index: readonly string[] | undefined,
+  selector: Readonly<Record<string, unknown>>,
+): void {
+  const sparse = sparseFieldsOf(collection);
+  if (sparse.length === 0 || isFindOneByIdShape(selector)) return;
+  if (!index) {
+    const complete = completeScanIndex(collection);
+    throw appError(
+      "INTERNAL_ERROR",
+      `Query on "${collection}" names no index, and that collection declares a sparse index over ${sparse.join(", ")}. A document lacking any field of a compound index is absent from that index in the indexed storage, so an unhinted query here can return a short answer with no error. Name the index${complete ? ` — ${JSON.stringify(complete)} sees every row.` : "."}`,
+      { collection, sparseFields: sparse.join(" ") },
+    );
+  }
+  const open = index.filter((field) => sparse.includes(field) && !Object.hasOwn(selector, field));
+  if (open.length === 0) return;
+  const askedFor = JSON.stringify(index);
+  throw appError(
+    "INTERNAL_ERROR",
+    `Query on "${collection}" names the index ${askedFor}, whose field ${open.join(", ")} is absent from some documents and is not constrained by the selector. Every row lacking it would be missing from the answer. Pin the field or name another index.`,
+    { collection, askedFor, unconstrained: open.join(" ") },
+  );
+}
+
+/** A look-up by nothing but one id uses no index. */
+export function isFindOneByIdShape(selector: Readonly<Record<string, unknown>>): boolean {
+  const { id, ...others } = selector;
+  if (Object.keys(others).length > 0) return false;
+  if (typeof id === "string") return true;
+  if (typeof id !== "object" || id === null) return false;
+  const { $eq, ...more } = id as Readonly<Record<string, unknown>>;
+  return typeof $eq === "string" && Object.keys(more).length === 0;
+}

@@ -1,0 +1,165 @@
+import "fake-indexeddb/auto";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { documentFor } from "#ui/db/testing/documents.ts";
+import { IndexedDbPort } from "#ui/db/store/indexed-db-port.ts";
+import { MemoryPort } from "#ui/db/store/memory-port.ts";
+import type { StoragePort, Steps } from "#ui/db/store/port.ts";
+import { openTillDatabase, type TillDatabase } from "#ui/db/till-database.ts";
+
+const PORTS: readonly (readonly [string, () => StoragePort])[] = [
+  ["IndexedDB", () => new IndexedDbPort("test")],
+  ["memory", () => new MemoryPort()],
+];
+
+const order = (id: string, fields: object = {}) =>
+  documentFor("orders", { id, brandId: "b", storeId: "s", customerId: "c", ...fields });
+const at = (minute: number) => new Date(Date.UTC(2026, 0, 1, 0, minute)).toISOString();
+const ids = (documents: readonly { readonly id: string }[] | undefined) => documents?.map(({ id }) => id).join(" ");
+
+describe.each(PORTS)("on %s", (_name, createPort) => {
+  let db: TillDatabase;
+  beforeEach(async () => {
+    db = await openTillDatabase(createPort());
+  });
+  afterEach(() => db.remove());
+
+  const newest = (limit: number) =>
+    db.orders.find({
+      selector: { brandId: "b", storeId: "s" },
+      index: ["brandId", "storeId", "createdAt"],
+      sort: { createdAt: "desc" },
+      limit,
+    });
+
+  test("a document is stored with its defaults, refused when unfit, and never half-written", async () => {
+    const { version: _version, ...given } = order("1", { notes: undefined });
+    const stored = await db.orders.insert(given);
+    expect(stored).toEqual(await db.orders.get("1"));
+    expect(stored).toMatchObject({ version: 1 });
+    expect(stored).not.toHaveProperty("notes");
+
+    await expect(db.orders.insert(order("1"))).rejects.toMatchObject({ code: "WRITE_CONFLICT" });
+    await expect(db.orders.insert({ ...order("2"), colour: "red" } as never)).rejects.toMatchObject({
+      code: "VALIDATION_FAILED",
+    });
+    await expect(db.orders.modify("1", (one) => ({ ...one, brandId: "x" }))).rejects.toMatchObject({
+      code: "IMMUTABLE_FIELD",
+      params: { field: "brandId" },
+    });
+    await expect(
+      db.write(["orders", "payments"], function* ({ orders, payments }) {
+        yield* orders.insert(order("2"));
+        yield* payments.insert(documentFor("payments", { id: "p", amount: { amount: -1, currencyCode: "IRT" } }));
+      }),
+    ).rejects.toMatchObject({ code: "VALIDATION_FAILED" });
+    expect(await db.orders.get("2")).toBeUndefined();
+    expect(ids(await db.sync_state.find().exec())).toBe("orders|1");
+  });
+
+  test("a writer that waits for anything but the store is stopped before it has written", async () => {
+    const wrong = function* ({ orders }: { orders: { insert: (o: never) => Steps<unknown> } }) {
+      yield* orders.insert(order("1") as never);
+      yield fetch("http://localhost/") as never;
+    };
+    vi.stubGlobal("fetch", () => Promise.resolve());
+    await expect(db.write(["orders"], wrong as never)).rejects.toThrow("may wait for the store alone");
+    const asynchronous = async ({ orders }: { orders: { insert: (o: never) => Steps<unknown> } }) =>
+      void orders.insert(order("1") as never).next();
+    await expect(db.write(["orders"], asynchronous as never)).rejects.toThrow("may wait for the store alone");
+    expect(await db.orders.get("1")).toBeUndefined();
+  });
+
+  test("queries find by value, list, range and union, in the wanted order", async () => {
+    for (const [n, customerId] of [..."abcabcab"].entries()) {
+      await db.orders.insert(order(`${n}`, { customerId, orderNumber: n + 1, createdAt: at(n % 7), storeId: n === 3 ? "t" : "s" }));
+    }
+    expect(ids(await newest(3).exec())).toBe("6 5 4");
+    const byCustomer = { index: ["brandId", "customerId", "createdAt"] } as const;
+    const find = async (query: Parameters<typeof db.orders.find>[0]) => ids(await db.orders.find(query).exec());
+    expect(await find({ ...byCustomer, selector: { brandId: "b", customerId: { $in: ["a", "c", "a"] } } })).toBe("0 2 3 5 6");
+    expect(
+      await find({
+        ...byCustomer,
+        selector: { brandId: "b", customerId: "b", createdAt: { $gt: at(0), $lte: at(4) } },
+      }),
+    ).toBe("1 4");
+    expect(await find({ ...byCustomer, selector: { brandId: "b", customerId: "b", createdAt: { $lt: at(4) } } })).toBe("1 7");
+    expect(await find({ ...byCustomer, selector: { brandId: "b", customerId: "b", createdAt: { $gt: at(9), $lt: at(3) } } })).toBe("");
+    expect(
+      await find({
+        anyOf: [
+          { ...byCustomer, selector: { brandId: "b", customerId: "c" } },
+          { selector: { brandId: "b", deviceCode: "A1", orderNumber: { $lte: 3 } }, index: ["brandId", "deviceCode", "orderNumber"] },
+        ],
+        sort: { createdAt: "desc" },
+        limit: 3,
+      }),
+    ).toBe("5 2 1");
+    // The filter behind a limited read: it has to read on until enough documents pass.
+    expect(
+      ids(
+        await db.orders
+          .find({
+            selector: { brandId: "b", storeId: "s", customerId: "a" },
+            index: ["brandId", "storeId", "createdAt"],
+            sort: { createdAt: "desc" },
+            limit: 2,
+          })
+          .exec(),
+      ),
+    ).toBe("6 0");
+  });
+
+  test("booleans and instants written otherwise are found and sorted like the others", async () => {
+    const variant = (id: string, active: boolean) =>
+      documentFor("product_variants", { id, brandId: "b", deletedAt: "", active });
+    await db.product_variants.insert(variant("1", true));
+    await db.product_variants.insert(variant("2", false));
+    const sold = db.product_variants.find({ selector: { deletedAt: "", brandId: "b", active: false } });
+    expect(await sold.exec()).toEqual([variant("2", false)]);
+
+    await db.orders.insert(order("1", { createdAt: "2026-01-01T03:35:00+03:30" }));
+    await db.orders.insert(order("2", { createdAt: at(4) }));
+    await db.orders.insert(order("3", { createdAt: "2026-01-01T00:06:00Z" }));
+    expect((await newest(9).exec()).map(({ createdAt }) => createdAt)).toEqual([
+      "2026-01-01T00:06:00Z",
+      "2026-01-01T03:35:00+03:30",
+      at(4),
+    ]);
+  });
+
+  test("a live query follows every write, keeps unchanged rows, and ends quietly with its database", async () => {
+    for (const n of [1, 2, 3, 4]) await db.orders.insert(order(`${n}`, { createdAt: at(n) }));
+    const seen: (readonly { readonly id: string }[])[] = [];
+    const ended = vi.fn();
+    newest(3).$.subscribe({ next: (rows) => seen.push(rows), complete: ended, error: ended });
+    const last = () => ids(seen.at(-1));
+    await vi.waitFor(() => expect(last()).toBe("4 3 2"));
+
+    await db.orders.modify("3", (one) => ({ ...one, notes: "Changed" }));
+    expect(seen.at(-1)?.[1]).toMatchObject({ notes: "Changed" });
+    expect(seen.at(-1)?.[0]).toBe(seen.at(-2)?.[0]);
+
+    await db.orders.insert(order("5", { createdAt: at(5) }));
+    expect(last()).toBe("5 4 3");
+    const count = seen.length;
+    await db.orders.modify("1", (one) => ({ ...one, notes: "Out of sight" }));
+    expect(seen).toHaveLength(count);
+    // Which row follows, only the store can say.
+    await db.orders.remove("4");
+    await vi.waitFor(() => expect(last()).toBe("5 3 2"));
+
+    db.close();
+    expect(ended).toHaveBeenCalledExactlyOnceWith();
+  });
+});
+
+test.each<[string, (db: TillDatabase) => unknown, string]>([
+  ["no index where documents lack fields", (db) => db.users.find({ selector: { username: "u" } }), 'names no index, and that collection declares a sparse index over brandId.* — \\["deletedAt","updatedAt"\\] sees every row'],
+  ["an unpinned sparse field", (db) => db.users.find({ selector: { username: "u" }, index: ["deletedAt", "brandId", "username"] }), "whose field brandId is absent from some documents"],
+  ["an index that nobody declared", (db) => db.orders.find({ index: ["brandId"] as never }), "which that collection does not declare. Declared: "],
+  ["a value that is missing", (db) => db.shelves.find({ selector: { storeId: undefined } }), "compares storeId with undefined"],
+])("a query is refused when it is built: %s", async (_what, build, message) => {
+  const db = await openTillDatabase(new MemoryPort());
+  expect(() => build(db)).toThrow(new RegExp(message));
+});

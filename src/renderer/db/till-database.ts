@@ -1,0 +1,28 @@
+import type { AnyCollectionName } from "#shared/registry/schemas.ts";
+import { openStorage } from "#ui/db/open/upgrade.ts";
+import { OUTBOX_HOOK } from "#ui/db/outbox/outbox-hook.ts";
+import { Collection } from "#ui/db/store/collection.ts";
+import { DocumentStore } from "#ui/db/store/document-store.ts";
+import { ALL_COLLECTIONS, type Model, TILL_MODEL } from "#ui/db/store/model.ts";
+import type { StoragePort } from "#ui/db/store/port.ts";
+
+type Collections = { readonly [C in AnyCollectionName]: Collection<C> };
+
+/**
+ * The till's database: `database.orders.find(…)` for one collection, `database.read` and `database.write` for several
+ * at once.
+ */
+export type TillDatabase = DocumentStore & Collections & { readonly collectionNames: readonly AnyCollectionName[] };
+
+/** Opens what a port keeps, upgrades it where this build asks for more, and gives it the shape that screens use. */
+export async function openTillDatabase(port: StoragePort, model: Model = TILL_MODEL): Promise<TillDatabase> {
+  try {
+    await openStorage(port, model);
+  } catch (error) {
+    port.close();
+    throw error;
+  }
+  const store = new DocumentStore(port, model, OUTBOX_HOOK);
+  const collections = Object.fromEntries(ALL_COLLECTIONS.map((name) => [name, new Collection(store, name)]));
+  return Object.assign(store, collections as unknown as Collections, { collectionNames: ALL_COLLECTIONS });
+}

@@ -1,0 +1,65 @@
+/** Node's: the simulation runs there, though the pages' types know nothing of it. */
+declare const setImmediate: (callback: () => void) => void;
+
+interface Timer {
+  readonly at: number;
+  readonly run: () => void;
+}
+
+/**
+ * Time, as the simulated programs see it: it passes when the simulation says so. Nothing but the date and the timers is
+ * replaced; the database itself needs the rest.
+ */
+export class Clock {
+  readonly #timers = new Map<number, Timer>();
+  #now = 0;
+  #lastTimer = 0;
+
+  /** Takes the place of the real one; answers what gives that back. */
+  install(): () => void {
+    const { Date: RealDate, setTimeout, clearTimeout, setInterval, clearInterval } = globalThis;
+    const now = () => this.#now;
+    const start = (run: () => void, delay = 0) => {
+      this.#timers.set(++this.#lastTimer, { at: this.#now + delay, run });
+      return this.#lastTimer;
+    };
+    const stop = (timer: number) => void this.#timers.delete(timer);
+    class SimulatedDate extends RealDate {
+      constructor(value?: number | string) {
+        super(value ?? now());
+      }
+      static override now = now;
+    }
+    Object.assign(globalThis, {
+      Date: SimulatedDate,
+      setTimeout: start,
+      clearTimeout: stop,
+      setInterval: start,
+      clearInterval: stop,
+    });
+    return () =>
+      void Object.assign(globalThis, { Date: RealDate, setTimeout, clearTimeout, setInterval, clearInterval });
+  }
+
+  /** Begins anew, without the timers of programs that are long dead. */
+  reset(now: number): void {
+    this.#now = now;
+    this.#timers.clear();
+  }
+
+  advance(milliseconds: number): void {
+    const end = this.#now + milliseconds;
+    const due = [...this.#timers].filter(([, { at }]) => at <= end).sort(([, a], [, b]) => a.at - b.at);
+    for (const [id, { at, run }] of due) {
+      if (!this.#timers.delete(id)) continue;
+      this.#now = at;
+      run();
+    }
+    this.#now = end;
+  }
+
+  /** Resolves once everything that needs no time has happened. */
+  idle(): Promise<void> {
+    return new Promise((resolve) => setImmediate(resolve));
+  }
+}

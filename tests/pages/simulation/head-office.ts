@@ -1,0 +1,97 @@
+import type { ChangeStreamEvent, PullPage, PushAnswer, SyncCheckpoint, WireDocument } from "#bridge/sync.ts";
+import { COLLECTION_NAMES, type CollectionName } from "#shared/constants/collections.ts";
+import type { PushRow } from "#ui/db/replication/wire.ts";
+import { sameJson } from "#ui/db/store/plain.ts";
+
+export type ServerDocument = Readonly<Record<string, unknown>> & { readonly id: string; readonly _deleted?: true };
+type Judge = (
+  collection: CollectionName,
+  next: ServerDocument,
+  isNew: boolean,
+) => { code: string; reason: string } | undefined;
+
+/** Small and honest: one state per document, and every commit gets the next number. */
+export class HeadOffice {
+  readonly #documents = new Map<CollectionName, Map<string, { document: ServerDocument; at: number }>>(
+    COLLECTION_NAMES.map((name) => [name, new Map()]),
+  );
+  #commits = 0;
+  /** By collection and id, as the tills' outbox rows. */
+  readonly refused = new Set<string>();
+  judge: Judge = () => undefined;
+  /** What the server's own build makes of a document that it stores. */
+  convert: (collection: CollectionName, document: ServerDocument) => ServerDocument = (_collection, document) =>
+    document;
+  onCommit: (frame: ChangeStreamEvent) => void = () => {};
+
+  get(collection: CollectionName, id: string): ServerDocument | undefined {
+    return this.#table(collection).get(id)?.document;
+  }
+
+  all(collection: CollectionName): readonly ServerDocument[] {
+    return [...this.#table(collection).values()].map(({ document }) => document).filter(({ _deleted }) => !_deleted);
+  }
+
+  commit(collection: CollectionName, document: ServerDocument): void {
+    const at = ++this.#commits;
+    const stored = this.convert(collection, document);
+    this.#table(collection).set(document.id, { document: stored, at });
+    this.onCommit({ collection, documents: [onWire(stored)], checkpoint: checkpointAt(at) });
+  }
+
+  /** A new build of the server takes its documents along, and sends round those that it changes. */
+  upgrade(convert: HeadOffice["convert"]): void {
+    this.convert = convert;
+    for (const collection of this.#documents.keys()) {
+      const changed = this.all(collection).filter((one) => convert(collection, one) !== one);
+      for (const document of changed) this.commit(collection, document);
+    }
+  }
+
+  pull(collection: CollectionName, checkpoint: SyncCheckpoint | null, limit: number): PullPage {
+    const from = Number(checkpoint?.updatedAt ?? 0);
+    const page = [...this.#table(collection).values()]
+      .filter(({ at }) => at > from)
+      .sort((a, b) => a.at - b.at)
+      .slice(0, limit);
+    const last = page.at(-1);
+    return {
+      documents: page.map(({ document }) => onWire(document)),
+      checkpoint: last ? checkpointAt(last.at) : checkpoint,
+    };
+  }
+
+  push(collection: CollectionName, rows: readonly PushRow[]): PushAnswer {
+    const conflicts: WireDocument[] = [];
+    const rejected: PushAnswer["rejected"][number][] = [];
+    for (const { newDocumentState, assumedMasterState } of rows) {
+      const next = contentOf(newDocumentState);
+      const current = this.get(collection, next.id);
+      if (current && !sameJson(current, assumedMasterState && contentOf(assumedMasterState))) {
+        conflicts.push(onWire(current));
+        continue;
+      }
+      const refusal = this.judge(collection, next, !current);
+      if (refusal) {
+        rejected.push({ id: next.id, ...refusal });
+        this.refused.add(`${collection}|${next.id}`);
+        continue;
+      }
+      const receivedAt = new Date().toISOString();
+      this.commit(collection, collection === "stock_movements" ? { ...next, receivedAt } : next);
+    }
+    return { conflicts, rejected };
+  }
+
+  #table(collection: CollectionName) {
+    return this.#documents.get(collection) as Map<string, { document: ServerDocument; at: number }>;
+  }
+}
+
+const checkpointAt = (at: number): SyncCheckpoint => ({ updatedAt: String(at), id: "head-office" });
+
+const onWire = (document: ServerDocument): WireDocument =>
+  structuredClone({ ...document, _deleted: document._deleted ?? false });
+
+const contentOf = ({ _deleted, ...document }: WireDocument) =>
+  structuredClone(_deleted === true ? { ...document, _deleted } : document) as ServerDocument;

@@ -1,0 +1,133 @@
+import { wasDeadLettered } from "#shared/collections/sync-state/dead-letters.ts";
+import { syncStateId } from "#shared/collections/sync-state/sync-state.schema.ts";
+import type { CollectionName } from "#shared/constants/collections.ts";
+import type { DocumentNotes } from "#ui/db/outbox/unsent.ts";
+import { documentOf, notesOf } from "#ui/db/store/record.ts";
+import { readRecords } from "#ui/db/store/requests.ts";
+import { sameJson } from "#ui/db/store/plain.ts";
+import type { HeadOffice, ServerDocument } from "./head-office.ts";
+import { REPLICATED, type SimulatedTill } from "./till.ts";
+
+type Check = (document: ServerDocument) => boolean;
+
+interface Promised {
+  readonly till: SimulatedTill | undefined;
+  readonly collection: CollectionName;
+  readonly id: string;
+  readonly what: string;
+  readonly holds: Check;
+}
+
+/**
+ * Remembers every write that was acknowledged, as something that must be true of the document in the end. A later
+ * promise takes the place of an earlier one of the same name.
+ */
+export class Oracle {
+  readonly #promises = new Map<string, Promised>();
+  readonly #headOffice: HeadOffice;
+
+  constructor(headOffice: HeadOffice) {
+    this.#headOffice = headOffice;
+  }
+
+  get size(): number {
+    return this.#promises.size;
+  }
+
+  promise(till: SimulatedTill | undefined, collection: CollectionName, id: string, what: string, holds: Check): void {
+    // An edit of a document that the backup had older than head office may be the earlier one of the two.
+    if (what !== "exists" && till?.isUncertain(collection)) return;
+    this.#promises.set(`${collection}|${id}|${what}`, { till, collection, id, what, holds });
+  }
+
+  forget(collection: CollectionName, id: string): void {
+    for (const [key, promised] of this.#promises) {
+      if (promised.collection === collection && promised.id === id) this.#promises.delete(key);
+    }
+  }
+
+  /** A restored till knows what its backup knew: of the rest, only what head office has by now is still owed. */
+  restore(till: SimulatedTill, backup: ReadonlyMap<CollectionName, readonly ServerDocument[]>): void {
+    for (const [key, promised] of this.#promises) {
+      if (promised.till !== till) continue;
+      const { collection, id, what, holds } = promised;
+      const known = this.#headOffice.get(collection, id);
+      if (known && holds(known)) continue;
+      const isFound = !known && what === "exists" && backup.get(collection)?.some((one) => one.id === id);
+      if (isFound) this.#promises.set(key, { ...promised, holds: () => true });
+      else this.#promises.delete(key);
+    }
+  }
+
+  /** What is wrong now that everything has come to rest. */
+  async problems(tills: readonly SimulatedTill[]): Promise<readonly string[]> {
+    const problems: string[] = [];
+    const refused = new Map<SimulatedTill, ReadonlyMap<string, unknown>>();
+    for (const till of tills) refused.set(till, await this.#compare(till, problems));
+    for (const { till, collection, id, what, holds } of this.#promises.values()) {
+      if (till && refused.get(till)?.has(syncStateId(collection, id))) continue;
+      const document = this.#headOffice.get(collection, id) ?? { id, _deleted: true };
+      if (!holds(document)) problems.push(`lost: ${what} of ${collection}/${id} by till ${till?.index}`);
+    }
+    const isRefused = (id: string) => [...refused.values()].some((rows) => rows.has(id));
+    for (const order of this.#headOffice.all("orders")) {
+      const isHalf = order["notes"] !== "whole" && order["cancelledAt"] === undefined;
+      // A backup holds no runs of sagas: an order that was under way is not undone after it.
+      const isExcused = tills.some((till) => till.wasRestored && till.deviceId === order["deviceId"]);
+      if (isHalf && !isExcused && !isRefused(`orders|${order.id}`)) problems.push(`half an order: ${order.id}`);
+    }
+    return problems;
+  }
+
+  /** Compares a till with head office, and answers the rows that it lists as refused. */
+  async #compare(till: SimulatedTill, problems: string[]): Promise<ReadonlyMap<string, unknown>> {
+    const { database } = till;
+    if (!database) throw new Error(`Till ${till.index} is not running.`);
+    const { value: rows } = await database.transact("readonly", ["sync_state"], () => readRecords("sync_state"));
+    const refused = new Map<string, unknown>();
+    for (const row of rows) {
+      if (!wasDeadLettered(row["failureCode"] as string | undefined)) {
+        problems.push(`till ${till.index} still waits with ${row.id}: ${JSON.stringify(row)}`);
+      } else if (this.#headOffice.refused.has(row.id)) {
+        refused.set(row.id, row["failureCode"]);
+      } else {
+        problems.push(`till ${till.index} lists ${row.id} as refused, which nobody refused: ${JSON.stringify(row)}`);
+      }
+    }
+    for (const collection of REPLICATED) {
+      const { value: records } = await database.transact("readonly", [collection], () => readRecords(collection));
+      const ours = new Map(records.map((record) => [record.id, record]));
+      const theirs = this.#headOffice.all(collection);
+      for (const document of theirs) {
+        const record = ours.get(document.id);
+        ours.delete(document.id);
+        if (refused.has(syncStateId(collection, document.id))) continue;
+        // Written here although only head office writes it: that lasts until the next pull.
+        if (notesOf<DocumentNotes>(record)?.known !== undefined) continue;
+        const held = record && documentOf(record);
+        if (!sameJson(held, document)) {
+          problems.push(`till ${till.index} differs in ${collection}/${document.id}: ${difference(held, document)}`);
+        }
+      }
+      for (const [id, record] of ours) {
+        const isListed = refused.has(syncStateId(collection, id)) || notesOf<DocumentNotes>(record)?.known === 0;
+        const code = refused.get(syncStateId(collection, id));
+        const isLeftOver = collection === "stock_movements" || (collection === "garment_designs" && code === "DUPLICATE");
+        if (!isListed || isLeftOver) problems.push(`till ${till.index} alone has ${collection}/${id}`);
+      }
+    }
+    return refused;
+  }
+}
+
+function difference(ours: object | undefined, theirs: object): string {
+  if (!ours) return "missing here";
+  const [a, b] = [ours, theirs] as Readonly<Record<string, unknown>>[] as [
+    Record<string, unknown>,
+    Record<string, unknown>,
+  ];
+  return [...new Set([...Object.keys(a), ...Object.keys(b)])]
+    .filter((field) => !sameJson(a[field], b[field]))
+    .map((field) => `${field} ${JSON.stringify(a[field])} / ${JSON.stringify(b[field])}`)
+    .join(", ");
+}

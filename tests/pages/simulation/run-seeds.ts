@@ -1,0 +1,35 @@
+import { BRIDGE_KEY } from "#bridge/channels.ts";
+import { Clock } from "./clock.ts";
+import { type Disk, type Outcome, World } from "./world.ts";
+
+/** What happens in one run: enough for every till to die and come back a few times. */
+const EVENTS = 400;
+
+export interface SeedOutcome extends Outcome {
+  readonly seed: number;
+}
+
+/** Runs one world after another and answers how each of them ended. */
+export async function runSeeds(
+  seeds: readonly number[],
+  newDisk: () => Disk,
+  trace?: (event: string) => void,
+): Promise<readonly SeedOutcome[]> {
+  const clock = new Clock();
+  const giveTimeBack = clock.install();
+  const outcomes: SeedOutcome[] = [];
+  try {
+    for (const seed of seeds) {
+      clock.reset(Date.UTC(2026, 0, 1));
+      const world = new World(seed, clock, newDisk, trace);
+      const send = (_channel: string, entry: { message: string; detail: object }) =>
+        world.onLog(entry.message, { ...entry.detail });
+      Object.assign(globalThis, { [BRIDGE_KEY]: { send } });
+      outcomes.push({ seed, ...(await world.run(EVENTS)) });
+    }
+  } finally {
+    giveTimeBack();
+    Reflect.deleteProperty(globalThis, BRIDGE_KEY);
+  }
+  return outcomes;
+}

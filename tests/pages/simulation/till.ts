@@ -1,0 +1,184 @@
+import type { ChangeStreamEvent, SyncStatus } from "#bridge/sync.ts";
+import type { CollectionName } from "#shared/constants/collections.ts";
+import { type AppError, appError } from "#shared/errors.ts";
+import { ReplicationLifecycle, type SyncHost } from "#ui/db/replication/lifecycle.ts";
+import type { Courier } from "#ui/db/replication/wire.ts";
+import { recoverStrandedSagas } from "#ui/db/sagas/recovery.ts";
+import type { Model } from "#ui/db/store/model.ts";
+import type { StoragePort } from "#ui/db/store/port.ts";
+import { openTillDatabase, type TillDatabase } from "#ui/db/till-database.ts";
+import { NEW_BUILD } from "./builds.ts";
+import type { HeadOffice } from "./head-office.ts";
+import { Life, MortalPort } from "./mortal-port.ts";
+import { BRAND, STORE } from "./order-plan.ts";
+
+export const PLACE = { brandId: BRAND, storeId: STORE };
+
+/** Those that the simulation writes: the others would only take time. */
+export const REPLICATED: readonly CollectionName[] = [
+  "customers",
+  "customer_profiles",
+  "orders",
+  "order_details",
+  "stock_movements",
+  "garment_designs",
+  "leave_marks",
+  "users",
+  "user_credentials",
+];
+
+/** A request on its way, or its answer. */
+export interface Message {
+  /** Reaches head office; then, the next time, the till. True once it has arrived for good. */
+  readonly advance: () => boolean;
+  readonly lose: () => void;
+}
+
+const unreachable = () => appError("NETWORK_UNAVAILABLE", "Could not reach the sync server.");
+
+/** One terminal: a disk that lasts, and a program that may end at any moment. */
+export class SimulatedTill {
+  readonly index: number;
+  readonly messages: Message[] = [];
+  /** What the change stream has not delivered yet; nothing while there is no stream. */
+  stream: ChangeStreamEvent[] | undefined;
+  /** Head office now and then refuses a whole call. */
+  callFailure: () => AppError | undefined = () => undefined;
+  build: Model;
+  life = new Life();
+  database: TillDatabase | undefined;
+  replication: ReplicationLifecycle | undefined;
+  #storage: () => StoragePort;
+  readonly #headOffice: HeadOffice;
+  /** As the host sees it: without a stream it still sends requests, until one fails. */
+  #isOffline = false;
+  #onEvent: (event: ChangeStreamEvent) => void = () => {};
+  #onStatus: (status: SyncStatus) => void = () => {};
+
+  wasRestored = false;
+  /** Restored, and not yet pulled to the end: what head office holds of them isn't known here. */
+  readonly #uncertain = new Set<CollectionName>();
+
+  constructor(index: number, build: Model, headOffice: HeadOffice, storage: () => StoragePort) {
+    this.index = index;
+    this.build = build;
+    this.#headOffice = headOffice;
+    this.#storage = storage;
+  }
+
+  /** Starts the program as the till does: the database, the runs that were cut off, replication. */
+  async boot(storage = this.#storage): Promise<void> {
+    this.#storage = storage;
+    this.life = new Life();
+    this.#isOffline = false;
+    const database = await openTillDatabase(new MortalPort(storage(), this.life), this.build);
+    await recoverStrandedSagas(database);
+    this.database = database;
+    this.replication = new ReplicationLifecycle(this.#host(this.life), REPLICATED);
+    await this.replication.start(database, PLACE);
+  }
+
+  /** Opens the database and does nothing else, as a restore does. */
+  async openAlone(): Promise<void> {
+    this.database = await openTillDatabase(new MortalPort(this.#storage(), this.life), this.build);
+  }
+
+  get deviceId(): string {
+    return `till ${this.index}`;
+  }
+
+  markRestored(): void {
+    this.wasRestored = true;
+    for (const collection of REPLICATED) this.#uncertain.add(collection);
+  }
+
+  isUncertain(collection: CollectionName): boolean {
+    // The older build may have had to leave documents out.
+    const isWhole = this.build === NEW_BUILD && this.replication?.status.latest.ready.has(collection);
+    if (isWhole) this.#uncertain.delete(collection);
+    return this.#uncertain.has(collection);
+  }
+
+  /** Nothing of the program goes on. Requests that have left may still arrive. */
+  kill(): void {
+    this.life.isOver = true;
+    this.database?.close();
+    this.database = undefined;
+    this.replication = undefined;
+    this.stream = undefined;
+    this.#onEvent = () => {};
+    this.#onStatus = () => {};
+  }
+
+  get isAlive(): boolean {
+    return !this.life.isOver;
+  }
+
+  openStream(): void {
+    if (this.stream) return;
+    this.#isOffline = false;
+    this.stream = [{ type: "resync", reason: "opened" }];
+    this.#onStatus({ state: "online", since: new Date().toISOString() });
+  }
+
+  dropStream(): void {
+    this.stream = undefined;
+    this.#isOffline = true;
+    this.#onStatus({ state: "offline", since: new Date().toISOString(), failureCode: "NETWORK_UNAVAILABLE" });
+  }
+
+  deliverEvent(): void {
+    const event = this.stream?.shift();
+    if (event && this.isAlive) this.#onEvent(structuredClone(event));
+  }
+
+  #host(life: Life): SyncHost {
+    return {
+      courier: this.#courier(life),
+      start: async () => ({ ok: true, value: { state: "connecting", since: new Date(0).toISOString() } }),
+      stop: async () => {
+        this.stream = undefined;
+      },
+      onEvent: (listener) => {
+        this.#onEvent = listener;
+        return () => (this.#onEvent = () => {});
+      },
+      onStatus: (listener) => {
+        this.#onStatus = listener;
+        return () => (this.#onStatus = () => {});
+      },
+    };
+  }
+
+  #courier(life: Life): Courier {
+    return {
+      pull: ({ collection, checkpoint, limit }) =>
+        this.#send(life, () => this.#headOffice.pull(collection, checkpoint, limit)),
+      push: ({ collection, rows }) => {
+        const sent = structuredClone(rows);
+        return this.#send(life, () => this.#headOffice.push(collection, sent));
+      },
+    };
+  }
+
+  #send<T>(life: Life, handle: () => T): Promise<T> {
+    if (this.#isOffline) return Promise.reject(unreachable());
+    const answer = new Promise<T>((resolve, reject) => {
+      let arrive: (() => void) | undefined;
+      this.messages.push({
+        advance: () => {
+          if (arrive) {
+            arrive();
+            return true;
+          }
+          const failure = this.callFailure();
+          const value = failure ? undefined : handle();
+          arrive = () => (failure ? reject(failure) : resolve(value as T));
+          return false;
+        },
+        lose: () => reject(unreachable()),
+      });
+    });
+    return life.survive(answer);
+  }
+}
