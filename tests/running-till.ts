@@ -1,4 +1,4 @@
-import { type ChildProcess, spawn } from "node:child_process";
+import { type ChildProcess, spawn, spawnSync } from "node:child_process";
 import { existsSync, mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { createServer } from "node:net";
 import { tmpdir } from "node:os";
@@ -6,60 +6,89 @@ import { join } from "node:path";
 import { chromium, type Page } from "playwright-core";
 import { type HeadOffice, type HeadOfficeOptions, startHeadOffice } from "#dev/head-office/start.ts";
 
-export interface RunningTill {
-  readonly office: HeadOffice;
-  readonly page: Page;
-  /** What the page threw or its policy refused. */
-  readonly complaints: readonly string[];
-  /** Starts the program once more over the same folders, as a person who clicks its icon again. */
-  readonly launchAgain: () => ChildProcess;
-  /** The till's log of this run. */
-  readonly log: () => string;
-  /** Ends the till as a person does. */
-  readonly quit: () => Promise<void>;
-  /** Ends everything and forgets it. */
-  readonly stop: () => Promise<void>;
-}
-
 const PROGRAM = join(import.meta.dirname, "..", "build", "till-chromium.mjs");
 
 /** The whole till as `node tools/build.mjs` last built it, new and unpaired, beside a head office of its own. */
 export async function startTill(options: HeadOfficeOptions = {}): Promise<RunningTill> {
   if (!existsSync(PROGRAM)) throw new Error("Build the till first: node tools/build.mjs");
-  const office = await startHeadOffice(options);
-  const appData = mkdtempSync(join(tmpdir(), "till-"));
-  const debuggingPort = await freePort();
-  const launch = () =>
-    spawn(process.execPath, [PROGRAM], {
+  const till = new RunningTill(await startHeadOffice(options), await freePort());
+  try {
+    await till.start();
+    return till;
+  } catch (error) {
+    await till.stop();
+    throw error;
+  }
+}
+
+export class RunningTill {
+  readonly office: HeadOffice;
+  /** What the page threw or its policy refused. */
+  readonly complaints: string[] = [];
+  readonly #debuggingPort: number;
+  readonly #appData = mkdtempSync(join(tmpdir(), "till-"));
+  #program: { readonly process: ChildProcess; readonly ended: Promise<unknown> } | undefined;
+  #page: Page | undefined;
+
+  constructor(office: HeadOffice, debuggingPort: number) {
+    this.office = office;
+    this.#debuggingPort = debuggingPort;
+  }
+
+  /** The window's page, since the last start. */
+  get page(): Page {
+    if (!this.#page) throw new Error("The till is not running.");
+    return this.#page;
+  }
+
+  async start(): Promise<void> {
+    const process = this.launchAgain();
+    this.#program = { process, ended: new Promise((resolve) => process.once("exit", resolve)) };
+    const page = await untilThere(() => findPage(this.#debuggingPort));
+    await page.setViewportSize({ width: 1366, height: 768 });
+    page.on("pageerror", ({ message }) => this.complaints.push(message));
+    page.on("console", (message) => message.type() === "error" && this.complaints.push(message.text()));
+    this.#page = page;
+  }
+
+  /** Starts the program once more over the same folders, as a person who clicks its icon again. */
+  launchAgain(): ChildProcess {
+    return spawn(process.execPath, [PROGRAM], {
       stdio: "ignore",
       env: {
         ...process.env,
-        KORVANEST_DEV_SERVER_ORIGIN: office.origin,
-        TILL_SHELL: JSON.stringify({ appData, debuggingPort, headless: true }),
+        KORVANEST_DEV_SERVER_ORIGIN: this.office.origin,
+        TILL_SHELL: JSON.stringify({ appData: this.#appData, debuggingPort: this.#debuggingPort, headless: true }),
       },
     });
-  const log = () => readFileSync(join(appData, "Korvanest POS Dev", "logs", "till.log"), "utf8");
-  const till = launch();
-  const ended = new Promise((resolve) => till.once("exit", resolve));
-  const quit = async () => {
-    till.kill();
-    await ended;
-  };
-  const stop = async () => {
-    await quit();
-    await office.close();
-    rmSync(appData, { recursive: true, force: true, maxRetries: 5 });
-  };
-  try {
-    const page = await untilThere(() => findPage(debuggingPort));
-    await page.setViewportSize({ width: 1366, height: 768 });
-    const complaints: string[] = [];
-    page.on("pageerror", ({ message }) => complaints.push(message));
-    page.on("console", (message) => message.type() === "error" && complaints.push(message.text()));
-    return { office, page, complaints, launchAgain: launch, log, quit, stop };
-  } catch (error) {
-    await stop();
-    throw error;
+  }
+
+  log(): string {
+    return readFileSync(join(this.#appData, "Korvanest POS Dev", "logs", "till.log"), "utf8");
+  }
+
+  /** Ends the till as a person does. */
+  quit(): Promise<void> {
+    return this.#end("SIGTERM");
+  }
+
+  /** The plug is pulled: host and browser end at once, wherever they are. */
+  async crash(): Promise<void> {
+    // The browser's processes have the till's folder on their command line, the host has not.
+    spawnSync("pkill", ["-KILL", "-f", `--user-data-dir=${this.#appData}`]);
+    await this.#end("SIGKILL");
+  }
+
+  /** Ends everything and forgets it. */
+  async stop(): Promise<void> {
+    await this.quit();
+    await this.office.close();
+    rmSync(this.#appData, { recursive: true, force: true, maxRetries: 5 });
+  }
+
+  async #end(signal: NodeJS.Signals): Promise<void> {
+    this.#program?.process.kill(signal);
+    await this.#program?.ended;
   }
 }
 

@@ -11,7 +11,7 @@ afterAll(() => till?.stop());
 
 /** Runs in the page, with the page's own rights. */
 const inPage = <T>(script: string) => till.page.evaluate<T>(script);
-const logged = (text: string) => expect.poll(till.log, { timeout: 10_000 }).toContain(text);
+const logged = (text: string) => expect.poll(() => till.log(), { timeout: 10_000 }).toContain(text);
 
 test("the page's storage is its own and lasts", async () => {
   expect(await inPage("navigator.storage.persisted()")).toBe(true);
@@ -85,8 +85,8 @@ test("a second launch leaves at once and changes nothing", async () => {
 });
 
 test("quitting takes every step of the way down", async () => {
-  const { page, log, quit } = till;
-  await quit();
-  expect(log()).toMatch(/\[app\] shutting down\n$/);
+  const { page } = till;
+  await till.quit();
+  expect(till.log()).toMatch(/\[app\] shutting down\n$/);
   expect(page.isClosed()).toBe(true);
 });

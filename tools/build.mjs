@@ -5,7 +5,10 @@ import { installPackages, ROOT, run } from "./prepare.mjs";
 
 const at = (...parts) => join(ROOT, ...parts);
 
-export async function buildHost() {
+/** What the sources learn of the country whose edition is built; without one it is Iran's. */
+const editionOf = (country) => (country ? { TILL_BUILD_COUNTRY: JSON.stringify(country) } : {});
+
+export async function buildHost(country) {
   const { build } = await import("rolldown");
   const shared = { logLevel: "warn", resolve: { conditionNames: ["node", "import", "default"] } };
   const entries = [
@@ -28,16 +31,19 @@ export async function buildHost() {
         input,
         platform,
         external: /^(node:|electron$)/,
+        transform: { define: editionOf(country) },
         output: { file: at("build", file), format, codeSplitting: false, sourcemap: format === "es" },
       }),
     ),
   );
 }
 
-export async function buildPages() {
+export async function buildPages(country) {
   const { build } = await import("vite");
-  await build({ configFile: at("vite.config.ts"), logLevel: "warn" });
+  await build({ ...pagesConfig(country), logLevel: "warn" });
 }
+
+export const pagesConfig = (country) => ({ configFile: at("vite.config.ts"), define: editionOf(country) });
 
 export async function generate() {
   if (existsSync(at("tools/generate-validators.mjs"))) run("node", ["tools/generate-validators.mjs"]);

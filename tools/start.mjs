@@ -3,16 +3,18 @@
 // Every other option is the head-office stand-in's: --fresh, --country, --size … (dev/README.md)
 import { spawn } from "node:child_process";
 import { join } from "node:path";
-import { buildHost, buildPages, generate } from "./build.mjs";
+import { buildHost, buildPages, generate, pagesConfig } from "./build.mjs";
 import { installPackages, prepareBrowser, ROOT } from "./prepare.mjs";
 
 const options = process.argv.slice(2);
 const isDev = options.includes("--dev");
+// Another country's shop needs the till made for that country.
+const country = options.includes("--country") ? options[options.indexOf("--country") + 1] : undefined;
 
 installPackages();
 const browser = await prepareBrowser();
 await generate();
-await Promise.all([buildHost(), isDev ? undefined : buildPages()]);
+await Promise.all([buildHost(country), isDev ? undefined : buildPages(country)]);
 
 const devServerUrl = isDev ? await serveForDevelopment() : undefined;
 // More for the window's browser, for tests and screenshots: TILL_SHELL='{"debuggingPort":9222}' npm start
@@ -48,7 +50,7 @@ function startHeadOffice(args) {
 
 async function serveForDevelopment() {
   const { createServer } = await import("vite");
-  const server = await createServer({ configFile: join(ROOT, "vite.config.ts") });
+  const server = await createServer(pagesConfig(country));
   await server.listen();
   return server.resolvedUrls.local[0];
 }

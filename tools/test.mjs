@@ -1,11 +1,10 @@
 // From a bare checkout to a verdict. The last line is "N passed, N failed".
-import { buildHost, buildPages, generate } from "./build.mjs";
-import { installPackages, prepareBrowser } from "./prepare.mjs";
+import { installPackages, prepareBrowser, run } from "./prepare.mjs";
 
 installPackages();
 await prepareBrowser();
-await generate();
-await Promise.all([buildHost(), buildPages()]);
+// A process of its own: building pages for production would make this one, and the tests after it, production too.
+run("node", ["tools/build.mjs"]);
 const { runStaticChecks } = await import("./static-checks.mjs");
 const { runTests } = await import("./run-tests.mjs");
 verdict([await runStaticChecks(), runTests()]);

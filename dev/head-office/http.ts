@@ -53,6 +53,8 @@ export async function listen(
     try {
       reply = await replyTo(request, response);
     } catch (thrown) {
+      // A till that is gone in the middle of its request is no fault, and hears no answer.
+      if (request.socket.destroyed) return;
       const error = toAppError(thrown);
       if (error.code === "INTERNAL_ERROR") console.error(thrown);
       reply = json(error.httpStatus, error.toPayload());

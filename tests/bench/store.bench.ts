@@ -21,7 +21,9 @@ const median = (values: readonly number[]): number => values.toSorted((a, b) => 
 /** One line of the report, and the ratio that must stay below a limit. */
 function beside(what: string, ours: number, floor: number): number {
   const ratio = ours / floor;
-  console.log(`${what.padEnd(58)} ${ours.toFixed(1).padStart(9)} ms   floor ${floor.toFixed(1).padStart(9)} ms   ${ratio.toFixed(2)}`);
+  console.log(
+    `${what.padEnd(58)} ${ours.toFixed(1).padStart(9)} ms   floor ${floor.toFixed(1).padStart(9)} ms   ${ratio.toFixed(2)}`,
+  );
   return ratio;
 }
 
@@ -45,7 +47,9 @@ test("reading and writing", async () => {
 
 test("a first replication of 50,000 documents", async () => {
   const { ms, bareMs, longTasks } = await ask<{ ms: number; bareMs: number; longTasks: number[] }>("replicate()");
-  console.log(`the page's thread was held for more than 50 ms ${longTasks.length} times ${longTasks.map(Math.round).join(" ")}`);
+  console.log(
+    `the page's thread was held for more than 50 ms ${longTasks.length} times ${longTasks.map(Math.round).join(" ")}`,
+  );
   expect(beside("a first replication of 50,000 orders", ms, bareMs)).toBeLessThan(1.5);
   expect(longTasks).toEqual([]);
 });

@@ -67,7 +67,13 @@ const openBare = () =>
 async function use() {
   const database = await openDatabase();
   const raw = await openRaw(DATABASE_NAME);
-  const figures = { write: [] as number[], bareWrite: [] as number[], first: [] as number[], bareFirst: [] as number[], after: [] as number[] };
+  const figures = {
+    write: [] as number[],
+    bareWrite: [] as number[],
+    first: [] as number[],
+    bareFirst: [] as number[],
+    after: [] as number[],
+  };
   for (let round = 0; round < 150; round++) {
     const id = idOf(round * 7);
     figures.bareWrite.push(await timed(() => writeBare(raw, idOf(round * 7 + 1), round)));
@@ -92,20 +98,31 @@ function writeBare(database: IDBDatabase, id: string, round: number): Promise<vo
     const before = order.result as object;
     const updatedAt = new Date().toISOString();
     orders.put({ ...before, notes: `${round}` });
-    rows.put({ id: `orders|${id}`, collectionName: "orders", documentId: id, status: "pending", updatedAt, attempts: 0, before });
+    rows.put({
+      id: `orders|${id}`,
+      collectionName: "orders",
+      documentId: id,
+      status: "pending",
+      updatedAt,
+      attempts: 0,
+      before,
+    });
     transaction.commit();
   };
   return finished(transaction);
 }
 
 function newestBare(database: IDBDatabase): Promise<void> {
-  const index = database.transaction("orders").objectStore("orders").index(`[${BY_DATE.join("+")}]`);
+  const index = database
+    .transaction("orders")
+    .objectStore("orders")
+    .index(`[${BY_DATE.join("+")}]`);
   const cursor = index.openCursor(IDBKeyRange.bound(["brand", "store"], ["brand", "store", []]), "prev");
   let count = 0;
   return new Promise((resolve) => {
     cursor.onsuccess = () => {
-      if (!cursor.result || ++count === PAGE) return resolve();
-      cursor.result.continue();
+      if (cursor.result && ++count < PAGE) cursor.result.continue();
+      else resolve();
     };
   });
 }
@@ -137,12 +154,15 @@ async function newestLive(database: TillDatabase, round: number) {
 // ── The first replication ────────────────────────────────────────────────────
 
 /** Pages as they come over the bridge: fresh objects every time. */
-const pageAt = (orders: readonly Readonly<Record<string, unknown>>[], at: number) => structuredClone(orders.slice(at, at + PAGE));
+const pageAt = (orders: readonly Readonly<Record<string, unknown>>[], at: number) =>
+  structuredClone(orders.slice(at, at + PAGE));
 
 async function replicate() {
   const orders = ordersFrom(0, ORDERS).map((order) => ({ ...order, _deleted: false }));
   const longTasks: number[] = [];
-  const observer = new PerformanceObserver((list) => longTasks.push(...list.getEntries().map(({ duration }) => duration)));
+  const observer = new PerformanceObserver((list) =>
+    longTasks.push(...list.getEntries().map(({ duration }) => duration)),
+  );
   const ours = await openTillDatabase(new IndexedDbPort("bench-ours"));
   const bare = await openTillDatabase(new IndexedDbPort("bench-bare"));
   bare.close();
@@ -157,8 +177,14 @@ async function replicate() {
   return { ms, bareMs, longTasks };
 }
 
-function storeBare(database: IDBDatabase, page: readonly { _deleted?: boolean; id?: string }[], at: number): Promise<void> {
-  const transaction = database.transaction(["orders", "sync_state", "$replication"], "readwrite", { durability: "strict" });
+function storeBare(
+  database: IDBDatabase,
+  page: readonly { _deleted?: boolean; id?: string }[],
+  at: number,
+): Promise<void> {
+  const transaction = database.transaction(["orders", "sync_state", "$replication"], "readwrite", {
+    durability: "strict",
+  });
   const orders = transaction.objectStore("orders");
   for (const { id } of page) orders.get(id as string);
   for (const { _deleted, ...order } of page) orders.put(order);
@@ -167,7 +193,10 @@ function storeBare(database: IDBDatabase, page: readonly { _deleted?: boolean; i
   return finished(transaction);
 }
 
-async function pullAll(database: TillDatabase, page: (at: number) => readonly Readonly<Record<string, unknown>>[]): Promise<void> {
+async function pullAll(
+  database: TillDatabase,
+  page: (at: number) => readonly Readonly<Record<string, unknown>>[],
+): Promise<void> {
   const replication = new ReplicationLifecycle(
     {
       courier: {
@@ -197,14 +226,14 @@ async function pullAll(database: TillDatabase, page: (at: number) => readonly Re
 
 const done = <T>(request: IDBRequest<T>): Promise<T> =>
   new Promise((resolve, reject) => {
-    request.onsuccess = () => resolve(request.result);
-    request.onerror = () => reject(request.error);
+    request.addEventListener("success", () => resolve(request.result));
+    request.addEventListener("error", () => reject(request.error));
   });
 const openRaw = (name: string): Promise<IDBDatabase> => done(indexedDB.open(name));
 const finished = (transaction: IDBTransaction): Promise<void> =>
   new Promise((resolve, reject) => {
-    transaction.oncomplete = () => resolve();
-    transaction.onabort = () => reject(transaction.error);
+    transaction.addEventListener("complete", () => resolve());
+    transaction.addEventListener("abort", () => reject(transaction.error));
   });
 
 Object.assign(globalThis, { fill, openOurs, openBare, use, replicate });

@@ -5,7 +5,7 @@ import { REPLICATION_TABLE } from "#ui/db/store/internal-tables.ts";
 import { readRecords } from "#ui/db/store/requests.ts";
 import { runSaga } from "#ui/db/sagas/run-saga.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
-import { HeadOffice, type ServerDocument } from "./simulation/head-office.ts";
+import { HeadOffice } from "./simulation/head-office.ts";
 import { BRAND, fresh, orderPlan, STORE } from "./simulation/order-plan.ts";
 
 /*
@@ -30,7 +30,7 @@ async function pull(): Promise<void> {
   for (let at = 0; at < CUSTOMERS; at++) {
     const id = `customer-${String(at).padStart(6, "0")}`;
     const customer = documentFor("customers", { id, brandId: BRAND, deletedAt: "", clientCustomerId: id, ...fresh() });
-    headOffice.commit("customers", customer as unknown as ServerDocument);
+    headOffice.commit("customers", customer);
   }
   const replication = new ReplicationLifecycle(
     {

@@ -1,8 +1,11 @@
 import type { CountryCode } from "#shared/constants/countries.ts";
 import { type HOME_COUNTRY_OF_PRODUCT, PRODUCT_IDENTITIES, PRODUCT_OF_COUNTRY } from "#shared/constants/editions.ts";
 
+/** Put in place by the build where it makes another country's edition (`npm start -- --country PK`). */
+declare const TILL_BUILD_COUNTRY: CountryCode | undefined;
+
 /** The country edition that this build is made for. Everything below follows from it. */
-export const BUILD_COUNTRY: CountryCode = "IR";
+export const BUILD_COUNTRY: CountryCode = typeof TILL_BUILD_COUNTRY === "undefined" ? "IR" : TILL_BUILD_COUNTRY;
 
 export const BUILD_PRODUCT = PRODUCT_OF_COUNTRY[BUILD_COUNTRY];
 export const PRODUCT_NAME = PRODUCT_IDENTITIES[BUILD_COUNTRY].name.en;

@@ -21,7 +21,7 @@ export type Act = (scene: Scene) => Promise<void>;
 
 const isThere = (one: ServerDocument) => !one._deleted;
 
-const stamp = <D extends { readonly version: number }>(document: D) => ({
+const stamp = (document: { readonly version: number }) => ({
   updatedAt: nowAsDateString(),
   version: document.version + 1,
 });
@@ -107,8 +107,8 @@ const measure: Act = async ({ db, oracle, till, random }) => {
     oracle.promise(till, "customer_profiles", id, "exists", isThere);
     return;
   }
-  const last = profile.measurements.at(-1);
-  if (last && !last.voidedAt && random.chance(0.4)) {
+  const last = pickOld(random, profile.measurements);
+  if (last && !last.voidedAt && random.chance(0.6)) {
     const voidedAt = nowAsDateString();
     await db.customer_profiles.modify(profile.id, (one) => ({
       ...one,
@@ -116,7 +116,7 @@ const measure: Act = async ({ db, oracle, till, random }) => {
       ...stamp(one),
     }));
     const isVoided = (one: ServerDocument) =>
-      (one["measurements"] as Documents["customer_profiles"]["measurements"]).some(
+      ((one["measurements"] ?? []) as Documents["customer_profiles"]["measurements"]).some(
         (entry) => entry.id === last.id && entry.voidedAt !== undefined,
       );
     oracle.promise(till, "customer_profiles", profile.id, `${last.id} withdrawn`, isVoided);

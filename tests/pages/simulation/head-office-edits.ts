@@ -1,5 +1,6 @@
 import type { CollectionName } from "#shared/constants/collections.ts";
 import { newId, nowAsDateString } from "#ui/db/ids.ts";
+import { plainCopy } from "#ui/db/store/plain.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { hashFor, holdsPasswordSince } from "./acts.ts";
 import type { HeadOffice, ServerDocument } from "./head-office.ts";
@@ -7,62 +8,71 @@ import type { Oracle } from "./oracle.ts";
 import { BRAND, fresh } from "./order-plan.ts";
 import type { Random } from "./random.ts";
 
+/** A change of one document, and what must be true of it from then on. */
+interface Edit {
+  readonly collection: CollectionName;
+  readonly fields: object;
+  readonly what: string;
+  readonly holds: (one: ServerDocument) => boolean;
+}
+
+/** Among them the removal of values, which no till may bring back. */
+const EDITS: readonly ((now: string, text: string) => Edit)[] = [
+  (_now, text) => ({
+    collection: "customers",
+    fields: { tags: [text] },
+    what: "tags",
+    holds: (one) => String(one["tags"]) === text,
+  }),
+  () => ({
+    collection: "customers",
+    fields: { tags: undefined },
+    what: "tags",
+    holds: (one) => one["tags"] === undefined,
+  }),
+  (_now, text) => ({
+    collection: "users",
+    fields: { name: text },
+    what: "name",
+    holds: (one) => one["name"] === text,
+  }),
+  (now) => ({
+    collection: "user_credentials",
+    fields: { passwordHash: hashFor(now), passwordUpdatedAt: now },
+    what: "reset",
+    holds: holdsPasswordSince(now),
+  }),
+  (now) => ({
+    collection: "user_credentials",
+    fields: { passwordHash: "", deletedAt: now },
+    what: "revoked",
+    holds: (one) => one["deletedAt"] !== "" && one["passwordHash"] === "",
+  }),
+];
 let counter = 0;
 
-/** Head office changes documents too, and removes values that no till may bring back. */
+/** Head office changes documents too. */
 export function editAtHeadOffice(headOffice: HeadOffice, oracle: Oracle, random: Random): void {
-  const change = (
-    collection: CollectionName,
-    fields: object,
-    { what, holds }: { what: string; holds: (one: ServerDocument) => boolean },
-  ) => {
-    const document = random.pick(headOffice.all(collection).filter((one) => !one["deletedAt"]));
-    if (!document) return;
-    const { version } = document as unknown as { version: number };
-    const next = { ...document, ...fields, updatedAt: nowAsDateString(), version: version + 1 };
-    headOffice.commit(collection, JSON.parse(JSON.stringify(next)) as ServerDocument);
-    oracle.promise(undefined, collection, document.id, what, holds);
-  };
-  const now = nowAsDateString();
-  const tag = `${++counter}`;
-  switch (random.below(6)) {
-    case 0:
-      return change("customers", { tags: [tag] }, { what: "tags", holds: (one) => String(one["tags"]) === tag });
-    case 1:
-      return change("customers", { tags: undefined }, { what: "tags", holds: (one) => one["tags"] === undefined });
-    case 2:
-      return change("users", { name: `Name ${tag}` }, { what: "name", holds: (one) => one["name"] === `Name ${tag}` });
-    case 3:
-      return change(
-        "user_credentials",
-        { passwordHash: hashFor(now), passwordUpdatedAt: now },
-        { what: "reset", holds: holdsPasswordSince(now) },
-      );
-    case 4:
-      if (!random.chance(0.2)) return;
-      return change(
-        "user_credentials",
-        { passwordHash: "", deletedAt: now },
-        { what: "revoked", holds: (one) => one["deletedAt"] !== "" && one["passwordHash"] === "" },
-      );
-    default: {
-      const id = newId();
-      headOffice.commit(
-        "users",
-        documentFor("users", { id, brandId: BRAND, deletedAt: "", ...fresh() }) as unknown as ServerDocument,
-      );
-      headOffice.commit(
-        "user_credentials",
-        documentFor("user_credentials", {
-          id: newId(),
-          brandId: BRAND,
-          userId: id,
-          deletedAt: "",
-          passwordHash: hashFor(now),
-          passwordUpdatedAt: now,
-          ...fresh(),
-        }) as unknown as ServerDocument,
-      );
-    }
+  const edit = random.pick(EDITS)?.(nowAsDateString(), `${++counter}`);
+  if (!edit || random.chance(0.3)) {
+    hire(headOffice);
+    return;
   }
+  const { collection, fields, what, holds } = edit;
+  const document = random.pick(headOffice.all(collection).filter((one) => !one["deletedAt"]));
+  if (!document) return;
+  const version = Number(document["version"]) + 1;
+  headOffice.commit(collection, plainCopy({ ...document, ...fields, updatedAt: nowAsDateString(), version }));
+  oracle.promise(undefined, collection, document.id, what, holds);
+}
+
+function hire(headOffice: HeadOffice): void {
+  const [userId, now] = [newId(), nowAsDateString()];
+  const [passwordHash, passwordUpdatedAt] = [hashFor(now), now];
+  const account = { brandId: BRAND, deletedAt: "", ...fresh() };
+  headOffice.commit("users", documentFor("users", { id: userId, ...account }));
+  headOffice.commit(
+    "user_credentials",
+    documentFor("user_credentials", { id: newId(), userId, passwordHash, passwordUpdatedAt, ...account }),
+  );
 }

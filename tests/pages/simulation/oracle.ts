@@ -1,8 +1,8 @@
 import { wasDeadLettered } from "#shared/collections/sync-state/dead-letters.ts";
 import { syncStateId } from "#shared/collections/sync-state/sync-state.schema.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
-import type { DocumentNotes } from "#ui/db/outbox/unsent.ts";
-import { documentOf, notesOf } from "#ui/db/store/record.ts";
+import { documentNotesOf } from "#ui/db/outbox/unsent.ts";
+import { documentOf } from "#ui/db/store/record.ts";
 import { readRecords } from "#ui/db/store/requests.ts";
 import { sameJson } from "#ui/db/store/plain.ts";
 import type { HeadOffice, ServerDocument } from "./head-office.ts";
@@ -103,16 +103,17 @@ export class Oracle {
         ours.delete(document.id);
         if (refused.has(syncStateId(collection, document.id))) continue;
         // Written here although only head office writes it: that lasts until the next pull.
-        if (notesOf<DocumentNotes>(record)?.known !== undefined) continue;
+        if (documentNotesOf(record)?.known !== undefined) continue;
         const held = record && documentOf(record);
         if (!sameJson(held, document)) {
           problems.push(`till ${till.index} differs in ${collection}/${document.id}: ${difference(held, document)}`);
         }
       }
       for (const [id, record] of ours) {
-        const isListed = refused.has(syncStateId(collection, id)) || notesOf<DocumentNotes>(record)?.known === 0;
+        const isListed = refused.has(syncStateId(collection, id)) || documentNotesOf(record)?.known === 0;
         const code = refused.get(syncStateId(collection, id));
-        const isLeftOver = collection === "stock_movements" || (collection === "garment_designs" && code === "DUPLICATE");
+        const isLeftOver =
+          collection === "stock_movements" || (collection === "garment_designs" && code === "DUPLICATE");
         if (!isListed || isLeftOver) problems.push(`till ${till.index} alone has ${collection}/${id}`);
       }
     }

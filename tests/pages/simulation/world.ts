@@ -208,7 +208,7 @@ export class World {
   }
 
   #callFailure(): AppError | undefined {
-    if (!this.#random.chance(0.02)) return undefined;
+    if (!this.#random.chance(0.08)) return undefined;
     return appError(this.#random.pick(CODES) as ErrorCode, "Head office refuses the whole call.");
   }
 
@@ -246,7 +246,8 @@ export class World {
   }
 }
 
-const hashOf = (text: string): number => [...text].reduce((hash, one) => Math.imul(hash, 31) + one.charCodeAt(0), 7);
+const hashOf = (text: string): number =>
+  text.split("").reduce((hash, one) => Math.imul(hash, 31) + one.charCodeAt(0), 7);
 
 type Backup = ReadonlyMap<CollectionName, readonly ServerDocument[]>;
 

@@ -53,8 +53,9 @@ const isWithdrawn = (entry: unknown): boolean => isPlainObject(entry) && entry["
 
 export function elementIdentity(element: unknown): string {
   if (isPlainObject(element)) {
-    if (typeof element["assetId"] === "string") return `asset:${element["assetId"]}`;
-    if (element["id"] !== undefined) return `id:${String(element["id"])}`;
+    const { assetId, id } = element;
+    if (typeof assetId === "string") return `asset:${assetId}`;
+    if (id !== undefined) return `id:${JSON.stringify(id)}`;
   }
   return `json:${JSON.stringify(element)}`;
 }

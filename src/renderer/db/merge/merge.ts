@@ -70,7 +70,7 @@ export function stampResolvedState(master: State, fork: State, resolved: State):
   if (sameDocumentContent(resolved, master)) {
     const { version: _version, ...content } = resolved;
     const version = master.version === undefined ? {} : { version: master.version };
-    return { ...content, ...version, updatedAt: master.updatedAt } as State;
+    return { ...content, ...version, updatedAt: master.updatedAt };
   }
   const [mine = "", theirs = ""] = [master.updatedAt, fork.updatedAt];
   const later = isAtOrAfter(mine, theirs) || Number.isNaN(Date.parse(theirs)) ? mine : theirs;

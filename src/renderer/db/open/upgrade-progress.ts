@@ -34,6 +34,11 @@ export function reportUpgrade(progress: UpgradeProgress): void {
   publish(readUpgradeProgress().filter(({ status }) => status === "RUNNING"));
 }
 
+export function finishUpgrade(collection: string): void {
+  const entry = entries.get(collection);
+  if (entry) reportUpgrade({ ...entry, status: "DONE" });
+}
+
 function publish(next: readonly UpgradeProgress[]): void {
   running = next.length > 0 ? next : NONE;
   for (const listener of listeners) listener();

@@ -5,11 +5,12 @@ import type { AnyCollectionName } from "#shared/registry/schemas.ts";
 import { log } from "#bridge/page/client.ts";
 import type { State } from "#ui/db/merge/state.ts";
 import { type CollectionUpgrade, stepsBetween, upgradesFrom } from "#ui/db/open/stored-schemas.ts";
-import { reportUpgrade } from "#ui/db/open/upgrade-progress.ts";
-import type { Unsent } from "#ui/db/outbox/unsent.ts";
+import { finishUpgrade, reportUpgrade } from "#ui/db/open/upgrade-progress.ts";
+import { unsentOf } from "#ui/db/outbox/unsent.ts";
 import { REPLICATION_TABLE, SCHEMAS_TABLE, SET_ASIDE_TABLE, tablesOf } from "#ui/db/store/internal-tables.ts";
 import type { Model } from "#ui/db/store/model.ts";
 import type { StoragePort, StoredRecord, Steps } from "#ui/db/store/port.ts";
+import { plainCopy } from "#ui/db/store/plain.ts";
 import { documentOf, keyedFieldsOf, notesOf, type PlainDocument, toRecord } from "#ui/db/store/record.ts";
 import { deleteRecords, eachPage, getRecord, putRecords, readIds, readRecords } from "#ui/db/store/requests.ts";
 
@@ -30,11 +31,14 @@ export async function openStorage(port: StoragePort, model: Model): Promise<void
   const isNew = !port.tables.includes(SCHEMAS_TABLE);
   const stored = isNew ? [] : (await port.run("readonly", [SCHEMAS_TABLE], () => readRecords(SCHEMAS_TABLE))).value;
   const upgrades = upgradesFrom(stored, model);
-  if (upgrades.length === 0) return;
+  const tables = tablesOf(model);
+  if (upgrades.length === 0 && tables.every(({ name }) => port.tables.includes(name))) return;
 
-  for (const upgrade of isNew ? [] : upgrades) report(upgrade, "RUNNING");
+  for (const { collection, from } of upgrades) {
+    if (from !== undefined) reportUpgrade({ collection, status: "RUNNING", handled: 0, total: 0 });
+  }
   const setAside: SetAside[] = [];
-  await port.restructure(tablesOf(model), () => upgradeAll(model, upgrades, setAside));
+  await port.restructure(tables, () => upgradeAll(model, upgrades, setAside));
   for (const { collection, record, version, reason } of setAside) {
     log.error("db", "a document that its new schema refuses was set aside", {
       collection,
@@ -48,7 +52,7 @@ export async function openStorage(port: StoragePort, model: Model): Promise<void
 function* upgradeAll(model: Model, upgrades: readonly CollectionUpgrade[], setAside: SetAside[]): Steps<void> {
   for (const upgrade of upgrades) {
     if (upgrade.rewrites) yield* rewrite(model, upgrade, setAside);
-    if (upgrade.from !== undefined) report(upgrade, "DONE");
+    finishUpgrade(upgrade.collection);
   }
   yield* putRecords(
     SCHEMAS_TABLE,
@@ -78,7 +82,7 @@ function* rewrite(model: Model, upgrade: CollectionUpgrade, setAside: SetAside[]
     }
     yield* putRecords(collection, converted);
     handled += records.length;
-    report(upgrade, "RUNNING", handled, total);
+    reportUpgrade({ collection, status: "RUNNING", handled, total });
   });
 
   // What an earlier upgrade could not fit in, this one may.
@@ -88,9 +92,10 @@ function* rewrite(model: Model, upgrade: CollectionUpgrade, setAside: SetAside[]
     if (model.validate(collection, document) || (yield* getRecord(collection, document.id))) continue;
     yield* putRecords(collection, [toRecord(document, keyed, notesOf(entry.record))]);
     yield* deleteRecords(SET_ASIDE_TABLE, [entry.id]);
+    yield* markRow(collection, document.id, { status: "pending", failureCode: undefined, failureReason: undefined });
   }
 
-  yield* convertOutbox(collection, (state) => convert(state, from) as State);
+  yield* convertOutbox(collection, (state) => convert(state, from));
   if (unfit.length > 0) yield* moveAside(collection, unfit);
   setAside.push(...unfit);
 }
@@ -116,7 +121,7 @@ function* convertOutbox(collection: AnyCollectionName, convert: (state: State) =
   yield* putRecords(
     "sync_state",
     rows.flatMap((row) => {
-      const unsent = notesOf<Unsent>(row);
+      const unsent = unsentOf(row);
       if (!unsent) return [];
       const { base, sent, removed } = unsent;
       const notes = { ...unsent, base: changed(base), sent: changed(sent), removed: changed(removed) };
@@ -137,10 +142,7 @@ function* moveAside(collection: AnyCollectionName, unfit: readonly SetAside[]): 
   const ids = unfit.map(({ record }) => record.id);
   yield* deleteRecords(collection, ids);
   for (const { record, reason } of unfit) {
-    const row = yield* getRecord("sync_state", syncStateId(collection as SyncState["collectionName"], record.id));
-    if (!row) continue;
-    const refused = { ...documentOf(row), status: "failed", ...refusalRecord("VALIDATION_FAILED", reason) };
-    yield* putRecords("sync_state", [toRecord(refused, [], notesOf(row))]);
+    yield* markRow(collection, record.id, { status: "failed", ...refusalRecord("VALIDATION_FAILED", reason) });
   }
   const pulls = yield* readRecords(REPLICATION_TABLE);
   yield* deleteRecords(
@@ -149,11 +151,10 @@ function* moveAside(collection: AnyCollectionName, unfit: readonly SetAside[]): 
   );
 }
 
-function report(
-  { collection, from }: CollectionUpgrade,
-  status: "RUNNING" | "DONE",
-  handled = 0,
-  total = handled,
-): void {
-  if (from !== undefined) reportUpgrade({ collection, status, handled, total });
+/** Marks a document's outbox row, if it has one. */
+function* markRow(collection: AnyCollectionName, id: string, mark: Partial<SyncState>): Steps<void> {
+  const row = yield* getRecord("sync_state", syncStateId(collection as SyncState["collectionName"], id));
+  if (!row) return;
+  const marked = plainCopy({ ...documentOf(row), ...mark });
+  yield* putRecords("sync_state", [toRecord(marked, [], notesOf(row))]);
 }

@@ -3,9 +3,9 @@ import { COLLECTION_NAMES } from "#shared/constants/collections.ts";
 import { isLocalCollection } from "#shared/registry/schemas.ts";
 import { nowAsDateString } from "#ui/db/ids.ts";
 import { versionOf } from "#ui/db/merge/merge.ts";
-import { afterEdit, type DocumentNotes, isPushed, type Unsent } from "#ui/db/outbox/unsent.ts";
+import { afterEdit, type DocumentNotes, isPushed, type Unsent, unsentOf } from "#ui/db/outbox/unsent.ts";
 import type { Steps } from "#ui/db/store/port.ts";
-import { documentOf, notesOf, type PlainDocument } from "#ui/db/store/record.ts";
+import { documentOf, type PlainDocument } from "#ui/db/store/record.ts";
 import { getRecord } from "#ui/db/store/requests.ts";
 import type { Change, WriteHook, WriteScope } from "#ui/db/store/write-scope.ts";
 
@@ -15,16 +15,18 @@ export const OUTBOX_HOOK: WriteHook = {
 
   *write(scope, change, notes?: DocumentNotes) {
     const { collection, id, before, after } = change;
-    if (isLocalCollection(collection)) return yield* scope.put(change);
-    if (!isPushed(collection)) {
+    if (isPushed(collection)) {
+      const row = yield* getRecord("sync_state", syncStateId(collection, id));
+      const unsent = afterEdit(unsentOf(row), before, after, notes);
+      yield* scope.put(change, notes?.attachments && { attachments: notes.attachments });
+      yield* putRow(scope, row && documentOf(row), unsent && waitingRow(collection, id), unsent);
+    } else if (isLocalCollection(collection)) {
+      yield* scope.put(change);
+    } else {
       // Such a write lasts until the next pull of the document, whatever version it has reached by then.
       const known = notes?.known ?? (before ? versionOf(before) : 0);
-      return yield* scope.put(change, { ...notes, known });
+      yield* scope.put(change, { ...notes, known });
     }
-    const row = yield* getRecord("sync_state", syncStateId(collection, id));
-    const unsent = afterEdit(notesOf<Unsent>(row), before, after, notes);
-    yield* scope.put(change, notes?.attachments && { attachments: notes.attachments });
-    yield* putRow(scope, row && documentOf(row), unsent && waitingRow(collection, id), unsent);
   },
 };
 
@@ -49,6 +51,6 @@ export function* putRow(
 ): Steps<void> {
   const id = after?.id ?? before?.id;
   if (id === undefined) return;
-  const change: Change = { collection: "sync_state", id, before, after: after as PlainDocument | undefined };
+  const change: Change = { collection: "sync_state", id, before, after };
   yield* scope.put(change, after && unsent);
 }

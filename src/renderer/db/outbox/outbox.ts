@@ -5,10 +5,10 @@ import { COLLECTION_NAMES } from "#shared/constants/collections.ts";
 import { log } from "#bridge/page/client.ts";
 import { versionOf } from "#ui/db/merge/merge.ts";
 import { putRow } from "#ui/db/outbox/outbox-hook.ts";
-import type { DocumentNotes, Unsent } from "#ui/db/outbox/unsent.ts";
+import { type DocumentNotes, documentNotesOf, unsentOf } from "#ui/db/outbox/unsent.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import type { DocumentStore } from "#ui/db/store/document-store.ts";
-import { documentOf, notesOf } from "#ui/db/store/record.ts";
+import { documentOf } from "#ui/db/store/record.ts";
 import { getRecord, readRecords } from "#ui/db/store/requests.ts";
 
 /** The writes that head office is not known to hold, the oldest first; the refused ones among them (`wasDeadLettered`). */
@@ -30,8 +30,8 @@ export async function dismissRefused(database: TillDatabase, rowId: string): Pro
       const kept = yield* getRecord(collection, id);
       const document = kept && documentOf(kept);
       if (document) {
-        const base = notesOf<Unsent>(record)?.base;
-        const notes: DocumentNotes = { ...notesOf<DocumentNotes>(kept), known: base ? versionOf(base) : 0 };
+        const base = unsentOf(record)?.base;
+        const notes: DocumentNotes = { ...documentNotesOf(kept), known: base ? versionOf(base) : 0 };
         yield* scope.put({ collection, id, before: document, after: document }, notes);
       }
       return row;
@@ -59,7 +59,7 @@ export async function reconcileOutbox(store: DocumentStore): Promise<void> {
       for (const record of stale) {
         const before = documentOf(record);
         const { failureCode: _code, failureReason: _reason, ...row } = before as unknown as SyncState;
-        yield* putRow(scope, before, { ...row, status: "pending" }, notesOf<Unsent>(record));
+        yield* putRow(scope, before, { ...row, status: "pending" }, unsentOf(record));
       }
       return stale.length;
     });

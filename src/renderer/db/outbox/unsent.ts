@@ -3,6 +3,8 @@ import { isLocalCollection, type AnyCollectionName } from "#shared/registry/sche
 import type { CollectionName } from "#shared/constants/collections.ts";
 import { instantAfter, versionOf } from "#ui/db/merge/merge.ts";
 import type { State } from "#ui/db/merge/state.ts";
+import type { StoredRecord } from "#ui/db/store/port.ts";
+import { notesOf } from "#ui/db/store/record.ts";
 
 /**
  * What the store notes beside an outbox row: all that is needed to send the document and to merge it. A document without
@@ -31,6 +33,9 @@ export interface DocumentNotes {
   readonly attachments?: Readonly<Record<string, unknown>>;
 }
 
+export const unsentOf = (row: StoredRecord | undefined) => notesOf(row) as Unsent | undefined;
+export const documentNotesOf = (record: StoredRecord | undefined): DocumentNotes | undefined => notesOf(record);
+
 /** Whether the terminal sends its own writes of a collection. Only these have outbox rows. */
 export const isPushed = (collection: AnyCollectionName): collection is CollectionName =>
   !isLocalCollection(collection) && devicePushable(collection);
@@ -46,7 +51,9 @@ export function afterEdit(
   after: State | undefined,
   { known }: DocumentNotes = {},
 ): Unsent | undefined {
-  const previous = unsent?.edits ? unsent : { ...unsent, edits: 0, base: before, isGuess: !!unsent || known !== undefined };
+  const previous = unsent?.edits
+    ? unsent
+    : { ...unsent, edits: 0, base: before, isGuess: !!unsent || known !== undefined };
   const current = before ?? previous.removed;
   const sent = sentState(previous, current);
   const { edits, base, isGuess, sentEdit } = previous;

@@ -1,13 +1,12 @@
 import { type CollectionName, COLLECTION_STORE_SCOPED, COLLECTION_TENANCY } from "#shared/constants/collections.ts";
 import { log } from "#bridge/page/client.ts";
 import { putRow, waitingRow } from "#ui/db/outbox/outbox-hook.ts";
-import { type DocumentNotes, isPushed } from "#ui/db/outbox/unsent.ts";
+import { documentNotesOf, isPushed } from "#ui/db/outbox/unsent.ts";
 import { rowRange } from "#ui/db/replication/holdings.ts";
 import { type Place, type PullState, readPullState, writePullState } from "#ui/db/replication/pull-state.ts";
 import type { DocumentStore } from "#ui/db/store/document-store.ts";
 import { DELIVERED_TABLE, REPLICATION_TABLE } from "#ui/db/store/internal-tables.ts";
 import type { StoredRecord, Steps } from "#ui/db/store/port.ts";
-import { notesOf } from "#ui/db/store/record.ts";
 import { deleteRecords, getRecords, readIds, readRecords } from "#ui/db/store/requests.ts";
 
 /** Works out from where to pull, and takes note when it is from the beginning although there are documents. */
@@ -88,7 +87,7 @@ async function offerMissing(store: DocumentStore, place: Place, state: PullState
       if (!record || !belongsTo(place, collection, record)) continue;
       const row = waitingRow(collection, record.id);
       // Head office has refused it before, and a person knows.
-      if (waiting.has(row.id) || notesOf<DocumentNotes>(record)?.known === 0) continue;
+      if (waiting.has(row.id) || documentNotesOf(record)?.known === 0) continue;
       yield* putRow(scope, undefined, row, { edits: 0 });
       count++;
     }

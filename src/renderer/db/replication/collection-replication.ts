@@ -127,7 +127,6 @@ export class CollectionReplication {
     if (this.#isStopped) return "done";
     this.#isAnew = false;
     observer.ready(this.collection);
-    this.push();
     return "done";
   }
 
@@ -144,9 +143,10 @@ export class CollectionReplication {
       if (this.#isStopped) throw appError("INTERNAL_ERROR", `The replication of ${this.collection} was stopped.`);
       const advances = page.source === "pull" || (stretch() !== undefined && stretch() === this.#caughtUpWith);
       try {
-        const state = await takeDocuments(store, place, this.collection, { ...page, advances }, this.#seen);
+        const taken = await takeDocuments(store, place, this.collection, { ...page, advances }, this.#seen);
         observer.received(page.documents.length);
-        return state;
+        if (taken.hasMerged) this.push();
+        return taken.state;
       } catch (error) {
         // The next page of the stream would lead past the documents of this one.
         this.#caughtUpWith = undefined;
@@ -187,13 +187,12 @@ export class CollectionReplication {
       await recordFailure(store, this.collection, ids, answer);
       return isOffline() ? "offline" : "failed";
     }
-    const { accepted, isStuck } = await settlePush(store, this.collection, outgoing, answer);
+    const { accepted, hasMore, isStuck } = await settlePush(store, this.collection, outgoing, answer);
     for (const state of accepted) {
       if (this.#isAnew || state._deleted) this.#seen.set(state.id, versionOf(state));
     }
     observer.sent(accepted.length);
-    // A conflict has been merged and waits again.
-    if (answer.conflicts.length > 0 && !isStuck) this.push();
+    if (hasMore) this.push();
     return isStuck ? "failed" : "done";
   }
 
@@ -206,7 +205,8 @@ export class CollectionReplication {
     try {
       return await job();
     } catch (error) {
-      if (this.#isStopped) return "done";
+      // The database may have been taken away, to be replaced by a backup.
+      if (this.#isStopped || this.#around.store.isClosed) return "done";
       this.#around.observer.failed(this.collection, toAppError(error));
       return "retry";
     }

@@ -1,11 +1,10 @@
 import { type SyncState, syncStateId } from "#shared/collections/sync-state/sync-state.schema.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
-import type { State } from "#ui/db/merge/state.ts";
 import { putRow } from "#ui/db/outbox/outbox-hook.ts";
-import { isPushed, type Unsent } from "#ui/db/outbox/unsent.ts";
+import { documentNotesOf, isPushed, unsentOf } from "#ui/db/outbox/unsent.ts";
 import type { Holding } from "#ui/db/replication/reconcile.ts";
 import type { StoredRecord, Steps } from "#ui/db/store/port.ts";
-import { documentOf, notesOf, type PlainDocument } from "#ui/db/store/record.ts";
+import { documentOf } from "#ui/db/store/record.ts";
 import { getRecords, readIds } from "#ui/db/store/requests.ts";
 import type { WriteScope } from "#ui/db/store/write-scope.ts";
 
@@ -39,9 +38,9 @@ function* loadRows(collection: CollectionName, ids: readonly string[]): Steps<re
 
 export const holdingOf = (document: StoredRecord | undefined, row: StoredRecord | undefined): Holding => ({
   document: document && documentOf(document),
-  notes: notesOf(document),
+  notes: documentNotesOf(document),
   row: row && (documentOf(row) as unknown as SyncState),
-  unsent: notesOf<Unsent>(row),
+  unsent: unsentOf(row),
 });
 
 /** Stores what has changed between the two. */
@@ -52,9 +51,9 @@ export function* putHolding(
   before: Holding,
   after: Holding,
 ): Steps<void> {
-  const change = { collection, id, before: before.document, after: after.document satisfies State | undefined };
+  const change = { collection, id, before: before.document, after: after.document };
   if (before.document !== after.document || before.notes !== after.notes) yield* scope.put(change, after.notes);
   if (before.row !== after.row || before.unsent !== after.unsent) {
-    yield* putRow(scope, before.row as PlainDocument | undefined, after.row, after.unsent);
+    yield* putRow(scope, before.row, after.row, after.unsent);
   }
 }

@@ -1,5 +1,6 @@
 import type { SyncCheckpoint } from "#bridge/sync.ts";
 import { COLLECTION_NAMES, type CollectionName } from "#shared/constants/collections.ts";
+import type { DocumentStore } from "#ui/db/store/document-store.ts";
 import { REPLICATION_TABLE } from "#ui/db/store/internal-tables.ts";
 import type { StoredRecord, Steps } from "#ui/db/store/port.ts";
 import { getRecord, putRecords } from "#ui/db/store/requests.ts";
@@ -35,6 +36,16 @@ export function* readPullState(place: Place, collection: CollectionName): Steps<
   const id = replicationIdentifier(place, collection);
   const stored = yield* getRecord(REPLICATION_TABLE, id);
   return stored ? (stored as unknown as PullState) : { id, collection, checkpoint: null };
+}
+
+/** Whether a collection was pulled to its end since this database was made. Before that, sums over it mean nothing. */
+export async function wasPulledInFull(
+  store: DocumentStore,
+  place: Place,
+  collection: CollectionName,
+): Promise<boolean> {
+  const { value } = await store.transact("readonly", [REPLICATION_TABLE], () => readPullState(place, collection));
+  return value.completedAt !== undefined;
 }
 
 export const writePullState = (state: PullState): Steps<void> =>

@@ -1,6 +1,7 @@
 import type { PushAnswer } from "#bridge/sync.ts";
 import { log } from "#bridge/page/client.ts";
 import { waitingRow } from "#ui/db/outbox/outbox-hook.ts";
+import { wasDeadLettered } from "#shared/collections/sync-state/dead-letters.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import { documentsAreEqual, isTheSameState, type State } from "#ui/db/merge/state.ts";
 import { loadHoldings, putHolding } from "#ui/db/replication/holdings.ts";
@@ -22,6 +23,8 @@ const WITHDRAWN_WHEN_REFUSED: Partial<Record<CollectionName, "any" | readonly st
 export interface Settlement {
   /** What head office took. */
   readonly accepted: readonly State[];
+  /** A document was merged, or had been written again meanwhile: it has to be sent once more. */
+  readonly hasMore: boolean;
   /** Head office contradicts itself about a document, so that sending it again at once would not end. */
   readonly isStuck: boolean;
 }
@@ -41,6 +44,7 @@ export function settlePush(
     const taken: State[] = [];
     let landed = 0;
     let isStuck = false;
+    let hasMore = false;
     const holdings = yield* loadHoldings(
       collection,
       outgoing.map(({ id }) => id),
@@ -70,9 +74,11 @@ export function settlePush(
         if (isAwaited) next = accepted(held);
       }
       yield* putHolding(scope, collection, sent.id, held, next);
+      const { row, unsent } = next;
+      hasMore ||= row !== undefined && !wasDeadLettered(row.failureCode) && unsent?.sentEdit === undefined;
     }
     if (landed > 0) log.debug("sync", "equal conflicts recorded as landed", { collection, count: landed });
-    return { accepted: taken, isStuck };
+    return { accepted: taken, hasMore, isStuck };
   });
 }
 

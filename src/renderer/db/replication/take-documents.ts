@@ -3,15 +3,16 @@ import { log } from "#bridge/page/client.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import { versionOf } from "#ui/db/merge/merge.ts";
 import type { State } from "#ui/db/merge/state.ts";
-import type { DocumentNotes } from "#ui/db/outbox/unsent.ts";
+import { keepFiles } from "#ui/db/replication/files.ts";
 import { holdingTables, loadHoldings, putHolding } from "#ui/db/replication/holdings.ts";
 import { type Place, type PullState, readPullState, writePullState } from "#ui/db/replication/pull-state.ts";
-import { receive } from "#ui/db/replication/reconcile.ts";
-import { fromWire, type WireFile } from "#ui/db/replication/wire.ts";
+import { type Holding, receive } from "#ui/db/replication/reconcile.ts";
+import { fromWire } from "#ui/db/replication/wire.ts";
 import type { DocumentStore } from "#ui/db/store/document-store.ts";
 import { DELIVERED_TABLE, FILES_TABLE, REPLICATION_TABLE } from "#ui/db/store/internal-tables.ts";
 import type { Steps } from "#ui/db/store/port.ts";
 import { putRecords } from "#ui/db/store/requests.ts";
+import type { WriteScope } from "#ui/db/store/write-scope.ts";
 
 /**
  * The versions that head office was seen to have while its older answers may still be on their way. The documents
@@ -25,6 +26,12 @@ export interface Delivery extends PullPage {
   readonly advances: boolean;
 }
 
+export interface Taken {
+  readonly state: PullState;
+  /** A document was merged with what was written here, and has to be sent. */
+  readonly hasMerged: boolean;
+}
+
 /**
  * Stores a page of head office's documents, and how far it leads, in one transaction: after a crash the same page is
  * asked for again, or the next one.
@@ -35,91 +42,97 @@ export async function takeDocuments(
   collection: CollectionName,
   delivery: Delivery,
   seen: SeenVersions,
-): Promise<PullState> {
-  const schema = store.model.schemas[collection];
+): Promise<Taken> {
+  const { attachments, version } = store.model.schemas[collection];
   const tables = [
     ...holdingTables(collection),
     REPLICATION_TABLE,
     DELIVERED_TABLE,
-    ...(schema.attachments ? [FILES_TABLE] : []),
+    ...(attachments ? [FILES_TABLE] : []),
   ];
-
   const shown: SeenVersions = new Map();
-  const state = await store.change(
+  // Of a document that changed twice within the page, the later state counts.
+  const page = new Map(delivery.documents.map((document) => [String(document["id"]), fromWire(document)]));
+
+  const taken = await store.change(
     tables,
-    function* (scope): Steps<PullState> {
+    function* (scope) {
       const before = yield* readPullState(place, collection);
-      const isAnew = before.anew !== undefined;
-      // Of a document that changed twice within the page, the later state counts.
-      const latest = new Map(delivery.documents.map((document) => [String(document["id"]), fromWire(document)]));
-      const ids = [...latest.keys()];
-      const holdings = yield* loadHoldings(collection, ids);
-      let hasGap = false;
-
-      for (const [at, id] of ids.entries()) {
-        const { state, files } = latest.get(id) as ReturnType<typeof fromWire>;
-        const held = holdings[at] ?? {};
-        const refusal = state._deleted ? undefined : store.model.validate(collection, state);
-        if (refusal) {
-          hasGap = true;
-          log.warn("sync", "a document of head office's does not fit this build and was left out", {
-            collection,
-            document: id,
-            reason: refusal.message.slice(0, 200),
-          });
-          continue;
-        }
-        const floor = seen.get(id);
-        if (floor !== undefined && versionOf(state) < floor) continue;
-        const rules = {
-          collection,
-          isAnew: isAnew && floor === undefined,
-          validate: (document: State) => store.model.validate(collection, document),
-        };
-        const next = receive(held, state, rules);
-        if (state._deleted || isAnew) shown.set(id, versionOf(state));
-        if (!next) continue;
-        if (held.row && !next.row) {
-          log.info("sync", "an outbox row was settled: head office holds this state", {
-            collection,
-            document: id,
-            status: held.row.status,
-            code: held.row.failureCode ?? null,
-          });
-        }
-        const notes = files ? { ...next.notes, attachments: yield* keepFiles(collection, id, files) } : next.notes;
-        yield* putHolding(scope, collection, id, held, { ...next, notes });
+      const taker = { store, collection, isAnew: before.anew !== undefined, seen, shown };
+      const holdings = yield* loadHoldings(collection, [...page.keys()]);
+      const outcomes = new Set<Outcome>();
+      for (const [at, [id, received]] of [...page].entries()) {
+        outcomes.add(yield* takeOne(scope, taker, id, holdings[at] ?? {}, received));
       }
-
-      if (isAnew && delivery.source === "pull") {
-        yield* putRecords(DELIVERED_TABLE, [{ id: `${before.id}|${before.anew}`, ids }]);
-      }
-      const after: PullState = {
+      const after = {
         ...before,
         ...(delivery.advances && { checkpoint: delivery.checkpoint }),
-        ...(isAnew && delivery.source === "pull" && { anew: Number(before.anew) + 1 }),
-        ...(hasGap && { refusedUnder: schema.version }),
+        ...(outcomes.has("left out") && { refusedUnder: version }),
       };
-      yield* writePullState(after);
-      return after;
+      const state = yield* keepState(after, delivery, [...page.keys()]);
+      return { state, hasMerged: outcomes.has("merged") };
     },
     { isReplicated: true },
   );
-  for (const [id, version] of shown) seen.set(id, version);
-  return state;
+  for (const [id, known] of shown) seen.set(id, known);
+  return taken;
 }
 
-/** Puts the files apart, and answers what the wire wants to hear of them again. */
-function* keepFiles(
-  collection: CollectionName,
+/** "left out": this build can't read it. */
+type Outcome = "left out" | "known" | "taken" | "merged";
+
+interface Taker {
+  readonly store: DocumentStore;
+  readonly collection: CollectionName;
+  readonly isAnew: boolean;
+  readonly seen: SeenVersions;
+  readonly shown: SeenVersions;
+}
+
+/** Takes one document in. */
+function* takeOne(
+  scope: WriteScope,
+  { store, collection, isAnew, seen, shown }: Taker,
   id: string,
-  files: Readonly<Record<string, WireFile>>,
-): Steps<NonNullable<DocumentNotes["attachments"]>> {
-  const entries = Object.entries(files);
-  const sent = entries.filter(([, file]) => file.data !== undefined);
-  yield* putRecords(
-    FILES_TABLE,
-    sent.map(([name, file]) => ({ ...file, id: `${collection}|${id}|${name}` })),
-  );
-  return Object.fromEntries(entries.map(([name, { digest, length, type }]) => [name, { digest, length, type }]));
+  held: Holding,
+  { state, files }: ReturnType<typeof fromWire>,
+): Steps<Outcome> {
+  const validate = (document: State) => store.model.validate(collection, document);
+  const refusal = state._deleted ? undefined : validate(state);
+  if (refusal) {
+    const reason = refusal.message.slice(0, 200);
+    log.warn("sync", "a document of head office's does not fit this build and was left out", {
+      collection,
+      document: id,
+      reason,
+    });
+    return "left out";
+  }
+  const floor = seen.get(id);
+  if (floor !== undefined && versionOf(state) < floor) return "known";
+
+  const next = receive(held, state, { collection, isAnew: isAnew && floor === undefined, validate });
+  if (state._deleted || isAnew) shown.set(id, versionOf(state));
+  if (!next) return "known";
+  if (held.row && !next.row) {
+    log.info("sync", "an outbox row was settled: head office holds this state", {
+      collection,
+      document: id,
+      status: held.row.status,
+      code: held.row.failureCode ?? null,
+    });
+  }
+  const notes = files ? { ...next.notes, attachments: yield* keepFiles(collection, id, files) } : next.notes;
+  yield* putHolding(scope, collection, id, held, { ...next, notes });
+  return next.row ? "merged" : "taken";
+}
+
+/** A pull that began anew also keeps which documents it has shown, page by page. */
+function* keepState(state: PullState, { source }: Delivery, ids: readonly string[]): Steps<PullState> {
+  const { id, anew } = state;
+  const isCounted = anew !== undefined && source === "pull";
+  if (isCounted) yield* putRecords(DELIVERED_TABLE, [{ id: `${id}|${anew}`, ids }]);
+  const next = isCounted ? { ...state, anew: anew + 1 } : state;
+  yield* writePullState(next);
+  return next;
 }

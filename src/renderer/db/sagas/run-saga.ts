@@ -93,7 +93,12 @@ export async function compensateExecution(
   return run;
 }
 
-const undo = (db: TillDatabase, run: SagaExecution, entry: PersistedCompensation, now: string): Promise<SagaExecution> =>
+const undo = (
+  db: TillDatabase,
+  run: SagaExecution,
+  entry: PersistedCompensation,
+  now: string,
+): Promise<SagaExecution> =>
   db.write([entry.collection, "stock_movements", "saga_executions"], function* (collections) {
     yield* applyCompensation(collections, entry, now);
     return yield* collections.saga_executions.upsert(afterCompensationSucceeded(run, entry.stepId, now));

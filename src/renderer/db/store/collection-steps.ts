@@ -2,18 +2,10 @@ import { type AppError, appError, appErrorForStorageStatus } from "#shared/error
 import type { AnyCollectionName, Documents } from "#shared/registry/schemas.ts";
 import { findEntries } from "#ui/db/store/index-entries.ts";
 import type { Model } from "#ui/db/store/model.ts";
-import { plainCopy, sameJson } from "#ui/db/store/plain.ts";
+import { deepFreeze, plainCopy, sameJson } from "#ui/db/store/plain.ts";
 import { findDocuments, planQuery } from "#ui/db/store/plan.ts";
 import type { StoredRecord, Steps } from "#ui/db/store/port.ts";
-import type {
-  IndexOf,
-  KeyQuery,
-  KeysOf,
-  NewDocument,
-  PlainLook,
-  PlainQuery,
-  Query,
-} from "#ui/db/store/query.ts";
+import type { IndexOf, KeyQuery, KeysOf, NewDocument, PlainQuery, Query } from "#ui/db/store/query.ts";
 import { guardLook } from "#ui/db/store/query-guards.ts";
 import { documentOf, notesOf, type PlainDocument } from "#ui/db/store/record.ts";
 import { eachPage, getRecord, getRecords } from "#ui/db/store/requests.ts";
@@ -50,14 +42,14 @@ export class ReadSteps<C extends AnyCollectionName> {
    * number or date is wanted. The selector may name no other fields.
    */
   *findKeys<I extends IndexOf<C>>(query: KeyQuery<C, I>): Steps<readonly KeysOf<C, I>[]> {
-    guardLook(this.collection, query as PlainLook);
-    const found = yield* findEntries(this.model.schemas[this.collection], query as PlainLook);
+    guardLook(this.collection, query);
+    const found = yield* findEntries(this.model.schemas[this.collection], query);
     return found as unknown as readonly KeysOf<C, I>[];
   }
 
   /** Shows every document to `visit`, `count` at a time, so that a large collection never stands in memory at once. */
   eachPage(count: number, visit: (documents: readonly Documents[C][]) => void): Steps<void> {
-    return eachPage(this.collection, count, function* (records) {
+    return eachPage(this.collection, count, (records) => {
       visit(records.map(documentOf) as unknown as readonly Documents[C][]);
     });
   }
@@ -96,7 +88,7 @@ export class WriteSteps<C extends AnyCollectionName> extends ReadSteps<C> {
     if (!record) {
       throw appError("RECORD_NOT_FOUND", `There is no ${this.collection}/${id}.`, { collection: this.collection, id });
     }
-    const current = documentOf(record) as unknown as Documents[C];
+    const current = deepFreeze(documentOf(record)) as unknown as Documents[C];
     const next = change(current);
     return next === current ? current : yield* this.#write(record, next);
   }

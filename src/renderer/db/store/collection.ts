@@ -129,8 +129,8 @@ export class Collection<C extends AnyCollectionName> {
     return this.#store.write([this.name], (all) => steps(all[this.name]));
   }
 
-  #answer(plan: Plan) {
-    return this.#store.transact("readonly", [this.name], () => findDocuments(plan));
+  #answer(plan: Plan, signal?: AbortSignal) {
+    return this.#store.transact("readonly", [this.name], () => findDocuments(plan), signal);
   }
 
   #live(query: Query<C>, plan: Plan): Observable<readonly Documents[C][]> {
@@ -138,7 +138,7 @@ export class Collection<C extends AnyCollectionName> {
     const known = this.#shared.get(key);
     if (known) return known;
     const store = this.#store;
-    const rows = liveQuery(store.feed, this.name, plan, () => this.#answer(plan)).pipe(
+    const rows = liveQuery(store.feed, this.name, plan, (signal) => this.#answer(plan, signal)).pipe(
       // A screen may still stand over a database that is being replaced: its reads end, they don't fail.
       catchError((error: unknown) => (store.isClosed ? EMPTY : throwError(() => error))),
       takeUntil(store.closed$),

@@ -67,8 +67,13 @@ export class DocumentStore {
     return value;
   }
 
-  transact<T>(mode: Mode, tables: readonly string[], start: () => Steps<T>): Promise<Committed<T>> {
-    return this.#port.run(mode, tables, start);
+  transact<T>(
+    mode: Mode,
+    tables: readonly string[],
+    start: () => Steps<T>,
+    signal?: AbortSignal,
+  ): Promise<Committed<T>> {
+    return this.#port.run(mode, tables, start, signal);
   }
 
   get isClosed(): boolean {

@@ -11,46 +11,42 @@ interface Driver<T> {
 
 /** Runs a transaction's steps without a single promise: only the store itself can make them wait. */
 export function drive<T>(start: () => Steps<T>, { perform, finish, fail }: Driver<T>): void {
-  let steps: Steps<T>;
+  let steps: Steps<T> | undefined;
 
+  /** Goes on as long as the answers are given at once, so that a long run of them doesn't nest. */
   const advance = (answer?: unknown): void => {
+    let input: { readonly value: unknown } | undefined = { value: answer };
     try {
-      for (let input = answer; ;) {
-        const step = steps.next(input);
-        if (step.done) return finish(step.value);
-        const outcome = attempt(requestOf(step.value).operation);
-        if (!outcome) return;
-        input = outcome.value;
+      steps ??= begin(start);
+      while (input) {
+        const step = steps.next(input.value);
+        if (step.done) finish(step.value);
+        input = step.done ? undefined : ask(step.value);
       }
     } catch (error) {
       fail(error);
     }
   };
 
-  /** An answer given at once is returned, so that a long run of them doesn't nest. */
-  const attempt = (operation: Operation): { readonly value: unknown } | undefined => {
+  const ask = (request: unknown): { readonly value: unknown } | undefined => {
+    if (!(request instanceof StoreRequest)) throw notARequest();
     let given: { readonly value: unknown } | undefined;
-    let isWaiting = false;
-    perform(operation, (value) => {
-      if (isWaiting) advance(value);
+    let isLate = false;
+    perform(request.operation, (value) => {
+      if (isLate) advance(value);
       else given = { value };
     });
-    isWaiting = true;
+    isLate = true;
     return given;
   };
 
-  try {
-    steps = start();
-    if (typeof steps?.next !== "function") throw notARequest();
-  } catch (error) {
-    return fail(error);
-  }
   advance();
 }
 
-function requestOf(value: unknown): StoreRequest {
-  if (value instanceof StoreRequest) return value;
-  throw notARequest();
+function begin<T>(start: () => Steps<T>): Steps<T> {
+  const steps = start();
+  if (typeof steps?.next !== "function") throw notARequest();
+  return steps;
 }
 
 const notARequest = () =>

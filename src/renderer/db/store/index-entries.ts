@@ -23,7 +23,10 @@ export function* findEntries(schema: CollectionSchema, look: PlainLook): Steps<P
     ranges.map((range): Operation => ({ kind: "entries", table: schema.title, index, range })),
   );
   const answers = yield* askAll<readonly Entry[]>(operations);
-  return answers.flat().map(({ id, key }) => documentLike(schema, index, id, key)).filter(matches);
+  return answers
+    .flat()
+    .map(({ id, key }) => documentLike(schema, index, id, key))
+    .filter(matches);
 }
 
 function documentLike(schema: CollectionSchema, index: readonly string[], id: string, key: IndexKey): PlainDocument {

@@ -1,7 +1,8 @@
-import Dexie, { type Transaction } from "dexie";
+import { Dexie, type Transaction } from "dexie";
 import { appError } from "#shared/errors.ts";
 import { drive } from "#ui/db/store/drive.ts";
-import type { Committed, KeyRange, Mode, Operation, StoragePort, Steps, Table } from "#ui/db/store/port.ts";
+import { indexName, performIn } from "#ui/db/store/indexed-db-operations.ts";
+import type { Committed, Mode, StoragePort, Steps, Table } from "#ui/db/store/port.ts";
 
 /**
  * The till's port: one IndexedDB database. Dexie opens it and rebuilds its tables and indexes when they change; the
@@ -49,11 +50,12 @@ export class IndexedDbPort implements StoragePort {
     await this.#dexie.open();
   }
 
-  run<T>(mode: Mode, tables: readonly string[], start: () => Steps<T>): Promise<Committed<T>> {
+  run<T>(mode: Mode, tables: readonly string[], start: () => Steps<T>, signal?: AbortSignal): Promise<Committed<T>> {
     return new Promise((resolve, reject) => {
       // Chromium's own default may lose a write in a power cut after it has reported it done.
       const transaction = this.#dexie.backendDB().transaction([...tables], mode, { durability: "strict" });
       const order = ++this.#order;
+      signal?.addEventListener("abort", () => undo(transaction));
       runSteps(transaction, start, (value) => resolve({ value, order }), reject);
     });
   }
@@ -71,7 +73,11 @@ export class IndexedDbPort implements StoragePort {
 function convertWithin(upgrade: Transaction, convert: () => Steps<void>): Promise<void> {
   const { idbtrans } = upgrade as unknown as { readonly idbtrans: IDBTransaction };
   return new Promise((resolve, reject) => {
-    drive(convert, { perform: performer(idbtrans), finish: resolve, fail: reject });
+    drive(convert, {
+      perform: (operation, answer) => performIn(idbtrans, operation, answer),
+      finish: resolve,
+      fail: reject,
+    });
   });
 }
 
@@ -83,132 +89,32 @@ function runSteps<T>(
 ): void {
   let failure: unknown;
   let result: { readonly value: T } | undefined;
-  transaction.oncomplete = () => {
+  transaction.addEventListener("complete", () => {
     if (result) resolve(result.value);
-  };
-  transaction.onabort = () => reject(failure ?? storageFailure(transaction.error));
+  });
+  // The transaction has an error of its own when the store gave up, and none when the steps did.
+  transaction.addEventListener("abort", () =>
+    reject(transaction.error || !failure ? storageFailure(transaction.error) : failure),
+  );
   drive(start, {
-    perform: performer(transaction),
+    perform: (operation, answer) => performIn(transaction, operation, answer),
     finish(value) {
       result = { value };
       transaction.commit();
     },
     fail(error) {
       failure = error;
-      try {
-        transaction.abort();
-      } catch {
-        // It had been aborted, by a full disk for instance; `onabort` tells.
-      }
+      undo(transaction);
     },
   });
 }
 
-type Answer = (value: unknown) => void;
-
-const performer = (transaction: IDBTransaction) =>
-  function perform(operation: Operation, answer: Answer): void {
-    if (operation.kind === "all") return performAll(operation.operations, perform, answer);
-    const store = transaction.objectStore(operation.table);
-    switch (operation.kind) {
-      case "get": {
-        const reads = operation.ids.map((id) => (next: Answer) => whenDone(store.get(id), next));
-        return gather(reads, answer);
-      }
-      // A write need not be waited for: should it fail, the whole transaction does.
-      case "put":
-        for (const record of operation.records) store.put(record);
-        return answer(undefined);
-      case "delete":
-        for (const id of operation.ids) store.delete(id);
-        return answer(undefined);
-    }
-    const { index, range, count } = operation;
-    const source = index ? store.index(indexName(index)) : store;
-    const keys = range && keyRange(range);
-    if (operation.kind === "ids") return whenDone(source.getAllKeys(keys, count), answer);
-    if (operation.kind === "entries") {
-      return walk(source.openKeyCursor(keys), count, ({ key, primaryKey }) => ({ key, id: primaryKey }), answer);
-    }
-    if (operation.reverse) return readBackwards(source, keys, count, answer);
-    return whenDone(source.getAll(keys, count), answer);
-  };
-
-function performAll(
-  operations: readonly Operation[],
-  perform: (operation: Operation, answer: Answer) => void,
-  answer: Answer,
-): void {
-  gather(
-    operations.map((operation) => (next: Answer) => perform(operation, next)),
-    answer,
-  );
-}
-
-/** Answers with all the answers, in the order of the questions. */
-function gather(questions: readonly ((answer: Answer) => void)[], answer: Answer): void {
-  const answers = Array.from<unknown>({ length: questions.length });
-  let missing = questions.length;
-  if (missing === 0) return answer(answers);
-  for (const [at, ask] of questions.entries()) {
-    ask((value) => {
-      answers[at] = value;
-      missing--;
-      if (missing === 0) answer(answers);
-    });
+function undo(transaction: IDBTransaction): void {
+  try {
+    transaction.abort();
+  } catch {
+    // It had ended, or was aborted by a full disk for instance; its event tells.
   }
-}
-
-function whenDone<T>(request: IDBRequest<T>, answer: Answer): void {
-  request.onsuccess = () => answer(request.result);
-}
-
-/** Not in every browser yet: many records in one answer, the last ones first. */
-interface BackwardReader {
-  getAllRecords(options: {
-    query?: IDBKeyRange | undefined;
-    count?: number | undefined;
-    direction: "prev";
-  }): IDBRequest<readonly { readonly value: unknown }[]>;
-}
-
-function readBackwards(
-  source: IDBObjectStore | IDBIndex,
-  keys: IDBKeyRange | undefined,
-  count: number | undefined,
-  answer: Answer,
-): void {
-  if ("getAllRecords" in source) {
-    const request = (source as unknown as BackwardReader).getAllRecords({ query: keys, count, direction: "prev" });
-    return whenDone(request, () => answer(request.result.map((record) => record.value)));
-  }
-  walk(source.openCursor(keys, "prev"), count, (cursor) => cursor.value as unknown, answer);
-}
-
-function walk<C extends IDBCursor>(
-  request: IDBRequest<C | null>,
-  count = Infinity,
-  take: (cursor: C) => unknown,
-  answer: Answer,
-): void {
-  const taken: unknown[] = [];
-  request.onsuccess = () => {
-    const cursor = request.result;
-    if (!cursor) return answer(taken);
-    taken.push(take(cursor));
-    if (taken.length >= count) return answer(taken);
-    cursor.continue();
-  };
-}
-
-/** As Dexie names them. */
-const indexName = (index: readonly string[]): string =>
-  index.length === 1 ? String(index[0]) : `[${index.join("+")}]`;
-
-function keyRange({ lower, upper, lowerOpen = false, upperOpen = false }: KeyRange): IDBKeyRange | undefined {
-  if (lower !== undefined && upper !== undefined) return IDBKeyRange.bound(lower, upper, lowerOpen, upperOpen);
-  if (lower !== undefined) return IDBKeyRange.lowerBound(lower, lowerOpen);
-  return upper === undefined ? undefined : IDBKeyRange.upperBound(upper, upperOpen);
 }
 
 function storageFailure(error: DOMException | null): unknown {

@@ -1,6 +1,15 @@
 import { drive } from "#ui/db/store/drive.ts";
 import { compareKeys, indexKeyOf, isInRange } from "#ui/db/store/keys.ts";
-import type { Committed, Mode, Operation, StoragePort, StoredRecord, Steps, Table } from "#ui/db/store/port.ts";
+import type {
+  Committed,
+  IndexKey,
+  Mode,
+  Operation,
+  StoragePort,
+  StoredRecord,
+  Steps,
+  Table as TableDefinition,
+} from "#ui/db/store/port.ts";
 
 /** What a `MemoryPort` keeps. It outlives the port, as a disk outlives a program that is killed. */
 export class MemoryDisk {
@@ -22,7 +31,7 @@ export class MemoryPort implements StoragePort {
     return [...this.#disk.tables.keys()];
   }
 
-  async restructure(tables: readonly Table[], convert: () => Steps<void>): Promise<void> {
+  async restructure(tables: readonly TableDefinition[], convert: () => Steps<void>): Promise<void> {
     for (const { name } of tables) {
       if (!this.#disk.tables.has(name)) this.#disk.tables.set(name, new Map());
     }
@@ -63,32 +72,31 @@ export class MemoryPort implements StoragePort {
       undo.push(() => put(table, id, before));
       put(table, id, record);
     };
-    switch (operation.kind) {
-      case "get":
-        return operation.ids.map((id) => table.get(id));
-      case "put":
-        for (const record of operation.records) write(record.id, record);
-        return undefined;
-      case "delete":
-        for (const id of operation.ids) write(id, undefined);
-        return undefined;
-    }
-
-    const { index, range = {}, count } = operation;
-    const found: { key: unknown; id: string; record: StoredRecord }[] = [];
-    for (const record of table.values()) {
-      const key = index ? indexKeyOf(record, index) : record.id;
-      if (key !== undefined && isInRange(key, range)) found.push({ key, id: record.id, record });
-    }
-    found.sort((a, b) => compareKeys(a.key, b.key) || compareKeys(a.id, b.id));
-    if (operation.kind === "read" && operation.reverse) found.reverse();
-    const taken = found.slice(0, count);
-    if (operation.kind === "ids") return taken.map(({ id }) => id);
-    return operation.kind === "entries" ? taken.map(({ key, id }) => ({ key, id })) : taken.map(({ record }) => record);
+    if (operation.kind === "put") return operation.records.map((record) => write(record.id, record));
+    if (operation.kind === "delete") return operation.ids.map((id) => write(id, undefined));
+    if (operation.kind === "get") return operation.ids.map((id) => table.get(id));
+    const found = find(table, operation);
+    if (operation.kind === "ids") return found.map(({ id }) => id);
+    return operation.kind === "entries" ? found.map(({ id, key }) => ({ id, key })) : found.map(({ record }) => record);
   }
 }
 
-function put(table: Map<string, StoredRecord>, id: string, record: StoredRecord | undefined): void {
+type Table = Map<string, StoredRecord>;
+type Search = Extract<Operation, { kind: "ids" | "entries" | "read" }>;
+
+function find(table: Table, search: Search) {
+  const { index, range = {}, count } = search;
+  const found: { readonly key: IndexKey; readonly id: string; readonly record: StoredRecord }[] = [];
+  for (const record of table.values()) {
+    const key = index ? indexKeyOf(record, index) : record.id;
+    if (key !== undefined && isInRange(key, range)) found.push({ key, id: record.id, record });
+  }
+  found.sort((a, b) => compareKeys(a.key, b.key) || compareKeys(a.id, b.id));
+  if (search.kind === "read" && search.reverse) found.reverse();
+  return found.slice(0, count);
+}
+
+function put(table: Table, id: string, record: StoredRecord | undefined): void {
   if (record) table.set(id, record);
   else table.delete(id);
 }

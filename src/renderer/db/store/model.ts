@@ -1,5 +1,5 @@
 import type { AppError } from "#shared/errors.ts";
-import { COMPILED_SCHEMA_DIGESTS, VALIDATORS } from "#shared/generated/validators.js";
+import { COMPILED_SCHEMA_DIGESTS } from "#shared/generated/validators.js";
 import { migrationsFor } from "#shared/migrations/migrations.ts";
 import type { MigrationSteps } from "#shared/migrations/steps.ts";
 import { ALL_SCHEMAS, type AnyCollectionName } from "#shared/registry/schemas.ts";
@@ -24,6 +24,3 @@ export const TILL_MODEL: Model = {
 
 /** The replicated collections first, then the local ones. */
 export const ALL_COLLECTIONS = keysOf(ALL_SCHEMAS);
-
-/** How many collections have a validator: the boot gate reports it. */
-export const precompiledValidatorCount = Object.keys(VALIDATORS).length;

@@ -74,8 +74,11 @@ export interface StoragePort {
   readonly tables: readonly string[];
   /** Gives the store these tables and indexes and converts its records, as one transaction: all of it happens or none. */
   restructure(tables: readonly Table[], convert: () => Steps<void>): Promise<void>;
-  /** Resolves once everything is on disk. Whatever the steps throw undoes all they wrote, and rejects. */
-  run<T>(mode: Mode, tables: readonly string[], start: () => Steps<T>): Promise<Committed<T>>;
+  /**
+   * Resolves once everything is on disk. Whatever the steps throw undoes all they wrote, and rejects; so does `signal`,
+   * for a reader whose answer nobody waits for any more.
+   */
+  run<T>(mode: Mode, tables: readonly string[], start: () => Steps<T>, signal?: AbortSignal): Promise<Committed<T>>;
   close(): void;
   /** Closes, and removes everything that is stored. */
   destroy(): Promise<void>;

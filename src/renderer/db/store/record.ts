@@ -66,5 +66,6 @@ export function documentOf(record: StoredRecord): PlainDocument {
   return Object.assign(document, (beside as Beside).values) as PlainDocument;
 }
 
-export const notesOf = <N extends object>(record: StoredRecord | undefined): N | undefined =>
-  (record?.["$"] as Beside | undefined)?.notes as N | undefined;
+/** Whoever writes the notes of a table knows what they are. */
+export const notesOf = (record: StoredRecord | undefined): object | undefined =>
+  (record?.["$"] as Beside | undefined)?.notes;

@@ -29,13 +29,14 @@ export const askAll = <T>(operations: readonly Operation[]) => ask<readonly T[]>
 export function* eachPage(
   table: string,
   count: number,
-  visit: (records: readonly StoredRecord[]) => Steps<void>,
+  visit: (records: readonly StoredRecord[]) => Steps<void> | void,
 ): Steps<void> {
   let last: string | undefined;
   for (;;) {
     const range = last === undefined ? {} : { range: { lower: last, lowerOpen: true } };
     const records = yield* readRecords(table, { ...range, count });
-    yield* visit(records);
+    const steps = visit(records);
+    if (steps) yield* steps;
     if (records.length < count) return;
     last = records.at(-1)?.id;
   }

@@ -70,26 +70,37 @@ describe.each(PORTS)("on %s", (_name, createPort) => {
   });
 
   test("queries find by value, list, range and union, in the wanted order", async () => {
-    for (const [n, customerId] of [..."abcabcab"].entries()) {
-      await db.orders.insert(order(`${n}`, { customerId, orderNumber: n + 1, createdAt: at(n % 7), storeId: n === 3 ? "t" : "s" }));
+    for (const [n, customerId] of "abcabcab".split("").entries()) {
+      await db.orders.insert(
+        order(`${n}`, { customerId, orderNumber: n + 1, createdAt: at(n % 7), storeId: n === 3 ? "t" : "s" }),
+      );
     }
     expect(ids(await newest(3).exec())).toBe("6 5 4");
     const byCustomer = { index: ["brandId", "customerId", "createdAt"] } as const;
     const find = async (query: Parameters<typeof db.orders.find>[0]) => ids(await db.orders.find(query).exec());
-    expect(await find({ ...byCustomer, selector: { brandId: "b", customerId: { $in: ["a", "c", "a"] } } })).toBe("0 2 3 5 6");
+    expect(await find({ ...byCustomer, selector: { brandId: "b", customerId: { $in: ["a", "c", "a"] } } })).toBe(
+      "0 2 3 5 6",
+    );
     expect(
       await find({
         ...byCustomer,
         selector: { brandId: "b", customerId: "b", createdAt: { $gt: at(0), $lte: at(4) } },
       }),
     ).toBe("1 4");
-    expect(await find({ ...byCustomer, selector: { brandId: "b", customerId: "b", createdAt: { $lt: at(4) } } })).toBe("1 7");
-    expect(await find({ ...byCustomer, selector: { brandId: "b", customerId: "b", createdAt: { $gt: at(9), $lt: at(3) } } })).toBe("");
+    expect(await find({ ...byCustomer, selector: { brandId: "b", customerId: "b", createdAt: { $lt: at(4) } } })).toBe(
+      "1 7",
+    );
+    expect(
+      await find({ ...byCustomer, selector: { brandId: "b", customerId: "b", createdAt: { $gt: at(9), $lt: at(3) } } }),
+    ).toBe("");
     expect(
       await find({
         anyOf: [
           { ...byCustomer, selector: { brandId: "b", customerId: "c" } },
-          { selector: { brandId: "b", deviceCode: "A1", orderNumber: { $lte: 3 } }, index: ["brandId", "deviceCode", "orderNumber"] },
+          {
+            selector: { brandId: "b", deviceCode: "A1", orderNumber: { $lte: 3 } },
+            index: ["brandId", "deviceCode", "orderNumber"],
+          },
         ],
         sort: { createdAt: "desc" },
         limit: 3,
@@ -128,10 +139,26 @@ describe.each(PORTS)("on %s", (_name, createPort) => {
     ]);
   });
 
+  test("the numbers of long documents are read without the documents", async () => {
+    const design = (id: string, designRevision: number) =>
+      documentFor("garment_designs", { id, brandId: "b", orderDetailId: "d", designRevision });
+    await db.garment_designs.insert(design("1", 1));
+    await db.garment_designs.insert(design("2", 2));
+    const index = ["brandId", "orderDetailId", "designRevision"] as const;
+    const found = db.garment_designs.findKeys({
+      index,
+      selector: { brandId: "b", orderDetailId: "d", designRevision: { $gt: 1 } },
+    });
+    expect(await found).toEqual([{ id: "2", brandId: "b", orderDetailId: "d", designRevision: 2 }]);
+    await expect(db.garment_designs.findKeys({ index, selector: { orderId: "o" } })).rejects.toThrow(
+      "doesn't know orderId",
+    );
+  });
+
   test("a live query follows every write, keeps unchanged rows, and ends quietly with its database", async () => {
     for (const n of [1, 2, 3, 4]) await db.orders.insert(order(`${n}`, { createdAt: at(n) }));
     const seen: (readonly { readonly id: string }[])[] = [];
-    const ended = vi.fn();
+    const ended = vi.fn<() => void>();
     newest(3).$.subscribe({ next: (rows) => seen.push(rows), complete: ended, error: ended });
     const last = () => ids(seen.at(-1));
     await vi.waitFor(() => expect(last()).toBe("4 3 2"));
@@ -155,10 +182,26 @@ describe.each(PORTS)("on %s", (_name, createPort) => {
 });
 
 test.each<[string, (db: TillDatabase) => unknown, string]>([
-  ["no index where documents lack fields", (db) => db.users.find({ selector: { username: "u" } }), 'names no index, and that collection declares a sparse index over brandId.* — \\["deletedAt","updatedAt"\\] sees every row'],
-  ["an unpinned sparse field", (db) => db.users.find({ selector: { username: "u" }, index: ["deletedAt", "brandId", "username"] }), "whose field brandId is absent from some documents"],
-  ["an index that nobody declared", (db) => db.orders.find({ index: ["brandId"] as never }), "which that collection does not declare. Declared: "],
-  ["a value that is missing", (db) => db.shelves.find({ selector: { storeId: undefined } }), "compares storeId with undefined"],
+  [
+    "no index where documents lack fields",
+    (db) => db.users.find({ selector: { username: "u" } }),
+    'names no index, and that collection declares a sparse index over brandId.* — \\["deletedAt","updatedAt"\\] sees every row',
+  ],
+  [
+    "an unpinned sparse field",
+    (db) => db.users.find({ selector: { username: "u" }, index: ["deletedAt", "brandId", "username"] }),
+    "whose field brandId is absent from some documents",
+  ],
+  [
+    "an index that nobody declared",
+    (db) => db.orders.find({ index: ["brandId"] as never }),
+    "which that collection does not declare. Declared: ",
+  ],
+  [
+    "a value that is missing",
+    (db) => db.shelves.find({ selector: { storeId: undefined } }),
+    "compares storeId with undefined",
+  ],
 ])("a query is refused when it is built: %s", async (_what, build, message) => {
   const db = await openTillDatabase(new MemoryPort());
   expect(() => build(db)).toThrow(new RegExp(message));

@@ -1,0 +1,158 @@
+import { describe, expect, test } from "vitest";
+import type { CollectionName } from "#shared/constants/collections.ts";
+import { mergeConflictingDocuments } from "#ui/db/merge/merge.ts";
+import type { State } from "#ui/db/merge/state.ts";
+
+const [EARLY, LATE] = ["2026-01-01T09:59:59.000Z", "2026-01-01T10:00:00.000Z"];
+
+type Fields = Readonly<Record<string, unknown>>;
+
+/** The fields that a merge results in, beside the stamp. Head office is the newer side unless the case says otherwise. */
+function merge(
+  collection: CollectionName,
+  master: Fields,
+  fork: Fields,
+  ancestor?: Fields,
+  forkIsNewer = false,
+): Fields {
+  const state = (fields: Fields, updatedAt: string, version: number) =>
+    ({ id: "x", updatedAt, version, ...fields }) as State;
+  const {
+    id: _id,
+    updatedAt: _updatedAt,
+    version: _version,
+    ...fields
+  } = mergeConflictingDocuments(
+    collection,
+    state(master, forkIsNewer ? EARLY : LATE, 4),
+    state(fork, forkIsNewer ? LATE : EARLY, 6),
+    ancestor && state(ancestor, EARLY, 3),
+  );
+  return fields;
+}
+
+test.each<[string, CollectionName, Fields, Fields, Fields | undefined, Fields]>([
+  ["a change of one side holds, though the other is newer", "customers", { a: 1 }, { a: 2 }, { a: 1 }, { a: 2 }],
+  ["where both changed, the newer side holds", "customers", { a: 3 }, { a: 2 }, { a: 1 }, { a: 3 }],
+  ["a removal is a change", "customers", {}, { a: 2 }, { a: 1 }, {}],
+  ["a removed value stays removed", "customers", {}, { a: 1, b: 2 }, { a: 1 }, { b: 2 }],
+  ["without an ancestor no field is lost", "customers", { a: 1 }, { a: 2, b: 2 }, undefined, { a: 1, b: 2 }],
+  [
+    "the parts of an address are edited apart",
+    "stores",
+    { address: { street: "New", city: "Old" } },
+    { address: { street: "Old", city: "New" } },
+    { address: { street: "Old", city: "Old" } },
+    { address: { street: "New", city: "New" } },
+  ],
+  [
+    "an address that is no object any more is one value",
+    "stores",
+    { address: "gone" },
+    { address: { street: "New" } },
+    { address: { street: "Old" } },
+    { address: "gone" },
+  ],
+  [
+    "histories are joined, head office's entries first",
+    "order_details",
+    { trials: [{ id: 1 }, { id: 3 }] },
+    { trials: [{ id: 1, note: "edited" }, { id: 2 }] },
+    { trials: [{ id: 1 }] },
+    { trials: [{ id: 1 }, { id: 3 }, { id: 2 }] },
+  ],
+  [
+    "a withdrawn measurement stays withdrawn",
+    "customer_profiles",
+    { measurements: [{ id: 1 }, { id: 2, voidedAt: EARLY }] },
+    { measurements: [{ id: 1, voidedAt: EARLY }, { id: 2 }] },
+    { measurements: [{ id: 1 }, { id: 2 }] },
+    {
+      measurements: [
+        { id: 1, voidedAt: EARLY },
+        { id: 2, voidedAt: EARLY },
+      ],
+    },
+  ],
+  [
+    "a counter never goes down",
+    "devices",
+    { lastIssuedOrderNumber: 85 },
+    { lastIssuedOrderNumber: 75 },
+    undefined,
+    { lastIssuedOrderNumber: 85 },
+  ],
+  [
+    "a payment that head office cancelled is fixed but for its notes",
+    "payments",
+    { cancelledAt: LATE, amount: 1 },
+    { amount: 2, notes: "Mine" },
+    { amount: 1 },
+    { cancelledAt: LATE, amount: 1, notes: "Mine" },
+  ],
+])("%s", (_rule, collection, master, fork, ancestor, expected) => {
+  expect(merge(collection, master, fork, ancestor)).toEqual(expected);
+});
+
+describe("a finished garment", () => {
+  const delivered = { status: "delivered", deliveredAt: LATE };
+  test.each<[string, Fields, Fields, Fields | undefined, Fields]>([
+    [
+      "keeps its end against an edit",
+      { status: "ready_for_delivery", shelfId: "b" },
+      delivered,
+      { status: "pending" },
+      delivered,
+    ],
+    ["keeps it where nobody knows the ancestor", { status: "pending", shelfId: "b" }, delivered, undefined, delivered],
+    [
+      "can be taken back by whoever knew of its end",
+      { status: "pending" },
+      { ...delivered, notes: "Mine" },
+      delivered,
+      { status: "pending", notes: "Mine" },
+    ],
+    [
+      "has one end",
+      { status: "cancelled", cancelledAt: LATE },
+      delivered,
+      { status: "pending" },
+      { status: "cancelled", cancelledAt: LATE },
+    ],
+  ])("%s", (_rule, master, fork, ancestor, expected) => {
+    expect(merge("order_details", master, fork, ancestor)).toEqual(expected);
+  });
+});
+
+describe("a password", () => {
+  const password = (passwordHash: string, passwordUpdatedAt: string, deletedAt = "") => ({
+    passwordHash,
+    passwordUpdatedAt,
+    deletedAt,
+    algorithm: "argon2id",
+  });
+  const [before, earlier, later] = [password("before", EARLY), password("a", EARLY), password("b", LATE)];
+
+  test.each<[string, Fields, Fields, Fields]>([
+    ["set here later holds", earlier, later, later],
+    ["reset by head office later holds", later, earlier, later],
+    ["of head office holds on a tie", later, password("c", LATE), later],
+    ["that was revoked stays so", password("", EARLY, EARLY), later, password("", EARLY, EARLY)],
+  ])("%s, with all that belongs to it", (_rule, master, fork, expected) => {
+    // The fork is the newer document: only the password's own date counts.
+    expect(merge("user_credentials", master, { ...fork, lastModifiedById: "u" }, before, true)).toEqual({
+      ...expected,
+      lastModifiedById: "u",
+    });
+  });
+});
+
+test("both sides converge: on head office's stamp where nothing was added to it, else on one after both", () => {
+  const master = { id: "x", updatedAt: LATE, version: 4, a: 1 } as State;
+  const fork = { id: "x", updatedAt: EARLY, version: 6 } as State;
+  expect(mergeConflictingDocuments("customers", master, fork, fork)).toEqual(master);
+  expect(mergeConflictingDocuments("customers", master, { ...fork, b: 1 }, fork)).toMatchObject({
+    updatedAt: "2026-01-01T10:00:00.001Z",
+    version: 7,
+  });
+});

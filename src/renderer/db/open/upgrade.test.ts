@@ -1,0 +1,98 @@
+import "fake-indexeddb/auto";
+import { afterEach, expect, test } from "vitest";
+import { wasDeadLettered } from "#shared/collections/sync-state/dead-letters.ts";
+import { appError } from "#shared/errors.ts";
+import { type MigrationStep, stepsTo } from "#shared/migrations/steps.ts";
+import { readUpgradeProgress } from "#ui/db/open/upgrade-progress.ts";
+import { unsentOf } from "#ui/db/outbox/unsent.ts";
+import { IndexedDbPort } from "#ui/db/store/indexed-db-port.ts";
+import { SET_ASIDE_TABLE } from "#ui/db/store/internal-tables.ts";
+import { type Model, TILL_MODEL } from "#ui/db/store/model.ts";
+import { readRecords } from "#ui/db/store/requests.ts";
+import { documentFor } from "#ui/db/testing/documents.ts";
+import { openTillDatabase, type TillDatabase } from "#ui/db/till-database.ts";
+
+const { customers } = TILL_MODEL.schemas;
+let database: TillDatabase | undefined;
+afterEach(() => database?.remove());
+
+/** This build with another version of the customers' schema, so many versions on. */
+function buildOf(ahead: number, step?: MigrationStep, changes: Partial<typeof customers> = {}): Model {
+  const version = customers.version + ahead;
+  return {
+    schemas: { ...TILL_MODEL.schemas, customers: { ...customers, version, ...changes } },
+    digests: { ...TILL_MODEL.digests, customers: `digest ${ahead}` },
+    stepsOf: (name) =>
+      name === "customers" && step ? stepsTo(version, { [version]: step }) : TILL_MODEL.stepsOf(name),
+    validate: (name, document) =>
+      name === "customers" && (document as { notes?: string }).notes === `unfit ${ahead}`
+        ? appError("VALIDATION_FAILED", "Unfit.")
+        : TILL_MODEL.validate(name, document),
+  };
+}
+
+async function reopen(model: Model): Promise<TillDatabase> {
+  database?.close();
+  database = await openTillDatabase(new IndexedDbPort("upgrade"), model);
+  return database;
+}
+
+const customer = (id: string, notes: string) =>
+  documentFor("customers", { id, notes, phone: "1", phoneNormalized: "1", brandId: "b", deletedAt: "" });
+const renotedTo =
+  (ahead: number): MigrationStep =>
+  (document) => ({
+    ...document,
+    notes: document["notes"] === "odd" ? `unfit ${ahead}` : `new ${String(document["notes"])}`,
+  });
+
+test("documents, and the states that wait to be sent, are converted; an unfit one waits for a later build", async () => {
+  const before = await reopen(buildOf(0));
+  await before.customers.restore([customer("1", "a"), customer("2", "odd")]);
+  await before.customers.modify("1", (one) => ({ ...one, notes: "b" }));
+  await before.customers.insert(customer("3", "odd"));
+
+  const after = await reopen(
+    buildOf(1, renotedTo(1), { indexes: [...(customers.indexes ?? []), ["deletedAt", "phone"]] }),
+  );
+  expect(await after.customers.getMany(["1", "2", "3"])).toMatchObject([{ id: "1", notes: "new b" }]);
+  expect(readUpgradeProgress()).toEqual([{ collection: "customers", status: "DONE", handled: 3, total: 3 }]);
+  const { value: rows } = await after.transact("readonly", ["sync_state"], () => readRecords("sync_state"));
+  expect(unsentOf(rows[0])?.base).toMatchObject({ notes: "new a" });
+  // Nobody else has it: the person must hear of it.
+  expect(rows.map((row) => wasDeadLettered(row["failureCode"] as string))).toEqual([false, true]);
+  const { value: found } = await after.transact("readonly", ["customers"], () =>
+    readRecords("customers", { index: ["deletedAt", "phone"] }),
+  );
+  expect(found).toHaveLength(1);
+
+  const later = await reopen(buildOf(2, (document) => ({ ...document, notes: "fits" })));
+  expect((await later.customers.getMany(["1", "2", "3"])).map(({ notes }) => notes)).toEqual(["fits", "fits", "fits"]);
+  const { value: setAside } = await later.transact("readonly", [SET_ASIDE_TABLE], () => readRecords(SET_ASIDE_TABLE));
+  expect(setAside).toEqual([]);
+  expect((await later.sync_state.find().exec()).map(({ status }) => status)).toEqual(["pending", "pending"]);
+});
+
+test("an upgrade that fails leaves everything as it was", async () => {
+  const before = await reopen(buildOf(0));
+  await before.customers.restore([customer("1", "a")]);
+  const failing = buildOf(1, () => {
+    throw new Error("A mistake in a step.");
+  });
+  await expect(reopen(failing)).rejects.toThrow("A mistake in a step.");
+  expect(await (await reopen(buildOf(0))).customers.get("1")).toMatchObject({ notes: "a" });
+});
+
+test.each<[string, Model, string]>([
+  [
+    "a schema that changed without a new version",
+    { ...buildOf(0), digests: { ...TILL_MODEL.digests, customers: "other" } },
+    "DB6",
+  ],
+  ["a version that no step leads to", buildOf(2), "COL12"],
+  ["an older build", buildOf(-1), "DM5"],
+])("%s is refused, and nothing is touched", async (_what, model, databaseCode) => {
+  await reopen(buildOf(0));
+  await expect(reopen(model)).rejects.toMatchObject({ params: { databaseCode, collection: "customers" } });
+  await reopen(buildOf(0));
+});

@@ -1,0 +1,250 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import type { ChangeStreamEvent, PullPage, PushAnswer, SyncStatus, WireDocument } from "#bridge/sync.ts";
+import type { CollectionName } from "#shared/constants/collections.ts";
+import { appError } from "#shared/errors.ts";
+import { dismissRefused } from "#ui/db/outbox/outbox.ts";
+import { ReplicationLifecycle } from "#ui/db/replication/lifecycle.ts";
+import { pushInSlices } from "#ui/db/replication/push-slices.ts";
+import type { Courier, PushRow } from "#ui/db/replication/wire.ts";
+import { RETRY_MS } from "#ui/db/replication/worker.ts";
+import { MemoryDisk, MemoryPort } from "#ui/db/store/memory-port.ts";
+import { TILL_MODEL } from "#ui/db/store/model.ts";
+import { documentFor } from "#ui/db/testing/documents.ts";
+import { openTillDatabase, type TillDatabase } from "#ui/db/till-database.ts";
+
+const PLACE = { brandId: "b", storeId: "s" };
+const ONLINE: SyncStatus = { state: "online", since: "2026-01-01T00:00:00.000Z" };
+const ACCEPTED: PushAnswer = { conflicts: [], rejected: [] };
+
+let db: TillDatabase;
+let pushed: (readonly PushRow[])[];
+/** Head office, for one test: by default it has nothing and takes everything. */
+let pull: (checkpoint: unknown) => PullPage;
+let push: (rows: readonly PushRow[]) => PushAnswer;
+let emit: (event: ChangeStreamEvent) => void;
+let start: () => Promise<{ ok: true; value: SyncStatus } | { ok: false; error: ReturnType<typeof appError> }>;
+let running: ReplicationLifecycle | undefined;
+
+beforeEach(async () => {
+  vi.useFakeTimers();
+  db = await openTillDatabase(new MemoryPort());
+  pushed = [];
+  pull = () => ({ documents: [], checkpoint: null });
+  push = () => ACCEPTED;
+  start = async () => ({ ok: true, value: ONLINE });
+});
+afterEach(async () => {
+  await running?.stop();
+  vi.useRealTimers();
+});
+
+async function replicate(...collections: CollectionName[]): Promise<ReplicationLifecycle> {
+  const started = new ReplicationLifecycle(
+    {
+      courier: {
+        pull: async ({ checkpoint }) => pull(checkpoint),
+        push: async ({ rows }) => {
+          pushed.push(rows);
+          return push(rows);
+        },
+      },
+      start: () => start(),
+      stop: async () => {},
+      onEvent: (listener) => {
+        emit = listener;
+        return () => {};
+      },
+      onStatus: () => () => {},
+    },
+    collections,
+  );
+  running = started;
+  await started.start(db, PLACE);
+  await rest();
+  return started;
+}
+/** Until only a timer could bring anything further. */
+const rest = () => vi.advanceTimersByTimeAsync(1000);
+const rows = () => db.sync_state.find().exec();
+const refusing = (code: string) => (sent: readonly PushRow[]) => ({
+  conflicts: [],
+  rejected: sent.map(({ newDocumentState }) => ({ id: String(newDocumentState["id"]), code, reason: "No." })),
+});
+const customer = (id: string, fields: object = {}) =>
+  documentFor("customers", { id, brandId: "b", deletedAt: "", clientCustomerId: id, ...fields });
+const onWire = (document: object): WireDocument => ({ ...document, _deleted: false });
+
+describe("what head office answers to a push", () => {
+  test.each([
+    ["DUPLICATE", "DUPLICATE"],
+    ["CURRENCY_MISMATCH", "VALIDATION_FAILED"],
+    ["A_CODE_OF_NEXT_YEAR", "VALIDATION_FAILED"],
+  ])("a refusal with %s stays listed until it is dismissed or written anew", async (code, failureCode) => {
+    push = refusing(code);
+    await db.customers.insert(customer("1"));
+    await replicate("customers");
+    expect(await rows()).toMatchObject([{ status: "failed", failureCode, attempts: 1 }]);
+    await vi.advanceTimersByTimeAsync(3 * RETRY_MS);
+    expect(pushed).toHaveLength(1);
+
+    await db.customers.modify("1", (one) => ({ ...one, notes: "Again" }));
+    await rest();
+    expect(pushed).toHaveLength(2);
+    expect(await dismissRefused(db, "customers|1")).toBe(true);
+    expect(await dismissRefused(db, "customers|1")).toBe(false);
+    expect(await rows()).toEqual([]);
+    expect(await db.customers.get("1")).toMatchObject({ notes: "Again" });
+  });
+
+  test("a call that fails as a whole refuses nothing: its rows wait, and an acceptance clears their marks", async () => {
+    push = () => {
+      throw appError("VALIDATION_FAILED", "The request is too large.");
+    };
+    await db.customers.insert(customer("1"));
+    const lifecycle = await replicate("customers");
+    const [row] = await rows();
+    expect(row).toMatchObject({ status: "failed", failureReason: "VALIDATION_FAILED: The request is too large." });
+    expect(row).not.toHaveProperty("failureCode");
+    expect(await dismissRefused(db, "customers|1")).toBe(false);
+
+    push = () => ACCEPTED;
+    await vi.advanceTimersByTimeAsync(RETRY_MS);
+    expect(await rows()).toEqual([]);
+    expect(lifecycle.status.current).toMatchObject({ sent: 1, errorCount: 1 });
+  });
+
+  test("one document that makes every call fail doesn't hold up the others", async () => {
+    push = (sent) => {
+      if (sent.some(({ newDocumentState }) => newDocumentState["id"] === "05"))
+        throw appError("INTERNAL_ERROR", "Odd.");
+      return ACCEPTED;
+    };
+    for (let at = 0; at < 20; at++) await db.customers.insert(customer(String(at).padStart(2, "0")));
+    await replicate("customers");
+    expect(await rows()).toHaveLength(20);
+    await vi.advanceTimersByTimeAsync(8 * RETRY_MS);
+    expect((await rows()).map(({ documentId }) => documentId)).toEqual(["05"]);
+  });
+
+  test.each<[CollectionName, string, boolean]>([
+    ["stock_movements", "VALIDATION_FAILED", true],
+    ["designer_assignments", "DUPLICATE", true],
+    ["designer_assignments", "VALIDATION_FAILED", false],
+    ["garment_designs", "DUPLICATE", true],
+    ["payments", "DUPLICATE", false],
+  ])("a new document of %s refused with %s is withdrawn: %s", async (name, code, isWithdrawn) => {
+    push = refusing(code);
+    const collection = db[name] as TillDatabase["customers"];
+    await collection.insert(documentFor(name, { id: "1", ...PLACE }) as never);
+    await replicate(name);
+    expect((await collection.get("1")) === undefined).toBe(isWithdrawn);
+    expect(await rows()).toMatchObject([{ status: "failed" }]);
+  });
+});
+
+test("large documents travel in several requests", async () => {
+  const sizes: number[] = [];
+  const courier: Courier = {
+    pull: async () => pull(null),
+    push: async (request) => {
+      sizes.push(request.rows.length);
+      return ACCEPTED;
+    },
+  };
+  const row = (length: number): PushRow => ({ newDocumentState: { text: "x".repeat(length) } });
+  await pushInSlices(courier, "tappe_tiles", [row(700_000), row(700_000), row(2_000_000), row(800_000), row(1)]);
+  expect(sizes).toEqual([2, 1, 2]);
+});
+
+describe("what head office holds", () => {
+  test("replaces what a terminal wrote into a collection that it only reads", async () => {
+    const user = documentFor("users", { id: "1", brandId: "b", deletedAt: "", version: 3 });
+    pull = (checkpoint) => ({ documents: checkpoint ? [] : [onWire(user)], checkpoint: { updatedAt: "1", id: "x" } });
+    await replicate("users");
+    const signIn = () =>
+      db.users.modify("1", (one) => ({ ...one, lastLoginAt: one.updatedAt, version: one.version + 1 }));
+    await signIn();
+    await signIn();
+    expect(await rows()).toEqual([]);
+
+    const renamed = { ...user, name: "New", version: 4 };
+    emit({ collection: "users", documents: [onWire(renamed)], checkpoint: { updatedAt: "2", id: "x" } });
+    await rest();
+    expect(await db.users.get("1")).toEqual(renamed);
+  });
+
+  test("is taken whole by a full sync, removed values included; only an unsent write is merged", async () => {
+    const tagged = [customer("1", { tags: ["old"], version: 9 }), customer("2", { tags: ["old"], version: 9 })];
+    let documents = tagged;
+    pull = (checkpoint) => ({
+      documents: checkpoint ? [] : documents.map(onWire),
+      checkpoint: { updatedAt: "1", id: "x" },
+    });
+    const lifecycle = await replicate("customers");
+    push = () => {
+      throw appError("NETWORK_UNAVAILABLE", "Not now.");
+    };
+    await db.customers.modify("2", (one) => ({ ...one, notes: "Mine", version: 10 }));
+    documents = tagged.map(({ tags: _tags, ...one }) => ({ ...one, version: 5 }));
+    expect(await lifecycle.fullResync(db, PLACE)).toBe("done");
+    await rest();
+    expect(await db.customers.find().exec()).toEqual([
+      documents[0],
+      { ...documents[1], notes: "Mine", version: 11, updatedAt: expect.any(String) as string },
+    ]);
+    expect((await rows()).map(({ documentId }) => documentId)).toEqual(["2"]);
+  });
+
+  test("and this build cannot read is pulled once a newer one can", async () => {
+    const disk = new MemoryDisk();
+    const odd = customer("1");
+    const refuse: typeof TILL_MODEL.validate = (name, document) =>
+      name === "customers" ? appError("VALIDATION_FAILED", "Unknown field.") : TILL_MODEL.validate(name, document);
+    const { customers } = TILL_MODEL.schemas;
+    const older = {
+      ...TILL_MODEL,
+      schemas: { ...TILL_MODEL.schemas, customers: { ...customers, version: customers.version - 1 } },
+      digests: { ...TILL_MODEL.digests, customers: "older" },
+      validate: refuse,
+    };
+    pull = (checkpoint) => ({ documents: checkpoint ? [] : [onWire(odd)], checkpoint: { updatedAt: "1", id: "x" } });
+    for (const [model, expected] of [
+      [older, []],
+      [older, []],
+      [TILL_MODEL, [odd]],
+    ] as const) {
+      db = await openTillDatabase(new MemoryPort(disk), model);
+      const lifecycle = await replicate("customers");
+      expect(await db.customers.find().exec()).toEqual(expected);
+      await lifecycle.stop();
+    }
+  });
+});
+
+describe("the lifecycle", () => {
+  test("starts once, and starts although the host refuses to", async () => {
+    start = vi.fn<typeof start>(async () => ({ ok: false, error: appError("PROVIDER_NOT_CONFIGURED", "No server.") }));
+    const lifecycle = await replicate("customers");
+    await lifecycle.start(db, PLACE);
+    expect(start).toHaveBeenCalledOnce();
+    expect(lifecycle.status.current).toMatchObject({
+      total: 1,
+      connection: { state: "offline", failureCode: "PROVIDER_NOT_CONFIGURED" },
+    });
+    await lifecycle.stop();
+    expect(lifecycle.status.current).toMatchObject({ total: 0, errorCount: 0 });
+    expect(lifecycle.status.current.startedAt).toBeUndefined();
+  });
+
+  test("a start that fails half-way leaves nothing behind, and the next one starts", async () => {
+    start = () => Promise.reject(appError("TIMEOUT", "The host is busy."));
+    const lifecycle = await replicate("customers");
+    expect(lifecycle.status.current).toMatchObject({ total: 0, lifecycleFailure: "TIMEOUT" });
+
+    start = async () => ({ ok: true, value: ONLINE });
+    await lifecycle.start(db, PLACE);
+    await rest();
+    expect(lifecycle.status.current).toMatchObject({ total: 1, ready: new Set(["customers"]) });
+    expect(lifecycle.status.current.lifecycleFailure).toBeUndefined();
+  });
+});

@@ -1,0 +1,136 @@
+import { expect, test, vi } from "vitest";
+import type { SagaCompensation } from "#shared/collections/saga-execution/compensation.blocks.ts";
+import { appError } from "#shared/errors.ts";
+import { beginExecution, insertStep, patchStep, type SagaPlan, type SagaStep } from "#ui/db/sagas/plan.ts";
+import { recoverStrandedSagas } from "#ui/db/sagas/recovery.ts";
+import { runSaga } from "#ui/db/sagas/run-saga.ts";
+import { saleStep, stockMovementAudit } from "#ui/db/sagas/stock-steps.ts";
+import { MemoryPort } from "#ui/db/store/memory-port.ts";
+import { documentFor } from "#ui/db/testing/documents.ts";
+import { openTillDatabase } from "#ui/db/till-database.ts";
+
+const NOW = "2026-03-01T10:00:00.000Z";
+const cancelled = { kind: "cancel", fields: { cancelledAt: NOW } } as const;
+const order = (id: string, compensation: SagaCompensation = cancelled) =>
+  insertStep({
+    id: `create ${id}`,
+    description: "",
+    collection: "orders",
+    document: documentFor("orders", { id, clientOrderId: id }),
+    idempotency: [{ field: "clientOrderId", value: id }],
+    compensation,
+  });
+const note = (documentId: string, notes: string | undefined, expectedVersion?: number) =>
+  patchStep({
+    id: `note ${documentId}`,
+    description: "",
+    collection: "orders",
+    documentId,
+    fields: { notes },
+    ...(expectedVersion && { expectedVersion }),
+    compensation: { kind: "restore", fields: {}, clearFields: ["notes"] },
+  });
+const sale = saleStep({
+  id: "sell",
+  description: "",
+  sale: {
+    saleMovementId: "sale",
+    cancelMovementId: "cancel",
+    brandId: "b",
+    storeId: "s",
+    productId: "p",
+    variantId: "v",
+    orderDetailId: "d",
+    quantity: 2,
+  },
+  audit: stockMovementAudit("user", undefined, NOW),
+  occurredAt: NOW,
+  because: "",
+});
+const planOf = (...steps: readonly SagaStep[]): SagaPlan => ({ saga: "create_order", executionId: "run", steps });
+const openTill = () => openTillDatabase(new MemoryPort());
+
+test("a plan is applied step by step, and applied again it writes nothing twice", async () => {
+  const db = await openTill();
+  const plan = planOf(order("1"), note("1", "Whole", 1), sale);
+  expect(await runSaga(db, plan, "user", { now: () => NOW })).toMatchObject({ state: "completed", finishedAt: NOW });
+  expect(await db.orders.get("1")).toMatchObject({ notes: "Whole", version: 2, updatedAt: NOW });
+
+  await runSaga(db, planOf(order("1"), note("1", undefined), sale), "user");
+  expect(await db.orders.get("1")).not.toHaveProperty("notes");
+  expect(await db.stock_movements.find().exec()).toMatchObject([{ reason: "sale", quantity: 2 }]);
+  expect(await db.saga_executions.find().exec()).toHaveLength(1);
+});
+
+test.each<[string, SagaStep, string]>([
+  ["a document that is missing", note("none", "x"), "RECORD_NOT_FOUND"],
+  ["a document that has moved on", note("2", "x", 7), "WRITE_CONFLICT"],
+  ["a document that its schema refuses", note("2", "x".repeat(3000)), "VALIDATION_FAILED"],
+  ["an empty predicate", { ...note("2", "x"), write: { kind: "delete_where", match: [] } }, "INVALID_SAGA_PLAN"],
+  [
+    "a look-up that could overlook documents",
+    { ...note("2", "x"), write: { kind: "delete_where", match: [{ field: "customerName", value: "x" }] } },
+    "INVALID_SAGA_PLAN",
+  ],
+])("a step that fails on %s undoes those before it, the last first", async (_what, failing, failureCode) => {
+  const db = await openTill();
+  const undone: string[] = [];
+  db.feed.subscribe("orders", (changes) => {
+    for (const { id, after } of changes) if (after?.["cancelledAt"]) undone.push(id);
+  });
+  const run = await runSaga(db, planOf(order("1"), sale, order("2"), failing), "user");
+  expect(run).toMatchObject({ state: "compensated", failedStepId: failing.id, failureCode });
+  expect(undone).toEqual(["2", "1"]);
+  expect(await db.stock_movements.find().exec()).toMatchObject([
+    { id: "cancel", reason: "sale_cancelled", cancelsMovementId: "sale" },
+    { id: "sale" },
+  ]);
+});
+
+test("an undo that fails is tried four times, then a person is called", async () => {
+  const db = await openTill();
+  const sleep = vi.fn<(milliseconds: number) => Promise<void>>(async () => {});
+  const write = db.write.bind(db);
+  let failures = 3;
+  vi.spyOn(db, "write").mockImplementation((names, steps) =>
+    (names as readonly string[]).includes("stock_movements") && failures-- > 0
+      ? Promise.reject(appError("STORAGE_UNAVAILABLE", "Disk full."))
+      : write(names, steps),
+  );
+  expect(await runSaga(db, planOf(order("1"), note("none", "x")), "user", { sleep })).toMatchObject({
+    state: "compensated",
+  });
+  expect(sleep.mock.calls).toEqual([[50], [100], [200]]);
+
+  failures = 4;
+  expect(await runSaga(db, planOf(order("2"), note("none", "x")), "user", { sleep })).toMatchObject({
+    state: "needs_attention",
+    failureReason:
+      "Saga step patches orders/none, which does not exist. — and undoing 'create 2' also failed after 4 attempts: Disk full.",
+  });
+});
+
+test("runs that a shutdown cut off are discarded or undone when the till starts again", async () => {
+  const db = await openTill();
+  const begun = (id: string) => beginExecution({ ...planOf(order(id)), executionId: id }, "user", NOW);
+  await db.orders.insert(documentFor("orders", { id: "half", clientOrderId: "half" }));
+  await db.saga_executions.insert(begun("idle"));
+  await db.saga_executions.insert({ ...begun("half"), state: "executing", completedStepIds: ["create half"] });
+
+  const { discarded, compensated, needsAttention } = await recoverStrandedSagas(db);
+  expect([discarded, compensated, needsAttention].map((runs) => runs.map(({ id }) => id))).toEqual([
+    ["idle"],
+    ["half"],
+    [],
+  ]);
+  expect(await db.orders.get("half")).toMatchObject({ cancelledAt: NOW, version: 2 });
+  expect((await recoverStrandedSagas(db)).compensated).toEqual([]);
+});
+
+test("an insert without a key by which it is known again is refused before anything is written", () => {
+  const { write, ...step } = order("1");
+  const build = () =>
+    insertStep({ ...step, collection: "orders", document: documentFor("orders", { id: "1" }), idempotency: [] });
+  expect(build).toThrow("with no idempotency key");
+  expect(write.kind).toBe("insert");
+});
