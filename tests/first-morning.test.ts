@@ -80,6 +80,7 @@ test.each<LanguageCode>(["fa", "ur", "en"])("in %s", { timeout: 180_000 }, async
     await till.page.locator("nav a[href='/customers']").click();
     await till.page.getByRole("searchbox").fill(phone);
     await till.page.getByRole("link", { name: /Zarina Balouch/ }).waitFor();
+    await till.page.locator("header", { hasText: t.syncPendingWrites }).first().waitFor();
     await picture();
 
     office.setFaults([]);

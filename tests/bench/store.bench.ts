@@ -29,11 +29,12 @@ function beside(what: string, ours: number, floor: number): number {
 
 test("opening a database of 50,000 documents", async () => {
   const [ours, bare]: [number[], number[]] = [[], []];
-  for (let round = 0; round < 5; round++) {
+  for (let round = 0; round < 7; round++) {
     bare.push(await ask("openBare()"));
     ours.push(await ask("openOurs()"));
   }
-  expect(beside("open with 50,000 orders", median(ours), median(bare))).toBeLessThan(1.5);
+  // The quickest of each: a browser that has just started is busy with much else.
+  expect(beside("open with 50,000 orders", Math.min(...ours), Math.min(...bare))).toBeLessThan(1.5);
 });
 
 test("reading and writing", async () => {

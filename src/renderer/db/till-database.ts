@@ -1,4 +1,6 @@
 import type { AnyCollectionName } from "#shared/registry/schemas.ts";
+import { newId } from "#ui/db/ids.ts";
+import { DATABASE_NAME } from "#ui/db/open/startup-failure.ts";
 import { openStorage } from "#ui/db/open/upgrade.ts";
 import { OUTBOX_HOOK } from "#ui/db/outbox/outbox-hook.ts";
 import { Collection } from "#ui/db/store/collection.ts";
@@ -12,7 +14,15 @@ type Collections = { readonly [C in AnyCollectionName]: Collection<C> };
  * The till's database: `database.orders.find(…)` for one collection, `database.read` and `database.write` for several
  * at once.
  */
-export type TillDatabase = DocumentStore & Collections & { readonly collectionNames: readonly AnyCollectionName[] };
+export type TillDatabase = DocumentStore & Collections & Particulars;
+
+/** What a backup also says. The schemas' digests are at `database.model.digests`. */
+interface Particulars {
+  readonly name: string;
+  /** Tells one opening of the database from the next. */
+  readonly instanceToken: string;
+  readonly collectionNames: readonly AnyCollectionName[];
+}
 
 /** Opens what a port keeps, upgrades it where this build asks for more, and gives it the shape that screens use. */
 export async function openTillDatabase(port: StoragePort, model: Model = TILL_MODEL): Promise<TillDatabase> {
@@ -24,5 +34,9 @@ export async function openTillDatabase(port: StoragePort, model: Model = TILL_MO
   }
   const store = new DocumentStore(port, model, OUTBOX_HOOK);
   const collections = Object.fromEntries(ALL_COLLECTIONS.map((name) => [name, new Collection(store, name)]));
-  return Object.assign(store, collections as unknown as Collections, { collectionNames: ALL_COLLECTIONS });
+  return Object.assign(store, collections as unknown as Collections, {
+    name: DATABASE_NAME,
+    instanceToken: newId().slice(-10),
+    collectionNames: ALL_COLLECTIONS,
+  });
 }

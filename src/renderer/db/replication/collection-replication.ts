@@ -1,6 +1,6 @@
 import { BehaviorSubject } from "rxjs";
 import type { PullPage } from "#bridge/sync.ts";
-import { type CollectionName, SYNC_MAX_BATCH_SIZE } from "#shared/constants/collections.ts";
+import type { CollectionName } from "#shared/constants/collections.ts";
 import { type AppError, appError, toAppError } from "#shared/errors.ts";
 import { isPushed } from "#ui/db/outbox/unsent.ts";
 import { beginPull, completePull } from "#ui/db/replication/begin-pull.ts";
@@ -38,6 +38,9 @@ export interface ReplicationObserver {
   ready(collection: CollectionName): void;
   failed(collection: CollectionName, failure: AppError): void;
 }
+
+/** "failed": the call as a whole; "stuck": one of its documents, which has to wait. */
+type PushOutcome = "done" | "failed" | "stuck" | "offline";
 
 /** Keeps one collection and head office alike: pulls what changed there, pushes what was written here. */
 export class CollectionReplication {
@@ -109,14 +112,13 @@ export class CollectionReplication {
     for (;;) {
       const reached = stretch();
       const { checkpoint } = state;
-      const limit = Math.min(SYNC_DEFAULT_BATCH_SIZE, SYNC_MAX_BATCH_SIZE);
-      const page = await courier.pull({ collection: this.collection, checkpoint, limit });
+      const page = await courier.pull({ collection: this.collection, checkpoint, limit: SYNC_DEFAULT_BATCH_SIZE });
       state = await this.#take({ ...page, source: "pull" });
       if (this.#isStopped) return "done";
       if (page.checkpoint === null && checkpoint !== null) {
         // Head office no longer knows that checkpoint: everything is asked for once more.
         state = await this.#begin();
-      } else if (page.documents.length < limit) {
+      } else if (page.documents.length < SYNC_DEFAULT_BATCH_SIZE) {
         this.#caughtUpWith = reached;
         break;
       } else if (JSON.stringify(page.checkpoint) === JSON.stringify(checkpoint)) {
@@ -160,20 +162,20 @@ export class CollectionReplication {
     const { store } = this.#around;
     // Where one document makes a whole call fail, smaller and smaller calls leave it alone with its fault.
     const size = Math.max(1, SYNC_DEFAULT_BATCH_SIZE >> this.#failedRounds);
-    let isClean = true;
+    const outcomes = new Set<PushOutcome>();
     for (let after: string | undefined = ""; after !== undefined && !this.#isStopped;) {
       const batch: Batch = await takeBatch(store, this.collection, after, size);
       after = batch.next;
       if (batch.outgoing.length === 0) continue;
       const outcome = await this.#send(batch);
       if (outcome === "offline") return "retry";
-      isClean &&= outcome === "done";
+      outcomes.add(outcome);
     }
-    this.#failedRounds = isClean ? 0 : this.#failedRounds + 1;
-    return isClean ? "done" : "retry";
+    this.#failedRounds = outcomes.has("failed") ? this.#failedRounds + 1 : 0;
+    return outcomes.has("failed") || outcomes.has("stuck") ? "retry" : "done";
   }
 
-  async #send({ outgoing }: Batch): Promise<"done" | "failed" | "offline"> {
+  async #send({ outgoing }: Batch): Promise<PushOutcome> {
     const { store, courier, isOffline, observer } = this.#around;
     const answer = await pushInSlices(
       courier,
@@ -187,13 +189,15 @@ export class CollectionReplication {
       await recordFailure(store, this.collection, ids, answer);
       return isOffline() ? "offline" : "failed";
     }
-    const { accepted, hasMore, isStuck } = await settlePush(store, this.collection, outgoing, answer);
-    for (const state of accepted) {
-      if (this.#isAnew || state._deleted) this.#seen.set(state.id, versionOf(state));
+    const settlement = await settlePush(store, this.collection, outgoing, answer, this.#seen);
+    const { accepted, shown, hasMore, isStuck } = settlement;
+    for (const state of shown) {
+      const version = Math.max(versionOf(state), this.#seen.get(state.id) ?? 0);
+      if (this.#isAnew || state._deleted) this.#seen.set(state.id, version);
     }
-    observer.sent(accepted.length);
+    observer.sent(accepted);
     if (hasMore) this.push();
-    return isStuck ? "failed" : "done";
+    return isStuck ? "stuck" : "done";
   }
 
   /** Offline, a terminal has much to send and nothing to complain of. */

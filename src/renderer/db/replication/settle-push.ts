@@ -3,10 +3,12 @@ import { log } from "#bridge/page/client.ts";
 import { waitingRow } from "#ui/db/outbox/outbox-hook.ts";
 import { wasDeadLettered } from "#shared/collections/sync-state/dead-letters.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
+import { versionOf } from "#ui/db/merge/merge.ts";
 import { documentsAreEqual, isTheSameState, type State } from "#ui/db/merge/state.ts";
 import { loadHoldings, putHolding } from "#ui/db/replication/holdings.ts";
 import type { Outgoing } from "#ui/db/replication/push-steps.ts";
 import { accepted, type Holding, receive, refused } from "#ui/db/replication/reconcile.ts";
+import type { SeenVersions } from "#ui/db/replication/take-documents.ts";
 import { fromWire } from "#ui/db/replication/wire.ts";
 import type { DocumentStore } from "#ui/db/store/document-store.ts";
 
@@ -21,8 +23,9 @@ const WITHDRAWN_WHEN_REFUSED: Partial<Record<CollectionName, "any" | readonly st
 };
 
 export interface Settlement {
-  /** What head office took. */
-  readonly accepted: readonly State[];
+  readonly accepted: number;
+  /** The states that head office turned out to have. */
+  readonly shown: readonly State[];
   /** A document was merged, or had been written again meanwhile: it has to be sent once more. */
   readonly hasMore: boolean;
   /** Head office contradicts itself about a document, so that sending it again at once would not end. */
@@ -35,13 +38,16 @@ export function settlePush(
   collection: CollectionName,
   outgoing: readonly Outgoing[],
   answer: PushAnswer,
+  seen: SeenVersions,
 ): Promise<Settlement> {
   const conflicts = new Map(answer.conflicts.map((document) => [String(document["id"]), fromWire(document).state]));
   const rejections = new Map(answer.rejected.map((rejection) => [rejection.id, rejection]));
   const validate = (document: State) => store.model.validate(collection, document);
+  const isOutdated = (master: State) => versionOf(master) < (seen.get(master.id) ?? 0);
 
   return store.change([collection, "sync_state"], function* (scope) {
-    const taken: State[] = [];
+    const shown: State[] = [];
+    let taken = 0;
     let landed = 0;
     let isStuck = false;
     let hasMore = false;
@@ -56,11 +62,12 @@ export function settlePush(
       const master = conflicts.get(sent.id);
       const rejection = rejections.get(sent.id);
       let next = held;
-      if (master && !master._deleted && validate(master)) {
-        // Nothing can be said about a state that this build can't read. A later build settles it: until then the same
-        // state is sent again, so that it stays clear what head office may have.
+      if (master && (isOutdated(master) || (!master._deleted && validate(master)))) {
+        // Nothing follows from a state that this build can't read, or that head office has been seen to have left
+        // behind. The same state is sent again after a while, so that it stays clear what head office may have.
         isStuck = true;
       } else if (master) {
+        shown.push(master);
         // Nothing newer has been heard of the document since, so head office's word holds, whatever its version.
         const merged = receive(held, master, { collection, validate, isAnew: isAwaited });
         next = withoutDoubt(merged ?? held, sent);
@@ -70,7 +77,8 @@ export function settlePush(
       } else if (rejection) {
         next = afterRefusal(collection, held, sent, rejection);
       } else {
-        taken.push(sent.state);
+        shown.push(sent.state);
+        taken++;
         if (isAwaited) next = accepted(held);
       }
       yield* putHolding(scope, collection, sent.id, held, next);
@@ -78,7 +86,7 @@ export function settlePush(
       hasMore ||= row !== undefined && !wasDeadLettered(row.failureCode) && unsent?.sentEdit === undefined;
     }
     if (landed > 0) log.debug("sync", "equal conflicts recorded as landed", { collection, count: landed });
-    return { accepted: taken, hasMore, isStuck };
+    return { accepted: taken, shown, hasMore, isStuck };
   });
 }
 
