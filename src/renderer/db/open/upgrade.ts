@@ -28,11 +28,12 @@ interface SetAside {
 /** Opens what is stored and brings it to this build's schemas, all of it in one transaction or nothing. */
 export async function openStorage(port: StoragePort, model: Model): Promise<void> {
   await port.open();
-  const isNew = !port.tables.includes(SCHEMAS_TABLE);
+  const present = new Set(port.tables);
+  const isNew = !present.has(SCHEMAS_TABLE);
   const stored = isNew ? [] : (await port.run("readonly", [SCHEMAS_TABLE], () => readRecords(SCHEMAS_TABLE))).value;
   const upgrades = upgradesFrom(stored, model);
   const tables = tablesOf(model);
-  if (upgrades.length === 0 && tables.every(({ name }) => port.tables.includes(name))) return;
+  if (upgrades.length === 0 && tables.every(({ name }) => present.has(name))) return;
 
   for (const { collection, from } of upgrades) {
     if (from !== undefined) reportUpgrade({ collection, status: "RUNNING", handled: 0, total: 0 });

@@ -5,55 +5,64 @@ import { indexName, performIn } from "#ui/db/store/indexed-db-operations.ts";
 import type { Committed, Mode, StoragePort, Steps, Table } from "#ui/db/store/port.ts";
 
 /**
- * The till's port: one IndexedDB database. Dexie opens it and rebuilds its tables and indexes when they change; the
- * transactions run on its connection directly, which costs a third less than through its own.
+ * The till's port: one IndexedDB database. Dexie rebuilds its tables and indexes when they change. All else goes straight
+ * to IndexedDB: opening takes two thirds of the time that Dexie needs, which reads every index first, and so does a write.
  */
 export class IndexedDbPort implements StoragePort {
   readonly #name: string;
-  #dexie: Dexie;
+  #opened: IDBDatabase | undefined;
   #order = 0;
 
   constructor(name: string) {
     this.#name = name;
-    this.#dexie = this.#connection();
   }
 
-  /** `chromeTransactionDurability` covers the upgrades; see `run` for the rest. */
-  #connection(): Dexie {
-    const { indexedDB, IDBKeyRange } = globalThis;
-    return new Dexie(this.#name, {
-      allowEmptyDB: true,
-      chromeTransactionDurability: "strict",
-      indexedDB,
-      IDBKeyRange,
+  get #database(): IDBDatabase {
+    if (!this.#opened) throw appError("STORAGE_UNAVAILABLE", "The local database is not open.");
+    return this.#opened;
+  }
+
+  open(): Promise<void> {
+    return new Promise((resolve, reject) => {
+      const request = indexedDB.open(this.#name);
+      request.addEventListener("error", () => reject(storageFailure(request.error)));
+      request.addEventListener("success", () => {
+        const database = request.result;
+        // Another page upgrades or removes the database.
+        database.addEventListener("versionchange", () => database.close());
+        this.#opened = database;
+        resolve();
+      });
     });
   }
 
-  async open(): Promise<void> {
-    // Without a version of its own, Dexie takes the database as it is.
-    await this.#dexie.open();
-  }
-
   get tables(): readonly string[] {
-    return [...this.#dexie.backendDB().objectStoreNames];
+    return [...this.#database.objectStoreNames];
   }
 
   async restructure(tables: readonly Table[], convert: () => Steps<void>): Promise<void> {
-    const version = Math.floor(this.#dexie.verno) + 1;
-    this.#dexie.close();
-    this.#dexie = this.#connection();
+    // A version of Dexie's is ten of IndexedDB's.
+    const version = Math.floor(this.#database.version / 10) + 1;
+    this.close();
+    const { indexedDB, IDBKeyRange } = globalThis;
+    const dexie = new Dexie(this.#name, { chromeTransactionDurability: "strict", indexedDB, IDBKeyRange });
     const definitions = tables.map(({ name, indexes }) => [name, ["id", ...indexes.map(indexName)].join(",")]);
-    this.#dexie
+    dexie
       .version(version)
       .stores(Object.fromEntries(definitions))
       .upgrade((upgrade) => convertWithin(upgrade, convert));
-    await this.#dexie.open();
+    try {
+      await dexie.open();
+    } finally {
+      dexie.close();
+    }
+    await this.open();
   }
 
   run<T>(mode: Mode, tables: readonly string[], start: () => Steps<T>, signal?: AbortSignal): Promise<Committed<T>> {
     return new Promise((resolve, reject) => {
       // Chromium's own default may lose a write in a power cut after it has reported it done.
-      const transaction = this.#dexie.backendDB().transaction([...tables], mode, { durability: "strict" });
+      const transaction = this.#database.transaction([...tables], mode, { durability: "strict" });
       const order = ++this.#order;
       signal?.addEventListener("abort", () => undo(transaction));
       runSteps(transaction, start, (value) => resolve({ value, order }), reject);
@@ -61,11 +70,12 @@ export class IndexedDbPort implements StoragePort {
   }
 
   close(): void {
-    this.#dexie.close();
+    this.#opened?.close();
   }
 
   async destroy(): Promise<void> {
-    await this.#dexie.delete();
+    this.close();
+    await Dexie.delete(this.#name);
   }
 }
 
@@ -119,5 +129,5 @@ function undo(transaction: IDBTransaction): void {
 
 function storageFailure(error: DOMException | null): unknown {
   const reason = error ? `${error.name}: ${error.message}` : "The transaction was aborted.";
-  return appError("STORAGE_UNAVAILABLE", `The local database could not finish a transaction. ${reason}`);
+  return appError("STORAGE_UNAVAILABLE", `The local database failed. ${reason}`);
 }
