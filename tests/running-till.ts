@@ -74,9 +74,9 @@ export class RunningTill {
 
   /** The plug is pulled: host and browser end at once, wherever they are. */
   async crash(): Promise<void> {
-    // The browser's processes have the till's folder on their command line, the host has not.
-    spawnSync("pkill", ["-KILL", "-f", `--user-data-dir=${this.#appData}`]);
+    // The host first: it would start its browser again.
     await this.#end("SIGKILL");
+    spawnSync("pkill", ["-KILL", "-f", `--user-data-dir=${this.#appData}`]);
   }
 
   /** Ends everything and forgets it. */
@@ -93,7 +93,7 @@ export class RunningTill {
 }
 
 async function findPage(port: number): Promise<Page> {
-  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { timeout: 5000 });
   const pages = browser.contexts().flatMap((context) => context.pages());
   const page = pages.find((one) => one.url().startsWith("https://-/"));
   if (page) return page;

@@ -155,7 +155,7 @@ it("lets nobody out of a dialog that saves, and keeps the keys within it", async
   await page.getByRole("button", { name: "Dialog", exact: true }).click();
   const dialog = page.locator("[data-slot=dialog-content][data-open]");
   const focusIsInside = () => page.evaluate("document.activeElement.closest('[data-slot=dialog-content]') !== null");
-  expect(await page.evaluate("document.activeElement.tagName")).toBe("TEXTAREA");
+  await dialog.locator("textarea:focus").waitFor();
 
   await page.getByRole("button", { name: "Take back" }).press("Enter");
   await press("Escape");
@@ -170,9 +170,10 @@ it("lets nobody out of a dialog that saves, and keeps the keys within it", async
   await page.mouse.click(5, 700);
   expect(await question.count()).toBe(1);
   await press("Escape");
-  expect([await question.count(), await dialog.count()]).toEqual([0, 1]);
+  await expect.poll(() => question.count()).toBe(0);
+  expect(await dialog.count()).toBe(1);
   await press("Escape");
-  expect(await dialog.count()).toBe(0);
+  await expect.poll(() => dialog.count()).toBe(0);
 });
 
 it("always has one segment chosen, and goes to it from the keyboard", async () => {
