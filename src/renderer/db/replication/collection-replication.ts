@@ -17,6 +17,12 @@ import type { DocumentStore } from "#ui/db/store/document-store.ts";
 /** Documents in one pull page and in one push. */
 export const SYNC_DEFAULT_BATCH_SIZE = 50;
 
+/**
+ * A pull that fails after so long was too large for the line: the host gives up after 20 seconds. Pattern tiles can have a
+ * megabyte each, so fewer are asked for until this round is through.
+ */
+const SLOW_PULL_MS = 10_000;
+
 /** What all replications of a terminal share. */
 export interface Surroundings {
   readonly store: DocumentStore;
@@ -55,6 +61,7 @@ export class CollectionReplication {
   /** The stretch of the stream that everything pulled so far reaches into. */
   #caughtUpWith: number | undefined;
   #failedRounds = 0;
+  #pageSize = SYNC_DEFAULT_BATCH_SIZE;
   #isAnew = false;
 
   constructor(collection: CollectionName, around: Surroundings) {
@@ -112,19 +119,25 @@ export class CollectionReplication {
     for (;;) {
       const reached = stretch();
       const { checkpoint } = state;
-      const page = await courier.pull({ collection: this.collection, checkpoint, limit: SYNC_DEFAULT_BATCH_SIZE });
+      const limit = this.#pageSize;
+      const askedAt = Date.now();
+      const page = await courier.pull({ collection: this.collection, checkpoint, limit }).catch((error: unknown) => {
+        if (Date.now() - askedAt >= SLOW_PULL_MS) this.#pageSize = Math.max(1, limit >> 1);
+        throw error;
+      });
       state = await this.#take({ ...page, source: "pull" });
       if (this.#isStopped) return "done";
       if (page.checkpoint === null && checkpoint !== null) {
         // Head office no longer knows that checkpoint: everything is asked for once more.
         state = await this.#begin();
-      } else if (page.documents.length < SYNC_DEFAULT_BATCH_SIZE) {
+      } else if (page.documents.length < limit) {
         this.#caughtUpWith = reached;
         break;
       } else if (JSON.stringify(page.checkpoint) === JSON.stringify(checkpoint)) {
         throw appError("INTERNAL_ERROR", `Head office sends the same page of ${this.collection} again and again.`);
       }
     }
+    this.#pageSize = SYNC_DEFAULT_BATCH_SIZE;
     await completePull(store, place, state);
     if (this.#isStopped) return "done";
     this.#isAnew = false;

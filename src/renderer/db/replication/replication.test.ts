@@ -19,7 +19,7 @@ const ACCEPTED: PushAnswer = { conflicts: [], rejected: [] };
 let db: TillDatabase;
 let pushed: (readonly PushRow[])[];
 /** Head office, for one test: by default it has nothing and takes everything. */
-let pull: (checkpoint: unknown) => PullPage;
+let pull: (checkpoint: unknown, limit: number) => PullPage;
 let push: (rows: readonly PushRow[]) => PushAnswer;
 let emit: (event: ChangeStreamEvent) => void;
 let start: () => Promise<{ ok: true; value: SyncStatus } | { ok: false; error: ReturnType<typeof appError> }>;
@@ -42,7 +42,7 @@ async function replicate(...collections: CollectionName[]): Promise<ReplicationL
   const started = new ReplicationLifecycle(
     {
       courier: {
-        pull: async ({ checkpoint }) => pull(checkpoint),
+        pull: async ({ checkpoint, limit }) => pull(checkpoint, limit),
         push: async ({ rows }) => {
           pushed.push(rows);
           return push(rows);
@@ -142,10 +142,26 @@ describe("what head office answers to a push", () => {
   });
 });
 
+test("a page too large for the line is asked for in smaller ones", async () => {
+  const limits: number[] = [];
+  pull = (_, limit) => {
+    limits.push(limit);
+    if (limit <= 12) return { documents: [], checkpoint: null };
+    vi.setSystemTime(Date.now() + 20_000);
+    throw appError("NETWORK_UNAVAILABLE", "Head office did not answer in time.");
+  };
+  const replication = await replicate("tappe_tiles");
+  await vi.advanceTimersByTimeAsync(3 * RETRY_MS);
+  expect(limits).toEqual([50, 25, 12]);
+  replication.resyncAll();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(limits.at(-1)).toBe(50);
+});
+
 test("large documents travel in several requests", async () => {
   const sizes: number[] = [];
   const courier: Courier = {
-    pull: async () => pull(null),
+    pull: async () => pull(null, 50),
     push: async (request) => {
       sizes.push(request.rows.length);
       return ACCEPTED;
