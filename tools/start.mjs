@@ -4,6 +4,7 @@
 import { spawn } from "node:child_process";
 import { join } from "node:path";
 import { buildHost, buildPages, generate, pagesConfig } from "./build.mjs";
+import { importTs } from "./import-ts.mjs";
 import { installPackages, prepareBrowser, ROOT } from "./prepare.mjs";
 
 const options = process.argv.slice(2);
@@ -19,6 +20,8 @@ await Promise.all([buildHost(country), isDev ? undefined : buildPages(country)])
 const devServerUrl = isDev ? await serveForDevelopment() : undefined;
 // More for the window's browser, for tests and screenshots: TILL_SHELL='{"debuggingPort":9222}' npm start
 const shell = { browser, devServerUrl, ...JSON.parse(process.env.TILL_SHELL ?? "{}") };
+const { hasScreen } = await importTs("src/main/shell/chromium/find-browser.ts");
+if (!hasScreen()) console.log("There is no display: the till runs without a window.");
 const { office, origin } = await startHeadOffice(options.filter((option) => option !== "--dev"));
 const till = spawn(process.execPath, ["--enable-source-maps", join(ROOT, "build", "till-chromium.mjs")], {
   stdio: "inherit",

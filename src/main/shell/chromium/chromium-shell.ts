@@ -5,7 +5,7 @@ import { createApp } from "#main/shell/chromium/app.ts";
 import { createBrowser, type Browser, type BrowserEnd } from "#main/shell/chromium/browser.ts";
 import { openFolder, openOnDesktop } from "#main/shell/chromium/desktop.ts";
 import { askNobody, askWithZenity, createDialogs, type AskPerson, type Person } from "#main/shell/chromium/dialogs.ts";
-import { findBrowser } from "#main/shell/chromium/find-browser.ts";
+import { findBrowser, hasScreen } from "#main/shell/chromium/find-browser.ts";
 import { createMessages } from "#main/shell/chromium/messages.ts";
 import { createPage } from "#main/shell/chromium/page.ts";
 import { createPrinting } from "#main/shell/chromium/printing.ts";
@@ -178,9 +178,6 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
     openFolder,
   };
 }
-
-const hasScreen = () =>
-  process.platform !== "linux" || Boolean(process.env["DISPLAY"] || process.env["WAYLAND_DISPLAY"]);
 
 /** The script, with a notice to the host when it throws. */
 async function readPreload(path: string): Promise<string> {

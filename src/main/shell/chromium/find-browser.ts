@@ -11,6 +11,9 @@ export function findBrowser(): string | null {
   return found ?? null;
 }
 
+export const hasScreen = (): boolean =>
+  process.platform !== "linux" || Boolean(process.env["DISPLAY"] || process.env["WAYLAND_DISPLAY"]);
+
 const NAMES =
   process.platform === "win32"
     ? ["chromium.exe", "chrome.exe", "msedge.exe"]
