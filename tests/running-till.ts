@@ -6,7 +6,7 @@ import { join } from "node:path";
 import { chromium, type Page } from "playwright-core";
 import { type HeadOffice, type HeadOfficeOptions, startHeadOffice } from "#dev/head-office/start.ts";
 
-const PROGRAM = join(import.meta.dirname, "..", "build", "till-chromium.mjs");
+export const PROGRAM = join(import.meta.dirname, "..", "build", "till-chromium.mjs");
 
 /** The whole till as `node tools/build.mjs` last built it, new and unpaired, beside a head office of its own. */
 export async function startTill(options: HeadOfficeOptions = {}): Promise<RunningTill> {
@@ -41,8 +41,8 @@ export class RunningTill {
     return this.#page;
   }
 
-  async start(): Promise<void> {
-    const process = this.launchAgain();
+  async start(program?: string): Promise<void> {
+    const process = this.launchAgain(program);
     this.#program = { process, ended: new Promise((resolve) => process.once("exit", resolve)) };
     const page = await untilThere(() => findPage(this.#debuggingPort));
     await page.setViewportSize({ width: 1366, height: 768 });
@@ -52,8 +52,8 @@ export class RunningTill {
   }
 
   /** Starts the program once more over the same folders, as a person who clicks its icon again. */
-  launchAgain(): ChildProcess {
-    return spawn(process.execPath, [PROGRAM], {
+  launchAgain(program = PROGRAM): ChildProcess {
+    return spawn(process.execPath, [program], {
       stdio: "ignore",
       env: {
         ...process.env,

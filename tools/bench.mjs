@@ -1,12 +1,11 @@
 // The benchmarks: each figure beside a floor that is measured in the same run, and the limits that they must keep.
 import { spawnSync } from "node:child_process";
 import { join } from "node:path";
-import { generate } from "./build.mjs";
-import { installPackages, prepareBrowser, ROOT } from "./prepare.mjs";
+import { installPackages, prepareBrowser, ROOT, run } from "./prepare.mjs";
 
 installPackages();
 await prepareBrowser();
-await generate();
+run("node", ["tools/build.mjs"]);
 const { status } = spawnSync(
   join(ROOT, "node_modules", ".bin", "vitest"),
   ["run", "--config", "tests/bench/vitest.config.ts", "--root", ROOT, ...process.argv.slice(2)],
