@@ -17,10 +17,8 @@ beforeAll(async () => {
   await till.page.locator("input[type=password]").waitFor({ timeout: 240_000 });
   // Until the whole branch is here.
   const garments = till.office.archive.all("order_details").filter(isOfBranch).length;
-  await vi.waitFor(async () => expect(await till.page.evaluate(COUNT_GARMENTS)).toBe(garments), {
-    timeout: 240_000,
-    interval: 1000,
-  });
+  const isFetched = async () => (await till.page.evaluate(COUNT_GARMENTS)) === garments;
+  await vi.waitUntil(isFetched, { timeout: 240_000, interval: 1000 });
   await till.quit();
 }, 600_000);
 afterAll(async () => {
