@@ -14,4 +14,7 @@ const shell = createElectronShell({
   updater: createElectronUpdater(updater.autoUpdater),
 });
 // Not awaited here: Electron gets ready only after this module has been read to its end.
-void runHost(shell, devServerUrl ? { devServerUrl } : {});
+runHost(shell, devServerUrl ? { devServerUrl } : {}).catch((error: unknown) => {
+  process.stderr.write(`${String(error)}\n`);
+  electron.app.exit(1);
+});
