@@ -52,13 +52,14 @@ export function watchUpgrades<T>(pending: Promise<T>): Promise<T> {
   entries = new Map();
   return new Promise((resolve, reject) => {
     let lastHandled = -1;
-    let lastMovedAt = Date.now();
+    // Readings, not the clock: a till often has its time set right just while it starts.
+    let quietReadings = 0;
     const timer = setInterval(() => {
       const handled = readUpgradeProgress().reduce((sum, entry) => sum + entry.handled, 0);
       if (handled !== lastHandled) {
         lastHandled = handled;
-        lastMovedAt = Date.now();
-      } else if (Date.now() - lastMovedAt >= STALL_AFTER_MS) {
+        quietReadings = 0;
+      } else if (++quietReadings * POLL_EVERY_MS >= STALL_AFTER_MS) {
         const failure = stalled();
         end();
         reject(failure);

@@ -1,9 +1,9 @@
 import "fake-indexeddb/auto";
-import { afterEach, expect, test } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import { wasDeadLettered } from "#shared/collections/sync-state/dead-letters.ts";
 import { appError } from "#shared/errors.ts";
 import { type MigrationStep, stepsTo } from "#shared/migrations/steps.ts";
-import { readUpgradeProgress } from "#ui/db/open/upgrade-progress.ts";
+import { readUpgradeProgress, watchUpgrades } from "#ui/db/open/upgrade-progress.ts";
 import { unsentOf } from "#ui/db/outbox/unsent.ts";
 import { IndexedDbPort } from "#ui/db/store/indexed-db-port.ts";
 import { SET_ASIDE_TABLE } from "#ui/db/store/internal-tables.ts";
@@ -95,4 +95,14 @@ test.each<[string, Model, string]>([
   await reopen(buildOf(0));
   await expect(reopen(model)).rejects.toMatchObject({ params: { databaseCode, collection: "customers" } });
   await reopen(buildOf(0));
+});
+
+test("a clock that is set right during an upgrade doesn't make it a stalled one", async () => {
+  vi.useFakeTimers();
+  const opening = watchUpgrades(new Promise((resolve) => setTimeout(() => resolve("open"), 20_000)));
+  await vi.advanceTimersByTimeAsync(6000);
+  vi.setSystemTime(Date.now() + 86_400_000);
+  await vi.advanceTimersByTimeAsync(14_000);
+  await expect(opening).resolves.toBe("open");
+  vi.useRealTimers();
 });

@@ -15,7 +15,10 @@ import { getRecord, readRecords } from "#ui/db/store/requests.ts";
 export const pendingWrites$ = (database: TillDatabase): Observable<readonly SyncState[]> =>
   database.sync_state.find({ sort: { updatedAt: "asc" } }).$;
 
-/** Takes a refused write off the list. The document stays as it is here until head office changes it. */
+/**
+ * Takes a refused write off the list. The document stays as it is here until head office changes it; one whose removal
+ * was refused comes back, since head office and all other tills still have it.
+ */
 export async function dismissRefused(database: TillDatabase, rowId: string): Promise<boolean> {
   const collection = COLLECTION_NAMES.find((name) => rowId.startsWith(`${name}|`));
   if (!collection) return false;
@@ -28,11 +31,12 @@ export async function dismissRefused(database: TillDatabase, rowId: string): Pro
 
       const id = row.documentId;
       const kept = yield* getRecord(collection, id);
-      const document = kept && documentOf(kept);
+      const { base, removed } = unsentOf(record) ?? {};
+      const before = kept && documentOf(kept);
+      const document = before ?? (removed && base);
       if (document) {
-        const base = unsentOf(record)?.base;
         const notes: DocumentNotes = { ...documentNotesOf(kept), known: base ? versionOf(base) : 0 };
-        yield* scope.put({ collection, id, before: document, after: document }, notes);
+        yield* scope.put({ collection, id, before, after: document }, notes);
       }
       return row;
     });

@@ -30,9 +30,16 @@ export const beginPull = (store: DocumentStore, place: Place, collection: Collec
  * Ends a pull. One that began anew has shown every document that head office has; what this terminal holds beyond them
  * was never sent, or head office has lost it: after a restore there is no outbox that would say so.
  */
-export async function completePull(store: DocumentStore, place: Place, state: PullState): Promise<void> {
+export async function completePull(
+  store: DocumentStore,
+  place: Place,
+  state: PullState,
+  isStopped: () => boolean,
+): Promise<void> {
   const { collection } = state;
   if (state.anew !== undefined && isPushed(collection)) await offerMissing(store, place, state);
+  // A full sync may have begun the next pull by now, and that one has shown nothing yet.
+  if (isStopped()) return;
   if (state.anew === undefined && state.completedAt !== undefined) return;
   await store.change([REPLICATION_TABLE, DELIVERED_TABLE], function* () {
     const current = yield* readPullState(place, collection);

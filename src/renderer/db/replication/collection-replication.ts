@@ -138,7 +138,7 @@ export class CollectionReplication {
       }
     }
     this.#pageSize = SYNC_DEFAULT_BATCH_SIZE;
-    await completePull(store, place, state);
+    await completePull(store, place, state, () => this.#isStopped);
     if (this.#isStopped) return "done";
     this.#isAnew = false;
     observer.ready(this.collection);
@@ -208,6 +208,8 @@ export class CollectionReplication {
       const version = Math.max(versionOf(state), this.#seen.get(state.id) ?? 0);
       if (this.#isAnew || state._deleted) this.#seen.set(state.id, version);
     }
+    // The status of a stopped replication is reset, and its counters belong to the next run.
+    if (this.#isStopped) return "done";
     observer.sent(accepted);
     if (hasMore) this.push();
     return isStuck ? "stuck" : "done";

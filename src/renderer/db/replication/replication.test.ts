@@ -3,8 +3,12 @@ import type { ChangeStreamEvent, PullPage, PushAnswer, SyncStatus, WireDocument 
 import type { CollectionName } from "#shared/constants/collections.ts";
 import { appError } from "#shared/errors.ts";
 import { dismissRefused } from "#ui/db/outbox/outbox.ts";
+import { beginPull, completePull } from "#ui/db/replication/begin-pull.ts";
+import { filesOf } from "#ui/db/replication/files.ts";
 import { ReplicationLifecycle } from "#ui/db/replication/lifecycle.ts";
+import { wasPulledInFull } from "#ui/db/replication/pull-state.ts";
 import { pushInSlices } from "#ui/db/replication/push-slices.ts";
+import { IDLE } from "#ui/db/replication/status.ts";
 import type { Courier, PushRow } from "#ui/db/replication/wire.ts";
 import { RETRY_MS } from "#ui/db/replication/worker.ts";
 import { MemoryDisk, MemoryPort } from "#ui/db/store/memory-port.ts";
@@ -94,6 +98,19 @@ describe("what head office answers to a push", () => {
     expect(await dismissRefused(db, "customers|1")).toBe(false);
     expect(await rows()).toEqual([]);
     expect(await db.customers.get("1")).toMatchObject({ notes: "Again" });
+  });
+
+  test("a refused removal comes back when it is dismissed: all others still have the document", async () => {
+    const kept = customer("1", { version: 3 });
+    pull = (checkpoint) => ({ documents: checkpoint ? [] : [onWire(kept)], checkpoint: { updatedAt: "1", id: "x" } });
+    push = refusing("HARD_DELETE_FORBIDDEN");
+    await replicate("customers");
+    await db.customers.remove("1");
+    await rest();
+    expect(await db.customers.get("1")).toBeUndefined();
+    expect(await dismissRefused(db, "customers|1")).toBe(true);
+    expect(await db.customers.get("1")).toEqual(kept);
+    expect(await rows()).toEqual([]);
   });
 
   test("a call that fails as a whole refuses nothing: its rows wait, and an acceptance clears their marks", async () => {
@@ -211,6 +228,21 @@ describe("what head office holds", () => {
     expect((await rows()).map(({ documentId }) => documentId)).toEqual(["2"]);
   });
 
+  test("keeps its files where they come after the document", async () => {
+    const logo = documentFor("assets", { id: "1", brandId: "b", version: 2 });
+    const file = { digest: "d", length: 3, type: "image/png" };
+    await replicate("assets");
+    for (const _attachments of [{ logo: file }, { logo: { ...file, data: "AAAA" } }]) {
+      emit({
+        collection: "assets",
+        documents: [{ ...onWire(logo), _attachments }],
+        checkpoint: { updatedAt: "1", id: "x" },
+      });
+      await rest();
+    }
+    expect(await filesOf(db, "assets", "1")).toEqual({ logo: { ...file, data: "AAAA" } });
+  });
+
   test("and this build cannot read is pulled once a newer one can", async () => {
     const disk = new MemoryDisk();
     const odd = customer("1");
@@ -250,6 +282,31 @@ describe("the lifecycle", () => {
     await lifecycle.stop();
     expect(lifecycle.status.current).toMatchObject({ total: 0, errorCount: 0 });
     expect(lifecycle.status.current.startedAt).toBeUndefined();
+  });
+
+  test("a push that is settled after the stop counts for no later run", async () => {
+    const change = db.change.bind(db);
+    vi.spyOn(db, "change").mockImplementation(async (...request) => {
+      const value = await change(...request);
+      const isPush = String(request[0]) === "customers,sync_state";
+      if (isPush && pushed.length > 0) await new Promise((resolve) => setTimeout(resolve, 2000));
+      return value;
+    });
+    await db.customers.insert(customer("1"));
+    const lifecycle = await replicate("customers");
+    expect(pushed).toHaveLength(1);
+    await lifecycle.stop();
+    await vi.advanceTimersByTimeAsync(5000);
+    expect(lifecycle.status.current).toEqual(IDLE);
+  });
+
+  test("a pull that was stopped at its end leaves the next one to show everything", async () => {
+    await db.customers.restore([customer("1")]);
+    const begun = await beginPull(db, PLACE, "customers");
+    await completePull(db, PLACE, begun, () => true);
+    expect(await wasPulledInFull(db, PLACE, "customers")).toBe(false);
+    await completePull(db, PLACE, begun, () => false);
+    expect(await wasPulledInFull(db, PLACE, "customers")).toBe(true);
   });
 
   test("a start that fails half-way leaves nothing behind, and the next one starts", async () => {

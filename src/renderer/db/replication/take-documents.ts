@@ -2,7 +2,7 @@ import type { PullPage } from "#bridge/sync.ts";
 import { log } from "#bridge/page/client.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import { versionOf } from "#ui/db/merge/merge.ts";
-import type { State } from "#ui/db/merge/state.ts";
+import { isTheSameState, type State } from "#ui/db/merge/state.ts";
 import { keepFiles } from "#ui/db/replication/files.ts";
 import { holdingTables, loadHoldings, putHolding } from "#ui/db/replication/holdings.ts";
 import { type Place, type PullState, readPullState, writePullState } from "#ui/db/replication/pull-state.ts";
@@ -111,7 +111,9 @@ function* takeOne(
   const floor = seen.get(id);
   if (floor !== undefined && versionOf(state) < floor) return "known";
 
-  const next = receive(held, state, { collection, isAnew: isAnew && floor === undefined, validate });
+  const received = receive(held, state, { collection, isAnew: isAnew && floor === undefined, validate });
+  // A document may have come before its files did.
+  const next = received ?? (files && isTheSameState(held.document, state) ? held : undefined);
   if (state._deleted || isAnew) shown.set(id, versionOf(state));
   if (!next) return "known";
   if (held.row && !next.row) {
