@@ -1,6 +1,7 @@
 import type { CollectionName } from "#shared/constants/collections.ts";
 import { type AppError, appError, ERROR_CODES, type ErrorCode } from "#shared/errors.ts";
 import { keysOf } from "#shared/utils/keys-of.ts";
+import { readForBackup } from "#ui/db/outbox/backup.ts";
 import type { StoragePort } from "#ui/db/store/port.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import { type Act, ACTS } from "./acts.ts";
@@ -251,18 +252,14 @@ const hashOf = (text: string): number =>
 
 type Backup = ReadonlyMap<CollectionName, readonly ServerDocument[]>;
 
-const readAll = (database: TillDatabase): Promise<Backup> =>
-  database.read(REPLICATED, function* (collections) {
+async function readAll(database: TillDatabase): Promise<Backup> {
+  const { value } = await database.transact("readonly", [...REPLICATED, "sync_state"], function* () {
     const backup = new Map<CollectionName, readonly ServerDocument[]>();
-    for (const name of REPLICATED) {
-      const documents: ServerDocument[] = [];
-      yield* collections[name].eachPage(20, (page) =>
-        documents.push(...(page as readonly unknown[] as ServerDocument[])),
-      );
-      backup.set(name, documents);
-    }
+    for (const name of REPLICATED) backup.set(name, yield* readForBackup(name));
     return backup;
   });
+  return value;
+}
 
 async function writeAll(database: TillDatabase, backup: Backup): Promise<void> {
   for (const [name, documents] of backup) {

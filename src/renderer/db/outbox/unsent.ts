@@ -29,6 +29,8 @@ export interface Unsent {
 export interface DocumentNotes {
   /** The document isn't what head office holds: the version that it has, 0 where it has none. */
   readonly known?: number;
+  /** Put back from a backup that was made before the last writes were sent: what head office held before them. */
+  readonly heldBefore?: State;
   /** What the wire says of the files that belong to the document. */
   readonly attachments?: Readonly<Record<string, unknown>>;
 }
@@ -49,11 +51,11 @@ export function afterEdit(
   unsent: Unsent | undefined,
   before: State | undefined,
   after: State | undefined,
-  { known }: DocumentNotes = {},
+  { known, heldBefore }: DocumentNotes = {},
 ): Unsent | undefined {
   const previous = unsent?.edits
     ? unsent
-    : { ...unsent, edits: 0, base: before, isGuess: !!unsent || known !== undefined };
+    : { ...unsent, edits: 0, base: heldBefore ?? before, isGuess: !!(unsent || heldBefore) || known !== undefined };
   const current = before ?? previous.removed;
   const sent = sentState(previous, current);
   const { edits, base, isGuess, sentEdit } = previous;

@@ -4,6 +4,7 @@ import type { CollectionName } from "#shared/constants/collections.ts";
 import type { AppError } from "#shared/errors.ts";
 import { mergeConflictingDocuments, versionOf } from "#ui/db/merge/merge.ts";
 import { isTheSameState, sameDocumentContent, type State } from "#ui/db/merge/state.ts";
+import { waitingRow } from "#ui/db/outbox/outbox-hook.ts";
 import { type DocumentNotes, sentState, type Unsent } from "#ui/db/outbox/unsent.ts";
 import { sameJson } from "#ui/db/store/plain.ts";
 
@@ -30,9 +31,14 @@ export function receive(held: Holding, master: State, rules: Rules): Holding | u
   const { document, notes, row, unsent } = held;
   if (!row || !unsent) {
     if (!document && master._deleted) return undefined;
+    if (document && isTheSameState(master, notes?.heldBefore)) {
+      // Nothing has happened to it at head office since the backup, so the write in it was never sent.
+      return { document, row: waitingRow(rules.collection, document.id), unsent: { edits: 1, base: master } };
+    }
     const known = notes?.known ?? (document && versionOf(document));
     if (!rules.isAnew && known !== undefined && versionOf(master) < known) return undefined;
-    return document && notes?.known === undefined && sameJson(document, master) ? undefined : settled(master, notes);
+    const isInDoubt = notes?.known !== undefined || notes?.heldBefore !== undefined;
+    return document && !isInDoubt && sameJson(document, master) ? undefined : settled(master, notes);
   }
 
   const { base, isGuess } = unsent;

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { ChangeStreamEvent, PullPage, PushAnswer, SyncStatus, WireDocument } from "#bridge/sync.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import { appError } from "#shared/errors.ts";
+import { readForBackup } from "#ui/db/outbox/backup.ts";
 import { dismissRefused } from "#ui/db/outbox/outbox.ts";
 import { beginPull, completePull } from "#ui/db/replication/begin-pull.ts";
 import { filesOf } from "#ui/db/replication/files.ts";
@@ -226,6 +227,34 @@ describe("what head office holds", () => {
       { ...documents[1], notes: "Mine", version: 11, updatedAt: expect.any(String) as string },
     ]);
     expect((await rows()).map(({ documentId }) => documentId)).toEqual(["2"]);
+  });
+
+  test.each([
+    ["nothing since the backup: the unsent write is sent", {}, { notes: "Mine" }],
+    ["a later state: that is taken whole", { version: 7, notes: "Theirs" }, { version: 7, notes: "Theirs" }],
+  ])("after a restore is %s", async (_what, since, expected) => {
+    const master = customer("1", { version: 3 });
+    const deliver = (one: object) => (checkpoint: unknown) => ({
+      documents: checkpoint ? [] : [onWire(one)],
+      checkpoint: { updatedAt: "1", id: "x" },
+    });
+    pull = deliver(master);
+    const first = await replicate("customers");
+    await first.stop();
+    await db.customers.modify("1", (one) => ({ ...one, notes: "Mine", version: 4 }));
+    const { value: backup } = await db.transact("readonly", ["customers", "sync_state"], () =>
+      readForBackup("customers"),
+    );
+
+    db = await openTillDatabase(new MemoryPort());
+    await db.customers.restore(JSON.parse(JSON.stringify(backup)) as never);
+    pull = deliver({ ...master, ...since });
+    await replicate("customers");
+    expect(await db.customers.get("1")).toMatchObject(expected);
+    expect(pushed.flat().map(({ newDocumentState }) => newDocumentState["notes"])).toEqual(
+      expected.notes === "Mine" ? ["Mine"] : [],
+    );
+    expect(await rows()).toEqual([]);
   });
 
   test("keeps its files where they come after the document", async () => {

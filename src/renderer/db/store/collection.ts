@@ -104,18 +104,18 @@ export class Collection<C extends AnyCollectionName> {
   }
 
   /**
-   * Puts the documents of a backup back, all but the refused ones. None of them is queued: the backup doesn't say which
-   * head office had, and the first pull after it finds out.
+   * Puts the documents of a backup back, all but the refused ones. None of them is queued: the first pull after it finds
+   * out what head office lacks. `_meta` are the store's notes about a document.
    */
-  restore(documents: readonly Documents[C][]): Promise<BulkOutcome> {
+  restore(documents: readonly (Documents[C] & { readonly _meta?: object })[]): Promise<BulkOutcome> {
     const { name } = this;
     const { model } = this.#store;
     return this.#store.change([name], function* (scope) {
       const refused: { id: string; error: AppError }[] = [];
-      for (const document of documents as readonly unknown[] as readonly PlainDocument[]) {
+      for (const { _meta: notes, ...document } of documents as readonly unknown[] as readonly PlainDocument[]) {
         const error = model.validate(name, document);
         if (error) refused.push({ id: document.id, error });
-        else yield* scope.put({ collection: name, id: document.id, after: document });
+        else yield* scope.put({ collection: name, id: document.id, after: document }, notes as object | undefined);
       }
       return { inserted: documents.length - refused.length, refused };
     });
