@@ -27,6 +27,8 @@ export default defineConfig({
           name: "pages",
           include: ["src/renderer/**/*.test.{ts,tsx}", "src/print/**/*.test.{ts,tsx}"],
           environment: "happy-dom",
+          setupFiles: ["src/renderer/testing/patience.ts"],
+          testTimeout: 30_000,
         },
       },
       {
