@@ -8,6 +8,7 @@ import { type BootValue, useBoot } from "#ui/boot/boot-value.ts";
 import { BootGate } from "#ui/boot/BootGate.tsx";
 import { useServerContact } from "#ui/boot/server-contact.ts";
 import { draw } from "#ui/components/testing.tsx";
+import { initDatabase } from "#ui/db/open/database.ts";
 import { DATABASE_NAME } from "#ui/db/open/startup-failure.ts";
 import { reportUpgrade, watchUpgrades } from "#ui/db/open/upgrade-progress.ts";
 import { SCHEMAS_TABLE } from "#ui/db/store/internal-tables.ts";
@@ -82,6 +83,8 @@ test("a host that cannot say which till this is ends the start, with the details
   await act(async () => container.querySelector("button")?.click());
   expect(copy).toHaveBeenCalledWith("STORAGE_UNAVAILABLE\n\nThe terminal's record cannot be read.");
   expect(text()).toContain(t.startupFailedCopied);
+  // The database went on opening; it must not be removed half-way.
+  await initDatabase();
 });
 
 test("the till opens once its database and the host are there, and follows the host's newer readings", async () => {
