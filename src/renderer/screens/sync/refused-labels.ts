@@ -1,3 +1,5 @@
+import { toAppError } from "#shared/errors.ts";
+import { log } from "#bridge/page/client.ts";
 import { from } from "rxjs";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import { formatOrderNumber, formatReceiptNumber } from "#shared/utils/order-number.ts";
@@ -30,7 +32,10 @@ export const refusedLabels$: LiveQuery<readonly RefusedRow[], Readonly<Record<st
 async function describeAll(database: TillDatabase, rows: readonly RefusedRow[]) {
   const labels: Record<string, RefusedLabel> = {};
   for (const { id, collectionName, documentId } of rows) {
-    const label = await DESCRIBE[collectionName]?.(database, documentId).catch(() => undefined);
+    const label = await DESCRIBE[collectionName]?.(database, documentId).catch((error: unknown) => {
+      log.warn("sync", "a refused write could not be named", { row: id, code: toAppError(error).code });
+      return undefined;
+    });
     if (label) labels[id] = label;
   }
   return labels;

@@ -4,7 +4,7 @@ export const failuresEn = {
   // The till did not start
   startupFailedTitle: "The till did not open",
   startupFailedSchemaBody:
-    "This version of the till cannot open the data that another version stored on this computer. Nothing is lost.",
+    "This version of the till cannot open the data that an earlier version stored on this computer. Nothing is lost.",
   startupFailedSchemaNext:
     "Do not delete anything and do not install the program again. Call support and give them the code below.",
   startupFailedGenericBody: "A problem stopped the till from starting.",
@@ -44,7 +44,7 @@ export const failuresEn = {
 export const failuresFa: Translated<typeof failuresEn> = {
   startupFailedTitle: "صندوق باز نشد",
   startupFailedSchemaBody:
-    "این نسخه از صندوق نمی‌تواند اطلاعاتی را که نسخهٔ دیگری روی این رایانه ذخیره کرده باز کند. چیزی از دست نرفته است.",
+    "این نسخه از صندوق نمی‌تواند اطلاعاتی را که نسخهٔ قبلی روی این رایانه ذخیره کرده باز کند. چیزی از دست نرفته است.",
   startupFailedSchemaNext:
     "چیزی را پاک نکنید و برنامه را دوباره نصب نکنید. با پشتیبانی تماس بگیرید و کد زیر را به آن‌ها بدهید.",
   startupFailedGenericBody: "مشکلی مانع شروع صندوق شد.",
@@ -82,7 +82,7 @@ export const failuresFa: Translated<typeof failuresEn> = {
 export const failuresUr: Translated<typeof failuresEn> = {
   startupFailedTitle: "پروگرام نہیں کھلا",
   startupFailedSchemaBody:
-    "پروگرام کا یہ ورژن وہ ڈیٹا نہیں کھول سکتا جو کسی دوسرے ورژن نے اس کمپیوٹر پر محفوظ کیا تھا۔ کچھ ضائع نہیں ہوا۔",
+    "پروگرام کا یہ ورژن وہ ڈیٹا نہیں کھول سکتا جو پچھلے ورژن نے اس کمپیوٹر پر محفوظ کیا تھا۔ کچھ ضائع نہیں ہوا۔",
   startupFailedSchemaNext:
     "کچھ حذف نہ کریں اور پروگرام دوبارہ انسٹال نہ کریں۔ سپورٹ سے رابطہ کریں اور نیچے لکھا کوڈ انہیں بتائیں۔",
   startupFailedGenericBody: "کسی مسئلے نے پروگرام کو شروع ہونے سے روک دیا۔",
