@@ -7,7 +7,7 @@ export default defineConfig({
       {
         test: {
           name: "domain",
-          include: ["src/shared/**/*.test.ts", "src/bridge/**/*.test.ts"],
+          include: ["src/shared/**/*.test.ts", "src/bridge/**/*.test.ts", "src/pattern/**/*.test.ts"],
           environment: "node",
           isolate: false,
         },

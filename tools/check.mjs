@@ -1,8 +1,8 @@
 // The quick half of the tests, for every few minutes: format, lint, types and the units that need no browser.
 import { generate } from "./build.mjs";
 import { installPackages } from "./prepare.mjs";
-import { runStaticChecks } from "./static-checks.mjs";
 import { runTests } from "./run-tests.mjs";
+import { runStaticChecks } from "./static-checks.mjs";
 
 installPackages();
 await generate();

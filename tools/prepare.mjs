@@ -1,9 +1,9 @@
+import { spawnSync } from "node:child_process";
 // What every command needs before anything else can run. Plain Node, no packages: a bare checkout has none.
 import { createHash } from "node:crypto";
 import { existsSync, readFileSync, writeFileSync } from "node:fs";
-import { spawnSync } from "node:child_process";
-import { fileURLToPath } from "node:url";
 import { join } from "node:path";
+import { fileURLToPath } from "node:url";
 
 export const ROOT = fileURLToPath(new URL("..", import.meta.url));
 

@@ -1,3 +1,5 @@
+import type { Archive } from "#dev/head-office/archive.ts";
+import { brandOf, type DeviceCall, type DeviceRoutes } from "#dev/head-office/devices.ts";
 import type { Device } from "#shared/collections/device/device.schema.ts";
 import type { User } from "#shared/collections/user/user.schema.ts";
 import { ALERT_TYPES, type AlertDefinition } from "#shared/constants/alerts.ts";
@@ -8,8 +10,6 @@ import { canInStore } from "#shared/utils/capability-checks.ts";
 import type { Money } from "#shared/utils/money.ts";
 import { formatOrderNumber, formatReceiptNumber } from "#shared/utils/order-number.ts";
 import { storeTradingZone } from "#shared/utils/trading-zone.ts";
-import type { Archive } from "#dev/head-office/archive.ts";
-import { brandOf, type DeviceCall, type DeviceRoutes } from "#dev/head-office/devices.ts";
 
 const DAY_MS = 24 * 60 * 60_000;
 const LOOK_BACK_MS = 14 * DAY_MS;

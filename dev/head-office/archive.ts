@@ -1,10 +1,10 @@
 import { randomUUID } from "node:crypto";
 import { closeSync, existsSync, mkdirSync, openSync, readFileSync, renameSync, truncateSync, writeSync } from "node:fs";
 import { dirname } from "node:path";
-import type { CollectionName } from "#shared/constants/collections.ts";
-import type { Documents } from "#shared/registry/schemas.ts";
 import type { OwnRecords } from "#dev/head-office/own-records.ts";
 import type { WireDocument } from "#dev/head-office/wire.ts";
+import type { CollectionName } from "#shared/constants/collections.ts";
+import type { Documents } from "#shared/registry/schemas.ts";
 
 export type Tables = Pick<Documents, CollectionName> & OwnRecords;
 export type TableName = keyof Tables;

@@ -1,13 +1,13 @@
 import { randomBytes } from "node:crypto";
+import type { Archive } from "#dev/head-office/archive.ts";
+import type { Call, Routes } from "#dev/head-office/http.ts";
+import { OFFICE_ID } from "#dev/head-office/own-records.ts";
+import { newDevice } from "#dev/shop/premises.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { Device } from "#shared/collections/device/device.schema.ts";
 import { APP_VERSION_HEADER } from "#shared/constants/collections.ts";
 import { appError } from "#shared/errors.ts";
 import { z } from "#shared/inputs/zod.ts";
-import type { Archive } from "#dev/head-office/archive.ts";
-import type { Call, Routes } from "#dev/head-office/http.ts";
-import { OFFICE_ID } from "#dev/head-office/own-records.ts";
-import { newDevice } from "#dev/shop/premises.ts";
 
 export interface DeviceCall extends Call {
   /** The terminal that asks. */

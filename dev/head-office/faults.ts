@@ -1,6 +1,6 @@
 import { ERROR_CODES, type ErrorCode } from "#shared/errors.ts";
-import { keysOf } from "#shared/utils/keys-of.ts";
 import { z } from "#shared/inputs/zod.ts";
+import { keysOf } from "#shared/utils/keys-of.ts";
 
 const where = {
   /** Only requests whose path begins like this. */

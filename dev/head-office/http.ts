@@ -1,8 +1,8 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { setTimeout as wait } from "node:timers/promises";
-import { appError, toAppError } from "#shared/errors.ts";
 import type { Faults } from "#dev/head-office/faults.ts";
+import { appError, toAppError } from "#shared/errors.ts";
 
 export interface Call {
   readonly headers: IncomingMessage["headers"];

@@ -1,3 +1,4 @@
+import type { WireDocument } from "#dev/head-office/wire.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { DayClosing } from "#shared/collections/day-closing/day-closing.schema.ts";
 import type { DesignerAssignment } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
@@ -12,7 +13,6 @@ import { integrityRulesFor } from "#shared/rules/registry.ts";
 import { resolveCompensationModel } from "#shared/utils/artisan-pay.ts";
 import { goodsLineAmount } from "#shared/utils/order-figures.ts";
 import { stockQuantityProblem } from "#shared/utils/stock-quantity.ts";
-import type { WireDocument } from "#dev/head-office/wire.ts";
 
 /**
  * Those conditions that a document decides alone, or with its brand. The others need documents that may arrive later, so a

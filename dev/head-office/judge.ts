@@ -1,4 +1,9 @@
 import { isDeepStrictEqual } from "node:util";
+import type { Archive } from "#dev/head-office/archive.ts";
+import { brandOf } from "#dev/head-office/devices.ts";
+import { brokenInvariant } from "#dev/head-office/invariants.ts";
+import { indexUniqueKeys, type UniqueKeys } from "#dev/head-office/unique-keys.ts";
+import type { WireDocument } from "#dev/head-office/wire.ts";
 import type { Device } from "#shared/collections/device/device.schema.ts";
 import { COLLECTION_NAMES, type CollectionName, storeScoped } from "#shared/constants/collections.ts";
 import { MAX_ID_LENGTH } from "#shared/constants/field-limits.ts";
@@ -8,11 +13,6 @@ import type { ErrorCode } from "#shared/errors.ts";
 import { validateDocument } from "#shared/registry/validation.ts";
 import { ALWAYS_IMMUTABLE_FIELDS, ALWAYS_WRITABLE_FIELDS, type Immutability } from "#shared/rules/model.ts";
 import { integrityRulesFor } from "#shared/rules/registry.ts";
-import type { Archive } from "#dev/head-office/archive.ts";
-import { brandOf } from "#dev/head-office/devices.ts";
-import { brokenInvariant } from "#dev/head-office/invariants.ts";
-import { indexUniqueKeys, type UniqueKeys } from "#dev/head-office/unique-keys.ts";
-import type { WireDocument } from "#dev/head-office/wire.ts";
 
 interface Refusal {
   /** One that the terminal keeps on its list of refused writes: with any other it would forget the write. */

@@ -1,11 +1,11 @@
 import { parseArgs } from "node:util";
-import { BUILD_COUNTRY } from "#shared/constants/build.ts";
-import { SUPPORTED_COUNTRIES } from "#shared/constants/countries.ts";
-import { z } from "#shared/inputs/zod.ts";
-import { keysOf } from "#shared/utils/keys-of.ts";
-import "#shared/load.ts";
 import { startHeadOffice } from "#dev/head-office/start.ts";
 import { SHOP_SIZES } from "#dev/shop/build-shop.ts";
+import { BUILD_COUNTRY } from "#shared/constants/build.ts";
+import { SUPPORTED_COUNTRIES } from "#shared/constants/countries.ts";
+import "#shared/load.ts";
+import { z } from "#shared/inputs/zod.ts";
+import { keysOf } from "#shared/utils/keys-of.ts";
 
 const choice = <K extends string>(registry: Readonly<Record<K, unknown>>) =>
   z.enum(keysOf(registry) as unknown as readonly [K, ...K[]]);

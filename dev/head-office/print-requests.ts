@@ -1,10 +1,10 @@
+import type { Archive } from "#dev/head-office/archive.ts";
+import type { DeviceRoutes } from "#dev/head-office/devices.ts";
+import { OFFICE_ID, type PrintRequestRecord } from "#dev/head-office/own-records.ts";
 import type { Device } from "#shared/collections/device/device.schema.ts";
 import { MAX_PRODUCT_TAG_COUNT, PRINT_REQUEST_KINDS, PRODUCT_TAGS_REQUEST_KIND } from "#shared/constants/companion.ts";
 import { appError } from "#shared/errors.ts";
 import { z } from "#shared/inputs/zod.ts";
-import type { Archive } from "#dev/head-office/archive.ts";
-import type { DeviceRoutes } from "#dev/head-office/devices.ts";
-import { OFFICE_ID, type PrintRequestRecord } from "#dev/head-office/own-records.ts";
 
 const EXPIRES_AFTER_MS = 30 * 60_000;
 

@@ -1,16 +1,16 @@
 import { isDeepStrictEqual } from "node:util";
-import type { Device } from "#shared/collections/device/device.schema.ts";
-import { COLLECTION_NAMES, type CollectionName, SYNC_MAX_BATCH_SIZE } from "#shared/constants/collections.ts";
-import { DEVICE_COUNTER_NAMES, DEVICE_COUNTER_SOURCES } from "#shared/device-counters.ts";
-import { appError } from "#shared/errors.ts";
-import { z } from "#shared/inputs/zod.ts";
-import { devicePushable } from "#shared/registry/device-pushable.ts";
 import type { Archive, Entry, Write } from "#dev/head-office/archive.ts";
 import { changed, type DeviceCall, type DeviceRoutes } from "#dev/head-office/devices.ts";
 import type { Faults } from "#dev/head-office/faults.ts";
 import { createJudge, isWithinReach } from "#dev/head-office/judge.ts";
 import type { Streams } from "#dev/head-office/streams.ts";
 import type { Checkpoint, PullPage, PushAnswer, PushRow, Rejection, WireDocument } from "#dev/head-office/wire.ts";
+import type { Device } from "#shared/collections/device/device.schema.ts";
+import { COLLECTION_NAMES, type CollectionName, SYNC_MAX_BATCH_SIZE } from "#shared/constants/collections.ts";
+import { DEVICE_COUNTER_NAMES, DEVICE_COUNTER_SOURCES } from "#shared/device-counters.ts";
+import { appError } from "#shared/errors.ts";
+import { z } from "#shared/inputs/zod.ts";
+import { devicePushable } from "#shared/registry/device-pushable.ts";
 
 const collectionSchema = z.enum(COLLECTION_NAMES as readonly [CollectionName, ...CollectionName[]]);
 const pullSchema = z.object({

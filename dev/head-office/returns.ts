@@ -1,6 +1,10 @@
+import type { Archive, Write } from "#dev/head-office/archive.ts";
+import { brandOf, changed, type DeviceRoutes } from "#dev/head-office/devices.ts";
+import { personWith } from "#dev/head-office/stock.ts";
+import { totalOfOrder } from "#dev/shop/order-total.ts";
 import type { Device } from "#shared/collections/device/device.schema.ts";
-import type { Order } from "#shared/collections/order/order.schema.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import type { Order } from "#shared/collections/order/order.schema.ts";
 import type { Payment } from "#shared/collections/payment/payment.schema.ts";
 import type { StockMovement } from "#shared/collections/stock-movement/stock-movement.schema.ts";
 import type { User } from "#shared/collections/user/user.schema.ts";
@@ -13,10 +17,6 @@ import { goodsLineAmount, keptQuantityOf } from "#shared/utils/order-figures.ts"
 import { formatOrderNumber } from "#shared/utils/order-number.ts";
 import { storeTradingZone } from "#shared/utils/trading-zone.ts";
 import { resolveVariantPrice, variantLabelFor } from "#shared/utils/variants.ts";
-import type { Archive, Write } from "#dev/head-office/archive.ts";
-import { brandOf, changed, type DeviceRoutes } from "#dev/head-office/devices.ts";
-import { personWith } from "#dev/head-office/stock.ts";
-import { totalOfOrder } from "#dev/shop/order-total.ts";
 
 const DAY_MS = 24 * 60 * 60_000;
 

@@ -4,13 +4,12 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { argon2id } from "hash-wasm";
 import { afterAll, beforeAll, describe, expect, test } from "vitest";
-
+import { type HeadOffice, STAFF_PASSWORD, startHeadOffice } from "#dev/head-office/start.ts";
+import { pairTestTill, type TestTill } from "#dev/head-office/till.ts";
+import type { StreamEvent, WireDocument } from "#dev/head-office/wire.ts";
 import { createPasswords } from "#main/auth/passwords.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import { isAppError } from "#shared/errors.ts";
-import { pairTestTill, type TestTill } from "#dev/head-office/till.ts";
-import { type HeadOffice, STAFF_PASSWORD, startHeadOffice } from "#dev/head-office/start.ts";
-import type { StreamEvent, WireDocument } from "#dev/head-office/wire.ts";
 
 let office: HeadOffice;
 let till: TestTill;

@@ -1,8 +1,8 @@
 import type { ServerResponse } from "node:http";
-import type { Device } from "#shared/collections/device/device.schema.ts";
 import type { Faults } from "#dev/head-office/faults.ts";
 import { HANDLED } from "#dev/head-office/http.ts";
 import type { StreamEvent } from "#dev/head-office/wire.ts";
+import type { Device } from "#shared/collections/device/device.schema.ts";
 
 const PATH = "/v1/sync/stream";
 /** A terminal that does not read is let go; it catches up when it returns. */

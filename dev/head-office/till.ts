@@ -1,5 +1,5 @@
-import type { CollectionName } from "#shared/constants/collections.ts";
 import type { Checkpoint, PullPage, PushAnswer, PushRow, StreamEvent, WireDocument } from "#dev/head-office/wire.ts";
+import type { CollectionName } from "#shared/constants/collections.ts";
 
 export type TestTill = Awaited<ReturnType<typeof pairTestTill>>;
 

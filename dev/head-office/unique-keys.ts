@@ -1,7 +1,7 @@
+import type { WireDocument } from "#dev/head-office/wire.ts";
 import { COLLECTION_SOFT_DELETES, type CollectionName } from "#shared/constants/collections.ts";
 import type { UniqueKey } from "#shared/rules/model.ts";
 import { integrityRulesFor } from "#shared/rules/registry.ts";
-import type { WireDocument } from "#dev/head-office/wire.ts";
 
 interface TakenKey {
   readonly key: UniqueKey;

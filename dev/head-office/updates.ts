@@ -1,7 +1,7 @@
 import { createHash, createPrivateKey, createPublicKey, generateKeyPairSync, sign } from "node:crypto";
+import type { Routes } from "#dev/head-office/http.ts";
 import { appError } from "#shared/errors.ts";
 import { z } from "#shared/inputs/zod.ts";
-import type { Routes } from "#dev/head-office/http.ts";
 
 export const releaseSchema = z.object({
   version: z.string().regex(/^\d+\.\d+\.\d+/),

@@ -1,21 +1,20 @@
 import { expect, test } from "vitest";
-
-import { COLLECTION_NAMES, type CollectionName } from "#shared/constants/collections.ts";
-import { SUPPORTED_COUNTRIES, type CountryCode } from "#shared/constants/countries.ts";
-import { countryFeatureProblems, GATED_FIELDS } from "#shared/utils/country-gate.ts";
-import { DEVICE_COUNTER_NAMES, DEVICE_COUNTER_SOURCES } from "#shared/device-counters.ts";
-import { validateDocument } from "#shared/registry/validation.ts";
-import type { Reference } from "#shared/rules/model.ts";
-import { integrityRulesFor } from "#shared/rules/registry.ts";
-import { keysOf } from "#shared/utils/keys-of.ts";
-import { tappePathProblem } from "#shared/utils/path-data.ts";
-import { toInternationalPhone } from "#shared/utils/phone.ts";
 import { brokenInvariant } from "#dev/head-office/invariants.ts";
 import { indexUniqueKeys, valuesAt } from "#dev/head-office/unique-keys.ts";
 import type { WireDocument } from "#dev/head-office/wire.ts";
 import { buildShop, type ShopSize } from "#dev/shop/build-shop.ts";
 import type { ShopDocuments } from "#dev/shop/builder.ts";
 import { totalOfOrder } from "#dev/shop/order-total.ts";
+import { COLLECTION_NAMES, type CollectionName } from "#shared/constants/collections.ts";
+import { SUPPORTED_COUNTRIES, type CountryCode } from "#shared/constants/countries.ts";
+import { DEVICE_COUNTER_NAMES, DEVICE_COUNTER_SOURCES } from "#shared/device-counters.ts";
+import { validateDocument } from "#shared/registry/validation.ts";
+import type { Reference } from "#shared/rules/model.ts";
+import { integrityRulesFor } from "#shared/rules/registry.ts";
+import { countryFeatureProblems, GATED_FIELDS } from "#shared/utils/country-gate.ts";
+import { keysOf } from "#shared/utils/keys-of.ts";
+import { tappePathProblem } from "#shared/utils/path-data.ts";
+import { toInternationalPhone } from "#shared/utils/phone.ts";
 
 const now = Date.parse("2026-03-05T12:00:00.000Z");
 const shopOf = (country: CountryCode, size: ShopSize = "small") => buildShop({ country, size, seed: 7, now });

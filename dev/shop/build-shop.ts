@@ -1,6 +1,3 @@
-import { DEFAULT_DAY_OFF_BY_COUNTRY } from "#shared/constants/calendars.ts";
-import { type CountryCode, SUPPORTED_COUNTRIES } from "#shared/constants/countries.ts";
-import { tradingZoneFor } from "#shared/utils/trading-zone.ts";
 import { createBuilder, type ShopDocuments } from "#dev/shop/builder.ts";
 import { createCalendar, DAY } from "#dev/shop/calendar.ts";
 import { EMIRATES } from "#dev/shop/countries/emirates.ts";
@@ -19,6 +16,9 @@ import { createRandom } from "#dev/shop/random.ts";
 import { hireStaff, keepAttendance } from "#dev/shop/staff.ts";
 import { closeDays, openTill } from "#dev/shop/till.ts";
 import { openWorkshop } from "#dev/shop/workshop.ts";
+import { DEFAULT_DAY_OFF_BY_COUNTRY } from "#shared/constants/calendars.ts";
+import { type CountryCode, SUPPORTED_COUNTRIES } from "#shared/constants/countries.ts";
+import { tradingZoneFor } from "#shared/utils/trading-zone.ts";
 
 const SHOPS: Readonly<Record<CountryCode, ShopDescription>> = {
   IR: IRAN,

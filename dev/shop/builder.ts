@@ -1,3 +1,6 @@
+import type { ShopCalendar } from "#dev/shop/calendar.ts";
+import type { ShopDescription } from "#dev/shop/description.ts";
+import type { Random } from "#dev/shop/random.ts";
 import type { User } from "#shared/collections/user/user.schema.ts";
 import {
   COLLECTION_NAMES,
@@ -10,9 +13,6 @@ import { SUPPORTED_CURRENCIES } from "#shared/constants/currencies.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import type { Documents } from "#shared/registry/schemas.ts";
 import { type Money, money } from "#shared/utils/money.ts";
-import type { ShopCalendar } from "#dev/shop/calendar.ts";
-import type { ShopDescription } from "#dev/shop/description.ts";
-import type { Random } from "#dev/shop/random.ts";
 
 /** A document while it is being written. */
 export type Draft<C extends CollectionName> = { -readonly [F in keyof Documents[C]]: Documents[C][F] };

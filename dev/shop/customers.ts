@@ -1,10 +1,10 @@
+import { type Actor, type Draft, iso, type ShopBuilder } from "#dev/shop/builder.ts";
+import type { LineDescription, SizeDescription } from "#dev/shop/description.ts";
+import { type OrderForm, roundTo } from "#dev/shop/order-form.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import { countryOffers } from "#shared/constants/countries.ts";
 import { phoneMatchingKey } from "#shared/utils/phone.ts";
 import { nameTokensFor } from "#shared/utils/text-folding.ts";
-import { type Actor, type Draft, iso, type ShopBuilder } from "#dev/shop/builder.ts";
-import type { LineDescription, SizeDescription } from "#dev/shop/description.ts";
-import { type OrderForm, roundTo } from "#dev/shop/order-form.ts";
 
 export interface Customer {
   readonly record: Draft<"customers">;

@@ -1,13 +1,13 @@
+import type { OpeningHours } from "#dev/shop/calendar.ts";
+import type { Random } from "#dev/shop/random.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { Store } from "#shared/collections/store/store.schema.ts";
 import type { User } from "#shared/collections/user/user.schema.ts";
 import { BUSINESS_LINES, type BusinessLine } from "#shared/constants/business-lines.ts";
-import { keysOf } from "#shared/utils/keys-of.ts";
+import type { LanguageCode } from "#shared/constants/languages.ts";
 import type { PaymentMethod } from "#shared/constants/payments.ts";
 import type { ProductUnit } from "#shared/constants/products.ts";
-import type { LanguageCode } from "#shared/constants/languages.ts";
-import type { OpeningHours } from "#dev/shop/calendar.ts";
-import type { Random } from "#dev/shop/random.ts";
+import { keysOf } from "#shared/utils/keys-of.ts";
 
 /**
  * What a country's sample shop is made of, in its own words. Amounts are whole units of the currency, as a shopkeeper says

@@ -1,12 +1,3 @@
-import type {
-  AppliedAttribute,
-  AppliedField,
-  AppliedOption,
-} from "#shared/collections/order-detail/order-detail.blocks.ts";
-import type { PieceRateLine } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
-import type { BusinessLine } from "#shared/constants/business-lines.ts";
-import type { PricingTier } from "#shared/constants/catalogue.ts";
-import { type Money, money, sumMoney } from "#shared/utils/money.ts";
 import type { Actor, Draft, ShopBuilder } from "#dev/shop/builder.ts";
 import type {
   ChoiceDescription,
@@ -16,6 +7,15 @@ import type {
   OptionDescription,
 } from "#dev/shop/description.ts";
 import type { Random } from "#dev/shop/random.ts";
+import type { PieceRateLine } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
+import type {
+  AppliedAttribute,
+  AppliedField,
+  AppliedOption,
+} from "#shared/collections/order-detail/order-detail.blocks.ts";
+import type { BusinessLine } from "#shared/constants/business-lines.ts";
+import type { PricingTier } from "#shared/constants/catalogue.ts";
+import { type Money, money, sumMoney } from "#shared/utils/money.ts";
 
 const RUSH_FACTOR = 1.25;
 

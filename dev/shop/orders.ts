@@ -1,9 +1,5 @@
-import type { PricingTier } from "#shared/constants/catalogue.ts";
-import type { BusinessLine } from "#shared/constants/business-lines.ts";
-import { money } from "#shared/utils/money.ts";
-import { formatOrderNumber } from "#shared/utils/order-number.ts";
-import { DAY, HOUR, MINUTE, type ShopDay } from "#dev/shop/calendar.ts";
 import { type Actor, type Draft, iso, type ShopBuilder } from "#dev/shop/builder.ts";
+import { DAY, HOUR, MINUTE, type ShopDay } from "#dev/shop/calendar.ts";
 import type { Clientele, Customer } from "#dev/shop/customers.ts";
 import { type LineDescription, linesOf } from "#dev/shop/description.ts";
 import type { Warehouse } from "#dev/shop/goods.ts";
@@ -13,6 +9,10 @@ import { designFor, isLaneQuestion, type PatternLibrary, USUAL_SET_SIZE } from "
 import type { Staff } from "#dev/shop/staff.ts";
 import type { Tender, Till } from "#dev/shop/till.ts";
 import type { Workshop } from "#dev/shop/workshop.ts";
+import type { BusinessLine } from "#shared/constants/business-lines.ts";
+import type { PricingTier } from "#shared/constants/catalogue.ts";
+import { money } from "#shared/utils/money.ts";
+import { formatOrderNumber } from "#shared/utils/order-number.ts";
 
 /** Drawings are kept since the pattern builder came, which was not long ago. */
 const DESIGNS_SINCE = 60 * DAY;

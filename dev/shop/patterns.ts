@@ -1,9 +1,9 @@
-import { drawingKeyOf } from "#shared/collections/garment-design/drawing-key.ts";
-import type { GarmentDesign } from "#shared/collections/garment-design/garment-design.schema.ts";
-import type { LanguageCode } from "#shared/constants/languages.ts";
 import type { Actor, Draft, ShopBuilder } from "#dev/shop/builder.ts";
 import type { FormField, OrderForm } from "#dev/shop/order-form.ts";
 import { MOTIFS, STRIPS, type TileDrawing } from "#dev/shop/tile-drawings.ts";
+import { drawingKeyOf } from "#shared/collections/garment-design/drawing-key.ts";
+import type { GarmentDesign } from "#shared/collections/garment-design/garment-design.schema.ts";
+import type { LanguageCode } from "#shared/constants/languages.ts";
 
 const TEMPLATE = { templateId: "balochi-set", templateVersion: 1 };
 /** The group of a set's bindings that names the question by whose answer the set itself is chosen. */

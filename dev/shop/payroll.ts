@@ -1,8 +1,8 @@
-import { money } from "#shared/utils/money.ts";
-import { unicodeCalendarFor } from "#shared/utils/locale.ts";
-import { DAY, HOUR } from "#dev/shop/calendar.ts";
 import { type Draft, iso, type ShopBuilder } from "#dev/shop/builder.ts";
+import { DAY, HOUR } from "#dev/shop/calendar.ts";
 import type { Staff } from "#dev/shop/staff.ts";
+import { unicodeCalendarFor } from "#shared/utils/locale.ts";
+import { money } from "#shared/utils/money.ts";
 
 /** Artisans are paid at the counter every week, out of what they have earned by then. */
 export function payArtisans(

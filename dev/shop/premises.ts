@@ -1,10 +1,10 @@
+import { type Draft, iso, type ShopBuilder } from "#dev/shop/builder.ts";
+import { linesOf } from "#dev/shop/description.ts";
+import type { Staff } from "#dev/shop/staff.ts";
 import type { Device } from "#shared/collections/device/device.schema.ts";
 import { DEFAULT_DAY_OFF_BY_COUNTRY } from "#shared/constants/calendars.ts";
 import { HOME_COUNTRY_OF_PRODUCT, PRODUCT_IDENTITIES, PRODUCT_OF_COUNTRY } from "#shared/constants/editions.ts";
 import { PLATFORM_SETTINGS_ID } from "#shared/constants/platform.ts";
-import { type Draft, iso, type ShopBuilder } from "#dev/shop/builder.ts";
-import { linesOf } from "#dev/shop/description.ts";
-import type { Staff } from "#dev/shop/staff.ts";
 
 const SHELF_ROWS = 8;
 const SHELF_COLUMNS = 9;

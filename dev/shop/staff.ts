@@ -1,8 +1,8 @@
-import { isDesignerRole } from "#shared/constants/roles.ts";
-import type { TimePunch } from "#shared/collections/time-punch/time-punch.schema.ts";
-import { DAY, HOUR, MINUTE } from "#dev/shop/calendar.ts";
 import { type Draft, iso, type ShopBuilder } from "#dev/shop/builder.ts";
+import { DAY, HOUR, MINUTE } from "#dev/shop/calendar.ts";
 import type { StaffDescription } from "#dev/shop/description.ts";
+import type { TimePunch } from "#shared/collections/time-punch/time-punch.schema.ts";
+import { isDesignerRole } from "#shared/constants/roles.ts";
 
 export type Staff = ReturnType<typeof hireStaff>;
 

@@ -1,12 +1,12 @@
+import { type Actor, type Draft, iso, type ShopBuilder } from "#dev/shop/builder.ts";
+import { HOUR, MINUTE } from "#dev/shop/calendar.ts";
+import type { Staff } from "#dev/shop/staff.ts";
 import type { Payment } from "#shared/collections/payment/payment.schema.ts";
 import type { OrderPaymentStatus } from "#shared/constants/catalogue.ts";
 import { cashRoundingIncrementOf } from "#shared/constants/countries.ts";
 import { PAYMENT_METHODS } from "#shared/constants/payments.ts";
 import { keysOf } from "#shared/utils/keys-of.ts";
 import { money } from "#shared/utils/money.ts";
-import { HOUR, MINUTE } from "#dev/shop/calendar.ts";
-import { type Actor, type Draft, iso, type ShopBuilder } from "#dev/shop/builder.ts";
-import type { Staff } from "#dev/shop/staff.ts";
 
 export interface Tender {
   readonly order: Draft<"orders">;

@@ -1,3 +1,8 @@
+import { type Actor, type Draft, iso, type ShopBuilder } from "#dev/shop/builder.ts";
+import { DAY, HOUR } from "#dev/shop/calendar.ts";
+import type { LineDescription } from "#dev/shop/description.ts";
+import { roundTo } from "#dev/shop/order-form.ts";
+import type { Staff } from "#dev/shop/staff.ts";
 import type { PieceRateLine } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
 import type { TrialEntry } from "#shared/collections/order-detail/order-detail.blocks.ts";
 import { isCuttingRole, isDesignerRole } from "#shared/constants/roles.ts";
@@ -6,11 +11,6 @@ import { money } from "#shared/utils/money.ts";
 import { calculateLineTotal, garmentContributionOf } from "#shared/utils/order-figures.ts";
 import { toThousandths } from "#shared/utils/quantities.ts";
 import { multiplyDivide } from "#shared/utils/whole-numbers.ts";
-import { DAY, HOUR } from "#dev/shop/calendar.ts";
-import { type Actor, type Draft, iso, type ShopBuilder } from "#dev/shop/builder.ts";
-import type { LineDescription } from "#dev/shop/description.ts";
-import { roundTo } from "#dev/shop/order-form.ts";
-import type { Staff } from "#dev/shop/staff.ts";
 
 type Garment = Draft<"order_details">;
 type Artisan = Draft<"users">;

@@ -1,11 +1,11 @@
 import type { z } from "zod";
-import type { CountryCode } from "#shared/constants/countries.ts";
-import type { AppErrorPayload, ErrorCode } from "#shared/errors.ts";
 import type { BackupInspection, BackupProgress, BackupState } from "#bridge/backup.ts";
 import type { InvokeChannel, PushChannel } from "#bridge/channels.ts";
 import type { PrintJob } from "#bridge/print-job.ts";
 import type { REQUEST_SCHEMAS, sessionUserSchema } from "#bridge/requests.ts";
 import type { ChangeStreamEvent, ProbeAnswer, PullPage, PushAnswer, SyncStatus } from "#bridge/sync.ts";
+import type { CountryCode } from "#shared/constants/countries.ts";
+import type { AppErrorPayload, ErrorCode } from "#shared/errors.ts";
 
 /** The answer to every request. Only plain data and byte arrays cross; the page builds its `AppError` from the payload. */
 export type IpcResult<T = unknown> =

@@ -5,13 +5,13 @@ import { BUSINESS_LINES } from "#shared/constants/business-lines.ts";
 import { COLLECTION_NAMES, SYNC_MAX_BATCH_SIZE } from "#shared/constants/collections.ts";
 import { DOCUMENT_TYPES } from "#shared/constants/papers.ts";
 import { DEVICE_COUNTER_NAMES } from "#shared/device-counters.ts";
-import { DEVICE_CODE_PATTERN } from "#shared/utils/codes.ts";
 import { enumOf } from "#shared/inputs/blocks.ts";
 import { printRequestResultSchema } from "#shared/inputs/print-requests.ts";
 import { createReturnSchema, createUnlinkedRefundSchema } from "#shared/inputs/returns.ts";
 import { createTappeSetSchema, updateTappeSetSchema } from "#shared/inputs/tappe-sets.ts";
 import { updateTappeTileSchema } from "#shared/inputs/tappe-tiles.ts";
 import { z } from "#shared/inputs/zod.ts";
+import { DEVICE_CODE_PATTERN } from "#shared/utils/codes.ts";
 
 /** For channels that take no request: any value passes and no handler reads it. */
 const IGNORED = z.unknown();

@@ -14,8 +14,8 @@ import { messageOf } from "#main/log/reason.ts";
 import { registerAppProtocolHandler, registerAppScheme } from "#main/scheme/app-scheme.ts";
 import { trustedOrigins, type TrustedOrigins } from "#main/security/origins.ts";
 import { applyContentSecurityPolicy, applyNavigationGuards, denyAllPermissions } from "#main/security/policy.ts";
-import type { Shell, ShellWindow } from "#main/shell/shell.ts";
 import { createServices, type HostServices } from "#main/services.ts";
+import type { Shell, ShellWindow } from "#main/shell/shell.ts";
 
 export interface HostOptions {
   /** Where a development server serves the pages; ignored in an installed build. */

@@ -1,11 +1,11 @@
 import "#ui/boot/log-failures.ts";
 import "#shared/load.ts";
-import { booting } from "#ui/boot/begin.ts";
-import "#ui/styles/app.css";
 import { StrictMode } from "react";
+import "#ui/styles/app.css";
 import { createRoot } from "react-dom/client";
 import { BrowserRouter } from "react-router";
 import { App } from "#ui/App.tsx";
+import { booting } from "#ui/boot/begin.ts";
 import { ThemeProvider } from "#ui/components/theme.tsx";
 import { Toaster2 } from "#ui/components/Toaster2.tsx";
 import { TooltipProvider } from "#ui/components/Tooltip.tsx";

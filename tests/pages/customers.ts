@@ -1,5 +1,5 @@
-import type { Customer } from "#shared/collections/customer/customer.schema.ts";
 import type { CustomerProfile } from "#shared/collections/customer-profile/customer-profile.schema.ts";
+import type { Customer } from "#shared/collections/customer/customer.schema.ts";
 import type { CountryCode } from "#shared/constants/countries.ts";
 import { phoneMatchingKey } from "#shared/utils/phone.ts";
 import { nameTokensFor } from "#shared/utils/text-folding.ts";

@@ -1,9 +1,9 @@
 import type { SyncCheckpoint } from "#bridge/sync.ts";
 import { initDatabase } from "#ui/db/open/database.ts";
 import { ReplicationLifecycle } from "#ui/db/replication/lifecycle.ts";
+import { runSaga } from "#ui/db/sagas/run-saga.ts";
 import { REPLICATION_TABLE } from "#ui/db/store/internal-tables.ts";
 import { readRecords } from "#ui/db/store/requests.ts";
-import { runSaga } from "#ui/db/sagas/run-saga.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { HeadOffice } from "./simulation/head-office.ts";
 import { BRAND, fresh, orderPlan, STORE } from "./simulation/order-plan.ts";

@@ -1,8 +1,8 @@
-import { PRODUCT_OF_COUNTRY, type SoftwareProduct } from "#shared/constants/editions.ts";
-import type { CountryCode } from "#shared/constants/countries.ts";
-import { appError } from "#shared/errors.ts";
-import { logger } from "#main/log/logger.ts";
 import type { BuildMode } from "#main/dev/build-mode.ts";
+import { logger } from "#main/log/logger.ts";
+import type { CountryCode } from "#shared/constants/countries.ts";
+import { PRODUCT_OF_COUNTRY, type SoftwareProduct } from "#shared/constants/editions.ts";
+import { appError } from "#shared/errors.ts";
 
 export interface ProductEndpoints {
   /** Scheme, host and port of the head-office server. */

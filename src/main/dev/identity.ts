@@ -1,8 +1,8 @@
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
+import type { Shell } from "#main/shell/shell.ts";
 import { BUILD_PRODUCT, IDENTITIES } from "#shared/constants/build.ts";
 import { HOME_COUNTRY_OF_PRODUCT } from "#shared/constants/editions.ts";
-import type { Shell } from "#main/shell/shell.ts";
 
 export interface DevIdentity {
   readonly name: string;

@@ -1,10 +1,10 @@
 import type { InvokeChannel } from "#bridge/channels.ts";
 import type { AcceptedRequestOf, AnswerOf } from "#bridge/contract.ts";
-import type { MessageSender, Shell } from "#main/shell/shell.ts";
 import { tappeRecordRoute } from "#main/couriers/couriers.ts";
 import { logDirectory, logFilePath, logger } from "#main/log/logger.ts";
 import { messageOf } from "#main/log/reason.ts";
 import type { HostServices } from "#main/services.ts";
+import type { MessageSender, Shell } from "#main/shell/shell.ts";
 import { appError } from "#shared/errors.ts";
 
 export type Handler<C extends InvokeChannel> = (

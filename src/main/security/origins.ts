@@ -1,6 +1,6 @@
+import type { BuildMode } from "#main/dev/build-mode.ts";
 import { logger } from "#main/log/logger.ts";
 import { PRINT_ENTRY, RENDERER_ENTRY, RENDERER_ORIGIN } from "#main/scheme/app-scheme.ts";
-import type { BuildMode } from "#main/dev/build-mode.ts";
 import type { MessageSender } from "#main/shell/shell.ts";
 
 /**

@@ -1,8 +1,8 @@
 import type { TerminalInfo } from "#bridge/contract.ts";
 import { invoke, log } from "#bridge/page/client.ts";
-import { initDatabase } from "#ui/db/open/database.ts";
 import type { BootValue } from "#ui/boot/boot-value.ts";
 import { seedServerContact } from "#ui/boot/server-contact.ts";
+import { initDatabase } from "#ui/db/open/database.ts";
 
 /** Gathers what every screen counts on. Rejects with the first thing that failed. */
 export async function boot(): Promise<BootValue> {

@@ -1,8 +1,8 @@
 import { createContext, useContext } from "react";
 import type { ErrorCode } from "#shared/errors.ts";
-import type { TillDatabase } from "#ui/db/till-database.ts";
 import { fullResync, getReplicationStatus, startReplication } from "#ui/db/replication/replication.ts";
 import type { ReplicationStatus } from "#ui/db/replication/status.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
 
 export const ReplicationContext = createContext<ReplicationStatus | null>(null);
 

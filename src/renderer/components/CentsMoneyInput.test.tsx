@@ -1,7 +1,7 @@
 import { act, useState } from "react";
 import { expect, it } from "vitest";
-import { MoneyInput } from "#ui/components/MoneyInput.tsx";
 import { MoneyRefusalScope, useMoneyRefusals } from "#ui/components/money-refusals.tsx";
+import { MoneyInput } from "#ui/components/MoneyInput.tsx";
 import { draw, typeInto } from "#ui/components/testing.tsx";
 
 function Form({ fields }: { fields: readonly string[] }) {

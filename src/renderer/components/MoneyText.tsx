@@ -1,6 +1,6 @@
 import { SUPPORTED_CURRENCIES } from "#shared/constants/currencies.ts";
-import type { Money } from "#shared/utils/money.ts";
 import { formatMinorUnits } from "#shared/utils/money-text.ts";
+import type { Money } from "#shared/utils/money.ts";
 import { cn } from "#ui/components/cn.ts";
 import { Latin } from "#ui/components/Latin.tsx";
 

@@ -1,5 +1,5 @@
-import CircleCheck from "lucide-react/icons/circle-check";
 import Check from "lucide-react/icons/check";
+import CircleCheck from "lucide-react/icons/circle-check";
 import Info from "lucide-react/icons/info";
 import OctagonX from "lucide-react/icons/octagon-x";
 import Pause from "lucide-react/icons/pause";

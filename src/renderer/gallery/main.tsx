@@ -1,7 +1,7 @@
 import { StrictMode, useEffect } from "react";
 import { createRoot } from "react-dom/client";
-import { keysOf } from "#shared/utils/keys-of.ts";
 import { SUPPORTED_LANGUAGES } from "#shared/constants/languages.ts";
+import { keysOf } from "#shared/utils/keys-of.ts";
 import { ThemeProvider, useTheme } from "#ui/components/theme.tsx";
 import { Toaster2 } from "#ui/components/Toaster2.tsx";
 import { TooltipProvider } from "#ui/components/Tooltip.tsx";

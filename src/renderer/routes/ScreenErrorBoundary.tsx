@@ -1,8 +1,8 @@
 import { Component, type ErrorInfo, type ReactNode } from "react";
 import { log } from "#bridge/page/client.ts";
 import { toAppError } from "#shared/errors.ts";
-import { ScreenFailed } from "#ui/routes/ScreenFailed.tsx";
 import { ScreenChunkError } from "#ui/routes/screen-loading.ts";
+import { ScreenFailed } from "#ui/routes/ScreenFailed.tsx";
 
 interface Props {
   /** Inside the shell, which goes on working around the failure. */

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
-import { describeSchemaChange, findSchemaChanges } from "#shared/registry/schema-record.ts";
-import record from "#shared/registry/schema-record.json" with { type: "json" };
 import { schemaDigest } from "#shared/registry/schema-digest.ts";
+import record from "#shared/registry/schema-record.json" with { type: "json" };
+import { describeSchemaChange, findSchemaChanges } from "#shared/registry/schema-record.ts";
 import { ALL_SCHEMAS } from "#shared/registry/schemas.ts";
 
 test("no schema changed without a new version", () => {

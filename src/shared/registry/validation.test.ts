@@ -1,8 +1,8 @@
 import { describe, expect, test } from "vitest";
-import { isDateTime } from "#shared/registry/validator-runtime.ts";
 import { sampleDocument } from "#shared/registry/sample-document.ts";
 import { ALL_SCHEMAS, type AnyCollectionName } from "#shared/registry/schemas.ts";
 import { assertValidatorsAreCurrent, validateDocument } from "#shared/registry/validation.ts";
+import { isDateTime } from "#shared/registry/validator-runtime.ts";
 
 describe("a document is refused for", () => {
   test.each<[string, AnyCollectionName, object, string, string]>([

@@ -1,5 +1,4 @@
 import { expect, test } from "vitest";
-
 import { frozenMasterWins } from "#shared/rules/frozen-merge.ts";
 
 const voided: Record<string, unknown> = {

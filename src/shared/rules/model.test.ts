@@ -1,5 +1,4 @@
 import { expect, test } from "vitest";
-
 import { AUDIT_REFERENCES, defineRules, restrict } from "#shared/rules/model.ts";
 
 test("a table refers to the owning brand as its collection's tenancy says", () => {

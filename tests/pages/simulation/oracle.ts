@@ -2,9 +2,9 @@ import { wasDeadLettered } from "#shared/collections/sync-state/dead-letters.ts"
 import { syncStateId } from "#shared/collections/sync-state/sync-state.schema.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import { documentNotesOf } from "#ui/db/outbox/unsent.ts";
+import { sameJson } from "#ui/db/store/plain.ts";
 import { documentOf } from "#ui/db/store/record.ts";
 import { readRecords } from "#ui/db/store/requests.ts";
-import { sameJson } from "#ui/db/store/plain.ts";
 import type { HeadOffice, ServerDocument } from "./head-office.ts";
 import { REPLICATED, type SimulatedTill } from "./till.ts";
 

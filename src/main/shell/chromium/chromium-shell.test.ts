@@ -4,8 +4,8 @@ import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, wri
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
-import { createInterface } from "node:readline";
 import { delimiter, join } from "node:path";
+import { createInterface } from "node:readline";
 import { chromium } from "playwright-core";
 import { build } from "rolldown";
 import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from "vitest";

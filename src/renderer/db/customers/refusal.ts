@@ -1,7 +1,7 @@
 import { combineLatest, map, type Observable, of, switchMap } from "rxjs";
+import type { Customer } from "#shared/collections/customer/customer.schema.ts";
 import { wasDeadLettered } from "#shared/collections/sync-state/dead-letters.ts";
 import { syncStateId } from "#shared/collections/sync-state/sync-state.schema.ts";
-import type { Customer } from "#shared/collections/customer/customer.schema.ts";
 import { customerWithPhone$ } from "#ui/db/customers/phones.ts";
 import { customerById$ } from "#ui/db/customers/read-customer.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";

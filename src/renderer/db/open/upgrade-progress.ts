@@ -1,5 +1,5 @@
-import { appError, toAppError } from "#shared/errors.ts";
 import { log } from "#bridge/page/client.ts";
+import { appError, toAppError } from "#shared/errors.ts";
 
 export interface UpgradeProgress {
   readonly collection: string;

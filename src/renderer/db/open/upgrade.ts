@@ -1,16 +1,16 @@
+import { log } from "#bridge/page/client.ts";
 import { refusalRecord } from "#shared/collections/sync-state/dead-letters.ts";
 import { type SyncState, syncStateId } from "#shared/collections/sync-state/sync-state.schema.ts";
 import type { StoredDocument } from "#shared/migrations/steps.ts";
 import type { AnyCollectionName } from "#shared/registry/schemas.ts";
-import { log } from "#bridge/page/client.ts";
 import type { State } from "#ui/db/merge/state.ts";
 import { type CollectionUpgrade, stepsBetween, upgradesFrom } from "#ui/db/open/stored-schemas.ts";
 import { finishUpgrade, reportUpgrade } from "#ui/db/open/upgrade-progress.ts";
 import { unsentOf } from "#ui/db/outbox/unsent.ts";
 import { REPLICATION_TABLE, SCHEMAS_TABLE, SET_ASIDE_TABLE, tablesOf } from "#ui/db/store/internal-tables.ts";
 import type { Model } from "#ui/db/store/model.ts";
-import type { StoragePort, StoredRecord, Steps } from "#ui/db/store/port.ts";
 import { plainCopy } from "#ui/db/store/plain.ts";
+import type { StoragePort, StoredRecord, Steps } from "#ui/db/store/port.ts";
 import { documentOf, keyedFieldsOf, notesOf, type PlainDocument, toRecord } from "#ui/db/store/record.ts";
 import { deleteRecords, eachPage, getRecord, putRecords, readIds, readRecords } from "#ui/db/store/requests.ts";
 

@@ -1,6 +1,6 @@
+import type { CollectionName } from "#shared/constants/collections.ts";
 import { devicePushable } from "#shared/registry/device-pushable.ts";
 import { isLocalCollection, type AnyCollectionName } from "#shared/registry/schemas.ts";
-import type { CollectionName } from "#shared/constants/collections.ts";
 import { instantAfter, versionOf } from "#ui/db/merge/merge.ts";
 import type { State } from "#ui/db/merge/state.ts";
 import type { StoredRecord } from "#ui/db/store/port.ts";

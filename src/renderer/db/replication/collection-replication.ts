@@ -2,6 +2,7 @@ import { BehaviorSubject } from "rxjs";
 import type { PullPage } from "#bridge/sync.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import { type AppError, appError, toAppError } from "#shared/errors.ts";
+import { versionOf } from "#ui/db/merge/merge.ts";
 import { isPushed } from "#ui/db/outbox/unsent.ts";
 import { beginPull, completePull } from "#ui/db/replication/begin-pull.ts";
 import type { Place, PullState } from "#ui/db/replication/pull-state.ts";
@@ -11,7 +12,6 @@ import { settlePush } from "#ui/db/replication/settle-push.ts";
 import { type Delivery, type SeenVersions, takeDocuments } from "#ui/db/replication/take-documents.ts";
 import type { Courier } from "#ui/db/replication/wire.ts";
 import { Worker } from "#ui/db/replication/worker.ts";
-import { versionOf } from "#ui/db/merge/merge.ts";
 import type { DocumentStore } from "#ui/db/store/document-store.ts";
 
 /** Documents in one pull page and in one push. */

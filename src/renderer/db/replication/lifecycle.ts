@@ -1,5 +1,5 @@
-import type { ChangeStreamEvent, SyncStatus } from "#bridge/sync.ts";
 import { log, type Outcome } from "#bridge/page/client.ts";
+import type { ChangeStreamEvent, SyncStatus } from "#bridge/sync.ts";
 import type { SyncState } from "#shared/collections/sync-state/sync-state.schema.ts";
 import { COLLECTION_NAMES, type CollectionName } from "#shared/constants/collections.ts";
 import { type AppError, toAppError } from "#shared/errors.ts";

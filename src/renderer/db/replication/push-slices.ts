@@ -1,5 +1,5 @@
-import type { PushAnswer } from "#bridge/sync.ts";
 import { log } from "#bridge/page/client.ts";
+import type { PushAnswer } from "#bridge/sync.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import type { Courier, PushRow } from "#ui/db/replication/wire.ts";
 

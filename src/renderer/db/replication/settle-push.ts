@@ -1,10 +1,10 @@
-import type { PushAnswer } from "#bridge/sync.ts";
 import { log } from "#bridge/page/client.ts";
-import { waitingRow } from "#ui/db/outbox/outbox-hook.ts";
+import type { PushAnswer } from "#bridge/sync.ts";
 import { wasDeadLettered } from "#shared/collections/sync-state/dead-letters.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import { versionOf } from "#ui/db/merge/merge.ts";
 import { documentsAreEqual, isTheSameState, type State } from "#ui/db/merge/state.ts";
+import { waitingRow } from "#ui/db/outbox/outbox-hook.ts";
 import { loadHoldings, putHolding } from "#ui/db/replication/holdings.ts";
 import type { Outgoing } from "#ui/db/replication/push-steps.ts";
 import { accepted, type Holding, receive, refused } from "#ui/db/replication/reconcile.ts";

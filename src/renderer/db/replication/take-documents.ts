@@ -1,5 +1,5 @@
-import type { PullPage } from "#bridge/sync.ts";
 import { log } from "#bridge/page/client.ts";
+import type { PullPage } from "#bridge/sync.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import { versionOf } from "#ui/db/merge/merge.ts";
 import { isTheSameState, type State } from "#ui/db/merge/state.ts";

@@ -1,5 +1,5 @@
-import type { PullPage, PushAnswer, SyncCheckpoint, WireDocument } from "#bridge/sync.ts";
 import { invoke } from "#bridge/page/client.ts";
+import type { PullPage, PushAnswer, SyncCheckpoint, WireDocument } from "#bridge/sync.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import type { State } from "#ui/db/merge/state.ts";
 import type { DocumentNotes } from "#ui/db/outbox/unsent.ts";

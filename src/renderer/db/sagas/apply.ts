@@ -1,3 +1,4 @@
+import { log } from "#bridge/page/client.ts";
 import {
   compensationOf,
   type PersistedCompensation,
@@ -5,7 +6,6 @@ import {
 } from "#shared/collections/saga-execution/compensation.blocks.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import { appError } from "#shared/errors.ts";
-import { log } from "#bridge/page/client.ts";
 import { lookupFor } from "#ui/db/sagas/lookup.ts";
 import type { SagaStep, SagaWrite } from "#ui/db/sagas/plan.ts";
 import type { WriteSteps } from "#ui/db/store/collection-steps.ts";

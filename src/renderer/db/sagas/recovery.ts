@@ -1,3 +1,4 @@
+import { log } from "#bridge/page/client.ts";
 import type { SagaExecution } from "#shared/collections/saga-execution/saga-execution.schema.ts";
 import {
   actionForStrandedRun,
@@ -5,7 +6,6 @@ import {
   isAwaitingAttention,
   RESUMABLE_SAGA_STATES,
 } from "#shared/collections/saga-execution/saga-run.ts";
-import { log } from "#bridge/page/client.ts";
 import { nowAsDateString } from "#ui/db/ids.ts";
 import { compensateExecution, type SagaOptions } from "#ui/db/sagas/run-saga.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";

@@ -1,3 +1,4 @@
+import { log } from "#bridge/page/client.ts";
 import type { PersistedCompensation } from "#shared/collections/saga-execution/compensation.blocks.ts";
 import type { SagaExecution } from "#shared/collections/saga-execution/saga-execution.schema.ts";
 import {
@@ -8,7 +9,6 @@ import {
   stepsToCompensate,
 } from "#shared/collections/saga-execution/saga-run.ts";
 import { toAppError } from "#shared/errors.ts";
-import { log } from "#bridge/page/client.ts";
 import { nowAsDateString } from "#ui/db/ids.ts";
 import { applyCompensation, applyWrite } from "#ui/db/sagas/apply.ts";
 import { beginExecution, nextStepToExecute, type SagaPlan, type SagaStep } from "#ui/db/sagas/plan.ts";

@@ -13,11 +13,11 @@ import {
 } from "#ui/components/AlertDialog.tsx";
 import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";
+import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
 import { Input } from "#ui/components/Input.tsx";
 import { Label } from "#ui/components/Label.tsx";
 import type { ConsentEntry } from "#ui/db/customers/consent.ts";
 import { type CrmPanelModel, useCrmPanel } from "#ui/screens/customers/useCrmPanel.ts";
-import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
 import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import type { StringKey } from "#ui/strings/string-table.ts";

@@ -8,6 +8,7 @@ import { formatNumber } from "#shared/utils/numbers.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";
+import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import type { CustomerRefusal } from "#ui/db/customers/refusal.ts";
 import { ButtonLink } from "#ui/routes/ButtonLink.tsx";
@@ -19,7 +20,6 @@ import { customerEditPath, customerPath } from "#ui/screens/customers/paths.ts";
 import { ProfilesSection } from "#ui/screens/customers/ProfilesSection.tsx";
 import type { CustomerRecordModel } from "#ui/screens/customers/useCustomerRecord.ts";
 import { Screen, ScreenBody, ScreenHeader } from "#ui/screens/shell/Screen.tsx";
-import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
 
 export function CustomerRecordView(props: CustomerRecordModel) {

@@ -1,6 +1,6 @@
 import { log } from "#bridge/page/client.ts";
-import type { Customer } from "#shared/collections/customer/customer.schema.ts";
 import type { CustomerProfile } from "#shared/collections/customer-profile/customer-profile.schema.ts";
+import type { Customer } from "#shared/collections/customer/customer.schema.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { profilesForCustomer$ } from "#ui/db/customer-profiles/profiles.ts";
 import { type CustomerRefusal, customerRefusal$ } from "#ui/db/customers/refusal.ts";

@@ -1,11 +1,11 @@
 import { useLocation, useNavigate } from "react-router";
 import { isOpenTo, useVisitor } from "#ui/routes/navigation.ts";
 import { type Place, PLACES } from "#ui/routes/places.ts";
-import type { ShortcutRow } from "#ui/shortcuts/ShortcutsSheet.tsx";
+import { useAccountActions } from "#ui/screens/shell/useAccountActions.ts";
 import { CTRL_SHORTCUTS, SHORTCUTS } from "#ui/shortcuts/shortcuts.ts";
+import type { ShortcutRow } from "#ui/shortcuts/ShortcutsSheet.tsx";
 import { useShortcut } from "#ui/shortcuts/use-shortcut.ts";
 import { useStrings } from "#ui/strings/language.tsx";
-import { useAccountActions } from "#ui/screens/shell/useAccountActions.ts";
 
 export interface QuickActionsModel {
   /** Absent where it would lead nowhere: on the screen itself, and for whom it isn't open. */

@@ -1,7 +1,7 @@
-import { toAppError } from "#shared/errors.ts";
-import { log } from "#bridge/page/client.ts";
 import { from } from "rxjs";
+import { log } from "#bridge/page/client.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
+import { toAppError } from "#shared/errors.ts";
 import { formatOrderNumber, formatReceiptNumber } from "#shared/utils/order-number.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import type { LiveQuery } from "#ui/hooks/live-reads.ts";

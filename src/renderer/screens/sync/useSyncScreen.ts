@@ -1,13 +1,13 @@
+import type { ErrorCode } from "#shared/errors.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { useReplication } from "#ui/boot/replication.ts";
 import type { ReplicationStatus } from "#ui/db/replication/status.ts";
 import { useBrand, useStoreZone } from "#ui/hooks/frame.ts";
 import { useTolerantStream } from "#ui/hooks/streams.ts";
-import { type RefusedLabel, refusedLabels$ } from "#ui/screens/sync/refused-labels.ts";
 import { usePendingWrites } from "#ui/screens/shell/usePendingWrites.ts";
+import { type RefusedLabel, refusedLabels$ } from "#ui/screens/sync/refused-labels.ts";
 import { useSession } from "#ui/session/session-value.ts";
 import { instantIn } from "#ui/utils/brand-dates.ts";
-import type { ErrorCode } from "#shared/errors.ts";
 
 export interface RefusedWrite {
   readonly id: string;

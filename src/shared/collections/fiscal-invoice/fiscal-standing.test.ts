@@ -1,5 +1,4 @@
 import { expect, test } from "vitest";
-
 import type { FiscalAttempt, FiscalOutcome } from "#shared/collections/fiscal-invoice/fiscal-invoice.blocks.ts";
 import {
   fbrNumberOf,

@@ -1,5 +1,4 @@
 import { expect, test } from "vitest";
-
 import { cyrb53, drawingKeyOf } from "#shared/collections/garment-design/drawing-key.ts";
 
 // Values published with the hash.

@@ -1,5 +1,4 @@
 import { expect, test } from "vitest";
-
 import { withEntry, withRenewedIdentity } from "#shared/collections/order-draft/draft-edits.ts";
 import type { DraftGarment } from "#shared/collections/order-draft/order-draft.blocks.ts";
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";

@@ -1,5 +1,5 @@
-import { trackingTokenProperty } from "#shared/collections/order/order.blocks.ts";
 import { discountAmountProperty, garmentProperty } from "#shared/collections/order-draft/order-draft.blocks.ts";
+import { trackingTokenProperty } from "#shared/collections/order/order.blocks.ts";
 import { BUSINESS_LINES } from "#shared/constants/business-lines.ts";
 import { defineSchema, type DocumentOf } from "#shared/schema/fragment.ts";
 import {

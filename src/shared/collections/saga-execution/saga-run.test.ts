@@ -1,5 +1,4 @@
 import { expect, test } from "vitest";
-
 import type { SagaExecution } from "#shared/collections/saga-execution/saga-execution.schema.ts";
 import {
   actionForStrandedRun,

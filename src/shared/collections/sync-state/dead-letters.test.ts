@@ -1,5 +1,4 @@
 import { expect, test } from "vitest";
-
 import { refusalRecord, wasDeadLettered } from "#shared/collections/sync-state/dead-letters.ts";
 
 test.each([
