@@ -1,4 +1,7 @@
 import type { WireDocument } from "#dev/head-office/wire.ts";
+import { goodsLineAmount } from "#shared/business/orders/order-figures.ts";
+import { resolveCompensationModel } from "#shared/business/pay/artisan-pay.ts";
+import { stockQuantityProblem } from "#shared/business/stock/stock-quantity.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { DayClosing } from "#shared/collections/day-closing/day-closing.schema.ts";
 import type { DesignerAssignment } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
@@ -10,9 +13,6 @@ import type { CollectionName } from "#shared/constants/collections.ts";
 import { cashRoundingIncrementForCurrency } from "#shared/constants/countries.ts";
 import type { InvariantCode } from "#shared/rules/invariants.ts";
 import { integrityRulesFor } from "#shared/rules/registry.ts";
-import { resolveCompensationModel } from "#shared/utils/artisan-pay.ts";
-import { goodsLineAmount } from "#shared/utils/order-figures.ts";
-import { stockQuantityProblem } from "#shared/utils/stock-quantity.ts";
 
 /**
  * Those conditions that a document decides alone, or with its brand. The others need documents that may arrive later, so a

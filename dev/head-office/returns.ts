@@ -2,6 +2,8 @@ import type { Archive, Write } from "#dev/head-office/archive.ts";
 import { brandOf, changed, type DeviceRoutes } from "#dev/head-office/devices.ts";
 import { personWith } from "#dev/head-office/stock.ts";
 import { totalOfOrder } from "#dev/shop/order-total.ts";
+import { goodsLineAmount, keptQuantityOf } from "#shared/business/orders/order-figures.ts";
+import { resolveVariantPrice, variantLabelFor } from "#shared/business/stock/variants.ts";
 import type { Device } from "#shared/collections/device/device.schema.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
@@ -13,10 +15,8 @@ import { appError } from "#shared/errors.ts";
 import { createReturnSchema, createUnlinkedRefundSchema } from "#shared/inputs/returns.ts";
 import { businessDateInZone } from "#shared/utils/business-date.ts";
 import { money } from "#shared/utils/money.ts";
-import { goodsLineAmount, keptQuantityOf } from "#shared/utils/order-figures.ts";
 import { formatOrderNumber } from "#shared/utils/order-number.ts";
 import { storeTradingZone } from "#shared/utils/trading-zone.ts";
-import { resolveVariantPrice, variantLabelFor } from "#shared/utils/variants.ts";
 
 const DAY_MS = 24 * 60 * 60_000;
 

@@ -1,5 +1,6 @@
 import type { Archive } from "#dev/head-office/archive.ts";
 import type { DeviceRoutes } from "#dev/head-office/devices.ts";
+import { stockDirection } from "#shared/business/stock/stock-quantity.ts";
 import type { StockMovement } from "#shared/collections/stock-movement/stock-movement.schema.ts";
 import type { User } from "#shared/collections/user/user.schema.ts";
 import type { Capability } from "#shared/constants/capabilities.ts";
@@ -7,7 +8,6 @@ import { appError } from "#shared/errors.ts";
 import { canInStore } from "#shared/utils/capability-checks.ts";
 import { compareInstants } from "#shared/utils/instants.ts";
 import { subtractStockQuantities, sumStockQuantities } from "#shared/utils/quantities.ts";
-import { stockDirection } from "#shared/utils/stock-quantity.ts";
 
 /** What the ledger leaves on the shelf. */
 function onHandOf(movements: readonly StockMovement[]): number {

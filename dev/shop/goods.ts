@@ -2,14 +2,14 @@ import { type Actor, type Draft, iso, type ShopBuilder } from "#dev/shop/builder
 import { HOUR } from "#dev/shop/calendar.ts";
 import type { GoodsDescription } from "#dev/shop/description.ts";
 import { roundTo } from "#dev/shop/order-form.ts";
+import { goodsLineAmount } from "#shared/business/orders/order-figures.ts";
+import { variantLabelFor } from "#shared/business/stock/variants.ts";
 import type { GoodsLine } from "#shared/collections/order-detail/order-detail.blocks.ts";
 import type { StockMovement } from "#shared/collections/stock-movement/stock-movement.schema.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import { PRODUCT_UNITS } from "#shared/constants/products.ts";
 import { ean13CheckDigit } from "#shared/utils/codes.ts";
-import { goodsLineAmount } from "#shared/utils/order-figures.ts";
 import { subtractStockQuantities, sumStockQuantities } from "#shared/utils/quantities.ts";
-import { variantLabelFor } from "#shared/utils/variants.ts";
 
 interface Article {
   readonly product: Draft<"products">;

@@ -1,6 +1,6 @@
+import { calculateLineTotal, garmentContributionOf, goodsLineAmount } from "#shared/business/orders/order-figures.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
-import { calculateLineTotal, garmentContributionOf, goodsLineAmount } from "#shared/utils/order-figures.ts";
 import { toThousandths } from "#shared/utils/quantities.ts";
 import { multiplyDivide } from "#shared/utils/whole-numbers.ts";
 

@@ -3,12 +3,12 @@ import { DAY, HOUR } from "#dev/shop/calendar.ts";
 import type { LineDescription } from "#dev/shop/description.ts";
 import { roundTo } from "#dev/shop/order-form.ts";
 import type { Staff } from "#dev/shop/staff.ts";
+import { calculateLineTotal, garmentContributionOf } from "#shared/business/orders/order-figures.ts";
+import { pieceRateLinesTotal } from "#shared/business/pay/artisan-pay.ts";
 import type { PieceRateLine } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
 import type { TrialEntry } from "#shared/collections/order-detail/order-detail.blocks.ts";
 import { isCuttingRole, isDesignerRole } from "#shared/constants/roles.ts";
-import { pieceRateLinesTotal } from "#shared/utils/artisan-pay.ts";
 import { money } from "#shared/utils/money.ts";
-import { calculateLineTotal, garmentContributionOf } from "#shared/utils/order-figures.ts";
 import { toThousandths } from "#shared/utils/quantities.ts";
 import { multiplyDivide } from "#shared/utils/whole-numbers.ts";
 

@@ -1,5 +1,9 @@
 import { type ChangeEvent, type ComponentProps, useState } from "react";
-import { formatMeasurement, type MeasurementStyle, parseMeasurementEntry } from "#shared/utils/measurements.ts";
+import {
+  formatMeasurement,
+  type MeasurementStyle,
+  parseMeasurementEntry,
+} from "#shared/business/customers/measurements.ts";
 import { foldDecimalToAscii } from "#shared/utils/text-folding.ts";
 import { caretBefore, useCaret } from "#ui/components/caret.ts";
 import { Input } from "#ui/components/Input.tsx";

@@ -1,10 +1,10 @@
+import { formatMeasurement, type MeasurementStyle } from "#shared/business/customers/measurements.ts";
 import type {
   AppliedAttribute,
   AppliedField,
   AppliedOption,
 } from "#shared/collections/order-detail/order-detail.blocks.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
-import { formatMeasurement, type MeasurementStyle } from "#shared/utils/measurements.ts";
 import { formatQuantity } from "#ui/utils/amounts.ts";
 
 /** A group of the order form that is printed as a grid of boxes on an artisan's ticket. */

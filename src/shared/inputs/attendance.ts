@@ -1,3 +1,4 @@
+import { workPatternProblem } from "#shared/business/attendance/work-pattern.ts";
 import { PUNCH_KINDS } from "#shared/constants/attendance.ts";
 import { ISO_WEEKDAYS, TIME_OF_DAY_PATTERN } from "#shared/constants/calendars.ts";
 import {
@@ -12,7 +13,6 @@ import {
 } from "#shared/inputs/blocks.ts";
 import { eachOnce, list } from "#shared/inputs/blocks/lists.ts";
 import { z } from "#shared/inputs/zod.ts";
-import { workPatternProblem } from "#shared/utils/work-pattern.ts";
 
 export const weekdaySchema = z.literal(ISO_WEEKDAYS);
 

@@ -1,3 +1,4 @@
+import { compareAtPriceIsAbovePrice } from "#shared/business/stock/variants.ts";
 /** Variants: what is sold of a product, with its barcodes and prices. */
 import { MAX_BARCODES_PER_VARIANT, MAX_PRODUCT_OPTIONS, MAX_SKU_LENGTH } from "#shared/constants/products.ts";
 import { id, plainObject, versioned } from "#shared/inputs/blocks.ts";
@@ -8,7 +9,6 @@ import { z } from "#shared/inputs/zod.ts";
 import { isValidEan13 } from "#shared/utils/codes.ts";
 import type { Money } from "#shared/utils/money.ts";
 import { foldDigitsToAscii } from "#shared/utils/text-folding.ts";
-import { compareAtPriceIsAbovePrice } from "#shared/utils/variants.ts";
 
 // ── Values ───────────────────────────────────────────────────────────────────
 

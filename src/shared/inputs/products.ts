@@ -1,3 +1,4 @@
+import { checkProductOptions, type ProductOptionProblem } from "#shared/business/stock/product-options.ts";
 /** Products and their options. What is sold of them, and at which price, is a variant: `product-variants.ts`. */
 import {
   MAX_OPTION_VALUE_CODE_LENGTH,
@@ -15,7 +16,6 @@ import { enumOf, id, plainObject, versioned } from "#shared/inputs/blocks.ts";
 import { duplicates, list } from "#shared/inputs/blocks/lists.ts";
 import { quantityPrecisionSchema } from "#shared/inputs/blocks/quantities.ts";
 import { z } from "#shared/inputs/zod.ts";
-import { checkProductOptions, type ProductOptionProblem } from "#shared/utils/product-options.ts";
 import { foldDigitsToAscii } from "#shared/utils/text-folding.ts";
 
 // ── Values ───────────────────────────────────────────────────────────────────

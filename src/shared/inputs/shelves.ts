@@ -1,3 +1,4 @@
+import { validateShelfLayout } from "#shared/business/workshop/shelf-layout.ts";
 /** The bins of a branch follow from its grid: nobody creates one, and its place and label never change. */
 import { SHELF_AXIS_KINDS, SHELF_LABEL_ORDERS } from "#shared/constants/catalogue.ts";
 import {
@@ -9,7 +10,6 @@ import {
   versioned,
 } from "#shared/inputs/blocks.ts";
 import { z } from "#shared/inputs/zod.ts";
-import { validateShelfLayout } from "#shared/utils/shelf-layout.ts";
 
 const MAX_AXIS_COUNT = 999;
 

@@ -1,3 +1,4 @@
+import { countSectionNameKey } from "#shared/business/stock/stock-count.ts";
 /**
  * Stock counts: a branch's shelves are divided into sections, each counted by one person, and every difference from the
  * books is decided in review.
@@ -29,7 +30,6 @@ import { eachOnce, eachOnceBy, list, refuseRepeats } from "#shared/inputs/blocks
 import { nonNegativeQuantitySchema, signedQuantitySchema } from "#shared/inputs/blocks/quantities.ts";
 import { commaList, queryPage } from "#shared/inputs/blocks/queries.ts";
 import { z } from "#shared/inputs/zod.ts";
-import { countSectionNameKey } from "#shared/utils/stock-count.ts";
 
 const brandId = id("brand").optional();
 const countNoteSchema = optionalText(z.string().trim().max(MAX_COUNT_NOTE_LENGTH));

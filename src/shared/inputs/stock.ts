@@ -1,3 +1,4 @@
+import { stockQuantityProblem } from "#shared/business/stock/stock-quantity.ts";
 /**
  * A branch's stock, which is the sum of its movements. Head office writes all of them but sales. Most faults are codes,
  * which the screen puts into words.
@@ -16,7 +17,6 @@ import { list } from "#shared/inputs/blocks/lists.ts";
 import { datesInOrder, queryFlag, queryPage } from "#shared/inputs/blocks/queries.ts";
 import { PRODUCT_LIST_FILTERS, productListFilterFields } from "#shared/inputs/product-files.ts";
 import { z } from "#shared/inputs/zod.ts";
-import { stockQuantityProblem } from "#shared/utils/stock-quantity.ts";
 
 const stockNoteSchema = optionalText(z.string().trim().min(1).max(MAX_STOCK_NOTE_LENGTH));
 

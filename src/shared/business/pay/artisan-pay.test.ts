@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { resolveCompensationModel, usesHandRateCard, worksBrandWide } from "#shared/utils/artisan-pay.ts";
+import { resolveCompensationModel, usesHandRateCard, worksBrandWide } from "#shared/business/pay/artisan-pay.ts";
 
 test("an older account works and is paid as its role implied", () => {
   expect(resolveCompensationModel(undefined, "hand_designer")).toBe("commission");

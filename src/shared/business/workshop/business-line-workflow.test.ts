@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { resolvePricingTier, resolveProfilePrompt } from "#shared/utils/business-line-workflow.ts";
+import { resolvePricingTier, resolveProfilePrompt } from "#shared/business/workshop/business-line-workflow.ts";
 
 test("rush prices apply unless the line has them switched off", () => {
   expect(resolvePricingTier(undefined, "mens", "rush")).toBe("rush");

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { formatMeasurement, parseMeasurementEntry } from "#shared/utils/measurements.ts";
+import { formatMeasurement, parseMeasurementEntry } from "#shared/business/customers/measurements.ts";
 
 it.each([
   ["", "empty"],

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { stockQuantityProblem } from "#shared/utils/stock-quantity.ts";
+import { stockQuantityProblem } from "#shared/business/stock/stock-quantity.ts";
 
 test.each([
   [{ reason: "sale", quantity: 1_000_000 }, undefined],

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { workPatternProblem } from "#shared/utils/work-pattern.ts";
+import { workPatternProblem } from "#shared/business/attendance/work-pattern.ts";
 
 const monday = { weekday: 1, start: "09:00", end: "18:00" };
 test.each([

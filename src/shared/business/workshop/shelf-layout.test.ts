@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { validateShelfLayout } from "#shared/utils/shelf-layout.ts";
+import { validateShelfLayout } from "#shared/business/workshop/shelf-layout.ts";
 
 test("shelf grids", () => {
   const alpha = (count: number) => ({ kind: "alpha", count }) as const;

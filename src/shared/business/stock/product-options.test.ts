@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { checkProductOptions } from "#shared/utils/product-options.ts";
+import { checkProductOptions } from "#shared/business/stock/product-options.ts";
 
 test("product options: every problem is reported at the later holder", () => {
   const value = { label: "Red", code: "R" };

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
+import { calculateLineTotal, garmentContributionOf, goodsLineAmount } from "#shared/business/orders/order-figures.ts";
 import { money } from "#shared/utils/money.ts";
-import { calculateLineTotal, garmentContributionOf, goodsLineAmount } from "#shared/utils/order-figures.ts";
 
 const rupees = (amount: number) => money(amount, "PKR");
 

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { appliedAttributesToEntries } from "#shared/utils/applied-attributes.ts";
+import { appliedAttributesToEntries } from "#shared/business/pricing/applied-attributes.ts";
 import { money } from "#shared/utils/money.ts";
 
 test("a stored garment opens with its values, and an agreed amount is the only price it brings along", () => {

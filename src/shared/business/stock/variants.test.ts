@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
+import { compareAtPriceIsAbovePrice, resolveVariantPrice, variantLabelFor } from "#shared/business/stock/variants.ts";
 import { money } from "#shared/utils/money.ts";
-import { compareAtPriceIsAbovePrice, resolveVariantPrice, variantLabelFor } from "#shared/utils/variants.ts";
 
 test("a variant is named by its option values in the product's order", () => {
   const product = {
