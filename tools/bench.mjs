@@ -1,10 +1,11 @@
 // The benchmarks: each figure beside a floor that is measured in the same run, and the limits that they must keep.
 import { spawnSync } from "node:child_process";
 import { join } from "node:path";
-import { installPackages, prepareBrowser, ROOT, run } from "./prepare.mjs";
+import { installPackages, prepareBrowser, prepareTestTools, ROOT, run } from "./prepare.mjs";
 
 installPackages();
 await prepareBrowser();
+prepareTestTools();
 run("node", ["tools/build.mjs"]);
 const { status } = spawnSync(
   join(ROOT, "node_modules", ".bin", "vitest"),

@@ -38,14 +38,9 @@ export async function prepareBrowser() {
   const { importTs } = await import("./import-ts.mjs");
   const { findBrowser } = await importTs("src/main/shell/chromium/find-browser.ts");
   let found = findBrowser();
-  if (!found && process.platform === "linux" && process.getuid?.() === 0 && existsSync("/usr/bin/apt-get")) {
+  if (!found && canInstallFromDebian()) {
     console.log("Installing Chromium …");
-    const quiet = {
-      stdio: ["ignore", "ignore", "inherit"],
-      env: { ...process.env, DEBIAN_FRONTEND: "noninteractive" },
-    };
-    run("apt-get", ["update", "-qq"], quiet);
-    run("apt-get", ["install", "-y", "-qq", "--no-install-recommends", "chromium", "fonts-dejavu-core"], quiet);
+    installFromDebian(["chromium", "fonts-dejavu-core"]);
     found = findBrowser();
   }
   if (!found) {
@@ -53,4 +48,35 @@ export async function prepareBrowser() {
     process.exit(1);
   }
   return found;
+}
+
+/** What tests check the till's output with: each Debian package, and a file by which it is known to be there. */
+const TEST_TOOLS = {
+  cups: "/usr/sbin/cupsd",
+  "cups-client": "/usr/bin/lp",
+  "cups-filters": "/usr/lib/cups/filter/pdftopdf",
+  "poppler-utils": "/usr/bin/pdftoppm",
+  "printer-driver-cups-pdf": "/usr/lib/cups/backend/cups-pdf",
+  "zbar-tools": "/usr/bin/zbarimg",
+};
+
+/** Installs the missing test tools where that is possible. Elsewhere the tests that need them are skipped. */
+export function prepareTestTools() {
+  const missing = Object.keys(TEST_TOOLS).filter((name) => !existsSync(TEST_TOOLS[name]));
+  if (missing.length === 0) return;
+  if (!canInstallFromDebian()) {
+    console.log(`Not installed, so the tests that need them are skipped: ${missing.join(", ")}.`);
+    return;
+  }
+  console.log(`Installing ${missing.join(", ")} …`);
+  installFromDebian(missing);
+}
+
+const canInstallFromDebian = () =>
+  process.platform === "linux" && process.getuid?.() === 0 && existsSync("/usr/bin/apt-get");
+
+function installFromDebian(packages) {
+  const quiet = { stdio: ["ignore", "ignore", "inherit"], env: { ...process.env, DEBIAN_FRONTEND: "noninteractive" } };
+  run("apt-get", ["update", "-qq"], quiet);
+  run("apt-get", ["install", "-y", "-qq", "--no-install-recommends", ...packages], quiet);
 }

@@ -1,8 +1,9 @@
 // From a bare checkout to a verdict. The last line is "N passed, N failed".
-import { installPackages, prepareBrowser, run } from "./prepare.mjs";
+import { installPackages, prepareBrowser, prepareTestTools, run } from "./prepare.mjs";
 
 installPackages();
 await prepareBrowser();
+prepareTestTools();
 // A process of its own: building pages for production would make this one, and the tests after it, production too.
 run("node", ["tools/build.mjs"]);
 const { runStaticChecks } = await import("./static-checks.mjs");
