@@ -1,8 +1,8 @@
 import { parentPort } from "node:worker_threads";
 import { argon2id } from "hash-wasm";
 import type { Argon2Answer, Argon2Job } from "#main/auth/argon2.ts";
-import { createQueue } from "#main/files/queue.ts";
 import { messageOf } from "#main/log/reason.ts";
+import { createQueue } from "#shared/utils/queue.ts";
 
 /** A program of its own, run in a thread: a password takes a tenth of a second, and the host answers everybody else. */
 const port = parentPort;

@@ -1,10 +1,10 @@
 import * as nodeSteps from "node:fs/promises";
 import { dirname } from "node:path";
 import { isDiskFault, isNotFound, retryWhileLocked } from "#main/files/locked.ts";
-import { createQueue } from "#main/files/queue.ts";
 import { logger } from "#main/log/logger.ts";
 import { reasonOf } from "#main/log/reason.ts";
 import { appError, toAppError } from "#shared/errors.ts";
+import { createQueue } from "#shared/utils/queue.ts";
 
 /**
  * A small JSON file that survives a crash at any moment. The live file is only ever replaced whole; the version before

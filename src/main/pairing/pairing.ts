@@ -1,5 +1,4 @@
 import type { Endpoints } from "#main/config/endpoints.ts";
-import { createQueue } from "#main/files/queue.ts";
 import { logger } from "#main/log/logger.ts";
 import { reasonOf } from "#main/log/reason.ts";
 import { fetchWhole, parsedJson, type Net, type WholeAnswer } from "#main/net/fetch.ts";
@@ -19,6 +18,7 @@ import {
 import { appError, type AppError } from "#shared/errors.ts";
 import { z } from "#shared/inputs/zod.ts";
 import { isPairingCodeShape, normalizePairingCode, PAIRING_CODE_PRODUCT_PREFIX } from "#shared/utils/codes.ts";
+import { createQueue } from "#shared/utils/queue.ts";
 
 const PAIRING_TIMEOUT_MS = 20_000;
 

@@ -1,9 +1,9 @@
 import { join } from "node:path";
 import { openAtomicJsonFile, type FileSteps } from "#main/files/atomic-json-file.ts";
-import { createQueue } from "#main/files/queue.ts";
 import { logger } from "#main/log/logger.ts";
 import { terminalConfigSchema, type TerminalConfig, type TerminalIdentity } from "#main/terminal/config.ts";
 import { appError } from "#shared/errors.ts";
+import { createQueue } from "#shared/utils/queue.ts";
 
 export type TerminalRecord = ReturnType<typeof createTerminalRecord>;
 

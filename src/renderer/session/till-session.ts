@@ -7,6 +7,7 @@ import { hasBrandWideStoreAccess } from "#shared/constants/roles.ts";
 import { appError, toAppError } from "#shared/errors.ts";
 import { authenticateSchema } from "#shared/inputs/sign-in.ts";
 import { canAccessStore } from "#shared/utils/capability-checks.ts";
+import { createQueue } from "#shared/utils/queue.ts";
 import { patchWithAudit } from "#ui/db/audit.ts";
 import { asUserId, nowAsDateString } from "#ui/db/ids.ts";
 import { findUserById } from "#ui/db/readers.ts";
@@ -34,7 +35,7 @@ export class TillSession {
   readonly #personId = new BehaviorSubject<string | undefined>(undefined);
   #state: SessionState = { ...SIGNED_OUT, status: "restoring", roleConfigs: [] };
   /** Beginnings and endings never overlap, or the page could think somebody signed in whom the host has signed out. */
-  #chain: Promise<unknown> = Promise.resolve();
+  readonly #inTurn = createQueue();
 
   constructor(database: TillDatabase, terminal: TerminalInfo) {
     this.#database = database;
@@ -256,12 +257,6 @@ export class TillSession {
   #set(changes: Partial<SessionState>): void {
     this.#state = { ...this.#state, ...changes };
     for (const listener of this.#listeners) listener();
-  }
-
-  #inTurn<T>(job: () => Promise<T>): Promise<T> {
-    const turn = this.#chain.then(job);
-    this.#chain = turn.catch(() => {});
-    return turn;
   }
 }
 

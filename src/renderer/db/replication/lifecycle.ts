@@ -3,6 +3,7 @@ import type { ChangeStreamEvent, SyncStatus } from "#bridge/sync.ts";
 import type { SyncState } from "#shared/collections/sync-state/sync-state.schema.ts";
 import { COLLECTION_NAMES, type CollectionName } from "#shared/constants/collections.ts";
 import { type AppError, toAppError } from "#shared/errors.ts";
+import { createQueue } from "#shared/utils/queue.ts";
 import { reconcileOutbox, shortReason } from "#ui/db/outbox/outbox.ts";
 import { CollectionReplication, type ReplicationObserver } from "#ui/db/replication/collection-replication.ts";
 import { forgetCheckpoints, type Place } from "#ui/db/replication/pull-state.ts";
@@ -32,8 +33,10 @@ export class ReplicationLifecycle {
   #isRunning = false;
   /** Counts the unbroken stretches of the change stream. */
   #stretch = 0;
-  #chain: Promise<unknown> = Promise.resolve();
-  #turns: Promise<unknown> = Promise.resolve();
+  /** Starts, stops and full re-syncs. */
+  readonly #steps = createQueue();
+  /** The storing of pulled pages, across all collections. */
+  readonly #inTurn = createQueue();
 
   constructor(host: SyncHost, collections: readonly CollectionName[] = COLLECTION_NAMES) {
     this.#host = host;
@@ -77,7 +80,7 @@ export class ReplicationLifecycle {
   }
 
   #enqueue(step: () => Promise<void>): Promise<"done" | "failed"> {
-    const outcome = this.#chain.then(step).then(
+    return this.#steps(step).then(
       () => "done" as const,
       (error: unknown) => {
         const { code } = toAppError(error);
@@ -86,8 +89,6 @@ export class ReplicationLifecycle {
         return "failed" as const;
       },
     );
-    this.#chain = outcome;
-    return outcome;
   }
 
   async #start(store: DocumentStore, place: Place): Promise<void> {
@@ -125,7 +126,7 @@ export class ReplicationLifecycle {
       courier: this.#host.courier,
       isOffline: () => this.status.current.connection.state === "offline",
       stretch: () => (this.status.current.connection.state === "online" ? this.#stretch : undefined),
-      inTurn: <T>(job: () => Promise<T>) => this.#inTurn(job),
+      inTurn: this.#inTurn,
       observer: this.#observer(),
     };
     for (const name of this.#collections) this.#replications.set(name, new CollectionReplication(name, around));
@@ -144,16 +145,10 @@ export class ReplicationLifecycle {
     this.#replications.clear();
     this.#active.clear();
     // A page that is being stored is stored to its end.
-    await this.#turns;
+    await this.#inTurn(async () => {});
     await this.#host.stop();
     this.status.reset();
     log.info("sync", "replication stopped");
-  }
-
-  #inTurn<T>(job: () => Promise<T>): Promise<T> {
-    const turn = this.#turns.then(job);
-    this.#turns = turn.catch(() => {});
-    return turn;
   }
 
   #onConnection(connection: SyncStatus): void {

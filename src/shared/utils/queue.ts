@@ -1,6 +1,6 @@
 export type Queue = <T>(task: () => Promise<T>) => Promise<T>;
 
-/** Runs tasks strictly one after another, in the order asked for. A task that fails does not hold up the next. */
+/** Runs tasks one at a time, in the order they were added. A task that fails does not block the next. */
 export function createQueue(): Queue {
   let last: Promise<unknown> = Promise.resolve();
   return (task) => {
