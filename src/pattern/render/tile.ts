@@ -1,0 +1,24 @@
+/** What the tracer found out about a tile's picture; 0 and false where nothing is known. */
+export interface TileMeta {
+  readonly sourceWidthPx: number;
+  readonly sourceHeightPx: number;
+  readonly periodPx: number;
+  readonly threshold: number;
+  readonly watermarkMasked: boolean;
+}
+
+/** A strip or a motif. Caches go by the object: a tile is never changed, and a redrawn one is a new object. */
+export interface EngineTile {
+  readonly id: string;
+  readonly name: string;
+  readonly widthUnits: number;
+  readonly heightUnits: number;
+  /** Path data in tile units. Together the paths fill the ink under the even-odd rule. */
+  readonly paths: readonly string[];
+  readonly meta?: TileMeta;
+}
+
+/** Of two tiles with one id the later is drawn. */
+export interface TileLibrary {
+  readonly tiles: readonly EngineTile[];
+}
