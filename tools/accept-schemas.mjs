@@ -3,7 +3,7 @@
 import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { importTs } from "./import-ts.mjs";
-import { ROOT } from "./prepare.mjs";
+import { ROOT } from "./root.mjs";
 
 const FILE = join(ROOT, "src/shared/registry/schema-record.json");
 const isRebase = process.argv.includes("--rebase");

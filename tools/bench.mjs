@@ -1,7 +1,8 @@
 // The benchmarks: each figure beside a floor that is measured in the same run, and the limits that they must keep.
 import { spawnSync } from "node:child_process";
 import { join } from "node:path";
-import { installPackages, prepareBrowser, prepareTestTools, ROOT, run } from "./prepare.mjs";
+import { installPackages, prepareBrowser, prepareTestTools, run } from "./prepare.mjs";
+import { ROOT } from "./root.mjs";
 
 installPackages();
 await prepareBrowser();

@@ -1,7 +1,8 @@
 // Builds the host (one program per platform), the small scripts that run in every page, and the pages.
 import { existsSync, rmSync } from "node:fs";
 import { join } from "node:path";
-import { installPackages, ROOT, run } from "./prepare.mjs";
+import { installPackages, run } from "./prepare.mjs";
+import { ROOT } from "./root.mjs";
 
 const at = (...parts) => join(ROOT, ...parts);
 

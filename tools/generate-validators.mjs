@@ -5,7 +5,7 @@ import { createHash } from "node:crypto";
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { importTs } from "./import-ts.mjs";
-import { ROOT } from "./prepare.mjs";
+import { ROOT } from "./root.mjs";
 
 const DOMAIN = join(ROOT, "src/shared");
 const FOLDER = join(DOMAIN, "generated");

@@ -2,7 +2,7 @@ import { randomUUID } from "node:crypto";
 import { rm, writeFile, mkdir } from "node:fs/promises";
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
-import { ROOT } from "./prepare.mjs";
+import { ROOT } from "./root.mjs";
 
 /** Imports a module of the TypeScript sources into a tool, with everything it links. */
 export async function importTs(path) {

@@ -3,9 +3,9 @@ import { spawnSync } from "node:child_process";
 import { createHash } from "node:crypto";
 import { existsSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { fileURLToPath } from "node:url";
+import { ROOT } from "./root.mjs";
 
-export const ROOT = fileURLToPath(new URL("..", import.meta.url));
+
 
 /** Runs a command with its output shown; ends the process when it fails. */
 export function run(command, args, options = {}) {

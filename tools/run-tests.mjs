@@ -2,7 +2,7 @@ import { spawnSync } from "node:child_process";
 import { mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { ROOT } from "./prepare.mjs";
+import { ROOT } from "./root.mjs";
 
 /** Runs the test projects named, or all of them, and answers how many tests passed and failed. */
 export function runTests(projects = []) {

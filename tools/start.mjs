@@ -5,7 +5,8 @@ import { spawn } from "node:child_process";
 import { join } from "node:path";
 import { buildHost, buildPages, generate, pagesConfig } from "./build.mjs";
 import { importTs } from "./import-ts.mjs";
-import { installPackages, prepareBrowser, ROOT } from "./prepare.mjs";
+import { installPackages, prepareBrowser } from "./prepare.mjs";
+import { ROOT } from "./root.mjs";
 
 const options = process.argv.slice(2);
 const isDev = options.includes("--dev");

@@ -1,6 +1,6 @@
 import { spawn } from "node:child_process";
 import { join } from "node:path";
-import { ROOT } from "./prepare.mjs";
+import { ROOT } from "./root.mjs";
 
 const CHECKS = [
   ["format", ["oxfmt", "--check"]],

@@ -2,8 +2,8 @@ import { type BootValue, useBoot } from "#ui/boot/boot-value.ts";
 import { BootGate } from "#ui/boot/BootGate.tsx";
 import { ReplicationProvider } from "#ui/boot/ReplicationProvider.tsx";
 import { AppRoutes } from "#ui/routes/AppRoutes.tsx";
+import { LanguagePreference } from "#ui/session/LanguagePreference.tsx";
 import { SessionProvider } from "#ui/session/SessionProvider.tsx";
-import { LanguagePreference } from "#ui/strings/LanguagePreference.tsx";
 
 export const App = ({ booting }: { readonly booting: Promise<BootValue> }) => (
   <BootGate booting={booting}>

@@ -1,11 +1,13 @@
 import "#ui/boot/log-failures.ts";
 import "#shared/load.ts";
-import { StrictMode } from "react";
+import { booting } from "#ui/boot/begin.ts";
+
+// The imports above run first, in their order: the database opens while the rest is still being evaluated.
 import "#ui/styles/app.css";
+import { StrictMode } from "react";
 import { createRoot } from "react-dom/client";
 import { BrowserRouter } from "react-router";
 import { App } from "#ui/App.tsx";
-import { booting } from "#ui/boot/begin.ts";
 import { ThemeProvider } from "#ui/components/theme.tsx";
 import { Toaster2 } from "#ui/components/Toaster2.tsx";
 import { TooltipProvider } from "#ui/components/Tooltip.tsx";

@@ -1,17 +1,10 @@
-import type { InvokeChannel } from "#bridge/channels.ts";
-import type { AcceptedRequestOf, AnswerOf } from "#bridge/contract.ts";
 import { tappeRecordRoute } from "#main/couriers/couriers.ts";
+import type { Handlers } from "#main/ipc/handler.ts";
 import { logDirectory, logFilePath, logger } from "#main/log/logger.ts";
 import { messageOf } from "#main/log/reason.ts";
 import type { HostServices } from "#main/services.ts";
-import type { MessageSender, Shell } from "#main/shell/shell.ts";
+import type { Shell } from "#main/shell/shell.ts";
 import { appError } from "#shared/errors.ts";
-
-export type Handler<C extends InvokeChannel> = (
-  request: AcceptedRequestOf<C>,
-  sender: MessageSender,
-) => AnswerOf<C> | Promise<AnswerOf<C>>;
-export type Handlers = { readonly [C in InvokeChannel]: Handler<C> };
 
 /** One handler for every request. They are thin: each hands the accepted request to the service that does the work. */
 export function createHandlers(shell: Shell, services: HostServices): Partial<Handlers> {

@@ -2,7 +2,7 @@ import type { ZodError, ZodType } from "zod";
 import { INVOKE_CHANNELS, SEND_CHANNELS, type InvokeChannel } from "#bridge/channels.ts";
 import type { IpcResult } from "#bridge/contract.ts";
 import { REQUEST_SCHEMAS } from "#bridge/requests.ts";
-import type { Handlers } from "#main/ipc/handlers.ts";
+import type { Handlers } from "#main/ipc/handler.ts";
 import { LOG_LEVELS, type LogDetail, type LogLevel } from "#main/log/format.ts";
 import { logger } from "#main/log/logger.ts";
 import { isTrustedSender, type TrustedOrigins } from "#main/security/origins.ts";

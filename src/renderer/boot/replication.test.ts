@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test } from "vitest";
 import { appError } from "#shared/errors.ts";
 import { bindReplication, requestFullResync, requestStartReplication } from "#ui/boot/replication.ts";
 import { stopReplication } from "#ui/db/replication/replication.ts";
-import { MemoryPort } from "#ui/db/store/memory-port.ts";
+import { MemoryPort } from "#ui/db/testing/memory-port.ts";
 import { openTillDatabase } from "#ui/db/till-database.ts";
 import { type HostAnswers, standInForHost } from "#ui/testing/host.ts";
 

@@ -1,23 +1,7 @@
-import { type CurrencyCode, SUPPORTED_CURRENCIES } from "#shared/constants/currencies.ts";
+import { SUPPORTED_CURRENCIES } from "#shared/constants/currencies.ts";
 import { CentsMoneyInput } from "#ui/components/CentsMoneyInput.tsx";
-import type { RefusalReporter } from "#ui/components/money-refusals.tsx";
+import type { MoneyInputProps } from "#ui/components/money-input-props.ts";
 import { WholeMoneyInput } from "#ui/components/WholeMoneyInput.tsx";
-
-export interface MoneyInputProps {
-  /** Whole minor units of the currency; absent while there is no amount. */
-  readonly value: number | undefined;
-  readonly onChange: (amount: number | undefined) => void;
-  /** Called when the field begins or ceases to refuse its text. */
-  readonly onRefusal?: RefusalReporter | undefined;
-  readonly currencyCode: CurrencyCode;
-  /** The box's accessible name, with the currency: its symbol is hidden from assistive technology. */
-  readonly label: string;
-  readonly disabled?: boolean | undefined;
-  readonly invalid?: boolean | undefined;
-  readonly id?: string | undefined;
-  readonly "aria-describedby"?: string | undefined;
-  readonly autoFocus?: boolean | undefined;
-}
 
 export function MoneyInput(props: MoneyInputProps) {
   const Field = SUPPORTED_CURRENCIES[props.currencyCode].decimalPlaces === 0 ? WholeMoneyInput : CentsMoneyInput;

@@ -5,7 +5,7 @@ import { formatNumber } from "#shared/utils/numbers.ts";
 import { foldDigitsToAscii } from "#shared/utils/text-folding.ts";
 import { useCaret } from "#ui/components/caret.ts";
 import { InputGroup, InputGroupAddon, InputGroupInput } from "#ui/components/InputGroup.tsx";
-import type { MoneyInputProps } from "#ui/components/MoneyInput.tsx";
+import type { MoneyInputProps } from "#ui/components/money-input-props.ts";
 
 export const MAX_AMOUNT_DIGITS = 15;
 

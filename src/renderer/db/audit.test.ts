@@ -1,8 +1,8 @@
 import { expect, test, vi } from "vitest";
 import { amendedBy, patchWithAudit } from "#ui/db/audit.ts";
 import { asUserId, mintTrackingToken, newClientId, newId } from "#ui/db/ids.ts";
-import { MemoryPort } from "#ui/db/store/memory-port.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
+import { MemoryPort } from "#ui/db/testing/memory-port.ts";
 import { openTillDatabase } from "#ui/db/till-database.ts";
 
 const actor = { userId: asUserId("u"), name: "Maryam" };

@@ -10,7 +10,8 @@ import { InputGroup, InputGroupAddon, InputGroupButton, InputGroupInput } from "
 import { Kbd } from "#ui/components/Kbd.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyRefusalScope, useMoneyRefusals } from "#ui/components/money-refusals.tsx";
-import { MoneyInput, type MoneyInputProps } from "#ui/components/MoneyInput.tsx";
+import type { MoneyInputProps } from "#ui/components/money-input-props.ts";
+import { MoneyInput } from "#ui/components/MoneyInput.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { NumberEntryInput } from "#ui/components/NumberEntryInput.tsx";
 import { NumberStepper } from "#ui/components/NumberStepper.tsx";

@@ -5,11 +5,11 @@ import {
   RedirectIfSignedIn,
   RequirePairedTerminal,
   RequirePasswordSet,
-  RequirePlace,
+  RequireRoute,
   RequireSession,
   RequireStore,
 } from "#ui/routes/guards.tsx";
-import { LOADED_PLACES } from "#ui/routes/screen-loading.ts";
+import { LOADED_ROUTES } from "#ui/routes/screen-loading.ts";
 import { NotPairedScreen } from "#ui/screens/pairing/NotPairedScreen.tsx";
 import { AppShell } from "#ui/screens/shell/AppShell.tsx";
 import { HomeScreen } from "#ui/screens/shell/HomeScreen.tsx";
@@ -17,7 +17,7 @@ import { ChangePasswordScreen } from "#ui/screens/sign-in/ChangePasswordScreen.t
 import { SelectStoreScreen } from "#ui/screens/sign-in/SelectStoreScreen.tsx";
 import { SignInScreen } from "#ui/screens/sign-in/SignInScreen.tsx";
 
-/** Each step of the entrance assumes the ones around it. Everything inside the shell comes from the table of places. */
+/** Each step of the entrance assumes the ones around it. Everything inside the shell comes from the route table. */
 export const AppRoutes = () => (
   <Routes>
     <Route path="/not-paired" element={<NotPairedScreen />} />
@@ -32,14 +32,14 @@ export const AppRoutes = () => (
           <Route element={<RequireStore />}>
             <Route element={<AppShell />}>
               <Route path="/" element={<HomeScreen />} />
-              {LOADED_PLACES.map(({ key, Screen, ...place }) => (
+              {LOADED_ROUTES.map(({ key, Screen, ...route }) => (
                 <Route
                   key={key}
-                  path={place.path}
+                  path={route.path}
                   element={
-                    <RequirePlace place={place}>
+                    <RequireRoute route={route}>
                       <WithParams Screen={Screen} />
-                    </RequirePlace>
+                    </RequireRoute>
                   }
                 />
               ))}

@@ -1,7 +1,7 @@
 import { Component, type ErrorInfo, type ReactNode } from "react";
 import { log } from "#bridge/page/client.ts";
 import { toAppError } from "#shared/errors.ts";
-import { ScreenChunkError } from "#ui/routes/screen-loading.ts";
+import { ScreenChunkError } from "#ui/routes/screen-chunk-error.ts";
 import { ScreenFailed } from "#ui/routes/ScreenFailed.tsx";
 
 interface Props {

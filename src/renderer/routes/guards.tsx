@@ -6,7 +6,7 @@ import { Alert } from "#ui/components/Alert.tsx";
 import { useBrand } from "#ui/hooks/frame.ts";
 import { brandHas, missingFor } from "#ui/routes/navigation.ts";
 import { NoticeCard } from "#ui/routes/NoticeCard.tsx";
-import type { Place } from "#ui/routes/places.ts";
+import type { AppRoute } from "#ui/routes/route-table.ts";
 import { useSession } from "#ui/session/session-value.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
@@ -35,17 +35,17 @@ export const RequirePasswordSet = () =>
 
 export const RequireStore = () => (useSession().session?.activeStoreId ? <Outlet /> : <Redirect to="/select-store" />);
 
-/** What a place of the shell asks of the brand, and then of the person. */
-export function RequirePlace({ place, children }: { readonly place: Place; readonly children: ReactNode }) {
+/** What a route of the shell asks of the brand, and then of the person. */
+export function RequireRoute({ route, children }: { readonly route: AppRoute; readonly children: ReactNode }) {
   const { authorizationReady, can } = useSession();
   const brand = useBrand();
-  if (place.brandHas) {
+  if (route.brandHas) {
     if (!brand) return <Loading />;
-    if (!brandHas(brand, place.brandHas)) return <Redirect to="/" />;
+    if (!brandHas(brand, route.brandHas)) return <Redirect to="/" />;
   }
-  if (place.needs) {
+  if (route.needs) {
     if (!authorizationReady) return <Loading />;
-    const missing = missingFor(place, can);
+    const missing = missingFor(route, can);
     if (missing) return <CapabilityRefused wanted={missing} />;
   }
   return children;

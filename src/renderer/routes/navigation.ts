@@ -1,39 +1,39 @@
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { Capability } from "#shared/constants/capabilities.ts";
 import { useBrand } from "#ui/hooks/frame.ts";
-import { type NavEntry, type Place, PLACES } from "#ui/routes/places.ts";
+import { type NavEntry, type AppRoute, ROUTES } from "#ui/routes/route-table.ts";
 import { useSession } from "#ui/session/session-value.ts";
 
-export type NavItem = NavEntry & Pick<Place, "path">;
+export type NavItem = NavEntry & Pick<AppRoute, "path">;
 
-/** Who asks for a place. */
+/** Who asks for a route. */
 export interface Visitor {
   readonly can: (capability: Capability) => boolean;
   /** Nothing while it loads. */
   readonly brand: Brand | undefined;
 }
 
-/** Of the first list that the person fails, the capabilities that would have opened the place. */
-export const missingFor = ({ needs }: Place, can: Visitor["can"]): readonly Capability[] | undefined =>
+/** Of the first list that the person fails, the capabilities that would have opened the route. */
+export const missingFor = ({ needs }: AppRoute, can: Visitor["can"]): readonly Capability[] | undefined =>
   needs?.find((anyOf) => !anyOf.some(can));
 
-export const brandHas = (brand: Brand | undefined, what: NonNullable<Place["brandHas"]>): boolean =>
+export const brandHas = (brand: Brand | undefined, what: NonNullable<AppRoute["brandHas"]>): boolean =>
   what === "inventory" ? brand?.inventoryEnabled === true : (brand?.enabledBusinessLines.includes(what) ?? false);
 
 /** Whether a link may lead there: the screen is built, and its guards would let the person in. */
-export const isOpenTo = (place: Place, { can, brand }: Visitor): boolean =>
-  (place.load !== undefined || place === PLACES.home) &&
-  (place.brandHas === undefined || brandHas(brand, place.brandHas)) &&
-  missingFor(place, can) === undefined;
+export const isOpenTo = (route: AppRoute, { can, brand }: Visitor): boolean =>
+  route.isBuilt &&
+  (route.brandHas === undefined || brandHas(brand, route.brandHas)) &&
+  missingFor(route, can) === undefined;
 
-/** For links outside the navigation: `isOpenTo(PLACES.newOrder, visitor)`. */
+/** For links outside the navigation: `isOpenTo(ROUTES.newOrder, visitor)`. */
 export function useVisitor(): Visitor {
   return { can: useSession().can, brand: useBrand() };
 }
 
 export const visibleNavItems = (visitor: Visitor): readonly NavItem[] =>
-  Object.values<Place>(PLACES).flatMap((place) =>
-    place.entry && isOpenTo(place, visitor) ? [{ path: place.path, ...place.entry }] : [],
+  Object.values<AppRoute>(ROUTES).flatMap((route) =>
+    route.entry && isOpenTo(route, visitor) ? [{ path: route.path, ...route.entry }] : [],
   );
 
 /** What the signed-in person is offered, in order. Nothing until it is known what they may do. */

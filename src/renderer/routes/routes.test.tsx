@@ -6,13 +6,13 @@ import type { Capability } from "#shared/constants/capabilities.ts";
 import { appError } from "#shared/errors.ts";
 import { BootContext, type BootValue } from "#ui/boot/boot-value.ts";
 import { draw } from "#ui/components/testing.tsx";
-import { MemoryPort } from "#ui/db/store/memory-port.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
+import { MemoryPort } from "#ui/db/testing/memory-port.ts";
 import { openTillDatabase, type TillDatabase } from "#ui/db/till-database.ts";
 import { AppRoutes } from "#ui/routes/AppRoutes.tsx";
-import { RequirePlace } from "#ui/routes/guards.tsx";
+import { RequireRoute } from "#ui/routes/guards.tsx";
 import { activeNavItem } from "#ui/routes/navigation.ts";
-import { type Place, PLACES } from "#ui/routes/places.ts";
+import { type AppRoute, ROUTES } from "#ui/routes/route-table.ts";
 import { screen } from "#ui/routes/screen-loading.ts";
 import { ScreenErrorBoundary } from "#ui/routes/ScreenErrorBoundary.tsx";
 import { SessionContext, type SessionValue } from "#ui/session/session-value.ts";
@@ -89,23 +89,23 @@ test.each<readonly [string, string, Visit, string]>([
   ["a password that must change", "/select-store", { session: { mustChangePassword: true } }, "/change-password"],
   ["no store chosen", "/", { session: { mustChangePassword: false } }, "/select-store"],
   ["an address that doesn't exist", "/nowhere", {}, "/"],
-])("with %s, %s leads to the right place", async (_what, address, state, expected) => {
+])("with %s, %s leads to the right route", async (_what, address, state, expected) => {
   expect(await visit(address, state)).toMatchObject({ pathname: expected });
 });
 
-test.each<readonly [string, Place, readonly Capability[], string]>([
-  ["names what would open it", PLACES.garments, [], "order.update / work.assign"],
-  ["opens to either capability", PLACES.garments, ["work.assign"], "The screen"],
-  ["asks for the outer capability first", PLACES.customerNew, ["customer.create"], "customer.view"],
-  ["isn't there without the goods it is about", PLACES.returns, ["inventory.return"], "elsewhere"],
-])("a place of the shell %s", async (_what, place, may, expected) => {
+test.each<readonly [string, AppRoute, readonly Capability[], string]>([
+  ["names what would open it", ROUTES.garments, [], "order.update / work.assign"],
+  ["opens to either capability", ROUTES.garments, ["work.assign"], "The screen"],
+  ["asks for the outer capability first", ROUTES.customerNew, ["customer.create"], "customer.view"],
+  ["isn't there without the goods it is about", ROUTES.returns, ["inventory.return"], "elsewhere"],
+])("a route of the shell %s", async (_what, route, may, expected) => {
   const page = (
     <Routes>
-      <Route path={place.path} element={<RequirePlace place={place}>The screen</RequirePlace>} />
+      <Route path={route.path} element={<RequireRoute route={route}>The screen</RequireRoute>} />
       <Route path="/" element="elsewhere" />
     </Routes>
   );
-  expect((await visit(place.path, { may }, page)).container.textContent).toContain(expected);
+  expect((await visit(route.path, { may }, page)).container.textContent).toContain(expected);
 });
 
 test.each([
@@ -114,7 +114,7 @@ test.each([
   ["/settings/sync", "/settings/sync"],
   ["/alerts", undefined],
 ])("at %s the entry of %s lights up", (pathname, path) => {
-  const entries = Object.values<Place>(PLACES).flatMap(({ path, entry }) => (entry ? [{ path, ...entry }] : []));
+  const entries = Object.values<AppRoute>(ROUTES).flatMap(({ path, entry }) => (entry ? [{ path, ...entry }] : []));
   expect(activeNavItem(pathname, entries)?.path).toBe(path);
 });
 

@@ -1,25 +1,33 @@
 import { type ComponentType, createElement, lazy, useState } from "react";
-import { type PlaceKey, type Place, PLACES } from "#ui/routes/places.ts";
+import { type AppRoute, type RouteKey, type RouteParams, ROUTES } from "#ui/routes/route-table.ts";
+import { ScreenChunkError } from "#ui/routes/screen-chunk-error.ts";
 
-/** A screen whose file the window could not read: unlike a screen that fails, it stays away until the window reloads. */
-export class ScreenChunkError extends Error {
-  override readonly name = "ScreenChunkError";
-  readonly screen: string;
+/** One loader for each built route, in alphabetical order. The compiler keeps this table and the route table in step. */
+const SCREENS: ScreenLoaders = {
+  customerEdit: async () => (await import("#ui/screens/customers/EditCustomerScreen.tsx")).EditCustomerScreen,
+  customerNew: async () => (await import("#ui/screens/customers/NewCustomerScreen.tsx")).NewCustomerScreen,
+  customerRecord: async () => (await import("#ui/screens/customers/CustomerRecordScreen.tsx")).CustomerRecordScreen,
+  customers: async () => (await import("#ui/screens/customers/CustomersScreen.tsx")).CustomersScreen,
+  sync: async () => (await import("#ui/screens/sync/SyncScreen.tsx")).SyncScreen,
+};
 
-  constructor(screen: string, cause: unknown) {
-    super(`the chunk for the ${screen} screen could not be loaded`, { cause });
-    this.screen = screen;
-  }
-}
+type Routes = typeof ROUTES;
+type ScreenLoaders = {
+  // The home screen comes with the shell.
+  readonly [Key in Exclude<RouteKey, "home"> as Routes[Key]["isBuilt"] extends true ? Key : never]: () => Promise<
+    ComponentType<RouteParams<Routes[Key]["path"]>>
+  >;
+};
+type Loader = () => Promise<ComponentType<Record<string, string>>>;
 
-interface LoadedPlace extends Place {
-  readonly key: PlaceKey;
+interface LoadedRoute extends AppRoute {
+  readonly key: RouteKey;
   readonly Screen: ReturnType<typeof screen<Record<string, string>>>;
 }
 
-/** The places whose screen is a file of its own, fetched when it is first shown. */
-export const LOADED_PLACES: readonly LoadedPlace[] = (Object.entries(PLACES) as [PlaceKey, Place][]).flatMap(
-  ([key, place]) => (place.load ? [{ ...place, key, Screen: screen(key, place.load) }] : []),
+/** The routes whose screen is a file of its own, fetched when it is first shown. */
+export const LOADED_ROUTES: readonly LoadedRoute[] = (Object.entries(SCREENS) as [RouteKey, Loader][]).map(
+  ([key, load]) => ({ ...ROUTES[key], key, Screen: screen(key, load) }),
 );
 
 /**
@@ -48,7 +56,7 @@ export function screen<P extends object>(key: string, load: () => Promise<Compon
 export function prefetchScreens(): void {
   // What cannot be fetched is told when somebody goes there.
   const fetchAll = () => {
-    for (const { Screen } of LOADED_PLACES) Screen.fetch().catch(() => {});
+    for (const { Screen } of LOADED_ROUTES) Screen.fetch().catch(() => {});
   };
   if (typeof requestIdleCallback === "function") requestIdleCallback(fetchAll, { timeout: 2000 });
   else setTimeout(fetchAll, 500);

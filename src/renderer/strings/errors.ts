@@ -1,5 +1,5 @@
 import { type ErrorCode, toAppError } from "#shared/errors.ts";
-import type { StringKey, Strings } from "#ui/strings/string-table.ts";
+import { DICTIONARIES, type StringKey, type Strings } from "#ui/strings/string-table.ts";
 
 /** The code only where the failure has no sentence of its own: staff read it out to support. */
 export interface RenderedError {
@@ -11,10 +11,8 @@ export interface RenderedError {
 export function renderError(failure: unknown, t: Strings): RenderedError {
   const { code, params } = toAppError(failure).primary;
   const { constraint } = params;
-  if (code === "VALIDATION_FAILED" && isWordedConstraint(constraint)) {
-    return { message: t[MESSAGE_FOR_CONSTRAINT[constraint]] };
-  }
-  return renderErrorCode(code, t);
+  const key = code === "VALIDATION_FAILED" ? MESSAGE_FOR_CONSTRAINT.get(String(constraint)) : undefined;
+  return key ? { message: t[key] } : renderErrorCode(code, t);
 }
 
 export function renderErrorCode(code: ErrorCode, t: Strings): RenderedError {
@@ -75,45 +73,6 @@ export const MESSAGE_FOR: Readonly<Record<ErrorCode, StringKey | null>> = {
 };
 
 /** The rules whose breach a person can put right, by the `constraint` of a `VALIDATION_FAILED`. */
-export const MESSAGE_FOR_CONSTRAINT = {
-  attendance_not_enabled: "leaveErrNotEnabled",
-  attendance_not_yours: "leaveErrNotYours",
-  leave_type_inactive: "leaveErrTypeInactive",
-  leave_range: "leaveErrRange",
-  required_for_type: "leaveErrPayRequired",
-  overlaps_leave: "leaveErrOverlap",
-  punch_turn: "clockErrTurn",
-  not_listed_at_branch: "clockErrNotListed",
-  punch_correction: "clockErrCorrection",
-  needs_cutting_first: "errorNeedsCuttingFirst",
-  master_only_cuts: "errorMasterOnlyCuts",
-  cut_only: "errorCutOnly",
-  unpriced_spell: "designFinishStepUnpriced",
-  after_cut_hand_only: "errorAfterCutHandOnly",
-  awaiting_trial: "errorAwaitingTrial",
-  trial_change_role: "errorTrialChangeRole",
-  before_trial: "errorBeforeTrial",
-  trial_note_required: "errorTrialNoteRequired",
-  after_ready: "errorTrialAfterReady",
-  trial_closed: "errorTrialClosed",
-  finished_goes_to_shelf: "errorFinishedGoesToShelf",
-  fault_fix_same_artisan: "errorFaultFixSameArtisan",
-  no_pool_on_cutting_line: "errorNoPoolOnCuttingLine",
-  nothing_to_recut: "errorNothingToRecut",
-  recut_master_only: "errorRecutMasterOnly",
-  recut_same_master: "errorRecutSameMaster",
-  redo_reason_required: "faultNeedReason",
-  redo_note_required: "faultNeedNote",
-  pay_decision_without_redo: "errorPayDecisionWithoutRedo",
-  correction_step_not_finished: "errorCorrectionStepNotFinished",
-  correction_below_zero: "errorCorrectionBelowZero",
-  correction_withdraw_below_zero: "errorCorrectionWithdrawBelowZero",
-  correction_already_withdrawn: "errorCorrectionAlreadyWithdrawn",
-  with_designer: "errorHeldByDesigner",
-  order_has_returns: "retCancelHasReturns",
-  return_payment: "retPaymentFromReturn",
-  order_closed_sale: "retClosedSale",
-} as const satisfies Record<string, StringKey>;
-
-const isWordedConstraint = (value: unknown): value is keyof typeof MESSAGE_FOR_CONSTRAINT =>
-  typeof value === "string" && Object.hasOwn(MESSAGE_FOR_CONSTRAINT, value);
+const MESSAGE_FOR_CONSTRAINT: ReadonlyMap<string, StringKey> = new Map(
+  DICTIONARIES.flatMap(({ constraints }) => Object.entries<StringKey>(constraints ?? {})),
+);

@@ -1,6 +1,6 @@
 import { Children, type ReactNode } from "react";
 import type { LanguageCode } from "#shared/constants/languages.ts";
-import { isolateForDisplay, POP_DIRECTIONAL_ISOLATE } from "#ui/components/bidi.ts";
+import { isolateForDisplay, POP_DIRECTIONAL_ISOLATE } from "#shared/utils/bidi.ts";
 
 declare const places: unique symbol;
 

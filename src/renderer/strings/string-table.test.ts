@@ -1,10 +1,11 @@
 import { expect, it } from "vitest";
-import { STRINGS, stringsFor } from "#ui/strings/string-table.ts";
+import { DICTIONARIES, stringsFor, textsIn } from "#ui/strings/string-table.ts";
 
 const placesOf = (text: string) => [...new Set(text.match(/\{[^}]*\}?/g))].sort().join();
 
 it("says something in every language, with the same places to fill", () => {
-  const { en, ...others } = STRINGS;
+  const en = textsIn("en");
+  const others = { fa: textsIn("fa"), ur: textsIn("ur") };
   const wrong = Object.entries(others).flatMap(([language, table]) =>
     Object.entries(en)
       .map(([key, english]) => ({ key, english, text: table[key as keyof typeof en] }))
@@ -14,13 +15,18 @@ it("says something in every language, with the same places to fill", () => {
   expect(wrong).toEqual([]);
 });
 
-it("has every dictionary, and no key in two of them", () => {
-  const modules = import.meta.glob<Record<string, Record<string, string>>>("./dictionaries/*.ts", { eager: true });
-  const keys = Object.values(modules).flatMap((dictionaries) =>
-    Object.entries(dictionaries).flatMap(([name, texts]) => (name.endsWith("En") ? Object.keys(texts) : [])),
+it("lists every dictionary", () => {
+  const modules = import.meta.glob<Record<string, unknown>>("./dictionaries/*.ts", { eager: true });
+  const listed = new Set<unknown>(DICTIONARIES);
+  const unlisted = Object.entries(modules).filter(
+    ([, exports]) => !Object.values(exports).some((one) => listed.has(one)),
   );
+  expect(unlisted.map(([file]) => file)).toEqual([]);
+});
+
+it.each(["en", "constraints"] as const)("has no key of `%s` in two dictionaries", (table) => {
+  const keys = DICTIONARIES.flatMap((dictionary) => Object.keys(dictionary[table] ?? {}));
   expect(keys.filter((key, index) => keys.indexOf(key) !== index)).toEqual([]);
-  expect(keys.sort()).toEqual(Object.keys(STRINGS.en).sort());
 });
 
 it("names the product in each script, and speaks English when asked for a language it lacks", () => {

@@ -1,10 +1,10 @@
 import { type CurrencyCode, SUPPORTED_CURRENCIES } from "#shared/constants/currencies.ts";
 import { MAX_QUANTITY_PRECISION } from "#shared/constants/field-limits.ts";
 import { appError } from "#shared/errors.ts";
+import { isolateForDisplay } from "#shared/utils/bidi.ts";
 import { currencySymbolLeads, formatMinorUnits } from "#shared/utils/money-text.ts";
 import type { Money } from "#shared/utils/money.ts";
 import { assertFiniteAmount, formatNumber } from "#shared/utils/numbers.ts";
-import { isolateForDisplay } from "#ui/components/bidi.ts";
 
 /** With the decimals that the quantity has. */
 export function formatQuantity(value: number): string {

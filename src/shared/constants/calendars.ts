@@ -1,4 +1,4 @@
-import type { CountryCode } from "#shared/constants/countries.ts";
+import type { CountryCode } from "#shared/constants/country-code.ts";
 
 /** How a brand's dates are shown and where its months begin. Stored dates are always Gregorian. */
 export const CALENDAR_SYSTEMS = {

@@ -1,4 +1,5 @@
 import type { IsoWeekday } from "#shared/constants/calendars.ts";
+import type { CountryCode } from "#shared/constants/country-code.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import { SMS_PROVIDERS, type SmsProviderDefinition } from "#shared/constants/messaging.ts";
 import { keysOf } from "#shared/utils/keys-of.ts";
@@ -69,9 +70,9 @@ export const SUPPORTED_COUNTRIES = {
     clock: "12h",
     phonePlan: "trunk0",
   },
-} as const satisfies Record<string, CountryDefinition>;
+} as const satisfies Record<CountryCode, CountryDefinition>;
 
-export type CountryCode = keyof typeof SUPPORTED_COUNTRIES;
+export type { CountryCode };
 export type DateOrder = CountryDefinition["dateOrder"];
 export type Clock = CountryDefinition["clock"];
 export type PhonePlan = CountryDefinition["phonePlan"];

@@ -1,4 +1,4 @@
-import type { CountryCode } from "#shared/constants/countries.ts";
+import type { CountryCode } from "#shared/constants/country-code.ts";
 import { SUPPORTED_LANGUAGES, type LanguageCode } from "#shared/constants/languages.ts";
 import { keysOf } from "#shared/utils/keys-of.ts";
 

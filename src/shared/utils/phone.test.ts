@@ -23,6 +23,7 @@ test.each(EVERY_SHAPE)("every way of writing a number of %s gives one key", (cou
 
 test.each<[string, CountryCode, string]>([
   ["971501234567", "AE", "971501234567"], // no bare 971
+  ["\u200e+98 912 123 4567", "IR", "09121234567"], // pasted with a direction mark
   ["(+98) 9121234567", "IR", "989121234567"], // a country code counts only at the very start
   ["+1 212 555 0123", "IR", "12125550123"],
   ["+98", "IR", "0"],

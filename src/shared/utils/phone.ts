@@ -28,7 +28,10 @@ export const phoneMatchingKeyForPlan = (value: string, plan: PhonePlan): string 
 
 /** The key of a trunk-0 number: the national digits behind one 0. Empty when the text holds no digit. */
 export function normalizePhoneForMatching(value: string): string {
-  const text = foldDigitsToAscii(value).trim();
+  // A number copied from a message often starts with an invisible direction mark, which would hide its prefix.
+  const text = foldDigitsToAscii(value)
+    .replace(/\p{Cf}/gu, "")
+    .trim();
   const digits = digitsOf(text);
   const prefix = PHONE_COUNTRY_PREFIXES.find((candidate) => text.startsWith(candidate));
   if (prefix === undefined) return digits;

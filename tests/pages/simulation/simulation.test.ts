@@ -1,7 +1,7 @@
 import "fake-indexeddb/auto";
 import { expect, test } from "vitest";
 import { IndexedDbPort } from "#ui/db/store/indexed-db-port.ts";
-import { MemoryDisk, MemoryPort } from "#ui/db/store/memory-port.ts";
+import { MemoryDisk, MemoryPort } from "#ui/db/testing/memory-port.ts";
 import { runSeeds } from "./run-seeds.ts";
 import type { Disk } from "./world.ts";
 

@@ -1,5 +1,6 @@
 import type { Readable, Writable } from "node:stream";
 // The package has these types and does not export them.
+// oxlint-disable-next-line rooms/imports -- the package does not export these types
 import type { Protocol } from "../../../../node_modules/playwright-core/types/protocol.d.ts";
 
 export type { Protocol };

@@ -1,3 +1,4 @@
+import { phoneKeyIn } from "#shared/business/customers/phone-key.ts";
 import type { Customer } from "#shared/collections/customer/customer.schema.ts";
 import { createCustomerSchema } from "#shared/inputs/customers.ts";
 import { nameTokensFor } from "#shared/utils/text-folding.ts";
@@ -6,7 +7,7 @@ import { checkedInput } from "#ui/db/checked-input.ts";
 import { type ConsentSource, counterConsentEntry } from "#ui/db/customers/consent.ts";
 import { crmEnabledFor } from "#ui/db/customers/crm-switch.ts";
 import { refuseEmailOutsideUs } from "#ui/db/customers/email.ts";
-import { brandCountry, duplicatePhoneError, holderOfPhone, phoneKeyIn } from "#ui/db/customers/phones.ts";
+import { brandCountry, duplicatePhoneError, holderOfPhone } from "#ui/db/customers/phones.ts";
 import { reserveDeviceNumber } from "#ui/db/device-numbers.ts";
 import { newClientId } from "#ui/db/ids.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";

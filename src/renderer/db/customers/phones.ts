@@ -1,8 +1,8 @@
 import { from, map, type Observable, of, switchMap } from "rxjs";
+import { phoneKeyIn } from "#shared/business/customers/phone-key.ts";
 import type { Customer } from "#shared/collections/customer/customer.schema.ts";
 import type { CountryCode } from "#shared/constants/countries.ts";
 import { type AppError, appError } from "#shared/errors.ts";
-import { normalizePhoneForMatching, phoneMatchingKey } from "#shared/utils/phone.ts";
 import type { ReadSteps } from "#ui/db/store/collection-steps.ts";
 import { isLiveRecord } from "#ui/db/store/index-helpers.ts";
 import type { Steps } from "#ui/db/store/port.ts";
@@ -17,12 +17,6 @@ import type { TillDatabase } from "#ui/db/till-database.ts";
 /** Nothing while the brand's own record has not reached this terminal. */
 export const brandCountry = async (database: TillDatabase, brandId: string): Promise<CountryCode | undefined> =>
   (await database.brands.get(brandId))?.countryCode;
-
-export function phoneKeyIn(country: CountryCode | undefined, phone: string): string {
-  // A number copied out of a message often begins with a mark that turns the text around. Nobody sees it.
-  const visible = phone.replace(/\p{Cf}/gu, "");
-  return country ? phoneMatchingKey(visible, country) : normalizePhoneForMatching(visible);
-}
 
 export interface PhoneQuestion {
   readonly brandId: string;

@@ -1,8 +1,8 @@
 import { combineLatest, firstValueFrom, map, type Observable } from "rxjs";
+import { phoneKeyIn } from "#shared/business/customers/phone-key.ts";
 import type { Customer } from "#shared/collections/customer/customer.schema.ts";
 import type { CountryCode } from "#shared/constants/countries.ts";
 import { foldDigitsToAscii, foldLettersForMatching, nameTokensFor } from "#shared/utils/text-folding.ts";
-import { phoneKeyIn } from "#ui/db/customers/phones.ts";
 import { projection } from "#ui/db/projection.ts";
 import { findBrand$ } from "#ui/db/readers.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";

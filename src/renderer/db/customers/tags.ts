@@ -1,5 +1,4 @@
-import { MAX_TAG_LENGTH, MAX_TAGS_PER_CUSTOMER } from "#shared/constants/messaging.ts";
-import { appError } from "#shared/errors.ts";
+import { normalizeTags } from "#shared/business/customers/tags.ts";
 import { type Actor, patchWithAudit } from "#ui/db/audit.ts";
 import { requireCrmOn } from "#ui/db/customers/crm-switch.ts";
 import { loadCustomer } from "#ui/db/customers/read-customer.ts";
@@ -17,26 +16,4 @@ export async function setCustomerTags(
   const tags = normalizeTags(typed);
   await patchWithAudit(database.customers, customerId, { tags: tags.length > 0 ? tags : undefined }, actor);
   return tags;
-}
-
-/** Each tag once, as it was first written; those that are too long are left out. */
-export function normalizeTags(typed: readonly string[]): readonly string[] {
-  const tags = new Map<string, string>();
-  for (const text of typed) {
-    const tag = normalizeTag(text);
-    const key = tag?.toLocaleLowerCase("en");
-    if (tag !== undefined && key !== undefined && !tags.has(key)) tags.set(key, tag);
-  }
-  if (tags.size > MAX_TAGS_PER_CUSTOMER) {
-    throw appError("VALIDATION_FAILED", `A customer carries at most ${MAX_TAGS_PER_CUSTOMER} tags.`, {
-      field: "tags",
-      constraint: "too_many",
-    });
-  }
-  return [...tags.values()];
-}
-
-export function normalizeTag(text: string): string | undefined {
-  const tag = text.normalize("NFC").trim().replace(/\s+/g, " ");
-  return tag === "" || tag.length > MAX_TAG_LENGTH ? undefined : tag;
 }

@@ -1,10 +1,11 @@
+import { phoneKeyIn } from "#shared/business/customers/phone-key.ts";
 import type { Customer } from "#shared/collections/customer/customer.schema.ts";
 import { updateCustomerSchema } from "#shared/inputs/customers.ts";
 import { nameTokensFor } from "#shared/utils/text-folding.ts";
 import { type Actor, patchWithAudit, touchedBy } from "#ui/db/audit.ts";
 import { checkedInput } from "#ui/db/checked-input.ts";
 import { refuseEmailOutsideUs } from "#ui/db/customers/email.ts";
-import { brandCountry, duplicatePhoneError, holderOfPhone, phoneKeyIn } from "#ui/db/customers/phones.ts";
+import { brandCountry, duplicatePhoneError, holderOfPhone } from "#ui/db/customers/phones.ts";
 import { loadCustomer } from "#ui/db/customers/read-customer.ts";
 import { nowAsDateString } from "#ui/db/ids.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";

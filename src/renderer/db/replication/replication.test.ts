@@ -12,9 +12,9 @@ import { pushInSlices } from "#ui/db/replication/push-slices.ts";
 import { IDLE } from "#ui/db/replication/status.ts";
 import type { Courier, PushRow } from "#ui/db/replication/wire.ts";
 import { RETRY_MS } from "#ui/db/replication/worker.ts";
-import { MemoryDisk, MemoryPort } from "#ui/db/store/memory-port.ts";
 import { TILL_MODEL } from "#ui/db/store/model.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
+import { MemoryDisk, MemoryPort } from "#ui/db/testing/memory-port.ts";
 import { openTillDatabase, type TillDatabase } from "#ui/db/till-database.ts";
 
 const PLACE = { brandId: "b", storeId: "s" };

@@ -5,8 +5,8 @@ import { beginExecution, insertStep, patchStep, type SagaPlan, type SagaStep } f
 import { recoverStrandedSagas } from "#ui/db/sagas/recovery.ts";
 import { runSaga } from "#ui/db/sagas/run-saga.ts";
 import { saleStep, stockMovementAudit } from "#ui/db/sagas/stock-steps.ts";
-import { MemoryPort } from "#ui/db/store/memory-port.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
+import { MemoryPort } from "#ui/db/testing/memory-port.ts";
 import { openTillDatabase } from "#ui/db/till-database.ts";
 
 const NOW = "2026-03-01T10:00:00.000Z";

@@ -1,9 +1,9 @@
 import "fake-indexeddb/auto";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { IndexedDbPort } from "#ui/db/store/indexed-db-port.ts";
-import { MemoryPort } from "#ui/db/store/memory-port.ts";
 import type { StoragePort, Steps } from "#ui/db/store/port.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
+import { MemoryPort } from "#ui/db/testing/memory-port.ts";
 import { openTillDatabase, type TillDatabase } from "#ui/db/till-database.ts";
 
 const PORTS: readonly (readonly [string, () => StoragePort])[] = [

@@ -1,8 +1,8 @@
 import type { CountryCode } from "#shared/constants/countries.ts";
 import type { Actor } from "#ui/db/audit.ts";
 import { asUserId } from "#ui/db/ids.ts";
-import { MemoryPort } from "#ui/db/store/memory-port.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
+import { MemoryPort } from "#ui/db/testing/memory-port.ts";
 import { openTillDatabase } from "#ui/db/till-database.ts";
 import type { HostAnswers } from "#ui/testing/host.ts";
 

@@ -5,8 +5,8 @@ import { Alert } from "#ui/components/Alert.tsx";
 import { Field } from "#ui/components/Field.tsx";
 import { Input, Textarea } from "#ui/components/Input.tsx";
 import { isLiveRecord } from "#ui/db/store/index-helpers.ts";
+import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
 import type { CustomerField } from "#ui/screens/customers/customer-form.ts";
-import { customerPath } from "#ui/screens/customers/paths.ts";
 import type { CustomerFormModel } from "#ui/screens/customers/useCustomerForm.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
@@ -65,7 +65,10 @@ export function CustomerForm({
             <TriangleAlert />
             <p>
               {isLiveRecord("customers", duplicate) ? t.customerDuplicateWarning : t.customerRetiredWarning}{" "}
-              <Link to={customerPath(duplicate.id)} className="font-title underline underline-offset-4">
+              <Link
+                to={pathTo(ROUTES.customerRecord, { customerId: duplicate.id })}
+                className="font-title underline underline-offset-4"
+              >
                 <bdi>{duplicate.name}</bdi>
               </Link>
             </p>

@@ -2,9 +2,9 @@ import type { ReactNode } from "react";
 import { flushSync } from "react-dom";
 import { Button } from "#ui/components/Button.tsx";
 import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
+import { Screen, ScreenBody, ScreenHeader } from "#ui/components/Screen.tsx";
 import { CustomerForm } from "#ui/screens/customers/CustomerForm.tsx";
 import type { CustomerFormModel } from "#ui/screens/customers/useCustomerForm.ts";
-import { Screen, ScreenBody, ScreenHeader } from "#ui/screens/shell/Screen.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
 
 /** The page around the boxes. Enter in a box saves, or leads to the first one with something wrong in it. */

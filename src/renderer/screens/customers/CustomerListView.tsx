@@ -2,12 +2,12 @@ import Plus from "lucide-react/icons/plus";
 import { useRef } from "react";
 import { FilterBar } from "#ui/components/FilterBar.tsx";
 import { FilterSearch } from "#ui/components/FilterSearch.tsx";
+import { Screen, ScreenBody, ScreenHeader } from "#ui/components/Screen.tsx";
 import { ButtonLink } from "#ui/routes/ButtonLink.tsx";
-import { PLACES } from "#ui/routes/places.ts";
+import { ROUTES } from "#ui/routes/route-table.ts";
 import { CustomerResults } from "#ui/screens/customers/CustomerResults.tsx";
 import { moveThroughRows } from "#ui/screens/customers/row-keys.ts";
 import type { CustomerListModel } from "#ui/screens/customers/useCustomerList.ts";
-import { Screen, ScreenBody, ScreenHeader } from "#ui/screens/shell/Screen.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
 
 export function CustomerListView(props: CustomerListModel) {
@@ -24,7 +24,7 @@ export function CustomerListView(props: CustomerListModel) {
     <Screen>
       <ScreenHeader title={t.customersTitle}>
         {mayRegister && (
-          <ButtonLink to={PLACES.customerNew.path} size="sm">
+          <ButtonLink to={ROUTES.customerNew.path} size="sm">
             <Plus />
             {t.addCustomer}
           </ButtonLink>

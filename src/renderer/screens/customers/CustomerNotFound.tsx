@@ -1,8 +1,8 @@
 import TriangleAlert from "lucide-react/icons/triangle-alert";
 import { Alert } from "#ui/components/Alert.tsx";
+import { Screen, ScreenBody, ScreenHeader } from "#ui/components/Screen.tsx";
 import { ButtonLink } from "#ui/routes/ButtonLink.tsx";
-import { PLACES } from "#ui/routes/places.ts";
-import { Screen, ScreenBody, ScreenHeader } from "#ui/screens/shell/Screen.tsx";
+import { ROUTES } from "#ui/routes/route-table.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 export function CustomerNotFound() {
@@ -15,7 +15,7 @@ export function CustomerNotFound() {
           <TriangleAlert />
           {t.customerNotFound}
         </Alert>
-        <ButtonLink to={PLACES.customers.path} replace>
+        <ButtonLink to={ROUTES.customers.path} replace>
           {t.backToCustomers}
         </ButtonLink>
       </ScreenBody>

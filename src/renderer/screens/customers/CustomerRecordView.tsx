@@ -8,18 +8,17 @@ import { formatNumber } from "#shared/utils/numbers.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";
+import { ConfirmBand } from "#ui/components/ConfirmBand.tsx";
 import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
+import { Screen, ScreenBody, ScreenHeader } from "#ui/components/Screen.tsx";
 import type { CustomerRefusal } from "#ui/db/customers/refusal.ts";
 import { ButtonLink } from "#ui/routes/ButtonLink.tsx";
-import { PLACES } from "#ui/routes/places.ts";
-import { ConfirmBand } from "#ui/screens/customers/ConfirmBand.tsx";
+import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
 import { CustomerCrmPanel } from "#ui/screens/customers/CustomerCrmPanel.tsx";
 import { CustomerNumber } from "#ui/screens/customers/CustomerNumber.tsx";
-import { customerEditPath, customerPath } from "#ui/screens/customers/paths.ts";
 import { ProfilesSection } from "#ui/screens/customers/ProfilesSection.tsx";
 import type { CustomerRecordModel } from "#ui/screens/customers/useCustomerRecord.ts";
-import { Screen, ScreenBody, ScreenHeader } from "#ui/screens/shell/Screen.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
 
 export function CustomerRecordView(props: CustomerRecordModel) {
@@ -68,12 +67,17 @@ function Actions({
   return (
     <div className="grid gap-field">
       <div className="flex flex-wrap items-center gap-near">
-        <ButtonLink to={PLACES.customers.path} variant="ghost" size="sm" className="-ms-field">
+        <ButtonLink to={ROUTES.customers.path} variant="ghost" size="sm" className="-ms-field">
           <ArrowLeft className="mirrored" />
           {t.backToCustomers}
         </ButtonLink>
         {mayEdit && (
-          <ButtonLink to={customerEditPath(customer.id)} variant="outline" size="sm" className="ms-auto">
+          <ButtonLink
+            to={pathTo(ROUTES.customerEdit, { customerId: customer.id })}
+            variant="outline"
+            size="sm"
+            className="ms-auto"
+          >
             <Pencil />
             {t.customerRecordEdit}
           </ButtonLink>
@@ -105,7 +109,10 @@ function RefusalNotice({ phoneHolder }: CustomerRefusal) {
       {phoneHolder ? (
         <p>
           {t.customerRefusedPhone}{" "}
-          <Link to={customerPath(phoneHolder.id)} className="font-title underline underline-offset-4">
+          <Link
+            to={pathTo(ROUTES.customerRecord, { customerId: phoneHolder.id })}
+            className="font-title underline underline-offset-4"
+          >
             <bdi>{phoneHolder.name}</bdi>
           </Link>
         </p>

@@ -7,9 +7,8 @@ import { Empty, EmptyContent, EmptyDescription, EmptyHeader, EmptyTitle } from "
 import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
 import { CUSTOMER_SEARCH_LIMIT, type CustomerMatch } from "#ui/db/customers/search.ts";
 import { ButtonLink } from "#ui/routes/ButtonLink.tsx";
-import { PLACES } from "#ui/routes/places.ts";
+import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
 import { CustomerNumber } from "#ui/screens/customers/CustomerNumber.tsx";
-import { customerPath } from "#ui/screens/customers/paths.ts";
 import { PhoneMatch } from "#ui/screens/customers/PhoneMatch.tsx";
 import type { CustomerListModel } from "#ui/screens/customers/useCustomerList.ts";
 import { errorText, renderError } from "#ui/strings/errors.ts";
@@ -44,7 +43,7 @@ export function CustomerResults({ term, isBlank, found, failure, typedDigits, ma
         </EmptyHeader>
         {mayRegister && (
           <EmptyContent>
-            <ButtonLink variant="outline" to={PLACES.customerNew.path} state={{ searched: term.trim() }}>
+            <ButtonLink variant="outline" to={ROUTES.customerNew.path} state={{ searched: term.trim() }}>
               <Plus />
               {t.addCustomer}
             </ButtonLink>
@@ -70,7 +69,7 @@ export function CustomerResults({ term, isBlank, found, failure, typedDigits, ma
 const CustomerRow = ({ id, name, phone, typedDigits, ...number }: CustomerMatch & { readonly typedDigits: string }) => (
   <li className="not-first:border-t">
     <Link
-      to={customerPath(id)}
+      to={pathTo(ROUTES.customerRecord, { customerId: id })}
       className="flex min-h-row items-center gap-group rounded-control px-field py-near hover:bg-accent focus-visible:bg-selected focus-visible:-outline-offset-3"
     >
       <span className="grid min-w-0 flex-1">

@@ -2,13 +2,13 @@ import CircleCheck from "lucide-react/icons/circle-check";
 import TriangleAlert from "lucide-react/icons/triangle-alert";
 import type { Customer } from "#shared/collections/customer/customer.schema.ts";
 import { Alert } from "#ui/components/Alert.tsx";
+import { ScreenLoading } from "#ui/components/Screen.tsx";
 import { customerById$ } from "#ui/db/customers/read-customer.ts";
 import { useStream } from "#ui/hooks/streams.ts";
 import { CustomerFormPage } from "#ui/screens/customers/CustomerFormPage.tsx";
 import { CustomerNotFound } from "#ui/screens/customers/CustomerNotFound.tsx";
 import { CustomerNumber } from "#ui/screens/customers/CustomerNumber.tsx";
 import { type EditCustomerModel, useEditCustomer } from "#ui/screens/customers/useEditCustomer.ts";
-import { ScreenLoading } from "#ui/screens/shell/Screen.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
 
 export function EditCustomerScreen({ customerId }: { readonly customerId: string }) {

@@ -1,4 +1,4 @@
-import { joinRowValues } from "#ui/components/bidi.ts";
+import { joinRowValues } from "#shared/utils/bidi.ts";
 import { type ProfileValue, profileValueLabel } from "#ui/db/customer-profiles/measurements.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 

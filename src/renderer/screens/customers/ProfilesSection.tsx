@@ -7,11 +7,11 @@ import type { CustomerProfile } from "#shared/collections/customer-profile/custo
 import { formatNumber } from "#shared/utils/numbers.ts";
 import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";
+import { ConfirmBand } from "#ui/components/ConfirmBand.tsx";
 import { Empty, EmptyDescription, EmptyHeader, EmptyTitle } from "#ui/components/Empty.tsx";
 import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { currentProfileValues } from "#ui/db/customer-profiles/measurements.ts";
-import { ConfirmBand } from "#ui/screens/customers/ConfirmBand.tsx";
 import { ProfileHistory } from "#ui/screens/customers/ProfileHistory.tsx";
 import { ProfileValueList } from "#ui/screens/customers/ProfileValueList.tsx";
 import { type ProfileActions, useProfileActions } from "#ui/screens/customers/useProfileActions.ts";

@@ -6,7 +6,7 @@ import { useBoot } from "#ui/boot/boot-value.ts";
 import { type ConsentEntry, type ConsentState, newestConsentEntry, recordConsent } from "#ui/db/customers/consent.ts";
 import { setCustomerTags } from "#ui/db/customers/tags.ts";
 import { useBrand } from "#ui/hooks/frame.ts";
-import { useWrite, type Write } from "#ui/screens/useWrite.ts";
+import { useWrite, type Write } from "#ui/hooks/useWrite.ts";
 import { useActor, useSession } from "#ui/session/session-value.ts";
 
 export interface CrmPanelModel extends Omit<Write, "run"> {

@@ -2,6 +2,7 @@ import { useState } from "react";
 import type { Customer } from "#shared/collections/customer/customer.schema.ts";
 import { countryOffers } from "#shared/constants/countries.ts";
 import { useBrand } from "#ui/hooks/frame.ts";
+import { useWrite, type Write } from "#ui/hooks/useWrite.ts";
 import {
   type CustomerField,
   type CustomerFormValues,
@@ -11,7 +12,6 @@ import {
   withEntered,
 } from "#ui/screens/customers/customer-form.ts";
 import { useDuplicateCheck } from "#ui/screens/customers/useDuplicateCheck.ts";
-import { useWrite, type Write } from "#ui/screens/useWrite.ts";
 
 export interface CustomerFormModel {
   readonly values: CustomerFormValues;

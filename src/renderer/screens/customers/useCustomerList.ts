@@ -1,11 +1,11 @@
 import { useState } from "react";
+import { phoneKeyIn } from "#shared/business/customers/phone-key.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
-import { phoneKeyIn } from "#ui/db/customers/phones.ts";
 import { type CustomerMatch, customerSearch$, isPhoneLikeTerm } from "#ui/db/customers/search.ts";
 import { useBrand } from "#ui/hooks/frame.ts";
 import { useTolerantStreamState } from "#ui/hooks/streams.ts";
 import { isOpenTo, useVisitor } from "#ui/routes/navigation.ts";
-import { PLACES } from "#ui/routes/places.ts";
+import { ROUTES } from "#ui/routes/route-table.ts";
 
 export interface CustomerListModel {
   /** What stands in the search box. */
@@ -34,6 +34,6 @@ export function useCustomerList(): CustomerListModel {
     found: read.value,
     failure: read.status === "failed" ? read.error : undefined,
     typedDigits: isPhoneLikeTerm(term) ? phoneKeyIn(country, term) : "",
-    mayRegister: isOpenTo(PLACES.customerNew, useVisitor()),
+    mayRegister: isOpenTo(ROUTES.customerNew, useVisitor()),
   };
 }

@@ -4,9 +4,8 @@ import { log } from "#bridge/page/client.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { createCustomer } from "#ui/db/customers/create-customer.ts";
 import { isPhoneLikeTerm } from "#ui/db/customers/search.ts";
-import { PLACES } from "#ui/routes/places.ts";
+import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
 import { type CustomerFormValues, EMPTY_CUSTOMER_FORM } from "#ui/screens/customers/customer-form.ts";
-import { customerPath } from "#ui/screens/customers/paths.ts";
 import { useCrmOn } from "#ui/screens/customers/useCrmOn.ts";
 import { type CustomerFormModel, useCustomerForm } from "#ui/screens/customers/useCustomerForm.ts";
 import { useActor, useSession } from "#ui/session/session-value.ts";
@@ -41,7 +40,7 @@ export function useNewCustomer(): NewCustomerModel {
         consentGranted: asksConsent && isConsentGiven,
       });
       log.info("customers", "customer registered", { customerNumber, deviceCode });
-      void navigate(customerPath(id), { replace: true });
+      void navigate(pathTo(ROUTES.customerRecord, { customerId: id }), { replace: true });
       // The next page takes a moment, and the number now belongs to somebody: the form goes on saying that it saves.
       await new Promise(() => {});
     });
@@ -50,7 +49,7 @@ export function useNewCustomer(): NewCustomerModel {
     isConsentGiven: asksConsent ? isConsentGiven : undefined,
     giveConsent,
     save: () => void save(),
-    cancel: () => void navigate(PLACES.customers.path, { replace: true }),
+    cancel: () => void navigate(ROUTES.customers.path, { replace: true }),
   };
 }
 

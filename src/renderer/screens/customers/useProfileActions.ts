@@ -1,7 +1,7 @@
 import type { CustomerProfile } from "#shared/collections/customer-profile/customer-profile.schema.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { deleteCustomerProfile, voidProfileMeasurement } from "#ui/db/customer-profiles/profiles.ts";
-import { useWrite, type Write } from "#ui/screens/useWrite.ts";
+import { useWrite, type Write } from "#ui/hooks/useWrite.ts";
 import { useActor } from "#ui/session/session-value.ts";
 
 /** One at a time for all profiles of a customer. Both answer whether it was done. */

@@ -4,11 +4,11 @@ import { Alert } from "#ui/components/Alert.tsx";
 import { Field } from "#ui/components/Field.tsx";
 import { Input } from "#ui/components/Input.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
+import { useFocusOnFailure } from "#ui/hooks/useTask.ts";
 import type { PairingModel } from "#ui/screens/pairing/usePairing.ts";
 import { EntranceCard } from "#ui/screens/sign-in/EntranceCard.tsx";
 import { EntranceForm } from "#ui/screens/sign-in/EntranceForm.tsx";
 import { SubmitButton } from "#ui/screens/sign-in/SubmitButton.tsx";
-import { useFocusOnFailure } from "#ui/screens/useTask.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 type Terminal = Pick<TerminalInfo, "fingerprint" | "deviceCode" | "configPath" | "secretsAvailable">;

@@ -2,7 +2,7 @@ import { act } from "react";
 import { expect, test, vi } from "vitest";
 import { appError } from "#shared/errors.ts";
 import { typeInto } from "#ui/components/testing.tsx";
-import { MemoryPort } from "#ui/db/store/memory-port.ts";
+import { MemoryPort } from "#ui/db/testing/memory-port.ts";
 import { openTillDatabase } from "#ui/db/till-database.ts";
 import { NotPairedScreen } from "#ui/screens/pairing/NotPairedScreen.tsx";
 import { drawScreen } from "#ui/screens/testing.tsx";

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { invoke } from "#bridge/page/client.ts";
 import { toAppError } from "#shared/errors.ts";
-import { useTask } from "#ui/screens/useTask.ts";
+import { useTask } from "#ui/hooks/useTask.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 export interface PairingModel {

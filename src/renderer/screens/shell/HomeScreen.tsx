@@ -1,8 +1,8 @@
 import { Link } from "react-router";
 import { Kbd } from "#ui/components/Kbd.tsx";
+import { Screen, ScreenBody, ScreenHeader } from "#ui/components/Screen.tsx";
 import { type NavItem, useNavItems } from "#ui/routes/navigation.ts";
-import { PLACES } from "#ui/routes/places.ts";
-import { Screen, ScreenBody, ScreenHeader } from "#ui/screens/shell/Screen.tsx";
+import { ROUTES } from "#ui/routes/route-table.ts";
 import { useSession } from "#ui/session/session-value.ts";
 import { SHORTCUTS } from "#ui/shortcuts/shortcuts.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -11,7 +11,7 @@ import { useStrings } from "#ui/strings/language.tsx";
 export function HomeScreen() {
   const t = useStrings();
   const { user } = useSession();
-  const items = useNavItems().filter(({ group, path }) => group === "main" && path !== PLACES.home.path);
+  const items = useNavItems().filter(({ group, path }) => group === "main" && path !== ROUTES.home.path);
   return (
     <Screen>
       <ScreenHeader title={t.homeGreeting}>
@@ -21,7 +21,7 @@ export function HomeScreen() {
         <ul className="grid flex-1 auto-rows-[minmax(7rem,12rem)] grid-cols-[repeat(auto-fill,minmax(14rem,1fr))] gap-group">
           {items.map((item) => (
             <li key={item.path} className="grid">
-              <Tile item={item} isNextStep={item.path === PLACES.newOrder.path} />
+              <Tile item={item} isNextStep={item.path === ROUTES.newOrder.path} />
             </li>
           ))}
         </ul>
@@ -31,9 +31,9 @@ export function HomeScreen() {
 }
 
 const KEYS: Readonly<Record<string, string>> = {
-  [PLACES.newOrder.path]: SHORTCUTS.newOrder.label,
-  [PLACES.shelves.path]: SHORTCUTS.shelves.label,
-  [PLACES.returns.path]: SHORTCUTS.returns.label,
+  [ROUTES.newOrder.path]: SHORTCUTS.newOrder.label,
+  [ROUTES.shelves.path]: SHORTCUTS.shelves.label,
+  [ROUTES.returns.path]: SHORTCUTS.returns.label,
 };
 
 function Tile({ item, isNextStep }: { readonly item: NavItem; readonly isNextStep: boolean }) {

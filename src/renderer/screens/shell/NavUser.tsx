@@ -17,7 +17,7 @@ import {
 import { Kbd } from "#ui/components/Kbd.tsx";
 import { SidebarMenu, SidebarMenuButton, SidebarMenuItem } from "#ui/components/Sidebar.tsx";
 import { isOpenTo, useVisitor } from "#ui/routes/navigation.ts";
-import { PLACES } from "#ui/routes/places.ts";
+import { ROUTES } from "#ui/routes/route-table.ts";
 import { useAccountActions } from "#ui/screens/shell/useAccountActions.ts";
 import { useActiveStoreName } from "#ui/screens/shell/useActiveStoreName.ts";
 import { SwitchStaffDialog } from "#ui/screens/staff-switch/SwitchStaffDialog.tsx";
@@ -43,7 +43,7 @@ export function NavUser() {
         name={user.name}
         role={USER_ROLES[user.role].name}
         storeName={storeName}
-        hasMyPay={isSalaried && isOpenTo(PLACES.myPay, visitor)}
+        hasMyPay={isSalaried && isOpenTo(ROUTES.myPay, visitor)}
         onSwitchStaff={switchStaff ? () => setSwitching(true) : undefined}
         onSignOut={() => void signOut()}
       />
@@ -86,7 +86,7 @@ function NavUserView({ name, role, storeName, hasMyPay, onSwitchStaff, onSignOut
               <>
                 <DropdownMenuGroup>
                   {hasMyPay && (
-                    <DropdownMenuItem render={<Link to={PLACES.myPay.path} />}>
+                    <DropdownMenuItem render={<Link to={ROUTES.myPay.path} />}>
                       <Wallet />
                       {t.myPayTitle}
                     </DropdownMenuItem>

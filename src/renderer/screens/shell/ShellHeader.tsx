@@ -6,7 +6,7 @@ import { Separator } from "#ui/components/Separator.tsx";
 import { SidebarTrigger } from "#ui/components/Sidebar.tsx";
 import { useSidebar } from "#ui/components/SidebarFrame.tsx";
 import { activeNavItem, isOpenTo, useNavItems, useVisitor } from "#ui/routes/navigation.ts";
-import { PLACES } from "#ui/routes/places.ts";
+import { ROUTES } from "#ui/routes/route-table.ts";
 import { ActiveStore } from "#ui/screens/shell/ActiveStore.tsx";
 import { QuickActions } from "#ui/screens/shell/QuickActions.tsx";
 import { SyncIndicator } from "#ui/screens/shell/SyncIndicator.tsx";
@@ -30,7 +30,7 @@ export function ShellHeader() {
           <Latin>{t.devBuildBadge}</Latin>
         </Badge>
       )}
-      {isOpenTo(PLACES.settings, visitor) && <UpdateIndicator />}
+      {isOpenTo(ROUTES.settings, visitor) && <UpdateIndicator />}
       <SyncIndicator />
       <ActiveStore />
       <QuickActions />

@@ -8,7 +8,7 @@ import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { resyncAll } from "#ui/db/replication/replication.ts";
-import { PLACES } from "#ui/routes/places.ts";
+import { ROUTES } from "#ui/routes/route-table.ts";
 import { useSyncIndicator } from "#ui/screens/shell/useSyncIndicator.ts";
 import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -32,7 +32,7 @@ export function SyncIndicator() {
       )}
       {refused > 0 && (
         <Link
-          to={PLACES.sync.path}
+          to={ROUTES.sync.path}
           title={t.syncRefusedWritesHint}
           className="font-label text-destructive underline-offset-4 hover:underline"
         >

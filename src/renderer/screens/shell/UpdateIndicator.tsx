@@ -1,5 +1,5 @@
 import { ButtonLink } from "#ui/routes/ButtonLink.tsx";
-import { PLACES } from "#ui/routes/places.ts";
+import { ROUTES } from "#ui/routes/route-table.ts";
 import { useUpdateStatus } from "#ui/screens/shell/useUpdateStatus.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
@@ -8,7 +8,7 @@ export function UpdateIndicator() {
   const t = useStrings();
   if (useUpdateStatus()?.state !== "ready") return null;
   return (
-    <ButtonLink to={PLACES.settings.path} variant="outline" size="sm">
+    <ButtonLink to={ROUTES.settings.path} variant="outline" size="sm">
       {t.updateReadyPill}
     </ButtonLink>
   );

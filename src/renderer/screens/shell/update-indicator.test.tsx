@@ -1,7 +1,7 @@
 import { act } from "react";
 import { expect, test } from "vitest";
 import type { UpdateStatus } from "#bridge/contract.ts";
-import { MemoryPort } from "#ui/db/store/memory-port.ts";
+import { MemoryPort } from "#ui/db/testing/memory-port.ts";
 import { openTillDatabase } from "#ui/db/till-database.ts";
 import { UpdateIndicator } from "#ui/screens/shell/UpdateIndicator.tsx";
 import { drawScreen, WORDS } from "#ui/screens/testing.tsx";

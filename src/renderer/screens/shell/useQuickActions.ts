@@ -1,6 +1,6 @@
 import { useLocation, useNavigate } from "react-router";
 import { isOpenTo, useVisitor } from "#ui/routes/navigation.ts";
-import { type Place, PLACES } from "#ui/routes/places.ts";
+import { type AppRoute, ROUTES } from "#ui/routes/route-table.ts";
 import { useAccountActions } from "#ui/screens/shell/useAccountActions.ts";
 import { CTRL_SHORTCUTS, SHORTCUTS } from "#ui/shortcuts/shortcuts.ts";
 import type { ShortcutRow } from "#ui/shortcuts/ShortcutsSheet.tsx";
@@ -23,28 +23,28 @@ export function useQuickActions(): QuickActionsModel {
   const visitor = useVisitor();
   const { switchStaff } = useAccountActions();
 
-  const isAt = ({ path }: Place) => pathname === path;
-  const wayTo = (place: Place, state?: object) =>
-    isOpenTo(place, visitor) && !isAt(place) ? () => void navigate(place.path, { state }) : undefined;
-  const goToNewOrder = wayTo(PLACES.newOrder);
-  const goToParked = wayTo(PLACES.newOrder, { parked: true });
-  const goToShelves = wayTo(PLACES.shelves);
-  const goToReturns = wayTo(PLACES.returns);
+  const isAt = ({ path }: AppRoute) => pathname === path;
+  const wayTo = (route: AppRoute, state?: object) =>
+    isOpenTo(route, visitor) && !isAt(route) ? () => void navigate(route.path, { state }) : undefined;
+  const goToNewOrder = wayTo(ROUTES.newOrder);
+  const goToParked = wayTo(ROUTES.newOrder, { parked: true });
+  const goToShelves = wayTo(ROUTES.shelves);
+  const goToReturns = wayTo(ROUTES.returns);
   useShortcut("newOrder", goToNewOrder ?? ignore, goToNewOrder !== undefined);
   useShortcut("parked", goToParked ?? ignore, goToParked !== undefined);
   useShortcut("shelves", goToShelves ?? ignore, goToShelves !== undefined);
   useShortcut("returns", goToReturns ?? ignore, goToReturns !== undefined);
 
-  const isNewOrder = isAt(PLACES.newOrder);
+  const isNewOrder = isAt(ROUTES.newOrder);
   const rows: readonly (ShortcutRow | false)[] = [
     goToNewOrder !== undefined && { keys: SHORTCUTS.newOrder.label, what: t.navNewOrder },
     switchStaff && { keys: CTRL_SHORTCUTS.switchStaff.label, what: t.switchOpen },
     goToShelves !== undefined && { keys: SHORTCUTS.shelves.label, what: t.navShelves },
     goToReturns !== undefined && { keys: SHORTCUTS.returns.label, what: t.retNav },
-    isOpenTo(PLACES.newOrder, visitor) && { keys: SHORTCUTS.parked.label, what: t.orderParked },
+    isOpenTo(ROUTES.newOrder, visitor) && { keys: SHORTCUTS.parked.label, what: t.orderParked },
     isNewOrder && { keys: SHORTCUTS.park.label, what: t.orderPark },
     isNewOrder && { keys: SHORTCUTS.finish.label, what: t.orderTake },
-    isAt(PLACES.returns) && { keys: SHORTCUTS.finish.label, what: t.shortcutsKeyFinishReturn },
+    isAt(ROUTES.returns) && { keys: SHORTCUTS.finish.label, what: t.shortcutsKeyFinishReturn },
     { keys: SHORTCUTS.shortcuts.label, what: t.shortcutsKeyList },
     { keys: "Ctrl+F", what: t.shortcutsKeyFind },
     { keys: "Esc", what: t.shortcutsKeyEscape },

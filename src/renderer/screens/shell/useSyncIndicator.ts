@@ -3,7 +3,7 @@ import type { ServerContact } from "#bridge/contract.ts";
 import type { SyncStatus } from "#bridge/sync.ts";
 import { useReplication } from "#ui/boot/replication.ts";
 import { useServerContact } from "#ui/boot/server-contact.ts";
-import { usePendingWrites } from "#ui/screens/shell/usePendingWrites.ts";
+import { usePendingWrites } from "#ui/hooks/usePendingWrites.ts";
 
 export interface SyncIndicatorModel {
   readonly connection: SyncStatus;

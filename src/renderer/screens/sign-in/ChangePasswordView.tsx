@@ -1,12 +1,12 @@
 import TriangleAlert from "lucide-react/icons/triangle-alert";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Button } from "#ui/components/Button.tsx";
+import { useFocusOnFailure } from "#ui/hooks/useTask.ts";
 import { EntranceCard } from "#ui/screens/sign-in/EntranceCard.tsx";
 import { EntranceForm } from "#ui/screens/sign-in/EntranceForm.tsx";
 import { PasswordField } from "#ui/screens/sign-in/PasswordField.tsx";
 import { SubmitButton } from "#ui/screens/sign-in/SubmitButton.tsx";
 import type { ChangePasswordModel } from "#ui/screens/sign-in/useChangePassword.ts";
-import { useFocusOnFailure } from "#ui/screens/useTask.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 export const ChangePasswordView = (props: ChangePasswordModel) =>

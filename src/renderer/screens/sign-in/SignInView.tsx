@@ -1,11 +1,11 @@
 import { Field } from "#ui/components/Field.tsx";
 import { Input } from "#ui/components/Input.tsx";
+import { useFocusOnFailure } from "#ui/hooks/useTask.ts";
 import { EntranceCard } from "#ui/screens/sign-in/EntranceCard.tsx";
 import { EntranceForm } from "#ui/screens/sign-in/EntranceForm.tsx";
 import { PasswordField } from "#ui/screens/sign-in/PasswordField.tsx";
 import { SubmitButton } from "#ui/screens/sign-in/SubmitButton.tsx";
 import type { SignInModel } from "#ui/screens/sign-in/useSignIn.ts";
-import { useFocusOnFailure } from "#ui/screens/useTask.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 export function SignInView(props: SignInModel) {

@@ -3,9 +3,9 @@ import { useNavigate } from "react-router";
 import { hasBrandWideStoreAccess } from "#shared/constants/roles.ts";
 import { toAppError } from "#shared/errors.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
-import { PLACES } from "#ui/routes/places.ts";
+import { useTask } from "#ui/hooks/useTask.ts";
+import { ROUTES } from "#ui/routes/route-table.ts";
 import { changeOwnPassword } from "#ui/screens/sign-in/changeOwnPassword.ts";
-import { useTask } from "#ui/screens/useTask.ts";
 import { useActor, useSession } from "#ui/session/session-value.ts";
 import { errorText, renderError } from "#ui/strings/errors.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -44,7 +44,7 @@ export function useChangePassword(): ChangePasswordModel {
     toAppError(failure).primary.code === "NOT_AUTHENTICATED" ? t.signInFailed : errorText(renderError(failure, t)),
   );
 
-  const goHome = () => navigate(PLACES.home.path, { replace: true });
+  const goHome = () => navigate(ROUTES.home.path, { replace: true });
   const submit = async () => {
     const isMismatch = newPassword !== confirmation;
     setMismatch(isMismatch);

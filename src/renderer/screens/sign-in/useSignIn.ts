@@ -1,8 +1,8 @@
 import { useState } from "react";
 import { log } from "#bridge/page/client.ts";
 import { type ErrorCode, toAppError } from "#shared/errors.ts";
+import { useTask } from "#ui/hooks/useTask.ts";
 import { signInRefusal } from "#ui/screens/sign-in/refusals.ts";
-import { useTask } from "#ui/screens/useTask.ts";
 import { useSession } from "#ui/session/session-value.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 

@@ -5,10 +5,10 @@ import { toAppError } from "#shared/errors.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { useReplication } from "#ui/boot/replication.ts";
 import { useTolerantStreamState } from "#ui/hooks/streams.ts";
-import { PLACES } from "#ui/routes/places.ts";
+import { useTask } from "#ui/hooks/useTask.ts";
+import { ROUTES } from "#ui/routes/route-table.ts";
 import { brandStores$ } from "#ui/screens/sign-in/brand-stores.ts";
 import { signInRefusal } from "#ui/screens/sign-in/refusals.ts";
-import { useTask } from "#ui/screens/useTask.ts";
 import { servableStores } from "#ui/session/reach.ts";
 import { useSession } from "#ui/session/session-value.ts";
 import { errorText, renderError } from "#ui/strings/errors.ts";
@@ -47,7 +47,7 @@ export function useStoreChoice(): StoreChoiceModel {
         throw failure;
       }
     });
-    if (isDone) await navigate(PLACES.home.path, { replace: true });
+    if (isDone) await navigate(ROUTES.home.path, { replace: true });
   };
 
   const stores =

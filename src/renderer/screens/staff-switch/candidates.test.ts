@@ -1,8 +1,8 @@
 import { firstValueFrom } from "rxjs";
 import { expect, test } from "vitest";
 import type { User } from "#shared/collections/user/user.schema.ts";
-import { MemoryPort } from "#ui/db/store/memory-port.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
+import { MemoryPort } from "#ui/db/testing/memory-port.ts";
 import { openTillDatabase } from "#ui/db/till-database.ts";
 import { switchCandidates$ } from "#ui/screens/staff-switch/candidates.ts";
 

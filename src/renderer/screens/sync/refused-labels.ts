@@ -5,7 +5,7 @@ import { toAppError } from "#shared/errors.ts";
 import { formatOrderNumber, formatReceiptNumber } from "#shared/utils/order-number.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import type { LiveQuery } from "#ui/hooks/live-reads.ts";
-import { customerPath } from "#ui/screens/customers/paths.ts";
+import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
 import type { StringKey } from "#ui/strings/string-table.ts";
 
 interface RefusedRow {
@@ -62,6 +62,12 @@ const DESCRIBE: Partial<Record<CollectionName, Describe>> = {
   },
   async customers(database, id) {
     const customer = await database.customers.get(id);
-    return customer && { kind: "syncRefusedCustomer", name: customer.name, to: customerPath(id) };
+    return (
+      customer && {
+        kind: "syncRefusedCustomer",
+        name: customer.name,
+        to: pathTo(ROUTES.customerRecord, { customerId: id }),
+      }
+    );
   },
 };

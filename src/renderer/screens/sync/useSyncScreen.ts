@@ -4,7 +4,7 @@ import { useReplication } from "#ui/boot/replication.ts";
 import type { ReplicationStatus } from "#ui/db/replication/status.ts";
 import { useBrand, useStoreZone } from "#ui/hooks/frame.ts";
 import { useTolerantStream } from "#ui/hooks/streams.ts";
-import { usePendingWrites } from "#ui/screens/shell/usePendingWrites.ts";
+import { usePendingWrites } from "#ui/hooks/usePendingWrites.ts";
 import { type RefusedLabel, refusedLabels$ } from "#ui/screens/sync/refused-labels.ts";
 import { useSession } from "#ui/session/session-value.ts";
 import { instantIn } from "#ui/utils/brand-dates.ts";

@@ -1,6 +1,6 @@
-import type { Translated } from "#ui/strings/translated.ts";
+import { dictionary, type Translated } from "#ui/strings/dictionary.ts";
 
-export const alertsEn = {
+const en = {
   alTitle: "Alerts",
   alBellLabel: "Alerts, {n} new",
   alEmpty: "Nothing needs you right now",
@@ -73,7 +73,7 @@ export const alertsEn = {
   tlSyncUnsentFor: "not sent for {n} h",
 } as const;
 
-export const alertsFa: Translated<typeof alertsEn> = {
+const fa: Translated<typeof en> = {
   alTitle: "هشدارها",
   alBellLabel: "هشدارها، {n} تازه",
   alEmpty: "فعلاً کاری برای رسیدگی نیست",
@@ -142,7 +142,7 @@ export const alertsFa: Translated<typeof alertsEn> = {
   tlSyncUnsentFor: "{n} ساعت ارسال نشده",
 };
 
-export const alertsUr: Translated<typeof alertsEn> = {
+const ur: Translated<typeof en> = {
   alTitle: "الرٹس",
   alBellLabel: "الرٹس، {n} نئے",
   alEmpty: "ابھی آپ کے لیے کچھ نہیں",
@@ -210,3 +210,5 @@ export const alertsUr: Translated<typeof alertsEn> = {
   tlAlHistoryFailed: "یہ الرٹس نہیں کھلے۔ اگر ایسا ہوتا رہے تو شاید ہیڈ آفس کے سرور کو اپڈیٹ کی ضرورت ہے۔",
   tlSyncUnsentFor: "{n} گھنٹے سے نہیں بھیجا گیا",
 };
+
+export const alerts = dictionary({ en, fa, ur });

@@ -1,6 +1,6 @@
-import type { Translated } from "#ui/strings/translated.ts";
+import { dictionary, type Translated } from "#ui/strings/dictionary.ts";
 
-export const attendanceEn = {
+const en = {
   // Leave
   leaveMark: "Mark leave",
   leavePerson: "Person",
@@ -105,7 +105,7 @@ export const attendanceEn = {
   clockOfflineNote: "Saved on this till; it reaches the dashboard when the till is back online.",
 } as const;
 
-export const attendanceFa: Translated<typeof attendanceEn> = {
+const fa: Translated<typeof en> = {
   leaveMark: "ثبت مرخصی",
   leavePerson: "شخص",
   leaveFrom: "از",
@@ -205,7 +205,7 @@ export const attendanceFa: Translated<typeof attendanceEn> = {
   clockOfflineNote: "در همین صندوق ذخیره شد؛ وقتی صندوق وصل شود به پنل مدیریت می‌رسد.",
 };
 
-export const attendanceUr: Translated<typeof attendanceEn> = {
+const ur: Translated<typeof en> = {
   leaveMark: "چھٹی درج کریں",
   leavePerson: "فرد",
   leaveFrom: "کب سے",
@@ -304,3 +304,20 @@ export const attendanceUr: Translated<typeof attendanceEn> = {
   clockFixBadTime: "وقت HH:MM کی طرح لکھیں۔",
   clockOfflineNote: "اسی کاؤنٹر پر محفوظ ہے؛ کاؤنٹر آن لائن ہوتے ہی ڈیش بورڈ پر پہنچ جائے گا۔",
 };
+
+export const attendance = dictionary({
+  en,
+  fa,
+  ur,
+  constraints: {
+    attendance_not_enabled: "leaveErrNotEnabled",
+    attendance_not_yours: "leaveErrNotYours",
+    leave_type_inactive: "leaveErrTypeInactive",
+    leave_range: "leaveErrRange",
+    required_for_type: "leaveErrPayRequired",
+    overlaps_leave: "leaveErrOverlap",
+    punch_turn: "clockErrTurn",
+    not_listed_at_branch: "clockErrNotListed",
+    punch_correction: "clockErrCorrection",
+  },
+});

@@ -1,7 +1,7 @@
-import type { Translated } from "#ui/strings/translated.ts";
+import { dictionary, type Translated } from "#ui/strings/dictionary.ts";
 
 /** The cloth that a garment is cut from. */
-export const clothEn = {
+const en = {
   clothSection: "Cloth",
   clothModeLabel: "Where the cloth comes from",
   clothModeStock: "From stock",
@@ -45,7 +45,7 @@ export const clothEn = {
   clothRestockRow: "{garment} — {len} of {name}",
 } as const;
 
-export const clothFa: Translated<typeof clothEn> = {
+const fa: Translated<typeof en> = {
   clothSection: "پارچه",
   clothModeLabel: "پارچه از کجاست",
   clothModeStock: "از انبار",
@@ -87,7 +87,7 @@ export const clothFa: Translated<typeof clothEn> = {
   clothRestockRow: "{garment} — {len} از {name}",
 };
 
-export const clothUr: Translated<typeof clothEn> = {
+const ur: Translated<typeof en> = {
   clothSection: "کپڑا",
   clothModeLabel: "کپڑا کہاں سے آئے گا",
   clothModeStock: "اسٹاک سے",
@@ -128,3 +128,5 @@ export const clothUr: Translated<typeof clothEn> = {
     "آن ہو تو کپڑا اس برانچ کے اسٹاک میں واپس آئے گا۔ آف ہو تو منسوخ ٹکٹ کا کٹا ہوا کپڑا مانا جائے گا؛ گاہک سے اس کے پیسے نہیں لیے جائیں گے۔",
   clothRestockRow: "{garment} — {name} کا {len}",
 };
+
+export const cloth = dictionary({ en, fa, ur });

@@ -1,7 +1,7 @@
-import type { Translated } from "#ui/strings/translated.ts";
+import { dictionary, type Translated } from "#ui/strings/dictionary.ts";
 
 /** What the widgets say by themselves. */
-export const controlsEn = {
+const en = {
   // Filter bars and dates
   filterApplied: "applied",
   filterClear: "Clear",
@@ -33,7 +33,7 @@ export const controlsEn = {
   shortcutsKeyEscape: "Close what is open",
 } as const;
 
-export const controlsFa: Translated<typeof controlsEn> = {
+const fa: Translated<typeof en> = {
   filterApplied: "فیلتر",
   filterClear: "پاک کردن",
   filterClearDates: "پاک کردن تاریخ",
@@ -62,7 +62,7 @@ export const controlsFa: Translated<typeof controlsEn> = {
   shortcutsKeyEscape: "بستن پنجرهٔ باز",
 };
 
-export const controlsUr: Translated<typeof controlsEn> = {
+const ur: Translated<typeof en> = {
   filterApplied: "فلٹر",
   filterClear: "صاف کریں",
   filterClearDates: "تاریخ ہٹائیں",
@@ -90,3 +90,5 @@ export const controlsUr: Translated<typeof controlsEn> = {
   shortcutsKeyFind: "اسی صفحے پر تلاش کریں",
   shortcutsKeyEscape: "کھلی ہوئی چیز بند کریں",
 };
+
+export const controls = dictionary({ en, fa, ur });

@@ -1,7 +1,7 @@
-import type { Translated } from "#ui/strings/translated.ts";
+import { dictionary, type Translated } from "#ui/strings/dictionary.ts";
 
 /** Tags on a customer, and whether they want to hear from the shop. */
-export const crmEn = {
+const en = {
   // Tags
   crmTagsTitle: "Tags",
   crmTagInputLabel: "New tag",
@@ -43,7 +43,7 @@ export const crmEn = {
     "If the store sends receipts and order-ready emails, they go to the recorded address unless the customer asks to stop. Tick this to record their consent.",
 } as const;
 
-export const crmFa: Translated<typeof crmEn> = {
+const fa: Translated<typeof en> = {
   crmTagsTitle: "برچسب‌ها",
   crmTagInputLabel: "برچسب تازه",
   crmTagInputHint: "حداکثر {max} نویسه. بزرگی و کوچکی حروف مهم نیست.",
@@ -82,7 +82,7 @@ export const crmFa: Translated<typeof crmEn> = {
     "اگر فروشگاه رسید و ایمیل آماده بودن سفارش بفرستد، به ایمیل ثبت‌شده فرستاده می‌شوند، مگر مشتری بخواهد متوقف شوند. تیک بزنید تا موافقت او ثبت شود.",
 };
 
-export const crmUr: Translated<typeof crmEn> = {
+const ur: Translated<typeof en> = {
   crmTagsTitle: "ٹیگ",
   crmTagInputLabel: "نیا ٹیگ",
   crmTagInputHint: "زیادہ سے زیادہ {max} حروف۔ چھوٹے بڑے کا فرق نہیں۔",
@@ -120,3 +120,5 @@ export const crmUr: Translated<typeof crmEn> = {
   crmAskEmailsHint:
     "اگر دکان رسید اور آرڈر تیار ہونے کی ای میل بھیجتی ہے تو وہ درج شدہ ای میل پر جائے گی، جب تک گاہک بند کرنے کو نہ کہے۔ رضامندی درج کرنے کے لیے نشان لگائیں۔",
 };
+
+export const crm = dictionary({ en, fa, ur });

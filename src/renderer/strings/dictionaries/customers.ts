@@ -1,6 +1,6 @@
-import type { Translated } from "#ui/strings/translated.ts";
+import { dictionary, type Translated } from "#ui/strings/dictionary.ts";
 
-export const customersEn = {
+const en = {
   customersTitle: "Customers",
   addCustomer: "New customer",
   backToCustomers: "Back to customers",
@@ -67,7 +67,7 @@ export const customersEn = {
     "Head office did not accept the last change of this record. Correct the details and save them; they are then sent again.",
 } as const;
 
-export const customersFa: Translated<typeof customersEn> = {
+const fa: Translated<typeof en> = {
   customersTitle: "مشتریان",
   addCustomer: "مشتری جدید",
   backToCustomers: "بازگشت به مشتریان",
@@ -133,7 +133,7 @@ export const customersFa: Translated<typeof customersEn> = {
   customerRefused: "دفتر مرکزی آخرین تغییر این پرونده را نپذیرفت. مشخصات را درست و ذخیره کنید تا دوباره فرستاده شود.",
 };
 
-export const customersUr: Translated<typeof customersEn> = {
+const ur: Translated<typeof en> = {
   customersTitle: "گاہک",
   addCustomer: "نیا گاہک",
   backToCustomers: "گاہکوں کی فہرست پر واپس",
@@ -198,3 +198,5 @@ export const customersUr: Translated<typeof customersEn> = {
   customerRefused:
     "ہیڈ آفس نے اس ریکارڈ کی آخری تبدیلی قبول نہیں کی۔ تفصیلات درست کر کے محفوظ کریں، پھر وہ دوبارہ بھیجی جائیں گی۔",
 };
+
+export const customers = dictionary({ en, fa, ur });

@@ -1,6 +1,6 @@
-import type { Translated } from "#ui/strings/translated.ts";
+import { dictionary, type Translated } from "#ui/strings/dictionary.ts";
 
-export const failuresEn = {
+const en = {
   // The till did not start
   startupFailedTitle: "The till did not open",
   startupFailedSchemaBody:
@@ -41,7 +41,7 @@ export const failuresEn = {
   errorDeviceNotRegistered: "This terminal is not paired yet. Get a pairing code from the dashboard.",
 } as const;
 
-export const failuresFa: Translated<typeof failuresEn> = {
+const fa: Translated<typeof en> = {
   startupFailedTitle: "صندوق باز نشد",
   startupFailedSchemaBody:
     "این نسخه از صندوق نمی‌تواند اطلاعاتی را که نسخهٔ قبلی روی این رایانه ذخیره کرده باز کند. چیزی از دست نرفته است.",
@@ -79,7 +79,7 @@ export const failuresFa: Translated<typeof failuresEn> = {
   errorDeviceNotRegistered: "این ترمینال هنوز جفت نشده است. یک کد جفت‌سازی از پنل مدیریت بگیرید.",
 };
 
-export const failuresUr: Translated<typeof failuresEn> = {
+const ur: Translated<typeof en> = {
   startupFailedTitle: "پروگرام نہیں کھلا",
   startupFailedSchemaBody:
     "پروگرام کا یہ ورژن وہ ڈیٹا نہیں کھول سکتا جو پچھلے ورژن نے اس کمپیوٹر پر محفوظ کیا تھا۔ کچھ ضائع نہیں ہوا۔",
@@ -116,3 +116,5 @@ export const failuresUr: Translated<typeof failuresEn> = {
   errorNetworkUnavailable: "سرور تک رسائی نہیں۔ یہاں کا کام محفوظ ہو رہا ہے اور بعد میں بھیج دیا جائے گا۔",
   errorDeviceNotRegistered: "یہ ٹرمینل ابھی پیئر نہیں ہوا۔ ڈیش بورڈ سے پیئرنگ کوڈ لیں۔",
 };
+
+export const failures = dictionary({ en, fa, ur });

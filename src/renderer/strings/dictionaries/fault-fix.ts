@@ -1,7 +1,7 @@
-import type { Translated } from "#ui/strings/translated.ts";
+import { dictionary, type Translated } from "#ui/strings/dictionary.ts";
 
 /** A faulty garment goes back to be cut or sewn again, perhaps by somebody else: `{first}` did the faulty work. */
-export const faultFixEn = {
+const en = {
   // Who puts it right
   faultRecutTitle: "Give back to re-cut",
   faultWhoDidIt: "Who did it",
@@ -70,7 +70,7 @@ export const faultFixEn = {
     "Only work given to someone else asks about the first artisan’s pay. Close this and give it again.",
 } as const;
 
-export const faultFixFa: Translated<typeof faultFixEn> = {
+const fa: Translated<typeof en> = {
   faultRecutTitle: "پس دادن برای برش دوباره",
   faultWhoDidIt: "چه کسی دوخته",
   faultWhoCutIt: "چه کسی بریده",
@@ -133,7 +133,7 @@ export const faultFixFa: Translated<typeof faultFixEn> = {
     "فقط کاری که به شخص دیگری داده می‌شود دربارهٔ دستمزد نفر اول می‌پرسد. این پنجره را ببندید و دوباره بدهید.",
 };
 
-export const faultFixUr: Translated<typeof faultFixEn> = {
+const ur: Translated<typeof en> = {
   faultRecutTitle: "دوبارہ کاٹنے کے لیے واپس دیں",
   faultWhoDidIt: "کس نے سیا",
   faultWhoCutIt: "کس نے کاٹا",
@@ -196,3 +196,17 @@ export const faultFixUr: Translated<typeof faultFixEn> = {
   errorPayDecisionWithoutRedo:
     "پہلے کاریگر کی اجرت کا سوال صرف تب ہوتا ہے جب کام کسی اور کو دیا جائے۔ اسے بند کر کے دوبارہ دیں۔",
 };
+
+export const faultFix = dictionary({
+  en,
+  fa,
+  ur,
+  constraints: {
+    nothing_to_recut: "errorNothingToRecut",
+    recut_master_only: "errorRecutMasterOnly",
+    recut_same_master: "errorRecutSameMaster",
+    redo_reason_required: "faultNeedReason",
+    redo_note_required: "faultNeedNote",
+    pay_decision_without_redo: "errorPayDecisionWithoutRedo",
+  },
+});

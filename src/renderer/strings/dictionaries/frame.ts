@@ -1,6 +1,6 @@
-import type { Translated } from "#ui/strings/translated.ts";
+import { dictionary, type Translated } from "#ui/strings/dictionary.ts";
 
-export const frameEn = {
+const en = {
   // The window and its boot
   appName: "{product}",
   appSubtitle: "Sales till",
@@ -42,7 +42,7 @@ export const frameEn = {
   navSettings: "Settings",
 } as const;
 
-export const frameFa: Translated<typeof frameEn> = {
+const fa: Translated<typeof en> = {
   appName: "{product}",
   appSubtitle: "صندوق فروش",
   loading: "در حال بارگذاری…",
@@ -82,7 +82,7 @@ export const frameFa: Translated<typeof frameEn> = {
   navSettings: "تنظیمات",
 };
 
-export const frameUr: Translated<typeof frameEn> = {
+const ur: Translated<typeof en> = {
   appName: "{product}",
   appSubtitle: "سیلز کاؤنٹر",
   loading: "لوڈ ہو رہا ہے…",
@@ -121,3 +121,5 @@ export const frameUr: Translated<typeof frameEn> = {
   navBackup: "بیک اپ",
   navSettings: "ترتیبات",
 };
+
+export const frame = dictionary({ en, fa, ur });

@@ -1,7 +1,7 @@
-import type { Translated } from "#ui/strings/translated.ts";
+import { dictionary, type Translated } from "#ui/strings/dictionary.ts";
 
 /** The design saved with a garment. */
-export const garmentDesignEn = {
+const en = {
   gdButton: "Design",
   gdButtonLabel: "Design of garment {garment}, version {n}",
   gdTitle: "Design — {garment}",
@@ -23,7 +23,7 @@ export const garmentDesignEn = {
   gdClose: "Close",
 } as const;
 
-export const garmentDesignFa: Translated<typeof garmentDesignEn> = {
+const fa: Translated<typeof en> = {
   gdButton: "طرح",
   gdButtonLabel: "طرح قطعهٔ {garment}، نسخهٔ {n}",
   gdTitle: "طرح — {garment}",
@@ -46,4 +46,6 @@ export const garmentDesignFa: Translated<typeof garmentDesignEn> = {
 };
 
 /** No Urdu wording yet. */
-export const garmentDesignUr: Translated<typeof garmentDesignEn> = garmentDesignEn;
+const ur: Translated<typeof en> = en;
+
+export const garmentDesign = dictionary({ en, fa, ur });

@@ -1,7 +1,7 @@
-import type { Translated } from "#ui/strings/translated.ts";
+import { dictionary, type Translated } from "#ui/strings/dictionary.ts";
 
 /** Why a typed text is no amount. */
-export const moneyInputEn = {
+const en = {
   moneyRefusedGrouping: "Type the amount without commas",
   moneyRefusedNegative: "Type the amount without a minus sign",
   moneyRefusedInvalid: "Type an amount like 12.50",
@@ -10,7 +10,7 @@ export const moneyInputEn = {
   moneyRefusedBeforeSave: "Fix the amount marked in red first",
 } as const;
 
-export const moneyInputFa: Translated<typeof moneyInputEn> = {
+const fa: Translated<typeof en> = {
   moneyRefusedGrouping: "مبلغ را بدون ویرگول بنویسید",
   moneyRefusedNegative: "مبلغ را بدون علامت منفی بنویسید",
   moneyRefusedInvalid: "مبلغ را مانند 12.50 بنویسید",
@@ -19,7 +19,7 @@ export const moneyInputFa: Translated<typeof moneyInputEn> = {
   moneyRefusedBeforeSave: "ابتدا مبلغی را که قرمز شده درست کنید",
 };
 
-export const moneyInputUr: Translated<typeof moneyInputEn> = {
+const ur: Translated<typeof en> = {
   moneyRefusedGrouping: "رقم کوما کے بغیر لکھیں",
   moneyRefusedNegative: "رقم منفی کے نشان کے بغیر لکھیں",
   moneyRefusedInvalid: "رقم 12.50 کی طرح لکھیں",
@@ -27,3 +27,5 @@ export const moneyInputUr: Translated<typeof moneyInputEn> = {
   moneyRefusedTooLarge: "یہ رقم بہت زیادہ ہے",
   moneyRefusedBeforeSave: "پہلے سرخ نشان والی رقم درست کریں",
 };
+
+export const moneyInput = dictionary({ en, fa, ur });

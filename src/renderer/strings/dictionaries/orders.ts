@@ -1,6 +1,6 @@
-import type { Translated } from "#ui/strings/translated.ts";
+import { dictionary, type Translated } from "#ui/strings/dictionary.ts";
 
-export const ordersEn = {
+const en = {
   orderNewTitle: "New order",
   orderFinderTitle: "Find an order",
   orderParked: "Parked orders",
@@ -13,7 +13,7 @@ export const ordersEn = {
   orderClearDate: "Clear date",
 } as const;
 
-export const ordersFa: Translated<typeof ordersEn> = {
+const fa: Translated<typeof en> = {
   orderNewTitle: "سفارش تازه",
   orderFinderTitle: "پیدا کردن سفارش",
   orderParked: "سفارش‌های نگه‌داشته",
@@ -26,7 +26,7 @@ export const ordersFa: Translated<typeof ordersEn> = {
   orderClearDate: "پاک کردن تاریخ",
 };
 
-export const ordersUr: Translated<typeof ordersEn> = {
+const ur: Translated<typeof en> = {
   orderNewTitle: "نیا آرڈر",
   orderFinderTitle: "آرڈر تلاش کریں",
   orderParked: "روکے ہوئے آرڈر",
@@ -38,3 +38,5 @@ export const ordersUr: Translated<typeof ordersEn> = {
   orderIn2Weeks: "دو ہفتے بعد",
   orderClearDate: "تاریخ ہٹائیں",
 };
+
+export const orders = dictionary({ en, fa, ur });

@@ -1,7 +1,7 @@
-import type { Translated } from "#ui/strings/translated.ts";
+import { dictionary, type Translated } from "#ui/strings/dictionary.ts";
 
 /** Measurements saved on a customer. */
-export const profilesEn = {
+const en = {
   profilesHeading: "Saved measurements",
   profilesEmpty: "No measurements saved yet.",
   profilesEmptyHint: "Save a set of measurements and stitching preferences to use them again in later orders.",
@@ -69,7 +69,7 @@ export const profilesEn = {
   noticeTextTooLong: "The saved text is longer than this question now allows.",
 } as const;
 
-export const profilesFa: Translated<typeof profilesEn> = {
+const fa: Translated<typeof en> = {
   profilesHeading: "اندازه‌های ذخیره‌شده",
   profilesEmpty: "هنوز اندازه‌ای ذخیره نشده است.",
   profilesEmptyHint: "یک مجموعه اندازه و سلیقهٔ دوخت را ذخیره کنید تا در سفارش‌های بعدی دوباره به کار برود.",
@@ -135,7 +135,7 @@ export const profilesFa: Translated<typeof profilesEn> = {
   noticeTextTooLong: "متن ذخیره‌شده از حد مجاز فعلی این ورودی بلندتر است.",
 };
 
-export const profilesUr: Translated<typeof profilesEn> = {
+const ur: Translated<typeof en> = {
   profilesHeading: "محفوظ ناپ",
   profilesEmpty: "ابھی کوئی ناپ محفوظ نہیں۔",
   profilesEmptyHint: "ناپ اور سلائی کی پسند ایک بار محفوظ کریں تاکہ اگلے آرڈروں میں دوبارہ کام آئے۔",
@@ -200,3 +200,5 @@ export const profilesUr: Translated<typeof profilesEn> = {
   noticeUnitChanged: "محفوظ ہونے کے بعد پیمانہ بدل گیا، اس لیے یہ عدد نہیں لگا۔",
   noticeTextTooLong: "محفوظ تحریر اس خانے کی موجودہ حد سے لمبی ہے۔",
 };
+
+export const profiles = dictionary({ en, fa, ur });

@@ -1,11 +1,11 @@
 import { BUILD_PRODUCT } from "#shared/constants/build.ts";
 import { PAIRING_CODE_PRODUCT_PREFIX } from "#shared/utils/codes.ts";
-import type { Translated } from "#ui/strings/translated.ts";
+import { dictionary, type Translated } from "#ui/strings/dictionary.ts";
 
 /** A code of the right form, of this edition. */
 const SAMPLE_PAIRING_CODE = `${PAIRING_CODE_PRODUCT_PREFIX[BUILD_PRODUCT]}7K2M-9XQ4D`;
 
-export const signInEn = {
+const en = {
   signInTitle: "Sign in",
   signInSubtitle: "Enter your username and password.",
   username: "Username",
@@ -47,7 +47,7 @@ export const signInEn = {
   secureStorageUnavailable: "This operating system cannot keep the brand’s secret safe.",
 } as const;
 
-export const signInFa: Translated<typeof signInEn> = {
+const fa: Translated<typeof en> = {
   signInTitle: "ورود",
   signInSubtitle: "نام کاربری و رمز عبور خود را وارد کنید.",
   username: "نام کاربری",
@@ -89,7 +89,7 @@ export const signInFa: Translated<typeof signInEn> = {
   secureStorageUnavailable: "این سیستم‌عامل نمی‌تواند رمز برند را ایمن نگه دارد.",
 };
 
-export const signInUr: Translated<typeof signInEn> = {
+const ur: Translated<typeof en> = {
   signInTitle: "سائن ان",
   signInSubtitle: "اپنا یوزر نیم اور پاس ورڈ لکھیں۔",
   username: "یوزر نیم",
@@ -129,3 +129,5 @@ export const signInUr: Translated<typeof signInEn> = {
   configFile: "سیٹنگز فائل",
   secureStorageUnavailable: "یہ آپریٹنگ سسٹم برانڈ کا خفیہ کوڈ محفوظ نہیں رکھ سکتا۔",
 };
+
+export const signIn = dictionary({ en, fa, ur });

@@ -1,7 +1,7 @@
-import type { Translated } from "#ui/strings/translated.ts";
+import { dictionary, type Translated } from "#ui/strings/dictionary.ts";
 
 /** Wages of the counter staff, and what each person sees of their own. */
-export const staffPayEn = {
+const en = {
   staffKindLabel: "Who",
   staffKindAll: "All",
   staffKindArtisans: "Artisans",
@@ -57,7 +57,7 @@ export const staffPayEn = {
   myPayNoSalary: "No salary is recorded for you, so there is nothing to show here.",
 } as const;
 
-export const staffPayFa: Translated<typeof staffPayEn> = {
+const fa: Translated<typeof en> = {
   staffKindLabel: "چه کسانی",
   staffKindAll: "همه",
   staffKindArtisans: "طراحان",
@@ -109,7 +109,7 @@ export const staffPayFa: Translated<typeof staffPayEn> = {
   myPayNoSalary: "برای شما حقوقی ثبت نشده است، پس اینجا چیزی برای نمایش نیست.",
 };
 
-export const staffPayUr: Translated<typeof staffPayEn> = {
+const ur: Translated<typeof en> = {
   staffKindLabel: "کون",
   staffKindAll: "سب",
   staffKindArtisans: "کاریگر",
@@ -161,3 +161,5 @@ export const staffPayUr: Translated<typeof staffPayEn> = {
   myPayOwnOnly: "یہ صفحہ صرف آپ کی اپنی تنخواہ دکھاتا ہے۔",
   myPayNoSalary: "آپ کی کوئی تنخواہ درج نہیں، اس لیے یہاں دکھانے کو کچھ نہیں۔",
 };
+
+export const staffPay = dictionary({ en, fa, ur });

@@ -1,7 +1,7 @@
-import type { Translated } from "#ui/strings/translated.ts";
+import { dictionary, type Translated } from "#ui/strings/dictionary.ts";
 
 /** Handing the till to a colleague without signing out. */
-export const staffSwitchEn = {
+const en = {
   switchOpen: "Switch staff",
   switchQuestion: "Who takes over this till?",
   switchEmpty: "Nobody else can take over this till.",
@@ -20,7 +20,7 @@ export const staffSwitchEn = {
   switchRoleOwner: "Owner",
 } as const;
 
-export const staffSwitchFa: Translated<typeof staffSwitchEn> = {
+const fa: Translated<typeof en> = {
   switchOpen: "تعویض کاربر",
   switchQuestion: "چه کسی پای صندوق می‌آید؟",
   switchEmpty: "کس دیگری نمی‌تواند این صندوق را تحویل بگیرد.",
@@ -39,7 +39,7 @@ export const staffSwitchFa: Translated<typeof staffSwitchEn> = {
   switchRoleOwner: "صاحب کسب‌وکار",
 };
 
-export const staffSwitchUr: Translated<typeof staffSwitchEn> = {
+const ur: Translated<typeof en> = {
   switchOpen: "عملہ بدلیں",
   switchQuestion: "اب کاؤنٹر کون سنبھالے گا؟",
   switchEmpty: "کوئی اور یہ کاؤنٹر نہیں سنبھال سکتا۔",
@@ -57,3 +57,5 @@ export const staffSwitchUr: Translated<typeof staffSwitchEn> = {
   switchDoneNotIn: "ابھی حاضری نہیں لگی۔",
   switchRoleOwner: "مالک",
 };
+
+export const staffSwitch = dictionary({ en, fa, ur });

@@ -1,7 +1,7 @@
-import type { Translated } from "#ui/strings/translated.ts";
+import { dictionary, type Translated } from "#ui/strings/dictionary.ts";
 
 /** Labels of codes. Screens get them from `labels.ts`. */
-export const statusesEn = {
+const en = {
   // Orders and garments
   orderStatusPending: "Waiting",
   orderStatusInProgress: "In progress",
@@ -37,7 +37,7 @@ export const statusesEn = {
   goodsUnitCm: "cm",
 } as const;
 
-export const statusesFa: Translated<typeof statusesEn> = {
+const fa: Translated<typeof en> = {
   orderStatusPending: "در انتظار",
   orderStatusInProgress: "در دست کار",
   orderStatusReadyForDelivery: "آمادهٔ تحویل",
@@ -69,7 +69,7 @@ export const statusesFa: Translated<typeof statusesEn> = {
   goodsUnitCm: "سانت",
 };
 
-export const statusesUr: Translated<typeof statusesEn> = {
+const ur: Translated<typeof en> = {
   orderStatusPending: "منتظر",
   orderStatusInProgress: "کام جاری",
   orderStatusReadyForDelivery: "تیار",
@@ -100,3 +100,5 @@ export const statusesUr: Translated<typeof statusesEn> = {
   goodsUnitGaz: "گز",
   goodsUnitCm: "سینٹی میٹر",
 };
+
+export const statuses = dictionary({ en, fa, ur });

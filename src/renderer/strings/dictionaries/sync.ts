@@ -1,6 +1,6 @@
-import type { Translated } from "#ui/strings/translated.ts";
+import { dictionary, type Translated } from "#ui/strings/dictionary.ts";
 
-export const syncEn = {
+const en = {
   // The header's indicator
   syncStatus: "Sync status",
   syncOnline: "Connected",
@@ -93,7 +93,7 @@ export const syncEn = {
   syncOpenLogFailed: "The log folder did not open.",
 } as const;
 
-export const syncFa: Translated<typeof syncEn> = {
+const fa: Translated<typeof en> = {
   syncStatus: "وضعیت همگام‌سازی",
   syncOnline: "وصل",
   syncConnecting: "در حال اتصال…",
@@ -181,7 +181,7 @@ export const syncFa: Translated<typeof syncEn> = {
   syncOpenLogFailed: "پوشهٔ گزارش باز نشد.",
 };
 
-export const syncUr: Translated<typeof syncEn> = {
+const ur: Translated<typeof en> = {
   syncStatus: "ہم آہنگی کی حالت",
   syncOnline: "منسلک",
   syncConnecting: "جڑ رہا ہے…",
@@ -269,3 +269,5 @@ export const syncUr: Translated<typeof syncEn> = {
   syncOpenLogFolder: "لاگ فولڈر کھولیں",
   syncOpenLogFailed: "لاگ فولڈر نہیں کھلا۔",
 };
+
+export const sync = dictionary({ en, fa, ur });

@@ -1,7 +1,7 @@
-import type { Translated } from "#ui/strings/translated.ts";
+import { dictionary, type Translated } from "#ui/strings/dictionary.ts";
 
 /** Pattern designs: a sheet has lanes, a lane is filled with a strip, and a typed code names the strip. */
-export const tappeDesignEn = {
+const en = {
   // The list of designs
   navDesigns: "Designs",
   tdListTitle: "Designs",
@@ -215,7 +215,7 @@ export const tappeDesignEn = {
   tdImpStopped: "Stopped early. Import the rest again — tiles already saved are skipped.",
 } as const;
 
-export const tappeDesignFa: Translated<typeof tappeDesignEn> = {
+const fa: Translated<typeof en> = {
   navDesigns: "طرح‌ها",
   tdListTitle: "طرح‌ها",
   tdListIntro: "طرح همان برگهٔ تپه است که صندوق از روی سفارش پر می‌کند. هر کسی که وارد شده باشد می‌تواند آن را تغییر دهد.",
@@ -421,7 +421,7 @@ export const tappeDesignFa: Translated<typeof tappeDesignEn> = {
   tdImpStopped: "نیمه‌کاره متوقف شد. بقیه را دوباره وارد کنید — از آنچه ذخیره شده می‌گذرد.",
 };
 
-export const tappeDesignUr: Translated<typeof tappeDesignEn> = {
+const ur: Translated<typeof en> = {
   navDesigns: "ڈیزائن",
   tdListTitle: "ڈیزائن",
   tdListIntro: "ڈیزائن وہ ٹپے کی شیٹ ہے جو کاؤنٹر آرڈر سے بھرتی ہے۔ جو بھی سائن ان ہو اسے بدل سکتا ہے۔",
@@ -627,3 +627,5 @@ export const tappeDesignUr: Translated<typeof tappeDesignEn> = {
   tdImpFailed: "ناکام",
   tdImpStopped: "بیچ میں رک گیا۔ باقی دوبارہ امپورٹ کریں — جو محفوظ ہو چکے وہ چھوڑ دیے جائیں گے۔",
 };
+
+export const tappeDesign = dictionary({ en, fa, ur });

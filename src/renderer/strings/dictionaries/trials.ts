@@ -1,7 +1,7 @@
-import type { Translated } from "#ui/strings/translated.ts";
+import { dictionary, type Translated } from "#ui/strings/dictionary.ts";
 
 /** Fittings of a garment on the customer before it is handed over. */
-export const trialsEn = {
+const en = {
   navTrials: "Trials",
   trialsEntryHint: "Trials due today, and trials nobody came to",
 
@@ -109,7 +109,7 @@ export const trialsEn = {
   errorTrialClosed: "This garment is closed, so its trial cannot move.",
 } as const;
 
-export const trialsFa: Translated<typeof trialsEn> = {
+const fa: Translated<typeof en> = {
   navTrials: "پرو",
   trialsEntryHint: "پروهای امروز، و پروهایی که کسی برایشان نیامد",
 
@@ -208,7 +208,7 @@ export const trialsFa: Translated<typeof trialsEn> = {
   errorTrialClosed: "کار این لباس بسته شده است، پس پروی آن جابه‌جا نمی‌شود.",
 };
 
-export const trialsUr: Translated<typeof trialsEn> = {
+const ur: Translated<typeof en> = {
   navTrials: "ٹرائل",
   trialsEntryHint: "آج کے ٹرائل، اور وہ جن کے لیے کوئی نہیں آیا",
 
@@ -305,3 +305,17 @@ export const trialsUr: Translated<typeof trialsEn> = {
     "ایک ٹرائل کی تاریخ تیار ہونے کی تاریخ کے بعد ہے۔ ٹرائل پہلے کریں یا تیار ہونے کی تاریخ آگے کریں۔",
   errorTrialClosed: "یہ لباس بند ہو چکا ہے، اس لیے اس کا ٹرائل نہیں بدل سکتا۔",
 };
+
+export const trials = dictionary({
+  en,
+  fa,
+  ur,
+  constraints: {
+    awaiting_trial: "errorAwaitingTrial",
+    trial_change_role: "errorTrialChangeRole",
+    before_trial: "errorBeforeTrial",
+    trial_note_required: "errorTrialNoteRequired",
+    after_ready: "errorTrialAfterReady",
+    trial_closed: "errorTrialClosed",
+  },
+});

@@ -1,6 +1,6 @@
-import type { Translated } from "#ui/strings/translated.ts";
+import { dictionary, type Translated } from "#ui/strings/dictionary.ts";
 
-export const workshopEn = {
+const en = {
   // Who works on a garment
   designRoleHand: "Tailor",
   designRoleDigital: "Digital designer",
@@ -42,7 +42,7 @@ export const workshopEn = {
   errorCorrectionAlreadyWithdrawn: "This correction was already withdrawn.",
 } as const;
 
-export const workshopFa: Translated<typeof workshopEn> = {
+const fa: Translated<typeof en> = {
   designRoleHand: "خیاط",
   designRoleDigital: "طراح دیجیتال",
   designRoleMaster: "برش‌کار",
@@ -76,7 +76,7 @@ export const workshopFa: Translated<typeof workshopEn> = {
   errorCorrectionAlreadyWithdrawn: "این اصلاح پیش از این پس گرفته شده است.",
 };
 
-export const workshopUr: Translated<typeof workshopEn> = {
+const ur: Translated<typeof en> = {
   designRoleHand: "درزی",
   designRoleDigital: "ڈیجیٹل ڈیزائنر",
   designRoleMaster: "کٹنگ ماسٹر",
@@ -108,3 +108,24 @@ export const workshopUr: Translated<typeof workshopEn> = {
   errorCorrectionWithdrawBelowZero: "اس بونس کے بغیر اس لباس کی اجرت منفی ہو جائے گی۔ پہلے کٹوتی واپس لیں۔",
   errorCorrectionAlreadyWithdrawn: "یہ درستی پہلے ہی واپس لی جا چکی ہے۔",
 };
+
+export const workshop = dictionary({
+  en,
+  fa,
+  ur,
+  constraints: {
+    needs_cutting_first: "errorNeedsCuttingFirst",
+    master_only_cuts: "errorMasterOnlyCuts",
+    cut_only: "errorCutOnly",
+    unpriced_spell: "designFinishStepUnpriced",
+    after_cut_hand_only: "errorAfterCutHandOnly",
+    finished_goes_to_shelf: "errorFinishedGoesToShelf",
+    fault_fix_same_artisan: "errorFaultFixSameArtisan",
+    no_pool_on_cutting_line: "errorNoPoolOnCuttingLine",
+    correction_step_not_finished: "errorCorrectionStepNotFinished",
+    correction_below_zero: "errorCorrectionBelowZero",
+    correction_withdraw_below_zero: "errorCorrectionWithdrawBelowZero",
+    correction_already_withdrawn: "errorCorrectionAlreadyWithdrawn",
+    with_designer: "errorHeldByDesigner",
+  },
+});

@@ -1,6 +1,6 @@
 import { type ComponentProps, type ReactNode, useEffect, useRef } from "react";
 import { cn } from "#ui/components/cn.ts";
-import { useKeptFocus } from "#ui/screens/shell/useKeptFocus.ts";
+import { useKeptFocus } from "#ui/components/useKeptFocus.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 /** What every screen of the shell is made of: a header that stays, over a body that scrolls. */

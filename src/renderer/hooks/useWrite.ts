@@ -1,6 +1,6 @@
 import { log } from "#bridge/page/client.ts";
 import { toAppError } from "#shared/errors.ts";
-import { type Task, useTask } from "#ui/screens/useTask.ts";
+import { type Task, useTask } from "#ui/hooks/useTask.ts";
 import { errorText, renderError } from "#ui/strings/errors.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 

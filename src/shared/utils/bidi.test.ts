@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { hasStrongDirectionalCharacter, isolateForDisplay, joinRowValues } from "#ui/components/bidi.ts";
+import { hasStrongDirectionalCharacter, isolateForDisplay, joinRowValues } from "#shared/utils/bidi.ts";
 import { returnToOf } from "#ui/components/return-to.ts";
 
 it("closes every value off and leaves the separator between them", () => {

@@ -15,11 +15,12 @@ import Stamp from "lucide-react/icons/stamp";
 import Tag from "lucide-react/icons/tag";
 import Undo2 from "lucide-react/icons/undo-2";
 import type { ComponentType, SVGProps } from "react";
+import { generatePath } from "react-router";
 import type { Capability } from "#shared/constants/capabilities.ts";
 import type { StringKey } from "#ui/strings/string-table.ts";
 
 /** What the path hands to the screen: `/orders/:orderId` gives it an `orderId`. */
-export type PlaceParams<Path extends string> = {
+export type RouteParams<Path extends string> = {
   readonly [Name in ParamNames<Path>]: string;
 };
 type ParamNames<Path extends string> = Path extends `${string}:${infer Name}/${infer Rest}`
@@ -34,105 +35,104 @@ export interface NavEntry {
   readonly group: "main" | "terminal";
 }
 
-interface PlaceOptions<Path extends string> {
+interface RouteOptions {
   /** Of each list the person must hold one. The first list that fails is what the refusal names. */
   readonly needs?: readonly (readonly Capability[])[];
-  /** What the brand must work with. Otherwise the place isn't there at all. */
+  /** What the brand must work with. Otherwise the route isn't there at all. */
   readonly brandHas?: "inventory" | "tappe";
   /** For what the navigation offers. The header's title is the label of the nearest entry. */
   readonly entry?: NavEntry;
-  /** Fetches the screen. Absent until it is built: nothing leads there so long. */
-  readonly load?: () => Promise<ComponentType<PlaceParams<Path>>>;
 }
 
-export interface Place extends Omit<PlaceOptions<string>, "load"> {
-  readonly path: string;
-  readonly load?: () => Promise<ComponentType<Record<string, string>>>;
+export interface AppRoute<Path extends string = string> extends RouteOptions {
+  readonly path: Path;
+  /** False until the route has a screen in `screen-loading.ts`. Nothing links to it until then. */
+  readonly isBuilt: boolean;
 }
 
-const place = <const Path extends string>(path: Path, options: PlaceOptions<Path>): Place => ({
-  path,
-  ...(options as Omit<Place, "path">),
-});
+const route = <const Path extends string>(path: Path, options: RouteOptions = {}) =>
+  ({ path, ...options, isBuilt: true }) as const;
+
+const unbuilt = <const Path extends string>(path: Path, options: RouteOptions = {}) =>
+  ({ path, ...options, isBuilt: false }) as const;
 
 /**
- * The places of the shell, in the order of a working day. Guards, navigation, titles and the loading of screens are read
- * from this table alone. Addresses are matched by the best fit, not by their order here.
+ * The routes of the shell, in the order of a working day. Guards, navigation, titles and links are read from this table.
+ * It imports no screen, so every screen may import it. Addresses are matched by the best fit, not by their order here.
  */
-export const PLACES = {
-  home: place("/", { entry: { label: "navHome", icon: House, group: "main" } }),
-  newOrder: place("/orders/new", {
+export const ROUTES = {
+  home: route("/", { entry: { label: "navHome", icon: House, group: "main" } }),
+  newOrder: unbuilt("/orders/new", {
     needs: [["order.create"]],
     entry: { label: "navNewOrder", icon: FilePlus, group: "main" },
   }),
-  orders: place("/orders", { entry: { label: "navOrders", icon: ReceiptText, group: "main" } }),
-  orderSummary: place("/orders/:orderId", {}),
-  amendOrder: place("/orders/:orderId/edit", { needs: [["order.update"]] }),
-  customers: place("/customers", {
+  orders: unbuilt("/orders", { entry: { label: "navOrders", icon: ReceiptText, group: "main" } }),
+  orderSummary: unbuilt("/orders/:orderId"),
+  amendOrder: unbuilt("/orders/:orderId/edit", { needs: [["order.update"]] }),
+  customers: route("/customers", {
     needs: [["customer.view"]],
     entry: { label: "navCustomers", icon: Contact, group: "main" },
-    load: async () => (await import("#ui/screens/customers/CustomersScreen.tsx")).CustomersScreen,
   }),
-  customerNew: place("/customers/new", {
+  customerNew: route("/customers/new", {
     needs: [["customer.view"], ["customer.create"]],
-    load: async () => (await import("#ui/screens/customers/NewCustomerScreen.tsx")).NewCustomerScreen,
   }),
-  customerRecord: place("/customers/:customerId", {
+  customerRecord: route("/customers/:customerId", {
     needs: [["customer.view"]],
-    load: async () => (await import("#ui/screens/customers/CustomerRecordScreen.tsx")).CustomerRecordScreen,
   }),
-  customerEdit: place("/customers/:customerId/edit", {
+  customerEdit: route("/customers/:customerId/edit", {
     needs: [["customer.view"]],
-    load: async () => (await import("#ui/screens/customers/EditCustomerScreen.tsx")).EditCustomerScreen,
   }),
-  garments: place("/garments", {
+  garments: unbuilt("/garments", {
     needs: [["order.update", "work.assign"]],
     entry: { label: "navGarments", icon: Shirt, group: "main" },
   }),
-  design: place("/design", {
+  design: unbuilt("/design", {
     needs: [["work.assign"]],
     entry: { label: "navDesigners", icon: Stamp, group: "main" },
   }),
-  artisan: place("/design/:designerId", { needs: [["work.assign"]] }),
-  shelves: place("/shelves", {
+  artisan: unbuilt("/design/:designerId", { needs: [["work.assign"]] }),
+  shelves: unbuilt("/shelves", {
     needs: [["work.shelve"]],
     entry: { label: "navShelves", icon: LayoutGrid, group: "main" },
   }),
-  trials: place("/trials", {
+  trials: unbuilt("/trials", {
     needs: [["work.shelve"]],
     entry: { label: "navTrials", icon: CalendarClock, group: "main" },
   }),
-  payouts: place("/payouts", {
+  payouts: unbuilt("/payouts", {
     needs: [["designer_payment.record"]],
     entry: { label: "navPayouts", icon: HandCoins, group: "main" },
   }),
-  dayClosing: place("/day-closing", {
+  dayClosing: unbuilt("/day-closing", {
     needs: [["day_closing.file"]],
     entry: { label: "navDayClosing", icon: CalendarCheck, group: "main" },
   }),
-  printTags: place("/tags", {
+  printTags: unbuilt("/tags", {
     brandHas: "inventory",
     entry: { label: "navPrintTags", icon: Tag, group: "main" },
   }),
-  returns: place("/returns", {
+  returns: unbuilt("/returns", {
     brandHas: "inventory",
     needs: [["inventory.return"]],
     entry: { label: "retNav", icon: Undo2, group: "main" },
   }),
-  tappeList: place("/tappe", {
+  tappeList: unbuilt("/tappe", {
     brandHas: "tappe",
     entry: { label: "navDesigns", icon: Layers, group: "main" },
   }),
-  tappeLibrary: place("/tappe/library", { brandHas: "tappe" }),
-  tappeEditor: place("/tappe/:setId", { brandHas: "tappe" }),
-  alerts: place("/alerts", {}),
-  myPay: place("/my-pay", {}),
-  sync: place("/settings/sync", {
+  tappeLibrary: unbuilt("/tappe/library", { brandHas: "tappe" }),
+  tappeEditor: unbuilt("/tappe/:setId", { brandHas: "tappe" }),
+  alerts: unbuilt("/alerts"),
+  myPay: unbuilt("/my-pay"),
+  sync: route("/settings/sync", {
     entry: { label: "navSync", icon: RefreshCw, group: "terminal" },
-    load: async () => (await import("#ui/screens/sync/SyncScreen.tsx")).SyncScreen,
   }),
-  backup: place("/settings/backup", { entry: { label: "navBackup", icon: HardDrive, group: "terminal" } }),
-  settings: place("/settings", { entry: { label: "navSettings", icon: Settings, group: "terminal" } }),
-} as const satisfies Record<string, Place>;
+  backup: unbuilt("/settings/backup", { entry: { label: "navBackup", icon: HardDrive, group: "terminal" } }),
+  settings: unbuilt("/settings", { entry: { label: "navSettings", icon: Settings, group: "terminal" } }),
+} as const satisfies Record<string, AppRoute>;
 
-export type PlaceKey = keyof typeof PLACES;
+export type RouteKey = keyof typeof ROUTES;
+
+/** Returns the address of a route with its parameters filled in. A route without any has its address in `path`. */
+export const pathTo = <Path extends string>(route: AppRoute<Path>, params: RouteParams<Path>): string =>
+  generatePath<string>(route.path, params);

@@ -1,0 +1,18 @@
+import type { CurrencyCode } from "#shared/constants/currencies.ts";
+import type { RefusalReporter } from "#ui/components/money-refusals.tsx";
+
+export interface MoneyInputProps {
+  /** Whole minor units of the currency; absent while there is no amount. */
+  readonly value: number | undefined;
+  readonly onChange: (amount: number | undefined) => void;
+  /** Called when the field begins or ceases to refuse its text. */
+  readonly onRefusal?: RefusalReporter | undefined;
+  readonly currencyCode: CurrencyCode;
+  /** The box's accessible name, with the currency: its symbol is hidden from assistive technology. */
+  readonly label: string;
+  readonly disabled?: boolean | undefined;
+  readonly invalid?: boolean | undefined;
+  readonly id?: string | undefined;
+  readonly "aria-describedby"?: string | undefined;
+  readonly autoFocus?: boolean | undefined;
+}
