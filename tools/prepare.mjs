@@ -5,8 +5,6 @@ import { existsSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { ROOT } from "./root.mjs";
 
-
-
 /** Runs a command with its output shown; ends the process when it fails. */
 export function run(command, args, options = {}) {
   const result = spawnSync(command, args, {
