@@ -167,6 +167,8 @@ export interface TerminalInfo {
   readonly provisioned: boolean;
   /** False: this terminal cannot be paired. */
   readonly secretsAvailable: boolean;
+  /** Paired, but the stored secrets cannot be decrypted, as after a copy from another computer. */
+  readonly secretsUnusable?: true;
   readonly configPath: string;
   readonly printingHalted: boolean;
   readonly promisedDeliveryOffsetDays?: number;

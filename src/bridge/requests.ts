@@ -3,6 +3,7 @@ import { RECORD_ID, sharedBody, tappeChange, tappeCreation } from "#bridge/head-
 import { printJobSchema } from "#bridge/print-job.ts";
 import { BUSINESS_LINES } from "#shared/constants/business-lines.ts";
 import { COLLECTION_NAMES, SYNC_MAX_BATCH_SIZE } from "#shared/constants/collections.ts";
+import { MAX_COUNT } from "#shared/constants/field-limits.ts";
 import { DOCUMENT_TYPES } from "#shared/constants/papers.ts";
 import { DEVICE_COUNTER_NAMES } from "#shared/device-counters.ts";
 import { enumOf } from "#shared/inputs/blocks.ts";
@@ -79,11 +80,11 @@ export const REQUEST_SCHEMAS = {
   "terminal:reserve-number": z.object({
     counter: z.enum(DEVICE_COUNTER_NAMES),
     deviceCode: z.string().regex(new RegExp(DEVICE_CODE_PATTERN)),
-    // One less than the largest exact number, so that the next one is exact too.
+    // The next number must still fit a document. A stored floor is never lowered again.
     floor: z
       .int()
       .min(0)
-      .max(Number.MAX_SAFE_INTEGER - 1),
+      .max(MAX_COUNT - 1),
   }),
 
   "library:get": IGNORED,

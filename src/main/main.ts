@@ -76,7 +76,7 @@ async function start(host: Host): Promise<void> {
     origins: host.origins,
     includeStack: !mode.isPackaged,
   });
-  applyApplicationMenu(shell, isDevServer);
+  applyApplicationMenu(shell, mode, services.session);
 
   void logFailure(services.initialiseImageLibraries(), "libraries", "could not load image library folders");
   void logFailure(services.initialiseTerminal(), "device", "could not establish terminal identity");

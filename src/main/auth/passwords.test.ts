@@ -57,6 +57,7 @@ test.each([
   ["another algorithm", KNOWN.older.hash.replace("argon2id", "argon2i")],
   ["garbage", "1234"],
   ["a cost that cannot be", KNOWN.older.hash.replace("m=4096", "m=1")],
+  ["a cost that would never finish", KNOWN.older.hash.replace("t=3", "t=2000000000")],
 ])("%s in place of a hash matches nothing", async (_, hash) => {
   expect(await passwords().verifyPassword("1234", hash)).toBe(false);
 });

@@ -4,6 +4,7 @@ import { logger } from "#main/log/logger.ts";
 import { messageOf } from "#main/log/reason.ts";
 import { ARGON2_PARAMS, PASSWORD_HASH_LENGTH, PASSWORD_SALT_BYTES } from "#shared/constants/passwords.ts";
 import { AppError } from "#shared/errors.ts";
+import { keysOf } from "#shared/utils/keys-of.ts";
 
 export type Passwords = ReturnType<typeof createPasswords>;
 
@@ -55,6 +56,9 @@ export function needsRehash(storedHash: string): boolean {
   return [memorySize, iterations, parallelism].some((current, index) => cost[index]! < current);
 }
 
+/** Leaves room for head office to raise the costs. There is one password thread, and an absurd cost would block it. */
+const MAX_COST_FACTOR = 16;
+
 const PHC_COST = /^\$argon2id\$v=19\$m=(\d+),t=(\d+),p=(\d+)/;
 const PHC_REST = /^\$([A-Za-z0-9+/]+)\$([A-Za-z0-9+/]+)$/;
 
@@ -62,10 +66,12 @@ function parseHash(storedHash: string) {
   const cost = PHC_COST.exec(storedHash);
   const rest = cost && PHC_REST.exec(storedHash.slice(cost[0].length));
   if (!rest) throw new Error("not an argon2id hash in PHC format");
+  const costs = { memorySize: Number(cost[1]), iterations: Number(cost[2]), parallelism: Number(cost[3]) };
+  if (keysOf(costs).some((name) => costs[name] > ARGON2_PARAMS[name] * MAX_COST_FACTOR)) {
+    throw new Error("the cost is far beyond any that is written");
+  }
   return {
-    memorySize: Number(cost[1]),
-    iterations: Number(cost[2]),
-    parallelism: Number(cost[3]),
+    ...costs,
     salt: Buffer.from(rest[1]!, "base64"),
     hash: Buffer.from(rest[2]!, "base64"),
   };

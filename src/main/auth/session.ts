@@ -54,6 +54,11 @@ export function createSession(options: SessionOptions) {
   let isFileConsulted = false;
   /** Set while a restored session awaits its confirmation. */
   let cancelGrace: (() => void) | null = null;
+  const userListeners: ((user: SessionUser | null) => void)[] = [];
+
+  function announceUser(): void {
+    for (const listener of userListeners) listener(current?.user ?? null);
+  }
 
   function stopGrace(): void {
     cancelGrace?.();
@@ -70,6 +75,7 @@ export function createSession(options: SessionOptions) {
     current = session;
     isFileConsulted = true;
     stopGrace();
+    announceUser();
     logger.info("auth", "signed in", {
       username: user.username,
       role: user.role,
@@ -130,6 +136,7 @@ export function createSession(options: SessionOptions) {
     current = null;
     isFileConsulted = true;
     stopGrace();
+    announceUser();
     await store.destroy();
     if (ended) logger.info("auth", "signed out", { username: ended.user.username, reason });
   }
@@ -141,6 +148,9 @@ export function createSession(options: SessionOptions) {
     inTurn(async () => current && beginSession(change(current)));
 
   return {
+    /** The listener learns of a restored session only once the page has confirmed it. */
+    onUserChange: (listener: (user: SessionUser | null) => void): void => void userListeners.push(listener),
+
     async signIn(request: AcceptedRequestOf<"auth:sign-in">): Promise<AnswerOf<"auth:sign-in">> {
       const { password, passwordHash, user, activeStoreId, mustChangePassword = false } = request;
       if (!password || !passwordHash) throw appError("NOT_AUTHENTICATED", "Enter your username and password.");
@@ -179,6 +189,7 @@ export function createSession(options: SessionOptions) {
         await restore();
         if (cancelGrace) logger.info("auth", "restored session confirmed against the database");
         stopGrace();
+        announceUser();
         return currentInfo();
       }),
 

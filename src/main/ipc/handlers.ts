@@ -38,6 +38,9 @@ export function createHandlers(shell: Shell, services: HostServices): Partial<Ha
     // The secrets that came with it stay in the host.
     "device:pair": async ({ code }) => {
       const { deviceCode, storeId, countryCode } = await pairing.redeemPairingCode(code);
+      // The page still works for the earlier pairing until it has reloaded: nothing of it may go out under the new one.
+      sync.stopSync();
+      await session.signOut();
       return { deviceCode, storeId, countryCode };
     },
 

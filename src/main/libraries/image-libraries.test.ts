@@ -82,3 +82,16 @@ test("a folder that is away counts as empty until it is back", async () => {
   expect(await till.listImageLibraryCodes("yokes")).toEqual(["a"]);
   await expect(till.listImageLibraryCodes("../back")).rejects.toThrow("Not a valid image library name: ../back");
 });
+
+test("after a failed read at start-up, a folder chosen later is served", async () => {
+  const { record } = await startTill();
+  let lookup: ((library: string) => string | undefined) | undefined;
+  const libraries = createImageLibraries({
+    record: { ...record, readTerminalConfig: () => Promise.reject(new Error("locked")) },
+    dialogs: { chooseFolder: async () => "/yokes" },
+    setLookup: (next) => (lookup = next),
+  });
+  await expect(libraries.initialiseImageLibraries()).rejects.toThrow("locked");
+  await libraries.chooseImageLibraryFolder("yokes", null);
+  expect(lookup?.("yokes")).toBe("/yokes");
+});

@@ -47,10 +47,11 @@ export function createImageLibraries({ record, dialogs, setLookup }: ImageLibrar
     imageLibraryFolders,
 
     async initialiseImageLibraries(): Promise<void> {
+      // Before the read, which may fail: a folder chosen later must still be found.
+      setLookup(folderFor);
       const config = await record.readTerminalConfig();
       // A folder chosen meanwhile is newer than what was read.
       folders ??= config?.imageLibraries ?? {};
-      setLookup(folderFor);
       logger.info("libraries", "image library folders loaded", { count: Object.keys(folders).length });
     },
 

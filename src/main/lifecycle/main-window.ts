@@ -1,6 +1,8 @@
 import { join } from "node:path";
+import { systemClock } from "#main/clock.ts";
 import type { BuildMode } from "#main/dev/build-mode.ts";
 import type { DevIdentity } from "#main/dev/identity.ts";
+import { reloadAfterCrashes } from "#main/lifecycle/crash-reload.ts";
 import { logger } from "#main/log/logger.ts";
 import { RENDERER_ENTRY } from "#main/scheme/app-scheme.ts";
 import type { PageEvents, Shell, ShellPage, ShellWindow } from "#main/shell/shell.ts";
@@ -36,6 +38,7 @@ export function createMainWindow(shell: Shell, mode: BuildMode, identity: DevIde
     });
   });
   logPageEvents(window.page);
+  reloadAfterCrashes(window.page, systemClock);
   loadPages(window.page, mode);
   return window;
 }

@@ -112,7 +112,8 @@ export const CONTRACT: readonly { readonly name: string; readonly run: (stage: S
       assert.equal(shell.windows().length, 1);
 
       const arrived = page.nextStart();
-      void page.run(`location.href = "/customers"`);
+      // The page may leave before it has answered.
+      page.run(`location.href = "/customers"`).catch(() => {});
       await arrived;
       assert.deepEqual(await here(), ["Till", "/customers"]);
     },
@@ -174,7 +175,7 @@ export const CONTRACT: readonly { readonly name: string; readonly run: (stage: S
       await page.until(() => console.length > 0);
       assert.match(console[0] ?? "", /^warning low 3 /);
 
-      await window.page.load("app://-/broken");
+      await withinLimit("the load to fail", window.page.load("app://-/broken"));
       assert.deepEqual(failures, ["app://-/broken -2"]);
     },
   },
@@ -185,7 +186,7 @@ export const CONTRACT: readonly { readonly name: string; readonly run: (stage: S
       const ended = new Promise<void>((resolve) => page.window.onClosed(resolve));
       const allClosed = new Promise<void>((resolve) => shell.app.on("window-all-closed", resolve));
       page.window.destroy();
-      await Promise.all([ended, allClosed]);
+      await withinLimit("the window to close", Promise.all([ended, allClosed]));
       assert.ok(page.window.isDestroyed() && page.window.page.isDestroyed());
       assert.deepEqual(shell.windows(), []);
     },
@@ -287,7 +288,10 @@ export async function setStage(shell: Shell): Promise<Stage> {
     const options = { width: 1024, height: 768, backgroundColor: "#0b0b0c", purpose: "main" } as const;
     const window = known ?? shell.createWindow(options);
     const heard = (id: number) =>
-      new Promise<{ result?: unknown; error?: string }>((resolve) => waiting.set(`${window.page.id} ${id}`, resolve));
+      withinLimit(
+        "a message from the page",
+        new Promise<{ result?: unknown; error?: string }>((resolve) => waiting.set(`${window.page.id} ${id}`, resolve)),
+      );
     const runWith = async (code: string, value?: unknown) => {
       const id = ++lastId;
       const answer = heard(id);
@@ -297,24 +301,17 @@ export async function setStage(shell: Shell): Promise<Stage> {
       return result;
     };
     const started = heard(0);
-    await window.page.load(url);
-    await started;
+    await Promise.all([withinLimit(`${url} to load`, window.page.load(url)), started]);
     const page: StagePage = {
       window,
       run: (code) => runWith(code),
-      async runUntil(code) {
-        for (;;) {
-          const result = await runWith(code);
-          if (result) return result;
-          await pause();
-        }
-      },
+      runUntil: (code) => poll(code, () => runWith(code)),
       ask: (request) => runWith(`return await korvanest.invoke("app:get-info", value)`, request),
       async nextStart() {
         await heard(0);
       },
       async until(isSo) {
-        while (!isSo()) await pause();
+        await poll(String(isSo), isSo);
       },
     };
     return page;
@@ -333,4 +330,22 @@ export async function setStage(shell: Shell): Promise<Stage> {
   };
 }
 
-const pause = () => new Promise((resolve) => setTimeout(resolve, 20));
+/** Inside Electron no test runner ends a case that hangs, and it would keep every later case from running. */
+const WAIT_LIMIT_MS = 25_000;
+
+function withinLimit<T>(what: string, promise: Promise<T>): Promise<T> {
+  return new Promise((resolve, reject) => {
+    const timer = setTimeout(() => reject(new Error(`Timed out waiting for ${what}`)), WAIT_LIMIT_MS).unref();
+    void promise.then(resolve, reject).finally(() => clearTimeout(timer));
+  });
+}
+
+async function poll(what: string, read: () => unknown): Promise<unknown> {
+  const deadline = Date.now() + WAIT_LIMIT_MS;
+  while (Date.now() < deadline) {
+    const result = await read();
+    if (result) return result;
+    await new Promise((resolve) => setTimeout(resolve, 20));
+  }
+  throw new Error(`Timed out waiting for ${what}`);
+}

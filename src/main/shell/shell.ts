@@ -102,6 +102,7 @@ export interface MessageSender {
   readonly window: ShellWindow | null;
 }
 
+/** The sizes shrink to fit a smaller screen. */
 export interface WindowOptions {
   readonly width: number;
   readonly height: number;
@@ -145,6 +146,7 @@ export interface ShellPage {
   /** Pins the page at 100 %: no pinch, no zoom keys. */
   lockZoom(): void;
   openDevTools(): void;
+  closeDevTools(): void;
   on<E extends keyof PageEvents>(event: E, listener: (detail: PageEvents[E]) => void): void;
 }
 export interface PageEvents {
@@ -173,6 +175,8 @@ export type MenuRole =
 export interface MenuDefinition {
   readonly label: string;
   readonly items: readonly (MenuRole | "separator")[];
+  /** These items stay in the menu, but neither a click nor their shortcut does anything. */
+  readonly disabled?: readonly MenuRole[];
 }
 
 /** Each dialog is modal to the window given, and answers null when the person cancels it. */

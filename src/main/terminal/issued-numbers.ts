@@ -1,7 +1,9 @@
 import type { AnswerOf } from "#bridge/contract.ts";
 import { issuedNumbersKey, requireIdentity } from "#main/terminal/config.ts";
 import type { TerminalRecord } from "#main/terminal/record.ts";
+import { MAX_COUNT } from "#shared/constants/field-limits.ts";
 import type { DeviceCounterName } from "#shared/device-counters.ts";
+import { appError } from "#shared/errors.ts";
 
 export type IssuedNumbers = ReturnType<typeof createIssuedNumbers>;
 
@@ -23,6 +25,13 @@ export function createIssuedNumbers(record: TerminalRecord) {
         const issued = config.issuedNumbers?.[key];
         const recorded = issued?.[counter] ?? 0;
         answer = { number: Math.max(recorded, floor) + 1, recorded };
+        if (answer.number > MAX_COUNT) {
+          throw appError(
+            "VALIDATION_FAILED",
+            `Device code ${deviceCode} has no number left for ${counter}: a document holds at most ${MAX_COUNT}.`,
+            { field: "floor", constraint: "number-range" },
+          );
+        }
         return {
           ...config,
           issuedNumbers: { ...config.issuedNumbers, [key]: { ...issued, [counter]: answer.number } },

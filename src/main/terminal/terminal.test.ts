@@ -8,6 +8,7 @@ import { createIssuedNumbers } from "#main/terminal/issued-numbers.ts";
 import { createTerminalRecord, type TerminalRecord } from "#main/terminal/record.ts";
 import { createServerContact } from "#main/terminal/server-contact.ts";
 import { PAIRED } from "#main/testing/paired.ts";
+import { MAX_COUNT } from "#shared/constants/field-limits.ts";
 
 let folder: string;
 let record: TerminalRecord;
@@ -59,10 +60,12 @@ test("numbers go on from the higher of what was issued here and what the device 
   ]);
   expect(await next(0, "B2")).toEqual({ number: 1, recorded: 0 });
   expect(await numbers.reserveIssuedNumber("lastIssuedPaymentNumber", "A1", 0)).toMatchObject({ number: 1 });
-  expect(await next(Number.MAX_SAFE_INTEGER - 1)).toEqual({ number: Number.MAX_SAFE_INTEGER, recorded: 87 });
+  await expect(next(Number.MAX_SAFE_INTEGER - 1)).rejects.toMatchObject({ code: "VALIDATION_FAILED" });
+  expect(await next(MAX_COUNT - 1)).toEqual({ number: MAX_COUNT, recorded: 87 });
+  await expect(next(0)).rejects.toMatchObject({ code: "VALIDATION_FAILED" });
   expect(onDisk()).toMatchObject({
     issuedNumbers: {
-      "brand:A1": { lastIssuedOrderNumber: Number.MAX_SAFE_INTEGER, lastIssuedPaymentNumber: 1 },
+      "brand:A1": { lastIssuedOrderNumber: MAX_COUNT, lastIssuedPaymentNumber: 1 },
       "brand:B2": { lastIssuedOrderNumber: 1 },
     },
   });

@@ -40,6 +40,12 @@ export function createTerminal({ folder, mode, record, secrets, push }: Terminal
     return (await record.readTerminalConfig()) ?? config;
   }
 
+  const canRevealSecrets = (): Promise<boolean> =>
+    Promise.all([secrets.getBrandPepper(), secrets.getDeviceToken()]).then(
+      () => true,
+      () => false,
+    );
+
   return {
     ...record,
     ...status,
@@ -53,6 +59,7 @@ export function createTerminal({ folder, mode, record, secrets, push }: Terminal
       const { promisedDeliveryOffsetDays } = config ?? {};
       return {
         ...established,
+        ...(established.provisioned && !(await canRevealSecrets()) && { secretsUnusable: true }),
         printingHalted: config?.printingHalted === true,
         ...(promisedDeliveryOffsetDays !== undefined && { promisedDeliveryOffsetDays }),
         diskEncryption: disk.lastDiskEncryptionReading() ?? config?.diskEncryption ?? "unknown",

@@ -14,7 +14,15 @@ export const PRODUCT_NAME = PRODUCT_IDENTITIES[BUILD_COUNTRY].name.en;
 export const IDENTITIES = {
   IR: { name: "Korvanest POS Dev", appUserModelId: "com.korvanest.pos.dev" },
   PK: { name: "Virno Dev", appUserModelId: "com.virno.pos.dev" },
-} as const satisfies Record<
+} as const satisfies ProgramIdentities;
+
+/** What an installed till calls itself. The name is also its data folder, so the two editions never share one. */
+export const INSTALLED_IDENTITIES = {
+  IR: { name: "Korvanest POS", appUserModelId: "com.korvanest.pos" },
+  PK: { name: "Virno", appUserModelId: "com.virno.pos" },
+} as const satisfies ProgramIdentities;
+
+type ProgramIdentities = Record<
   (typeof HOME_COUNTRY_OF_PRODUCT)[keyof typeof HOME_COUNTRY_OF_PRODUCT],
   { readonly name: string; readonly appUserModelId: string }
 >;

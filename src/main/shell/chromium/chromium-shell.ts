@@ -12,9 +12,9 @@ import { createPrinting } from "#main/shell/chromium/printing.ts";
 import { MAIN_PROFILE } from "#main/shell/chromium/profile.ts";
 import { createRequestHandler } from "#main/shell/chromium/requests.ts";
 import { createScheme } from "#main/shell/chromium/scheme.ts";
-import { createSecrets } from "#main/shell/chromium/secrets.ts";
 import { createWindow, type ChromiumWindow } from "#main/shell/chromium/window.ts";
 import { BINDING } from "#main/shell/chromium/wire.ts";
+import { createKeyFileSecrets } from "#main/shell/key-file-secrets.ts";
 import type { GuardedPage, Shell } from "#main/shell/shell.ts";
 
 export interface ChromiumShellOptions {
@@ -149,7 +149,7 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
     messages,
     dialogs: createDialogs(person),
     printing: createPrinting(person),
-    secrets: createSecrets({ ...options, keyFile: () => join(app.folder("userData"), "secrets.key") }),
+    secrets: createKeyFileSecrets({ ...options, keyFile: () => join(app.folder("userData"), "secrets.key") }),
     createWindow(wanted) {
       const page = createPage({
         id: ++lastPage,
@@ -171,7 +171,9 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
     },
     windows: () => [...windows],
     setMenu(menus) {
-      shortcuts = menus.flatMap(({ items }) => items);
+      shortcuts = menus.flatMap(({ items, disabled = [] }) =>
+        items.filter((item) => !disabled.some((role) => role === item)),
+      );
       for (const { page } of windows) page.sendSettings();
     },
     openExternal: openOnDesktop,

@@ -194,6 +194,9 @@ export function createPage(options: PageOptions): ChromiumPage {
     openDevTools() {
       if (target) target.sendToBrowser("Target.openDevTools", { targetId: target.id }).catch(() => {});
     },
+    closeDevTools() {
+      if (target) closeDevToolsWindows(target).catch(() => {});
+    },
     on: (event, listener) => void notices.on(event, listener),
     isDestroyed: () => isClosed,
 
@@ -218,6 +221,14 @@ export function createPage(options: PageOptions): ChromiumPage {
     onceClosed: (listener) => void life.once("closed", listener),
   };
   return page;
+}
+
+/** Closes all of them: the browser does not say which page a tools window inspects. */
+async function closeDevToolsWindows(target: Target): Promise<void> {
+  const { targetInfos } = await target.sendToBrowser("Target.getTargets", {});
+  for (const { url, targetId } of targetInfos) {
+    if (url.startsWith("devtools:")) await target.sendToBrowser("Target.closeTarget", { targetId });
+  }
 }
 
 const withoutFragment = (url: string) => (URL.canParse(url) ? new URL(url).href.replace(/#.*/, "") : url);

@@ -29,6 +29,7 @@ export function createWindow(options: WindowOptions, browser: Browser, page: Chr
       else {
         await applySize(target);
         await page.attach(target);
+        if (!browser.isHeadless) fitToScreen(target).catch(() => {});
       }
     } catch {
       // When the browser died meanwhile, the next attempt is under way.
@@ -44,6 +45,19 @@ export function createWindow(options: WindowOptions, browser: Browser, page: Chr
     if (!browser.isHeadless) await setBounds(target, () => ({ width, height }));
     else
       await target.send("Emulation.setDeviceMetricsOverride", { width, height, deviceScaleFactor: 0, mobile: false });
+  }
+
+  /** Only a running page knows how large the screen is. */
+  async function fitToScreen(target: Target): Promise<void> {
+    const { result } = await target.send("Runtime.evaluate", {
+      expression:
+        "({ left: screen.availLeft, top: screen.availTop, width: screen.availWidth, height: screen.availHeight })",
+      returnByValue: true,
+    });
+    const area = result.value as { left: number; top: number; width: number; height: number };
+    if (options.width <= area.width && options.height <= area.height) return;
+    const [width, height] = [Math.min(options.width, area.width), Math.min(options.height, area.height)];
+    await setBounds(target, () => ({ ...area, width, height }));
   }
 
   async function setBounds(

@@ -40,13 +40,13 @@ describe.skipIf(program === null)(
       const { stdout } = spawnSync(program ?? "", [...asRoot, main], {
         encoding: "utf8",
         env: { ...process.env, TILL_PRELOAD },
-        timeout: 60_000,
+        timeout: 240_000,
       });
       for (const line of stdout.split("\n").filter((line) => line.startsWith("{"))) {
         const { name, failure } = JSON.parse(line) as { name: string; failure: string | null };
         results.set(name, failure);
       }
-    }, 90_000);
+    }, 270_000);
 
     test.for(CONTRACT)("$name", ({ name }) => {
       expect(results.get(name)).toBeNull();

@@ -4,7 +4,7 @@ import type * as Electron from "electron";
 import { createElectronPage, guardPage } from "#main/shell/electron/page.ts";
 import { createElectronPrinting } from "#main/shell/electron/printing.ts";
 import { createElectronWindow } from "#main/shell/electron/window.ts";
-import type { MessageSender, Shell, ShellPage, ShellUpdater, ShellWindow } from "#main/shell/shell.ts";
+import type { MessageSender, Shell, ShellPage, ShellSecrets, ShellUpdater, ShellWindow } from "#main/shell/shell.ts";
 
 export interface ElectronShellOptions {
   /** Electron's own module. It exists only inside the running program, so it is handed in and never imported here. */
@@ -13,13 +13,16 @@ export interface ElectronShellOptions {
   /** The bundled page-side script; without it `preload-electron.cjs` in the program's folder. */
   readonly preload?: string;
   readonly updater?: ShellUpdater;
+  /** Replaces the operating system's protection of secrets. */
+  readonly secrets?: ShellSecrets;
 }
 
 /** The one permission that pages have: without it the browser may clear their database when the disk is full. */
 const LASTING_STORAGE = "persistent-storage";
 
 export function createElectronShell(options: ElectronShellOptions): Shell {
-  const { app, BrowserWindow, dialog, ipcMain, Menu, net, protocol, safeStorage, session, shell } = options.electron;
+  const { app, BrowserWindow, dialog, ipcMain, Menu, net, protocol, safeStorage, screen, session, shell } =
+    options.electron;
   const preload = options.preload ?? join(options.programFolder, "preload-electron.cjs");
   const headers = new Map<string, string>();
   const pages = new WeakMap<object, ShellPage>();
@@ -137,7 +140,7 @@ export function createElectronShell(options: ElectronShellOptions): Shell {
       },
     },
     printing: createElectronPrinting(options.electron),
-    secrets: {
+    secrets: options.secrets ?? {
       protection() {
         // There it may be a fixed password, and nothing tells.
         if (process.platform === "linux") return "unknown";
@@ -150,11 +153,12 @@ export function createElectronShell(options: ElectronShellOptions): Shell {
       },
     },
     createWindow(wanted) {
+      const area = screen.getPrimaryDisplay().workAreaSize;
       const native = new BrowserWindow({
-        width: wanted.width,
-        height: wanted.height,
-        ...(wanted.minWidth === undefined ? {} : { minWidth: wanted.minWidth }),
-        ...(wanted.minHeight === undefined ? {} : { minHeight: wanted.minHeight }),
+        width: Math.min(wanted.width, area.width),
+        height: Math.min(wanted.height, area.height),
+        ...(wanted.minWidth === undefined ? {} : { minWidth: Math.min(wanted.minWidth, area.width) }),
+        ...(wanted.minHeight === undefined ? {} : { minHeight: Math.min(wanted.minHeight, area.height) }),
         ...(wanted.title === undefined ? {} : { title: wanted.title }),
         ...(wanted.icon === undefined ? {} : { icon: wanted.icon }),
         backgroundColor: wanted.backgroundColor,
@@ -169,8 +173,8 @@ export function createElectronShell(options: ElectronShellOptions): Shell {
           allowRunningInsecureContent: false,
           experimentalFeatures: false,
           spellcheck: false,
-          // A hidden page that is held back would never be ready to print.
-          backgroundThrottling: wanted.purpose === "main",
+          // The main page replicates while it is minimised, and a print page is never shown at all.
+          backgroundThrottling: false,
         },
       });
       const window = createElectronWindow(native, pageOf(native.webContents));
@@ -179,9 +183,11 @@ export function createElectronShell(options: ElectronShellOptions): Shell {
     },
     windows: () => BrowserWindow.getAllWindows().flatMap((native) => windows.get(native) ?? []),
     setMenu(menus) {
-      const template = menus.map(({ label, items }) => ({
+      const template = menus.map(({ label, items, disabled = [] }) => ({
         label,
-        submenu: items.map((item) => (item === "separator" ? { type: item } : { role: item })),
+        submenu: items.map((item) =>
+          item === "separator" ? { type: item } : { role: item, enabled: !disabled.includes(item) },
+        ),
       }));
       Menu.setApplicationMenu(Menu.buildFromTemplate(template));
     },

@@ -1,20 +1,45 @@
-import { dirname } from "node:path";
+import { mkdirSync } from "node:fs";
+import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
 import * as electron from "electron";
 import updater from "electron-updater";
 import { runHost } from "#main/main.ts";
 import { createElectronShell } from "#main/shell/electron/electron-shell.ts";
 import { createElectronUpdater } from "#main/shell/electron/updater.ts";
+import { createKeyFileSecrets } from "#main/shell/key-file-secrets.ts";
+import { BUILD_PRODUCT, INSTALLED_IDENTITIES } from "#shared/constants/build.ts";
+import { HOME_COUNTRY_OF_PRODUCT } from "#shared/constants/editions.ts";
 
-/** The till as it is installed. A development server says where it is in `TILL_SHELL`. */
-const { devServerUrl } = JSON.parse(process.env["TILL_SHELL"] ?? "{}") as { devServerUrl?: string };
+// The till as shops install it. In a working copy, `npm start -- --electron` passes its options in `TILL_SHELL`.
+const { app } = electron;
+const { isPackaged } = app;
+const { devServerUrl, appData } = JSON.parse((!isPackaged && process.env["TILL_SHELL"]) || "{}") as {
+  devServerUrl?: string;
+  appData?: string;
+};
+if (appData) app.setPath("appData", appData);
+
+// On Linux Electron cannot say whether secrets are really protected, and a developer could never pair.
+const needsKeyFile = !isPackaged && process.platform === "linux";
+const keyFile = () => join(app.getPath("userData"), "secrets.key");
+
 const shell = createElectronShell({
   electron,
   programFolder: dirname(fileURLToPath(import.meta.url)),
   updater: createElectronUpdater(updater.autoUpdater),
+  ...(needsKeyFile && { secrets: createKeyFileSecrets({ isPackaged, keyFile }) }),
 });
-// Not awaited here: Electron gets ready only after this module has been read to its end.
+
+if (isPackaged) {
+  // Electron would name the data folder after package.json, which both editions share.
+  const identity = INSTALLED_IDENTITIES[HOME_COUNTRY_OF_PRODUCT[BUILD_PRODUCT]];
+  const userData = join(app.getPath("appData"), identity.name);
+  mkdirSync(userData, { recursive: true });
+  shell.app.setIdentity({ ...identity, userData });
+}
+
+// Not awaited: Electron gets ready only after this module has run to its end.
 runHost(shell, devServerUrl ? { devServerUrl } : {}).catch((error: unknown) => {
   process.stderr.write(`${String(error)}\n`);
-  electron.app.exit(1);
+  app.exit(1);
 });

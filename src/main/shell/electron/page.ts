@@ -1,4 +1,5 @@
 import type { WebContents } from "electron";
+import { REFUSED_NAVIGATION } from "#main/shell/electron/channels.ts";
 import type { GuardedPage, PageEvents, ShellPage } from "#main/shell/shell.ts";
 
 export function createElectronPage(contents: WebContents): ShellPage {
@@ -30,15 +31,19 @@ export function createElectronPage(contents: WebContents): ShellPage {
       contents.on("dom-ready", () => void contents.setVisualZoomLevelLimits(1, 1).catch(() => {}));
     },
     openDevTools: () => contents.openDevTools({ mode: "right" }),
+    closeDevTools: () => contents.closeDevTools(),
     on: (event, listener) => listening[event](listener),
   };
 }
 
 export const guardPage = (contents: WebContents): GuardedPage => ({
-  guardNavigation: (mayNavigate) =>
-    void contents.on("will-navigate", (navigation) => {
+  guardNavigation(mayNavigate) {
+    contents.on("will-navigate", (navigation) => {
       if (!mayNavigate(navigation.url)) navigation.preventDefault();
-    }),
+    });
+    // Already stopped; the guard is asked so that it logs the address.
+    contents.ipc.on(REFUSED_NAVIGATION, (_, url: unknown) => void mayNavigate(String(url)));
+  },
   refuseNewWindows: (onRequest) =>
     contents.setWindowOpenHandler(({ url }) => {
       onRequest(url);

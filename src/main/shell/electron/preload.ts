@@ -1,6 +1,7 @@
 import { contextBridge, ipcRenderer, type IpcRendererEvent } from "electron";
 import { BRIDGE_KEY } from "#bridge/channels.ts";
 import { createPageBridge } from "#bridge/page/expose.ts";
+import { REFUSED_NAVIGATION } from "#main/shell/electron/channels.ts";
 
 // Runs in a world of its own: the page gets the bridge, and nothing else of the platform.
 contextBridge.exposeInMainWorld(
@@ -17,3 +18,11 @@ contextBridge.exposeInMainWorld(
     },
   }),
 );
+
+// Electron's `will-navigate` does not fire for `about:blank`, which would leave an empty window.
+navigation.addEventListener("navigate", (event) => {
+  const { url } = event.destination;
+  if (!url.startsWith("about:")) return;
+  event.preventDefault();
+  ipcRenderer.send(REFUSED_NAVIGATION, url);
+});

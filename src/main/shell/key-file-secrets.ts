@@ -10,7 +10,7 @@ const [KEY_LENGTH, NONCE_LENGTH, TAG_LENGTH] = [32, 12, 16];
  * Protects secrets with a key in a file that only its user can read. That is enough for a developer's till and for
  * tests; an installed till has real secrets to keep, and gets no protection here that only looks like one.
  */
-export function createSecrets(options: { readonly isPackaged: boolean; keyFile(): string }): ShellSecrets {
+export function createKeyFileSecrets(options: { readonly isPackaged: boolean; keyFile(): string }): ShellSecrets {
   const key = () => {
     if (options.isPackaged) throw new Error("This platform has no protected store for an installed program");
     return readKey(options.keyFile());
