@@ -1,5 +1,5 @@
 import { appError } from "#shared/errors.ts";
-import { foldDigitsToAscii } from "#shared/utils/text-folding.ts";
+import { foldDigitsToAscii, withoutDirectionMarks } from "#shared/utils/text-folding.ts";
 
 /** The parts of a printed order number; with a detail number it names one garment of the order. */
 export interface OrderNumberParts {
@@ -28,7 +28,8 @@ export const formatPayoutNumber = (payout: { readonly deviceCode: string; readon
 
 /** Reads a typed or scanned order or garment number; nothing when the term is none. */
 export function parseOrderNumber(term: string): OrderNumberParts | undefined {
-  const [, deviceCode, order, detail] = ORDER_NUMBER.exec(foldDigitsToAscii(term).trim().toUpperCase()) ?? [];
+  const typed = foldDigitsToAscii(withoutDirectionMarks(term)).trim().toUpperCase();
+  const [, deviceCode, order, detail] = ORDER_NUMBER.exec(typed) ?? [];
   if (deviceCode === undefined) return undefined;
   return {
     deviceCode,

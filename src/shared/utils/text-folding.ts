@@ -12,6 +12,9 @@ export const foldDigitsToAscii = (value: string): string =>
 /** Folds digits and the decimal separator of the Arabic script, for a number that is still to be read. */
 export const foldDecimalToAscii = (value: string): string => foldDigitsToAscii(value).replaceAll("\u066B", ".");
 
+/** Our own sentences wrap numbers in invisible direction marks, and a number copied from one brings them along. */
+export const withoutDirectionMarks = (value: string): string => value.replace(/\p{Bidi_Control}/gu, "");
+
 /** The key under which a name or a search term is compared. */
 export const foldLettersForMatching = (value: string): string =>
   foldDigitsToAscii(value)
