@@ -1,4 +1,4 @@
-import fc from "fast-check";
+import * as fc from "fast-check";
 import { type ParamDef, type ParamMap, PARAMS } from "#pattern/template/params.ts";
 
 /** The ends of a range are where pieces degenerate, so they come up as often as the values between them. */
