@@ -1,4 +1,5 @@
 import { useMemo, useSyncExternalStore } from "react";
+import { isInventoryEnabled } from "#shared/business/stock/inventory-settings.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { Store } from "#shared/collections/store/store.schema.ts";
 import type { BusinessDate } from "#shared/utils/business-date.ts";
@@ -15,7 +16,7 @@ export const useBrand = (): Brand | undefined => useStream(findBrand$, useBoot()
 /** The store that the signed-in person works in; nothing while it loads, and before one is chosen. */
 export const useActiveStore = (): Store | undefined => useStream(findStore$, useSession().session?.activeStoreId);
 
-export const useInventoryOn = (): boolean => useBrand()?.inventoryEnabled === true;
+export const useInventoryOn = (): boolean => isInventoryEnabled(useBrand());
 
 /** By whose clocks the active store's days turn. The same object until they change. */
 export const useStoreZone = (): TradingZone | undefined => useStoreZoneOf(useBrand(), useActiveStore());

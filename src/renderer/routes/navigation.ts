@@ -1,3 +1,4 @@
+import { isInventoryEnabled } from "#shared/business/stock/inventory-settings.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { Capability } from "#shared/constants/capabilities.ts";
 import { useBrand } from "#ui/hooks/frame.ts";
@@ -18,7 +19,7 @@ export const missingFor = ({ needs }: AppRoute, can: Visitor["can"]): readonly C
   needs?.find((anyOf) => !anyOf.some(can));
 
 export const brandHas = (brand: Brand | undefined, what: NonNullable<AppRoute["brandHas"]>): boolean =>
-  what === "inventory" ? brand?.inventoryEnabled === true : (brand?.enabledBusinessLines.includes(what) ?? false);
+  what === "inventory" ? isInventoryEnabled(brand) : (brand?.enabledBusinessLines.includes(what) ?? false);
 
 /** Whether a link may lead there: the screen is built, and its guards would let the person in. */
 export const isOpenTo = (route: AppRoute, { can, brand }: Visitor): boolean =>

@@ -3,6 +3,8 @@
  * tax or a line's amount is a product of whole numbers divided once, so it is rounded once and no remainder gets lost.
  */
 
+export const sumOf = (values: readonly number[]): number => values.reduce((sum, value) => sum + value, 0);
+
 /**
  * `value × numerator ÷ denominator` as a whole number, halves rounded up. A negative value gives the mirrored result,
  * so that a correction takes back exactly what it corrects.

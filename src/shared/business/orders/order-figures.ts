@@ -33,13 +33,16 @@ interface Figures<Amount> {
   readonly taxPricing?: TaxPricing;
 }
 
+/** All of a stored garment that its price depends on. */
+export type PricedGarment = Figures<Money>;
+
 /** What one garment adds to its order's figures, its own amounts in plain minor units. */
 export interface GarmentContribution extends Figures<number> {
   readonly isCancelled: boolean;
 }
 
 /** The one projection of a stored garment into figures: totals, receipts, fiscal lines and commissions read it. */
-export function garmentContributionOf(garment: Figures<Money> & { readonly status: string }): GarmentContribution {
+export function garmentContributionOf(garment: PricedGarment & { readonly status: string }): GarmentContribution {
   const { unitAmount, quantity, discount, status, cloth, goodsLine, returns, taxRatePercent, taxPricing } = garment;
   return {
     unitAmount: unitAmount.amount,
@@ -65,16 +68,17 @@ export const returnedQuantityOf = (returns: readonly GoodsReturned[] = []): numb
 export const keptQuantityOf = (goodsLine: Pick<GoodsSold, "quantity">, returns?: readonly GoodsReturned[]): number =>
   subtractStockQuantities(goodsLine.quantity, returnedQuantityOf(returns));
 
+type Line = Pick<GarmentContribution, "unitAmount" | "quantity" | "discount" | "isCancelled" | "goodsLine" | "returns">;
+
 /**
  * What a garment comes to after its own discount, in minor units, without its stock cloth and without tax on top. Of a
  * goods line from which goods came back, only what the customer kept counts, with its share of the discount.
  */
-export function calculateLineTotal(
-  line: Pick<GarmentContribution, "unitAmount" | "quantity" | "discount" | "isCancelled" | "goodsLine" | "returns">,
-): number {
+export function calculateLineTotal(line: Line): number {
   const { unitAmount, quantity, discount = 0, isCancelled, goodsLine, returns } = line;
   if (isCancelled) return 0;
-  if (!goodsLine || !returns?.length) return unitAmount * quantity - discount;
+  // A merge can leave one terminal's lower quantity beside another's discount.
+  if (!goodsLine || !returns?.length) return Math.max(0, unitAmount * quantity - discount);
 
   const kept = keptQuantityOf(goodsLine, returns);
   if (kept <= 0) return 0;
@@ -82,6 +86,41 @@ export function calculateLineTotal(
   // Both figures are rounded, so the discount can come out one minor unit above the amount.
   return Math.max(0, goodsLineAmount(goodsLine.unitPrice, kept).amount - keptDiscount);
 }
+
+/** The same before the garment's own discount. */
+export const calculateLineGross = (line: Line): number => calculateLineTotal({ ...line, discount: 0 });
+
+type ClothLine = Pick<GarmentContribution, "cloth" | "isCancelled">;
+
+/** The list price of a garment's stock cloth, in minor units. The length is for the whole garment row, not per piece. */
+export function calculateClothGross({ cloth, isCancelled }: ClothLine): number {
+  if (isCancelled || cloth?.kind !== "stock" || !cloth.unitPrice) return 0;
+  return goodsLineAmount(cloth.unitPrice, cloth.quantity ?? 0).amount;
+}
+
+export const calculateClothTotal = (line: ClothLine): number =>
+  Math.max(0, calculateClothGross(line) - (line.cloth?.discount?.amount ?? 0));
+
+/** A garment or its stock cloth, in minor units before and after its own discount. */
+export interface TicketLine<Garment> {
+  readonly garment: Garment;
+  readonly isCloth: boolean;
+  readonly gross: number;
+  readonly net: number;
+  /** The garment's stored rate, when its tax is added on top. */
+  readonly ratePercent: number | undefined;
+}
+
+/** Each garment followed by its stock cloth: the lines over which totals, receipts and declarations spread a discount. */
+export const ticketLinesOf = <Garment extends GarmentContribution>(
+  garments: readonly Garment[],
+): TicketLine<Garment>[] =>
+  garments.flatMap((garment) => {
+    const common = { garment, ratePercent: garment.taxPricing === "on_top" ? garment.taxRatePercent : undefined };
+    const own = { ...common, isCloth: false, gross: calculateLineGross(garment), net: calculateLineTotal(garment) };
+    if (garment.cloth?.kind !== "stock") return [own];
+    return [own, { ...common, isCloth: true, gross: calculateClothGross(garment), net: calculateClothTotal(garment) }];
+  });
 
 /** In minor units; a discount of the whole subtotal is allowed. */
 export const orderDiscountExceedsSubtotal = (subtotal: number, discount: number): boolean => discount > subtotal;

@@ -3,12 +3,14 @@ import { resolvePricingTier, resolveProfilePrompt } from "#shared/business/works
 
 test("rush prices apply unless the line has them switched off", () => {
   expect(resolvePricingTier(undefined, "mens", "rush")).toBe("rush");
-  expect(resolvePricingTier({ mens: { supportsRushPricing: false } }, "mens", "rush")).toBe("normal");
+  expect(resolvePricingTier({ mens: { requiresDesignerStep: true, supportsRushPricing: false } }, "mens", "rush")).toBe(
+    "normal",
+  );
   expect(resolvePricingTier(undefined, "mens", undefined)).toBe("normal");
 });
 
 test("the prompt for saved measurements: store, brand, line", () => {
-  const workflow = { mens: { profilePrompt: "auto_open" }, womens: {} } as const;
+  const workflow = { mens: { requiresDesignerStep: true, profilePrompt: "auto_open" } } as const;
   expect(resolveProfilePrompt(workflow, { mens: "off" }, "mens")).toBe("off");
   expect(resolveProfilePrompt(workflow, { womens: "off" }, "mens")).toBe("auto_open");
   expect(resolveProfilePrompt(workflow, undefined, "womens")).toBe("announce");

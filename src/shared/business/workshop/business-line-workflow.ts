@@ -1,13 +1,8 @@
+import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import { BUSINESS_LINES, type BusinessLine } from "#shared/constants/business-lines.ts";
 import type { PricingTier, ProfilePromptMode } from "#shared/constants/catalogue.ts";
 
-/** What is read here of a brand's settings for its lines. */
-type BusinessLineWorkflow = {
-  readonly [L in BusinessLine]?: {
-    readonly supportsRushPricing?: boolean;
-    readonly profilePrompt?: ProfilePromptMode;
-  };
-};
+export type BusinessLineWorkflow = NonNullable<Brand["businessLineWorkflow"]>;
 
 /** Whether the line sells workshop labour. */
 export const isProductionLine = (line: BusinessLine): boolean => BUSINESS_LINES[line].production;
@@ -17,6 +12,9 @@ export const hasArtisanStep = (line: BusinessLine): boolean => BUSINESS_LINES[li
 
 /** A ticket goes with the garment to its artisan. */
 export const hasDesignerTicket = hasArtisanStep;
+
+export const offersTrial = (workflow: BusinessLineWorkflow | undefined, line: BusinessLine): boolean =>
+  workflow?.[line]?.offersTrial ?? false;
 
 export const supportsRushPricing = (workflow: BusinessLineWorkflow | undefined, line: BusinessLine): boolean =>
   workflow?.[line]?.supportsRushPricing ?? true;

@@ -1,0 +1,82 @@
+import { combineLatest, distinctUntilChanged, map, type Observable, of, switchMap } from "rxjs";
+import { inTicketOrder } from "#shared/business/orders/order-rules.ts";
+import { type OrderTotals, orderTotals } from "#shared/business/orders/order-totals.ts";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import type { Order } from "#shared/collections/order/order.schema.ts";
+import type { Payment } from "#shared/collections/payment/payment.schema.ts";
+import type { CurrencyCode } from "#shared/constants/currencies.ts";
+import type { IndexOf, Query } from "#ui/db/store/query.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+
+/** A committed order with everything booked under it. */
+export interface OrderView {
+  readonly order: Order;
+  /** In ticket order, the cancelled ones included. */
+  readonly garments: readonly OrderDetail[];
+  /** The oldest first, the voided ones included. */
+  readonly payments: readonly Payment[];
+  readonly totals: OrderTotals;
+}
+
+/** `null` while the order is not on this terminal, so that a screen can tell that from a read still under way. */
+export function orderView$(
+  database: TillDatabase,
+  orderId: string,
+  currencyCode: CurrencyCode,
+): Observable<OrderView | null> {
+  const order$ = database.orders.get$(orderId);
+  // The index of payments begins with the brand, which only the order knows.
+  return order$.pipe(
+    distinctUntilChanged((before, after) => before?.brandId === after?.brandId),
+    switchMap((found) =>
+      found
+        ? combineLatest([order$, garmentsOf$(database, found), paymentsOf(database, found).$]).pipe(
+            map(([order, garments, payments]) => (order ? viewOf(order, garments, payments, currencyCode) : null)),
+          )
+        : of(null),
+    ),
+  );
+}
+
+export async function readOrderView(
+  database: TillDatabase,
+  orderId: string,
+  currencyCode: CurrencyCode,
+): Promise<OrderView | undefined> {
+  const order = await database.orders.get(orderId);
+  if (!order) return undefined;
+  const [garments, payments] = await Promise.all([readGarments(database, order), paymentsOf(database, order).exec()]);
+  return viewOf(order, garments, payments, currencyCode);
+}
+
+export const garmentsOf$ = (database: TillDatabase, order: Pick<Order, "id">): Observable<readonly OrderDetail[]> =>
+  garmentsOf(database, order).$.pipe(map(inTicketOrder));
+
+export const readGarments = async (database: TillDatabase, order: Pick<Order, "id">): Promise<readonly OrderDetail[]> =>
+  inTicketOrder(await garmentsOf(database, order).exec());
+
+export const paymentsOf = (database: TillDatabase, order: Pick<Order, "id" | "brandId">) =>
+  database.payments.find({
+    selector: { brandId: order.brandId, orderId: order.id },
+    index: ["brandId", "orderId", "paidAt"],
+  });
+
+export async function orderIdsMatching(
+  database: TillDatabase,
+  brandId: string,
+  selector: NonNullable<Query<"orders">["selector"]>,
+  index: IndexOf<"orders">,
+): Promise<string[]> {
+  const orders = await database.orders.find({ selector: { ...selector, brandId }, index }).exec();
+  return orders.map(({ id }) => id);
+}
+
+const garmentsOf = (database: TillDatabase, order: Pick<Order, "id">) =>
+  database.order_details.find({ selector: { orderId: order.id }, index: ["orderId", "detailNumber"] });
+
+const viewOf = (
+  order: Order,
+  garments: readonly OrderDetail[],
+  payments: readonly Payment[],
+  currencyCode: CurrencyCode,
+): OrderView => ({ order, garments, payments, totals: orderTotals(order, garments, payments, currencyCode) });

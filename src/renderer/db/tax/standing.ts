@@ -1,0 +1,30 @@
+import {
+  type BusinessBuyer,
+  resolveFbrStanding,
+  type TaxStanding,
+  UNREGISTERED_STANDING,
+} from "#shared/business/tax/standing.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+
+export async function readFbrStanding(database: TillDatabase, brandId: string, storeId: string): Promise<TaxStanding> {
+  const [brand, store] = await Promise.all([database.brands.get(brandId), database.stores.get(storeId)]);
+  return brand ? resolveFbrStanding(brand, store) : UNREGISTERED_STANDING;
+}
+
+export const readBusinessBuyer = async (
+  database: TillDatabase,
+  customerId: string,
+): Promise<BusinessBuyer | undefined> => (await database.customers.get(customerId))?.businessBuyer;
+
+/** Whom a sales-tax invoice is made out to; empty for a customer who is not a business. */
+export interface PaperBuyer {
+  readonly businessBuyer?: BusinessBuyer;
+  readonly buyerAddress?: string;
+}
+
+export async function readPaperBuyer(database: TillDatabase, customerId: string): Promise<PaperBuyer> {
+  const customer = await database.customers.get(customerId);
+  if (!customer?.businessBuyer) return {};
+  const buyerAddress = customer.address?.trim();
+  return { businessBuyer: customer.businessBuyer, ...(buyerAddress && { buyerAddress }) };
+}

@@ -1,0 +1,65 @@
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import { foldDigitsToAscii } from "#shared/utils/text-folding.ts";
+
+/** A sorted copy, in the order of the ticket. */
+export const inTicketOrder = <T extends Pick<OrderDetail, "detailNumber">>(garments: readonly T[]): T[] =>
+  garments.toSorted((a, b) => a.detailNumber - b.detailNumber);
+
+export interface TicketPiece {
+  /** From 1, across the whole order. */
+  readonly index: number;
+  readonly orderDetailId: string;
+  readonly detailNumber: number;
+}
+
+/** One piece for each copy of each live garment: each gets a tag. */
+export function ticketPieces(
+  garments: readonly Pick<OrderDetail, "id" | "detailNumber" | "quantity" | "cancelledAt">[],
+): { readonly pieces: readonly TicketPiece[]; readonly total: number } {
+  const pieces = inTicketOrder(garments.filter(({ cancelledAt }) => !cancelledAt))
+    .flatMap((garment) => Array.from({ length: copiesOf(garment.quantity) }, () => garment))
+    .map(({ id, detailNumber }, position) => ({ index: position + 1, orderDetailId: id, detailNumber }));
+  return { pieces, total: pieces.length };
+}
+
+const copiesOf = (quantity: number): number => (Number.isInteger(quantity) && quantity >= 1 ? quantity : 1);
+
+export type TrialPlacement =
+  | { readonly kind: "none" }
+  | { readonly kind: "once"; readonly date: string }
+  | { readonly kind: "per_garment" };
+
+/** Whether a paper prints one trial date for the order or one for each garment. Pass the live garments. */
+export function trialDatePlacement(garments: readonly Pick<OrderDetail, "trialDate">[]): TrialPlacement {
+  const [date, ...others] = new Set(garments.flatMap(({ trialDate }) => trialDate || []));
+  if (date === undefined) return { kind: "none" };
+  return others.length === 0 ? { kind: "once", date } : { kind: "per_garment" };
+}
+
+type Amendable = Pick<OrderDetail, "amendedByName" | "amendedAt">;
+
+export interface OrderEditor {
+  readonly name: string;
+  readonly at: string;
+}
+
+/** Who amended the order or one of its garments last. Taking a payment or moving a garment is no amendment. */
+export function resolveOrderEditor(view: {
+  readonly order: Amendable;
+  readonly garments: readonly Amendable[];
+}): OrderEditor | undefined {
+  let editor: OrderEditor | undefined;
+  for (const { amendedByName: name, amendedAt: at } of [view.order, ...view.garments]) {
+    if (name && at && (!editor || at > editor.at)) editor = { name, at };
+  }
+  return editor;
+}
+
+const MAX_ORDER_NUMBER_DIGITS = 9;
+
+/** Reads an order number that was typed without its terminal's code. */
+export function bareOrderNumber(term: string): number | undefined {
+  const digits = foldDigitsToAscii(term).trim();
+  if (!/^\d+$/.test(digits) || digits.length > MAX_ORDER_NUMBER_DIGITS) return undefined;
+  return Number(digits) || undefined;
+}

@@ -1,0 +1,143 @@
+import { appliedAttributesToEntries } from "#shared/business/pricing/applied-attributes.ts";
+import { activeGroupsOf } from "#shared/business/pricing/attribute-chain.ts";
+import { composeOptions, type PriceList } from "#shared/business/pricing/compose-options.ts";
+import type { Finding, GarmentIssue } from "#shared/business/pricing/garment-issues.ts";
+import type { AttributeField } from "#shared/collections/attribute-field/attribute-field.schema.ts";
+import type { AppliedAttribute, AppliedField } from "#shared/collections/order-detail/order-detail.blocks.ts";
+import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
+import { type Money, money } from "#shared/utils/money.ts";
+import { sortByOrdinal } from "#shared/utils/ordinals.ts";
+
+/** What the customer agreed to when the garment was sold: the stored snapshot itself. */
+export type AgreedTerms = readonly AppliedAttribute[];
+
+export const agreedTermsFrom = (appliedAttributes: readonly AppliedAttribute[]): AgreedTerms => appliedAttributes;
+
+export interface GarmentToCompose extends PriceList {
+  readonly entries: readonly GarmentEntry[];
+  /** For an amendment at an unchanged tier: what is still picked keeps its price, even if it has been retired. */
+  readonly agreed?: AgreedTerms | undefined;
+}
+
+export interface ComposedGarment {
+  readonly appliedAttributes: readonly AppliedAttribute[];
+  /** Of one piece. */
+  readonly unitAmount: Money;
+  /** In the order of the form. */
+  readonly issues: readonly GarmentIssue[];
+}
+
+type GroupHeading = Omit<AppliedAttribute, "fields" | "subtotal">;
+type FieldValue = Pick<AppliedField, "selectedOptions" | "textValue" | "numberValue" | "unit" | "subtotal">;
+
+interface Answer {
+  readonly value?: FieldValue;
+  readonly findings: readonly Finding[];
+}
+
+/** Turns the entries of the order form into what a garment stores, and says what is wrong with them. Never throws. */
+export function composeGarment(garment: GarmentToCompose): ComposedGarment {
+  const { chain, agreed = [], currencyCode } = garment;
+  const entries = new Map(garment.entries.map((entry) => [entry.fieldId, entry]));
+  const agreedFields = new Map(agreed.flatMap((group) => group.fields).map((field) => [field.fieldId, field]));
+  const rows = new Map<string, { heading: GroupHeading; fields: AppliedField[] }>();
+  const issues: GarmentIssue[] = [];
+  const askedFieldIds = new Set<string>();
+
+  for (const { group, fields } of activeGroupsOf(chain)) {
+    const { id: groupId, label: groupLabel, ordinal, showOnCustomerReceipt } = group;
+    const answered: AppliedField[] = [];
+    for (const field of fields) {
+      askedFieldIds.add(field.id);
+      const named = { fieldId: field.id, ...(field.label && { fieldLabel: field.label }) };
+      const { value, findings } = answerOf(field, entries.get(field.id), agreedFields.get(field.id), garment);
+      if (value) answered.push({ ...named, inputType: field.inputType, ordinal: field.ordinal, ...value });
+      issues.push(...findings.map((finding) => ({ ...finding, ...named, groupLabel })));
+    }
+    rows.set(groupId, { heading: { groupId, groupLabel, ordinal, showOnCustomerReceipt }, fields: answered });
+  }
+
+  // The form no longer asks for these, so nobody could enter them again.
+  for (const { fields, subtotal: _subtotal, ...heading } of agreed) {
+    const carried = fields.filter(
+      (field) => !askedFieldIds.has(field.fieldId) && isUnchanged(field, entries.get(field.fieldId)),
+    );
+    const row = rows.get(heading.groupId) ?? { heading, fields: [] };
+    rows.set(heading.groupId, { heading: row.heading, fields: [...row.fields, ...carried] });
+  }
+
+  const appliedAttributes = inOrder(
+    [...rows.values()].filter(({ fields }) => fields.length > 0).map(appliedGroup),
+    (group) => group.groupId,
+  );
+  const { subtotal = money(0, currencyCode) } = subtotalOf(appliedAttributes.map((group) => group.subtotal));
+  return { appliedAttributes, unitAmount: subtotal, issues };
+}
+
+function answerOf(
+  field: AttributeField,
+  entry: GarmentEntry | undefined,
+  agreed: AppliedField | undefined,
+  prices: PriceList,
+): Answer {
+  if (field.inputType === "TEXT") return textAnswer(field, entry?.textValue);
+  if (field.inputType === "NUMBER") return numberAnswer(field, entry?.numberValue);
+  const picks = entry?.selectedOptions ?? [];
+  const { options, findings } = composeOptions(field, picks, agreed?.selectedOptions ?? [], prices);
+  if (options.length === 0) return { findings };
+  return { value: { selectedOptions: options, ...subtotalOf(options.map((option) => option.lineTotal)) }, findings };
+}
+
+function textAnswer({ textRequired, maxLength }: AttributeField, textValue: string | undefined): Answer {
+  if (!textValue?.trim()) return { findings: textRequired ? [{ code: "text_required" }] : [] };
+  const tooLong = maxLength !== undefined && textValue.length > maxLength;
+  return { value: { textValue }, findings: tooLong ? [{ code: "text_too_long", expected: String(maxLength) }] : [] };
+}
+
+function numberAnswer(field: AttributeField, numberValue: number | undefined): Answer {
+  const { numberRequired, minValue = -Infinity, maxValue = Infinity, unit } = field;
+  if (numberValue === undefined || !Number.isFinite(numberValue)) {
+    return { findings: numberRequired ? [{ code: "number_required" }] : [] };
+  }
+  const nearest = Math.min(Math.max(numberValue, minValue), maxValue);
+  return {
+    value: { numberValue, ...(unit && { unit }) },
+    findings: nearest === numberValue ? [] : [{ code: "number_out_of_range", expected: String(nearest) }],
+  };
+}
+
+function isUnchanged(stored: AppliedField, entry: GarmentEntry | undefined): boolean {
+  const [storedEntry] = appliedAttributesToEntries([{ fields: [stored] }]);
+  return entry !== undefined && storedEntry !== undefined && sameEntry(storedEntry, entry);
+}
+
+/** Whether two entries hold the same value, whatever the order of their options. */
+export function sameEntry(a: GarmentEntry, b: GarmentEntry): boolean {
+  const picksOfA = a.selectedOptions ?? [];
+  const picksOfB = b.selectedOptions ?? [];
+  return (
+    a.fieldId === b.fieldId &&
+    (a.textValue ?? "") === (b.textValue ?? "") &&
+    a.numberValue === b.numberValue &&
+    picksOfA.length === picksOfB.length &&
+    picksOfA.every(({ optionId, quantity, amount }) =>
+      picksOfB.some((other) => other.optionId === optionId && other.quantity === quantity && other.amount === amount),
+    )
+  );
+}
+
+const appliedGroup = ({ heading, fields }: { heading: GroupHeading; fields: AppliedField[] }): AppliedAttribute => ({
+  ...heading,
+  fields: inOrder(fields, (field) => field.fieldId),
+  ...subtotalOf(fields.map((field) => field.subtotal)),
+});
+
+/** No subtotal at all where nothing is priced: a row of measurements does not cost 0. */
+function subtotalOf(amounts: readonly (Money | undefined)[]): { readonly subtotal?: Money } {
+  const priced = amounts.filter((amount) => amount !== undefined);
+  const sum = priced.reduce((total, { amount }) => total + amount, 0);
+  return priced[0] ? { subtotal: money(sum, priced[0].currencyCode) } : {};
+}
+
+const inOrder = <T extends { readonly ordinal: number }>(items: readonly T[], idOf: (item: T) => string): T[] =>
+  sortByOrdinal(items.map((item) => ({ id: idOf(item), ordinal: item.ordinal, item }))).map(({ item }) => item);

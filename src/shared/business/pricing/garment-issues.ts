@@ -1,0 +1,30 @@
+export type GarmentIssueCode =
+  | "required_selection_missing"
+  | "too_many_selections"
+  | "text_required"
+  | "text_too_long"
+  | "number_required"
+  | "number_out_of_range"
+  | "variable_amount_missing"
+  | "option_not_priced"
+  | "option_currency_mismatch"
+  | "quantity_clamped"
+  | "option_unavailable";
+
+export interface GarmentIssue {
+  readonly code: GarmentIssueCode;
+  readonly fieldId: string;
+  readonly groupLabel: string;
+  readonly fieldLabel?: string;
+  readonly optionId?: string;
+  readonly optionLabel?: string;
+  /** The limit that was passed, or the quantity that was used instead. */
+  readonly expected?: string;
+}
+
+/** What a check found, before the field and its labels are added. */
+export type Finding = Omit<GarmentIssue, "fieldId" | "groupLabel" | "fieldLabel">;
+
+/** A clamped quantity has been corrected already. Every other issue stops the garment from being saved. */
+export const hasBlockingIssue = (issues: readonly Pick<GarmentIssue, "code">[]): boolean =>
+  issues.some(({ code }) => code !== "quantity_clamped");

@@ -1,0 +1,107 @@
+import {
+  type ClothVerdict,
+  composeClothLine,
+  composeGoodsLine,
+  type GoodsVerdict,
+  refusal,
+  type SaleSource,
+} from "#shared/business/stock/goods-verdicts.ts";
+import type {
+  DraftCloth,
+  DraftGarment,
+  DraftGoods,
+  StockOverride,
+} from "#shared/collections/order-draft/order-draft.blocks.ts";
+import type { CurrencyCode } from "#shared/constants/currencies.ts";
+import { money } from "#shared/utils/money.ts";
+import { sumStockQuantities } from "#shared/utils/quantities.ts";
+
+export type GoodsGarment = DraftGarment & { readonly goods: DraftGoods };
+export type DraftStockCloth = DraftCloth & DraftGoods & { readonly kind: "stock" };
+
+type DraftLine = Pick<DraftGarment, "orderDetailId" | "goods" | "cloth">;
+
+export const isGoodsGarment = (garment: DraftGarment): garment is GoodsGarment => garment.goods !== undefined;
+
+/** The schema leaves the stock fields optional because own cloth has none. */
+export const isStockCloth = (cloth: DraftCloth | undefined): cloth is DraftStockCloth =>
+  cloth?.kind === "stock" &&
+  cloth.variantId !== undefined &&
+  cloth.quantity !== undefined &&
+  cloth.saleMovementId !== undefined &&
+  cloth.saleCancelMovementId !== undefined;
+
+/** What a line of the draft draws from stock: its goods, or its cloth. */
+export const stockLineOfDraft = ({ goods, cloth }: Pick<DraftGarment, "goods" | "cloth">): DraftGoods | undefined =>
+  goods ?? (isStockCloth(cloth) ? cloth : undefined);
+
+export function lineOverrideOf(override: StockOverride | undefined): StockOverride | undefined {
+  if (!override) return undefined;
+  const { approvedById, approvedByName, reason, note, quantity } = override;
+  return { approvedById, approvedByName, reason, ...(note !== undefined && { note }), quantity };
+}
+
+/** Goods and cloth of one variant come off the same shelf, so they count together. */
+export function quantityOnTicketExcept(garments: readonly DraftLine[], variantId: string, garmentId: string): number {
+  const others = garments.filter(({ orderDetailId }) => orderDetailId !== garmentId);
+  return sumStockQuantities(stockLinesOf(others, variantId).map(({ quantity }) => quantity));
+}
+
+/** An approval is kept on one line but speaks for the variant on the whole ticket. The widest one counts. */
+export function ticketOverrideFor(garments: readonly DraftLine[], variantId: string): StockOverride | undefined {
+  const approvals = stockLinesOf(garments, variantId).flatMap(({ override }) => override ?? []);
+  return lineOverrideOf(approvals.toSorted((a, b) => b.quantity - a.quantity)[0]);
+}
+
+interface Shelf {
+  /** `undefined` when the variant or its product is no longer in the catalogue. */
+  readonly source: SaleSource | undefined;
+  readonly onHand: number | null;
+  readonly currencyCode: CurrencyCode;
+}
+
+export function composeDraftGoods(
+  line: Shelf & { readonly garment: GoodsGarment; readonly garments: readonly DraftLine[] },
+): GoodsVerdict {
+  const { garment, garments, source, onHand, currencyCode } = line;
+  if (!source) return refusal("not_on_sale");
+  const { variantId, quantity, saleMovementId } = garment.goods;
+  return composeGoodsLine({
+    ...source,
+    quantity,
+    onHand: source.variant.tracked ? onHand : null,
+    alreadyOnTicket: quantityOnTicketExcept(garments, variantId, garment.orderDetailId),
+    override: ticketOverrideFor(garments, variantId),
+    currencyCode,
+    saleMovementId,
+  });
+}
+
+export function composeDraftCloth(
+  line: Shelf & {
+    readonly cloth: DraftStockCloth;
+    readonly alreadyOnTicket: number;
+    readonly override?: StockOverride | undefined;
+  },
+): ClothVerdict {
+  const { cloth, source, onHand, alreadyOnTicket, override, currencyCode } = line;
+  if (!source) return refusal("not_on_sale");
+  const { quantity, saleMovementId, discountAmount = 0 } = cloth;
+  return composeClothLine({
+    ...source,
+    quantity,
+    onHand: source.variant.tracked ? onHand : null,
+    alreadyOnTicket,
+    override,
+    currencyCode,
+    saleMovementId,
+    discount: discountAmount > 0 ? money(discountAmount, currencyCode) : undefined,
+  });
+}
+
+/** The verdict as a commit needs it: a tracked sale also names the movement that would undo it. */
+export const stockClothVerdict = (cloth: DraftStockCloth, verdict: ClothVerdict): ClothVerdict =>
+  verdict.ok && verdict.cloth.tracked ? { ...verdict, saleCancelMovementId: cloth.saleCancelMovementId } : verdict;
+
+const stockLinesOf = (garments: readonly DraftLine[], variantId: string): DraftGoods[] =>
+  garments.flatMap((garment) => stockLineOfDraft(garment) ?? []).filter((line) => line.variantId === variantId);

@@ -1,0 +1,170 @@
+import { goodsLineAmount } from "#shared/business/orders/order-figures.ts";
+import { precisionOf } from "#shared/business/stock/inventory-settings.ts";
+import { resolveVariantPrice, variantLabelFor } from "#shared/business/stock/variants.ts";
+import type { GoodsLine, OrderCloth } from "#shared/collections/order-detail/order-detail.blocks.ts";
+import type { StockOverride } from "#shared/collections/order-draft/order-draft.blocks.ts";
+import type { ProductVariantStorePrice } from "#shared/collections/product-variant-store-price/product-variant-store-price.schema.ts";
+import type { ProductVariant } from "#shared/collections/product-variant/product-variant.schema.ts";
+import type { Product } from "#shared/collections/product/product.schema.ts";
+import type { CurrencyCode } from "#shared/constants/currencies.ts";
+import { MAX_STOCK_QUANTITY } from "#shared/constants/stock.ts";
+import { isValidAmount, type Money } from "#shared/utils/money.ts";
+import { quantityFitsPrecision, subtractStockQuantities, sumStockQuantities } from "#shared/utils/quantities.ts";
+
+export type GoodsIssueCode =
+  | "not_on_sale"
+  | "quantity_shape"
+  | "amount_rounds_to_zero"
+  | "currency_mismatch"
+  | "out_of_stock_blocked"
+  | "inventory_off"
+  | "not_retail"
+  | "needs_connection";
+
+export type ClothIssueCode =
+  | Exclude<GoodsIssueCode, "not_retail">
+  | "cloth_off"
+  | "not_production"
+  | "discount_shape"
+  | "discount_exceeds_amount";
+
+export interface Refusal<Code> {
+  readonly ok: false;
+  readonly issues: readonly { readonly code: Code }[];
+}
+
+/** The line goes through beyond stock. `after` is the stock that it leaves, below 0. */
+export interface StockWarning {
+  readonly code: "out_of_stock_warning";
+  readonly after: number;
+}
+
+export type GoodsVerdict =
+  | Refusal<GoodsIssueCode>
+  | {
+      readonly ok: true;
+      /** A row of goods is always one row; how much it sells is in `goodsLine`. */
+      readonly line: { readonly goodsLine: GoodsLine; readonly unitAmount: Money; readonly quantity: 1 };
+      readonly notes: readonly StockWarning[];
+    };
+
+export type ClothVerdict =
+  | Refusal<ClothIssueCode>
+  | {
+      readonly ok: true;
+      readonly cloth: OrderCloth;
+      /** Added by `stockClothVerdict` when the cloth is tracked. */
+      readonly saleCancelMovementId?: string;
+      readonly notes: readonly StockWarning[];
+    };
+
+export interface SaleSource {
+  readonly product: Product;
+  readonly variant: ProductVariant;
+  readonly branchPrice?: ProductVariantStorePrice | null | undefined;
+}
+
+export interface Sale extends SaleSource {
+  readonly quantity: number;
+  /** `null` for a variant that is not tracked. */
+  readonly onHand: number | null;
+  /** Of the same variant, on the ticket's other lines. */
+  readonly alreadyOnTicket: number;
+  readonly override?: StockOverride | undefined;
+  readonly currencyCode: CurrencyCode;
+  readonly saleMovementId: string;
+}
+
+export const refusal = <const Code extends GoodsIssueCode | ClothIssueCode>(...codes: Code[]): Refusal<Code> => ({
+  ok: false,
+  issues: codes.map((code) => ({ code })),
+});
+
+export function composeGoodsLine(sale: Sale): GoodsVerdict {
+  const amount = amountOf(sale);
+  if ("issues" in amount) return amount;
+  const sold = drawFromStock(sale);
+  if (!sold) return refusal("out_of_stock_blocked");
+  return { ok: true, line: { goodsLine: sold.goodsLine, unitAmount: amount, quantity: 1 }, notes: sold.notes };
+}
+
+export function composeClothLine(sale: Sale & { readonly discount?: Money | undefined }): ClothVerdict {
+  const amount = amountOf(sale);
+  if ("issues" in amount) return amount;
+  const { discount } = sale;
+  if (discount) {
+    const wellFormed = isValidAmount(discount) && discount.amount >= 0 && discount.currencyCode === sale.currencyCode;
+    if (!wellFormed) return refusal("discount_shape");
+    if (discount.amount > amount.amount) return refusal("discount_exceeds_amount");
+  }
+  const sold = drawFromStock(sale);
+  if (!sold) return refusal("out_of_stock_blocked");
+  const cloth: OrderCloth = { kind: "stock", ...sold.goodsLine, ...(discount && discount.amount > 0 && { discount }) };
+  return { ok: true, cloth, notes: sold.notes };
+}
+
+export function ownClothVerdict(cloth: { readonly note?: string }): ClothVerdict {
+  const note = cloth.note?.trim();
+  return { ok: true, cloth: { kind: "own", ...(note && { note }) }, notes: [] };
+}
+
+/** Such goods also sell in an outside shop, so their stock cannot be trusted without a connection. */
+export const isShopifyLinked = ({ product, variant }: SaleSource): boolean =>
+  Boolean(variant.externalRefs?.shopifyGid) || Boolean(product.externalRefs?.shopifyGid);
+
+type PriceIssueCode = "not_on_sale" | "quantity_shape" | "currency_mismatch" | "amount_rounds_to_zero";
+
+function amountOf({ product, variant, branchPrice, quantity, currencyCode }: Sale): Money | Refusal<PriceIssueCode> {
+  if (product.status !== "active" || !variant.active) return refusal("not_on_sale");
+
+  const { price } = resolveVariantPrice(variant, branchPrice ?? undefined);
+  const precision = precisionOf(product.unit, product.quantityPrecision);
+  const codes: PriceIssueCode[] = [];
+  if (!(quantity > 0 && quantity <= MAX_STOCK_QUANTITY && quantityFitsPrecision(quantity, precision))) {
+    codes.push("quantity_shape");
+  }
+  if (price.currencyCode !== currencyCode) codes.push("currency_mismatch");
+  if (codes.length > 0) return refusal(...codes);
+
+  const amount = goodsLineAmount(price, quantity);
+  return amount.amount === 0 ? refusal("amount_rounds_to_zero") : amount;
+}
+
+/** Returns `undefined` when there is too little stock and nothing lets the line through. */
+function drawFromStock(sale: Sale): { goodsLine: GoodsLine; notes: StockWarning[] } | undefined {
+  const { product, variant, override } = sale;
+  const goodsLine = snapshotOf(sale);
+  const onTicket = sumStockQuantities([sale.alreadyOnTicket, sale.quantity]);
+  const after = subtractStockQuantities(sale.onHand ?? 0, onTicket);
+
+  if (!variant.tracked || after >= 0) return { goodsLine, notes: [] };
+  if (product.sellWhenOutOfStock) return { goodsLine, notes: [{ code: "out_of_stock_warning", after }] };
+  if (!override || override.quantity < onTicket) return undefined;
+  const approval = {
+    overrideApprovedById: override.approvedById,
+    overrideApprovedByName: override.approvedByName,
+    overrideReason: override.reason,
+    ...(override.note && { overrideNote: override.note }),
+  };
+  return { goodsLine: { ...goodsLine, ...approval }, notes: [] };
+}
+
+function snapshotOf({ product, variant, branchPrice, quantity, saleMovementId }: Sale): GoodsLine {
+  const { price, compareAtPrice } = resolveVariantPrice(variant, branchPrice ?? undefined);
+  const variantLabel = variantLabelFor(product, variant);
+  return {
+    variantId: variant.id,
+    productId: product.id,
+    title: product.title,
+    ...(variantLabel && { variantLabel }),
+    sku: variant.sku,
+    unit: product.unit,
+    quantityPrecision: product.quantityPrecision,
+    quantity,
+    unitPrice: price,
+    ...(compareAtPrice && { compareAtPrice }),
+    tracked: variant.tracked,
+    ...(variant.tracked && { saleMovementId }),
+    ...(product.taxCategory && { taxCategory: product.taxCategory }),
+  };
+}
