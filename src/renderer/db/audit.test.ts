@@ -30,3 +30,20 @@ test("edits at the same time follow each other, each with its own stamp", async 
   expect(noted).not.toHaveProperty("shelfId");
   await expect(patchWithAudit(garments, "none", {}, actor)).rejects.toMatchObject({ code: "RECORD_NOT_FOUND" });
 });
+
+test("inside a transaction a patch is stamped too, and a refusal rolls everything back", async () => {
+  const database = await openTillDatabase(new MemoryPort());
+  await database.orders.insert(documentFor("orders", { id: "1", version: 1 }));
+  const pay = (id: string) =>
+    database.write(["orders", "payments"], function* ({ orders, payments }) {
+      yield* payments.insert(documentFor("payments", { id }));
+      const markPaid = ({ version }: { readonly version: number }) => {
+        if (version > 1) throw new Error("Already paid.");
+        return { paymentStatus: "paid" as const };
+      };
+      return yield* patchWithAudit(orders, "1", markPaid, actor);
+    });
+  expect(await pay("first")).toMatchObject({ paymentStatus: "paid", version: 2, lastModifiedById: "u" });
+  await expect(pay("second")).rejects.toThrow("Already paid.");
+  expect(await database.payments.get("second")).toBeUndefined();
+});

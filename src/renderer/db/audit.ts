@@ -2,7 +2,9 @@ import type { CollectionName } from "#shared/constants/collections.ts";
 import type { Documents } from "#shared/registry/schemas.ts";
 import { type DateString, newId, nowAsDateString, type UserId } from "#ui/db/ids.ts";
 import { versionOf } from "#ui/db/merge/merge.ts";
+import type { WriteSteps } from "#ui/db/store/collection-steps.ts";
 import type { Collection } from "#ui/db/store/collection.ts";
+import type { Steps } from "#ui/db/store/port.ts";
 
 /** The person a write is made for. */
 export interface Actor {
@@ -39,18 +41,36 @@ export const amendedBy = ({ userId, name }: Actor) => ({
 
 type Changes<D> = { readonly [F in keyof D]?: D[F] | undefined };
 
+type Patch<D> = Changes<D> | ((current: D) => Changes<D>);
+
 /**
- * Changes a document and says who did. The changes are laid over its newest state; a field given as `undefined` is
- * removed. Given as a function they can depend on that state, and refuse by throwing.
+ * Changes a document and stamps it with the actor, the time and the next version. The changes apply to its newest state;
+ * a field given as `undefined` is removed. Given as a function, they can depend on that state and refuse by throwing.
+ *
+ * With `database.orders` it returns a promise. Inside `database.write` it is a step: `yield* patchWithAudit(orders, …)`,
+ * and a refusal rolls the whole transaction back.
  */
-export const patchWithAudit = <C extends CollectionName>(
+export function patchWithAudit<C extends CollectionName>(
   collection: Collection<C>,
   id: string,
-  changes: Changes<Documents[C]> | ((current: Documents[C]) => Changes<Documents[C]>),
+  changes: Patch<Documents[C]>,
   actor: Actor,
-): Promise<Documents[C]> =>
-  collection.modify(id, (current) => ({
+): Promise<Documents[C]>;
+export function patchWithAudit<C extends CollectionName>(
+  collection: WriteSteps<C>,
+  id: string,
+  changes: Patch<Documents[C]>,
+  actor: Actor,
+): Steps<Documents[C]>;
+export function patchWithAudit<C extends CollectionName>(
+  collection: Collection<C> | WriteSteps<C>,
+  id: string,
+  changes: Patch<Documents[C]>,
+  actor: Actor,
+): Promise<Documents[C]> | Steps<Documents[C]> {
+  return collection.modify(id, (current) => ({
     ...current,
     ...(typeof changes === "function" ? changes(current) : changes),
     ...touchedBy(actor, versionOf(current)),
   }));
+}

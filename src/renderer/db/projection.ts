@@ -1,10 +1,9 @@
 import { Observable, shareReplay, takeUntil } from "rxjs";
 import type { AnyCollectionName, Documents } from "#shared/registry/schemas.ts";
 import type { CommittedChange } from "#ui/db/store/change-feed.ts";
+import { documentOf } from "#ui/db/store/record.ts";
+import { recordPages } from "#ui/db/store/table-pages.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
-
-/** Between two pages the window answers the person who types. */
-const PAGE = 250;
 
 /**
  * Something small about each document of a collection, by id, for what must be searched or added up at every key press.
@@ -36,18 +35,20 @@ export const projection = <C extends AnyCollectionName, Entry>(
       if (missed) missed.push(...changes);
       else takeAll(changes);
     });
-    const reading = database.read([collection], (all) =>
-      all[collection].eachPage(PAGE, (documents) => {
-        for (const document of documents) take((document as { readonly id: string }).id, document);
-      }),
-    );
-    reading.then(
+    const readAll = async () => {
+      for await (const { rows } of recordPages(database, collection)) {
+        if (subscriber.closed) return;
+        for (const record of rows) take(record.id, documentOf(record));
+      }
+      database.feed.flush([collection]);
+    };
+    readAll().then(
       () => {
         const changes = missed ?? [];
         missed = undefined;
         takeAll(changes);
       },
-      (error: unknown) => subscriber.error(error),
+      (error: unknown) => (database.isClosed ? subscriber.complete() : subscriber.error(error)),
     );
     return stop;
   }).pipe(takeUntil(database.closed$), shareReplay(1));

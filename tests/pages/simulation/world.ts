@@ -252,14 +252,12 @@ const hashOf = (text: string): number =>
 
 type Backup = ReadonlyMap<CollectionName, readonly ServerDocument[]>;
 
-async function readAll(database: TillDatabase): Promise<Backup> {
-  const { value } = await database.transact("readonly", [...REPLICATED, "sync_state"], function* () {
-    const backup = new Map<CollectionName, readonly ServerDocument[]>();
-    for (const name of REPLICATED) backup.set(name, yield* readForBackup(name));
+const readAll = (database: TillDatabase): Promise<Backup> =>
+  readForBackup(database, REPLICATED, async (source) => {
+    const backup = new Map<CollectionName, ServerDocument[]>(REPLICATED.map((name) => [name, []]));
+    for (const [name, documents] of backup) for await (const page of source.pages(name)) documents.push(...page);
     return backup;
   });
-  return value;
-}
 
 async function writeAll(database: TillDatabase, backup: Backup): Promise<void> {
   for (const [name, documents] of backup) {

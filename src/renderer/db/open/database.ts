@@ -11,7 +11,7 @@ let held: TillDatabase | null = null;
 let opening: Promise<TillDatabase> | undefined;
 
 /** The database that is open, or null. */
-export const getDatabase = (): TillDatabase | null => held;
+export const getDatabase = (): TillDatabase | null => (held?.isClosed ? null : held);
 
 /** The page's one database. Everybody who asks while it opens waits for the same opening; a failed one may be repeated. */
 export function initDatabase(): Promise<TillDatabase> {

@@ -12,6 +12,8 @@ export interface SchemaRow {
   readonly digest: string;
   /** The indexed fields whose values have another form in the store. */
   readonly keyed: string;
+  /** All its indexes as JSON. Local indexes change without a new schema version. */
+  readonly indexes: string;
 }
 
 export interface CollectionUpgrade {
@@ -21,6 +23,8 @@ export interface CollectionUpgrade {
   readonly row: SchemaRow;
   /** Whether its documents have to be rewritten, and not only its indexes. */
   readonly rewrites: boolean;
+  /** Whether an index may have to be built over existing documents. */
+  readonly buildsIndexes: boolean;
 }
 
 /** What has to change before this build can use the stored database. Refuses where it must not. */
@@ -35,19 +39,21 @@ export function upgradesFrom(stored: readonly StoredRecord[], model: Model): rea
     const { version } = schema;
     const digest = model.digests[collection];
     const known = rows.get(collection);
-    if (known?.version === version && known.digest === digest) return [];
-
-    const row = { id: collection, version, digest, keyed: JSON.stringify(keyedFieldsOf(schema)) };
-    if (!known) return [{ collection, from: undefined, row, rewrites: false }];
+    const keyed = JSON.stringify(keyedFieldsOf(schema));
+    const row = { id: collection, version, digest, keyed, indexes: JSON.stringify(schema.indexes ?? []) };
+    if (!known) return [{ collection, from: undefined, row, rewrites: false, buildsIndexes: false }];
     if (known.version > version) {
       throw schemaRefusal("DM5", collection, `stored version ${known.version}, this build has ${version}`);
     }
-    if (known.version < version) {
-      const steps = stepsBetween(model, collection, known.version);
-      const rewrites = known.keyed !== row.keyed || steps.some((step) => step !== passThrough);
-      return [{ collection, from: known.version, row, rewrites }];
+    if (known.version === version && known.digest !== digest) {
+      throw schemaRefusal("DB6", collection, `version ${version}`);
     }
-    throw schemaRefusal("DB6", collection, `version ${version}`);
+
+    const buildsIndexes = known.indexes !== row.indexes;
+    if (known.version === version && !buildsIndexes) return [];
+    const steps = stepsBetween(model, collection, known.version);
+    const rewrites = known.keyed !== keyed || steps.some((step) => step !== passThrough);
+    return [{ collection, from: known.version, row, rewrites, buildsIndexes }];
   });
 }
 

@@ -9,7 +9,7 @@ import { finishUpgrade, reportUpgrade } from "#ui/db/open/upgrade-progress.ts";
 import { unsentOf } from "#ui/db/outbox/unsent.ts";
 import { REPLICATION_TABLE, SCHEMAS_TABLE, SET_ASIDE_TABLE, tablesOf } from "#ui/db/store/internal-tables.ts";
 import type { Model } from "#ui/db/store/model.ts";
-import { plainCopy } from "#ui/db/store/plain.ts";
+import { plainCopy, sameJson } from "#ui/db/store/plain.ts";
 import type { StoragePort, StoredRecord, Steps } from "#ui/db/store/port.ts";
 import { documentOf, keyedFieldsOf, notesOf, type PlainDocument, toRecord } from "#ui/db/store/record.ts";
 import { deleteRecords, eachPage, getRecord, putRecords, readIds, readRecords } from "#ui/db/store/requests.ts";
@@ -78,8 +78,9 @@ function* rewrite(model: Model, upgrade: CollectionUpgrade, setAside: SetAside[]
     for (const record of records) {
       const document = convert(documentOf(record), from);
       const refusal = model.validate(collection, document);
+      const next = toRecord(document, keyed, notesOf(record));
       if (refusal) unfit.push(setAsideOf(collection, from, record, refusal.message));
-      else converted.push(toRecord(document, keyed, notesOf(record)));
+      else if (!sameJson(next, record)) converted.push(next);
     }
     yield* putRecords(collection, converted);
     handled += records.length;

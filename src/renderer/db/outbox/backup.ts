@@ -1,23 +1,75 @@
+import { filter, firstValueFrom, throwError, timeout } from "rxjs";
+import { appError } from "#shared/errors.ts";
 import type { AnyCollectionName } from "#shared/registry/schemas.ts";
 import type { State } from "#ui/db/merge/state.ts";
-import { type DocumentNotes, documentNotesOf, isPushed, unsentOf } from "#ui/db/outbox/unsent.ts";
-import { rowRange } from "#ui/db/replication/holdings.ts";
-import type { Steps } from "#ui/db/store/port.ts";
+import { type DocumentNotes, documentNotesOf, unsentOf } from "#ui/db/outbox/unsent.ts";
+import { UNFINISHED_RUNS } from "#ui/db/sagas/unfinished.ts";
 import { documentOf, type PlainDocument } from "#ui/db/store/record.ts";
-import { readRecords } from "#ui/db/store/requests.ts";
+import type { Snapshot } from "#ui/db/store/snapshot.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
 
-/** A document as a backup keeps it, and as `restore` takes it back. */
+/** A document as a backup stores it, and as `restore` takes it back. */
 export type BackedUp = PlainDocument & { readonly _meta?: DocumentNotes };
 
+/** The database as it was at one moment. A collection can be read more than once. */
+export interface BackupSource {
+  /** Every document once, in small pages. The next page is read when the caller asks for it. */
+  pages(collection: AnyCollectionName): AsyncGenerator<readonly BackedUp[]>;
+  count(collection: AnyCollectionName): Promise<number>;
+}
+
+/** A saga takes milliseconds. One that takes this long was interrupted, and is undone at the next start. */
+const SAGA_WAIT_MS = 10_000;
+
 /**
- * All documents of a collection, for a backup. Beside one with an unsent write stands what head office held before it:
- * without that, the first pull after a restore would take the write for an old state. Also reads `sync_state`.
+ * Gives `use` one consistent state of the collections, from a moment when no saga was half done. Writes go on meanwhile
+ * and do not show in it.
  */
-export function* readForBackup(collection: AnyCollectionName): Steps<readonly BackedUp[]> {
-  const rows = isPushed(collection) ? yield* readRecords("sync_state", { range: rowRange(collection) }) : [];
-  const bases = new Map<unknown, State | undefined>(rows.map((row) => [row["documentId"], unsentOf(row)?.base]));
-  return (yield* readRecords(collection)).map((record) => {
-    const heldBefore = bases.get(record.id) ?? documentNotesOf(record)?.heldBefore;
-    return heldBefore ? { ...documentOf(record), _meta: { heldBefore } } : documentOf(record);
-  });
+export async function readForBackup<T>(
+  database: TillDatabase,
+  collections: readonly AnyCollectionName[],
+  use: (source: BackupSource) => Promise<T>,
+): Promise<T> {
+  for (;;) {
+    const outcome = await database.withSnapshot([...collections, "sync_state"], async (snapshot) => {
+      // Started before anything is awaited, so this transaction sees the same moment as the snapshot.
+      const runs = await database.read(["saga_executions"], (all) => all.saga_executions.find(UNFINISHED_RUNS));
+      return runs.length === 0 ? { value: await use(await sourceOf(snapshot)) } : undefined;
+    });
+    if (outcome) return outcome.value;
+    await sagasFinished(database);
+  }
+}
+
+/**
+ * A document with an unsent write carries the state that head office had before it. Without that, the first pull after a
+ * restore would take the write for an outdated state and drop it.
+ */
+async function sourceOf(snapshot: Snapshot): Promise<BackupSource> {
+  const bases = new Map<string, State | undefined>();
+  for await (const rows of snapshot.pages("sync_state")) {
+    for (const row of rows) bases.set(row.id, unsentOf(row)?.base);
+  }
+  return {
+    count: (collection) => snapshot.count(collection),
+    async *pages(collection) {
+      for await (const records of snapshot.pages(collection)) {
+        yield records.map((record) => {
+          const heldBefore = bases.get(`${collection}|${record.id}`) ?? documentNotesOf(record)?.heldBefore;
+          return heldBefore ? { ...documentOf(record), _meta: { heldBefore } } : documentOf(record);
+        });
+      }
+    },
+  };
+}
+
+function sagasFinished(database: TillDatabase): Promise<unknown> {
+  const interrupted = () =>
+    appError("STORAGE_UNAVAILABLE", "An operation on this till was interrupted. Restart the till, then back up again.");
+  return firstValueFrom(
+    database.saga_executions.find(UNFINISHED_RUNS).$.pipe(
+      filter((runs) => runs.length === 0),
+      timeout({ first: SAGA_WAIT_MS, with: () => throwError(interrupted) }),
+    ),
+  );
 }

@@ -3,7 +3,13 @@ import { type CollectionName, COLLECTION_STORE_SCOPED, COLLECTION_TENANCY } from
 import { putRow, waitingRow } from "#ui/db/outbox/outbox-hook.ts";
 import { documentNotesOf, isPushed } from "#ui/db/outbox/unsent.ts";
 import { rowRange } from "#ui/db/replication/holdings.ts";
-import { type Place, type PullState, readPullState, writePullState } from "#ui/db/replication/pull-state.ts";
+import {
+  fromTheStart,
+  type Place,
+  type PullState,
+  readPullState,
+  writePullState,
+} from "#ui/db/replication/pull-state.ts";
 import type { DocumentStore } from "#ui/db/store/document-store.ts";
 import { DELIVERED_TABLE, REPLICATION_TABLE } from "#ui/db/store/internal-tables.ts";
 import type { StoredRecord, Steps } from "#ui/db/store/port.ts";
@@ -16,7 +22,7 @@ export const beginPull = (store: DocumentStore, place: Place, collection: Collec
     const { version } = store.model.schemas[collection];
     // A newer schema may take what an older one had to leave out; nobody knows any more which documents those were.
     const hasClosedGap = stored.refusedUnder !== undefined && stored.refusedUnder < version;
-    const state = hasClosedGap ? { ...stored, checkpoint: null, refusedUnder: undefined } : stored;
+    const state = hasClosedGap ? fromTheStart(stored) : stored;
     if (state.checkpoint !== null) return state;
 
     yield* forgetDelivered(state);

@@ -1,3 +1,15 @@
+import {
+  catchError,
+  distinctUntilChanged,
+  EMPTY,
+  filter,
+  type Observable,
+  startWith,
+  switchMap,
+  takeUntil,
+  tap,
+  throwError,
+} from "rxjs";
 import type { SyncCheckpoint } from "#bridge/sync.ts";
 import { COLLECTION_NAMES, type CollectionName } from "#shared/constants/collections.ts";
 import type { DocumentStore } from "#ui/db/store/document-store.ts";
@@ -23,6 +35,8 @@ export interface PullState {
   readonly anew?: number | undefined;
   /** The schema version that could not take a document of head office's: the collection has a gap. */
   readonly refusedUnder?: number | undefined;
+  /** The documents in that gap. Absent when there are too many to track. */
+  readonly leftOut?: readonly string[] | undefined;
 }
 
 /**
@@ -38,15 +52,63 @@ export function* readPullState(place: Place, collection: CollectionName): Steps<
   return stored ? (stored as unknown as PullState) : { id, collection, checkpoint: null };
 }
 
-/** Whether a collection was pulled to its end since this database was made. Before that, sums over it mean nothing. */
+/**
+ * Whether the collection was pulled to its end since this database was made, and no document was left out as unreadable.
+ * While it is false, sums over the collection may be too small.
+ */
 export async function wasPulledInFull(
   store: DocumentStore,
   place: Place,
   collection: CollectionName,
 ): Promise<boolean> {
   const { value } = await store.transact("readonly", [REPLICATION_TABLE], () => readPullState(place, collection));
-  return value.completedAt !== undefined;
+  return value.completedAt !== undefined && value.refusedUnder === undefined;
 }
+
+/** `wasPulledInFull` of all the collections, as a live value. */
+export function pulledInFull$(
+  store: DocumentStore,
+  place: Place,
+  collections: readonly CollectionName[],
+): Observable<boolean> {
+  const read = async () =>
+    (await Promise.all(collections.map((name) => wasPulledInFull(store, place, name)))).every(Boolean);
+  return store.committed$.pipe(
+    filter((tables) => tables.includes(REPLICATION_TABLE)),
+    startWith(undefined),
+    switchMap(read),
+    distinctUntilChanged(),
+    // Live queries must have the last page before anybody is told that they are complete.
+    tap(() => store.feed.flush(collections)),
+    catchError((error: unknown) => (store.isClosed ? EMPTY : throwError(() => error))),
+    takeUntil(store.closed$),
+  );
+}
+
+const MAX_TRACKED_LEFT_OUT = 200;
+
+/** Records which documents of a page this build could not read. The gap closes when each has arrived in a readable state. */
+export function withGap(
+  state: PullState,
+  page: { readonly ids: readonly string[]; readonly unreadable: readonly string[] },
+  schemaVersion: number,
+): PullState {
+  const isUntracked = state.refusedUnder !== undefined && !state.leftOut;
+  if (isUntracked) return state;
+  const leftOut = [...(state.leftOut ?? []).filter((id) => !page.ids.includes(id)), ...page.unreadable];
+  if (leftOut.length === 0) return { ...state, refusedUnder: undefined, leftOut: undefined };
+  const refusedUnder = state.refusedUnder ?? schemaVersion;
+  return { ...state, refusedUnder, leftOut: leftOut.length > MAX_TRACKED_LEFT_OUT ? undefined : leftOut };
+}
+
+/** The state for pulling everything again. A collection that had a gap is not complete until that pull has ended. */
+export const fromTheStart = (state: PullState): PullState => ({
+  ...state,
+  checkpoint: null,
+  completedAt: state.refusedUnder === undefined ? state.completedAt : undefined,
+  refusedUnder: undefined,
+  leftOut: undefined,
+});
 
 export const writePullState = (state: PullState): Steps<void> =>
   putRecords(REPLICATION_TABLE, [{ ...state } satisfies StoredRecord]);
@@ -55,6 +117,6 @@ export const writePullState = (state: PullState): Steps<void> =>
 export function* forgetCheckpoints(place: Place): Steps<void> {
   for (const collection of COLLECTION_NAMES) {
     const state = yield* readPullState(place, collection);
-    yield* writePullState({ ...state, checkpoint: null, anew: undefined, refusedUnder: undefined });
+    yield* writePullState({ ...fromTheStart(state), anew: undefined });
   }
 }

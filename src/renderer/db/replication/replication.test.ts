@@ -7,7 +7,7 @@ import { dismissRefused } from "#ui/db/outbox/outbox.ts";
 import { beginPull, completePull } from "#ui/db/replication/begin-pull.ts";
 import { filesOf } from "#ui/db/replication/files.ts";
 import { ReplicationLifecycle } from "#ui/db/replication/lifecycle.ts";
-import { wasPulledInFull } from "#ui/db/replication/pull-state.ts";
+import { pulledInFull$, wasPulledInFull } from "#ui/db/replication/pull-state.ts";
 import { pushInSlices } from "#ui/db/replication/push-slices.ts";
 import { IDLE } from "#ui/db/replication/status.ts";
 import type { Courier, PushRow } from "#ui/db/replication/wire.ts";
@@ -242,9 +242,10 @@ describe("what head office holds", () => {
     const first = await replicate("customers");
     await first.stop();
     await db.customers.modify("1", (one) => ({ ...one, notes: "Mine", version: 4 }));
-    const { value: backup } = await db.transact("readonly", ["customers", "sync_state"], () =>
-      readForBackup("customers"),
-    );
+    const backup: unknown[] = [];
+    await readForBackup(db, ["customers"], async (source) => {
+      for await (const page of source.pages("customers")) backup.push(...page);
+    });
 
     db = await openTillDatabase(new MemoryPort());
     await db.customers.restore(JSON.parse(JSON.stringify(backup)) as never);
@@ -293,8 +294,24 @@ describe("what head office holds", () => {
       db = await openTillDatabase(new MemoryPort(disk), model);
       const lifecycle = await replicate("customers");
       expect(await db.customers.find().exec()).toEqual(expected);
+      expect(await wasPulledInFull(db, PLACE, "customers")).toBe(expected.length > 0);
       await lifecycle.stop();
     }
+  });
+
+  test("counts as pulled in full only while no document is left out, and live queries have it by then", async () => {
+    let shown = 0;
+    const seen: string[] = [];
+    db.customers.find().$.subscribe(({ length }) => (shown = length));
+    pulledInFull$(db, PLACE, ["customers"]).subscribe((isFull) => seen.push(`${isFull} with ${shown}`));
+    const checkpoint = { updatedAt: "1", id: "x" };
+    pull = (from) => ({ documents: from ? [] : [onWire(customer("1"))], checkpoint });
+    await replicate("customers");
+    for (const document of [customer("2", { colour: "red" }), customer("3"), customer("2")]) {
+      emit({ collection: "customers", documents: [onWire(document)], checkpoint });
+      await rest();
+    }
+    expect(seen).toEqual(["false with 0", "true with 1", "false with 1", "true with 3"]);
   });
 });
 

@@ -5,7 +5,7 @@ import { versionOf } from "#ui/db/merge/merge.ts";
 import { isTheSameState, type State } from "#ui/db/merge/state.ts";
 import { keepFiles } from "#ui/db/replication/files.ts";
 import { holdingTables, loadHoldings, putHolding } from "#ui/db/replication/holdings.ts";
-import { type Place, type PullState, readPullState, writePullState } from "#ui/db/replication/pull-state.ts";
+import { type Place, type PullState, readPullState, withGap, writePullState } from "#ui/db/replication/pull-state.ts";
 import { type Holding, receive } from "#ui/db/replication/reconcile.ts";
 import { fromWire } from "#ui/db/replication/wire.ts";
 import type { DocumentStore } from "#ui/db/store/document-store.ts";
@@ -60,17 +60,18 @@ export async function takeDocuments(
       const before = yield* readPullState(place, collection);
       const taker = { store, collection, isAnew: before.anew !== undefined, seen, shown };
       const holdings = yield* loadHoldings(collection, [...page.keys()]);
-      const outcomes = new Set<Outcome>();
+      const outcomes = new Map<string, Outcome>();
       for (const [at, [id, received]] of [...page].entries()) {
-        outcomes.add(yield* takeOne(scope, taker, id, holdings[at] ?? {}, received));
+        outcomes.set(id, yield* takeOne(scope, taker, id, holdings[at] ?? {}, received));
       }
+      const ids = [...page.keys()];
+      const unreadable = ids.filter((id) => outcomes.get(id) === "left out");
       const after = {
-        ...before,
+        ...withGap(before, { ids, unreadable }, version),
         ...(delivery.advances && { checkpoint: delivery.checkpoint }),
-        ...(outcomes.has("left out") && { refusedUnder: version }),
       };
-      const state = yield* keepState(after, delivery, [...page.keys()]);
-      return { state, hasMerged: outcomes.has("merged") };
+      const state = yield* keepState(after, delivery, ids);
+      return { state, hasMerged: [...outcomes.values()].includes("merged") };
     },
     { isReplicated: true },
   );

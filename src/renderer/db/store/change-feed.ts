@@ -1,3 +1,5 @@
+import { log } from "#bridge/page/client.ts";
+import { toAppError } from "#shared/errors.ts";
 import type { AnyCollectionName } from "#shared/registry/schemas.ts";
 import type { Change } from "#ui/db/store/write-scope.ts";
 
@@ -22,9 +24,9 @@ export class ChangeFeed {
       if (waiting) waiting.push({ ...change, order });
       else this.#waiting.set(change.collection, [{ ...change, order }]);
     }
-    if (isReplicated) this.#timer ??= setTimeout(() => this.#flush([...this.#waiting.keys()]), REPLICATED_FLUSH_MS);
+    if (isReplicated) this.#timer ??= setTimeout(() => this.flush([...this.#waiting.keys()]), REPLICATED_FLUSH_MS);
     // What waited for the same collections goes first, or an older state would follow a newer one.
-    else this.#flush([...new Set(changes.map(({ collection }) => collection))]);
+    else this.flush([...new Set(changes.map(({ collection }) => collection))]);
   }
 
   /** Answers what ends the listening. */
@@ -34,15 +36,25 @@ export class ChangeFeed {
     return () => listeners.delete(listener);
   }
 
-  #flush(collections: readonly AnyCollectionName[]): void {
+  /** Delivers the waiting changes of these collections now. */
+  flush(collections: readonly AnyCollectionName[]): void {
     for (const collection of collections) {
       const changes = this.#waiting.get(collection);
       if (!changes) continue;
       this.#waiting.delete(collection);
-      for (const listener of this.#listeners.get(collection) ?? []) listener(changes);
+      for (const listener of this.#listeners.get(collection) ?? []) notify(listener, collection, changes);
     }
     if (this.#waiting.size > 0) return;
     clearTimeout(this.#timer);
     this.#timer = undefined;
+  }
+}
+
+/** The write is already committed: a listener that throws must neither fail it nor keep it from other listeners. */
+function notify(listener: Listener, collection: AnyCollectionName, changes: readonly CommittedChange[]): void {
+  try {
+    listener(changes);
+  } catch (error) {
+    log.error("db", "a change listener failed", { collection, reason: toAppError(error).message });
   }
 }

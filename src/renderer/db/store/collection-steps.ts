@@ -1,14 +1,14 @@
 import { type AppError, appError, appErrorForStorageStatus } from "#shared/errors.ts";
 import type { AnyCollectionName, Documents } from "#shared/registry/schemas.ts";
-import { findEntries } from "#ui/db/store/index-entries.ts";
 import type { Model } from "#ui/db/store/model.ts";
 import { deepFreeze, plainCopy, sameJson } from "#ui/db/store/plain.ts";
-import { findDocuments, planQuery } from "#ui/db/store/plan.ts";
+import { type Plan, planQuery } from "#ui/db/store/plan.ts";
 import type { StoredRecord, Steps } from "#ui/db/store/port.ts";
 import { guardLook } from "#ui/db/store/query-guards.ts";
-import type { IndexOf, KeyQuery, KeysOf, NewDocument, PlainQuery, Query } from "#ui/db/store/query.ts";
+import { findDocuments } from "#ui/db/store/query-reader.ts";
+import type { IndexOf, KeyQuery, KeysOf, NewDocument, PlainLook, PlainQuery, Query } from "#ui/db/store/query.ts";
 import { documentOf, notesOf, type PlainDocument } from "#ui/db/store/record.ts";
-import { eachPage, getRecord, getRecords } from "#ui/db/store/requests.ts";
+import { getRecord, getRecords } from "#ui/db/store/requests.ts";
 import type { WriteHook, WriteScope } from "#ui/db/store/write-scope.ts";
 
 /** One collection within a transaction. Every member is a step: `yield* orders.get(id)`. */
@@ -42,16 +42,8 @@ export class ReadSteps<C extends AnyCollectionName> {
    * number or date is wanted. The selector may name no other fields.
    */
   *findKeys<I extends IndexOf<C>>(query: KeyQuery<C, I>): Steps<readonly KeysOf<C, I>[]> {
-    guardLook(this.collection, query);
-    const found = yield* findEntries(this.model.schemas[this.collection], query);
+    const found = yield* findDocuments(keyPlanFor(this.model, this.collection, query));
     return found as unknown as readonly KeysOf<C, I>[];
-  }
-
-  /** Shows every document to `visit`, `count` at a time, so that a large collection never stands in memory at once. */
-  eachPage(count: number, visit: (documents: readonly Documents[C][]) => void): Steps<void> {
-    return eachPage(this.collection, count, (records) => {
-      visit(records.map(documentOf) as unknown as readonly Documents[C][]);
-    });
   }
 }
 
@@ -136,4 +128,16 @@ export function planFor<C extends AnyCollectionName>(model: Model, collection: C
   const plain = query as PlainQuery;
   for (const look of plain.anyOf ?? [plain]) guardLook(collection, look);
   return planQuery(model.schemas[collection], plain);
+}
+
+/** The plan of `findKeys`. Results come in the order of the index. */
+export function keyPlanFor(model: Model, collection: AnyCollectionName, look: PlainLook): Plan {
+  guardLook(collection, look);
+  const { index = [], selector = {} } = look;
+  const foreign = Object.keys(selector).find((field) => !index.includes(field));
+  if (foreign !== undefined) {
+    throw appError("INTERNAL_ERROR", `The index ${JSON.stringify(index)} of ${collection} doesn't know ${foreign}.`);
+  }
+  const sort = Object.fromEntries(index.map((field) => [field, "asc" as const]));
+  return { ...planQuery(model.schemas[collection], { ...look, sort }), keysOnly: true };
 }

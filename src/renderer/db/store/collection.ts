@@ -1,10 +1,21 @@
-import { catchError, EMPTY, finalize, map, type Observable, ReplaySubject, share, takeUntil, throwError } from "rxjs";
+import {
+  catchError,
+  EMPTY,
+  finalize,
+  firstValueFrom,
+  map,
+  type Observable,
+  ReplaySubject,
+  share,
+  takeUntil,
+  throwError,
+} from "rxjs";
 import { type AppError, toAppError } from "#shared/errors.ts";
 import type { AnyCollectionName, Documents } from "#shared/registry/schemas.ts";
-import { planFor, type ReadSteps, type WriteSteps } from "#ui/db/store/collection-steps.ts";
+import { keyPlanFor, planFor, type WriteSteps } from "#ui/db/store/collection-steps.ts";
 import type { DocumentStore } from "#ui/db/store/document-store.ts";
 import { liveQuery } from "#ui/db/store/live-query.ts";
-import { findDocuments, type Plan } from "#ui/db/store/plan.ts";
+import { type Plan, planQuery } from "#ui/db/store/plan.ts";
 import type { Steps } from "#ui/db/store/port.ts";
 import type { IndexOf, KeyQuery, KeysOf, NewDocument, Query } from "#ui/db/store/query.ts";
 import type { PlainDocument } from "#ui/db/store/record.ts";
@@ -33,15 +44,18 @@ export class Collection<C extends AnyCollectionName> {
   }
 
   get(id: string): Promise<Documents[C] | undefined> {
-    return this.#read((documents) => documents.get(id));
+    return this.#store.read([this.name], (all) => all[this.name].get(id));
   }
 
   get$(id: string): Observable<Documents[C] | undefined> {
     return this.find({ selector: { id } } as Query<C>).$.pipe(map(([document]) => document));
   }
 
-  getMany(ids: readonly string[]): Promise<readonly Documents[C][]> {
-    return this.#read((documents) => documents.getMany(ids));
+  /** The documents that exist, in the order of the ids. */
+  async getMany(ids: readonly string[]): Promise<readonly Documents[C][]> {
+    const plan = planQuery(this.#store.model.schemas[this.name], { selector: { id: { $in: ids } } });
+    const found = new Map((await this.#once(plan)).map((document) => [document.id, document]));
+    return ids.flatMap((id) => found.get(id) ?? []) as unknown as readonly Documents[C][];
   }
 
   /** Refuses at once, with `INTERNAL_ERROR`, a query that could miss documents. */
@@ -49,7 +63,7 @@ export class Collection<C extends AnyCollectionName> {
     const plan = planFor(this.#store.model, this.name, query);
     const live = () => this.#live(query, plan);
     return {
-      exec: async () => (await this.#answer(plan)).value as unknown as readonly Documents[C][],
+      exec: async () => (await this.#once(plan)) as unknown as readonly Documents[C][],
       get $() {
         return live();
       },
@@ -67,8 +81,11 @@ export class Collection<C extends AnyCollectionName> {
   }
 
   /** As `ReadSteps.findKeys`: without reading the documents themselves. */
-  findKeys<I extends IndexOf<C>>(query: KeyQuery<C, I>): Promise<readonly KeysOf<C, I>[]> {
-    return this.#read((documents) => documents.findKeys(query));
+  async findKeys<I extends IndexOf<C>>(query: KeyQuery<C, I>): Promise<readonly KeysOf<C, I>[]> {
+    const rows = await this.#once(keyPlanFor(this.#store.model, this.name, query));
+    // A document that was written during the read arrives whole.
+    const fields: readonly string[] = ["id", ...query.index];
+    return rows.map((row) => Object.fromEntries(fields.map((field) => [field, row[field]])) as KeysOf<C, I>);
   }
 
   insert(document: NewDocument<C>): Promise<Documents[C]> {
@@ -121,16 +138,12 @@ export class Collection<C extends AnyCollectionName> {
     });
   }
 
-  #read<T>(steps: (documents: ReadSteps<C>) => Steps<T>): Promise<T> {
-    return this.#store.read([this.name], (all) => steps(all[this.name]));
-  }
-
   #write<T>(steps: (documents: WriteSteps<C>) => Steps<T>): Promise<T> {
     return this.#store.write([this.name], (all) => steps(all[this.name]));
   }
 
-  #answer(plan: Plan, signal?: AbortSignal) {
-    return this.#store.transact("readonly", [this.name], () => findDocuments(plan), signal);
+  #once(plan: Plan): Promise<readonly PlainDocument[]> {
+    return firstValueFrom(liveQuery(this.#store, this.name, plan));
   }
 
   #live(query: Query<C>, plan: Plan): Observable<readonly Documents[C][]> {
@@ -138,7 +151,7 @@ export class Collection<C extends AnyCollectionName> {
     const known = this.#shared.get(key);
     if (known) return known;
     const store = this.#store;
-    const rows = liveQuery(store.feed, this.name, plan, (signal) => this.#answer(plan, signal)).pipe(
+    const rows = liveQuery(store, this.name, plan).pipe(
       // A screen may still stand over a database that is being replaced: its reads end, they don't fail.
       catchError((error: unknown) => (store.isClosed ? EMPTY : throwError(() => error))),
       takeUntil(store.closed$),

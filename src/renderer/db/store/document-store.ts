@@ -1,10 +1,11 @@
-import { BehaviorSubject, filter } from "rxjs";
+import { BehaviorSubject, filter, Subject } from "rxjs";
 import type { AnyCollectionName } from "#shared/registry/schemas.ts";
 import { ChangeFeed } from "#ui/db/store/change-feed.ts";
 import { ReadSteps, WriteSteps } from "#ui/db/store/collection-steps.ts";
 import type { Model } from "#ui/db/store/model.ts";
 import type { Committed, Mode, StoragePort, Steps } from "#ui/db/store/port.ts";
 import { keyedFieldsOf } from "#ui/db/store/record.ts";
+import { Snapshot } from "#ui/db/store/snapshot.ts";
 import { type WriteHook, WriteScope } from "#ui/db/store/write-scope.ts";
 
 export type ReadCollections<N extends AnyCollectionName> = { readonly [C in N]: ReadSteps<C> };
@@ -18,6 +19,10 @@ export class DocumentStore {
   readonly #hook: WriteHook;
   readonly #isClosed = new BehaviorSubject(false);
   readonly closed$ = this.#isClosed.pipe(filter(Boolean));
+  /** Emits the tables of each committed write. For the store's own tables, which the change feed does not cover. */
+  readonly committed$ = new Subject<readonly string[]>();
+  readonly #snapshots = new Set<Snapshot>();
+  readonly #urgent = new Set<Promise<unknown>>();
 
   constructor(port: StoragePort, model: Model, hook: WriteHook) {
     this.#port = port;
@@ -40,7 +45,7 @@ export class DocumentStore {
    * when it rejects. The steps are a generator, so that they can wait for nothing but the store:
    *
    *     await database.write(["orders", "payments"], function* ({ orders, payments }) {
-   *       const order = yield* orders.modify(id, (order) => ({ ...order, paymentStatus: "paid" }));
+   *       const order = yield* patchWithAudit(orders, id, { paymentStatus: "paid" }, actor);
    *       yield* payments.insert(paymentFor(order));
    *     });
    */
@@ -49,10 +54,36 @@ export class DocumentStore {
     steps: (collections: WriteCollections<N>) => Steps<T>,
   ): Promise<T> {
     const tables = [...new Set([...names, ...this.#hook.tablesFor(names)])];
-    return this.change(tables, (scope) => {
+    const writing = this.change(tables, (scope) => {
       const collections = names.map((name) => [name, new WriteSteps(name, this.model, scope, this.#hook)]);
       return steps(Object.fromEntries(collections) as WriteCollections<N>);
     });
+    return this.aheadOfLongReads(writing);
+  }
+
+  /** Pauses long reads until `work` settles: somebody is waiting for it. `work` must not wait for a long read itself. */
+  aheadOfLongReads<T>(work: Promise<T>): Promise<T> {
+    this.#urgent.add(work);
+    const forget = () => this.#urgent.delete(work);
+    work.then(forget, forget);
+    return work;
+  }
+
+  /** Reads one page of a long read, after the local writes that are under way. */
+  async readAfterWrites<T>(tables: readonly string[], steps: () => Steps<T>): Promise<T> {
+    await Promise.allSettled(this.#urgent);
+    return (await this.transact("readonly", tables, steps)).value;
+  }
+
+  /** Gives `use` the tables as they are at this call, for as long as it runs. Writes are not held up. */
+  async withSnapshot<T>(tables: readonly string[], use: (snapshot: Snapshot) => Promise<T>): Promise<T> {
+    const snapshot = new Snapshot(this, tables);
+    this.#snapshots.add(snapshot);
+    try {
+      return await use(snapshot);
+    } finally {
+      this.#snapshots.delete(snapshot);
+    }
   }
 
   /** For the store's own machinery: writes without hooks and checks. */
@@ -62,18 +93,16 @@ export class DocumentStore {
     { isReplicated = false } = {},
   ): Promise<T> {
     const scope = new WriteScope((name) => keyedFieldsOf(this.model.schemas[name]));
-    const { value, order } = await this.transact("readwrite", tables, () => steps(scope));
+    const snapshots = [...this.#snapshots];
+    const start = () => snapshots.reduce((inner, snapshot) => snapshot.preserving(inner), steps(scope));
+    const { value, order } = await this.transact("readwrite", tables, start);
     this.feed.publish(scope.changes, order, { isReplicated });
+    this.committed$.next(tables);
     return value;
   }
 
-  transact<T>(
-    mode: Mode,
-    tables: readonly string[],
-    start: () => Steps<T>,
-    signal?: AbortSignal,
-  ): Promise<Committed<T>> {
-    return this.#port.run(mode, tables, start, signal);
+  transact<T>(mode: Mode, tables: readonly string[], start: () => Steps<T>): Promise<Committed<T>> {
+    return this.#port.run(mode, tables, start);
   }
 
   get isClosed(): boolean {

@@ -1,4 +1,5 @@
-import type { KeyRange, Operation } from "#ui/db/store/port.ts";
+import { compareKeys, isEmptyRange } from "#ui/db/store/keys.ts";
+import type { IndexEntry, KeyRange, Operation } from "#ui/db/store/port.ts";
 
 type Answer = (value: unknown) => void;
 
@@ -28,13 +29,9 @@ export function performIn(transaction: IDBTransaction, operation: Operation, ans
     case "ids":
       whenDone(sourceOf(transaction, operation).getAllKeys(keysOf(operation.range), operation.count), answer);
       break;
-    case "entries": {
-      const cursor = sourceOf(transaction, operation).openKeyCursor(keysOf(operation.range));
-      walk(cursor, operation.count, ({ key, primaryKey }) => ({ key, id: primaryKey }), answer);
-      break;
-    }
+    case "entries":
     case "read":
-      read(sourceOf(transaction, operation), operation, answer);
+      readPage(sourceOf(transaction, operation), operation, answer);
   }
 }
 
@@ -61,30 +58,67 @@ interface BackwardReader {
   }): IDBRequest<readonly { readonly value: unknown }[]>;
 }
 
-function read(source: Source, { reverse, range, count }: Extract<Operation, { kind: "read" }>, answer: Answer): void {
+type Page = Extract<Operation, { kind: "read" | "entries" }>;
+type Rows = (rows: readonly unknown[]) => void;
+
+/** A key range cannot start among records with equal keys, so a continued read first finishes those with a cursor. */
+function readPage(source: Source, page: Page, answer: Rows): void {
+  const { after, index, range = {}, reverse, count } = page;
+  if (!after) {
+    readRange(source, page, answer);
+    return;
+  }
+  const rest = reverse
+    ? { ...range, upper: after.key, upperOpen: true }
+    : { ...range, lower: after.key, lowerOpen: true };
+  const readRest: Rows = (first) => {
+    if (first.length === count || isEmptyRange(rest)) answer(first);
+    else {
+      const remaining = { ...page, range: rest, count: count && count - first.length };
+      readRange(source, remaining, (rows) => answer([...first, ...rows]));
+    }
+  };
+  if (index) walk(source, { ...page, range: { lower: after.key, upper: after.key } }, after, readRest);
+  else readRest([]);
+}
+
+function readRange(source: Source, page: Page, answer: Rows): void {
+  const { kind, reverse, range, count } = page;
   const query = keysOf(range);
-  if (!reverse) {
-    whenDone(source.getAll(query, count), answer);
-  } else if ("getAllRecords" in source) {
+  if (kind === "read" && !reverse) {
+    const request = source.getAll(query, count);
+    whenDone(request, () => answer(request.result));
+  } else if (kind === "read" && "getAllRecords" in source) {
     const request = (source as unknown as BackwardReader).getAllRecords({ query, count, direction: "prev" });
     whenDone(request, () => answer(request.result.map((record) => record.value)));
   } else {
-    walk(source.openCursor(query, "prev"), count, (cursor) => cursor.value as unknown, answer);
+    walk(source, page, undefined, answer);
   }
 }
 
-function walk<C extends IDBCursor>(
-  request: IDBRequest<C | null>,
-  count = Infinity,
-  take: (cursor: C) => unknown,
-  answer: Answer,
-): void {
-  const taken: unknown[] = [];
+/** Reads with a cursor. With `after`, the range must hold that one key only. */
+function walk(source: Source, page: Page, after: IndexEntry | undefined, answer: Rows): void {
+  const { kind, range, reverse, count = Infinity } = page;
+  const direction = reverse ? "prev" : "next";
+  const request =
+    kind === "read" ? source.openCursor(keysOf(range), direction) : source.openKeyCursor(keysOf(range), direction);
+  const rows: unknown[] = [];
   request.onsuccess = () => {
     const cursor = request.result;
-    if (cursor) taken.push(take(cursor));
-    if (cursor && taken.length < count) cursor.continue();
-    else answer(taken);
+    if (!cursor) {
+      answer(rows);
+      return;
+    }
+    const distance = after ? compareKeys(cursor.primaryKey, after.id) * (reverse ? -1 : 1) : 1;
+    if (after && distance < 0) {
+      cursor.continuePrimaryKey(cursor.key, after.id);
+      return;
+    }
+    if (distance > 0) {
+      rows.push(kind === "read" ? (cursor as IDBCursorWithValue).value : { key: cursor.key, id: cursor.primaryKey });
+    }
+    if (rows.length < count) cursor.continue();
+    else answer(rows);
   };
 }
 

@@ -59,12 +59,11 @@ export class IndexedDbPort implements StoragePort {
     await this.open();
   }
 
-  run<T>(mode: Mode, tables: readonly string[], start: () => Steps<T>, signal?: AbortSignal): Promise<Committed<T>> {
+  run<T>(mode: Mode, tables: readonly string[], start: () => Steps<T>): Promise<Committed<T>> {
     return new Promise((resolve, reject) => {
       // Chromium's own default may lose a write in a power cut after it has reported it done.
       const transaction = this.#database.transaction([...tables], mode, { durability: "strict" });
       const order = ++this.#order;
-      signal?.addEventListener("abort", () => undo(transaction));
       runSteps(transaction, start, (value) => resolve({ value, order }), reject);
     });
   }

@@ -33,6 +33,13 @@ export function isInRange(key: IndexKey, { lower, upper, lowerOpen, upperOpen }:
   return upper === undefined || compareKeys(key, upper) <= (upperOpen ? -1 : 0);
 }
 
+/** IndexedDB throws on such a range instead of returning nothing. */
+export function isEmptyRange({ lower, upper, lowerOpen = false, upperOpen = false }: KeyRange): boolean {
+  if (lower === undefined || upper === undefined) return false;
+  const difference = compareKeys(lower, upper);
+  return difference > 0 || (difference === 0 && (lowerOpen || upperOpen));
+}
+
 /** A field of a document; a dotted path reaches into its objects. */
 export const valueAt = (record: Readonly<Record<string, unknown>>, path: string): unknown =>
   path.includes(".")

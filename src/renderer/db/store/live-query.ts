@@ -1,45 +1,48 @@
 import { Observable } from "rxjs";
 import type { AnyCollectionName } from "#shared/registry/schemas.ts";
-import type { ChangeFeed, CommittedChange } from "#ui/db/store/change-feed.ts";
+import type { CommittedChange } from "#ui/db/store/change-feed.ts";
+import type { DocumentStore } from "#ui/db/store/document-store.ts";
 import { LiveRows } from "#ui/db/store/live-rows.ts";
 import type { Plan } from "#ui/db/store/plan.ts";
 import type { Committed } from "#ui/db/store/port.ts";
+import { QueryReader } from "#ui/db/store/query-reader.ts";
 import type { PlainDocument } from "#ui/db/store/record.ts";
 
-type Read = (signal: AbortSignal) => Promise<Committed<readonly PlainDocument[]>>;
-
-/** The answer to a query, now and after each change of it. It reads once, and again only where a limit hides the next row. */
+/**
+ * Emits the result of a query, and again after each change of it. The database is read once, and again only when a row
+ * leaves a limited result. Changes that are committed between two pages of the read are applied before emitting.
+ */
 export const liveQuery = (
-  feed: ChangeFeed,
+  store: DocumentStore,
   collection: AnyCollectionName,
   plan: Plan,
-  read: Read,
 ): Observable<readonly PlainDocument[]> =>
   new Observable((subscriber) => {
     const live = new LiveRows(plan);
-    let seen = 0;
-    let heldBack: CommittedChange[] | undefined;
+    let readAt = 0;
+    let duringRead: CommittedChange[] | undefined;
     const reading = new AbortController();
+    const unread = (changes: readonly CommittedChange[]) => changes.filter(({ order }) => order > readAt);
 
-    const readAgain = async (): Promise<void> => {
-      heldBack = [];
-      const { value, order } = await read(reading.signal);
+    const read = async (): Promise<void> => {
+      duringRead = [];
+      const { value, order } = await readInPages(store, collection, plan, reading.signal);
       if (subscriber.closed) return;
-      const later = heldBack.filter((change) => change.order > order);
-      heldBack = undefined;
-      seen = order;
+      const changes = duringRead;
+      duringRead = undefined;
+      readAt = order;
       live.replace(value);
-      if (live.apply(later) === "unknown") await readAgain();
+      if (live.apply(unread(changes)) === "unknown") await read();
       else subscriber.next(live.rows);
     };
     const start = () =>
-      void readAgain().catch((error: unknown) => {
+      void read().catch((error: unknown) => {
         if (!subscriber.closed) subscriber.error(error);
       });
 
-    const unsubscribe = feed.subscribe(collection, (changes) => {
-      heldBack?.push(...changes);
-      const outcome = heldBack ? "same" : live.apply(changes.filter((change) => change.order > seen));
+    const unsubscribe = store.feed.subscribe(collection, (changes) => {
+      duringRead?.push(...changes);
+      const outcome = duringRead ? "same" : live.apply(unread(changes));
       if (outcome === "changed") subscriber.next(live.rows);
       else if (outcome === "unknown") start();
     });
@@ -49,3 +52,22 @@ export const liveQuery = (
       reading.abort();
     };
   });
+
+/** One transaction per page, so that writes get in between. `order` is that of the first page. */
+async function readInPages(
+  store: DocumentStore,
+  collection: AnyCollectionName,
+  plan: Plan,
+  signal: AbortSignal,
+): Promise<Committed<readonly PlainDocument[]>> {
+  const reader = new QueryReader(plan);
+  const { order } = await store.transact("readonly", [collection], () => reader.readPage());
+  if (reader.isDone) return { value: reader.documents, order };
+  do {
+    signal.throwIfAborted();
+    await store.readAfterWrites([collection], () => reader.readPage());
+  } while (!reader.isDone);
+  // A replicated change may have moved a document into the part that was already read.
+  store.feed.flush([collection]);
+  return { value: reader.documents, order };
+}

@@ -1,9 +1,8 @@
+import { appError } from "#shared/errors.ts";
 import type { CollectionSchema } from "#shared/schema/fragment.ts";
-import { compareKeys, LAST_KEY } from "#ui/db/store/keys.ts";
-import type { KeyPart, KeyRange, StoredRecord, Steps } from "#ui/db/store/port.ts";
+import { isEmptyRange, LAST_KEY } from "#ui/db/store/keys.ts";
+import type { KeyPart, KeyRange } from "#ui/db/store/port.ts";
 import type { PlainLook, PlainQuery } from "#ui/db/store/query.ts";
-import { documentOf, type PlainDocument } from "#ui/db/store/record.ts";
-import { askAll, getRecords } from "#ui/db/store/requests.ts";
 import {
   type Comparator,
   comparatorOf,
@@ -14,80 +13,93 @@ import {
   testsOf,
 } from "#ui/db/store/selector.ts";
 
-/** More values than this are filtered out of a longer read instead. */
-export const MAX_LOOK_UPS = 400;
+/** Two lists of values on one index multiply. Above this many pairs, the second list is applied as a filter. */
+const MAX_COMBINATIONS = 10_000;
 
-/** A query, worked out once: how it is read, and how a changed document is judged without reading. */
+/** A query, prepared once: how to read it, and how to test a changed document without reading. */
 export interface Plan {
-  readonly table: string;
+  readonly schema: CollectionSchema;
   readonly matches: Matcher;
   readonly compare: Comparator;
   readonly limit: number;
   readonly looks: readonly LookPlan[];
+  /** Reads the index entries only, not the documents. */
+  readonly keysOnly?: boolean;
 }
 
-interface LookPlan {
+/** How one selector is read: by ids, or by ranges of an index (of the primary key when there is no `index`). */
+export interface LookPlan {
   readonly matches: Matcher;
-  /** Found by these ids alone. */
   readonly ids?: readonly string[];
   readonly index?: readonly string[];
   readonly ranges: readonly KeyRange[];
-  /** The index has the wanted order: a limited read may stop. */
+  /** Each range is in the query's order, so a limited read can stop early. */
   readonly isOrdered: boolean;
   readonly reverse: boolean;
 }
 
-export function planQuery(schema: CollectionSchema, { sort = {}, limit = Infinity, anyOf, ...look }: PlainQuery): Plan {
-  const looks = (anyOf ?? [look]).map((one) => planLook(schema, one, sort));
+type Sort = Readonly<Record<string, Direction>>;
+type Index = readonly string[];
+
+export function planQuery(schema: CollectionSchema, query: PlainQuery): Plan {
+  const { limit = Infinity, anyOf, scans } = query;
+  const sort = query.sort ?? (limit < Infinity && !anyOf ? indexOrderOf(schema, query) : {});
+  const looks = (anyOf ?? [query]).map((look) => {
+    const planned = planLook(schema, look, sort);
+    if (limit < Infinity && !scans && !planned.ids && !planned.isOrdered) throw unservable(schema, look, sort);
+    return planned;
+  });
   return {
-    table: schema.title,
-    matches: (document) => looks.some((one) => one.matches(document)),
+    schema,
+    matches: (document) => looks.some((look) => look.matches(document)),
     compare: comparatorOf(schema, sort),
     limit,
     looks,
   };
 }
 
-function planLook(schema: CollectionSchema, look: PlainLook, sort: Readonly<Record<string, Direction>>): LookPlan {
+function planLook(schema: CollectionSchema, look: PlainLook, sort: Sort): LookPlan {
   const tests = testsOf(schema, look.selector ?? {});
   const matches = matcherOf(tests);
   const ids = tests.find(({ field }) => field === "id")?.among;
-  if (ids && ids.length <= MAX_LOOK_UPS) {
-    return { matches, ids: ids.map(String), ranges: [], isOrdered: false, reverse: false };
-  }
-  const index = look.index ?? bestIndex(schema, tests);
-  if (!index) {
-    const directions = Object.entries(sort);
-    const isOrdered = directions.length === 0 || (directions.length === 1 && directions[0]?.[0] === "id");
-    return { matches, ranges: [{}], isOrdered, reverse: sort["id"] === "desc" };
-  }
+  if (ids) return { matches, ids: ids.map(String), ranges: [], isOrdered: false, reverse: false };
+  const index = look.index ?? bestIndex(schema, tests, sort);
+  if (!index) return { matches, ranges: [{}], ...orderOf([], 0, sort) };
   const { ranges, pinned } = rangesOf(index, tests);
-  return { matches, index, ranges, ...orderOf(index.slice(pinned), sort) };
+  return { matches, index, ranges, ...orderOf(index, pinned, sort) };
 }
 
-/** Where the caller leaves the choice, the index that narrows the search most. */
-function bestIndex({ indexes = [] }: CollectionSchema, tests: readonly FieldTest[]): readonly string[] | undefined {
-  const worth = (index: readonly string[]): number => {
-    const free = index.findIndex((field) => !tests.some((test) => test.field === field && test.among));
-    if (free < 0) return index.length;
-    return free + (tests.some((test) => test.field === index[free]) ? 0.5 : 0);
+/** The order in which the look's index returns documents anyway. */
+function indexOrderOf(schema: CollectionSchema, look: PlainLook): Sort {
+  const { index = [] } = planLook(schema, look, {});
+  return Object.fromEntries(index.map((field) => [field, "asc"]));
+}
+
+/** For a query that names no index: the one that narrows the search most; among equals, one in the wanted order. */
+function bestIndex({ indexes = [] }: CollectionSchema, tests: readonly FieldTest[], sort: Sort): Index | undefined {
+  const worth = (index: Index): number => {
+    const { pinned } = rangesOf(index, tests);
+    const isBounded = tests.some((test) => test.field === index[pinned] && !test.mustBeAbsent);
+    const narrowing = pinned + (isBounded ? 0.5 : 0);
+    return narrowing > 0 && orderOf(index, pinned, sort).isOrdered ? narrowing + 0.25 : narrowing;
   };
   const best = indexes.toSorted((a, b) => worth(b) - worth(a))[0];
   return best && worth(best) > 0 ? best : undefined;
 }
 
-/** One range for each combination of the values asked for, up to the first field without any. */
-function rangesOf(index: readonly string[], tests: readonly FieldTest[]) {
+/** One range for each combination of the wanted values. `pinned` counts the leading fields that have such values. */
+function rangesOf(index: Index, tests: readonly FieldTest[]) {
   let prefixes: readonly (readonly KeyPart[])[] = [[]];
   let pinned = 0;
   for (const field of index) {
     const among = tests.find((test) => test.field === field)?.among;
-    if (!among || prefixes.length * among.length > MAX_LOOK_UPS) break;
+    if (!among) break;
+    if (prefixes.length > 1 && among.length > 1 && prefixes.length * among.length > MAX_COMBINATIONS) break;
     prefixes = prefixes.flatMap((prefix) => among.map((value) => [...prefix, value]));
     pinned++;
   }
   const next = tests.find((test) => test.field === index[pinned]);
-  const ranges = prefixes.map((prefix) => rangeOf(prefix, next, index.length)).filter(isNotEmpty);
+  const ranges = prefixes.map((prefix) => rangeOf(prefix, next, index.length)).filter((range) => !isEmptyRange(range));
   return { ranges, pinned };
 }
 
@@ -109,46 +121,27 @@ function rangeOf(prefix: readonly KeyPart[], next: FieldTest | undefined, length
   return { lower: start, upper: end, upperOpen: upper?.isOpen ?? false };
 }
 
-const isNotEmpty = ({ lower, upper, lowerOpen, upperOpen }: KeyRange): boolean => {
-  if (lower === undefined || upper === undefined) return true;
-  const difference = compareKeys(lower, upper);
-  return difference < 0 || (difference === 0 && !lowerOpen && !upperOpen);
-};
-
-/** Whether the rest of an index, behind the pinned fields, is in the wanted order or in its reverse. */
-function orderOf(rest: readonly string[], sort: Readonly<Record<string, Direction>>) {
-  const wanted = Object.entries(sort).filter(([field]) => field !== "id");
+/** Whether a range of the index, read forwards or backwards, is in the wanted order. Pinned fields are constant in it. */
+function orderOf(index: Index, pinned: number, sort: Sort) {
+  const constant = index.slice(0, pinned);
+  const given = [...index.slice(pinned), "id"];
+  const fields = Object.keys(sort).filter((field) => !constant.includes(field));
+  const wanted = fields.includes("id") ? fields : [...fields, "id"];
   const directions = new Set(Object.values(sort));
-  const isOrdered =
-    directions.size <= 1 && wanted.length === rest.length && wanted.every(([field], at) => field === rest[at]);
+  const isOrdered = directions.size <= 1 && wanted.join() === given.join();
   return { isOrdered, reverse: isOrdered && directions.has("desc") };
 }
 
-/** Reads what a query asks for, in its order. */
-export function* findDocuments({ table, compare, limit, looks }: Plan): Steps<PlainDocument[]> {
-  const found = new Map<string, PlainDocument>();
-  for (const look of looks) {
-    for (const document of yield* readLook(table, look, limit)) found.set(document.id, document);
-  }
-  const sorted = [...found.values()].sort(compare);
-  return sorted.length > limit ? sorted.slice(0, limit) : sorted;
-}
-
-function* readLook(table: string, look: LookPlan, limit: number): Steps<readonly PlainDocument[]> {
-  const { matches, ids, index, ranges, isOrdered, reverse } = look;
-  const accepted = (records: readonly (StoredRecord | undefined)[]) =>
-    records.flatMap((record) => (record ? [documentOf(record)] : [])).filter(matches);
-  if (ids) return accepted(yield* getRecords(table, ids));
-
-  // A limited read that the filter leaves short is repeated with a wider reach.
-  for (let count = isOrdered && limit < Infinity ? limit : undefined; ; count = count && count * 8) {
-    const answers = yield* askAll<readonly StoredRecord[]>(
-      ranges.map((range) => ({ kind: "read", table, index, range, reverse, count })),
-    );
-    const kept = answers.map(accepted);
-    const isShort = answers.some(
-      (records, at) => count !== undefined && records.length >= count && (kept[at]?.length ?? 0) < limit,
-    );
-    if (!isShort) return kept.flat();
-  }
+function unservable(schema: CollectionSchema, look: PlainLook, sort: Sort) {
+  const fitting = schema.indexes?.find((index) => {
+    const tests = testsOf(schema, look.selector ?? {});
+    const { pinned } = rangesOf(index, tests);
+    return pinned > 0 && orderOf(index, pinned, sort).isOrdered;
+  });
+  const advice = fitting ? `Name the index ${JSON.stringify(fitting)}` : "Add an index to LOCAL_INDEXES";
+  return appError(
+    "INTERNAL_ERROR",
+    `Query on "${schema.title}" has a limit, but its index is not in the order ${JSON.stringify(sort)}, so every match would be read first. ${advice}, or pass "scans: true" if the matches stay few.`,
+    { collection: schema.title },
+  );
 }

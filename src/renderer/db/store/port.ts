@@ -22,6 +22,12 @@ export interface KeyRange {
   readonly upperOpen?: boolean;
 }
 
+/** A record's position in an index. Records with equal keys are ordered by id. */
+export interface IndexEntry {
+  readonly key: IndexKey;
+  readonly id: string;
+}
+
 interface Source {
   readonly table: string;
   /** The fields of an index; without them the records are taken by their ids. */
@@ -30,12 +36,18 @@ interface Source {
   readonly count?: number;
 }
 
+interface Page extends Source {
+  readonly reverse?: boolean;
+  /** Continues a read: only what comes after this position in the direction of reading. */
+  readonly after?: IndexEntry;
+}
+
 export type Operation =
   | { readonly kind: "get"; readonly table: string; readonly ids: readonly string[] }
-  | ({ readonly kind: "read"; readonly reverse?: boolean } & Source)
+  | ({ readonly kind: "read" } & Page)
   | ({ readonly kind: "ids" } & Source)
   /** The keys of an index beside the ids: what an index answers without its records being read. */
-  | ({ readonly kind: "entries" } & Source)
+  | ({ readonly kind: "entries" } & Page)
   | { readonly kind: "put"; readonly table: string; readonly records: readonly StoredRecord[] }
   | { readonly kind: "delete"; readonly table: string; readonly ids: readonly string[] }
   /** Several at once; answers the list of their answers. */
@@ -75,10 +87,9 @@ export interface StoragePort {
   /** Gives the store these tables and indexes and converts its records, as one transaction: all of it happens or none. */
   restructure(tables: readonly Table[], convert: () => Steps<void>): Promise<void>;
   /**
-   * Resolves once everything is on disk. Whatever the steps throw undoes all they wrote, and rejects; so does `signal`,
-   * for a reader whose answer nobody waits for any more.
+   * Resolves once everything is on disk. Whatever the steps throw undoes all they wrote, and rejects.
    */
-  run<T>(mode: Mode, tables: readonly string[], start: () => Steps<T>, signal?: AbortSignal): Promise<Committed<T>>;
+  run<T>(mode: Mode, tables: readonly string[], start: () => Steps<T>): Promise<Committed<T>>;
   close(): void;
   /** Closes, and removes everything that is stored. */
   destroy(): Promise<void>;

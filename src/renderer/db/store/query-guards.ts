@@ -1,6 +1,7 @@
 import { appError } from "#shared/errors.ts";
 import type { AnyCollectionName } from "#shared/registry/schemas.ts";
 import { completeScanIndex, declaredIndexes, sparseFieldsOf } from "#ui/db/store/index-helpers.ts";
+import { localIndexesOf } from "#ui/db/store/local-indexes.ts";
 import type { PlainLook } from "#ui/db/store/query.ts";
 
 /**
@@ -15,7 +16,9 @@ export function guardLook(collection: AnyCollectionName, { index, selector = {} 
 export function assertDeclaredIndex(collection: AnyCollectionName, index: readonly string[] | undefined): void {
   if (!index) return;
   const askedFor = JSON.stringify(index);
-  const declared = declaredIndexes(collection).map((known) => JSON.stringify(known));
+  const declared = [...declaredIndexes(collection), ...localIndexesOf(collection)].map((known) =>
+    JSON.stringify(known),
+  );
   if (declared.includes(askedFor)) return;
   throw appError(
     "INTERNAL_ERROR",
@@ -39,7 +42,7 @@ export function assertHintedWhereSparse(
       { collection, sparseFields: sparse.join(" ") },
     );
   }
-  const open = index.filter((field) => sparse.includes(field) && !Object.hasOwn(selector, field));
+  const open = index.filter((field) => sparse.includes(field) && !requiresValue(selector[field]));
   if (open.length === 0) return;
   const askedFor = JSON.stringify(index);
   throw appError(
@@ -48,6 +51,10 @@ export function assertHintedWhereSparse(
     { collection, askedFor, unconstrained: open.join(" ") },
   );
 }
+
+/** Every condition except `$exists: false` matches only documents that have the field. */
+const requiresValue = (condition: unknown): boolean =>
+  condition !== undefined && (condition as { readonly $exists?: boolean } | null)?.$exists !== false;
 
 /** A look-up by nothing but one id uses no index. */
 export function isFindOneByIdShape(selector: Readonly<Record<string, unknown>>): boolean {

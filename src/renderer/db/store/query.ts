@@ -1,10 +1,14 @@
 import type { AnyCollectionName, Documents, LOCAL_SCHEMA_REGISTRY, SCHEMA_REGISTRY } from "#shared/registry/schemas.ts";
+import type { LOCAL_INDEXES } from "#ui/db/store/local-indexes.ts";
 
 type Schemas = typeof SCHEMA_REGISTRY & typeof LOCAL_SCHEMA_REGISTRY;
 type Scalar = string | number | boolean;
 
-/** One of the indexes that a collection's schema declares. */
-export type IndexOf<C extends AnyCollectionName> = Schemas[C] extends {
+/** An index of a collection: one that its schema declares, or a local one. */
+export type IndexOf<C extends AnyCollectionName> = DeclaredIndexOf<C> | LocalIndexOf<C>;
+
+type LocalIndexOf<C> = C extends keyof typeof LOCAL_INDEXES ? (typeof LOCAL_INDEXES)[C][number] : never;
+type DeclaredIndexOf<C extends AnyCollectionName> = Schemas[C] extends {
   readonly indexes: readonly (infer I extends readonly string[])[];
 }
   ? I
@@ -24,12 +28,14 @@ export type Condition<V> =
   | V
   | {
       readonly $eq?: V;
-      /** Any of these: up to `MAX_LOOK_UPS` of them are looked up one by one. */
+      /** Any of these values, however many. On an indexed field each one is an index look-up. */
       readonly $in?: readonly V[];
       readonly $gt?: V;
       readonly $gte?: V;
       readonly $lt?: V;
       readonly $lte?: V;
+      /** Whether the document has the field at all. */
+      readonly $exists?: boolean;
     };
 
 export type Selector<C extends AnyCollectionName> = {
@@ -48,9 +54,12 @@ interface Look<C extends AnyCollectionName> {
 export interface Query<C extends AnyCollectionName> extends Look<C> {
   /** Instead of one selector: the documents that fulfil any of several, each by an index of its own. */
   readonly anyOf?: readonly Look<C>[];
-  /** The first field decides, the next one between equals, and the id at last. Without it the id alone. */
+  /** Ties are sorted by id. Without `sort` the order is by id, or that of the index if there is a `limit`. */
   readonly sort?: { readonly [F in keyof Selector<C>]?: "asc" | "desc" };
+  /** The read stops at this many matches. That needs an index in the order of `sort`, or the query is refused. */
   readonly limit?: number;
+  /** Allows a `limit` without such an index: all matches are read, then sorted. Only for matches that stay few. */
+  readonly scans?: true;
 }
 
 export interface KeyQuery<C extends AnyCollectionName, I extends IndexOf<C>> {
@@ -71,4 +80,5 @@ export interface PlainQuery extends PlainLook {
   readonly anyOf?: readonly PlainLook[];
   readonly sort?: Readonly<Record<string, "asc" | "desc">>;
   readonly limit?: number;
+  readonly scans?: true;
 }

@@ -1,6 +1,6 @@
 import { appError } from "#shared/errors.ts";
 import type { CollectionSchema } from "#shared/schema/fragment.ts";
-import { compareKeys } from "#ui/db/store/keys.ts";
+import { compareKeys, valueAt } from "#ui/db/store/keys.ts";
 import type { KeyPart } from "#ui/db/store/port.ts";
 import { type KeyKind, keyFormOf, keyKindOf, type PlainDocument } from "#ui/db/store/record.ts";
 
@@ -12,6 +12,7 @@ export interface FieldTest {
   readonly among?: readonly KeyPart[];
   readonly lower?: Bound;
   readonly upper?: Bound;
+  readonly mustBeAbsent?: boolean;
 }
 interface Bound {
   readonly key: KeyPart;
@@ -54,6 +55,9 @@ function testOf(collection: string, field: string, kind: KeyKind | undefined, co
       case "$lte":
         test = { ...test, upper: { key: key(value), isOpen: operator === "$lt" } };
         break;
+      case "$exists":
+        test = { ...test, mustBeAbsent: !value };
+        break;
       default:
         throw appError(
           "INTERNAL_ERROR",
@@ -65,10 +69,11 @@ function testOf(collection: string, field: string, kind: KeyKind | undefined, co
 }
 
 export function matcherOf(tests: readonly FieldTest[]): Matcher {
-  const checks = tests.map(({ field, kind, among, lower, upper }) => {
+  const checks = tests.map(({ field, kind, among, lower, upper, mustBeAbsent }) => {
     const values = among && new Set<unknown>(among);
     return (document: PlainDocument): boolean => {
       const key = keyFormOf(kind, document[field]);
+      if (mustBeAbsent) return key === undefined && !values && !lower && !upper;
       if (key === undefined || (values && !values.has(key))) return false;
       if (lower && compareKeys(key, lower.key) < (lower.isOpen ? 1 : 0)) return false;
       return !upper || compareKeys(key, upper.key) <= (upper.isOpen ? -1 : 0);
@@ -90,7 +95,10 @@ export function comparatorOf(schema: CollectionSchema, sort: Readonly<Record<str
   const lastSign = fields.at(-1)?.sign ?? 1;
   return (a, b) => {
     for (const { field, kind, sign } of fields) {
-      const difference = compareKeys(keyFormOf(kind, a[field]) ?? "", keyFormOf(kind, b[field]) ?? "");
+      const difference = compareKeys(
+        keyFormOf(kind, valueAt(a, field)) ?? "",
+        keyFormOf(kind, valueAt(b, field)) ?? "",
+      );
       if (difference !== 0) return difference * sign;
     }
     return compareKeys(a.id, b.id) * lastSign;

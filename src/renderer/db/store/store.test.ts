@@ -5,6 +5,7 @@ import type { StoragePort, Steps } from "#ui/db/store/port.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { MemoryPort } from "#ui/db/testing/memory-port.ts";
 import { openTillDatabase, type TillDatabase } from "#ui/db/till-database.ts";
+import { standInForHost } from "#ui/testing/host.ts";
 
 const PORTS: readonly (readonly [string, () => StoragePort])[] = [
   ["IndexedDB", () => new IndexedDbPort("test")],
@@ -56,6 +57,18 @@ describe.each(PORTS)("on %s", (_name, createPort) => {
     expect(ids(await db.sync_state.find().exec())).toBe("orders|1");
   });
 
+  test("a change listener that throws neither fails the write nor silences other listeners", async () => {
+    const { logged } = standInForHost({});
+    const heard = vi.fn<() => void>();
+    db.feed.subscribe("orders", () => {
+      throw new Error("A mistake in a screen.");
+    });
+    db.feed.subscribe("orders", heard);
+    await expect(db.orders.insert(order("1"))).resolves.toMatchObject({ id: "1" });
+    expect(heard).toHaveBeenCalledOnce();
+    expect(JSON.stringify(logged)).toContain("A mistake in a screen.");
+  });
+
   test("a writer that waits for anything but the store is stopped before it has written", async () => {
     const wrong = function* ({ orders }: { orders: { insert: (o: never) => Steps<unknown> } }) {
       yield* orders.insert(order("1") as never);
@@ -104,6 +117,7 @@ describe.each(PORTS)("on %s", (_name, createPort) => {
         ],
         sort: { createdAt: "desc" },
         limit: 3,
+        scans: true,
       }),
     ).toBe("5 2 1");
     // The filter behind a limited read: it has to read on until enough documents pass.
@@ -196,6 +210,22 @@ test.each<[string, (db: TillDatabase) => unknown, string]>([
     "an index that nobody declared",
     (db) => db.orders.find({ index: ["brandId"] as never }),
     "which that collection does not declare. Declared: ",
+  ],
+  [
+    "a sparse field that must be absent",
+    (db) => db.order_details.find({ selector: { shelfId: { $exists: false } }, index: ["shelfId"] }),
+    "whose field shelfId is absent from some documents",
+  ],
+  [
+    "a limit that its index cannot serve",
+    (db) =>
+      db.order_details.find({
+        selector: { brandId: "b", storeId: "s", status: "delivered" },
+        index: ["brandId", "storeId", "status"],
+        sort: { createdAt: "desc" },
+        limit: 400,
+      }),
+    'Name the index \\["brandId","storeId","status","createdAt"\\]',
   ],
   [
     "a value that is missing",

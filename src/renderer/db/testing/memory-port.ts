@@ -2,6 +2,7 @@ import { drive } from "#ui/db/store/drive.ts";
 import { compareKeys, indexKeyOf, isInRange } from "#ui/db/store/keys.ts";
 import type {
   Committed,
+  IndexEntry,
   IndexKey,
   Mode,
   Operation,
@@ -91,9 +92,13 @@ function find(table: Table, search: Search) {
     const key = index ? indexKeyOf(record, index) : record.id;
     if (key !== undefined && isInRange(key, range)) found.push({ key, id: record.id, record });
   }
-  found.sort((a, b) => compareKeys(a.key, b.key) || compareKeys(a.id, b.id));
-  if (search.kind === "read" && search.reverse) found.reverse();
-  return found.slice(0, count);
+  const { reverse = false, after = undefined } = search.kind === "ids" ? {} : search;
+  const compare = (a: IndexEntry, b: IndexEntry) =>
+    (compareKeys(a.key, b.key) || compareKeys(a.id, b.id)) * (reverse ? -1 : 1);
+  return found
+    .filter((entry) => !after || compare(entry, after) > 0)
+    .sort(compare)
+    .slice(0, count);
 }
 
 function put(table: Table, id: string, record: StoredRecord | undefined): void {

@@ -1,0 +1,75 @@
+import type { Operation, Steps, StoredRecord } from "#ui/db/store/port.ts";
+import { getRecords } from "#ui/db/store/requests.ts";
+import { idPages, type PageSource, recordPages } from "#ui/db/store/table-pages.ts";
+
+interface Overwritten {
+  /** Every id that was written or deleted since the snapshot began. */
+  readonly ids: Set<string>;
+  /** What those of them that existed were at that time. */
+  readonly originals: StoredRecord[];
+}
+
+/**
+ * Some tables as they were at one moment, readable page by page while writes go on. Until it is closed, each write first
+ * copies the record that it replaces into memory. Open one with `DocumentStore.withSnapshot`.
+ */
+export class Snapshot {
+  readonly #store: PageSource;
+  readonly #tables: ReadonlyMap<string, Overwritten>;
+
+  constructor(store: PageSource, tables: readonly string[]) {
+    this.#store = store;
+    this.#tables = new Map(tables.map((table) => [table, { ids: new Set(), originals: [] }]));
+  }
+
+  /** Every record exactly once, in no particular order. No page is empty. */
+  async *pages(table: string): AsyncGenerator<readonly StoredRecord[]> {
+    const { ids, originals } = this.#overwritten(table);
+    for await (const { rows, covers } of recordPages(this.#store, table)) {
+      const records = [...rows.filter(({ id }) => !ids.has(id)), ...originals.filter(({ id }) => covers(id))];
+      if (records.length > 0) yield records;
+    }
+  }
+
+  async count(table: string): Promise<number> {
+    const { ids, originals } = this.#overwritten(table);
+    let count = 0;
+    for await (const { rows, covers } of idPages(this.#store, table)) {
+      count += rows.filter((id) => !ids.has(id)).length + originals.filter(({ id }) => covers(id)).length;
+    }
+    return count;
+  }
+
+  /** Runs a writer's steps, and saves each record before they first change it. */
+  *preserving<T>(steps: Steps<T>): Steps<T> {
+    let step = steps.next();
+    while (!step.done) {
+      yield* this.#preserve(step.value.operation);
+      step = steps.next(yield step.value);
+    }
+    return step.value;
+  }
+
+  *#preserve(operation: Operation | undefined): Steps<void> {
+    if (operation?.kind === "all") for (const one of operation.operations) yield* this.#preserve(one);
+    if (operation?.kind !== "put" && operation?.kind !== "delete") return;
+    const overwritten = this.#tables.get(operation.table);
+    if (!overwritten) return;
+    const written = operation.kind === "put" ? operation.records.map(({ id }) => id) : operation.ids;
+    const ids = written.filter((id) => !overwritten.ids.has(id));
+    const records = yield* getRecords(operation.table, ids);
+    for (const [at, id] of ids.entries()) {
+      // An earlier transaction may have saved it while this one was waiting for its turn.
+      if (overwritten.ids.has(id)) continue;
+      overwritten.ids.add(id);
+      const record = records[at];
+      if (record) overwritten.originals.push(record);
+    }
+  }
+
+  #overwritten(table: string): Overwritten {
+    const overwritten = this.#tables.get(table);
+    if (!overwritten) throw new Error(`${table} is not in the snapshot.`);
+    return overwritten;
+  }
+}
