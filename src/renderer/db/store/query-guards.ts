@@ -54,7 +54,9 @@ export function assertHintedWhereSparse(
 
 /** Every condition except `$exists: false` matches only documents that have the field. */
 const requiresValue = (condition: unknown): boolean =>
-  condition !== undefined && (condition as { readonly $exists?: boolean } | null)?.$exists !== false;
+  typeof condition === "object" && condition !== null && "$exists" in condition
+    ? condition.$exists !== false
+    : condition !== undefined;
 
 /** A look-up by nothing but one id uses no index. */
 export function isFindOneByIdShape(selector: Readonly<Record<string, unknown>>): boolean {

@@ -92,7 +92,7 @@ function find(table: Table, search: Search) {
     const key = index ? indexKeyOf(record, index) : record.id;
     if (key !== undefined && isInRange(key, range)) found.push({ key, id: record.id, record });
   }
-  const { reverse = false, after = undefined } = search.kind === "ids" ? {} : search;
+  const { reverse = false, after } = search.kind === "ids" ? {} : search;
   const compare = (a: IndexEntry, b: IndexEntry) =>
     (compareKeys(a.key, b.key) || compareKeys(a.id, b.id)) * (reverse ? -1 : 1);
   return found
