@@ -143,6 +143,21 @@ it.each([
   await title("Sara Haddad");
 });
 
+it("says what is missing at Enter, and moves no field for it", async () => {
+  const page = await till.open({ lang: "en" });
+  await openList(page);
+  await page.locator("header a[href='/customers/new']").click();
+  await page.locator("form input:focus").waitFor();
+  const before = await page.locator("textarea").boundingBox();
+  await page.keyboard.type("Sara");
+  await page.keyboard.press("Enter");
+  await page.getByText("Enter a phone number.").waitFor();
+  await page.locator("[type=tel]:focus").waitFor();
+  await page.keyboard.type("none");
+  await page.getByText("at least one digit").waitFor();
+  expect(await page.locator("textarea").boundingBox()).toEqual(before);
+});
+
 it("never leaves the keyboard nowhere, and does once what is pressed three times", async () => {
   const page = await till.open({ lang: "en", customers: 2 });
   const focused = (text: string) => page.locator(":focus", { hasText: text }).waitFor();
@@ -160,6 +175,10 @@ it("never leaves the keyboard nowhere, and does once what is pressed three times
   await page.getByRole("button", { name: "Archive customer" }).press("Enter");
   await focused("Cancel");
   await press("Enter");
+  await focused("Archive customer");
+  await press("Enter");
+  await focused("Cancel");
+  await press("Escape");
   await focused("Archive customer");
 
   await page.getByLabel("New tag").focus();

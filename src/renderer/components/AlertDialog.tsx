@@ -13,15 +13,8 @@ export function AlertDialogPortal(props: PartProps<typeof KitAlertDialog.Portal>
   return <KitAlertDialog.Portal data-slot="alert-dialog-portal" {...props} />;
 }
 
-/** A thin veil: the question often stands over a dialog, which has darkened the page already. */
-export function AlertDialogOverlay({ className, ...props }: PartProps<typeof KitAlertDialog.Backdrop>) {
-  return (
-    <DialogBackdrop
-      data-slot="alert-dialog-overlay"
-      className={cn("bg-overlay/25 supports-backdrop-filter:backdrop-blur-[2px]", className)}
-      {...props}
-    />
-  );
+export function AlertDialogOverlay(props: PartProps<typeof KitAlertDialog.Backdrop>) {
+  return <DialogBackdrop data-slot="alert-dialog-overlay" {...props} />;
 }
 
 export function AlertDialogContent({

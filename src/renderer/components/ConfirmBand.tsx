@@ -1,8 +1,9 @@
+import type { KeyboardEvent } from "react";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
 
-/** Asks once more before something is taken away. The keyboard starts on the way out. */
+/** Asks "are you sure" inside a dialog that is already open; elsewhere use `ConfirmDialog`. Cancel has the focus. */
 export function ConfirmBand({
   question,
   action,
@@ -17,8 +18,14 @@ export function ConfirmBand({
   readonly onConfirm: () => void;
 }) {
   const t = useStrings();
+  function cancelOnEscape(event: KeyboardEvent) {
+    if (event.key !== "Escape") return;
+    // Otherwise the dialog around the band would close too.
+    event.stopPropagation();
+    if (!disabled) onCancel();
+  }
   return (
-    <Alert variant="warning">
+    <Alert variant="warning" onKeyDown={cancelOnEscape}>
       <p>{question}</p>
       <div className="mt-near flex gap-near">
         <Button variant="outline" size="sm" autoFocus disabled={disabled} onClick={onCancel}>

@@ -1,4 +1,4 @@
-import type { ReactNode } from "react";
+import { type FormEvent, type ReactNode, useState } from "react";
 import {
   AlertDialog,
   AlertDialogCancel,
@@ -9,46 +9,62 @@ import {
   AlertDialogTitle,
 } from "#ui/components/AlertDialog.tsx";
 import { Button, type ButtonProps } from "#ui/components/Button.tsx";
+import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
 
-/** Open for as long as it is shown. Says what an act does before it is done. */
-export function ConfirmDialog({
-  title,
-  body,
-  action,
-  variant,
-  onClose,
-  onConfirm,
-  children,
-}: {
+interface ConfirmDialogProps {
   readonly title: string;
+  /** What the action will do. */
   readonly body: string;
+  /** The label of the confirming button. */
   readonly action: string;
+  readonly cancelLabel?: string;
   readonly variant?: ButtonProps["variant"];
+  /** Disables the buttons and keeps the dialog open. */
+  readonly isBusy?: boolean;
+  readonly error?: string | undefined;
+  /** Called once the dialog has closed, confirmed or not. Stop rendering it then. */
   readonly onClose: () => void;
-  readonly onConfirm: () => void;
-  /** What the person should know besides. */
-  readonly children: ReactNode;
-}) {
+  /** The dialog closes unless this returns or resolves to `false`, as a failed `useWrite` does. */
+  readonly onConfirm: () => unknown;
+  /** Further notices, or a field such as a reason. */
+  readonly children?: ReactNode;
+}
+
+/** The one way to ask "are you sure". Render it to open it. Its first field, or else Cancel, has the focus. */
+export function ConfirmDialog(props: ConfirmDialogProps) {
+  const { title, body, action, cancelLabel, variant, isBusy = false, error, onClose, onConfirm, children } = props;
   const t = useStrings();
-  const confirm = () => {
-    onClose();
-    onConfirm();
-  };
+  const [isOpen, setOpen] = useState(true);
+
+  async function confirm(event: FormEvent) {
+    event.preventDefault();
+    // React bubbles events out of a portal, into a form that the dialog may be rendered in.
+    event.stopPropagation();
+    if (isOpen && (await onConfirm()) !== false) setOpen(false);
+  }
+
   return (
-    <AlertDialog open onOpenChange={onClose}>
+    <AlertDialog
+      open={isOpen}
+      onOpenChange={() => !isBusy && setOpen(false)}
+      onOpenChangeComplete={(open) => !open && onClose()}
+    >
       <AlertDialogContent className="sm:max-w-112!">
-        <AlertDialogHeader>
-          <AlertDialogTitle>{title}</AlertDialogTitle>
-          <AlertDialogDescription>{body}</AlertDialogDescription>
-        </AlertDialogHeader>
-        {children}
-        <AlertDialogFooter>
-          <AlertDialogCancel>{t.cancel}</AlertDialogCancel>
-          <Button variant={variant} onClick={confirm}>
-            {action}
-          </Button>
-        </AlertDialogFooter>
+        <form noValidate className="contents" onSubmit={(event) => void confirm(event)}>
+          <AlertDialogHeader>
+            <AlertDialogTitle>{title}</AlertDialogTitle>
+            <AlertDialogDescription>{body}</AlertDialogDescription>
+          </AlertDialogHeader>
+          {children}
+          <ErrorRegion error={error} />
+          <AlertDialogFooter>
+            <AlertDialogCancel disabled={isBusy}>{cancelLabel ?? t.cancel}</AlertDialogCancel>
+            <Button type="submit" variant={variant} disabled={isBusy}>
+              {action}
+            </Button>
+          </AlertDialogFooter>
+        </form>
       </AlertDialogContent>
     </AlertDialog>
   );

@@ -9,11 +9,13 @@ interface FieldProps {
   readonly error?: string | undefined;
   /** Without a label, holds an empty line of its height, so that the control stands level with its labelled neighbours. */
   readonly reserveLabel?: boolean | undefined;
+  /** Keeps an empty line for the error, so that an error does not push the fields below it down. */
+  readonly reserveError?: boolean | undefined;
   readonly children: ReactNode;
 }
 
 /** The frame of one control. */
-export function Field({ label, required = false, hint, error, reserveLabel = false, children }: FieldProps) {
+export function Field({ label, required = false, hint, error, reserveLabel, reserveError, children }: FieldProps) {
   const content = (
     <FieldContent>
       {hint && <FieldDescription>{hint}</FieldDescription>}
@@ -38,13 +40,13 @@ export function Field({ label, required = false, hint, error, reserveLabel = fal
       ) : (
         content
       )}
-      {error && <FieldError>{error}</FieldError>}
+      {error ? <FieldError>{error}</FieldError> : reserveError && <ReservedLine />}
     </FieldFrame>
   );
 }
 
 /** The frame of several controls under one heading. */
-export function FieldGroup({ label, required = false, hint, error, reserveLabel = false, children }: FieldProps) {
+export function FieldGroup({ label, required = false, hint, error, reserveLabel, reserveError, children }: FieldProps) {
   return (
     <FieldSet invalid={Boolean(error)}>
       {hasLabel(label) ? (
@@ -57,7 +59,7 @@ export function FieldGroup({ label, required = false, hint, error, reserveLabel 
       )}
       {hint && <FieldDescription>{hint}</FieldDescription>}
       {children}
-      {error && <FieldError>{error}</FieldError>}
+      {error ? <FieldError>{error}</FieldError> : reserveError && <ReservedLine />}
     </FieldSet>
   );
 }

@@ -31,7 +31,7 @@ export function FilterBar({ appliedCount, onClear, summary, children, chips }: F
           {appliedCount > 0 && (
             <>
               <Badge variant="secondary">
-                <Latin>{formatNumber(appliedCount)}</Latin> {t.filterApplied}
+                <Latin>{formatNumber(appliedCount)}</Latin> {appliedCount === 1 ? t.filterAppliedOne : t.filterApplied}
               </Badge>
               <Button variant="ghost" size="sm" onClick={onClear}>
                 <Undo2 className="mirrored" />

@@ -12,7 +12,7 @@ import { ChoosingPage } from "#ui/gallery/ChoosingPage.tsx";
 import { DatesPage } from "#ui/gallery/DatesPage.tsx";
 import { FloatingPage } from "#ui/gallery/FloatingPage.tsx";
 import { InLanguage } from "#ui/gallery/InLanguage.tsx";
-import { PlacesPage } from "#ui/gallery/PlacesPage.tsx";
+import { LayoutPage } from "#ui/gallery/LayoutPage.tsx";
 
 /** Every widget in every state: ?lang=fa|ur|en &theme=light|dark &page=actions|… */
 const PAGES = {
@@ -21,7 +21,7 @@ const PAGES = {
   choosing: ChoosingPage,
   dates: DatesPage,
   floating: FloatingPage,
-  places: PlacesPage,
+  layout: LayoutPage,
 };
 
 const query = new URLSearchParams(location.search);

@@ -7,10 +7,10 @@ const listeners = new Set<() => void>();
 let timer: ReturnType<typeof setTimeout> | undefined;
 
 /**
- * Tells whenever a day may have turned somewhere: at every full minute, for midnight is one of them in every zone. A
- * timer set for midnight itself would be wrong after the computer has slept or its clock was put right.
+ * Calls the listener at every full minute, which includes midnight in every time zone. A single timer set for midnight
+ * would be wrong after the computer sleeps or its clock is changed. Returns the unsubscribe function.
  */
-export function followBusinessDate(listener: () => void): () => void {
+export function subscribeToBusinessDate(listener: () => void): () => void {
   listeners.add(listener);
   if (listeners.size === 1) waitForMinute();
   return () => {

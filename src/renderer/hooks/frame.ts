@@ -6,19 +6,19 @@ import type { BusinessDate } from "#shared/utils/business-date.ts";
 import { type TradingZone, tradingZoneFor } from "#shared/utils/trading-zone.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { findBrand$, findStore$ } from "#ui/db/readers.ts";
-import { followBusinessDate, todayIn } from "#ui/hooks/business-date.ts";
+import { subscribeToBusinessDate, todayIn } from "#ui/hooks/business-date.ts";
 import { useStream } from "#ui/hooks/streams.ts";
 import { useSession } from "#ui/session/session-value.ts";
 
-/** The terminal's brand; nothing while it loads, and on a terminal without one. */
+/** The terminal's brand. `undefined` while it loads, and on an unpaired terminal. */
 export const useBrand = (): Brand | undefined => useStream(findBrand$, useBoot().terminal.brandId);
 
-/** The store that the signed-in person works in; nothing while it loads, and before one is chosen. */
+/** The store that the signed-in user works in. `undefined` while it loads, and before one is chosen. */
 export const useActiveStore = (): Store | undefined => useStream(findStore$, useSession().session?.activeStoreId);
 
 export const useInventoryOn = (): boolean => isInventoryEnabled(useBrand());
 
-/** By whose clocks the active store's days turn. The same object until they change. */
+/** The active store's time zone, as a stable reference. */
 export const useStoreZone = (): TradingZone | undefined => useStoreZoneOf(useBrand(), useActiveStore());
 
 export function useStoreZoneOf(brand: Brand | undefined, store: Store | undefined): TradingZone | undefined {
@@ -29,14 +29,14 @@ export function useStoreZoneOf(brand: Brand | undefined, store: Store | undefine
   return useMemo(() => {
     if (!country) return undefined;
     const zone = tradingZoneFor(country, storeZone, brandZone);
-    // Where a country has one clock, nobody has to wait for the store.
+    // In a country with one time zone there is no need to wait for the store.
     return hasStore || zone.kind === "offset" ? zone : undefined;
   }, [country, brandZone, storeZone, hasStore]);
 }
 
-/** Today at the active store. Everything that shows or asks for today turns with it, at the store's midnight. */
+/** Today's date at the active store. The component renders again at the store's midnight. */
 export const useBusinessDate = (): BusinessDate | undefined => useBusinessDateIn(useStoreZone());
 
 export function useBusinessDateIn(zone: TradingZone | undefined): BusinessDate | undefined {
-  return useSyncExternalStore(followBusinessDate, () => zone && todayIn(zone));
+  return useSyncExternalStore(subscribeToBusinessDate, () => zone && todayIn(zone));
 }

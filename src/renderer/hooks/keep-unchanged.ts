@@ -1,6 +1,6 @@
 /**
- * The next value, in which everything equal to the previous one is the previous object. Lists keep the rows that didn't
- * change, so that a screen draws only the others.
+ * Returns `next`, reusing every part of `previous` that is deeply equal. Unchanged rows keep their reference, so React
+ * renders only the rows that changed.
  */
 export function keepUnchanged<T>(previous: unknown, next: T): T {
   if (Object.is(previous, next)) return next;
@@ -14,12 +14,12 @@ export function keepUnchanged<T>(previous: unknown, next: T): T {
     isSame &&= Object.hasOwn(previous, name) && Object.is(kept[name], previous[name]);
   }
   if (isSame) return previous as T;
-  // A document is kept or replaced as a whole, so that every reader of it has the same one.
+  // A document is reused or replaced as a whole, so that all its readers share one object.
   return "id" in next ? next : (kept as T);
 }
 
 function keepItems<T>(previous: readonly unknown[], next: T & readonly unknown[]): T {
-  // A new row at the top moves all others.
+  // Rows are matched by id, because an inserted row shifts the positions of the others.
   const byId = new Map(previous.flatMap((item) => (isRecord(item) && "id" in item ? [[item["id"], item]] : [])));
   const kept = next.map((item, at) =>
     keepUnchanged(isRecord(item) && "id" in item ? byId.get(item["id"]) : previous[at], item),
@@ -28,6 +28,6 @@ function keepItems<T>(previous: readonly unknown[], next: T & readonly unknown[]
   return (isSame ? previous : kept) as T;
 }
 
-/** Of anything but plain objects nothing can be said. */
+/** Only plain objects are compared by content. */
 const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
   typeof value === "object" && value !== null && Object.getPrototypeOf(value) === Object.prototype;

@@ -4,23 +4,23 @@ import { toAppError } from "#shared/errors.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import { keepUnchanged } from "#ui/hooks/keep-unchanged.ts";
 
-/** A live read: what is asked of the database, about one plain input. Declare it beside what it reads. */
+/** A function from the database and one JSON input to a stream of results. Declare it in `db/`, at module level. */
 export type LiveQuery<I, T> = (database: TillDatabase, input: I) => Observable<T>;
 
 export type ReadState<T> =
-  /** With the last answer to another input, where there was one. */
+  /** `value` is the result for the previous input, if there was one. */
   | { readonly status: "loading"; readonly value: T | undefined }
   | { readonly status: "ready"; readonly value: T }
-  /** With the last good answer, where there was one. */
+  /** `value` is the last good result, if there was one. */
   | { readonly status: "failed"; readonly value: T | undefined; readonly error: unknown };
 
 export const LOADING: ReadState<never> = { status: "loading", value: undefined };
 
-/** What is read, as a text: equal questions of several screens share one answer. */
-export interface Question<I, T> {
+/** A query with its input as JSON. Components that make equal requests share one subscription. */
+export interface ReadRequest<I, T> {
   readonly query: LiveQuery<I, T>;
   readonly inputText: string;
-  /** What goes wrong when the read fails, for the log. Without it a failure stops the screen. */
+  /** Names the read in the log when its failure is tolerated. `undefined` when a failure stops the screen. */
   readonly tolerated: string | undefined;
 }
 
@@ -30,7 +30,7 @@ interface Read {
   subscription?: Subscription;
 }
 
-/** The reads that screens of one database follow now. */
+/** The live queries that components are currently subscribed to. */
 export class LiveReads {
   readonly #database: TillDatabase;
   readonly #reads = new Map<LiveQuery<never, unknown>, Map<string, Read>>();
@@ -39,25 +39,25 @@ export class LiveReads {
     this.#database = database;
   }
 
-  /** Also before anybody follows: what another screen has read is there at the first look. */
-  stateOf<I, T>(question: Question<I, T>): ReadState<T> {
-    return (this.#reads.get(question.query)?.get(keyOf(question))?.state ?? LOADING) as ReadState<T>;
+  /** Works before `subscribe`, so that a result which another component already has is there on the first render. */
+  stateOf<I, T>(request: ReadRequest<I, T>): ReadState<T> {
+    return (this.#reads.get(request.query)?.get(keyOf(request))?.state ?? LOADING) as ReadState<T>;
   }
 
-  /** Answers what ends the following. */
-  follow<I, T>(question: Question<I, T>, listener: () => void): () => void {
-    const reads = this.#reads.get(question.query) ?? new Map<string, Read>();
-    this.#reads.set(question.query, reads);
-    const key = keyOf(question);
+  /** Returns the unsubscribe function. */
+  subscribe<I, T>(request: ReadRequest<I, T>, listener: () => void): () => void {
+    const reads = this.#reads.get(request.query) ?? new Map<string, Read>();
+    this.#reads.set(request.query, reads);
+    const key = keyOf(request);
     const read = reads.get(key) ?? { state: LOADING, listeners: new Set() };
     read.listeners.add(listener);
     if (!reads.has(key)) {
       reads.set(key, read);
-      this.#start(read, question);
+      this.#start(read, request);
     }
     return () => {
       read.listeners.delete(listener);
-      // The next screen often asks the same, and asks it in this very moment.
+      // Deferred, because the next screen often subscribes to the same query in the same commit.
       queueMicrotask(() => {
         if (read.listeners.size > 0 || reads.get(key) !== read) return;
         reads.delete(key);
@@ -66,20 +66,20 @@ export class LiveReads {
     };
   }
 
-  #start<I, T>(read: Read, { query, inputText, tolerated }: Question<I, T>): void {
-    const tell = (state: ReadState<unknown>) => {
+  #start<I, T>(read: Read, { query, inputText, tolerated }: ReadRequest<I, T>): void {
+    const publish = (state: ReadState<unknown>) => {
       read.state = state;
       for (const listener of read.listeners) listener();
     };
     const fail = (error: unknown) => {
       logFailure(error, tolerated);
-      tell({ status: "failed", value: read.state.value, error });
+      publish({ status: "failed", value: read.state.value, error });
     };
     try {
       read.subscription = query(this.#database, JSON.parse(inputText) as I).subscribe({
-        next(answer) {
-          const value = keepUnchanged(read.state.value, answer);
-          if (read.state.status !== "ready" || value !== read.state.value) tell({ status: "ready", value });
+        next(result) {
+          const value = keepUnchanged(read.state.value, result);
+          if (read.state.status !== "ready" || value !== read.state.value) publish({ status: "ready", value });
         },
         error: fail,
       });
@@ -89,7 +89,7 @@ export class LiveReads {
   }
 }
 
-const keyOf = ({ inputText, tolerated = "" }: Question<never, unknown>) => `${tolerated}\n${inputText}`;
+const keyOf = ({ inputText, tolerated = "" }: ReadRequest<never, unknown>) => `${tolerated}\n${inputText}`;
 
 function logFailure(failure: unknown, tolerated: string | undefined): void {
   log.error("db", tolerated ? `a data stream failed and the screen carried on: ${tolerated}` : "a data stream failed", {

@@ -23,7 +23,7 @@ beforeEach(async () => {
 });
 afterEach(() => database.remove());
 
-/** Rows of a screen's own, made anew for every answer. */
+/** Maps to new row objects on every result. */
 interface Row {
   readonly id: string;
   readonly names: readonly string[];
@@ -35,7 +35,7 @@ const rows$ = vi.fn<LiveQuery<{ ids: readonly string[] }, readonly Row[]>>((db, 
 
 const inTill = (screen: ReactNode) => <BootContext value={{ database } as BootValue}>{screen}</BootContext>;
 
-/** A screen that shows nothing but keeps what each drawing got. */
+/** Renders nothing, and records the value of each render. */
 function screenOf<T>(read: () => T) {
   const seen: T[] = [];
   function Screen(_props: { readonly typed?: string }) {

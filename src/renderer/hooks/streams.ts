@@ -3,41 +3,41 @@ import { useBoot } from "#ui/boot/boot-value.ts";
 import { type LiveQuery, liveReadsOf, LOADING, type ReadState } from "#ui/hooks/live-reads.ts";
 
 /**
- * How screens read. A live query is a function of the database and one plain input (what survives JSON):
+ * Screens read the database through the hooks below. Each takes a live query and its input, which must be plain JSON:
  *
  *     const orders = useStream(orderList$, storeId && zone && { storeId, zone, term });
  *
- * While something of the input is missing nothing is read, and the answer is `undefined`. Inputs are compared by what
- * they say, so a screen may build them anew each time it draws; the function itself must be a lasting one. A query that
- * needs no input gets `true`. After a change of the input the last answer stays until the new one is there. Where the
- * two must not be confused, `useTolerantStreamState` says "loading" meanwhile.
+ * - A falsy input means "not ready": nothing is read, and the result is `undefined`. Pass `true` for no input.
+ * - Inputs are compared by value, so they may be built during render. The query must be a stable reference.
+ * - When the input changes, the previous result is returned until the new one arrives. Where that would mislead, give the
+ *   component a `key`, or use `useTolerantStreamState`, whose status is "loading" meanwhile.
  */
 export type Maybe<I> = I | undefined | null | false | "" | 0;
 
-/** A failing read stops the screen: its error boundary takes over. */
+/** Throws when the query fails, so that the screen's error boundary takes over. */
 export function useStream<I, T>(query: LiveQuery<I, T>, input: Maybe<I>): T | undefined {
   const read = useRead(query, input);
   if (read.status === "failed") throw read.error;
   return read.value;
 }
 
-/** A failing read is logged, as `what`, and the last good answer stays. */
+/** When the query fails, logs it under the name `what` and keeps the last good value. */
 export const useTolerantStream = <I, T>(what: string, query: LiveQuery<I, T>, input: Maybe<I>): T | undefined =>
   useRead(query, input, what).value;
 
-/** The same for screens that say so when there is no answer. */
+/** Like `useTolerantStream`, but also returns the status, for screens that show "loading" or an error. */
 export const useTolerantStreamState = <I, T>(what: string, query: LiveQuery<I, T>, input: Maybe<I>): ReadState<T> =>
   useRead(query, input, what);
 
 function useRead<I, T>(query: LiveQuery<I, T>, input: Maybe<I>, tolerated?: string): ReadState<T> {
   const reads = liveReadsOf(useBoot().database);
   const inputText = input ? JSON.stringify(input) : undefined;
-  const follow = useCallback(
+  const subscribe = useCallback(
     (listener: () => void) =>
-      inputText === undefined ? nothingToEnd : reads.follow({ query, inputText, tolerated }, listener),
+      inputText === undefined ? noop : reads.subscribe({ query, inputText, tolerated }, listener),
     [reads, query, inputText, tolerated],
   );
-  const current = useSyncExternalStore(follow, () =>
+  const current = useSyncExternalStore(subscribe, () =>
     inputText === undefined ? LOADING : reads.stateOf({ query, inputText, tolerated }),
   );
 
@@ -47,4 +47,4 @@ function useRead<I, T>(query: LiveQuery<I, T>, input: Maybe<I>, tolerated?: stri
   return current;
 }
 
-const nothingToEnd = () => {};
+const noop = () => {};

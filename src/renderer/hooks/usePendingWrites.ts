@@ -5,13 +5,13 @@ import { pendingWrites$ } from "#ui/db/outbox/outbox.ts";
 import { useStream } from "#ui/hooks/streams.ts";
 
 export interface PendingWrites {
-  /** Will be sent, sooner or later. */
+  /** Still to be sent. */
   readonly waiting: readonly SyncState[];
   /** Head office did not accept them, and they are not sent again. */
   readonly refused: readonly SyncState[];
 }
 
-/** What head office doesn't hold yet, the oldest first. */
+/** The local writes that head office does not have yet, oldest first. */
 export function usePendingWrites(): PendingWrites {
   const rows = useStream(pendingWrites$, true) ?? NO_ROWS;
   return useMemo(() => ({ waiting: rows.filter((row) => !isRefused(row)), refused: rows.filter(isRefused) }), [rows]);

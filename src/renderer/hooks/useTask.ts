@@ -2,15 +2,15 @@ import { type RefObject, useEffect, useRef, useState } from "react";
 
 export interface Task {
   readonly isBusy: boolean;
-  /** Why it failed, in words for the person who asked. Goes when they ask again. */
+  /** The error message for the user. Cleared when the task runs again. */
   readonly error: string | undefined;
-  /** Answers whether it was done. */
+  /** Resolves to whether the work succeeded. Never rejects. */
   readonly run: (work: () => Promise<unknown>) => Promise<boolean>;
   readonly forgetError: () => void;
 }
 
-/** What a person asks for and waits for: a form that is sent, a button that takes its time. Asking twice does it once. */
-export function useTask(wordFailure: (failure: unknown) => string): Task {
+/** Tracks an action that the user waits for, such as submitting a form. A second `run` while busy is ignored. */
+export function useTask(describeFailure: (failure: unknown) => string): Task {
   const [state, setState] = useState<Pick<Task, "isBusy" | "error">>({ isBusy: false, error: undefined });
   const isRunning = useRef(false);
   return {
@@ -23,7 +23,7 @@ export function useTask(wordFailure: (failure: unknown) => string): Task {
       try {
         await work();
       } catch (failure) {
-        error = wordFailure(failure);
+        error = describeFailure(failure);
       }
       isRunning.current = false;
       setState({ isBusy: false, error });
@@ -33,14 +33,14 @@ export function useTask(wordFailure: (failure: unknown) => string): Task {
   };
 }
 
-/** For the box that has to be filled again: disabled while the form was sent, it has lost the keyboard. */
+/** Returns a ref for the input to focus after a failure: it lost the focus when it was disabled during the submit. */
 export function useFocusOnFailure(error: string | undefined): RefObject<HTMLInputElement | null> {
-  const box = useRef<HTMLInputElement>(null);
+  const input = useRef<HTMLInputElement>(null);
   useEffect(() => {
     if (!error) return;
-    box.current?.focus();
-    // Behind dots nothing can be put right, only typed again.
-    if (box.current?.type === "password") box.current.select();
+    input.current?.focus();
+    // A masked password cannot be corrected, so it is selected and typing replaces it.
+    if (input.current?.type === "password") input.current.select();
   }, [error]);
-  return box;
+  return input;
 }

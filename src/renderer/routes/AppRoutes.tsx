@@ -17,7 +17,7 @@ import { ChangePasswordScreen } from "#ui/screens/sign-in/ChangePasswordScreen.t
 import { SelectStoreScreen } from "#ui/screens/sign-in/SelectStoreScreen.tsx";
 import { SignInScreen } from "#ui/screens/sign-in/SignInScreen.tsx";
 
-/** Each step of the entrance assumes the ones around it. Everything inside the shell comes from the route table. */
+/** Each guard relies on the guards around it. The routes inside the shell come from the route table. */
 export const AppRoutes = () => (
   <Routes>
     <Route path="/not-paired" element={<NotPairedScreen />} />

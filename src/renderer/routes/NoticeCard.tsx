@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import { Card, CardContent, CardHeader, CardTitle } from "#ui/components/Card.tsx";
 
-/** What stands where a screen should be. */
+/** Shown instead of a screen that failed or that the user may not open. */
 export function NoticeCard({
   title,
   notice,
@@ -12,9 +12,9 @@ export function NoticeCard({
 }: {
   readonly title: string;
   readonly notice: ReactNode;
-  /** For whoever is asked for help. */
+  /** A technical code to quote to support. */
   readonly code: string;
-  /** Alone in the window, without the shell around it. */
+  /** Fills the window, without the shell around it. */
   readonly isPage?: boolean;
   readonly heading?: "h1" | "h2";
   readonly children?: ReactNode;

@@ -5,7 +5,7 @@ import { ScreenChunkError } from "#ui/routes/screen-chunk-error.ts";
 import { ScreenFailed } from "#ui/routes/ScreenFailed.tsx";
 
 interface Props {
-  /** Inside the shell, which goes on working around the failure. */
+  /** Rendered inside the shell, which keeps working. */
   readonly inline?: boolean;
   readonly children: ReactNode;
 }
@@ -14,7 +14,7 @@ interface State {
   readonly failure: { readonly error: unknown } | null;
 }
 
-/** Shows a failed screen as a card instead of an empty window. Give it the path as its key: a failure stays where it was. */
+/** Shows an error card instead of a blank window. Use the path as its `key`, so that navigating clears the error. */
 export class ScreenErrorBoundary extends Component<Props, State> {
   override state: State = { failure: null };
 

@@ -12,7 +12,7 @@ export function ScreenFailed({
   onRetry,
 }: {
   readonly code: ErrorCode;
-  /** "unavailable": its file could not be read, and trying again would not read it. */
+  /** "unavailable": the screen's chunk failed to load, and a retry would not help. */
   readonly kind: "unavailable" | "render";
   readonly inline: boolean;
   readonly onRetry: () => void;

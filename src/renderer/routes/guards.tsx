@@ -11,8 +11,7 @@ import { useSession } from "#ui/session/session-value.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 /**
- * What stands between an address and its screen, from the outside in. Each looks again whenever what it reads changes:
- * who signs out is led to the sign-in from wherever they are.
+ * Route guards, outermost first. They render again when the session changes, so signing out redirects from any screen.
  */
 
 export const RequirePairedTerminal = () =>
@@ -35,7 +34,7 @@ export const RequirePasswordSet = () =>
 
 export const RequireStore = () => (useSession().session?.activeStoreId ? <Outlet /> : <Redirect to="/select-store" />);
 
-/** What a route of the shell asks of the brand, and then of the person. */
+/** Checks the route's brand feature first, then the user's capabilities. */
 export function RequireRoute({ route, children }: { readonly route: AppRoute; readonly children: ReactNode }) {
   const { authorizationReady, can } = useSession();
   const brand = useBrand();
@@ -66,7 +65,7 @@ function CapabilityRefused({ wanted }: { readonly wanted: readonly Capability[] 
   );
 }
 
-/** The guarded address is not left in the history, or going back would lead into the guard again. */
+/** Replaces the history entry; otherwise Back would run into the guard again. */
 export const Redirect = ({ to }: { readonly to: string }) => <Navigate to={to} replace />;
 
 function Loading({ isPage = false }: { readonly isPage?: boolean }) {

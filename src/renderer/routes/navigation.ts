@@ -7,21 +7,21 @@ import { useSession } from "#ui/session/session-value.ts";
 
 export type NavItem = NavEntry & Pick<AppRoute, "path">;
 
-/** Who asks for a route. */
+/** The user's capabilities and brand, which decide whether a route is open. */
 export interface Visitor {
   readonly can: (capability: Capability) => boolean;
-  /** Nothing while it loads. */
+  /** `undefined` while it loads. */
   readonly brand: Brand | undefined;
 }
 
-/** Of the first list that the person fails, the capabilities that would have opened the route. */
+/** Returns the first capability group of the route that the user lacks, or `undefined` if none. */
 export const missingFor = ({ needs }: AppRoute, can: Visitor["can"]): readonly Capability[] | undefined =>
   needs?.find((anyOf) => !anyOf.some(can));
 
 export const brandHas = (brand: Brand | undefined, what: NonNullable<AppRoute["brandHas"]>): boolean =>
   what === "inventory" ? isInventoryEnabled(brand) : (brand?.enabledBusinessLines.includes(what) ?? false);
 
-/** Whether a link may lead there: the screen is built, and its guards would let the person in. */
+/** Whether to offer a link: the screen is built and its guards would let the user in. */
 export const isOpenTo = (route: AppRoute, { can, brand }: Visitor): boolean =>
   route.isBuilt &&
   (route.brandHas === undefined || brandHas(brand, route.brandHas)) &&
@@ -37,13 +37,13 @@ export const visibleNavItems = (visitor: Visitor): readonly NavItem[] =>
     route.entry && isOpenTo(route, visitor) ? [{ path: route.path, ...route.entry }] : [],
   );
 
-/** What the signed-in person is offered, in order. Nothing until it is known what they may do. */
+/** The navigation entries for the signed-in user, in order. Empty until the capabilities have loaded. */
 export function useNavItems(): readonly NavItem[] {
   const visitor = useVisitor();
   return useSession().authorizationReady ? visibleNavItems(visitor) : [];
 }
 
-/** The entry that lights up, and whose label is the title: the longest one that leads to the address or above it. */
+/** The entry to highlight and to use as the title: the one with the longest path that is a prefix of `pathname`. */
 export const activeNavItem = (pathname: string, items: readonly NavItem[]): NavItem | undefined =>
   items
     .filter(({ path }) => pathname === path || (path !== "/" && pathname.startsWith(`${path}/`)))

@@ -19,7 +19,7 @@ import { generatePath } from "react-router";
 import type { Capability } from "#shared/constants/capabilities.ts";
 import type { StringKey } from "#ui/strings/string-table.ts";
 
-/** What the path hands to the screen: `/orders/:orderId` gives it an `orderId`. */
+/** The path's parameters, which the screen gets as props: `/orders/:orderId` gives `orderId`. */
 export type RouteParams<Path extends string> = {
   readonly [Name in ParamNames<Path>]: string;
 };
@@ -36,11 +36,11 @@ export interface NavEntry {
 }
 
 interface RouteOptions {
-  /** Of each list the person must hold one. The first list that fails is what the refusal names. */
+  /** Capability groups. The user needs at least one capability from each group. */
   readonly needs?: readonly (readonly Capability[])[];
-  /** What the brand must work with. Otherwise the route isn't there at all. */
+  /** A feature that the brand must have. Without it the route redirects home. */
   readonly brandHas?: "inventory" | "tappe";
-  /** For what the navigation offers. The header's title is the label of the nearest entry. */
+  /** Lists the route in the navigation. The header's title is the label of the nearest entry. */
   readonly entry?: NavEntry;
 }
 

@@ -44,7 +44,7 @@ interface Visit {
   readonly may?: readonly Capability[];
 }
 
-/** Goes to an address, and answers where that leads and what is shown there. */
+/** Navigates to a path, and returns the final path and the rendered text. */
 async function visit(
   address: string,
   { isPaired = true, status = "signed-in", session = SIGNED_IN, may = [] }: Visit,
@@ -76,7 +76,7 @@ async function visit(
       </BootContext>
     </LanguageProvider>,
   );
-  // The store answers, and lazy screens arrive.
+  // Waits for the database reads and the lazy screens.
   await act(() => new Promise((done) => setTimeout(done, 20)));
   return { container, pathname };
 }

@@ -1,4 +1,4 @@
-/** A screen whose file the window could not read: unlike a screen that fails, it stays away until the window reloads. */
+/** A screen's chunk failed to load. Unlike a render error, this lasts until the window is reloaded. */
 export class ScreenChunkError extends Error {
   override readonly name = "ScreenChunkError";
   readonly screen: string;

@@ -25,14 +25,14 @@ interface LoadedRoute extends AppRoute {
   readonly Screen: ReturnType<typeof screen<Record<string, string>>>;
 }
 
-/** The routes whose screen is a file of its own, fetched when it is first shown. */
+/** The routes whose screen is a separate chunk, loaded on first use. */
 export const LOADED_ROUTES: readonly LoadedRoute[] = (Object.entries(SCREENS) as [RouteKey, Loader][]).map(
   ([key, load]) => ({ ...ROUTES[key], key, Screen: screen(key, load) }),
 );
 
 /**
- * Shows a screen at once if its file was fetched before. React's own `lazy` alone would say "loading" even then, and hold
- * back for 300 ms what follows that.
+ * Like React's `lazy`, but renders at once when the chunk is already loaded. `lazy` alone would suspend even then, and
+ * React delays the reveal by 300 ms.
  */
 export function screen<P extends object>(key: string, load: () => Promise<ComponentType<P>>) {
   let fetched: ComponentType<P> | undefined;
@@ -52,9 +52,9 @@ export function screen<P extends object>(key: string, load: () => Promise<Compon
   return Object.assign(Screen, { fetch });
 }
 
-/** Fetches every screen at the next idle moment, so that going to one doesn't wait. */
+/** Loads every screen's chunk when the page is next idle, so that navigating never waits. */
 export function prefetchScreens(): void {
-  // What cannot be fetched is told when somebody goes there.
+  // A failure is ignored here; it is reported when the user opens that screen.
   const fetchAll = () => {
     for (const { Screen } of LOADED_ROUTES) Screen.fetch().catch(() => {});
   };

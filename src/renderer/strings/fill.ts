@@ -2,38 +2,38 @@ import { Children, type ReactNode } from "react";
 import type { LanguageCode } from "#shared/constants/languages.ts";
 import { isolateForDisplay, POP_DIRECTIONAL_ISOLATE } from "#shared/utils/bidi.ts";
 
-declare const places: unique symbol;
+declare const placeholders: unique symbol;
 
-/** A text with places in braces. Only the compiler knows their names: it refuses to fill a text and forget one. */
-export type Template<Place extends string = string> = string & { readonly [places]?: Place };
+/** A text with placeholders in braces. Only the compiler knows their names: it refuses to fill a text and forget one. */
+export type Template<Placeholder extends string = string> = string & { readonly [placeholders]?: Placeholder };
 
-export type PlacesIn<Text extends string> = Text extends `${string}{${infer Place}}${infer Rest}`
-  ? Place | PlacesIn<Rest>
+export type PlaceholdersIn<Text extends string> = Text extends `${string}{${infer Placeholder}}${infer Rest}`
+  ? Placeholder | PlaceholdersIn<Rest>
   : never;
 
-type ValuesFor<Place extends string, Value> = Readonly<Record<NoInfer<Place>, Value>>;
+type ValuesFor<Placeholder extends string, Value> = Readonly<Record<NoInfer<Placeholder>, Value>>;
 
-/** The text with every place taken by its value. A value that itself contains braces stays as it is. */
-export const fill = <Place extends string>(
-  template: Template<Place>,
-  values: ValuesFor<Place, string | number>,
+/** The text with every placeholder replaced by its value. A value that itself contains braces stays as it is. */
+export const fill = <Placeholder extends string>(
+  template: Template<Placeholder>,
+  values: ValuesFor<Placeholder, string | number>,
 ): string =>
-  template.replace(PLACES, (written) => {
+  template.replace(PLACEHOLDERS, (written) => {
     const name = written.slice(1, -1);
-    return isPlaceOf(values, name) ? closedOff(template, String(values[name])) : written;
+    return hasValueFor(values, name) ? isolatedIn(template, String(values[name])) : written;
   });
 
 /** The same for values that are more than text: an amount with its currency, a name in bold, a link. */
-export const fillNodes = <Place extends string>(
-  template: Template<Place>,
-  values: ValuesFor<Place, ReactNode>,
+export const fillNodes = <Placeholder extends string>(
+  template: Template<Placeholder>,
+  values: ValuesFor<Placeholder, ReactNode>,
 ): ReactNode[] =>
   Children.toArray(
-    template.split(PLACES).map((piece) => {
+    template.split(PLACEHOLDERS).map((piece) => {
       const name = piece.slice(1, -1);
-      if (!piece.startsWith("{") || !isPlaceOf(values, name)) return piece;
+      if (!piece.startsWith("{") || !hasValueFor(values, name)) return piece;
       const value = values[name];
-      return typeof value === "string" ? closedOff(template, value) : value;
+      return typeof value === "string" ? isolatedIn(template, value) : value;
     }),
   );
 
@@ -42,13 +42,13 @@ export const plural = (language: LanguageCode, n: number, one: string, other: st
   // Persian counts zero among the ones, whose sentences say 1.
   fill(n !== 0 && rulesFor(language).select(n) === "one" ? one : other, { n });
 
-const PLACES = /(\{[A-Za-z]+\})/g;
+const PLACEHOLDERS = /(\{[A-Za-z]+\})/g;
 
 /**
  * A value that reads the other way than its sentence is kept together: in Persian, ticket 001-1042 would stand there as
  * 1042-001. Amounts see to that themselves.
  */
-function closedOff(template: string, value: string): string {
+function isolatedIn(template: string, value: string): string {
   if (BARE_NUMBER.test(value) || value.includes(POP_DIRECTIONAL_ISOLATE)) return value;
   const foreign = ARABIC_SCRIPT.test(template) ? LATIN_OR_DIGIT : ARABIC_SCRIPT;
   return foreign.test(value) ? isolateForDisplay(value) : value;
@@ -58,7 +58,7 @@ const BARE_NUMBER = /^[\d.,:/]*$/;
 const ARABIC_SCRIPT = /\p{Script=Arabic}/u;
 const LATIN_OR_DIGIT = /[a-z\d]/i;
 
-const isPlaceOf = <Values extends object>(values: Values, name: PropertyKey): name is keyof Values =>
+const hasValueFor = <Values extends object>(values: Values, name: PropertyKey): name is keyof Values =>
   Object.hasOwn(values, name);
 
 const rules = new Map<LanguageCode, Intl.PluralRules>();

@@ -4,7 +4,7 @@ import { DEFAULT_LANGUAGE } from "#shared/utils/locale.ts";
 import { fillProductTokens } from "#shared/utils/product-tokens.ts";
 import * as dictionaries from "#ui/strings/dictionary-list.ts";
 import type { Translated } from "#ui/strings/dictionary.ts";
-import type { PlacesIn, Template } from "#ui/strings/fill.ts";
+import type { PlaceholdersIn, Template } from "#ui/strings/fill.ts";
 
 export const DICTIONARIES = Object.values(dictionaries);
 
@@ -14,11 +14,11 @@ type Intersection<Union> = (Union extends unknown ? (each: Union) => void : neve
   : never;
 export type StringKey = keyof English;
 
-/** The words of one language. A text with places to fill must go through `fill`. */
+/** The words of one language. A text with placeholders to fill must go through `fill`. */
 export type Strings = {
   readonly [Key in StringKey]: [TokensOf<Key>] extends [never] ? string : Template<TokensOf<Key>>;
 };
-type TokensOf<Key extends StringKey> = Exclude<PlacesIn<English[Key]>, "product">;
+type TokensOf<Key extends StringKey> = Exclude<PlaceholdersIn<English[Key]>, "product">;
 
 /** All dictionaries of one language, before the product's name is filled in. */
 export const textsIn = (language: LanguageCode): Translated<English> =>

@@ -62,16 +62,16 @@ const COLLECTIONS = {
   time_punches: { storeScoped: true, tenancy: "brand", softDeletes: false },
   fiscal_invoices: { storeScoped: true, tenancy: "brand", softDeletes: false },
   garment_designs: { storeScoped: true, tenancy: "brand", softDeletes: false },
-} as const satisfies Record<string, CollectionPlace>;
+} as const satisfies Record<string, CollectionScope>;
 
-interface CollectionPlace {
+interface CollectionScope {
   readonly storeScoped: boolean;
   readonly tenancy: "platform" | "tenant_root" | "brand" | "brand_optional";
   readonly softDeletes: boolean;
 }
 
 export type CollectionName = keyof typeof COLLECTIONS;
-export type Tenancy = CollectionPlace["tenancy"];
+export type Tenancy = CollectionScope["tenancy"];
 
 export const COLLECTION_NAMES = keysOf(COLLECTIONS);
 export const COLLECTION_STORE_SCOPED = column("storeScoped");
@@ -80,7 +80,7 @@ export const COLLECTION_SOFT_DELETES = column("softDeletes");
 
 export const storeScoped = (collection: CollectionName): boolean => COLLECTION_STORE_SCOPED[collection];
 
-function column<P extends keyof CollectionPlace>(property: P) {
+function column<P extends keyof CollectionScope>(property: P) {
   return Object.fromEntries(COLLECTION_NAMES.map((name) => [name, COLLECTIONS[name][property]])) as {
     readonly [N in CollectionName]: (typeof COLLECTIONS)[N][P];
   };

@@ -16,6 +16,7 @@ import {
 import { list } from "#shared/inputs/blocks/lists.ts";
 import { businessBuyerSchema } from "#shared/inputs/blocks/tax.ts";
 import { z } from "#shared/inputs/zod.ts";
+import { hasVisibleText } from "#shared/utils/text-folding.ts";
 
 /** Whether the brand's country offers customer e-mail is for the writer to say. */
 export const optionalCustomerEmailSchema = optionalText(customerContactEmailSchema);
@@ -24,10 +25,14 @@ export const optionalCustomerEmailSchema = optionalText(customerContactEmailSche
 const ROOM_FOR_TIDYING = 4;
 export const typedTagSchema = z.string().max(ROOM_FOR_TIDYING * MAX_TAG_LENGTH);
 
+/** An absent or empty name is left to the schema around it, which reports it once. */
+const isNamed = (name: string | undefined): boolean => !name || hasVisibleText(name);
+const NAME_REQUIRED = "A name must have a visible character.";
+
 export const createCustomerSchema = plainObject({
   clientCustomerId: clientIdSchema,
   brandId: id("brand"),
-  name: shortTextSchema,
+  name: shortTextSchema.refine(isNamed, NAME_REQUIRED),
   phone: phoneSchema,
   address: optionalLongTextSchema,
   notes: optionalLongTextSchema,
@@ -38,7 +43,7 @@ export const createCustomerSchema = plainObject({
 /** The terminal's writer removes an address or notes by itself: here both are texts only. */
 export const updateCustomerSchema = plainObject({
   ...versioned("customer"),
-  name: optionalShortTextSchema,
+  name: optionalShortTextSchema.refine(isNamed, NAME_REQUIRED),
   phone: optionalPhoneSchema,
   address: optionalLongTextSchema,
   notes: optionalLongTextSchema,

@@ -49,3 +49,6 @@ const TARGET_OF_LETTER = new Map(
   LETTER_FAMILIES.flatMap(([target, members]) => members.split("").map((member) => [member, target] as const)),
 );
 const FAMILY_MEMBERS = new RegExp(`[${[...TARGET_OF_LETTER.keys()].join("")}]`, "g");
+
+/** False for a text of only blanks, joiners and direction marks, which `trim` does not remove. */
+export const hasVisibleText = (text: string): boolean => /[^\s\p{Default_Ignorable_Code_Point}\p{Cc}]/u.test(text);

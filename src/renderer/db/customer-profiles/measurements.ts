@@ -4,28 +4,28 @@ import type { Actor } from "#ui/db/audit.ts";
 import { newClientId } from "#ui/db/ids.ts";
 import { instantOfNewest } from "#ui/db/newest-entry.ts";
 
-/** One occasion at the tape measure, with everything that was taken then. */
+/** All the values taken at one measuring. */
 export type ProfileMeasurement = CustomerProfile["measurements"][number];
-/** What was taken for one field of the order form. */
+/** The value of one field of the order form. */
 export type ProfileValue = ProfileMeasurement["values"][number];
 
 type Measurements = readonly ProfileMeasurement[] | undefined;
 
-/** Those that hold, the oldest first: the last one is the current one. */
+/** Returns the measurements that are not voided, oldest first. The last one is the current one. */
 export const liveMeasurements = (measurements: Measurements = []): readonly ProfileMeasurement[] =>
   measurements.filter(({ voidedAt }) => voidedAt === undefined).sort(byAge);
 
 export const currentProfileValues = (measurements: Measurements): readonly ProfileValue[] =>
   liveMeasurements(measurements).at(-1)?.values ?? [];
 
-/** All that were ever taken, the newest first. */
+/** Returns all measurements, voided ones included, newest first. */
 export const measurementHistory = (measurements: Measurements = []): readonly ProfileMeasurement[] =>
   measurements.toSorted((a, b) => byAge(b, a));
 
 const byAge = (a: ProfileMeasurement, b: ProfileMeasurement): number =>
   compareInstants(a.recordedAt, b.recordedAt) || (a.id < b.id ? -1 : 1);
 
-/** A measurement taken now, newer than all of the `earlier` ones that hold. */
+/** Creates a measurement dated now, and always later than the live ones in `earlier`. */
 export const measurementOf = (
   values: readonly ProfileValue[],
   { userId, name }: Actor,
@@ -40,7 +40,7 @@ export const measurementOf = (
 
 export const profileValueLabel = ({ fieldLabel, groupLabel }: ProfileValue): string => fieldLabel ?? groupLabel;
 
-/** Whether the incoming values are worth a measurement of their own. */
+/** Whether the incoming values differ enough to be saved as a new measurement. */
 export function measurementsDiffer(saved: readonly ProfileValue[], incoming: readonly ProfileValue[]): boolean {
   if (saved.length !== incoming.length) return true;
   const savedOf = new Map(saved.map((value) => [value.fieldId, value]));
@@ -50,7 +50,7 @@ export function measurementsDiffer(saved: readonly ProfileValue[], incoming: rea
   });
 }
 
-/** The words around a value don't count: a field that was renamed since is no new measurement. */
+/** Ignores labels: renaming a field does not make a new measurement. */
 export const sameProfileValue = (a: ProfileValue, b: ProfileValue): boolean =>
   a.inputType === b.inputType &&
   (a.unit ?? "") === (b.unit ?? "") &&

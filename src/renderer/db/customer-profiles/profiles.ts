@@ -32,7 +32,7 @@ interface ProfileOwner {
   readonly customerId: string;
 }
 
-/** What can be put on a garment of the line, newest changed first. */
+/** The customer's profiles for one business line, most recently changed first. */
 export const profilesForLine$ = (
   database: TillDatabase,
   { brandId, customerId, businessLine }: ProfileOwner & { readonly businessLine: BusinessLine },
@@ -49,7 +49,7 @@ export const profilesForCustomer$ = (
 ): Observable<readonly CustomerProfile[]> =>
   database.customer_profiles.find({ selector: { deletedAt: "", brandId, customerId }, sort: { updatedAt: "desc" } }).$;
 
-/** Also one that was deleted. */
+/** Finds deleted profiles too. */
 export const findProfileById = async (database: TillDatabase, id: string): Promise<CustomerProfile | null> =>
   (await database.customer_profiles.get(id)) ?? null;
 
@@ -92,7 +92,7 @@ export interface ProfileEdits {
   readonly notes?: string | null;
 }
 
-/** Values that differ from the current ones join the history. Answers the id of the measurement that then is current. */
+/** Adds a measurement if the values differ from the current ones. Returns the id of the current measurement. */
 export async function updateCustomerProfile(
   database: TillDatabase,
   id: string,
@@ -116,7 +116,7 @@ export async function updateCustomerProfile(
   return liveMeasurements(measurements).at(-1)?.id ?? "";
 }
 
-/** Withdraws a wrong measurement. It stays in the history, with the reason. */
+/** Voids a wrong measurement. It stays in the history, with the reason. */
 export async function voidProfileMeasurement(
   database: TillDatabase,
   id: string,
@@ -156,7 +156,7 @@ export async function deleteCustomerProfile(database: TillDatabase, id: string, 
   await patchWithAudit(database.customer_profiles, id, { deletedAt: nowAsDateString() }, actor);
 }
 
-/** Changes the newest state, unless it isn't the one that the person saw. Without changes nothing is written. */
+/** Throws if the profile changed since the user opened it. Writes nothing when `change` returns `undefined`. */
 async function changeProfile(
   database: TillDatabase,
   id: string,

@@ -13,14 +13,14 @@ export type ConsentState = ConsentEntry["state"];
 export type ConsentSource = ConsentEntry["source"];
 type ConsentHistory = readonly ConsentEntry[] | undefined;
 
-/** Where an answer was taken. */
-export interface ConsentPlace {
+/** Where and how a consent was recorded. */
+export interface ConsentContext {
   readonly storeId?: string | undefined;
   readonly deviceCode?: string | undefined;
   readonly source?: ConsentSource | undefined;
 }
 
-/** The newest answer counts. Of two of the same instant it is the one with the greater id, on every terminal. */
+/** The newest entry is the one in force. The greater id breaks a tie, so that every terminal picks the same one. */
 export const newestConsentEntry = (history: ConsentHistory = []): ConsentEntry | undefined =>
   history.reduce<ConsentEntry | undefined>(
     (newest, entry) =>
@@ -30,11 +30,11 @@ export const newestConsentEntry = (history: ConsentHistory = []): ConsentEntry |
 
 export const currentConsent = (history: ConsentHistory): ConsentState | undefined => newestConsentEntry(history)?.state;
 
-/** An answer that a person at the till writes down, newer than all `earlier` ones. */
+/** Creates an entry recorded by staff, dated later than all `earlier` ones. */
 export const counterConsentEntry = (
   state: ConsentState,
   { userId, name }: Actor,
-  { storeId, deviceCode, source = "counter" }: ConsentPlace,
+  { storeId, deviceCode, source = "counter" }: ConsentContext,
   earlier: ConsentHistory = [],
 ): ConsentEntry => ({
   id: newId(),
@@ -47,13 +47,13 @@ export const counterConsentEntry = (
   deviceCode,
 });
 
-/** Appends the answer. Nothing in the history is ever changed or removed. */
+/** Appends an entry. Existing entries are never changed or removed. */
 export async function recordConsent(
   database: TillDatabase,
   customerId: string,
   state: ConsentState,
   actor: Actor,
-  place: ConsentPlace,
+  context: ConsentContext,
 ): Promise<void> {
   const { brandId } = await loadCustomer(database, customerId);
   await requireCrmOn(database, brandId);
@@ -61,7 +61,7 @@ export async function recordConsent(
     if (history.length >= MAX_CONSENT_ENTRIES) {
       throw appError("VALIDATION_FAILED", "The consent history is full.", { field: "consent", constraint: "too_many" });
     }
-    return { marketingConsent: [...history, counterConsentEntry(state, actor, place, history)] };
+    return { marketingConsent: [...history, counterConsentEntry(state, actor, context, history)] };
   };
   await patchWithAudit(database.customers, customerId, append, actor);
 }

@@ -12,9 +12,9 @@ import { reserveDeviceNumber } from "#ui/db/device-numbers.ts";
 import { newClientId } from "#ui/db/ids.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
-export interface RegistrationPlace {
+export interface RegistrationContext {
   readonly brandId: string;
-  /** Which terminal numbers the customer. */
+  /** The terminal that issues the customer number. */
   readonly deviceId: string | undefined;
   readonly actor: Actor;
   readonly storeId?: string | undefined;
@@ -27,14 +27,14 @@ export interface NewCustomer {
   readonly address?: string | undefined;
   readonly notes?: string | undefined;
   readonly email?: string | undefined;
-  /** The customer said yes to being written to. Kept only where the brand writes to customers. */
+  /** The customer agreed to get messages. Stored only if the brand's CRM switch is on. */
   readonly consentGranted?: boolean | undefined;
 }
 
-/** Registers a customer under a number of this terminal. Refused, it leaves nothing behind. */
+/** Registers a customer under this terminal's next customer number. Writes no customer if it throws. */
 export async function createCustomer(
   database: TillDatabase,
-  { brandId, deviceId, actor, storeId, consentSource }: RegistrationPlace,
+  { brandId, deviceId, actor, storeId, consentSource }: RegistrationContext,
   { consentGranted = false, ...input }: NewCustomer,
 ): Promise<Customer> {
   const clientCustomerId = newClientId();
@@ -48,10 +48,10 @@ export async function createCustomer(
   const phoneNormalized = phoneKeyIn(country, phone);
   await database.read(["customers"], ({ customers }) => refuseTakenPhone(customers, brandId, phoneNormalized));
 
-  // From here on a failure costs a number.
+  // A failure after this line leaves a gap in the numbers, so everything that can be checked is checked above.
   const { number, deviceCode } = await reserveDeviceNumber(database, deviceId, "lastIssuedCustomerNumber", actor);
   const isConsentKept = consentGranted && (await crmEnabledFor(database, brandId));
-  const place = { storeId, deviceCode, source: consentSource };
+  const context = { storeId, deviceCode, source: consentSource };
   return database.write(["customers"], function* ({ customers }) {
     yield* refuseTakenPhone(customers, brandId, phoneNormalized);
     return yield* customers.insert({
@@ -68,12 +68,12 @@ export async function createCustomer(
       address,
       notes,
       email,
-      marketingConsent: isConsentKept ? [counterConsentEntry("granted", actor, place)] : undefined,
+      marketingConsent: isConsentKept ? [counterConsentEntry("granted", actor, context)] : undefined,
     });
   });
 }
 
-function* refuseTakenPhone(...question: Parameters<typeof holderOfPhone>) {
-  const holder = yield* holderOfPhone(...question);
+function* refuseTakenPhone(...lookup: Parameters<typeof holderOfPhone>) {
+  const holder = yield* holderOfPhone(...lookup);
   if (holder) throw duplicatePhoneError(holder);
 }

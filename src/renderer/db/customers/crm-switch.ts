@@ -4,7 +4,7 @@ import { appError } from "#shared/errors.ts";
 import { findBrand$ } from "#ui/db/readers.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
-/** Whether the brand keeps tags on its customers and sends them offers. Head office switches it. */
+/** Whether the brand uses customer tags and offers. Only head office can change it. */
 export const isCrmEnabled = (brand: Pick<Brand, "crmEnabled"> | undefined): boolean => brand?.crmEnabled === true;
 
 export const crmEnabledFor = async (database: TillDatabase, brandId: string): Promise<boolean> =>

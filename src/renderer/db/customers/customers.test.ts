@@ -16,7 +16,7 @@ type Till = Awaited<ReturnType<typeof openTestTill>>;
 
 beforeEach(() => void standInForHost(issueNumbers()));
 
-const register = ({ database, place }: Till, input: NewCustomer) => createCustomer(database, place, input);
+const register = ({ database, context }: Till, input: NewCustomer) => createCustomer(database, context, input);
 const refusalOf = (work: Promise<unknown>) =>
   work.then(
     () => "done",
@@ -38,7 +38,7 @@ describe("search", () => {
     ["موس سید", "سید علی موسوی"],
     ["HADD", "Layla Haddad"],
     ["موسوي", "سید علی موسوی"],
-    // The half space makes one word of two. Who is called just that comes first.
+    // The zero-width non-joiner joins two words into one. An exact match comes first.
     ["علی", "علی", "سید علی موسوی", "محمد علی‌پور"],
     // A number from its beginning, with any digits, signs and prefixes.
     ["۰۹۱۲ ۳۴۸", "نرگس احمدزاده", "سید علی موسوی"],
@@ -80,7 +80,7 @@ describe("registration", () => {
   it("gives numbers that never meet on two tills without a network", async () => {
     const tills = [await openTestTill({ deviceCode: "T1" }), await openTestTill({ deviceCode: "T2" })];
     const registered = tills.flatMap((till) =>
-      ["0911", "0912"].map((phone) => register(till, { name: "Sara", phone: `${phone}${till.place.deviceId}` })),
+      ["0911", "0912"].map((phone) => register(till, { name: "Sara", phone: `${phone}${till.context.deviceId}` })),
     );
     const numbers = (await Promise.all(registered)).map(formatCustomerNumber);
     expect(numbers.sort()).toEqual(["T1-1", "T1-2", "T2-1", "T2-2"]);
@@ -97,6 +97,15 @@ describe("registration", () => {
     );
     const other = await register(till, { name: "Other", phone: "0913" });
     expect(other.customerNumber).toBe(2);
+  });
+
+  it("refuses a name that has nothing to see", async () => {
+    const till = await openTestTill();
+    expect(await refusalOf(register(till, { name: "\u200c", phone: "0912" }))).toMatch(/^VALIDATION_FAILED/);
+    const { id } = await register(till, { name: "Sara", phone: "0912" });
+    expect(await refusalOf(updateCustomer(till.database, id, 1, { name: "\u200f" }, MARYAM))).toMatch(
+      /^VALIDATION_FAILED/,
+    );
   });
 
   it("lets only one of two registrations of a number through that run at the same time", async () => {

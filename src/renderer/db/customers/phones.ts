@@ -10,35 +10,35 @@ import type { Query } from "#ui/db/store/query.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 /*
- * A phone number is how a shop knows a person: in a brand, nobody has the same one as somebody else, living or retired.
- * Numbers are compared by their key, which is the same however a number was written.
+ * A phone number identifies a customer: it is unique within a brand, retired customers included. Numbers are compared
+ * by a normalised key, so the way they were typed does not matter.
  */
 
-/** Nothing while the brand's own record has not reached this terminal. */
+/** Returns `undefined` until the brand has been replicated to this terminal. */
 export const brandCountry = async (database: TillDatabase, brandId: string): Promise<CountryCode | undefined> =>
   (await database.brands.get(brandId))?.countryCode;
 
-export interface PhoneQuestion {
+export interface PhoneLookup {
   readonly brandId: string;
   /** As typed. */
   readonly phone: string;
-  /** Whose own number it may be. */
+  /** The customer being edited, whose own number is not a duplicate. */
   readonly exceptId?: string | undefined;
 }
 
-/** Who has the number; rather a living record than a retired one. */
+/** Returns the customer with this number, preferring a live record to a retired one. */
 export async function findCustomerByPhone(
   database: TillDatabase,
-  { brandId, phone, exceptId }: PhoneQuestion,
+  { brandId, phone, exceptId }: PhoneLookup,
 ): Promise<Customer | undefined> {
   const key = phoneKeyIn(await brandCountry(database, brandId), phone);
   return database.read(["customers"], ({ customers }) => holderOfPhone(customers, brandId, key, exceptId));
 }
 
-/** The same live, for whoever is still typing. */
+/** The live version of `findCustomerByPhone`, for the duplicate warning while typing. */
 export const customerWithPhone$ = (
   database: TillDatabase,
-  { brandId, phone, exceptId }: PhoneQuestion,
+  { brandId, phone, exceptId }: PhoneLookup,
 ): Observable<Customer | undefined> =>
   from(brandCountry(database, brandId)).pipe(
     map((country) => phoneKeyIn(country, phone)),
@@ -46,7 +46,7 @@ export const customerWithPhone$ = (
     map((holders) => holders.find(({ id }) => id !== exceptId)),
   );
 
-/** A step of a transaction, so that nobody can take the number between the question and the write. */
+/** Runs inside a transaction, so that no other write can take the number between the check and the insert. */
 export function* holderOfPhone(
   customers: ReadSteps<"customers">,
   brandId: string,

@@ -3,15 +3,15 @@ import type { Customer } from "#shared/collections/customer/customer.schema.ts";
 import { appError } from "#shared/errors.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
-/** Also somebody who was retired: the caller judges. */
+/** Finds retired customers too. */
 export const findCustomerById = (database: TillDatabase, id: string): Promise<Customer | undefined> =>
   database.customers.get(id);
 
-/** `null` while there is no such customer, so that a screen can tell it from an answer that is still awaited. */
+/** Emits `null` when there is no such customer, so that a screen can tell "not found" from "loading". */
 export const customerById$ = (database: TillDatabase, id: string): Observable<Customer | null> =>
   database.customers.get$(id).pipe(map((customer) => customer ?? null));
 
-/** For writers, which need one. */
+/** Throws `RECORD_NOT_FOUND` when there is no such customer. */
 export async function loadCustomer(database: TillDatabase, id: string): Promise<Customer> {
   const customer = await findCustomerById(database, id);
   if (customer) return customer;

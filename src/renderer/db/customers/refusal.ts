@@ -7,11 +7,11 @@ import { customerById$ } from "#ui/db/customers/read-customer.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 export interface CustomerRefusal {
-  /** Who had the phone number first, registered at another till while neither knew of the other. */
+  /** The customer that another till registered first with the same phone number. */
   readonly phoneHolder: Customer | undefined;
 }
 
-/** Why head office did not take the customer as it stands here; `null` while it has nothing against it. */
+/** Why head office refused this customer's last write, or `null` if it did not. */
 export const customerRefusal$ = (database: TillDatabase, id: string): Observable<CustomerRefusal | null> =>
   combineLatest([database.sync_state.get$(syncStateId("customers", id)), customerById$(database, id)]).pipe(
     switchMap(([row, customer]) => {

@@ -7,10 +7,10 @@ import { projection } from "#ui/db/projection.ts";
 import { findBrand$ } from "#ui/db/readers.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
-/** The most customers that one search answers. */
+/** The most customers that one search returns. */
 export const CUSTOMER_SEARCH_LIMIT = 25;
 
-/** What a list shows of a customer. */
+/** The fields that a result row shows. */
 export type CustomerMatch = Pick<Customer, "id" | "name" | "phone" | "deviceCode" | "customerNumber">;
 
 export interface CustomerSearch {
@@ -21,9 +21,8 @@ export interface CustomerSearch {
 }
 
 /**
- * The customers that fit what is typed. No index of the database knows the middle of a word, so the whole directory stands
- * in memory, small, from the first question on: thirty thousand names are searched within a few milliseconds, and the
- * answer is there before the typed letter is painted.
+ * Live search results. A database index cannot match the middle of a word, so a small entry per customer is kept in
+ * memory. Searching 30,000 takes a few milliseconds, and the results render in the same frame as the typed letter.
  */
 export const customerSearch$ = (
   database: TillDatabase,
@@ -33,11 +32,11 @@ export const customerSearch$ = (
     map(([directory, brand]) => findMatches(directory.values(), { brandId, term, limit }, brand?.countryCode)),
   );
 
-/** Reads the directory before anybody asks, so that the first letter is answered as fast as the tenth. */
+/** Loads the directory in advance, so that the first search is as fast as later ones. */
 export const prepareCustomerSearch = (database: TillDatabase): void =>
-  void directoryOf(database).subscribe({ error: () => {} }); // Who asks then hears of the failure.
+  void directoryOf(database).subscribe({ error: () => {} }); // The next search reports a failure.
 
-/** The same once, with the whole documents. */
+/** Runs the search once and returns whole documents. */
 export async function searchCustomers(database: TillDatabase, search: CustomerSearch): Promise<readonly Customer[]> {
   if (search.term.trim() === "") return [];
   const matches = await firstValueFrom(customerSearch$(database, search));
@@ -87,7 +86,7 @@ function findMatches(
   return [...found, ...others].slice(0, limit);
 }
 
-/** Who comes first, and who comes after them. */
+/** Entries that pass the first test are listed before those that pass the second. */
 type Tests = readonly [(entry: Entry) => boolean, (entry: Entry) => boolean];
 
 function nameTests(typed: string): Tests {
@@ -95,7 +94,8 @@ function nameTests(typed: string): Tests {
   if (wanted.length === 0) return [nobody, nobody];
   const whole = wanted.join(" ");
   return [
-    // Many are known by a first name alone, which hundreds of others have too.
+    // Exact matches first: many customers are registered under a first name alone, which hundreds of longer names
+    // contain.
     ({ words }) => words === whole,
     ({ words }) => wanted.every((piece) => words.includes(piece)),
   ];
@@ -106,15 +106,15 @@ function phoneTests(typed: string, country: CountryCode | undefined): Tests {
   const suffix = phoneSuffixDigits(typed);
   return [
     ({ phoneKey }) => phoneKey.startsWith(key),
-    // The number without the zero that it is dialled with; or its last digits.
+    // Typed without the leading zero, or only the last digits.
     ({ phoneKey }) => phoneKey.startsWith(`0${key}`) || phoneKey.endsWith(suffix),
   ];
 }
 
 const nobody = () => false;
 
-/** Digits and the signs between them; a name has letters. */
+/** True for a term with digits and no letters. */
 export const isPhoneLikeTerm = (term: string): boolean => /\d/.test(foldDigitsToAscii(term)) && !/\p{L}/u.test(term);
 
-/** A number's last nine digits are the same with and without its country's code, however that was written. */
+/** The last nine digits are the same with and without a country code. */
 const phoneSuffixDigits = (typed: string): string => typed.replace(/\D/g, "").slice(-9);

@@ -4,7 +4,7 @@ import { requireCrmOn } from "#ui/db/customers/crm-switch.ts";
 import { loadCustomer } from "#ui/db/customers/read-customer.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
-/** Stores the whole list, so that a removed tag stays removed. Answers it as it was stored. */
+/** Replaces the whole list, so that a removed tag stays removed. Returns the normalised list. */
 export async function setCustomerTags(
   database: TillDatabase,
   customerId: string,

@@ -10,7 +10,7 @@ import { loadCustomer } from "#ui/db/customers/read-customer.ts";
 import { nowAsDateString } from "#ui/db/ids.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
-/** What a person changed, and nothing else: a field that is sent along overwrites what another till wrote there since. */
+/** Only the fields that the user changed. An unchanged field would overwrite another till's newer value. */
 export interface CustomerEdits {
   readonly name?: string;
   readonly phone?: string;
@@ -20,7 +20,7 @@ export interface CustomerEdits {
   readonly email?: string | null;
 }
 
-/** Lays the edits over the customer's newest state, whatever version that has reached. */
+/** Applies the edits to the latest stored customer, even if it is newer than `expectedVersion`. */
 export async function updateCustomer(
   database: TillDatabase,
   id: string,
@@ -54,7 +54,7 @@ export async function updateCustomer(
   });
 }
 
-/** A retired customer leaves the search and keeps everything else, the phone number included. */
+/** Hides the customer from the search. Everything else is kept, and the phone number stays taken. */
 export const retireCustomer = (database: TillDatabase, id: string, actor: Actor): Promise<void> =>
   setDeletedAt(database, id, nowAsDateString(), actor);
 
@@ -66,6 +66,6 @@ async function setDeletedAt(database: TillDatabase, id: string, deletedAt: strin
   await patchWithAudit(database.customers, id, { deletedAt }, actor);
 }
 
-/** Nothing to change where nothing was entered. */
+/** `undefined` leaves the field as it is; `null` removes it. */
 const changeOf = (field: keyof Customer, value: string | null | undefined) =>
   value === undefined ? {} : { [field]: value ?? undefined };

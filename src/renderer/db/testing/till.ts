@@ -16,11 +16,11 @@ export async function openTestTill({
   crmEnabled = true,
 }: { readonly deviceCode?: string; readonly countryCode?: CountryCode; readonly crmEnabled?: boolean } = {}) {
   const database = await openTillDatabase(new MemoryPort());
-  const place = { brandId: BRAND_ID, deviceId: deviceCode, storeId: "store", actor: MARYAM };
+  const context = { brandId: BRAND_ID, deviceId: deviceCode, storeId: "store", actor: MARYAM };
   await database.brands.insert(documentFor("brands", { id: BRAND_ID, countryCode, crmEnabled }));
   await database.devices.insert(
     documentFor("devices", {
-      id: place.deviceId,
+      id: context.deviceId,
       brandId: BRAND_ID,
       deviceCode,
       status: "active",
@@ -28,7 +28,7 @@ export async function openTestTill({
       lastIssuedCustomerNumber: 0,
     }),
   );
-  return { database, place };
+  return { database, context };
 }
 
 /** Hands out numbers as the host does: per terminal code, and never one twice. */

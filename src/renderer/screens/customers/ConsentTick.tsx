@@ -2,7 +2,7 @@ import { useId } from "react";
 import { Checkbox } from "#ui/components/Checkbox.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
 
-/** Asked while a customer is registered. A press on the words ticks it too. */
+/** The consent checkbox of the registration form. Clicking its text toggles it too. */
 export function ConsentTick({
   checked,
   onChange,
@@ -12,7 +12,7 @@ export function ConsentTick({
   readonly checked: boolean;
   readonly onChange: (isGiven: boolean) => void;
   readonly disabled?: boolean;
-  /** Where customers are written to by e-mail. */
+  /** Asks about e-mails instead of WhatsApp offers. */
   readonly forEmail?: boolean;
 }) {
   const t = useStrings();

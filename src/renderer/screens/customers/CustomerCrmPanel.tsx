@@ -2,17 +2,9 @@ import X from "lucide-react/icons/x";
 import { type FormEvent, useId, useState } from "react";
 import type { Customer } from "#shared/collections/customer/customer.schema.ts";
 import { MAX_TAG_LENGTH } from "#shared/constants/messaging.ts";
-import {
-  AlertDialog,
-  AlertDialogCancel,
-  AlertDialogContent,
-  AlertDialogDescription,
-  AlertDialogFooter,
-  AlertDialogHeader,
-  AlertDialogTitle,
-} from "#ui/components/AlertDialog.tsx";
 import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";
+import { ConfirmDialog } from "#ui/components/ConfirmDialog.tsx";
 import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
 import { Input } from "#ui/components/Input.tsx";
 import { Label } from "#ui/components/Label.tsx";
@@ -22,7 +14,7 @@ import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import type { StringKey } from "#ui/strings/string-table.ts";
 
-/** The brand's own labels on a customer, and whether they want to hear from the shop. */
+/** The customer's tags and marketing consent. */
 export const CustomerCrmPanel = ({ customer, mayEdit }: { readonly customer: Customer; readonly mayEdit: boolean }) => (
   <CustomerCrmPanelView name={customer.name} mayEdit={mayEdit} {...useCrmPanel(customer)} />
 );
@@ -44,7 +36,7 @@ export function CustomerCrmPanelView(props: Props) {
           }}
         />
       </div>
-      <AgreementDialog {...props} open={isAsking} onClose={() => setAsking(false)} />
+      {isAsking && <AgreementDialog {...props} onClose={() => setAsking(false)} />}
     </section>
   );
 }
@@ -117,7 +109,7 @@ function NewTag({ isBusy, onAdd }: { readonly isBusy: boolean; readonly onAdd: (
 
 function Consent({
   consent,
-  stopsEmails,
+  isAboutEmails,
   mayEdit,
   isBusy,
   isRecorded,
@@ -128,9 +120,11 @@ function Consent({
   const state = consent?.state;
   return (
     <div className="grid content-start justify-items-start gap-near">
-      <h2 className="font-title">{t.crmConsentTitle}</h2>
-      <p>{t[sentenceFor(consent)]}</p>
-      {stopsEmails && state !== "withdrawn" && <p className="text-xs text-muted-foreground">{t.crmConsentEmailNote}</p>}
+      <h2 className="font-title">{t[consentTexts(isAboutEmails).title]}</h2>
+      <p>{t[sentenceFor(consent, isAboutEmails)]}</p>
+      {isAboutEmails && state !== "withdrawn" && (
+        <p className="text-xs text-muted-foreground">{t.crmConsentEmailNote}</p>
+      )}
       {mayEdit && state === "withdrawn" && <p className="text-xs text-muted-foreground">{t.crmConsentStoppedNote}</p>}
       {mayEdit && (
         <Button
@@ -149,44 +143,48 @@ function Consent({
   );
 }
 
-function sentenceFor(consent: ConsentEntry | undefined): StringKey & `crmConsent${string}` {
+/** The panel must speak of what the customer was asked at registration, which depends on the country. */
+const CONSENT_TEXTS = {
+  offers: {
+    title: "crmConsentTitle",
+    granted: "crmConsentStateYes",
+    withdrawn: "crmConsentStateStopped",
+    confirm: "crmConsentConfirmBody",
+    confirmAgain: "crmConsentAgainBody",
+  },
+  emails: {
+    title: "crmConsentEmailTitle",
+    granted: "crmConsentEmailStateYes",
+    withdrawn: "crmConsentEmailStateStopped",
+    confirm: "crmConsentEmailConfirmBody",
+    confirmAgain: "crmConsentEmailAgainBody",
+  },
+} as const satisfies Record<string, Record<string, StringKey>>;
+
+const consentTexts = (isAboutEmails: boolean) => CONSENT_TEXTS[isAboutEmails ? "emails" : "offers"];
+
+function sentenceFor(consent: ConsentEntry | undefined, isAboutEmails: boolean): StringKey {
   if (!consent) return "crmConsentStateNo";
-  if (consent.state === "granted") return "crmConsentStateYes";
-  return consent.source === "stop_reply" ? "crmConsentStoppedByCustomer" : "crmConsentStateStopped";
+  if (consent.state === "withdrawn" && consent.source === "stop_reply") return "crmConsentStoppedByCustomer";
+  return consentTexts(isAboutEmails)[consent.state];
 }
 
-const AgreementDialog = ({
-  open,
-  onClose,
-  ...props
-}: Props & { readonly open: boolean; readonly onClose: () => void }) => (
-  <AlertDialog open={open} onOpenChange={() => !props.isBusy && onClose()}>
-    <AlertDialogContent>
-      <Agreement {...props} onClose={onClose} />
-    </AlertDialogContent>
-  </AlertDialog>
-);
-
-function Agreement({ name, consent, isBusy, error, setConsent, onClose }: Props & { readonly onClose: () => void }) {
+function AgreementDialog(props: Props & { readonly onClose: () => void }) {
+  const { name, consent, isAboutEmails, isBusy, error, setConsent, onClose } = props;
   const t = useStrings();
-  // The question stays the one that was asked, also while it fades out and the answer stands in the record.
-  const [before] = useState(consent);
-  const [title, body] = before
-    ? [t.crmConsentAgainTitle, t.crmConsentAgainBody]
-    : [t.crmConsentConfirmTitle, t.crmConsentConfirmBody];
+  // Captured on open, so that the text does not change while the dialog fades out after saving.
+  const [wasAskedBefore] = useState(consent !== undefined);
+  const texts = consentTexts(isAboutEmails);
   return (
-    <>
-      <AlertDialogHeader>
-        <AlertDialogTitle>{fill(title, { name })}</AlertDialogTitle>
-        <AlertDialogDescription>{fill(body, { name })}</AlertDialogDescription>
-      </AlertDialogHeader>
-      <ErrorRegion error={error} />
-      <AlertDialogFooter>
-        <AlertDialogCancel disabled={isBusy}>{t.crmConsentKeep}</AlertDialogCancel>
-        <Button disabled={isBusy} onClick={() => void setConsent("granted").then((isDone) => isDone && onClose())}>
-          {t.crmConsentConfirmAction}
-        </Button>
-      </AlertDialogFooter>
-    </>
+    <ConfirmDialog
+      title={fill(wasAskedBefore ? t.crmConsentAgainTitle : t.crmConsentConfirmTitle, { name })}
+      body={fill(t[wasAskedBefore ? texts.confirmAgain : texts.confirm], { name })}
+      action={t.crmConsentConfirmAction}
+      cancelLabel={t.crmConsentKeep}
+      isBusy={isBusy}
+      error={error}
+      onConfirm={() => setConsent("granted")}
+      onClose={onClose}
+    />
   );
 }

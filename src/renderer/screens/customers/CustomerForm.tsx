@@ -10,7 +10,7 @@ import type { CustomerField } from "#ui/screens/customers/customer-form.ts";
 import type { CustomerFormModel } from "#ui/screens/customers/useCustomerForm.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
-/** The boxes of a customer, for registering and for correcting. */
+/** The customer's fields, shared by the new and edit screens. */
 export function CustomerForm({
   values,
   change,
@@ -20,7 +20,7 @@ export function CustomerForm({
   disabled,
 }: CustomerFormModel & { readonly disabled: boolean }) {
   const t = useStrings();
-  const boxOf = (field: CustomerField) => ({
+  const inputProps = (field: CustomerField) => ({
     value: values[field],
     disabled,
     maxLength: MAX_SHORT_TEXT_LENGTH,
@@ -29,22 +29,22 @@ export function CustomerForm({
   });
   const errorOf = (field: CustomerField) => problems[field] && t[problems[field]];
   return (
-    <section className="grid gap-group rounded-card border bg-card p-group">
-      <div className="flex flex-wrap items-start gap-field">
+    <section className="grid gap-tight rounded-card border bg-card p-group">
+      <div className="flex flex-wrap items-start gap-x-field gap-y-tight">
         <div className="w-72">
-          <Field label={t.customerName} required>
-            <Input {...boxOf("name")} autoFocus onValueChange={(text) => change("name", text)} />
+          <Field label={t.customerName} required error={errorOf("name")} reserveError>
+            <Input {...inputProps("name")} autoFocus onValueChange={(text) => change("name", text)} />
           </Field>
         </div>
-        <div className="w-52">
-          <Field label={t.customerPhone} required error={errorOf("phone")}>
-            <Input {...boxOf("phone")} type="tel" onValueChange={(text) => change("phone", text)} />
+        <div className="w-72">
+          <Field label={t.customerPhone} required error={errorOf("phone")} reserveError>
+            <Input {...inputProps("phone")} type="tel" onValueChange={(text) => change("phone", text)} />
           </Field>
         </div>
         <div className="min-w-72 flex-1">
           <Field label={t.customerAddress}>
             <Input
-              {...boxOf("address")}
+              {...inputProps("address")}
               maxLength={MAX_LONG_TEXT_LENGTH}
               onValueChange={(text) => change("address", text)}
             />
@@ -52,14 +52,14 @@ export function CustomerForm({
         </div>
         {offersEmail && (
           <div className="w-md">
-            <Field label={t.customerEmail} hint={t.customerEmailHint} error={errorOf("email")}>
-              <Input {...boxOf("email")} type="email" onValueChange={(text) => change("email", text)} />
+            <Field label={t.customerEmail} hint={t.customerEmailHint} error={errorOf("email")} reserveError>
+              <Input {...inputProps("email")} type="email" onValueChange={(text) => change("email", text)} />
             </Field>
           </div>
         )}
       </div>
-      {/* Always there: a live region speaks only of what is put into it while it exists. */}
-      <div role="status" className="empty:hidden">
+      {/* Always rendered: a screen reader announces only changes inside a live region that already exists. */}
+      <div role="status" className="pb-field empty:hidden">
         {duplicate && (
           <Alert variant="warning" role="presentation">
             <TriangleAlert />
@@ -77,7 +77,7 @@ export function CustomerForm({
       </div>
       <Field label={t.customerNotes}>
         <Textarea
-          {...boxOf("notes")}
+          {...inputProps("notes")}
           maxLength={MAX_LONG_TEXT_LENGTH}
           onChange={(event) => change("notes", event.currentTarget.value)}
         />

@@ -7,7 +7,7 @@ import { CustomerForm } from "#ui/screens/customers/CustomerForm.tsx";
 import type { CustomerFormModel } from "#ui/screens/customers/useCustomerForm.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
-/** The page around the boxes. Enter in a box saves, or leads to the first one with something wrong in it. */
+/** The page around the form. Enter in a field saves, or shows the errors and focuses the first invalid field. */
 export function CustomerFormPage({
   title,
   trailing,
@@ -20,17 +20,24 @@ export function CustomerFormPage({
 }: {
   readonly title: string;
   readonly trailing?: ReactNode;
-  /** Above the boxes. */
+  /** Shown above the fields. */
   readonly notice?: ReactNode;
   readonly form: CustomerFormModel;
   readonly isReadOnly?: boolean;
   readonly onSave: () => void;
   readonly onCancel: () => void;
-  /** Between the boxes and the buttons. */
+  /** Shown between the fields and the buttons. */
   readonly children?: ReactNode;
 }) {
   const t = useStrings();
   const { isSaving, canSave, error } = form;
+
+  function submit(element: HTMLFormElement) {
+    // Renders the errors at once, so that there is an invalid field to focus.
+    flushSync(onSave);
+    element.querySelector<HTMLElement>("[aria-invalid=true]")?.focus();
+  }
+
   return (
     <Screen>
       <ScreenHeader title={title}>{trailing}</ScreenHeader>
@@ -40,8 +47,12 @@ export function CustomerFormPage({
           className="grid gap-group"
           onSubmit={(event) => {
             event.preventDefault();
-            flushSync(onSave);
-            event.currentTarget.querySelector<HTMLElement>("[aria-invalid=true]")?.focus();
+            submit(event.currentTarget);
+          }}
+          // While Save is disabled the browser ignores Enter, and the user would not learn what is missing.
+          onKeyDown={(event) => {
+            if (event.key === "Enter" && !canSave && event.target instanceof HTMLInputElement)
+              submit(event.currentTarget);
           }}
         >
           <ErrorRegion error={error} />

@@ -30,7 +30,7 @@ export function CustomerListView(props: CustomerListModel) {
           </ButtonLink>
         )}
       </ScreenHeader>
-      {/* The box stays while the results scroll under it. */}
+      {/* The search box stays fixed; only the results scroll. */}
       <ScreenBody
         className="flex flex-col gap-group overflow-hidden"
         onKeyDown={(event) => moveThroughRows(event, box.current, list.current)}

@@ -8,7 +8,7 @@ import { formatNumber } from "#shared/utils/numbers.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";
-import { ConfirmBand } from "#ui/components/ConfirmBand.tsx";
+import { ConfirmDialog } from "#ui/components/ConfirmDialog.tsx";
 import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { Screen, ScreenBody, ScreenHeader } from "#ui/components/Screen.tsx";
@@ -19,20 +19,26 @@ import { CustomerCrmPanel } from "#ui/screens/customers/CustomerCrmPanel.tsx";
 import { CustomerNumber } from "#ui/screens/customers/CustomerNumber.tsx";
 import { ProfilesSection } from "#ui/screens/customers/ProfilesSection.tsx";
 import type { CustomerRecordModel } from "#ui/screens/customers/useCustomerRecord.ts";
+import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 export function CustomerRecordView(props: CustomerRecordModel) {
-  const { customer, mayEdit, refusal, showsCrm, task, restore } = props;
+  const { customer, mayEdit, refusal, showsCrm, task, retire, restore } = props;
   const t = useStrings();
+  const [isRetiring, setRetiring] = useState(false);
   const isRetired = customer.deletedAt !== "";
+  const askToRetire = () => {
+    task.forgetError();
+    setRetiring(true);
+  };
   return (
     <Screen>
       <ScreenHeader title={customer.name}>
         <CustomerNumber {...customer} />
       </ScreenHeader>
       <ScreenBody className="grid auto-rows-max gap-group">
-        <Actions {...props} isRetired={isRetired} />
-        <ErrorRegion error={task.error} />
+        <Actions {...props} onRetire={askToRetire} />
+        <ErrorRegion error={isRetiring ? undefined : task.error} />
         {refusal && !isRetired && <RefusalNotice {...refusal} />}
         {isRetired && (
           <Alert variant="warning" role="status" className="items-center">
@@ -51,51 +57,45 @@ export function CustomerRecordView(props: CustomerRecordModel) {
         {showsCrm && <CustomerCrmPanel customer={customer} mayEdit={mayEdit} />}
         <Profiles {...props} />
       </ScreenBody>
+      {isRetiring && (
+        <ConfirmDialog
+          title={fill(t.retireCustomerTitle, { name: customer.name })}
+          body={t.retireCustomerConfirm}
+          action={t.retireCustomer}
+          variant="destructive"
+          isBusy={task.isBusy}
+          error={task.error}
+          onConfirm={retire}
+          onClose={() => setRetiring(false)}
+        />
+      )}
     </Screen>
   );
 }
 
-function Actions({
-  customer,
-  mayEdit,
-  isRetired,
-  task,
-  retire,
-}: CustomerRecordModel & { readonly isRetired: boolean }) {
+function Actions({ customer, mayEdit, task, onRetire }: CustomerRecordModel & { readonly onRetire: () => void }) {
   const t = useStrings();
-  const [isConfirming, setConfirming] = useState(false);
   return (
-    <div className="grid gap-field">
-      <div className="flex flex-wrap items-center gap-near">
-        <ButtonLink to={ROUTES.customers.path} variant="ghost" size="sm" className="-ms-field">
-          <ArrowLeft className="mirrored" />
-          {t.backToCustomers}
+    <div className="flex flex-wrap items-center gap-near">
+      <ButtonLink to={ROUTES.customers.path} variant="ghost" size="sm" className="-ms-field">
+        <ArrowLeft className="mirrored" />
+        {t.backToCustomers}
+      </ButtonLink>
+      {mayEdit && (
+        <ButtonLink
+          to={pathTo(ROUTES.customerEdit, { customerId: customer.id })}
+          variant="outline"
+          size="sm"
+          className="ms-auto"
+        >
+          <Pencil />
+          {t.customerRecordEdit}
         </ButtonLink>
-        {mayEdit && (
-          <ButtonLink
-            to={pathTo(ROUTES.customerEdit, { customerId: customer.id })}
-            variant="outline"
-            size="sm"
-            className="ms-auto"
-          >
-            <Pencil />
-            {t.customerRecordEdit}
-          </ButtonLink>
-        )}
-        {mayEdit && !isRetired && !isConfirming && (
-          <Button variant="destructive" size="sm" disabled={task.isBusy} onClick={() => setConfirming(true)}>
-            {t.retireCustomer}
-          </Button>
-        )}
-      </div>
-      {isConfirming && !isRetired && (
-        <ConfirmBand
-          question={t.retireCustomerConfirm}
-          action={t.retireCustomer}
-          disabled={task.isBusy}
-          onCancel={() => setConfirming(false)}
-          onConfirm={() => void retire().then((isDone) => isDone && setConfirming(false))}
-        />
+      )}
+      {mayEdit && customer.deletedAt === "" && (
+        <Button variant="ghost" size="sm" className="text-destructive" disabled={task.isBusy} onClick={onRetire}>
+          {t.retireCustomer}
+        </Button>
       )}
     </div>
   );
@@ -143,7 +143,7 @@ function Identity({ customer: { phone, address, notes, createdAt }, dayText }: C
         )}
       </dl>
       {notes && (
-        // Each line in the direction of its own first letter, and all at the page's start.
+        // Each line takes its direction from its first letter, but all are aligned to the page's start.
         <p className="figure-box wrap-anywhere whitespace-pre-wrap [unicode-bidi:plaintext]">{notes}</p>
       )}
     </section>

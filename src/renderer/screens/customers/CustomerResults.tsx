@@ -60,7 +60,9 @@ export function CustomerResults({ term, isBlank, found, failure, typedDigits, ma
         ))}
       </ul>
       {found.length >= CUSTOMER_SEARCH_LIMIT && (
-        <p className="pt-field text-center text-xs text-muted-foreground">{t.customerSearchTruncated}</p>
+        <p className="pt-field text-center text-xs text-muted-foreground">
+          {typedDigits === "" ? t.customerSearchTruncatedName : t.customerSearchTruncated}
+        </p>
       )}
     </>
   );

@@ -1,7 +1,7 @@
 import { Latin } from "#ui/components/Latin.tsx";
 import { matchedPart } from "#ui/screens/customers/matched-part.ts";
 
-/** A phone number as the customer writes it, with the digits that were looked for in bold. */
+/** A phone number as stored, with the searched digits in bold. */
 export function PhoneMatch({ phone, typedDigits }: { readonly phone: string; readonly typedDigits: string }) {
   const [start, end] = matchedPart(phone, typedDigits);
   return (

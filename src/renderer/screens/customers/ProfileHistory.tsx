@@ -1,17 +1,14 @@
 import Trash from "lucide-react/icons/trash-2";
-import { useState } from "react";
 import type { CustomerProfile } from "#shared/collections/customer-profile/customer-profile.schema.ts";
-import { MAX_REASON_LENGTH } from "#shared/constants/field-limits.ts";
 import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { cn } from "#ui/components/cn.ts";
-import { Input } from "#ui/components/Input.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { measurementHistory, type ProfileMeasurement } from "#ui/db/customer-profiles/measurements.ts";
 import { ProfileValueList } from "#ui/screens/customers/ProfileValueList.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
 
-/** Every occasion at the tape measure, the withdrawn ones included. */
+/** All measurements of a profile, voided ones included. */
 export function ProfileHistory({
   profile,
   mayEdit,
@@ -23,10 +20,9 @@ export function ProfileHistory({
   readonly mayEdit: boolean;
   readonly dayText: ((instant: string) => string) | undefined;
   readonly isBusy: boolean;
-  readonly onVoid: (measurementId: string, reason: string) => void;
+  readonly onVoid: (measurementId: string) => void;
 }) {
   const t = useStrings();
-  const [voidingId, setVoidingId] = useState<string>();
   return (
     <ol className="grid gap-near">
       {measurementHistory(profile.measurements).map((measurement) => {
@@ -47,27 +43,17 @@ export function ProfileHistory({
                 {t.profileVoidReason}: <bdi>{voidReason}</bdi>
               </p>
             )}
-            {mayEdit && !isVoided && id !== voidingId && (
+            {mayEdit && !isVoided && (
               <Button
                 variant="ghost"
                 size="xs"
                 className="-ms-near justify-self-start text-destructive"
                 disabled={isBusy}
-                onClick={() => setVoidingId(id)}
+                onClick={() => onVoid(id)}
               >
                 <Trash />
                 {t.profileVoid}
               </Button>
-            )}
-            {mayEdit && !isVoided && id === voidingId && (
-              <VoidForm
-                isBusy={isBusy}
-                onCancel={() => setVoidingId(undefined)}
-                onVoid={(reason) => {
-                  onVoid(id, reason);
-                  setVoidingId(undefined);
-                }}
-              />
             )}
           </li>
         );
@@ -97,47 +83,5 @@ function MeasuredBy({
       )}
       {voidedAt !== undefined && <Badge variant="outline">{t.profileVoided}</Badge>}
     </p>
-  );
-}
-
-function VoidForm({
-  isBusy,
-  onCancel,
-  onVoid,
-}: {
-  readonly isBusy: boolean;
-  readonly onCancel: () => void;
-  readonly onVoid: (reason: string) => void;
-}) {
-  const t = useStrings();
-  const [reason, setReason] = useState("");
-  return (
-    <form
-      className="grid gap-tight"
-      onSubmit={(event) => {
-        event.preventDefault();
-        if (reason.trim() !== "") onVoid(reason.trim());
-      }}
-    >
-      <div className="flex flex-wrap gap-near">
-        <Input
-          value={reason}
-          onValueChange={setReason}
-          placeholder={t.profileVoidReason}
-          aria-label={t.profileVoidReason}
-          maxLength={MAX_REASON_LENGTH}
-          disabled={isBusy}
-          autoFocus
-          className="w-72"
-        />
-        <Button variant="outline" size="sm" disabled={isBusy} onClick={onCancel}>
-          {t.cancel}
-        </Button>
-        <Button type="submit" variant="destructive" size="sm" disabled={isBusy || reason.trim() === ""}>
-          {t.profileVoid}
-        </Button>
-      </div>
-      <p className="text-xs text-muted-foreground">{t.profileVoidConfirm}</p>
-    </form>
   );
 }

@@ -6,17 +6,15 @@ export function ProfileValueList({ values }: { readonly values: readonly Profile
   const t = useStrings();
   if (values.length === 0) return <p className="text-muted-foreground">{t.profileNoValues}</p>;
   return (
-    <dl className="columns-2xs gap-screen">
+    // Each value is in one tile with its label, so that it cannot be read as its neighbour's.
+    <dl className="grid grid-cols-[repeat(auto-fill,minmax(9rem,1fr))] gap-near">
       {values.map((value) => (
-        <div
-          key={value.fieldId}
-          className="flex break-inside-avoid flex-wrap justify-between gap-x-group border-b border-dashed py-tight"
-        >
+        <div key={value.fieldId} className="rounded-control bg-muted px-field py-near">
           <dt className="text-xs text-muted-foreground">
             <bdi>{profileValueLabel(value)}</bdi>
           </dt>
           <dd className="wrap-anywhere">
-            <Answer {...value} />
+            <Value {...value} />
           </dd>
         </div>
       ))}
@@ -24,7 +22,7 @@ export function ProfileValueList({ values }: { readonly values: readonly Profile
   );
 }
 
-function Answer({ selectedOptions = [], textValue, numberValue, unit }: ProfileValue) {
+function Value({ selectedOptions = [], textValue, numberValue, unit }: ProfileValue) {
   const chosen = joinRowValues(
     selectedOptions.map(({ label }) => label),
     " · ",
@@ -33,9 +31,9 @@ function Answer({ selectedOptions = [], textValue, numberValue, unit }: ProfileV
   if (textValue) return <bdi>{textValue}</bdi>;
   if (numberValue === undefined) return "—";
   return (
-    // The unit's own letters say on which side of the number it stands.
+    // The unit's script decides on which side of the number it appears.
     <bdi>
-      <span className="font-title">{numberValue}</span>
+      <span className="text-lg font-title">{numberValue}</span>
       {unit && <span className="text-muted-foreground"> {unit}</span>}
     </bdi>
   );

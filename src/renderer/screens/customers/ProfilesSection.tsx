@@ -7,7 +7,7 @@ import type { CustomerProfile } from "#shared/collections/customer-profile/custo
 import { formatNumber } from "#shared/utils/numbers.ts";
 import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";
-import { ConfirmBand } from "#ui/components/ConfirmBand.tsx";
+import { ConfirmDialog } from "#ui/components/ConfirmDialog.tsx";
 import { Empty, EmptyDescription, EmptyHeader, EmptyTitle } from "#ui/components/Empty.tsx";
 import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
@@ -15,6 +15,8 @@ import { currentProfileValues } from "#ui/db/customer-profiles/measurements.ts";
 import { ProfileHistory } from "#ui/screens/customers/ProfileHistory.tsx";
 import { ProfileValueList } from "#ui/screens/customers/ProfileValueList.tsx";
 import { type ProfileActions, useProfileActions } from "#ui/screens/customers/useProfileActions.ts";
+import { VoidMeasurementDialog } from "#ui/screens/customers/VoidMeasurementDialog.tsx";
+import { fill } from "#ui/strings/fill.ts";
 import { businessLineLabel } from "#ui/strings/labels.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
@@ -24,15 +26,26 @@ interface ProfilesProps {
   readonly dayText: ((instant: string) => string) | undefined;
 }
 
-/** Everything that was ever measured of a customer, by what it was measured for. */
+/** The customer's measurement profiles, one card each. */
 export const ProfilesSection = (props: ProfilesProps) => <ProfilesView {...props} {...useProfileActions()} />;
 
-export function ProfilesView({ profiles, error, ...props }: ProfilesProps & ProfileActions) {
+/** What the open confirmation is about: a whole profile, or one of its measurements. */
+interface Removal {
+  readonly profile: CustomerProfile;
+  readonly measurementId: string | undefined;
+}
+
+export function ProfilesView(props: ProfilesProps & ProfileActions) {
+  const { profiles, mayEdit, dayText, isBusy, error, forgetError } = props;
   const t = useStrings();
-  const [deletingId, setDeletingId] = useState<string>();
+  const [removal, setRemoval] = useState<Removal>();
+  const ask = (profile: CustomerProfile, measurementId?: string) => {
+    forgetError();
+    setRemoval({ profile, measurementId });
+  };
   return (
     <>
-      <ErrorRegion error={error} />
+      <ErrorRegion error={removal ? undefined : error} />
       {profiles.length === 0 && (
         <Empty>
           <EmptyHeader>
@@ -45,13 +58,34 @@ export function ProfilesView({ profiles, error, ...props }: ProfilesProps & Prof
       {profiles.map((profile) => (
         <ProfileCard
           key={profile.id}
-          {...props}
           profile={profile}
-          isDeleting={profile.id === deletingId}
-          askToDelete={(isAsked) => setDeletingId(isAsked ? profile.id : undefined)}
+          mayEdit={mayEdit}
+          dayText={dayText}
+          isBusy={isBusy}
+          onDelete={() => ask(profile)}
+          onVoid={(measurementId) => ask(profile, measurementId)}
         />
       ))}
+      {removal && <RemovalDialog {...props} {...removal} onClose={() => setRemoval(undefined)} />}
     </>
+  );
+}
+
+function RemovalDialog(props: ProfileActions & Removal & { readonly onClose: () => void }) {
+  const { profile, measurementId, isBusy, error, remove, voidMeasurement, onClose } = props;
+  const t = useStrings();
+  const dialog = { isBusy, error, onClose };
+  return measurementId === undefined ? (
+    <ConfirmDialog
+      {...dialog}
+      title={fill(t.profileDeleteTitle, { name: profile.label })}
+      body={t.profileDeleteConfirm}
+      action={t.profileDelete}
+      variant="destructive"
+      onConfirm={() => remove(profile)}
+    />
+  ) : (
+    <VoidMeasurementDialog {...dialog} onVoid={(reason) => voidMeasurement(profile, measurementId, reason)} />
   );
 }
 
@@ -60,14 +94,13 @@ function ProfileCard({
   mayEdit,
   dayText,
   isBusy,
-  remove,
-  withdraw,
-  isDeleting,
-  askToDelete,
-}: Omit<ProfilesProps & ProfileActions, "profiles" | "error"> & {
+  onDelete,
+  onVoid,
+}: Omit<ProfilesProps, "profiles"> & {
   readonly profile: CustomerProfile;
-  readonly isDeleting: boolean;
-  readonly askToDelete: (isAsked: boolean) => void;
+  readonly isBusy: boolean;
+  readonly onDelete: () => void;
+  readonly onVoid: (measurementId: string) => void;
 }) {
   const t = useStrings();
   const values = currentProfileValues(profile.measurements);
@@ -79,27 +112,19 @@ function ProfileCard({
             <bdi>{profile.label}</bdi>
           </h3>
           <Badge variant="secondary">{businessLineLabel(profile.businessLine, t)}</Badge>
-          {mayEdit && !isDeleting && (
+          {mayEdit && (
             <Button
               variant="ghost"
               size="sm"
               className="ms-auto -me-field text-destructive"
-              onClick={() => askToDelete(true)}
+              disabled={isBusy}
+              onClick={onDelete}
             >
               <Trash />
               {t.profileDelete}
             </Button>
           )}
         </header>
-        {mayEdit && isDeleting && (
-          <ConfirmBand
-            question={t.profileDeleteConfirm}
-            action={t.profileDelete}
-            disabled={isBusy}
-            onCancel={() => askToDelete(false)}
-            onConfirm={() => void remove(profile).then((isDone) => isDone && askToDelete(false))}
-          />
-        )}
         {profile.notes && (
           <p className="wrap-anywhere">
             {t.profileNote}: <bdi>{profile.notes}</bdi>
@@ -118,13 +143,7 @@ function ProfileCard({
             summary={t.profileHistory}
             count={profile.measurements.length}
           >
-            <ProfileHistory
-              profile={profile}
-              mayEdit={mayEdit}
-              dayText={dayText}
-              isBusy={isBusy}
-              onVoid={(measurementId, reason) => void withdraw(profile, measurementId, reason)}
-            />
+            <ProfileHistory profile={profile} mayEdit={mayEdit} dayText={dayText} isBusy={isBusy} onVoid={onVoid} />
           </Disclosure>
         )}
       </footer>

@@ -19,13 +19,21 @@ it("saves what the person changed, and leaves the other boxes to whoever changed
   expect(withEntered(stored, entered)).toMatchObject({ phone: "0913 new", address: " ", notes: " calls after lunch " });
 });
 
-it("finds fault with what was entered only", () => {
-  const at = (from: string, text: string) => ({ from, text });
-  expect(problemsOf({ phone: at("", "none"), email: at("", "sara@") })).toEqual({
-    phone: "customerPhoneInvalid",
-    email: "customerEmailInvalid",
-  });
-  expect(problemsOf({ phone: at("", "۰۹۱۲"), email: at("old", " ") })).toEqual({});
+it.each([
+  [
+    { phone: "none", email: "sara@" },
+    { phone: "customerPhoneInvalid", email: "customerEmailInvalid" },
+  ],
+  [
+    { name: "\u200c ", phone: " " },
+    { name: "customerNameRequired", phone: "customerPhoneRequired" },
+  ],
+  [{ phone: "۰۹۱۲", email: " " }, {}],
+  [{}, {}],
+])("typing %j over a stored customer gives the errors %j", (typed, problems) => {
+  const stored = { ...EMPTY_CUSTOMER_FORM, name: "Sara", phone: "0912", email: "stored long ago" };
+  const entered = Object.fromEntries(Object.entries(typed).map(([field, text]) => [field, { from: "", text }]));
+  expect(problemsOf(withEntered(stored, entered), entered)).toEqual(problems);
 });
 
 it.each([

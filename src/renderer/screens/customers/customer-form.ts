@@ -1,10 +1,11 @@
 import type { Customer } from "#shared/collections/customer/customer.schema.ts";
 import { phoneSchema } from "#shared/inputs/blocks.ts";
 import { optionalCustomerEmailSchema } from "#shared/inputs/customers.ts";
+import { hasVisibleText } from "#shared/utils/text-folding.ts";
 import type { CustomerEdits } from "#ui/db/customers/update-customer.ts";
 import type { StringKey } from "#ui/strings/string-table.ts";
 
-/** What stands in the boxes. */
+/** The text in the form's fields. */
 export interface CustomerFormValues {
   readonly name: string;
   readonly phone: string;
@@ -24,7 +25,7 @@ export const formOf = ({ name, phone, address = "", notes = "", email = "" }: Cu
   email,
 });
 
-/** What a person entered, by field, and what stood there when they began. */
+/** The fields that the user has typed in: the current text, and the value before the first keystroke. */
 export type Entered = Readonly<Partial<Record<CustomerField, { readonly from: string; readonly text: string }>>>;
 
 export const withEntered = (shown: CustomerFormValues, entered: Entered): CustomerFormValues => ({
@@ -32,7 +33,7 @@ export const withEntered = (shown: CustomerFormValues, entered: Entered): Custom
   ...Object.fromEntries(Object.entries(entered).map(([field, { text }]) => [field, text])),
 });
 
-/** The fields that the person changed. The others are left to whoever changes them meanwhile, at another till perhaps. */
+/** Returns only the changed fields, so that saving does not overwrite another till's changes to the others. */
 export function editsOf(entered: Entered): CustomerEdits {
   const edits: Record<string, string | null> = {};
   for (const [field, { from, text }] of Object.entries(entered)) {
@@ -42,12 +43,16 @@ export function editsOf(entered: Entered): CustomerEdits {
   return edits;
 }
 
-export type Problems = Readonly<Partial<Record<CustomerField, StringKey | undefined>>>;
+export type Problems = Readonly<Partial<Record<CustomerField, StringKey>>>;
 
-/** What is wrong with what was entered, to be said beside its box. */
-export function problemsOf({ phone, email }: Entered): Problems {
+/** Checks the required fields always, and the format only of what the user has typed: stored values are not theirs to fix. */
+export function problemsOf(values: CustomerFormValues, { phone, email }: Entered): Problems {
+  const isPhoneInvalid = phone && !phoneSchema.safeParse(phone.text).success;
+  const isEmailInvalid = email && !optionalCustomerEmailSchema.safeParse(email.text).success;
   return {
-    phone: phone && !phoneSchema.safeParse(phone.text).success ? "customerPhoneInvalid" : undefined,
-    email: email && !optionalCustomerEmailSchema.safeParse(email.text).success ? "customerEmailInvalid" : undefined,
+    ...(!hasVisibleText(values.name) && { name: "customerNameRequired" }),
+    ...(isPhoneInvalid && { phone: "customerPhoneInvalid" }),
+    ...(!hasVisibleText(values.phone) && { phone: "customerPhoneRequired" }),
+    ...(isEmailInvalid && { email: "customerEmailInvalid" }),
   };
 }

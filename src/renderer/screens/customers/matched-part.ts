@@ -1,12 +1,12 @@
 import { foldDigitsToAscii } from "#shared/utils/text-folding.ts";
 
 /**
- * Where a written phone number shows the digits that somebody looked for: from the beginning if it is there, else at the
- * end. A number written with its country's code lacks the zero that it is dialled with.
+ * Returns the range of a formatted phone number that matches the typed digits, preferring its start, then its end. A
+ * number stored with a country code has no leading zero, so typed zeros are skipped there.
  */
 export function matchedPart(phone: string, typed: string): readonly [start: number, end: number] {
-  const places = [...foldDigitsToAscii(phone).matchAll(/\d/g)];
-  const digits = places.join("");
+  const positions = [...foldDigitsToAscii(phone).matchAll(/\d/g)];
+  const digits = positions.join("");
   const dialled = typed.replace(/^0+/, "");
   const [wanted, at] =
     digits.startsWith(typed) || !digits.includes(dialled)
@@ -14,6 +14,6 @@ export function matchedPart(phone: string, typed: string): readonly [start: numb
       : digits.endsWith(typed)
         ? [typed, digits.length - typed.length]
         : [dialled, digits.indexOf(dialled)];
-  const [first, last] = [places[at], places[at + wanted.length - 1]];
+  const [first, last] = [positions[at], positions[at + wanted.length - 1]];
   return first && last ? [first.index, last.index + 1] : [0, 0];
 }

@@ -1,9 +1,6 @@
 import type { KeyboardEvent } from "react";
 
-/**
- * The arrow keys lead from a search box into its results and back. Whoever goes on typing on a row types into the box, so
- * that no letter is lost.
- */
+/** Arrow keys move the focus between a search box and its result rows. Typing on a row goes to the search box. */
 export function moveThroughRows(event: KeyboardEvent, box: HTMLInputElement | null, list: HTMLElement | null): void {
   if (event.defaultPrevented || event.ctrlKey || event.altKey || event.metaKey || !box || !list) return;
   const rows = [...list.querySelectorAll("a")];

@@ -11,13 +11,13 @@ import { useActor, useSession } from "#ui/session/session-value.ts";
 
 export interface CrmPanelModel extends Omit<Write, "run"> {
   readonly tags: readonly string[];
-  /** The answer that counts; nothing while the customer was never asked. */
+  /** The consent entry in force. `undefined` if the customer was never asked. */
   readonly consent: ConsentEntry | undefined;
-  /** Taking the consent back stops receipts by e-mail as well. */
-  readonly stopsEmails: boolean;
-  /** A consent was recorded, and nothing has been done since. */
+  /** In this country the consent is about receipts and order-ready e-mails, not WhatsApp offers. */
+  readonly isAboutEmails: boolean;
+  /** The last write was a consent, and it succeeded. */
   readonly isRecorded: boolean;
-  /** Both answer whether it was done. */
+  /** Both resolve to whether the write succeeded. */
   readonly setTags: (tags: readonly string[]) => Promise<boolean>;
   readonly setConsent: (state: ConsentState) => Promise<boolean>;
 }
@@ -33,7 +33,7 @@ export function useCrmPanel({ id, tags = [], marketingConsent }: Customer): CrmP
     ...write,
     tags,
     consent: newestConsentEntry(marketingConsent),
-    stopsEmails: country !== undefined && writesByEmail(country),
+    isAboutEmails: country !== undefined && writesByEmail(country),
     isRecorded,
     setTags(next) {
       setRecorded(false);
@@ -41,8 +41,8 @@ export function useCrmPanel({ id, tags = [], marketingConsent }: Customer): CrmP
     },
     async setConsent(state) {
       setRecorded(false);
-      const place = { storeId: session?.activeStoreId, deviceCode: terminal.deviceCode };
-      const isDone = await run("could not save consent", () => recordConsent(database, id, state, actor(), place));
+      const context = { storeId: session?.activeStoreId, deviceCode: terminal.deviceCode };
+      const isDone = await run("could not save consent", () => recordConsent(database, id, state, actor(), context));
       setRecorded(isDone);
       return isDone;
     },

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import type { Customer } from "#shared/collections/customer/customer.schema.ts";
 import { countryOffers } from "#shared/constants/countries.ts";
+import { hasVisibleText } from "#shared/utils/text-folding.ts";
 import { useBrand } from "#ui/hooks/frame.ts";
 import { useWrite, type Write } from "#ui/hooks/useWrite.ts";
 import {
@@ -17,7 +18,7 @@ export interface CustomerFormModel {
   readonly values: CustomerFormValues;
   readonly change: (field: CustomerField, text: string) => void;
   readonly problems: Problems;
-  /** Who has the phone number already. */
+  /** Another customer who already has this phone number. */
   readonly duplicate: Customer | undefined;
   readonly offersEmail: boolean;
   readonly canSave: boolean;
@@ -26,43 +27,43 @@ export interface CustomerFormModel {
 }
 
 /**
- * The boxes of a customer: what is shown, with what the person has entered laid over it. Where nothing was entered, a box
- * follows what is stored.
+ * State of the customer form: the stored values, overlaid with what the user has typed. An untouched field keeps
+ * showing the latest stored value.
  */
 export function useCustomerForm(shown: CustomerFormValues, exceptId?: string) {
   const offersEmail = countryOffers(useBrand()?.countryCode, "customerEmail");
   const [entered, setEntered] = useState<Entered>({});
-  const [isJudged, setJudged] = useState(false);
+  const [showsProblems, setShowsProblems] = useState(false);
   const { isBusy, error, run } = useWrite("customers");
 
   const values = withEntered(shown, entered);
   const duplicate = useDuplicateCheck(values.phone, exceptId);
-  const problems = problemsOf(entered);
+  const problems = problemsOf(values, entered);
   const form: CustomerFormModel = {
     values,
     change: (field, text) =>
       setEntered((entered) => ({ ...entered, [field]: { from: entered[field]?.from ?? shown[field], text } })),
-    // A number that is still being typed isn't wrong yet.
-    problems: isJudged ? problems : {},
+    // Errors appear only after the first submit, so that a half-typed number is not marked wrong.
+    problems: showsProblems ? problems : {},
     duplicate: isBusy ? undefined : duplicate,
     offersEmail,
-    canSave: !isBusy && !duplicate && values.name.trim() !== "" && values.phone.trim() !== "",
+    canSave: !isBusy && !duplicate && hasVisibleText(values.name) && hasVisibleText(values.phone),
     isSaving: isBusy,
-    // The warning about the number says more than the refusal of it.
+    // The duplicate warning already explains a refused save, and links to the other customer.
     error: duplicate ? undefined : error,
   };
   return {
     form,
     entered,
-    /** Saves what is in order. Answers whether it was saved: the boxes then show what is stored. */
-    submit: async (...[failed, save]: Parameters<Write["run"]>): Promise<boolean> => {
-      setJudged(true);
-      const isDone = form.canSave && !problems.phone && !problems.email && (await run(failed, save));
-      if (isDone) {
-        setEntered({});
-        setJudged(false);
-      }
-      return isDone;
+    /** Validates and saves. Resolves to whether it saved. */
+    submit: async (...[failureLog, save]: Parameters<Write["run"]>): Promise<boolean> => {
+      setShowsProblems(true);
+      return form.canSave && Object.keys(problems).length === 0 && run(failureLog, save);
+    },
+    /** Drops what was typed, so that the fields show the stored values again. */
+    reset: (): void => {
+      setEntered({});
+      setShowsProblems(false);
     },
   };
 }

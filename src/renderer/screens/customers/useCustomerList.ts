@@ -8,20 +8,20 @@ import { isOpenTo, useVisitor } from "#ui/routes/navigation.ts";
 import { ROUTES } from "#ui/routes/route-table.ts";
 
 export interface CustomerListModel {
-  /** What stands in the search box. */
+  /** The text in the search box. */
   readonly term: string;
   readonly search: (term: string) => void;
-  /** Nothing is looked for yet: the box is empty, or holds the plus of a number still to come. */
+  /** There is nothing to search for yet: the term has no letter or digit. */
   readonly isBlank: boolean;
-  /** Who fits it; nothing while the till still reads its customers for the first time. */
+  /** `undefined` while the customer directory is still loading. */
   readonly found: readonly CustomerMatch[] | undefined;
   readonly failure: unknown;
-  /** The digits typed, as they are compared; empty while a name is looked for. */
+  /** The normalised digits of a phone search. Empty for a name search. */
   readonly typedDigits: string;
   readonly mayRegister: boolean;
 }
 
-/** The answer belongs to the very letter that was typed last: there is no pause, and no older answer to throw away. */
+/** The search runs in memory on every keystroke, so it needs no debounce and has no stale results. */
 export function useCustomerList(): CustomerListModel {
   const { brandId } = useBoot().terminal;
   const country = useBrand()?.countryCode;

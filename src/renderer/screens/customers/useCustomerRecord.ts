@@ -19,11 +19,11 @@ export interface CustomerRecordModel {
   readonly refusal: CustomerRefusal | null | undefined;
   readonly profiles: ReadState<readonly CustomerProfile[]>;
   readonly showsCrm: boolean;
-  /** An instant as the day that it was in the shop; nothing while the shop's own record is still awaited. */
+  /** Formats an instant as a date in the store's time zone. `undefined` while the store loads. */
   readonly dayText: ((instant: string) => string) | undefined;
-  /** Of retiring and restoring. */
-  readonly task: Pick<Write, "isBusy" | "error">;
-  /** Answers whether it was done. */
+  /** The state of `retire` and `restore`. */
+  readonly task: Omit<Write, "run">;
+  /** Both resolve to whether the write succeeded. */
   readonly retire: () => Promise<boolean>;
   readonly restore: () => Promise<boolean>;
 }

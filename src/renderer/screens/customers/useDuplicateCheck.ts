@@ -3,9 +3,9 @@ import { useBoot } from "#ui/boot/boot-value.ts";
 import { customerWithPhone$ } from "#ui/db/customers/phones.ts";
 import { useTolerantStream } from "#ui/hooks/streams.ts";
 
-/** Who has the typed phone number already. The writers ask again, so a failing look-up lets nobody through. */
+/** Returns the customer who already has this number. The writers check again, so a failed read here is harmless. */
 export function useDuplicateCheck(phone: string, exceptId?: string): Customer | undefined {
   const { brandId } = useBoot().terminal;
-  const question = brandId && phone.trim() !== "" && { brandId, phone, exceptId };
-  return useTolerantStream("who has a phone number", customerWithPhone$, question);
+  const lookup = brandId && phone.trim() !== "" && { brandId, phone, exceptId };
+  return useTolerantStream("who has a phone number", customerWithPhone$, lookup);
 }

@@ -23,7 +23,7 @@ export function useEditCustomer(customer: Customer): EditCustomerModel {
   const actor = useActor();
   const navigate = useNavigate();
   const [isSaved, setSaved] = useState(false);
-  const { form, entered, submit } = useCustomerForm(formOf(customer), customer.id);
+  const { form, entered, submit, reset } = useCustomerForm(formOf(customer), customer.id);
 
   async function save() {
     setSaved(false);
@@ -31,6 +31,7 @@ export function useEditCustomer(customer: Customer): EditCustomerModel {
     const isDone = await submit("could not save a customer", async () => {
       if (Object.keys(edits).length > 0) await updateCustomer(database, customer.id, customer.version, edits, actor());
     });
+    if (isDone) reset();
     setSaved(isDone);
   }
   return {

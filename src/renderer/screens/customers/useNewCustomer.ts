@@ -12,7 +12,7 @@ import { useActor, useSession } from "#ui/session/session-value.ts";
 
 export interface NewCustomerModel {
   readonly form: CustomerFormModel;
-  /** Whether the customer said yes to being written to; nothing where that isn't asked. */
+  /** The consent checkbox. `undefined` hides it, when the brand's CRM switch is off. */
   readonly isConsentGiven: boolean | undefined;
   readonly giveConsent: (isGiven: boolean) => void;
   readonly save: () => void;
@@ -27,25 +27,26 @@ export function useNewCustomer(): NewCustomerModel {
   const { state } = useLocation();
   const asksConsent = useCrmOn();
   const [isConsentGiven, giveConsent] = useState(false);
+  const [isRegistered, setRegistered] = useState(false);
   const { form, submit } = useCustomerForm(startFrom(state));
 
   const save = () =>
     submit("could not register a customer", async () => {
       const { brandId = "", deviceId } = terminal;
-      const place = { brandId, deviceId, actor: actor(), storeId: session?.activeStoreId };
+      const context = { brandId, deviceId, actor: actor(), storeId: session?.activeStoreId };
       const { email, ...values } = form.values;
-      const { id, customerNumber, deviceCode } = await createCustomer(database, place, {
+      const { id, customerNumber, deviceCode } = await createCustomer(database, context, {
         ...values,
         email: form.offersEmail ? email : undefined,
         consentGranted: asksConsent && isConsentGiven,
       });
       log.info("customers", "customer registered", { customerNumber, deviceCode });
+      setRegistered(true);
       void navigate(pathTo(ROUTES.customerRecord, { customerId: id }), { replace: true });
-      // The next page takes a moment, and the number now belongs to somebody: the form goes on saying that it saves.
-      await new Promise(() => {});
     });
   return {
-    form,
+    // Until the record has rendered, the form must not offer Save again or call the new customer a duplicate.
+    form: isRegistered ? { ...form, isSaving: true, canSave: false, duplicate: undefined } : form,
     isConsentGiven: asksConsent ? isConsentGiven : undefined,
     giveConsent,
     save: () => void save(),
@@ -53,7 +54,7 @@ export function useNewCustomer(): NewCustomerModel {
   };
 }
 
-/** Who was looked for and not found is registered without being typed again. */
+/** Prefills the form with a search term that found no customer. */
 function startFrom(state: unknown): CustomerFormValues {
   const searched = typeof state === "object" && state !== null && "searched" in state ? state.searched : undefined;
   if (typeof searched !== "string") return EMPTY_CUSTOMER_FORM;

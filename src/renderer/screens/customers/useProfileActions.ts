@@ -4,22 +4,21 @@ import { deleteCustomerProfile, voidProfileMeasurement } from "#ui/db/customer-p
 import { useWrite, type Write } from "#ui/hooks/useWrite.ts";
 import { useActor } from "#ui/session/session-value.ts";
 
-/** One at a time for all profiles of a customer. Both answer whether it was done. */
-export interface ProfileActions extends Pick<Write, "isBusy" | "error"> {
+/** One write at a time across a customer's profiles. Both resolve to whether the write succeeded. */
+export interface ProfileActions extends Omit<Write, "run"> {
   readonly remove: (profile: CustomerProfile) => Promise<boolean>;
-  /** Takes a wrong measurement back. */
-  readonly withdraw: (profile: CustomerProfile, measurementId: string, reason: string) => Promise<boolean>;
+  /** Voids a wrong measurement. */
+  readonly voidMeasurement: (profile: CustomerProfile, measurementId: string, reason: string) => Promise<boolean>;
 }
 
 export function useProfileActions(): ProfileActions {
   const { database } = useBoot();
   const actor = useActor();
-  const { isBusy, error, run } = useWrite("profiles");
+  const { run, ...write } = useWrite("profiles");
   return {
-    isBusy,
-    error,
+    ...write,
     remove: ({ id }) => run("a profile could not be deleted", () => deleteCustomerProfile(database, id, actor())),
-    withdraw: ({ id, version }, measurementId, reason) =>
+    voidMeasurement: ({ id, version }, measurementId, reason) =>
       run("a measurement could not be withdrawn", () =>
         voidProfileMeasurement(database, id, version, measurementId, reason, actor()),
       ),

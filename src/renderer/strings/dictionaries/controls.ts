@@ -3,7 +3,8 @@ import { dictionary, type Translated } from "#ui/strings/dictionary.ts";
 /** What the widgets say by themselves. */
 const en = {
   // Filter bars and dates
-  filterApplied: "applied",
+  filterApplied: "filters applied",
+  filterAppliedOne: "filter applied",
   filterClear: "Clear",
   filterClearDates: "Clear dates",
   filterClearGroup: "Clear {label}",
@@ -35,6 +36,7 @@ const en = {
 
 const fa: Translated<typeof en> = {
   filterApplied: "فیلتر",
+  filterAppliedOne: "فیلتر",
   filterClear: "پاک کردن",
   filterClearDates: "پاک کردن تاریخ",
   filterClearGroup: "پاک کردن «{label}»",
@@ -64,6 +66,7 @@ const fa: Translated<typeof en> = {
 
 const ur: Translated<typeof en> = {
   filterApplied: "فلٹر",
+  filterAppliedOne: "فلٹر",
   filterClear: "صاف کریں",
   filterClearDates: "تاریخ ہٹائیں",
   filterClearGroup: "”{label}“ صاف کریں",

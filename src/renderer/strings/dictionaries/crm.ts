@@ -34,6 +34,12 @@ const en = {
   crmConsentStoppedByCustomer: "The customer stopped it: they answered STOP.",
   crmConsentEmailNote:
     "A stop ends every store email to this customer, receipts and order-ready emails included, not only offers.",
+  crmConsentEmailTitle: "Emails from the store",
+  crmConsentEmailStateYes: "This customer agreed to receipt and order-ready emails.",
+  crmConsentEmailStateStopped: "This customer asked not to get emails from the store.",
+  crmConsentEmailConfirmBody: "Record this only if {name} said yes to receipt and order-ready emails.",
+  crmConsentEmailAgainBody:
+    "{name} had stopped the emails. Record this only if they said yes again. It shows as a new row in the history.",
 
   // Asked while a customer is registered
   crmAskOffers: "May we send you offers on WhatsApp?",
@@ -74,6 +80,12 @@ const fa: Translated<typeof en> = {
   crmConsentStoppedByCustomer: "مشتری خودش متوقف کرد — پاسخ STOP داد.",
   crmConsentEmailNote:
     "این کار همه ایمیل‌های فروشگاه به این مشتری را متوقف می‌کند، از جمله رسیدها و ایمیل آماده بودن سفارش، نه فقط پیشنهادها.",
+  crmConsentEmailTitle: "ایمیل‌های فروشگاه",
+  crmConsentEmailStateYes: "این مشتری با ایمیل رسید و آماده بودن سفارش موافقت کرده است.",
+  crmConsentEmailStateStopped: "این مشتری خواسته است ایمیلی از فروشگاه دریافت نکند.",
+  crmConsentEmailConfirmBody: "فقط اگر {name} به ایمیل رسید و آماده بودن سفارش «بله» گفته ثبت کنید.",
+  crmConsentEmailAgainBody:
+    "{name} پیش‌تر ایمیل‌ها را متوقف کرده بود. فقط اگر دوباره «بله» گفته ثبت کنید. به‌صورت ردیفی تازه در تاریخچه می‌آید.",
 
   crmAskOffers: "می‌توانیم پیشنهادها را در واتس‌اپ برایتان بفرستیم؟",
   crmAskOffersHint: "فقط اگر مشتری گفت بله تیک بزنید. هر زمان می‌تواند STOP بفرستد.",
@@ -113,6 +125,12 @@ const ur: Translated<typeof en> = {
   crmConsentStoppedByCustomer: "گاہک نے خود بند کیا — STOP کا جواب دیا۔",
   crmConsentEmailNote:
     "بند کرنے سے اس گاہک کو دکان کی سب ای میلز بند ہو جائیں گی، رسیدیں اور آرڈر تیار ہونے کی ای میل بھی، صرف آفرز نہیں۔",
+  crmConsentEmailTitle: "دکان کی ای میلز",
+  crmConsentEmailStateYes: "اس گاہک نے رسید اور آرڈر تیار ہونے کی ای میل لینا قبول کیا ہے۔",
+  crmConsentEmailStateStopped: "اس گاہک نے دکان کی ای میلز نہ بھیجنے کو کہا ہے۔",
+  crmConsentEmailConfirmBody: "صرف تب درج کریں جب {name} نے رسید اور آرڈر تیار ہونے کی ای میل کے لیے ”ہاں“ کہا ہو۔",
+  crmConsentEmailAgainBody:
+    "{name} نے پہلے ای میلز بند کرائی تھیں۔ صرف تب درج کریں جب انہوں نے دوبارہ ”ہاں“ کہا ہو۔ یہ ریکارڈ میں نئی سطر بنے گی۔",
 
   crmAskOffers: "کیا ہم آپ کو واٹس ایپ پر آفرز بھیج سکتے ہیں؟",
   crmAskOffersHint: "صرف تب نشان لگائیں جب گاہک نے ہاں کہا ہو۔ وہ جب چاہیں STOP بھیج سکتے ہیں۔",

@@ -6,6 +6,7 @@ const en = {
   backToCustomers: "Back to customers",
   restoreCustomer: "Restore customer",
   retireCustomer: "Archive customer",
+  retireCustomerTitle: "Archive {name}?",
   retireCustomerConfirm:
     "This customer leaves the search. Their orders, payments and account stay untouched, and you can bring them back later.",
   saveCustomer: "Save",
@@ -15,6 +16,7 @@ const en = {
   customerSearchEmpty: "Type a phone number or a name to find a customer.",
   customerSearchNoResults: "No customer found.",
   customerSearchTruncated: "There are more results. Type more digits of the number.",
+  customerSearchTruncatedName: "There are more results. Type more of the name, or the phone number.",
   customerName: "Name",
   customerPhone: "Phone number",
   customerAddress: "Address",
@@ -60,6 +62,8 @@ const en = {
   customerNotFound: "This customer was not found on this device.",
   customerReadOnly: "You may not edit customer details.",
   customerPhoneInvalid: "A phone number must contain at least one digit.",
+  customerPhoneRequired: "Enter a phone number.",
+  customerNameRequired: "Enter a name.",
   customerEmailInvalid: "Enter a valid email address.",
   customerRefusedPhone:
     "Another till registered this phone number first, so head office did not accept this record. Use the other one from now on, and archive this one:",
@@ -73,6 +77,7 @@ const fa: Translated<typeof en> = {
   backToCustomers: "بازگشت به مشتریان",
   restoreCustomer: "برگرداندن مشتری",
   retireCustomer: "بایگانی کردن مشتری",
+  retireCustomerTitle: "{name} بایگانی شود؟",
   retireCustomerConfirm:
     "این مشتری از جست‌وجو حذف می‌شود. سفارش‌ها، پرداخت‌ها و حساب او دست‌نخورده می‌ماند و می‌توانید بعداً او را برگردانید.",
   saveCustomer: "ذخیره",
@@ -82,6 +87,7 @@ const fa: Translated<typeof en> = {
   customerSearchEmpty: "برای پیدا کردن مشتری، شماره تلفن یا نام او را بنویسید.",
   customerSearchNoResults: "مشتری‌ای پیدا نشد.",
   customerSearchTruncated: "نتایج بیشتری وجود دارد. ارقام بیشتری از شماره را وارد کنید.",
+  customerSearchTruncatedName: "نتایج بیشتری وجود دارد. بخش بیشتری از نام یا شماره تلفن را وارد کنید.",
   customerName: "نام",
   customerPhone: "شماره تلفن",
   customerAddress: "نشانی",
@@ -127,6 +133,8 @@ const fa: Translated<typeof en> = {
   customerNotFound: "این مشتری روی این دستگاه پیدا نشد.",
   customerReadOnly: "شما اجازهٔ ویرایش اطلاعات مشتری را ندارید.",
   customerPhoneInvalid: "شماره تلفن باید دست‌کم یک رقم داشته باشد.",
+  customerPhoneRequired: "شماره تلفن را وارد کنید.",
+  customerNameRequired: "نام را وارد کنید.",
   customerEmailInvalid: "این نشانی ایمیل درست نیست.",
   customerRefusedPhone:
     "این شماره تلفن پیش‌تر در صندوق دیگری ثبت شده بود و دفتر مرکزی این پرونده را نپذیرفت. از این پس پروندهٔ دیگر را به کار ببرید و این یکی را بایگانی کنید:",
@@ -139,6 +147,7 @@ const ur: Translated<typeof en> = {
   backToCustomers: "گاہکوں کی فہرست پر واپس",
   restoreCustomer: "گاہک بحال کریں",
   retireCustomer: "گاہک آرکائیو کریں",
+  retireCustomerTitle: "{name} کو آرکائیو کریں؟",
   retireCustomerConfirm:
     "یہ گاہک تلاش میں نہیں آئے گا۔ اس کے آرڈر، ادائیگیاں اور حساب ویسے ہی رہیں گے اور آپ بعد میں اسے واپس لا سکتے ہیں۔",
   saveCustomer: "محفوظ کریں",
@@ -148,6 +157,7 @@ const ur: Translated<typeof en> = {
   customerSearchEmpty: "گاہک تلاش کرنے کے لیے فون نمبر یا نام لکھیں۔",
   customerSearchNoResults: "کوئی گاہک نہیں ملا۔",
   customerSearchTruncated: "اور بھی نتائج ہیں۔ نمبر کے مزید ہندسے لکھیں۔",
+  customerSearchTruncatedName: "اور بھی نتائج ہیں۔ نام کے مزید حروف یا فون نمبر لکھیں۔",
   customerName: "نام",
   customerPhone: "فون نمبر",
   customerAddress: "پتا",
@@ -192,6 +202,8 @@ const ur: Translated<typeof en> = {
   customerNotFound: "یہ گاہک اس ڈیوائس پر نہیں ملا۔",
   customerReadOnly: "آپ کو گاہک کی تفصیلات بدلنے کی اجازت نہیں۔",
   customerPhoneInvalid: "فون نمبر میں کم از کم ایک ہندسہ ہونا چاہیے۔",
+  customerPhoneRequired: "فون نمبر لکھیں۔",
+  customerNameRequired: "نام لکھیں۔",
   customerEmailInvalid: "یہ ای میل پتا درست نہیں۔",
   customerRefusedPhone:
     "یہ فون نمبر پہلے کسی اور کاؤنٹر پر درج ہو چکا تھا، اس لیے ہیڈ آفس نے یہ ریکارڈ قبول نہیں کیا۔ اب سے دوسرا ریکارڈ استعمال کریں اور اسے آرکائیو کریں:",

@@ -8,6 +8,7 @@ const en = {
   profileNew: "New measurements",
   profileEdit: "Edit",
   profileDelete: "Delete",
+  profileDeleteTitle: "Delete “{name}”?",
   profileDeleteConfirm:
     "These measurements are deleted and cannot be brought back. Orders already taken have their own copy and do not change.",
   profileLastChanged: "Last changed",
@@ -44,6 +45,7 @@ const en = {
   profileVoid: "Void",
   profileVoidConfirm: "It leaves the current measurements but stays in the history. Past orders do not change.",
   profileVoidReason: "Reason",
+  profileVoidReasonRequired: "Enter a reason.",
   profileVoided: "Voided",
   profileNote: "Note",
   profileNoneForLine: "This customer has no saved measurements for this kind of work.",
@@ -76,6 +78,7 @@ const fa: Translated<typeof en> = {
   profileNew: "اندازهٔ جدید",
   profileEdit: "ویرایش",
   profileDelete: "حذف",
+  profileDeleteTitle: "«{name}» حذف شود؟",
   profileDeleteConfirm:
     "این اندازه حذف می‌شود و برگردانده نخواهد شد. سفارش‌هایی که قبلاً ثبت شده‌اند نسخهٔ خودشان را دارند و تغییری نمی‌کنند.",
   profileLastChanged: "آخرین تغییر",
@@ -111,6 +114,7 @@ const fa: Translated<typeof en> = {
   profileVoid: "باطل کردن",
   profileVoidConfirm: "از اندازهٔ فعلی خارج می‌شود اما در سوابق می‌ماند. سفارش‌های گذشته تغییر نمی‌کنند.",
   profileVoidReason: "دلیل",
+  profileVoidReasonRequired: "دلیل را وارد کنید.",
   profileVoided: "باطل شده",
   profileNote: "یادداشت",
   profileNoneForLine: "این مشتری برای این نوع کار اندازهٔ ذخیره‌شده‌ای ندارد.",
@@ -142,6 +146,7 @@ const ur: Translated<typeof en> = {
   profileNew: "نیا ناپ",
   profileEdit: "بدلیں",
   profileDelete: "حذف کریں",
+  profileDeleteTitle: "”{name}“ حذف کریں؟",
   profileDeleteConfirm:
     "یہ ناپ حذف ہو جائے گا اور واپس نہیں آئے گا۔ جو آرڈر پہلے لیے جا چکے ہیں ان کے پاس اپنی نقل ہے، وہ نہیں بدلیں گے۔",
   profileLastChanged: "آخری تبدیلی",
@@ -177,6 +182,7 @@ const ur: Translated<typeof en> = {
   profileVoid: "کالعدم کریں",
   profileVoidConfirm: "یہ موجودہ ناپ سے نکل جائے گا مگر ریکارڈ میں رہے گا۔ پرانے آرڈر نہیں بدلیں گے۔",
   profileVoidReason: "وجہ",
+  profileVoidReasonRequired: "وجہ لکھیں۔",
   profileVoided: "کالعدم",
   profileNote: "نوٹ",
   profileNoneForLine: "اس کام کے لیے اس گاہک کا کوئی محفوظ ناپ نہیں۔",

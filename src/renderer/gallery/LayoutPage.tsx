@@ -90,7 +90,7 @@ function SidebarSample({ startsOpen }: { startsOpen: boolean }) {
   );
 }
 
-export function PlacesPage() {
+export function LayoutPage() {
   const say = useSay();
   const { currencyCode } = useBrand();
   const [isOpen, setOpen] = useState(true);
