@@ -18,5 +18,5 @@ export const garmentDesignChanged = (
 ): boolean => latest?.drawingKey !== drawingKey;
 
 /** Whether a design, or the document that holds one, fits into one push to head office. One that does not is not saved. */
-export const isGarmentDesignWithinSize = (design: object): boolean =>
-  JSON.stringify(design).length <= MAX_GARMENT_DESIGN_JSON_CHARS;
+export const isGarmentDesignWithinSize = (design: object, reservedChars = 0): boolean =>
+  JSON.stringify(design).length + reservedChars <= MAX_GARMENT_DESIGN_JSON_CHARS;

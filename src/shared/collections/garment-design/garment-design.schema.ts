@@ -99,3 +99,9 @@ export const garmentDesignSchema = defineSchema({
 });
 
 export type GarmentDesign = DocumentOf<typeof garmentDesignSchema>;
+
+/** The design itself, without the garment and the revision that it belongs to. */
+export type GarmentDesignFields = Pick<
+  GarmentDesign,
+  "setId" | "setName" | "templateId" | "templateVersion" | "state" | "tiles" | "codes" | "drawingKey"
+>;

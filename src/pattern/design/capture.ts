@@ -1,0 +1,54 @@
+import type { GarmentAnswers } from "#pattern/design/answers.ts";
+import type { TileDocument } from "#pattern/design/engine-tiles.ts";
+import { resolveTappeSet } from "#pattern/design/resolve.ts";
+import { chooseTappeSet, sameDesignName } from "#pattern/design/set-choice.ts";
+import { garmentDesignFieldsFromSnapshot, snapshotFromResolution } from "#pattern/design/snapshot.ts";
+import type { GarmentDesignFields } from "#shared/collections/garment-design/garment-design.schema.ts";
+import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
+
+export interface DesignSources extends GarmentAnswers {
+  /** The line's sets, retired ones included. */
+  readonly sets: readonly TappeSet[];
+  readonly tiles: readonly TileDocument[];
+  readonly memoryChoiceId?: string | undefined;
+  /** The newest revision of a garment that is already ordered. Its set and tiles stay usable although retired since. */
+  readonly previous?: GarmentDesignFields | undefined;
+}
+
+/** Returns what is frozen with a garment, or `null` when no set applies or it draws nothing. */
+export function resolveGarmentDesign(sources: DesignSources): GarmentDesignFields | null {
+  const { previous } = sources;
+  const set = previous ? chooseSetAgain(sources, previous) : chooseTappeSet(sources).set;
+  if (!set) return null;
+  const tiles = previous ? withFrozenTiles(sources.tiles, previous) : sources.tiles;
+  const snapshot = snapshotFromResolution(resolveTappeSet({ ...sources, set, tiles }));
+  return snapshot && garmentDesignFieldsFromSnapshot(snapshot);
+}
+
+/** The garment keeps its own set, unless its answers now ask for one of another name. */
+export function chooseSetAgain(
+  sources: GarmentAnswers & Pick<DesignSources, "sets">,
+  previous: GarmentDesignFields,
+): TappeSet | undefined {
+  const { set, source } = chooseTappeSet(sources);
+  const asksForAnother = set && source === "question" && !sameDesignName(set.name, previous.setName);
+  return asksForAnother ? set : (sources.sets.find(({ id }) => id === previous.setId) ?? set);
+}
+
+/** The garment's retired tiles come first, before a newer tile that has taken over their code. */
+export function withFrozenTiles(
+  tiles: readonly TileDocument[],
+  previous: GarmentDesignFields,
+): readonly TileDocument[] {
+  const retired = previous.tiles.filter(({ id }) => !tiles.some((tile) => tile.id === id && tile.active));
+  if (retired.length === 0) return tiles;
+  // The drawing key stands in for the revision: it changes with the tiles' drawings, and caches ask for no more.
+  const revived = retired.map((tile) => ({
+    ...tile,
+    name: tile.code,
+    active: true,
+    version: 0,
+    updatedAt: previous.drawingKey,
+  }));
+  return [...revived, ...tiles];
+}

@@ -1,0 +1,61 @@
+import {
+  foldCode,
+  type GarmentAnswers,
+  normaliseCode,
+  type Question,
+  questionById,
+  typedCode,
+} from "#pattern/design/answers.ts";
+import { pickDefaultSet } from "#shared/business/tappe/sets.ts";
+import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
+import { TAPPE_SET_CHOICE_GROUP } from "#shared/constants/patterns.ts";
+
+export interface SetChoice {
+  readonly set: TappeSet | undefined;
+  readonly source: "question" | "memory" | "default";
+  readonly defaultSet: TappeSet | undefined;
+  readonly activeSets: readonly TappeSet[];
+  /** The question whose answer names the set, where the default set binds one. */
+  readonly choiceField: Question | undefined;
+  /** Its answer, when no active set has that name. */
+  readonly notFoundName?: string;
+}
+
+/** By name in character order, which is the same on every till whatever its language. */
+export const activeTappeSets = (sets: readonly TappeSet[]): TappeSet[] =>
+  sets.filter(({ active }) => active).sort((a, b) => compare(a.name, b.name) || compare(a.id, b.id));
+
+export const sameDesignName = (a: string, b: string): boolean => normaliseCode(a) === normaliseCode(b);
+
+/** Chooses the set that the garment's answers name, else the remembered one, else the line's default. */
+export function chooseTappeSet({
+  sets,
+  memoryChoiceId,
+  ...answers
+}: GarmentAnswers & { readonly sets: readonly TappeSet[]; readonly memoryChoiceId?: string | undefined }): SetChoice {
+  const activeSets = activeTappeSets(sets);
+  const defaultSet = pickDefaultSet(sets);
+  const binding = defaultSet?.groupBindings.find(
+    ({ groupId, source }) => groupId === TAPPE_SET_CHOICE_GROUP && source === "field",
+  );
+  const question = questionById(answers, binding?.fieldId);
+  const choiceField = question?.active ? question : undefined;
+  const context = { activeSets, defaultSet, choiceField };
+
+  const typedName = choiceField && typedCode(choiceField, answers);
+  const named = typedName === undefined ? undefined : setNamed(activeSets, typedName);
+  if (named) return { ...context, set: named, source: "question" };
+
+  const remembered = activeSets.find(({ id }) => id === memoryChoiceId);
+  return {
+    ...context,
+    set: remembered ?? defaultSet,
+    source: remembered ? "memory" : "default",
+    ...(typedName !== undefined && { notFoundName: typedName }),
+  };
+}
+
+const setNamed = (sets: readonly TappeSet[], typed: string) =>
+  sets.find(({ name }) => sameDesignName(name, typed)) ?? sets.find(({ name }) => foldCode(name) === foldCode(typed));
+
+const compare = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0);

@@ -1,0 +1,29 @@
+import type { BuiltGeometry } from "#pattern/template/built-geometry.ts";
+import { clampParam, type ParamMap } from "#pattern/template/params.ts";
+import { type TemplateDef, templates } from "#pattern/template/templates.ts";
+
+export interface Unavailable {
+  readonly status: "unavailable";
+  readonly reason: "unknown-template" | "template-version";
+}
+
+/** Returns the template that a set or design was made for, or why this build cannot draw it. */
+export function templateFor(stored: {
+  readonly templateId: string;
+  readonly templateVersion: number;
+}): { readonly status: "ready"; readonly def: TemplateDef } | Unavailable {
+  const template = templates.get(stored.templateId);
+  if (!template) return { status: "unavailable", reason: "unknown-template" };
+  if (template.version !== stored.templateVersion) return { status: "unavailable", reason: "template-version" };
+  return { status: "ready", def: template.def };
+}
+
+/** A document may hold any number, and a tooth width of 0 or a million lanes would hang the till. */
+export function buildStored(def: TemplateDef, params: ParamMap): BuiltGeometry {
+  const safe = { ...params };
+  for (const param of def.params) {
+    const value = params[param.key];
+    if (value !== undefined && param.kind !== "choice") safe[param.key] = clampParam(param, value);
+  }
+  return def.build(safe);
+}

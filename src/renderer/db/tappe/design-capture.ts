@@ -1,0 +1,95 @@
+import { log } from "#bridge/page/client.ts";
+import type { GarmentAnswers } from "#pattern/design/answers.ts";
+import type { DesignSources } from "#pattern/design/capture.ts";
+import { isGarmentDesignWithinSize } from "#shared/collections/garment-design/design-revisions.ts";
+import type { GarmentDesignFields } from "#shared/collections/garment-design/garment-design.schema.ts";
+import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
+import type { BusinessLine } from "#shared/constants/business-lines.ts";
+import { MAX_TAPPE_PARAMS, TAPPE_SET_BUSINESS_LINES } from "#shared/constants/patterns.ts";
+import { designMemoryKey, readRememberedDesign } from "#ui/db/tappe/design-memory.ts";
+import { readTappeSetsOnce, readTappeTilesOnce } from "#ui/db/tappe/reads.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+
+/* Freezes the designs of garments. Neither capturer ever rejects: a design that cannot be frozen must not block a sale. */
+
+/** Of an attribute chain. */
+type OrderForm = Pick<GarmentAnswers, "fields" | "options">;
+
+type Garment = Pick<DesignSources, "entries" | "memoryChoiceId" | "previous">;
+
+export type GarmentDesignCapturer = (
+  garment: Garment & { readonly businessLine: BusinessLine },
+) => Promise<GarmentDesignFields | null>;
+
+/** Resolves to the designs by `orderDetailId`, for the garments that got one. */
+export type DraftDesignCapturer = (draft: {
+  readonly id: string;
+  readonly businessLine?: BusinessLine | undefined;
+  readonly garments: readonly { readonly orderDetailId: string; readonly entries: readonly GarmentEntry[] }[];
+}) => Promise<ReadonlyMap<string, GarmentDesignFields>>;
+
+/** Room for the ids, times and names that the order adds to make a document of the design. */
+const DOCUMENT_RESERVE_CHARS = 2000;
+
+export const tillDesignCapturer =
+  (database: TillDatabase, brandId: string, form: OrderForm): GarmentDesignCapturer =>
+  async ({ businessLine, ...garment }) => {
+    try {
+      const capture = await prepareCapture(database, { brandId, businessLine, form }, garment.previous?.setId);
+      return capture?.(garment) ?? null;
+    } catch (error) {
+      warnOf("garment design not captured", error);
+      return null;
+    }
+  };
+
+export const draftDesignCapturer =
+  (database: TillDatabase, brandId: string, form: OrderForm): DraftDesignCapturer =>
+  async ({ id, businessLine, garments }) => {
+    const designs = new Map<string, GarmentDesignFields>();
+    try {
+      const capture = businessLine && (await prepareCapture(database, { brandId, businessLine, form }));
+      for (const { orderDetailId, entries } of garments) {
+        const design = capture?.({ entries, memoryChoiceId: readRememberedDesign(designMemoryKey(id, orderDetailId)) });
+        if (design) designs.set(orderDetailId, design);
+      }
+    } catch (error) {
+      warnOf("garment designs not captured", error);
+    }
+    return designs;
+  };
+
+/** Reads the line's sets and the tiles once. Returns `undefined` for a line without sets, which never loads the engine. */
+async function prepareCapture(
+  database: TillDatabase,
+  { form, ...line }: { readonly brandId: string; readonly businessLine: BusinessLine; readonly form: OrderForm },
+  ownSetId?: string,
+) {
+  if (!TAPPE_SET_BUSINESS_LINES.some((patterned) => patterned === line.businessLine)) return undefined;
+  const lineSets = await readTappeSetsOnce(database, line);
+  // Head office may have deleted the set that an ordered garment was drawn from.
+  const ownSet = ownSetId === undefined ? undefined : await database.tappe_sets.get(ownSetId);
+  const sets = ownSet && ownSet.deletedAt !== "" ? [...lineSets, { ...ownSet, active: false }] : lineSets;
+  if (sets.length === 0) return undefined;
+  const [tiles, { resolveGarmentDesign }] = await Promise.all([
+    readTappeTilesOnce(database, line.brandId),
+    import("#pattern/design/capture.ts"),
+  ]);
+
+  return (garment: Garment): GarmentDesignFields | null => {
+    try {
+      const design = resolveGarmentDesign({ ...garment, fields: form.fields, options: form.options, sets, tiles });
+      if (!design || fitsInDocument(design)) return design;
+      log.warn("orders", "garment design over the size cap, not saved", { setId: design.setId });
+    } catch (error) {
+      warnOf("garment design not captured", error);
+    }
+    return null;
+  };
+}
+
+const fitsInDocument = (design: GarmentDesignFields) =>
+  design.state.params.length <= MAX_TAPPE_PARAMS && isGarmentDesignWithinSize(design, DOCUMENT_RESERVE_CHARS);
+
+const warnOf = (message: string, error: unknown) =>
+  log.warn("orders", message, { reason: error instanceof Error ? error.message.slice(0, 120) : "unknown" });
