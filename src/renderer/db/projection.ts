@@ -1,4 +1,4 @@
-import { Observable, shareReplay, takeUntil } from "rxjs";
+import { defer, map, Observable, shareReplay, takeUntil } from "rxjs";
 import type { AnyCollectionName, Documents } from "#shared/registry/schemas.ts";
 import type { CommittedChange } from "#ui/db/store/change-feed.ts";
 import { documentOf } from "#ui/db/store/record.ts";
@@ -17,16 +17,29 @@ export const projection = <C extends AnyCollectionName, Entry>(
   collection: C,
   project: (document: Documents[C]) => Entry | undefined,
 ): Observable<ReadonlyMap<string, Entry>> =>
-  new Observable<ReadonlyMap<string, Entry>>((subscriber) => {
+  defer(() => {
     const entries = new Map<string, Entry>();
-    const take = (id: string, document: unknown) => {
-      const entry = document === undefined ? undefined : project(document as Documents[C]);
+    return followDocuments(database, collection, (id, document) => {
+      const entry = document === undefined ? undefined : project(document);
       if (entry === undefined) entries.delete(id);
       else entries.set(id, entry);
-    };
+    }).pipe(map(() => entries));
+  }).pipe(shareReplay(1));
+
+/**
+ * Shows every document of a collection to `visit`, and then every change; a removal comes as `undefined`. A document may be
+ * shown more than once. Emits when all have been shown, and again after each batch of changes.
+ */
+export const followDocuments = <C extends AnyCollectionName>(
+  database: TillDatabase,
+  collection: C,
+  visit: (id: string, document: Documents[C] | undefined) => void,
+): Observable<void> =>
+  new Observable<void>((subscriber) => {
+    const take = (id: string, document: unknown) => visit(id, document as Documents[C] | undefined);
     const takeAll = (changes: readonly CommittedChange[]) => {
       for (const { id, after } of changes) take(id, after);
-      subscriber.next(entries);
+      subscriber.next();
     };
 
     // What changes during the reading may have been read already or not: taken again afterwards, it is right either way.
@@ -51,4 +64,4 @@ export const projection = <C extends AnyCollectionName, Entry>(
       (error: unknown) => (database.isClosed ? subscriber.complete() : subscriber.error(error)),
     );
     return stop;
-  }).pipe(takeUntil(database.closed$), shareReplay(1));
+  }).pipe(takeUntil(database.closed$));

@@ -10,7 +10,7 @@ import { type LiveQuery, liveReadsOf, LOADING, type ReadState } from "#ui/hooks/
  * - A falsy input means "not ready": nothing is read, and the result is `undefined`. Pass `true` for no input.
  * - Inputs are compared by value, so they may be built during render. The query must be a stable reference.
  * - When the input changes, the previous result is returned until the new one arrives. Where that would mislead, give the
- *   component a `key`, or use `useTolerantStreamState`, whose status is "loading" meanwhile.
+ *   component a `key`, or use `useFreshStream` or `useTolerantStreamState`.
  */
 export type Maybe<I> = I | undefined | null | false | "" | 0;
 
@@ -19,6 +19,13 @@ export function useStream<I, T>(query: LiveQuery<I, T>, input: Maybe<I>): T | un
   const read = useRead(query, input);
   if (read.status === "failed") throw read.error;
   return read.value;
+}
+
+/** Like `useStream`, but returns `undefined` until this very input is answered, never the previous input's result. */
+export function useFreshStream<I, T>(query: LiveQuery<I, T>, input: Maybe<I>): T | undefined {
+  const read = useRead(query, input);
+  if (read.status === "failed") throw read.error;
+  return read.status === "ready" ? read.value : undefined;
 }
 
 /** When the query fails, logs it under the name `what` and keeps the last good value. */

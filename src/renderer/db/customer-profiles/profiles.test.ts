@@ -1,6 +1,10 @@
 import { beforeEach, expect, it, vi } from "vitest";
+import {
+  currentProfileValues,
+  measurementHistory,
+  type ProfileValue,
+} from "#shared/business/customers/profile-measurements.ts";
 import type { AppError } from "#shared/errors.ts";
-import { currentProfileValues, measurementHistory, type ProfileValue } from "#ui/db/customer-profiles/measurements.ts";
 import {
   createCustomerProfile,
   type ProfileEdits,

@@ -1,4 +1,11 @@
 import type { Observable } from "rxjs";
+import {
+  currentProfileValues,
+  liveMeasurements,
+  measurementsDiffer,
+  type ProfileMeasurement,
+  type ProfileValue,
+} from "#shared/business/customers/profile-measurements.ts";
 import type { CustomerProfile } from "#shared/collections/customer-profile/customer-profile.schema.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import { appError } from "#shared/errors.ts";
@@ -9,14 +16,8 @@ import {
 } from "#shared/inputs/customer-profiles.ts";
 import { type Actor, createdBy, patchWithAudit, touchedBy } from "#ui/db/audit.ts";
 import { checkedInput } from "#ui/db/checked-input.ts";
-import {
-  currentProfileValues,
-  liveMeasurements,
-  measurementOf,
-  measurementsDiffer,
-  type ProfileValue,
-} from "#ui/db/customer-profiles/measurements.ts";
 import { newClientId, nowAsDateString } from "#ui/db/ids.ts";
+import { instantOfNewest } from "#ui/db/newest-entry.ts";
 import type { IndexOf } from "#ui/db/store/query.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
@@ -173,12 +174,14 @@ async function changeProfile(
 }
 
 async function requireProfile(database: TillDatabase, id: string): Promise<void> {
-  if (await findProfileById(database, id)) return;
-  throw appError("RECORD_NOT_FOUND", "That profile no longer exists on this terminal.", {
+  if (!(await findProfileById(database, id))) throw profileGone(id);
+}
+
+export const profileGone = (id: string) =>
+  appError("RECORD_NOT_FOUND", "That profile no longer exists on this terminal.", {
     collection: "customer_profiles",
     id,
   });
-}
 
 function assertExpectedVersion({ id, version }: CustomerProfile, expected: number): void {
   if (version === expected) return;
@@ -191,3 +194,16 @@ function assertExpectedVersion({ id, version }: CustomerProfile, expected: numbe
     },
   );
 }
+
+/** Creates a measurement dated now, and always later than the live ones in `earlier`. */
+const measurementOf = (
+  values: readonly ProfileValue[],
+  { userId, name }: Actor,
+  earlier?: readonly ProfileMeasurement[],
+): ProfileMeasurement => ({
+  id: newClientId(),
+  values,
+  recordedAt: instantOfNewest(liveMeasurements(earlier).map(({ recordedAt }) => recordedAt)),
+  recordedById: userId,
+  recordedByName: name,
+});

@@ -1,14 +1,28 @@
 import {
   type BusinessBuyer,
   resolveFbrStanding,
+  type TicketTaxSnapshot,
+  ticketTaxSnapshot,
   type TaxStanding,
   UNREGISTERED_STANDING,
 } from "#shared/business/tax/standing.ts";
+import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 export async function readFbrStanding(database: TillDatabase, brandId: string, storeId: string): Promise<TaxStanding> {
   const [brand, store] = await Promise.all([database.brands.get(brandId), database.stores.get(storeId)]);
   return brand ? resolveFbrStanding(brand, store) : UNREGISTERED_STANDING;
+}
+
+/** The tax that is copied onto every garment of a ticket; `undefined` when the ticket carries none of its own. */
+export async function readTicketTaxSnapshot(
+  database: TillDatabase,
+  brandId: string,
+  storeId: string,
+  businessLine: BusinessLine,
+): Promise<TicketTaxSnapshot | undefined> {
+  const [brand, store] = await Promise.all([database.brands.get(brandId), database.stores.get(storeId)]);
+  return brand && ticketTaxSnapshot({ standing: resolveFbrStanding(brand, store), brand, store, businessLine });
 }
 
 export const readBusinessBuyer = async (

@@ -1,10 +1,10 @@
 import Trash from "lucide-react/icons/trash-2";
+import { measurementHistory, type ProfileMeasurement } from "#shared/business/customers/profile-measurements.ts";
 import type { CustomerProfile } from "#shared/collections/customer-profile/customer-profile.schema.ts";
 import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { cn } from "#ui/components/cn.ts";
 import { Latin } from "#ui/components/Latin.tsx";
-import { measurementHistory, type ProfileMeasurement } from "#ui/db/customer-profiles/measurements.ts";
 import { ProfileValueList } from "#ui/screens/customers/ProfileValueList.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
 

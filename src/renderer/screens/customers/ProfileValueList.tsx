@@ -1,5 +1,5 @@
+import { type ProfileValue, profileValueLabel } from "#shared/business/customers/profile-measurements.ts";
 import { joinRowValues } from "#shared/utils/bidi.ts";
-import { type ProfileValue, profileValueLabel } from "#ui/db/customer-profiles/measurements.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 export function ProfileValueList({ values }: { readonly values: readonly ProfileValue[] }) {

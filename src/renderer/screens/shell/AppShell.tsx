@@ -5,6 +5,7 @@ import { ScreenLoading } from "#ui/components/Screen.tsx";
 import { SidebarInset } from "#ui/components/Sidebar.tsx";
 import { SidebarProvider } from "#ui/components/SidebarFrame.tsx";
 import { prepareCustomerSearch } from "#ui/db/customers/search.ts";
+import { prepareGoods } from "#ui/db/stock/prepare-goods.ts";
 import { prefetchScreens } from "#ui/routes/screen-loading.ts";
 import { ScreenErrorBoundary } from "#ui/routes/ScreenErrorBoundary.tsx";
 import { ShellHeader } from "#ui/screens/shell/ShellHeader.tsx";
@@ -15,9 +16,13 @@ import { useNavCollapsed } from "#ui/screens/shell/useNavCollapsed.ts";
 export function AppShell() {
   const [isCollapsed, setCollapsed] = useNavCollapsed();
   const { pathname } = useLocation();
-  const { database } = useBoot();
+  const { database, terminal } = useBoot();
+  const { brandId, storeId } = terminal;
   useEffect(prefetchScreens, []);
   useEffect(() => prepareCustomerSearch(database), [database]);
+  useEffect(() => {
+    if (brandId && storeId) prepareGoods(database, { brandId, storeId });
+  }, [database, brandId, storeId]);
   return (
     <SidebarProvider
       open={!isCollapsed}

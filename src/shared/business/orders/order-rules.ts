@@ -1,5 +1,5 @@
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
-import { foldDigitsToAscii } from "#shared/utils/text-folding.ts";
+import { foldDigitsToAscii, withoutDirectionMarks } from "#shared/utils/text-folding.ts";
 
 /** A sorted copy, in the order of the ticket. */
 export const inTicketOrder = <T extends Pick<OrderDetail, "detailNumber">>(garments: readonly T[]): T[] =>
@@ -59,7 +59,7 @@ const MAX_ORDER_NUMBER_DIGITS = 9;
 
 /** Reads an order number that was typed without its terminal's code. */
 export function bareOrderNumber(term: string): number | undefined {
-  const digits = foldDigitsToAscii(term).trim();
+  const digits = foldDigitsToAscii(withoutDirectionMarks(term)).trim();
   if (!/^\d+$/.test(digits) || digits.length > MAX_ORDER_NUMBER_DIGITS) return undefined;
   return Number(digits) || undefined;
 }

@@ -1,8 +1,5 @@
 import type { CustomerProfile } from "#shared/collections/customer-profile/customer-profile.schema.ts";
 import { compareInstants } from "#shared/utils/instants.ts";
-import type { Actor } from "#ui/db/audit.ts";
-import { newClientId } from "#ui/db/ids.ts";
-import { instantOfNewest } from "#ui/db/newest-entry.ts";
 
 /** All the values taken at one measuring. */
 export type ProfileMeasurement = CustomerProfile["measurements"][number];
@@ -24,19 +21,6 @@ export const measurementHistory = (measurements: Measurements = []): readonly Pr
 
 const byAge = (a: ProfileMeasurement, b: ProfileMeasurement): number =>
   compareInstants(a.recordedAt, b.recordedAt) || (a.id < b.id ? -1 : 1);
-
-/** Creates a measurement dated now, and always later than the live ones in `earlier`. */
-export const measurementOf = (
-  values: readonly ProfileValue[],
-  { userId, name }: Actor,
-  earlier?: Measurements,
-): ProfileMeasurement => ({
-  id: newClientId(),
-  values,
-  recordedAt: instantOfNewest(liveMeasurements(earlier).map(({ recordedAt }) => recordedAt)),
-  recordedById: userId,
-  recordedByName: name,
-});
 
 export const profileValueLabel = ({ fieldLabel, groupLabel }: ProfileValue): string => fieldLabel ?? groupLabel;
 

@@ -1,0 +1,18 @@
+import { type ReadyStamp, readyStampFor } from "#shared/business/workshop/ready-stamp.ts";
+import type { DesignerAssignment } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import { nowAsDateString } from "#ui/db/ids.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+
+export const findGarment = (database: TillDatabase, garmentId: string): Promise<OrderDetail | undefined> =>
+  database.order_details.get(garmentId);
+
+/** The work spell of whoever holds the garment now. */
+export const findOpenSpell = (database: TillDatabase, garmentId: string): Promise<DesignerAssignment | undefined> =>
+  database.designer_assignments
+    .findOne({ selector: { orderDetailId: garmentId, outcome: "in_progress" }, index: ["orderDetailId", "outcome"] })
+    .exec();
+
+/** What to write on a garment that becomes ready now. */
+export const readyStampForBrand = async (database: TillDatabase, brandId: string): Promise<ReadyStamp> =>
+  readyStampFor(await database.brands.get(brandId), nowAsDateString());

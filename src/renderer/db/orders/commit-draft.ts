@@ -1,0 +1,203 @@
+import { garmentProvenanceOf } from "#shared/business/customers/provenance.ts";
+import { offersTrial } from "#shared/business/workshop/business-line-workflow.ts";
+import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
+import type { RoleConfig } from "#shared/collections/role-config/role-config.schema.ts";
+import { RESUMABLE_SAGA_STATES } from "#shared/collections/saga-execution/saga-run.ts";
+import type { User } from "#shared/collections/user/user.schema.ts";
+import type { BusinessLine } from "#shared/constants/business-lines.ts";
+import { appError } from "#shared/errors.ts";
+import { trialDateProblem } from "#shared/utils/business-date.ts";
+import { can } from "#shared/utils/capability-checks.ts";
+import { money } from "#shared/utils/money.ts";
+import type { Actor } from "#ui/db/audit.ts";
+import { reserveDeviceNumber } from "#ui/db/device-numbers.ts";
+import { newId, nowAsDateString } from "#ui/db/ids.ts";
+import { composeLines, type LineRefusal, type PricedLine, type Pricing } from "#ui/db/orders/compose-lines.ts";
+import { planCreateOrder, type PlannedDesign, type PlannedGarment } from "#ui/db/orders/create-order-plan.ts";
+import { discardDraft, readDraft, renewDraftIdentity } from "#ui/db/orders/drafts.ts";
+import { canRunSaga } from "#ui/db/sagas/capabilities.ts";
+import { runSagaAtOnce } from "#ui/db/sagas/run-at-once.ts";
+import type { DraftDesignCapturer } from "#ui/db/tappe/design-capture.ts";
+import { forgetDraftDesigns } from "#ui/db/tappe/design-memory.ts";
+import { readTicketTaxSnapshot } from "#ui/db/tax/standing.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+
+export interface TakenOrder {
+  readonly orderId: string;
+  readonly orderNumber: number;
+  readonly deviceCode: string;
+}
+
+export type AlreadyTaken = { readonly kind: "already_taken" } & TakenOrder;
+
+// ── Before a commit ──────────────────────────────────────────────────────────
+
+/** Returns the draft to commit, as it is stored, or the order that it has become already. Call it before every commit. */
+export async function prepareStoredDraft(
+  database: TillDatabase,
+  draftId: string,
+): Promise<AlreadyTaken | { readonly kind: "ready"; readonly draft: OrderDraft }> {
+  const draft = await readDraft(database, draftId);
+  const prepared = await prepareDraftForCommit(database, draft);
+  if (prepared.kind === "already_taken") return prepared;
+  return { kind: "ready", draft: prepared.kind === "renewed" ? await readDraft(database, draftId) : draft };
+}
+
+/** Looks at the draft's last run, so that no order is written twice and no run starts under ids that are spent. */
+export async function prepareDraftForCommit(
+  database: TillDatabase,
+  draft: OrderDraft,
+): Promise<AlreadyTaken | { readonly kind: "fresh" | "renewed" }> {
+  const run = await database.saga_executions.get(draft.executionId);
+  if (!run) return { kind: "fresh" };
+  if (RESUMABLE_SAGA_STATES.some((state) => state === run.state)) {
+    throw appError("STATE_CONFLICT", "This order is still being saved.", {
+      collection: "saga_executions",
+      invariant: "run_in_flight",
+    });
+  }
+  const order = run.state === "completed" && (await database.orders.get(draft.orderId));
+  if (order) {
+    await discardDraft(database, draft.id);
+    return { kind: "already_taken", orderId: order.id, orderNumber: order.orderNumber, deviceCode: order.deviceCode };
+  }
+  await renewDraftIdentity(database, draft.id);
+  return { kind: "renewed" };
+}
+
+// ── The commit ───────────────────────────────────────────────────────────────
+
+export interface CommitContext extends Pricing {
+  /** The name may be empty. */
+  readonly actor: Actor;
+  readonly user: Pick<User, "role" | "active">;
+  readonly roleConfigs: readonly RoleConfig[];
+  readonly deviceId: string | undefined;
+  readonly customerName: string;
+  readonly customerPhone: string;
+  /** From `draftDesignCapturer`. Without it the order is taken without designs. */
+  readonly captureDesigns?: DraftDesignCapturer;
+}
+
+export type CommitOutcome =
+  | ({ readonly kind: "committed" } & TakenOrder)
+  /** Nothing was written and no number spent. */
+  | { readonly kind: "blocked"; readonly refusals: readonly LineRefusal[] }
+  /** What had been written is cancelled, and the draft is still there. */
+  | { readonly kind: "rolled_back"; readonly failureReason?: string }
+  /** Undoing failed too. The draft is still there. */
+  | { readonly kind: "needs_attention"; readonly executionId: string };
+
+/**
+ * Turns a prepared draft into its order. The order with all that belongs to it and the removal of the draft are one write:
+ * a till that dies meanwhile has either the order or the draft. Record payments only after "committed".
+ */
+export async function commitDraft(
+  database: TillDatabase,
+  draft: OrderDraft,
+  context: CommitContext,
+): Promise<CommitOutcome> {
+  const { actor, brandId, storeId, deviceId } = context;
+  assertMayTake(draft, context);
+  const { businessLine, customerId } = requiredOf(draft);
+
+  const { lines, refusals } = await composeLines(database, draft.garments, businessLine, context);
+  if (refusals.length > 0) return { kind: "blocked", refusals };
+  const tax = await readTicketTaxSnapshot(database, brandId, storeId, businessLine);
+  const hasTrials = offersTrial(context.businessLineWorkflow, businessLine);
+  if (hasTrials) assertTrialsInTime(draft);
+  const designs = await freezeDesigns(draft, context);
+
+  // Last, because whatever fails from here on leaves a gap in the numbers.
+  const { number, deviceCode } = await reserveDeviceNumber(database, deviceId, "lastIssuedOrderNumber", actor);
+  const plan = planCreateOrder({
+    executionId: draft.executionId,
+    brandId,
+    storeId,
+    businessLine,
+    createdById: actor.userId,
+    createdByName: actor.name || undefined,
+    order: { ...headerOf(draft, context), customerId, deviceCode, orderNumber: number },
+    garments: lines.map((line) => ({ ...plannedGarment(line, hasTrials), ...tax })),
+    designs,
+    now: nowAsDateString(),
+  });
+  const run = await runSagaAtOnce(database, plan, actor.userId, draft.id);
+
+  if (run.state === "needs_attention") return { kind: "needs_attention", executionId: run.id };
+  if (run.state !== "completed") return { kind: "rolled_back", failureReason: run.failureReason };
+  forgetDraftDesigns(draft.id);
+  return { kind: "committed", orderId: draft.orderId, orderNumber: number, deviceCode };
+}
+
+function assertMayTake(draft: OrderDraft, { user, storeId, roleConfigs }: CommitContext): void {
+  const place = { storeId, configs: roleConfigs };
+  if (!canRunSaga("create_order", user, place)) {
+    throw appError("CAPABILITY_REQUIRED", "Taking an order requires order.create.", { capability: "order.create" });
+  }
+  if (draftIsDiscounted(draft) && !can(user, "order.discount", place)) {
+    throw appError("CAPABILITY_REQUIRED", "Giving a discount requires order.discount.", {
+      capability: "order.discount",
+    });
+  }
+}
+
+/** On the order as a whole, or on any garment's cloth. */
+export const draftIsDiscounted = ({ discountAmount = 0, garments }: OrderDraft): boolean =>
+  discountAmount > 0 || garments.some(({ cloth }) => cloth?.kind === "stock" && (cloth.discountAmount ?? 0) > 0);
+
+function requiredOf({ businessLine, customerId, garments }: OrderDraft): {
+  readonly businessLine: BusinessLine;
+  readonly customerId: string;
+} {
+  const missing = (field: string, message: string) =>
+    appError("VALIDATION_FAILED", message, { field, constraint: "required" });
+  if (!businessLine) throw missing("businessLine", "An order needs a business line.");
+  if (!customerId) throw missing("customerId", "An order needs a customer.");
+  if (garments.length === 0) throw appError("EMPTY_ORDER", "An order must hold at least one garment.");
+  return { businessLine, customerId };
+}
+
+function assertTrialsInTime(draft: OrderDraft): void {
+  for (const [at, { trialDate, promisedDeliveryDate = draft.promisedDeliveryDate }] of draft.garments.entries()) {
+    const constraint = trialDateProblem(trialDate, promisedDeliveryDate);
+    if (!constraint) continue;
+    throw appError("VALIDATION_FAILED", `Garment ${at + 1}: the trial is after the day it is promised.`, {
+      field: "trialDate",
+      constraint,
+    });
+  }
+}
+
+/** A saved design must name who took the order, so somebody without a name takes it without designs. */
+async function freezeDesigns(draft: OrderDraft, { actor, captureDesigns }: CommitContext): Promise<PlannedDesign[]> {
+  if (!actor.name || !captureDesigns) return [];
+  const contents = await captureDesigns(draft);
+  return draft.garments.flatMap(({ orderDetailId, goods }) => {
+    const content = contents.get(orderDetailId);
+    return content && !goods ? [{ ...content, id: newId(), orderDetailId }] : [];
+  });
+}
+
+const headerOf = (draft: OrderDraft, { deviceId = "", customerName, customerPhone, currencyCode }: CommitContext) => ({
+  id: draft.orderId,
+  clientOrderId: draft.clientOrderId,
+  deviceId,
+  trackingToken: draft.trackingToken,
+  customerName,
+  customerPhone,
+  discount: draft.discountAmount ? money(draft.discountAmount, currencyCode) : undefined,
+  promisedDeliveryDate: draft.promisedDeliveryDate,
+  notes: draft.notes,
+});
+
+const plannedGarment = ({ garment, detailNumber, priced }: PricedLine, hasTrials: boolean): PlannedGarment => ({
+  id: garment.orderDetailId,
+  clientOrderDetailId: garment.clientOrderDetailId,
+  detailNumber,
+  ...garmentProvenanceOf(garment),
+  notes: garment.notes,
+  promisedDeliveryDate: garment.promisedDeliveryDate,
+  trialDate: hasTrials ? garment.trialDate : undefined,
+  ...priced,
+});

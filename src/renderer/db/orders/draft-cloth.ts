@@ -1,0 +1,68 @@
+import type { DraftCloth, StockOverride } from "#shared/collections/order-draft/order-draft.blocks.ts";
+import { appError } from "#shared/errors.ts";
+import { newMovementIds, updateGarment } from "#ui/db/orders/draft-garments.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+
+/** What the cloth form holds. */
+export type ClothChoice =
+  | { readonly kind: "own"; readonly note?: string }
+  | {
+      readonly kind: "stock";
+      readonly variantId: string;
+      /** In the product's unit. */
+      readonly quantity: number;
+      readonly discountAmount?: number;
+      readonly override?: StockOverride;
+    };
+
+/** A garment keeps its movement ids for as long as it has stock cloth, and its approval while the variant stays. */
+export function clothFromChoice(choice: ClothChoice, held: DraftCloth | undefined): DraftCloth {
+  if (choice.kind === "own") {
+    const note = choice.note?.trim();
+    return { kind: "own", ...(note && { note }) };
+  }
+  const { variantId, quantity, discountAmount = 0 } = choice;
+  const stock = held?.kind === "stock" ? held : undefined;
+  const override = choice.override ?? (stock?.variantId === variantId ? stock.override : undefined);
+  const { saleMovementId, saleCancelMovementId } = stock ?? newMovementIds();
+  return {
+    kind: "stock",
+    variantId,
+    quantity,
+    saleMovementId,
+    saleCancelMovementId,
+    ...(discountAmount > 0 && { discountAmount }),
+    ...(override && { override: { ...override } }),
+  };
+}
+
+export const setDraftCloth = (
+  database: TillDatabase,
+  draftId: string,
+  lineId: string,
+  choice: ClothChoice,
+): Promise<void> =>
+  updateGarment(database, draftId, lineId, (garment) => {
+    if (!garment.goods) return { ...garment, cloth: clothFromChoice(choice, garment.cloth) };
+    throw appError("VALIDATION_FAILED", "A goods line carries no cloth.", {
+      field: "cloth",
+      constraint: "beside_goods",
+    });
+  });
+
+export const clearDraftCloth = (database: TillDatabase, draftId: string, lineId: string): Promise<void> =>
+  updateGarment(database, draftId, lineId, (garment) => ({ ...garment, cloth: undefined }));
+
+export const setDraftClothOverride = (
+  database: TillDatabase,
+  draftId: string,
+  lineId: string,
+  override: StockOverride | undefined,
+): Promise<void> =>
+  updateGarment(database, draftId, lineId, (garment) => {
+    if (garment.cloth?.kind === "stock") return { ...garment, cloth: { ...garment.cloth, override } };
+    throw appError("VALIDATION_FAILED", "That garment draws no cloth from stock.", {
+      field: "cloth",
+      constraint: "required",
+    });
+  });

@@ -1,0 +1,174 @@
+import type { ProfileSeed } from "#shared/business/customers/apply-profile.ts";
+import { type GarmentProvenance, garmentProvenanceOf } from "#shared/business/customers/provenance.ts";
+import { withEntry } from "#shared/collections/order-draft/draft-edits.ts";
+import type { DraftCloth, DraftGarment, GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
+import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
+import type { PricingTier } from "#shared/constants/catalogue.ts";
+import { newClientId, newId } from "#ui/db/ids.ts";
+import { patchDraft } from "#ui/db/orders/drafts.ts";
+import { copyRememberedDesign, designMemoryKey } from "#ui/db/tappe/design-memory.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+
+/* Lines are named by their `orderDetailId`. The store copies whatever it is given, so no two lines share a list. */
+
+/** What a copy takes over from another garment. */
+export interface GarmentConfiguration extends GarmentProvenance {
+  readonly entries: readonly GarmentEntry[];
+  readonly quantity: number;
+  readonly pricingTier: PricingTier;
+  readonly notes?: string;
+  readonly cloth?: DraftCloth;
+}
+
+export const newLineIds = () => ({ clientOrderDetailId: newClientId(), orderDetailId: newId() });
+
+export const newMovementIds = () => ({ saleMovementId: newId(), saleCancelMovementId: newId() });
+
+/** Returns the new line's id. */
+export const addDraftGarment = (
+  database: TillDatabase,
+  draftId: string,
+  pricingTier: PricingTier = "normal",
+  entries: readonly GarmentEntry[] = [],
+): Promise<string> => addConfiguredGarment(database, draftId, { entries, quantity: 1, pricingTier });
+
+/** Puts the garment behind the line `afterId`, else at the end. Returns the new line's id. */
+export async function addConfiguredGarment(
+  database: TillDatabase,
+  draftId: string,
+  configuration: GarmentConfiguration,
+  afterId?: string,
+): Promise<string> {
+  const garment = garmentFrom(configuration);
+  await patchDraft(database, draftId, (draft) => withGarment(draft, garment, afterId));
+  return garment.orderDetailId;
+}
+
+/** Returns the copy's id; `undefined` for goods and for a line that is gone. */
+export async function duplicateGarment(
+  database: TillDatabase,
+  draftId: string,
+  lineId: string,
+): Promise<string | undefined> {
+  const draft = await database.order_drafts.get(draftId);
+  const original = draft?.garments.find(({ orderDetailId }) => orderDetailId === lineId);
+  if (!original || original.goods) return undefined;
+  const copyId = await addConfiguredGarment(database, draftId, original, lineId);
+  copyRememberedDesign(designMemoryKey(draftId, lineId), designMemoryKey(draftId, copyId));
+  return copyId;
+}
+
+/** For a line that was just added, copied or repeated: the order's trial day holds for it too. */
+export const adoptDraftTrialDate = (database: TillDatabase, draftId: string, lineId: string): Promise<void> =>
+  patchDraft(database, draftId, (draft) =>
+    withLineChanged(draft, lineId, (garment) => ({ ...garment, trialDate: garment.trialDate ?? draft.trialDate })),
+  );
+
+export const updateGarment = (
+  database: TillDatabase,
+  draftId: string,
+  lineId: string,
+  change: (garment: DraftGarment) => DraftGarment,
+): Promise<void> => patchDraft(database, draftId, (draft) => withLineChanged(draft, lineId, change));
+
+/** Removes a garment or a goods line. */
+export const removeGarment = (database: TillDatabase, draftId: string, lineId: string): Promise<void> =>
+  patchDraft(database, draftId, (draft) => ({
+    ...draft,
+    garments: draft.garments.filter(({ orderDetailId }) => orderDetailId !== lineId),
+  }));
+
+/** An entry without a value clears its field. */
+export const setEntry = (database: TillDatabase, draftId: string, lineId: string, entry: GarmentEntry): Promise<void> =>
+  updateGarment(database, draftId, lineId, (garment) => ({ ...garment, entries: withEntry(garment.entries, entry) }));
+
+// ── Saved measurements ───────────────────────────────────────────────────────
+
+/** Replaces the garment's values and keeps the old ones for one undo. A note typed for this job stays. */
+export const seedGarmentFromProfile = (
+  database: TillDatabase,
+  draftId: string,
+  lineId: string,
+  seed: ProfileSeed,
+): Promise<void> =>
+  updateGarment(database, draftId, lineId, (garment) => ({
+    ...withProvenance(garment, seed),
+    entries: seed.entries,
+    entriesBeforeProfile: garment.entries,
+    profileNotices: seed.profileNotices,
+    notes: garment.notes || seed.notes || garment.notes,
+  }));
+
+export const undoProfileApply = (database: TillDatabase, draftId: string, lineId: string): Promise<void> =>
+  updateGarment(database, draftId, lineId, (garment) =>
+    garment.entriesBeforeProfile
+      ? {
+          ...withProvenance(garment, {}),
+          entries: garment.entriesBeforeProfile,
+          entriesBeforeProfile: undefined,
+          profileNotices: undefined,
+        }
+      : garment,
+  );
+
+/** After an edit by hand, undoing the profile would undo that edit too. */
+export const forgetProfileUndo = (database: TillDatabase, draftId: string, lineId: string): Promise<void> =>
+  updateGarment(database, draftId, lineId, (garment) => ({ ...garment, entriesBeforeProfile: undefined }));
+
+export const clearProfileNotices = (database: TillDatabase, draftId: string, lineId: string): Promise<void> =>
+  updateGarment(database, draftId, lineId, (garment) => ({ ...garment, profileNotices: undefined }));
+
+/** Records the profile that the garment's values were saved as. */
+export const setGarmentProfileSource = (
+  database: TillDatabase,
+  draftId: string,
+  lineId: string,
+  profile: { readonly id: string; readonly label: string; readonly measurementId?: string },
+): Promise<void> =>
+  updateGarment(database, draftId, lineId, (garment) =>
+    withProvenance(garment, {
+      sourceProfileId: profile.id,
+      sourceProfileLabel: profile.label,
+      sourceProfileMeasurementId: profile.measurementId,
+    }),
+  );
+
+/** The three fields move together: one profile's id never stands beside another's measurement. */
+const withProvenance = (garment: DraftGarment, source: GarmentProvenance): DraftGarment => ({
+  ...garment,
+  sourceProfileId: undefined,
+  sourceProfileLabel: undefined,
+  sourceProfileMeasurementId: undefined,
+  ...garmentProvenanceOf(source),
+});
+
+// ── Helpers ──────────────────────────────────────────────────────────────────
+
+const withLineChanged = (
+  draft: OrderDraft,
+  lineId: string,
+  change: (garment: DraftGarment) => DraftGarment,
+): OrderDraft => ({
+  ...draft,
+  garments: draft.garments.map((garment) => (garment.orderDetailId === lineId ? change(garment) : garment)),
+});
+
+function withGarment(draft: OrderDraft, garment: DraftGarment, afterId: string | undefined): OrderDraft {
+  const before = draft.garments.findIndex(({ orderDetailId }) => orderDetailId === afterId);
+  return { ...draft, garments: draft.garments.toSpliced(before < 0 ? draft.garments.length : before + 1, 0, garment) };
+}
+
+/** Notices, the undo copy and dates belong to the original alone. */
+function garmentFrom(configuration: GarmentConfiguration): DraftGarment {
+  const { entries, quantity, pricingTier, notes, cloth } = configuration;
+  return {
+    ...newLineIds(),
+    quantity,
+    pricingTier,
+    entries,
+    notes: notes || undefined,
+    ...garmentProvenanceOf(configuration),
+    // The copy draws its own length from stock, and needs its own approval for it.
+    cloth: cloth?.kind === "stock" ? { ...cloth, ...newMovementIds(), override: undefined } : cloth,
+  };
+}

@@ -1,0 +1,162 @@
+import { map, type Observable } from "rxjs";
+import { withRenewedIdentity } from "#shared/collections/order-draft/draft-edits.ts";
+import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
+import type { BusinessLine } from "#shared/constants/business-lines.ts";
+import { appError } from "#shared/errors.ts";
+import { type BusinessDate, businessDateInZone } from "#shared/utils/business-date.ts";
+import type { TradingZone } from "#shared/utils/trading-zone.ts";
+import { mintTrackingToken, newClientId, newId, nowAsDateString } from "#ui/db/ids.ts";
+import {
+  copyRememberedDesign,
+  designMemoryKey,
+  forgetDraftDesigns,
+  rememberDesign,
+} from "#ui/db/tappe/design-memory.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+
+export interface DraftContext {
+  readonly brandId: string;
+  readonly storeId: string;
+  /** The counter's standing promise as of today, if it has one. */
+  readonly promisedDeliveryDate?: BusinessDate;
+}
+
+type ReuseContext = DraftContext & { readonly businessLine?: BusinessLine };
+
+/** `null` while there is no such draft, so that a screen can tell it from an answer that is still awaited. */
+export const draft$ = (database: TillDatabase, id: string): Observable<OrderDraft | null> =>
+  database.order_drafts.get$(id).pipe(map((draft) => draft ?? null));
+
+/** Most recently changed first, empty ones included. */
+export const draftsForStore$ = (database: TillDatabase, storeId: string): Observable<readonly OrderDraft[]> =>
+  draftsOf(database, storeId).$;
+
+export async function readDraft(database: TillDatabase, id: string): Promise<OrderDraft> {
+  const draft = await database.order_drafts.get(id);
+  if (draft) return draft;
+  throw appError("RECORD_NOT_FOUND", "The order in progress is no longer on this terminal.", {
+    collection: "order_drafts",
+    id,
+  });
+}
+
+/** A label, notes, a discount or dates alone don't make an order. */
+export const draftIsEmpty = ({ garments, customerId }: OrderDraft): boolean => garments.length === 0 && !customerId;
+
+export const createDraft = (database: TillDatabase, context: DraftContext): Promise<OrderDraft> =>
+  database.order_drafts.insert(newDraft(context));
+
+/** One transaction, so that two calls at the same moment get the same draft. */
+export const reuseOrCreateDraft = (database: TillDatabase, context: ReuseContext): Promise<OrderDraft> =>
+  database.write(["order_drafts"], function* ({ order_drafts: drafts }) {
+    const known = yield* drafts.find(draftsQuery(context.storeId));
+    const draft = known.find(draftIsEmpty) ?? (yield* drafts.insert(newDraft(context)));
+    const businessLine = context.businessLine ?? draft.businessLine;
+    const promisedDeliveryDate = draft.promisedDeliveryDate ?? context.promisedDeliveryDate;
+    if (businessLine === draft.businessLine && promisedDeliveryDate === draft.promisedDeliveryDate) return draft;
+    return yield* drafts.upsert({ ...draft, businessLine, promisedDeliveryDate, updatedAt: nowAsDateString() });
+  });
+
+/** How screens begin an order: `reuseOrCreateDraft`, but never with the promise of an earlier day. */
+export async function startDraft(
+  database: TillDatabase,
+  context: ReuseContext,
+  zone: TradingZone,
+): Promise<OrderDraft> {
+  const reusable = (await draftsOf(database, context.storeId).exec()).find(draftIsEmpty);
+  if (reusable) await refreshStandingPromise(database, reusable.id, context.promisedDeliveryDate, zone);
+  return reuseOrCreateDraft(database, context);
+}
+
+/**
+ * Gives an empty draft that was left on an earlier day today's standing promise, or none. Any other draft stays as it is.
+ * Call it before the first edit of the day: an edit makes the draft today's.
+ */
+export async function refreshStandingPromise(
+  database: TillDatabase,
+  id: string,
+  promisedDeliveryDate: BusinessDate | undefined,
+  zone: TradingZone,
+): Promise<void> {
+  const today = businessDateInZone(nowAsDateString(), zone);
+  await database.write(["order_drafts"], function* ({ order_drafts: drafts }) {
+    const draft = yield* drafts.get(id);
+    if (!draft || !draftIsEmpty(draft)) return;
+    const isLeftOver = businessDateInZone(draft.updatedAt, zone) < today;
+    const isOverdue = draft.promisedDeliveryDate !== undefined && draft.promisedDeliveryDate < today;
+    if (isLeftOver || isOverdue) yield* drafts.upsert({ ...draft, promisedDeliveryDate, updatedAt: nowAsDateString() });
+  });
+}
+
+/**
+ * The way of every edit: `change` gets the newest stored state, so edits in flight never lose each other. Whatever it
+ * throws leaves the draft as it was. An edit of a draft that is gone is dropped.
+ */
+export async function patchDraft(
+  database: TillDatabase,
+  id: string,
+  change: (draft: OrderDraft) => OrderDraft,
+): Promise<void> {
+  await database.write(["order_drafts"], function* ({ order_drafts: drafts }) {
+    const draft = yield* drafts.get(id);
+    if (draft) yield* drafts.upsert({ ...change(draft), updatedAt: nowAsDateString() });
+  });
+}
+
+type HeaderField = "customerId" | "businessLine" | "discountAmount" | "label" | "promisedDeliveryDate" | "notes";
+export type DraftHeader = { readonly [F in HeaderField]?: OrderDraft[F] | "" };
+
+/** A field given as `undefined` or as the empty text is removed; 0 is stored. */
+export function updateDraftHeader(database: TillDatabase, id: string, header: DraftHeader): Promise<void> {
+  const fields = Object.entries(header).map(([field, value]) => [field, value === "" ? undefined : value] as const);
+  return patchDraft(database, id, (draft) => ({ ...draft, ...Object.fromEntries(fields) }));
+}
+
+/** Sets or removes the trial day of the draft and of all its lines. */
+export const setDraftTrialDate = (database: TillDatabase, id: string, date: BusinessDate | undefined): Promise<void> =>
+  patchDraft(database, id, (draft) => ({
+    ...draft,
+    trialDate: date,
+    garments: draft.garments.map((garment) => ({ ...garment, trialDate: date })),
+  }));
+
+export async function discardDraft(database: TillDatabase, id: string): Promise<void> {
+  await database.order_drafts.remove(id);
+  forgetDraftDesigns(id);
+}
+
+/** New ids for everything that the order will be written under, after a run that has spent the old ones. */
+export async function renewDraftIdentity(database: TillDatabase, id: string): Promise<void> {
+  const keysOf = ({ garments }: OrderDraft) => garments.map(({ orderDetailId }) => designMemoryKey(id, orderDetailId));
+  let oldKeys: readonly string[] = [];
+  await patchDraft(database, id, (draft) => {
+    const renewed = withRenewedIdentity(draft, { newId, newClientId, newTrackingToken: mintTrackingToken });
+    // The chosen designs go with their lines. They stand under both ids until the write has landed, which it may not.
+    oldKeys = keysOf(draft);
+    for (const [at, key] of keysOf(renewed).entries()) copyRememberedDesign(oldKeys[at] ?? key, key);
+    return renewed;
+  });
+  for (const key of oldKeys) rememberDesign(key, undefined);
+}
+
+const draftsQuery = (storeId: string) =>
+  ({ selector: { storeId }, index: ["storeId", "updatedAt"], sort: { updatedAt: "desc" } }) as const;
+
+const draftsOf = (database: TillDatabase, storeId: string) => database.order_drafts.find(draftsQuery(storeId));
+
+function newDraft({ brandId, storeId, promisedDeliveryDate }: DraftContext): OrderDraft {
+  const now = nowAsDateString();
+  return {
+    id: newId(),
+    storeId,
+    brandId,
+    clientOrderId: newClientId(),
+    orderId: newId(),
+    executionId: newId(),
+    trackingToken: mintTrackingToken(),
+    garments: [],
+    promisedDeliveryDate,
+    createdAt: now,
+    updatedAt: now,
+  };
+}

@@ -1,0 +1,175 @@
+import { defer, map, type Observable, of, switchMap } from "rxjs";
+import { bareOrderNumber } from "#shared/business/orders/order-rules.ts";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import type { Order } from "#shared/collections/order/order.schema.ts";
+import { DEVICE_CODE_PATTERN } from "#shared/utils/codes.ts";
+import { formatOrderNumber, type OrderNumberParts, parseOrderNumber } from "#shared/utils/order-number.ts";
+import { withoutDirectionMarks } from "#shared/utils/text-folding.ts";
+import type { Branch } from "#ui/db/branch-reads.ts";
+import { searchCustomers } from "#ui/db/customers/search.ts";
+import { garmentsOf$ } from "#ui/db/orders/order-view.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+
+/** Where a scanned or typed ticket lives. `label` is its order number as printed. */
+export type TicketLookup =
+  | { readonly kind: "not_a_ticket" }
+  /** `ownCode`: this terminal would have issued it. */
+  | { readonly kind: "no_such_ticket"; readonly label: string; readonly ownCode: boolean }
+  | {
+      readonly kind: "here";
+      readonly label: string;
+      readonly order: Order;
+      readonly garments: readonly OrderDetail[];
+      /** When the term names a garment. Whether the order has it is for the caller to see. */
+      readonly detailNumber?: number;
+      readonly garmentLabel?: string;
+    }
+  | { readonly kind: "other_branch"; readonly label: string; readonly storeName?: string }
+  /** The order has yet to arrive from there. */
+  | { readonly kind: "this_branch_other_till"; readonly label: string }
+  /** Tills both here and elsewhere have carried the code. */
+  | { readonly kind: "unsure"; readonly label: string };
+
+export const NOT_A_TICKET: TicketLookup = Object.freeze({ kind: "not_a_ticket" });
+
+export interface TicketSearch extends Branch {
+  readonly thisDeviceId: string | undefined;
+  readonly term: string;
+}
+
+const DEVICE_CODE = new RegExp(DEVICE_CODE_PATTERN);
+const TICKET_INDEX = ["brandId", "deviceCode", "orderNumber"] as const;
+
+/** A terminal holds only its own branch's orders but every till of the brand: of other tickets, the till tells. */
+export function ticketLookup$(database: TillDatabase, search: TicketSearch): Observable<TicketLookup> {
+  const term = withoutDirectionMarks(search.term).trim();
+  const ticket = parseOrderNumber(term);
+  if (!ticket) return of(NOT_A_TICKET);
+  const { deviceCode, orderNumber } = ticket;
+  if (!DEVICE_CODE.test(deviceCode)) return of({ kind: "no_such_ticket", label: term, ownCode: false });
+
+  const label = formatOrderNumber({ deviceCode, orderNumber });
+  const selector = { brandId: search.brandId, deviceCode, orderNumber };
+  return database.orders.find({ selector, index: TICKET_INDEX }).$.pipe(
+    switchMap((orders) => {
+      const order = orders.find(({ storeId }) => storeId === search.storeId);
+      if (order) return here$(database, order, ticket, label);
+      if (orders.length > 0) return otherBranch$(database, label, storesOf(orders));
+      return fromDevices$(database, search, deviceCode, label);
+    }),
+  );
+}
+
+function here$(
+  database: TillDatabase,
+  order: Order,
+  ticket: OrderNumberParts,
+  label: string,
+): Observable<TicketLookup> {
+  const { detailNumber } = ticket;
+  const garment = detailNumber !== undefined && { detailNumber, garmentLabel: formatOrderNumber(ticket) };
+  return garmentsOf$(database, order).pipe(map((garments) => ({ kind: "here", label, order, garments, ...garment })));
+}
+
+/** Tills that were removed count too: their tickets are still about. */
+const fromDevices$ = (
+  database: TillDatabase,
+  { brandId, storeId, thisDeviceId }: TicketSearch,
+  deviceCode: string,
+  label: string,
+): Observable<TicketLookup> =>
+  database.devices.find({ selector: { brandId, deviceCode }, index: ["deletedAt", "brandId", "deviceCode"] }).$.pipe(
+    switchMap((devices): Observable<TicketLookup> => {
+      const storeIds = storesOf(devices.filter(({ id }) => id !== thisDeviceId));
+      if (storeIds.length === 0) return of({ kind: "no_such_ticket", label, ownCode: devices.length > 0 });
+      if (!storeIds.includes(storeId)) return otherBranch$(database, label, storeIds);
+      return of({ kind: storeIds.length === 1 ? "this_branch_other_till" : "unsure", label });
+    }),
+  );
+
+function otherBranch$(database: TillDatabase, label: string, storeIds: readonly string[]): Observable<TicketLookup> {
+  const [storeId, ...more] = storeIds;
+  if (storeId === undefined || more.length > 0) return of({ kind: "other_branch", label });
+  return database.stores.get$(storeId).pipe(
+    map((store) => {
+      const storeName = store?.name.trim();
+      return { kind: "other_branch", label, ...(storeName && { storeName }) };
+    }),
+  );
+}
+
+const storesOf = (documents: readonly { readonly storeId: string }[]): readonly string[] => [
+  ...new Set(documents.map(({ storeId }) => storeId)),
+];
+
+// ── Narrowing a list of garments ─────────────────────────────────────────────
+
+/** Without `orderIds` every garment is shown. */
+export interface GarmentNarrowing {
+  readonly orderIds?: readonly string[];
+  readonly detailNumber?: number;
+}
+
+/**
+ * Which garments a search term means: a ticket, a garment's number, an order number without its till, or a customer's
+ * name or phone. `null` when none can match. Answers once.
+ */
+export const garmentTermSelector$ = (
+  database: TillDatabase,
+  { brandId, term }: { readonly brandId: string; readonly term: string },
+): Observable<GarmentNarrowing | null> =>
+  defer(async () => {
+    const typed = withoutDirectionMarks(term).trim();
+    if (typed === "") return {};
+    const ticket = parseOrderNumber(typed);
+    const orderIds = ticket
+      ? await orderIdsOfTicket(database, brandId, [ticket.deviceCode], ticket.orderNumber)
+      : await orderIdsOfFreeText(database, brandId, typed);
+    if (orderIds.length === 0) return null;
+    return { orderIds, ...(ticket?.detailNumber !== undefined && { detailNumber: ticket.detailNumber }) };
+  });
+
+/** The orders that a number without its till, or a customer's name or phone, can mean. Reads only index entries. */
+export async function orderIdsOfFreeText(
+  database: TillDatabase,
+  brandId: string,
+  term: string,
+): Promise<readonly string[]> {
+  const orderNumber = bareOrderNumber(term);
+  const byNumber =
+    orderNumber === undefined
+      ? []
+      : await orderIdsOfTicket(database, brandId, await deviceCodesOnOrders(database, brandId), orderNumber);
+  const customers = await searchCustomers(database, { brandId, term });
+  const byCustomer = await database.orders.findKeys({
+    selector: { brandId, customerId: { $in: customers.map(({ id }) => id) } },
+    index: ["brandId", "customerId", "createdAt"],
+  });
+  return [...new Set([...byNumber, ...byCustomer.map(({ id }) => id)])];
+}
+
+async function orderIdsOfTicket(
+  database: TillDatabase,
+  brandId: string,
+  deviceCodes: readonly string[],
+  orderNumber: number,
+): Promise<readonly string[]> {
+  const selector = { brandId, deviceCode: { $in: deviceCodes }, orderNumber };
+  return (await database.orders.findKeys({ selector, index: TICKET_INDEX })).map(({ id }) => id);
+}
+
+/** Hops through the index from code to code. The tills' own records would miss a code that was given up. */
+const deviceCodesOnOrders = (database: TillDatabase, brandId: string): Promise<readonly string[]> =>
+  database.read(["orders"], function* ({ orders }) {
+    const codes: string[] = [];
+    for (;;) {
+      const [order] = yield* orders.find({
+        selector: { brandId, deviceCode: { $gt: codes.at(-1) ?? "" } },
+        index: TICKET_INDEX,
+        sort: { deviceCode: "asc", orderNumber: "asc" },
+        limit: 1,
+      });
+      if (!order) return codes;
+      codes.push(order.deviceCode);
+    }
+  });

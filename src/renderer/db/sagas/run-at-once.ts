@@ -1,0 +1,68 @@
+import { log } from "#bridge/page/client.ts";
+import type { SagaExecution } from "#shared/collections/saga-execution/saga-execution.schema.ts";
+import { afterStepSucceeded } from "#shared/collections/saga-execution/saga-run.ts";
+import { appError, toAppError } from "#shared/errors.ts";
+import { nowAsDateString } from "#ui/db/ids.ts";
+import { applyWrite } from "#ui/db/sagas/apply.ts";
+import { beginExecution, type SagaPlan } from "#ui/db/sagas/plan.ts";
+import { runSaga } from "#ui/db/sagas/run-saga.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+
+/**
+ * Turns a draft into what its plan writes. All steps, the record of the run and the removal of the draft are one
+ * transaction, so a till that dies has all of it or none, and head office never sees a part.
+ *
+ * When that transaction fails, the plan is run step by step. That gets past a passing fault; otherwise the run records
+ * which step fails and undoes the others, as for any saga.
+ */
+export async function runSagaAtOnce(
+  database: TillDatabase,
+  plan: SagaPlan,
+  startedById: string,
+  draftId: string,
+): Promise<SagaExecution> {
+  const { saga, executionId: execution } = plan;
+  const begun = await claimRun(database, beginExecution(plan, startedById, nowAsDateString()));
+  try {
+    const run = await applyWhole(database, plan, begun, draftId);
+    log.info("saga", "completed", { saga, execution, steps: plan.steps.length });
+    return run;
+  } catch (error) {
+    log.warn("saga", "could not be written at once", { saga, execution, code: toAppError(error).code });
+  }
+
+  const run = await runSaga(database, plan, startedById);
+  if (run.state === "completed") {
+    // The act is done and must be reported so. A draft that stays behind finds its run, and is not written again.
+    await database.order_drafts.remove(draftId).catch((error: unknown) => {
+      log.warn("saga", "the draft of a completed run stays behind", { saga, execution, code: toAppError(error).code });
+    });
+  }
+  return run;
+}
+
+/** A second run under the same id would skip every insert and report the first one's documents as its own. */
+const claimRun = (database: TillDatabase, run: SagaExecution): Promise<SagaExecution> =>
+  database.write(["saga_executions"], function* ({ saga_executions: runs }) {
+    if (yield* runs.get(run.id)) {
+      throw appError("STATE_CONFLICT", "This has been saved already, or is being saved.", {
+        collection: "saga_executions",
+        invariant: "run_started_twice",
+      });
+    }
+    return yield* runs.insert(run);
+  });
+
+function applyWhole(database: TillDatabase, { steps }: SagaPlan, begun: SagaExecution, draftId: string) {
+  const now = nowAsDateString();
+  const written = new Set(steps.map(({ collection }) => collection));
+  return database.write([...written, "saga_executions", "order_drafts"], function* (collections) {
+    let run = begun;
+    for (const step of steps) {
+      yield* applyWrite(collections, step, now);
+      run = afterStepSucceeded(run, step.id, now);
+    }
+    yield* collections.order_drafts.remove(draftId);
+    return yield* collections.saga_executions.upsert(run);
+  });
+}

@@ -1,0 +1,136 @@
+import { goodsLineAmount } from "#shared/business/orders/order-figures.ts";
+import {
+  composeDraftGoods,
+  type GoodsGarment,
+  isGoodsGarment,
+  quantityOnTicketExcept,
+  ticketOverrideFor,
+} from "#shared/business/stock/draft-stock.ts";
+import { type GoodsIssueCode, isShopifyLinked, type Refusal } from "#shared/business/stock/goods-verdicts.ts";
+import { precisionOf } from "#shared/business/stock/inventory-settings.ts";
+import { variantLabelFor } from "#shared/business/stock/variants.ts";
+import type { DraftGarment, StockOverride } from "#shared/collections/order-draft/order-draft.blocks.ts";
+import type { CurrencyCode } from "#shared/constants/currencies.ts";
+import type { ProductUnit } from "#shared/constants/products.ts";
+import type { Money } from "#shared/utils/money.ts";
+import { subtractStockQuantities, sumStockQuantities } from "#shared/utils/quantities.ts";
+import { type GoodsCatalogue, priceOf, saleSourceOf } from "#ui/db/catalogue/goods-catalogue.ts";
+import type { OnHandByVariant } from "#ui/db/stock/on-hand.ts";
+
+/** A line that leaves this much or less in stock says so. */
+export const GOODS_LOW_LEFT = 2;
+
+export type StockLineState =
+  /** Not on sale, or refused for any reason but stock. */
+  | "unavailable"
+  /** The stock has not been read yet. */
+  | "checking"
+  /** Beyond stock, and nobody has approved it. */
+  | "blocked"
+  /** Beyond stock, and beyond what was approved. */
+  | "reblocked"
+  | "untracked"
+  | "approved"
+  /** Beyond stock, of a product that sells all the same. */
+  | "warn"
+  | "ok";
+
+export interface GoodsTicketLine {
+  readonly garment: GoodsGarment;
+  readonly orderDetailId: string;
+  readonly variantId: string;
+  readonly quantity: number;
+  /** Empty while the product is unknown. */
+  readonly title: string;
+  readonly unit: ProductUnit;
+  readonly precision: number;
+  readonly variantLabel?: string;
+  readonly sku?: string;
+  /** Of this variant on the whole ticket. */
+  readonly onTicket: number;
+  readonly tracked: boolean;
+  /** `null` when untracked, absent while it is being read. */
+  readonly onHand?: number | null;
+  readonly unitPrice?: Money;
+  readonly compareAtPrice?: Money;
+  /** In minor units. */
+  readonly amount: number;
+  readonly state: StockLineState;
+  /** What the branch would hold after this ticket, possibly less than 0. */
+  readonly after?: number;
+  readonly approval?: StockOverride;
+  readonly issues: Refusal<GoodsIssueCode>["issues"];
+}
+
+export interface Counter {
+  readonly catalogue: GoodsCatalogue;
+  /** `undefined` while it is being read. */
+  readonly onHand: OnHandByVariant | undefined;
+  readonly currencyCode: CurrencyCode;
+  readonly online: boolean;
+}
+
+export const lineNeedsApproval = ({ state }: { readonly state: StockLineState }): boolean =>
+  state === "blocked" || state === "reblocked";
+
+export const lineStopsOrder = (line: { readonly state: StockLineState }): boolean =>
+  lineNeedsApproval(line) || line.state === "unavailable";
+
+/** The inventory switch and the business line are not looked at here: the commit checks both. */
+export const goodsTicketLines = (garments: readonly DraftGarment[], counter: Counter): readonly GoodsTicketLine[] =>
+  garments.filter(isGoodsGarment).map((garment) => lineOf(garment, garments, counter));
+
+function lineOf(garment: GoodsGarment, garments: readonly DraftGarment[], counter: Counter): GoodsTicketLine {
+  const { catalogue, currencyCode } = counter;
+  const line = describe(garment, garments, counter);
+  const { variantId, onHand } = line;
+  const source = saleSourceOf(catalogue, variantId);
+  if (!source) return { ...line, state: "unavailable", issues: [{ code: "not_on_sale" }] };
+  if (!counter.online && isShopifyLinked(source)) {
+    return { ...line, state: "unavailable", issues: [{ code: "needs_connection" }] };
+  }
+  if (onHand === undefined) return { ...line, state: "checking", issues: [] };
+
+  const verdict = composeDraftGoods({ garment, garments, source, onHand, currencyCode });
+  const after = onHand === null ? undefined : subtractStockQuantities(onHand, line.onTicket);
+  const approval = ticketOverrideFor(garments, variantId);
+  if (!verdict.ok) {
+    const { issues } = verdict;
+    if (issues.some(({ code }) => code !== "out_of_stock_blocked")) return { ...line, state: "unavailable", issues };
+    return { ...line, state: approval ? "reblocked" : "blocked", after, approval, issues };
+  }
+  const accepted = { ...line, amount: verdict.line.unitAmount.amount, after, issues: [] };
+  if (!line.tracked) return { ...accepted, state: "untracked" };
+  if (verdict.line.goodsLine.overrideApprovedById) return { ...accepted, state: "approved", approval };
+  return { ...accepted, state: verdict.notes.length > 0 ? "warn" : "ok" };
+}
+
+/** What a line shows whatever its state. */
+function describe(
+  garment: GoodsGarment,
+  garments: readonly DraftGarment[],
+  { catalogue, onHand }: Counter,
+): Omit<GoodsTicketLine, "state" | "issues"> {
+  const { orderDetailId } = garment;
+  const { variantId, quantity } = garment.goods;
+  const onTicket = sumStockQuantities([quantity, quantityOnTicketExcept(garments, variantId, orderDetailId)]);
+  const line = { garment, orderDetailId, variantId, quantity, onTicket };
+  const source = saleSourceOf(catalogue, variantId);
+  if (!source) return { ...line, title: "", unit: "pcs", precision: 0, tracked: false, onHand: null, amount: 0 };
+
+  const { product, variant } = source;
+  const { price, compareAtPrice } = priceOf(catalogue, variant);
+  return {
+    ...line,
+    title: product.title,
+    unit: product.unit,
+    precision: precisionOf(product.unit, product.quantityPrecision),
+    variantLabel: variantLabelFor(product, variant),
+    sku: variant.sku,
+    tracked: variant.tracked,
+    onHand: variant.tracked ? onHand && (onHand.get(variantId) ?? 0) : null,
+    unitPrice: price,
+    compareAtPrice,
+    amount: goodsLineAmount(price, quantity).amount,
+  };
+}

@@ -1,0 +1,19 @@
+import type { Customer } from "#shared/collections/customer/customer.schema.ts";
+import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
+import { customerById$ } from "#ui/db/customers/read-customer.ts";
+import { draft$, draftsForStore$ } from "#ui/db/orders/drafts.ts";
+import { useFreshStream } from "#ui/hooks/streams.ts";
+import { useSession } from "#ui/session/session-value.ts";
+
+const NO_DRAFTS: readonly OrderDraft[] = [];
+
+/** `undefined` while it loads and without an id; `null` when there is no such draft. */
+export const useDraft = (id: string | undefined): OrderDraft | null | undefined => useFreshStream(draft$, id);
+
+/** Never the previous draft's customer: the order prints this name. */
+export const useDraftCustomer = (id: string | undefined): Customer | undefined =>
+  useFreshStream(customerById$, id) ?? undefined;
+
+/** All drafts of the active store, most recently changed first, the one on screen and empty ones included. */
+export const useParkedDrafts = (): readonly OrderDraft[] =>
+  useFreshStream(draftsForStore$, useSession().session?.activeStoreId) ?? NO_DRAFTS;
