@@ -1,6 +1,6 @@
 import { parseArgs } from "node:util";
 import { startHeadOffice } from "#dev/head-office/start.ts";
-import { SHOP_SIZES } from "#dev/shop/build-shop.ts";
+import { SHOP_SIZES } from "#dev/shop/sizes.ts";
 import { BUILD_COUNTRY } from "#shared/constants/build.ts";
 import { SUPPORTED_COUNTRIES } from "#shared/constants/countries.ts";
 import "#shared/load.ts";

@@ -2,7 +2,8 @@ import { expect, test } from "vitest";
 import { brokenInvariant } from "#dev/head-office/invariants.ts";
 import { indexUniqueKeys, valuesAt } from "#dev/head-office/unique-keys.ts";
 import type { WireDocument } from "#dev/head-office/wire.ts";
-import { buildShop, type ShopSize } from "#dev/shop/build-shop.ts";
+import { buildShop } from "#dev/shop/build-shop.ts";
+import type { ShopSize } from "#dev/shop/sizes.ts";
 import type { ShopDocuments } from "#dev/shop/builder.ts";
 import { totalOfOrder } from "#dev/shop/order-total.ts";
 import { COLLECTION_NAMES, type CollectionName } from "#shared/constants/collections.ts";
@@ -17,7 +18,8 @@ import { tappePathProblem } from "#shared/utils/path-data.ts";
 import { toInternationalPhone } from "#shared/utils/phone.ts";
 
 const now = Date.parse("2026-03-05T12:00:00.000Z");
-const shopOf = (country: CountryCode, size: ShopSize = "small") => buildShop({ country, size, seed: 7, now });
+const shopOf = (country: CountryCode, size: ShopSize = "small", days?: number) =>
+  buildShop({ country, size, seed: 7, now, ...(days && { days }) });
 
 test.each([
   ...keysOf(SUPPORTED_COUNTRIES).map((country) => [country, "small"] as const),
@@ -26,7 +28,8 @@ test.each([
 ])(
   "every document of the shop %s (%s) is one that head office and the till accept",
   (country, size) => {
-    const shop = shopOf(country, size);
+    // The large shop repeats itself: its first months have every kind of document.
+    const shop = shopOf(country, size, size === "large" ? 100 : undefined);
     const everything = new Map(COLLECTION_NAMES.map((name) => [name, byId(shop[name])]));
     const [brand] = shop.brands;
     if (!brand) throw new Error("no brand");
@@ -39,6 +42,7 @@ test.each([
           validateDocument(name, document)?.message,
           brokenInvariant(name, document, brand, true),
           uniqueKeys.takenBy(document)?.key.message,
+          /^[0-9A-Z]{26}$/.test(document.id) || name === "platform_settings" ? undefined : "has a malformed id",
           Object.values(document).includes(undefined) ? "holds what no file keeps" : undefined,
           ...danglingReferences(name, document, everything),
           ...(name in GATED_FIELDS
@@ -103,6 +107,23 @@ test.each(keysOf(SUPPORTED_COUNTRIES))("the shop %s is a living one", (country) 
   );
   expect(shop.customers.filter(({ phone }) => !toInternationalPhone(phone, country))).toEqual([]);
   expect(shop.tappe_tiles.flatMap(({ paths }) => paths.flatMap((path) => tappePathProblem(path) ?? []))).toEqual([]);
+});
+
+test("the large shop is a busy branch after three years", { timeout: 300_000 }, () => {
+  const shop = shopOf("IR", "large");
+  const wanted = {
+    orders: 50_000,
+    order_details: 120_000,
+    designer_assignments: 120_000,
+    payments: 200_000,
+    stock_movements: 100_000,
+    product_variants: 2000,
+    customers: 30_000,
+    tappe_tiles: 2000,
+  };
+  const offBy = keysOf(wanted).map((name) => [name, Math.abs(shop[name].length / wanted[name] - 1)] as const);
+  expect(offBy.filter(([, share]) => share > 0.15)).toEqual([]);
+  expect(shop.tappe_tiles.filter(({ paths }) => paths.join("").length > 950_000).length).toBeGreaterThan(5);
 });
 
 test("the same seed gives the same shop, another seed another one", () => {

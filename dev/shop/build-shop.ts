@@ -13,8 +13,10 @@ import { collectPatterns } from "#dev/shop/patterns.ts";
 import { payArtisans, payWages } from "#dev/shop/payroll.ts";
 import { declareHolidays, foundBrand, furnish, installTills } from "#dev/shop/premises.ts";
 import { createRandom } from "#dev/shop/random.ts";
+import { SHOP_SIZES, type ShopSize } from "#dev/shop/sizes.ts";
 import { hireStaff, keepAttendance } from "#dev/shop/staff.ts";
 import { closeDays, openTill } from "#dev/shop/till.ts";
+import { withTracedTiles } from "#dev/shop/traced-tiles.ts";
 import { openWorkshop } from "#dev/shop/workshop.ts";
 import { DEFAULT_DAY_OFF_BY_COUNTRY } from "#shared/constants/calendars.ts";
 import { type CountryCode, SUPPORTED_COUNTRIES } from "#shared/constants/countries.ts";
@@ -27,29 +29,19 @@ const SHOPS: Readonly<Record<CountryCode, ShopDescription>> = {
   AE: EMIRATES,
 };
 
-/**
- * `empty` is a shop on its first morning, `small` the last weeks of a quiet one, `large` a busy one after three years with
- * some 100,000 documents.
- */
-export const SHOP_SIZES = {
-  empty: { days: 1, garmentsPerDay: 0 },
-  small: { days: 45, garmentsPerDay: 9 },
-  large: { days: 3 * 365, garmentsPerDay: 24 },
-} as const;
-export type ShopSize = keyof typeof SHOP_SIZES;
-
 export interface ShopOptions {
   readonly country: CountryCode;
   readonly size: ShopSize;
   readonly seed: number;
   /** The moment at which the shop's history ends. */
   readonly now: number;
+  /** A shorter history than that of the size, for a quick sample of it. */
+  readonly days?: number;
 }
 
 /** The whole shop but for its passwords. The same options always give the same documents. */
-export function buildShop({ country, size, seed, now }: ShopOptions): ShopDocuments {
+export function buildShop({ country, size, seed, now, days = SHOP_SIZES[size].days }: ShopOptions): ShopDocuments {
   const description = SHOPS[country];
-  const { days, garmentsPerDay } = SHOP_SIZES[size];
   const [{ timeZone }] = description.stores;
   const calendar = createCalendar({
     zone: tradingZoneFor(country, timeZone, description.brand.timeZone),
@@ -61,6 +53,7 @@ export function buildShop({ country, size, seed, now }: ShopOptions): ShopDocume
   });
   const shop = createBuilder({
     description,
+    scale: SHOP_SIZES[size],
     countryCode: country,
     currencyCode: SUPPORTED_COUNTRIES[country].currencyCode,
     random: createRandom(seed),
@@ -92,12 +85,12 @@ export function buildShop({ country, size, seed, now }: ShopOptions): ShopDocume
     staff,
     forms,
     till,
-    patterns: forms["tappe"] && collectPatterns(shop, staff.owner, forms["tappe"]),
+    patterns: forms["tappe"] && withTracedTiles(shop, staff.owner, collectPatterns(shop, staff.owner, forms["tappe"])),
     warehouse: stockGoods(shop, staff.owner, store.id, newStore.id),
     clientele: createClientele(shop),
     workshop: openWorkshop(shop, staff),
   };
-  takeOrders(shop, counter, garmentsPerDay);
+  takeOrders(shop, counter);
   fillShelves(shop, store.id);
   till.writePayments();
   closeDays(shop, staff, store.id);

@@ -1,6 +1,7 @@
 import type { ShopCalendar } from "#dev/shop/calendar.ts";
 import type { ShopDescription } from "#dev/shop/description.ts";
 import type { Random } from "#dev/shop/random.ts";
+import type { ShopScale } from "#dev/shop/sizes.ts";
 import type { User } from "#shared/collections/user/user.schema.ts";
 import {
   COLLECTION_NAMES,
@@ -30,6 +31,7 @@ export type ShopBuilder = ReturnType<typeof createBuilder>;
 /** Collects the documents of a shop, each as the program that writes it would have stored it. */
 export function createBuilder(options: {
   readonly description: ShopDescription;
+  readonly scale: ShopScale;
   readonly countryCode: CountryCode;
   readonly currencyCode: CurrencyCode;
   readonly random: Random;

@@ -124,8 +124,10 @@ export function createClientele(shop: ShopBuilder) {
   }
 
   function unusedPhone(): string {
-    for (;;) {
-      const phone = people.phone(random);
+    for (let tries = 0; ; tries++) {
+      const usual = people.phone(random);
+      // A country's range of fictional numbers can be too small for a large shop.
+      const phone = tries < 20 ? usual : usual.slice(0, -4) + random.digits(4);
       if (phones.has(phone)) continue;
       phones.add(phone);
       return phone;

@@ -1,5 +1,5 @@
 import { type Actor, type Draft, iso, type ShopBuilder } from "#dev/shop/builder.ts";
-import { HOUR } from "#dev/shop/calendar.ts";
+import { DAY, HOUR } from "#dev/shop/calendar.ts";
 import type { GoodsDescription } from "#dev/shop/description.ts";
 import { roundTo } from "#dev/shop/order-form.ts";
 import { goodsLineAmount } from "#shared/business/orders/order-figures.ts";
@@ -21,10 +21,12 @@ export type Warehouse = ReturnType<typeof stockGoods>;
 
 /** The goods on sale, with a ledger that never sells what is not there. */
 export function stockGoods(shop: ShopBuilder, author: Actor, storeId: string, otherStoreId: string) {
-  const { random, since } = shop;
+  const { random, scale, since } = shop;
   const categories = named("product_categories", (description) => description.category);
   const makers = named("product_labels", (description) => description.maker);
-  const articles = shop.description.goods.flatMap((description, index) => describe(description, index));
+  const articles = describeAll();
+  const cloths = new Map<BusinessLine, Article[]>();
+  let countedAt = since;
   const onHand = new Map<string, number>();
 
   for (const article of articles) {
@@ -33,12 +35,35 @@ export function stockGoods(shop: ShopBuilder, author: Actor, storeId: string, ot
   }
   return {
     articles,
-    clothFor: (line: BusinessLine) => articles.filter(({ description }) => description.clothFor?.includes(line)),
+    clothFor(line: BusinessLine): readonly Article[] {
+      const rolls = cloths.get(line) ?? articles.filter(({ description }) => description.clothFor?.includes(line));
+      cloths.set(line, rolls);
+      return rolls;
+    },
+    countIfDue,
     usualQuantity: ({ description: { perSale, unit } }: Article): number =>
       roundTo(random.between(...perSale), unit === "pcs" ? 1 : 0.5),
     sell,
     takeBack,
   };
+
+  /** Every count finds what the ledger says. */
+  function countIfDue(at: number): void {
+    if (at - countedAt < (scale.daysBetweenCounts ?? Infinity) * DAY || at > shop.now) return;
+    countedAt = at;
+    for (const { product, variant } of articles) {
+      shop.add("stock_movements", at, author, {
+        storeId,
+        productId: product.id,
+        variantId: variant.id,
+        reason: "count",
+        countedQuantity: onHand.get(variant.id) ?? 0,
+        occurredAt: iso(at),
+        receivedAt: iso(at),
+        sourceKind: "count",
+      });
+    }
+  }
 
   /** Takes goods off the shelf for a row of an order, after a delivery where too little is left. */
   function sell(
@@ -107,8 +132,21 @@ export function stockGoods(shop: ShopBuilder, author: Actor, storeId: string, ot
     });
   }
 
-  function delivery({ description: { unit, perSale } }: Article): number {
-    return Math.ceil(perSale[1]) * (unit === "pcs" ? random.whole(6, 15) : random.whole(8, 18));
+  function delivery({ description: { perSale } }: Article): number {
+    return Math.ceil(perSale[1]) * random.whole(...scale.salesPerDelivery);
+  }
+
+  function describeAll(): Article[] {
+    const { goods } = shop.description;
+    const all = goods.flatMap((description, index) => describe(description, index));
+    for (let round = 1; all.length < scale.variants; round++) {
+      for (const [index, description] of goods.entries()) {
+        const { title, code } = description;
+        const another = { ...description, title: `${title} ${round + 1}`, code: `${code}X${round + 1}` };
+        all.push(...describe(another, round * goods.length + index));
+      }
+    }
+    return all;
   }
 
   function describe(description: GoodsDescription, index: number): Article[] {

@@ -32,15 +32,13 @@ export interface Counter {
   readonly till: Till;
 }
 
-export function takeOrders(shop: ShopBuilder, counter: Counter, garmentsPerDay: number): void {
-  const { random, calendar, description, now, since } = shop;
-  const lines = linesOf(description).map(({ line }) => line);
-  const shares = lines.reduce((sum, { share }) => sum + share, 0);
-  const garmentsPerOrder = lines.reduce((sum, { share, pieces }) => sum + (share * (1 + pieces)) / 2, 0) / shares;
+export function takeOrders(shop: ShopBuilder, counter: Counter): void {
+  const { random, calendar, description, scale, now, since } = shop;
   const { opens, closes } = description.hours;
   for (const day of calendar.days) {
     if (!day.isTrading || day.startsAt < since || day.startsAt > now) continue;
-    const count = Math.round((garmentsPerDay / garmentsPerOrder) * random.between(0.5, 1.5));
+    counter.warehouse.countIfDue(day.startsAt + HOUR);
+    const count = Math.round(scale.ordersPerDay * random.between(0.5, 1.5));
     const times = Array.from({ length: count }, () => day.startsAt + random.between(opens, closes - 0.5) * HOUR);
     for (const at of times.sort((a, b) => a - b)) {
       if (at <= now) takeOrder(shop, counter, Math.floor(at), day);
@@ -57,7 +55,7 @@ function takeOrder(shop: ShopBuilder, counter: Counter, at: number, day: ShopDay
   const [device, cashier] = [counter.devices[post], staff.cashiers[post] ?? staff.manager];
   if (!device) throw new Error("The shop has no till.");
   // In its first weeks a shop meets new people; later most have been there before.
-  const returning = Math.min(0.65, (at - shop.since) / (40 * DAY));
+  const returning = Math.min(shop.scale.returning, (at - shop.since) / (40 * DAY));
   const customer = clientele.next(line.customers, at - 3 * MINUTE, device, cashier, returning);
 
   const isGoods = businessLine === "retail";
@@ -101,7 +99,7 @@ function takeOrder(shop: ShopBuilder, counter: Counter, at: number, day: ShopDay
     return;
   }
 
-  const garments = Array.from({ length: random.whole(1, line.pieces) }, (_, index) => takeGarment(visit, index + 1));
+  const garments = Array.from({ length: piecesOf(visit) }, (_, index) => takeGarment(visit, index + 1));
   const step = description.roundSum * shop.minorUnits;
   const fullPrice = totalOfOrder(
     order,
@@ -275,10 +273,13 @@ function cancel(
   if (deposit.amount > 0) counter.till.take({ ...deposit, total: 0, at: at + MINUTE, refunds: deposit });
 }
 
-function sellGoods({ shop, counter, order, line, at, cashier }: Visit): Draft<"order_details">[] {
+const piecesOf = ({ shop, line }: Visit): number => shop.random.whole(1, line.pieces + shop.scale.extraPieces);
+
+function sellGoods(visit: Visit): Draft<"order_details">[] {
+  const { shop, counter, order, at, cashier } = visit;
   const { random } = shop;
   const { warehouse } = counter;
-  const basket = new Set(Array.from({ length: random.whole(1, line.pieces) }, () => random.pick(warehouse.articles)));
+  const basket = new Set(Array.from({ length: piecesOf(visit) }, () => random.pick(warehouse.articles)));
   return [...basket].map((article, index) => {
     const id = random.id(at);
     const sale = { at, by: cashier, sourceId: id, referenceNumber: formatOrderNumber(order) };

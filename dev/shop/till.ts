@@ -41,7 +41,9 @@ export function openTill(shop: ShopBuilder, brand: Draft<"brands">, store: Draft
     writePayments(): void {
       const written = new Map<Tender, Draft<"payments">>();
       const paid = new Map<string, number>();
-      for (const tender of tenders.sort((a, b) => a.at - b.at)) {
+      const refunded = new Set(tenders.map(({ refunds }) => refunds));
+      const receipts = tenders.flatMap((tender) => (refunded.has(tender) ? [tender] : inInstalments(tender)));
+      for (const tender of receipts.sort((a, b) => a.at - b.at)) {
         const payment = write(tender, tender.refunds && written.get(tender.refunds));
         written.set(tender, payment);
         if (tender.isMistake) continue;
@@ -52,6 +54,18 @@ export function openTill(shop: ShopBuilder, brand: Draft<"brands">, store: Draft
       }
     },
   };
+
+  /** Round sums first, then the rest. */
+  function inInstalments(tender: Tender): Tender[] {
+    const { instalments } = shop.scale;
+    if (instalments === 1 || tender.refunds || tender.isMistake) return [tender];
+    const step = description.roundSum * shop.minorUnits;
+    const count = Math.min(random.whole(1, instalments), Math.floor(tender.amount / step));
+    if (count <= 1) return [tender];
+    const amount = Math.floor(tender.amount / count / step) * step;
+    const earlier = Array.from({ length: count - 1 }, () => ({ ...tender, amount }));
+    return [...earlier, { ...tender, amount: tender.amount - amount * earlier.length }];
+  }
 
   function write(tender: Tender, refunded: Draft<"payments"> | undefined): Draft<"payments"> {
     const { order, amount, at, device, cashier, isMistake } = tender;
