@@ -8,10 +8,16 @@ import { type HeadOffice, type HeadOfficeOptions, startHeadOffice } from "#dev/h
 
 export const PROGRAM = join(import.meta.dirname, "..", "build", "till-chromium.mjs");
 
-/** The whole till as `node tools/build.mjs` last built it, new and unpaired, beside a head office of its own. */
-export async function startTill(options: HeadOfficeOptions = {}): Promise<RunningTill> {
+/**
+ * The whole till as `node tools/build.mjs` last built it, beside a head office of its own. It is new and unpaired, unless
+ * `appData` holds the files of an earlier one. `stop` removes that folder.
+ */
+export async function startTill(
+  options: HeadOfficeOptions = {},
+  appData = mkdtempSync(join(tmpdir(), "till-")),
+): Promise<RunningTill> {
   if (!existsSync(PROGRAM)) throw new Error("Build the till first: node tools/build.mjs");
-  const till = new RunningTill(await startHeadOffice(options), await freePort());
+  const till = new RunningTill(await startHeadOffice(options), await freePort(), appData);
   try {
     await till.start();
     return till;
@@ -26,12 +32,13 @@ export class RunningTill {
   /** What the page threw or its policy refused. */
   readonly complaints: string[] = [];
   readonly #debuggingPort: number;
-  readonly #appData = mkdtempSync(join(tmpdir(), "till-"));
+  readonly #appData: string;
   #program: { readonly process: ChildProcess; readonly ended: Promise<unknown> } | undefined;
   #page: Page | undefined;
 
-  constructor(office: HeadOffice, debuggingPort: number) {
+  constructor(office: HeadOffice, debuggingPort: number, appData: string) {
     this.office = office;
+    this.#appData = appData;
     this.#debuggingPort = debuggingPort;
   }
 

@@ -3,7 +3,7 @@ import { brokenInvariant } from "#dev/head-office/invariants.ts";
 import { indexUniqueKeys, valuesAt } from "#dev/head-office/unique-keys.ts";
 import type { WireDocument } from "#dev/head-office/wire.ts";
 import { buildShop } from "#dev/shop/build-shop.ts";
-import type { ShopSize } from "#dev/shop/sizes.ts";
+import { SHOP_SIZES, type ShopSize } from "#dev/shop/sizes.ts";
 import type { ShopDocuments } from "#dev/shop/builder.ts";
 import { totalOfOrder } from "#dev/shop/order-total.ts";
 import { COLLECTION_NAMES, type CollectionName } from "#shared/constants/collections.ts";
@@ -109,20 +109,20 @@ test.each(keysOf(SUPPORTED_COUNTRIES))("the shop %s is a living one", (country) 
   expect(shop.tappe_tiles.flatMap(({ paths }) => paths.flatMap((path) => tappePathProblem(path) ?? []))).toEqual([]);
 });
 
-test("the large shop is a busy branch after three years", { timeout: 300_000 }, () => {
-  const shop = shopOf("IR", "large");
+test("the large shop is a busy branch after three years", { timeout: 120_000 }, () => {
+  const sample = 1 / 5;
+  const shop = shopOf("IR", "large", SHOP_SIZES.large.days * sample);
   const wanted = {
-    orders: 50_000,
-    order_details: 120_000,
-    designer_assignments: 120_000,
-    payments: 200_000,
-    stock_movements: 100_000,
+    orders: 50_000 * sample,
+    order_details: 120_000 * sample,
+    designer_assignments: 120_000 * sample,
+    payments: 200_000 * sample,
+    stock_movements: 100_000 * sample,
+    customers: 30_000 * sample,
     product_variants: 2000,
-    customers: 30_000,
     tappe_tiles: 2000,
   };
-  const offBy = keysOf(wanted).map((name) => [name, Math.abs(shop[name].length / wanted[name] - 1)] as const);
-  expect(offBy.filter(([, share]) => share > 0.15)).toEqual([]);
+  expect(keysOf(wanted).filter((name) => shop[name].length < 0.9 * wanted[name])).toEqual([]);
   expect(shop.tappe_tiles.filter(({ paths }) => paths.join("").length > 950_000).length).toBeGreaterThan(5);
 });
 

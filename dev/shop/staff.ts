@@ -75,7 +75,7 @@ export function keepAttendance(shop: ShopBuilder, staff: Staff, storeId: string)
   for (const day of calendar.days) {
     if (!day.isTrading || day.startsAt < clockSince || day.startsAt > now) continue;
     for (const person of staff.salaried) {
-      if (random.chance(0.03)) {
+      if (day.startsAt + opens * HOUR <= now && random.chance(0.03)) {
         const type = random.pick(leave);
         shop.add("leave_marks", day.startsAt + opens * HOUR, staff.manager, {
           storeId,

@@ -1,8 +1,9 @@
 import { cpSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
-import { PROGRAM, type RunningTill, startTill } from "../running-till.ts";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { PROGRAM, type RunningTill } from "../running-till.ts";
+import { startStockedTill } from "../stocked-till.ts";
 
 /** The same program with a page that says one word. */
 const emptyShell = join(mkdtempSync(join(tmpdir(), "till-empty-")), "build");
@@ -11,32 +12,13 @@ let till: RunningTill;
 beforeAll(async () => {
   cpSync(dirname(PROGRAM), emptyShell, { recursive: true });
   writeFileSync(join(emptyShell, "pages", "index.html"), "<!doctype html><h1>Till</h1>");
-  till = await startTill({ size: "large" });
-  await till.page.getByRole("textbox").fill(till.office.pairingCodes[0]?.code ?? "");
-  await till.page.keyboard.press("Enter");
-  await till.page.locator("input[type=password]").waitFor({ timeout: 240_000 });
-  // Until the whole branch is here.
-  const garments = till.office.archive.all("order_details").filter(isOfBranch).length;
-  const isFetched = async () => (await till.page.evaluate(COUNT_GARMENTS)) === garments;
-  await vi.waitUntil(isFetched, { timeout: 240_000, interval: 1000 });
+  till = await startStockedTill("large");
   await till.quit();
-}, 600_000);
+});
 afterAll(async () => {
   await till?.stop();
   rmSync(dirname(emptyShell), { recursive: true, force: true });
 });
-
-const isOfBranch = ({ storeId }: { readonly storeId?: string }) =>
-  storeId === till.office.archive.get("pairing_codes", till.office.pairingCodes[0]?.code ?? "")?.storeId;
-
-const COUNT_GARMENTS = `new Promise((done) => {
-  indexedDB.open("korvanest_pos").onsuccess = ({ target: { result } }) => {
-    result.transaction("order_details").objectStore("order_details").count().onsuccess = ({ target }) => {
-      done(target.result);
-      result.close();
-    };
-  };
-})`;
 
 /** When the page was last painted larger than before: the word, or the sign-in form. In milliseconds since 1970. */
 const PAINTED = `new Promise((done) => new PerformanceObserver((list) =>

@@ -5,7 +5,8 @@ export default defineConfig({
     include: ["tests/bench/*.bench.ts"],
     environment: "node",
     testTimeout: 600_000,
-    hookTimeout: 600_000,
+    // The first benchmark after a change of the shop makes the cached till of `stocked-till.ts`.
+    hookTimeout: 3_600_000,
     fileParallelism: false,
     reporters: ["default"],
     disableConsoleIntercept: true,
