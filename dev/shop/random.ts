@@ -57,6 +57,7 @@ export function createRandom(seed: number) {
 
 function timeSymbols(at: number): string {
   let text = "";
-  for (let rest = Math.floor(at); text.length < 10; rest = Math.floor(rest / 32)) text = TRACKING_TOKEN_ALPHABET[rest % 32] + text;
+  for (let rest = Math.floor(at); text.length < 10; rest = Math.floor(rest / 32))
+    text = TRACKING_TOKEN_ALPHABET[rest % 32] + text;
   return text;
 }

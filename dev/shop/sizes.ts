@@ -18,7 +18,14 @@ export interface ShopScale {
   readonly tracedTiles: number;
 }
 
-const QUIET = { extraPieces: 0, instalments: 1, returning: 0.65, variants: 0, salesPerDelivery: [7, 16], tracedTiles: 0 } as const;
+const QUIET = {
+  extraPieces: 0,
+  instalments: 1,
+  returning: 0.65,
+  variants: 0,
+  salesPerDelivery: [7, 16],
+  tracedTiles: 0,
+} as const;
 
 /** `empty` is a shop on its first morning, `small` the last weeks of a quiet one, `large` a busy one after three years. */
 export const SHOP_SIZES = {

@@ -36,7 +36,7 @@ export function withTracedTiles(shop: ShopBuilder, author: Actor, library: Patte
 /** As many outlines as fit into so many characters. */
 function outlines(random: Random, characters: number): string[] {
   const paths: string[] = [];
-  for (let left = characters; ; ) {
+  for (let left = characters; ;) {
     const path = outline(random);
     left -= path.length;
     if (left < 0) return paths;
@@ -55,6 +55,9 @@ function outline(random: Random): string {
     return `${(x + distance * Math.cos(angle)).toFixed(2)} ${(y + distance * Math.sin(angle)).toFixed(2)}`;
   });
   const closed = [...points.slice(1), points[0]];
-  const segments = Array.from({ length: curves }, (_, index) => `C ${closed.slice(3 * index, 3 * index + 3).join(" ")}`);
+  const segments = Array.from(
+    { length: curves },
+    (_, index) => `C ${closed.slice(3 * index, 3 * index + 3).join(" ")}`,
+  );
   return `M ${points[0]} ${segments.join(" ")} Z`;
 }
