@@ -35,9 +35,20 @@ export function paymentContributionOf(payment: CountedPayment): PaymentContribut
 export const calculateMoneyReceived = (payments: readonly PaymentContribution[]): number =>
   amountOf(live(payments, "payment")) - amountOf(live(payments, "refund"));
 
-/** What live refunds have given back of one receipt. */
-export const refundedAmountOf = (receiptId: string, payments: readonly PaymentContribution[]): number =>
-  amountOf(live(payments, "refund").filter(({ refundsPaymentId }) => refundsPaymentId === receiptId));
+export interface RefundableReceipt {
+  readonly id: string;
+  readonly amount: number;
+  readonly refunded: number;
+  /** A cash rounding is no part of it. */
+  readonly remaining: number;
+}
+
+/** Every live receipt, also those with nothing left to give back. */
+export const refundableReceipts = (payments: readonly PaymentContribution[]): RefundableReceipt[] =>
+  live(payments, "payment").map(({ id, amount }) => {
+    const refunded = refundedAmountOf(id, payments);
+    return { id, amount, refunded, remaining: amount - refunded };
+  });
 
 /** What cash receipts were rounded down by. A receipt's rounding stops counting once it is refunded in full. */
 export const calculateCashRounding = (payments: readonly PaymentContribution[]): number =>
@@ -66,3 +77,6 @@ const live = (payments: readonly PaymentContribution[], type: PaymentType) =>
   payments.filter((payment) => payment.type === type && !payment.cancelledAt);
 
 const amountOf = (payments: readonly PaymentContribution[]) => sumOf(payments.map(({ amount }) => amount));
+
+const refundedAmountOf = (receiptId: string, payments: readonly PaymentContribution[]): number =>
+  amountOf(live(payments, "refund").filter(({ refundsPaymentId }) => refundsPaymentId === receiptId));

@@ -13,6 +13,20 @@ export const hasArtisanStep = (line: BusinessLine): boolean => BUSINESS_LINES[li
 /** A ticket goes with the garment to its artisan. */
 export const hasDesignerTicket = hasArtisanStep;
 
+/** Without it, garments of the line are shelved directly. */
+export const requiresDesignerStep = (workflow: BusinessLineWorkflow | undefined, line: BusinessLine): boolean =>
+  workflow?.[line]?.requiresDesignerStep ?? false;
+
+export const requiresCuttingStep = (workflow: BusinessLineWorkflow | undefined, line: BusinessLine): boolean =>
+  workflow?.[line]?.requiresCuttingStep ?? false;
+
+export const allowsFaultToAnotherArtisan = (workflow: BusinessLineWorkflow | undefined, line: BusinessLine): boolean =>
+  workflow?.[line]?.faultToAnotherArtisan ?? false;
+
+/** `undefined`: no limit. */
+export const trialLimitFor = (workflow: BusinessLineWorkflow | undefined, line: BusinessLine): number | undefined =>
+  workflow?.[line]?.maxTrials;
+
 export const offersTrial = (workflow: BusinessLineWorkflow | undefined, line: BusinessLine): boolean =>
   workflow?.[line]?.offersTrial ?? false;
 

@@ -1,4 +1,5 @@
 import type { OrderDetailStatus } from "#shared/constants/garment-statuses.ts";
+import { type DesignerRole, isCuttingRole } from "#shared/constants/roles.ts";
 
 /** Where a garment may go from each status. Nothing leaves the customer's hands or comes back from a cancellation. */
 export const ORDER_DETAIL_STATUS_TRANSITIONS: Readonly<Record<OrderDetailStatus, readonly OrderDetailStatus[]>> = {
@@ -20,3 +21,7 @@ export const canEditOrderDetail = (status: OrderDetailStatus): boolean => status
 /** Measurements may still be recorded. */
 export const canSizeOrderDetail = (status: OrderDetailStatus): boolean =>
   status !== "delivered" && status !== "cancelled";
+
+/** A garment keeps naming the artisan of its last step after it has come back. */
+export const isHeldByCutter = ({ designerRole }: { readonly designerRole?: DesignerRole }): boolean =>
+  designerRole !== undefined && isCuttingRole(designerRole);

@@ -57,3 +57,13 @@ export const fiscalRecordCovers = (
   record: Pick<FiscalInvoice, "paymentId" | "paymentIds">,
   paymentId: string,
 ): boolean => record.paymentId === paymentId || (record.paymentIds?.includes(paymentId) ?? false);
+
+/** What a receipt says of its declaration. `tier` is the one stored on the payment. */
+export function receiptFbrState(
+  tier: number | undefined,
+  record?: Pick<FiscalInvoice, "attempts">,
+): "none" | "offline" | "accepted" | "rejected" {
+  if (tier !== 3) return "none";
+  const status = record && fiscalStatus(record);
+  return status === "accepted" || status === "rejected" ? status : "offline";
+}

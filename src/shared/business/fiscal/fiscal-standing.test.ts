@@ -1,5 +1,4 @@
 import { expect, test } from "vitest";
-import type { FiscalAttempt, FiscalOutcome } from "#shared/collections/fiscal-invoice/fiscal-invoice.blocks.ts";
 import {
   fbrNumberOf,
   fiscalRecordCovers,
@@ -7,7 +6,8 @@ import {
   isFiscalOverdue,
   lateFbrNumberAt,
   nextFiscalAction,
-} from "#shared/collections/fiscal-invoice/fiscal-standing.ts";
+} from "#shared/business/fiscal/fiscal-standing.ts";
+import type { FiscalAttempt, FiscalOutcome } from "#shared/collections/fiscal-invoice/fiscal-invoice.blocks.ts";
 
 const issuedAt = "2026-03-01T10:00:00.000Z";
 const attempt = (outcome: FiscalOutcome, time: string, fbrInvoiceNumber?: string): FiscalAttempt => ({

@@ -1,0 +1,230 @@
+import {
+  creditFiscalLines,
+  creditsOf,
+  finalFiscalLines,
+  type PastRecord,
+  paymentFbrLines,
+} from "#shared/business/fiscal/declared-lines.ts";
+import { onTopFiscalKeys, type OrderFiscalLine, type TaxedOrder } from "#shared/business/fiscal/order-lines.ts";
+import type { FiscalInvoice, FiscalPaymentMode } from "#shared/collections/fiscal-invoice/fiscal-invoice.schema.ts";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import type { Order } from "#shared/collections/order/order.schema.ts";
+import type { Payment } from "#shared/collections/payment/payment.schema.ts";
+import type { PaymentMethod } from "#shared/constants/payments.ts";
+import { compareInstants } from "#shared/utils/instants.ts";
+import { type Money, money, sumMoney } from "#shared/utils/money.ts";
+import { formatOrderNumber, formatReceiptNumber } from "#shared/utils/order-number.ts";
+
+/** One rupee. */
+const FBR_POS_FEE_AMOUNT = 1;
+
+/** The customer pays it on top of a payment. It is never part of an order's total. */
+export interface PosFee {
+  readonly declared: Money;
+  readonly charged: Money;
+}
+
+export const posFeeFor = (): PosFee => ({
+  declared: money(FBR_POS_FEE_AMOUNT, "PKR"),
+  charged: money(FBR_POS_FEE_AMOUNT, "PKR"),
+});
+
+const NO_POS_FEE: PosFee = { declared: money(0, "PKR"), charged: money(0, "PKR") };
+
+interface Issuer {
+  /** The counter's registration with the FBR. */
+  readonly posId: string;
+  readonly actor: { readonly id: string; readonly name: string };
+}
+
+/** One record for all payments of a visit, or none when the FBR sees none of the money. */
+export function paymentFiscalRecords(
+  visit: TaxedOrder &
+    Issuer & {
+      readonly newId: () => string;
+      readonly paidBefore: Money;
+      readonly payments: readonly Payment[];
+      /** All earlier fiscal records of the order. */
+      readonly records: readonly PastRecord[];
+    },
+): FiscalInvoice[] {
+  const { payments, paidBefore } = visit;
+  const [first] = payments;
+  if (!first) return [];
+  const amount = sumMoney(
+    payments.map((payment) => payment.amount),
+    paidBefore.currencyCode,
+  );
+  const [lines = []] = paymentFbrLines({ ...visit, amounts: [amount] });
+  if (lines.length === 0) return [];
+
+  const buyer = first.fbrStanding?.buyer;
+  return [
+    {
+      ...newRecord(visit.newId(), first.createdAt, visit, posFeeFor()),
+      brandId: first.brandId,
+      storeId: first.storeId,
+      deviceId: first.deviceId,
+      kind: paymentFiscalKind(visit.garments),
+      invoiceNumber: formatReceiptNumber(first),
+      ...paymentRefs(payments),
+      orderId: first.orderId,
+      issuedAt: first.paidAt,
+      lines,
+      paymentMode: visitPaymentMode(payments.map(({ method }) => method)),
+      ...(buyer && { buyer }),
+    },
+  ];
+}
+
+/**
+ * The record of the last hand-over. There is none after a final or a sale, and none when nothing is left to declare: the
+ * fiscal program refuses an invoice without lines.
+ */
+export function finalFiscalRecord(
+  handOver: Issuer & {
+    readonly id: string;
+    readonly now: string;
+    readonly storeId: string;
+    readonly deviceId: string;
+    readonly order: Pick<Order, "id" | "brandId" | "deviceCode" | "orderNumber">;
+    readonly lines: readonly OrderFiscalLine[];
+    readonly records: readonly FiscalInvoice[];
+    readonly payments: readonly Payment[];
+    /** Taken at this hand-over, and declared by no record of their own. */
+    readonly visitPayments?: readonly Payment[] | undefined;
+  },
+): FiscalInvoice | undefined {
+  const { id, now, order, records, visitPayments = [] } = handOver;
+  if (records.some(({ kind }) => kind === "final" || kind === "sale")) return undefined;
+  const lines = finalFiscalLines(handOver.lines, records);
+  if (lines.length === 0) return undefined;
+
+  const advanceUsins = finalInvoiceRefs(records, order.id);
+  const lastAdvance = records.find((record) => record.id === advanceUsins.at(-1));
+  const { paymentMode, buyer } = finalPayer(visitPayments, lastAdvance, handOver.payments);
+  return {
+    ...newRecord(id, now, handOver, visitPayments.length > 0 ? posFeeFor() : NO_POS_FEE),
+    brandId: order.brandId,
+    storeId: handOver.storeId,
+    deviceId: handOver.deviceId,
+    kind: "final",
+    invoiceNumber: `${formatOrderNumber(order)}-F`,
+    ...paymentRefs(visitPayments),
+    orderId: order.id,
+    advanceUsins,
+    issuedAt: now,
+    lines,
+    paymentMode,
+    ...(buyer && { buyer }),
+  };
+}
+
+interface Correction extends Issuer {
+  readonly id: string;
+  readonly now: string;
+  readonly deviceId: string;
+  /** The record that declared the receipt. */
+  readonly declared: FiscalInvoice;
+  readonly receipt: Payment;
+  /** Absent when the receipt is voided. */
+  readonly refund?: Payment | undefined;
+  /** The sum of the declared record's payments, when it carries several. */
+  readonly covered?: Money | undefined;
+  readonly garments: readonly OrderDetail[];
+  /** All earlier fiscal records of the order. */
+  readonly records: readonly PastRecord[];
+}
+
+/** The record of a refund or a void; `undefined` when none of that money is still declared. */
+export function creditFiscalRecord(correction: Correction): FiscalInvoice | undefined {
+  const { id, now, declared, receipt, refund } = correction;
+  const lines = correctedLines(correction);
+  if (lines.length === 0) return undefined;
+  return {
+    ...newRecord(id, refund?.createdAt ?? now, correction, NO_POS_FEE),
+    brandId: receipt.brandId,
+    storeId: receipt.storeId,
+    deviceId: correction.deviceId,
+    kind: "credit",
+    invoiceNumber: refund ? formatReceiptNumber(refund) : `${formatReceiptNumber(receipt)}-V`,
+    paymentId: (refund ?? receipt).id,
+    orderId: receipt.orderId,
+    refUsin: declared.id,
+    issuedAt: refund?.paidAt ?? now,
+    lines,
+    paymentMode: (refund ?? receipt).method,
+    ...(declared.buyer && { buyer: declared.buyer }),
+  };
+}
+
+export const visitPaymentMode = ([first = "cash", ...others]: readonly PaymentMethod[]): FiscalPaymentMode =>
+  others.every((method) => method === first) ? first : "mixed";
+
+/** A sale of goods alone is complete in itself. Anything else is an advance, which a final completes. */
+export function paymentFiscalKind(garments: readonly Pick<OrderDetail, "status" | "goodsLine">[]): "sale" | "advance" {
+  const live = garments.filter(({ status }) => status !== "cancelled");
+  return live.length > 0 && live.every(({ goodsLine }) => goodsLine) ? "sale" : "advance";
+}
+
+/** The ids of the order's advances, the oldest first. */
+export const finalInvoiceRefs = (records: readonly FiscalInvoice[], orderId: string): string[] =>
+  records
+    .filter((record) => record.kind === "advance" && record.orderId === orderId)
+    .sort((a, b) => compareInstants(a.issuedAt, b.issuedAt))
+    .map(({ id }) => id);
+
+function correctedLines({ declared, receipt, refund, covered, garments, records }: Correction) {
+  const earlierCredits = creditsOf(declared, records);
+  // A final also declares what is still unpaid, so voiding its receipt must not take all of it back.
+  const isUndoneWhole = !refund && !covered && declared.kind !== "final" && earlierCredits.length === 0;
+  if (isUndoneWhole) return declared.lines;
+  const { amount } = refund ?? receipt;
+  return creditFiscalLines(
+    declared.lines,
+    covered ?? receipt.amount,
+    amount,
+    onTopFiscalKeys(garments),
+    earlierCredits,
+  );
+}
+
+function finalPayer(
+  visitPayments: readonly Payment[],
+  lastAdvance: FiscalInvoice | undefined,
+  payments: readonly Payment[],
+): { readonly paymentMode: FiscalPaymentMode; readonly buyer?: FiscalInvoice["buyer"] | undefined } {
+  const [first] = visitPayments;
+  if (first) {
+    return {
+      paymentMode: visitPaymentMode(visitPayments.map(({ method }) => method)),
+      buyer: first.fbrStanding?.buyer,
+    };
+  }
+  if (lastAdvance) return lastAdvance;
+  const last = payments
+    .filter(({ type }) => type === "payment")
+    .sort((a, b) => compareInstants(a.paidAt, b.paidAt))
+    .at(-1);
+  return { paymentMode: last?.method ?? "cash", buyer: last?.fbrStanding?.buyer };
+}
+
+const newRecord = (id: string, createdAt: string, { posId, actor }: Issuer, fee: PosFee) => ({
+  id,
+  createdAt,
+  updatedAt: createdAt,
+  version: 1,
+  createdById: actor.id,
+  createdByName: actor.name,
+  lastModifiedById: actor.id,
+  lastModifiedByName: actor.name,
+  posId,
+  posFeeDeclared: fee.declared,
+  posFeeCharged: fee.charged,
+  attempts: [],
+});
+
+function paymentRefs(payments: readonly Payment[]): Pick<FiscalInvoice, "paymentId" | "paymentIds"> {
+  const ids = payments.map(({ id }) => id);
+  return { ...(ids[0] && { paymentId: ids[0] }), ...(ids.length > 1 && { paymentIds: ids }) };
+}

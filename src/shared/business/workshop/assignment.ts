@@ -1,0 +1,92 @@
+import {
+  allowsFaultToAnotherArtisan,
+  type BusinessLineWorkflow,
+  requiresCuttingStep,
+} from "#shared/business/workshop/business-line-workflow.ts";
+import { isHeldByCutter } from "#shared/business/workshop/garment-status.ts";
+import { latestTrialEntry } from "#shared/business/workshop/trials.ts";
+import type { DesignerAssignment } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import type { BusinessLine } from "#shared/constants/business-lines.ts";
+import { CUTTING_ROLES, type DesignerRole, isCuttingRole } from "#shared/constants/roles.ts";
+import { compareInstants, isAfter } from "#shared/utils/instants.ts";
+
+type Garment = Pick<OrderDetail, "status" | "designerRole" | "cutAt">;
+type Spell = Pick<DesignerAssignment, "designerRole" | "outcome" | "endedAt" | "faultFix" | "trialChange">;
+
+export const isAvailableForDesigner = ({ status }: Pick<OrderDetail, "status">): boolean => status === "pending";
+
+export const needsCutting = (
+  { cutAt }: Pick<OrderDetail, "cutAt">,
+  workflow: BusinessLineWorkflow | undefined,
+  line: BusinessLine,
+): boolean => requiresCuttingStep(workflow, line) && !cutAt;
+
+/** A garment back from a hand designer may be shelved. If it is handed out again instead, it is to mend a fault. */
+export const isFaultFix = ({ status, designerRole }: Pick<OrderDetail, "status" | "designerRole">): boolean =>
+  status === "returned_from_designer" && designerRole === "hand_designer";
+
+/** Who may take the garment next. Empty: it is finished. Only cutting roles: it must be cut first. */
+export function assignableRolesFor(
+  garment: Garment,
+  workflow: BusinessLineWorkflow | undefined,
+  line: BusinessLine,
+): readonly DesignerRole[] {
+  if (isFaultFix(garment)) return ["hand_designer"];
+  const isInWork = garment.status === "pending" || garment.status === "with_designer";
+  if (!isInWork && !isBackFromCut(garment)) return [];
+  if (needsCutting(garment, workflow, line)) return CUTTING_ROLES;
+  return requiresCuttingStep(workflow, line) ? ["hand_designer"] : ["hand_designer", "digital_designer"];
+}
+
+/** Cut, and neither sewn nor in anybody's hands: the only fault that it can have is in the cut. */
+export const canRecut = (garment: Garment): boolean =>
+  Boolean(garment.cutAt) && (garment.status === "pending" || isBackFromCut(garment));
+
+/** The finished step whose work is put right: the latest one that was neither a fix nor a change after a trial. */
+export function faultyStepFor<Step extends Spell>(garment: Garment, spells: readonly Step[]): Step | undefined {
+  const isRecut = canRecut(garment);
+  return spells
+    .filter(({ outcome, faultFix, trialChange }) => outcome === "completed" && !faultFix && !trialChange)
+    .filter(({ designerRole }) => isCuttingRole(designerRole) === isRecut)
+    .sort((a, b) => compareInstants(a.endedAt ?? "", b.endedAt ?? ""))
+    .at(-1);
+}
+
+export type FaultFixKind = "none" | "same_only" | "same_or_other";
+
+/** Whether there is a step to put right, and whether somebody other than its maker may do it. */
+export function faultFixKind(
+  garment: Garment,
+  spells: readonly Spell[],
+  workflow: BusinessLineWorkflow | undefined,
+  line: BusinessLine,
+): FaultFixKind {
+  if (!faultyStepFor(garment, spells)) return "none";
+  return allowsFaultToAnotherArtisan(workflow, line) ? "same_or_other" : "same_only";
+}
+
+export const faultFixRolesFor = ({ designerRole }: Pick<Spell, "designerRole">): readonly DesignerRole[] =>
+  isCuttingRole(designerRole) ? CUTTING_ROLES : [designerRole];
+
+/** The changes that a trial asked for are made only once they are sewn: a cutter's part in them is not enough. */
+export function spellKindFor(
+  garment: Pick<OrderDetail, "trials">,
+  spells: readonly Spell[],
+): "trial_change" | "ordinary" {
+  const trial = latestTrialEntry(garment.trials);
+  if (trial?.outcome !== "changes") return "ordinary";
+  const areMade = spells.some(
+    ({ outcome, trialChange, designerRole, endedAt }) =>
+      outcome === "completed" && trialChange && !isCuttingRole(designerRole) && endedAt && isAfter(endedAt, trial.at),
+  );
+  return areMade ? "ordinary" : "trial_change";
+}
+
+const MAX_QUARANTINE_THRESHOLD = 3;
+
+/** How many digital designers must hand a garment back before the pool sets it aside. */
+export const quarantineThreshold = (eligibleDesigners: number): number =>
+  Math.min(Math.max(1, eligibleDesigners), MAX_QUARANTINE_THRESHOLD);
+
+const isBackFromCut = (garment: Garment) => garment.status === "returned_from_designer" && isHeldByCutter(garment);

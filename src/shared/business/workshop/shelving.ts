@@ -1,0 +1,37 @@
+import { type BusinessLineWorkflow, requiresDesignerStep } from "#shared/business/workshop/business-line-workflow.ts";
+import { isHeldByCutter } from "#shared/business/workshop/garment-status.ts";
+import { isAwaitingTrial, type TrialGarment } from "#shared/business/workshop/trials.ts";
+import type { BusinessLine } from "#shared/constants/business-lines.ts";
+
+/** A garment that was only cut, or that still waits for its trial, is not finished. */
+export function canAssignShelf(
+  garment: TrialGarment,
+  workflow: BusinessLineWorkflow | undefined,
+  line: BusinessLine,
+): boolean {
+  if (garment.status === "ready_for_delivery") return true;
+  // Also on a line whose artisan step was switched off meanwhile: the garment could go nowhere else.
+  if (garment.status === "returned_from_designer") {
+    return (
+      !requiresDesignerStep(workflow, line) || !(isHeldByCutter(garment) || isAwaitingTrial(garment, workflow, line))
+    );
+  }
+  return garment.status === "pending" && !requiresDesignerStep(workflow, line);
+}
+
+/** Whether finishing the artisan's step and shelving may be one act. */
+export const canCompleteAndShelve = (
+  garment: TrialGarment,
+  workflow: BusinessLineWorkflow | undefined,
+  line: BusinessLine,
+): boolean =>
+  garment.status === "with_designer" &&
+  requiresDesignerStep(workflow, line) &&
+  canAssignShelf({ ...garment, status: "returned_from_designer" }, workflow, line);
+
+/** The status that a garment returns to when it is taken off its shelf. */
+export const shelvingRevertStatus = (
+  workflow: BusinessLineWorkflow | undefined,
+  line: BusinessLine,
+): "returned_from_designer" | "pending" =>
+  requiresDesignerStep(workflow, line) ? "returned_from_designer" : "pending";

@@ -1,0 +1,51 @@
+import {
+  type BusinessLineWorkflow,
+  offersTrial,
+  requiresCuttingStep,
+  trialLimitFor,
+} from "#shared/business/workshop/business-line-workflow.ts";
+import { isHeldByCutter } from "#shared/business/workshop/garment-status.ts";
+import type { TrialEntry } from "#shared/collections/order-detail/order-detail.blocks.ts";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import type { BusinessLine } from "#shared/constants/business-lines.ts";
+import { CUTTING_ROLES, type DesignerRole } from "#shared/constants/roles.ts";
+import { compareInstants } from "#shared/utils/instants.ts";
+
+export type TrialGarment = Pick<OrderDetail, "status" | "designerRole" | "trialDate" | "trials">;
+
+/** By time, never by position: lists are merged across terminals. Of two at one instant, the greater id. */
+export const latestTrialEntry = (trials: readonly TrialEntry[] = []): TrialEntry | undefined =>
+  trials.toSorted((a, b) => compareInstants(a.at, b.at) || (a.id < b.id ? -1 : 1)).at(-1);
+
+export const trialChangesCount = (trials: readonly TrialEntry[] = []): number =>
+  trials.filter(({ outcome }) => outcome === "changes").length;
+
+/** Sewn, and not to be shelved before the customer has tried it on. */
+export function isAwaitingTrial(
+  garment: TrialGarment,
+  workflow: BusinessLineWorkflow | undefined,
+  line: BusinessLine,
+): boolean {
+  if (garment.status !== "returned_from_designer" || isHeldByCutter(garment)) return false;
+  if (!offersTrial(workflow, line) || !garment.trialDate) return false;
+  const latest = latestTrialEntry(garment.trials);
+  return !latest || (latest.outcome === "changes" && Boolean(latest.nextTrialDate));
+}
+
+/** Whether the trial that is being recorded may be followed by another. */
+export const canOfferNextTrial = (
+  garment: Pick<OrderDetail, "trials">,
+  workflow: BusinessLineWorkflow | undefined,
+  line: BusinessLine,
+): boolean =>
+  offersTrial(workflow, line) && trialChangesCount(garment.trials) + 1 < (trialLimitFor(workflow, line) ?? Infinity);
+
+export const trialChangeRolesFor = (
+  workflow: BusinessLineWorkflow | undefined,
+  line: BusinessLine,
+): readonly DesignerRole[] => ["hand_designer", ...(requiresCuttingStep(workflow, line) ? CUTTING_ROLES : [])];
+
+export const promisedDateFor = (
+  garment: Pick<OrderDetail, "promisedDeliveryDate">,
+  order: Pick<OrderDetail, "promisedDeliveryDate">,
+): string | undefined => garment.promisedDeliveryDate ?? order.promisedDeliveryDate;
