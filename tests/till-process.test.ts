@@ -84,6 +84,14 @@ test("a second launch leaves at once and changes nothing", async () => {
   expect(await inPage("document.readyState")).toBe("complete");
 });
 
+test("a page that crashes is loaded again", async () => {
+  const starts = () => till.log().split("[boot] database open").length;
+  const before = starts();
+  const session = await till.page.context().newCDPSession(till.page);
+  session.send("Page.crash").catch(() => {});
+  await expect.poll(starts, { timeout: 20_000 }).toBe(before + 1);
+});
+
 test("quitting takes every step of the way down", async () => {
   const { page } = till;
   await till.quit();

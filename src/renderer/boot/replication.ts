@@ -10,19 +10,19 @@ export const ReplicationContext = createContext<ReplicationStatus | null>(null);
 export const useReplication = (): ReplicationStatus => useContext(ReplicationContext) ?? getReplicationStatus();
 
 /** What a paired terminal replicates. */
-export interface ReplicatedPlace {
+export interface ReplicationTarget {
   readonly database: TillDatabase;
   readonly brandId: string;
   readonly storeId: string;
 }
 
-let bound: ReplicatedPlace | undefined;
+let bound: ReplicationTarget | undefined;
 
 /** Names what the two requests below work on. Answers what forgets it again. */
-export function bindReplication(place: ReplicatedPlace): () => void {
-  bound = place;
+export function bindReplication(target: ReplicationTarget): () => void {
+  bound = target;
   return () => {
-    if (bound === place) bound = undefined;
+    if (bound === target) bound = undefined;
   };
 }
 

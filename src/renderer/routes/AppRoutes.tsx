@@ -9,6 +9,7 @@ import {
   RequireSession,
   RequireStore,
 } from "#ui/routes/guards.tsx";
+import { PAIRING_PATH } from "#ui/routes/route-table.ts";
 import { LOADED_ROUTES } from "#ui/routes/screen-loading.ts";
 import { NotPairedScreen } from "#ui/screens/pairing/NotPairedScreen.tsx";
 import { AppShell } from "#ui/screens/shell/AppShell.tsx";
@@ -20,7 +21,7 @@ import { SignInScreen } from "#ui/screens/sign-in/SignInScreen.tsx";
 /** Each guard relies on the guards around it. The routes inside the shell come from the route table. */
 export const AppRoutes = () => (
   <Routes>
-    <Route path="/not-paired" element={<NotPairedScreen />} />
+    <Route path={PAIRING_PATH} element={<NotPairedScreen />} />
     <Route element={<RequirePairedTerminal />}>
       <Route element={<RedirectIfSignedIn />}>
         <Route path="/sign-in" element={<SignInScreen />} />

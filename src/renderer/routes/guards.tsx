@@ -6,7 +6,7 @@ import { Alert } from "#ui/components/Alert.tsx";
 import { useBrand } from "#ui/hooks/frame.ts";
 import { brandHas, missingFor } from "#ui/routes/navigation.ts";
 import { NoticeCard } from "#ui/routes/NoticeCard.tsx";
-import type { AppRoute } from "#ui/routes/route-table.ts";
+import { type AppRoute, PAIRING_PATH } from "#ui/routes/route-table.ts";
 import { useSession } from "#ui/session/session-value.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
@@ -15,7 +15,7 @@ import { useStrings } from "#ui/strings/language.tsx";
  */
 
 export const RequirePairedTerminal = () =>
-  useBoot().terminal.provisioned ? <Outlet /> : <Redirect to="/not-paired" />;
+  useBoot().terminal.provisioned ? <Outlet /> : <Redirect to={PAIRING_PATH} />;
 
 export function RedirectIfSignedIn() {
   const { status } = useSession();

@@ -131,6 +131,9 @@ export const ROUTES = {
   settings: unbuilt("/settings", { entry: { label: "navSettings", icon: Settings, group: "terminal" } }),
 } as const satisfies Record<string, AppRoute>;
 
+/** The pairing screen is outside the shell and its guards. */
+export const PAIRING_PATH = "/not-paired";
+
 export type RouteKey = keyof typeof ROUTES;
 
 /** Returns the address of a route with its parameters filled in. A route without any has its address in `path`. */

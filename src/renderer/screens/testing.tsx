@@ -62,7 +62,7 @@ export function drawScreen(screen: ReactNode, first: Around) {
   const { container, redraw } = draw(inFrame(first));
   return {
     container,
-    place: () => pathname,
+    pathname: () => pathname,
     /** With something else around it. */
     change: (around: Partial<Around>) => redraw(inFrame({ ...first, ...around })),
     remove: () => redraw(null),

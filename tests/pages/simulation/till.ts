@@ -12,7 +12,7 @@ import type { HeadOffice } from "./head-office.ts";
 import { Life, MortalPort } from "./mortal-port.ts";
 import { BRAND, STORE } from "./order-plan.ts";
 
-export const PLACE = { brandId: BRAND, storeId: STORE };
+export const SYNC_SCOPE = { brandId: BRAND, storeId: STORE };
 
 /** Those that the simulation writes: the others would only take time. */
 export const REPLICATED: readonly CollectionName[] = [
@@ -75,7 +75,7 @@ export class SimulatedTill {
     await recoverStrandedSagas(database);
     this.database = database;
     this.replication = new ReplicationLifecycle(this.#host(this.life), REPLICATED);
-    await this.replication.start(database, PLACE);
+    await this.replication.start(database, SYNC_SCOPE);
   }
 
   /** Opens the database and does nothing else, as a restore does. */

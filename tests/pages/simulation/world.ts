@@ -12,7 +12,7 @@ import { HeadOffice, type ServerDocument } from "./head-office.ts";
 import { underWay } from "./mortal-port.ts";
 import { Oracle } from "./oracle.ts";
 import { Random } from "./random.ts";
-import { PLACE, REPLICATED, SimulatedTill } from "./till.ts";
+import { SYNC_SCOPE, REPLICATED, SimulatedTill } from "./till.ts";
 
 /** A disk: each call opens what the last one left on it. */
 export type Disk = () => StoragePort;
@@ -109,12 +109,12 @@ export class World {
       case 0:
         if (!database || !replication) return;
         this.#trace(`till ${till.index} asks for everything again`);
-        return void replication.fullResync(database, PLACE);
+        return void replication.fullResync(database, SYNC_SCOPE);
       case 1:
         if (!database || !replication) return;
         this.#trace(`till ${till.index} stops and starts replication`);
         void replication.stop();
-        return void replication.start(database, PLACE);
+        return void replication.start(database, SYNC_SCOPE);
       case 2:
         return this.#upgrade(till);
       case 3:

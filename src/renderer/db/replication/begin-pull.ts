@@ -1,24 +1,25 @@
 import { log } from "#bridge/page/client.ts";
-import { type CollectionName, COLLECTION_STORE_SCOPED, COLLECTION_TENANCY } from "#shared/constants/collections.ts";
+import type { CollectionName } from "#shared/constants/collections.ts";
 import { putRow, waitingRow } from "#ui/db/outbox/outbox-hook.ts";
 import { documentNotesOf, isPushed } from "#ui/db/outbox/unsent.ts";
+import { belongsTo } from "#ui/db/replication/held-writes.ts";
 import { rowRange } from "#ui/db/replication/holdings.ts";
 import {
   fromTheStart,
-  type Place,
+  type SyncScope,
   type PullState,
   readPullState,
   writePullState,
 } from "#ui/db/replication/pull-state.ts";
 import type { DocumentStore } from "#ui/db/store/document-store.ts";
 import { DELIVERED_TABLE, REPLICATION_TABLE } from "#ui/db/store/internal-tables.ts";
-import type { StoredRecord, Steps } from "#ui/db/store/port.ts";
+import type { Steps } from "#ui/db/store/port.ts";
 import { deleteRecords, getRecords, readIds, readRecords } from "#ui/db/store/requests.ts";
 
 /** Works out from where to pull, and takes note when it is from the beginning although there are documents. */
-export const beginPull = (store: DocumentStore, place: Place, collection: CollectionName): Promise<PullState> =>
+export const beginPull = (store: DocumentStore, syncScope: SyncScope, collection: CollectionName): Promise<PullState> =>
   store.change([collection, REPLICATION_TABLE, DELIVERED_TABLE], function* () {
-    const stored = yield* readPullState(place, collection);
+    const stored = yield* readPullState(syncScope, collection);
     const { version } = store.model.schemas[collection];
     // A newer schema may take what an older one had to leave out; nobody knows any more which documents those were.
     const hasClosedGap = stored.refusedUnder !== undefined && stored.refusedUnder < version;
@@ -38,17 +39,17 @@ export const beginPull = (store: DocumentStore, place: Place, collection: Collec
  */
 export async function completePull(
   store: DocumentStore,
-  place: Place,
+  syncScope: SyncScope,
   state: PullState,
   isStopped: () => boolean,
 ): Promise<void> {
   const { collection } = state;
-  if (state.anew !== undefined && isPushed(collection)) await offerMissing(store, place, state);
+  if (state.anew !== undefined && isPushed(collection)) await offerMissing(store, syncScope, state);
   // A full sync may have begun the next pull by now, and that one has shown nothing yet.
   if (isStopped()) return;
   if (state.anew === undefined && state.completedAt !== undefined) return;
   await store.change([REPLICATION_TABLE, DELIVERED_TABLE], function* () {
-    const current = yield* readPullState(place, collection);
+    const current = yield* readPullState(syncScope, collection);
     yield* forgetDelivered(current);
     const completedAt = current.completedAt ?? new Date().toISOString();
     yield* writePullState({ ...current, anew: undefined, completedAt });
@@ -63,7 +64,7 @@ function* forgetDelivered(state: PullState): Steps<void> {
 
 const OFFERED_AT_ONCE = 500;
 
-async function offerMissing(store: DocumentStore, place: Place, state: PullState): Promise<void> {
+async function offerMissing(store: DocumentStore, syncScope: SyncScope, state: PullState): Promise<void> {
   const { collection } = state;
   const { value: missing } = await store.transact(
     "readonly",
@@ -97,7 +98,7 @@ async function offerMissing(store: DocumentStore, place: Place, state: PullState
     const waiting = new Set(yield* readIds("sync_state", { range: rowRange(collection) }));
     let count = 0;
     for (const record of yield* getRecords(collection, ids)) {
-      if (!record || !belongsTo(place, collection, record)) continue;
+      if (!record || !belongsTo(syncScope, collection, record)) continue;
       const row = waitingRow(collection, record.id);
       // Head office has refused it before, and a person knows.
       if (waiting.has(row.id) || documentNotesOf(record)?.known === 0) continue;
@@ -106,10 +107,4 @@ async function offerMissing(store: DocumentStore, place: Place, state: PullState
     }
     return count;
   }
-}
-
-/** Of another branch or brand head office shows nothing here, though it may well have it. */
-function belongsTo({ brandId, storeId }: Place, collection: CollectionName, record: StoredRecord): boolean {
-  const isOurBrand = COLLECTION_TENANCY[collection] === "platform" || record["brandId"] === brandId;
-  return isOurBrand && (!COLLECTION_STORE_SCOPED[collection] || record["storeId"] === storeId);
 }

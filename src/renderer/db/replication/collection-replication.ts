@@ -5,7 +5,8 @@ import { type AppError, appError, toAppError } from "#shared/errors.ts";
 import { versionOf } from "#ui/db/merge/merge.ts";
 import { isPushed } from "#ui/db/outbox/unsent.ts";
 import { beginPull, completePull } from "#ui/db/replication/begin-pull.ts";
-import type { Place, PullState } from "#ui/db/replication/pull-state.ts";
+import { type HeldWrites, isHeld } from "#ui/db/replication/held-writes.ts";
+import type { SyncScope, PullState } from "#ui/db/replication/pull-state.ts";
 import { pushInSlices } from "#ui/db/replication/push-slices.ts";
 import { type Batch, recordFailure, takeBatch } from "#ui/db/replication/push-steps.ts";
 import { settlePush } from "#ui/db/replication/settle-push.ts";
@@ -26,7 +27,8 @@ const SLOW_PULL_MS = 10_000;
 /** What all replications of a terminal share. */
 export interface Surroundings {
   readonly store: DocumentStore;
-  readonly place: Place;
+  readonly syncScope: SyncScope;
+  readonly heldWrites: HeldWrites;
   readonly courier: Courier;
   /** The host would send nothing. */
   readonly isOffline: () => boolean;
@@ -114,7 +116,7 @@ export class CollectionReplication {
   }
 
   async #pull(): Promise<"done"> {
-    const { store, place, courier, stretch, observer } = this.#around;
+    const { store, syncScope, courier, stretch, observer } = this.#around;
     let state = await this.#begin();
     for (;;) {
       const reached = stretch();
@@ -138,7 +140,7 @@ export class CollectionReplication {
       }
     }
     this.#pageSize = SYNC_DEFAULT_BATCH_SIZE;
-    await completePull(store, place, state, () => this.#isStopped);
+    await completePull(store, syncScope, state, () => this.#isStopped);
     if (this.#isStopped) return "done";
     this.#isAnew = false;
     observer.ready(this.collection);
@@ -146,19 +148,19 @@ export class CollectionReplication {
   }
 
   async #begin(): Promise<PullState> {
-    const state = await beginPull(this.#around.store, this.#around.place, this.collection);
+    const state = await beginPull(this.#around.store, this.#around.syncScope, this.collection);
     this.#isAnew = state.anew !== undefined;
     if (state.anew === 0) this.#seen.clear();
     return state;
   }
 
   #take(page: Omit<Delivery, "advances">): Promise<PullState> {
-    const { store, place, inTurn, stretch, observer } = this.#around;
+    const { store, syncScope, inTurn, stretch, observer } = this.#around;
     return inTurn(async () => {
       if (this.#isStopped) throw appError("INTERNAL_ERROR", `The replication of ${this.collection} was stopped.`);
       const advances = page.source === "pull" || (stretch() !== undefined && stretch() === this.#caughtUpWith);
       try {
-        const taken = await takeDocuments(store, place, this.collection, { ...page, advances }, this.#seen);
+        const taken = await takeDocuments(store, syncScope, this.collection, { ...page, advances }, this.#seen);
         observer.received(page.documents.length);
         if (taken.hasMerged) this.push();
         return taken.state;
@@ -172,12 +174,14 @@ export class CollectionReplication {
 
   /** One round over everything that waits. */
   async #push(): Promise<"done" | "retry"> {
-    const { store } = this.#around;
+    const { store, heldWrites, syncScope } = this.#around;
     // Where one document makes a whole call fail, smaller and smaller calls leave it alone with its fault.
     const size = Math.max(1, SYNC_DEFAULT_BATCH_SIZE >> this.#failedRounds);
     const outcomes = new Set<PushOutcome>();
     for (let after: string | undefined = ""; after !== undefined && !this.#isStopped;) {
-      const batch: Batch = await takeBatch(store, this.collection, after, size);
+      const batch: Batch = await takeBatch(store, this.collection, after, size, (row, document) =>
+        isHeld(heldWrites, syncScope, row, document),
+      );
       after = batch.next;
       if (batch.outgoing.length === 0) continue;
       const outcome = await this.#send(batch);

@@ -6,7 +6,8 @@ import { type AppError, toAppError } from "#shared/errors.ts";
 import { createQueue } from "#shared/utils/queue.ts";
 import { reconcileOutbox, shortReason } from "#ui/db/outbox/outbox.ts";
 import { CollectionReplication, type ReplicationObserver } from "#ui/db/replication/collection-replication.ts";
-import { forgetCheckpoints, type Place } from "#ui/db/replication/pull-state.ts";
+import { claimOutbox, type HeldWrites } from "#ui/db/replication/held-writes.ts";
+import { forgetCheckpoints, type SyncScope } from "#ui/db/replication/pull-state.ts";
 import { StatusBoard } from "#ui/db/replication/status.ts";
 import type { Courier } from "#ui/db/replication/wire.ts";
 import type { DocumentStore } from "#ui/db/store/document-store.ts";
@@ -44,8 +45,8 @@ export class ReplicationLifecycle {
   }
 
   /** Steps follow each other, and a failed one doesn't hold up the next. */
-  start(store: DocumentStore, place: Place): Promise<void> {
-    return this.#enqueue(() => this.#start(store, place)).then(() => {});
+  start(store: DocumentStore, syncScope: SyncScope): Promise<void> {
+    return this.#enqueue(() => this.#start(store, syncScope)).then(() => {});
   }
 
   stop(): Promise<void> {
@@ -53,19 +54,19 @@ export class ReplicationLifecycle {
   }
 
   /** Asks head office for everything again. No document is removed, and what is unsent stays so. */
-  fullResync(store: DocumentStore, place: Place): Promise<"done" | "failed"> {
+  fullResync(store: DocumentStore, syncScope: SyncScope): Promise<"done" | "failed"> {
     return this.#enqueue(async () => {
       log.info("sync", "full re-sync: discarding every checkpoint");
       try {
         await this.#stop();
         await store
-          .change([REPLICATION_TABLE], () => forgetCheckpoints(place))
+          .change([REPLICATION_TABLE], () => forgetCheckpoints(syncScope))
           .catch((error: unknown) => {
             log.warn("sync", "a checkpoint could not be discarded", { reason: shortReason(error) });
             throw error;
           });
       } finally {
-        await this.#start(store, place);
+        await this.#start(store, syncScope);
       }
       log.info("sync", "full re-sync: replication restarted", { collections: this.#replications.size });
     });
@@ -91,7 +92,7 @@ export class ReplicationLifecycle {
     );
   }
 
-  async #start(store: DocumentStore, place: Place): Promise<void> {
+  async #start(store: DocumentStore, syncScope: SyncScope): Promise<void> {
     if (this.#isRunning) return;
     this.#isRunning = true;
     try {
@@ -104,7 +105,7 @@ export class ReplicationLifecycle {
       // A newer status may have come by itself.
       else if (answer.value.since >= this.status.current.connection.since) this.#onConnection(answer.value);
       await reconcileOutbox(store);
-      this.#replicate(store, place);
+      this.#replicate(store, syncScope, await claimOutbox(store, syncScope));
       this.#subscriptions.push(store.feed.subscribe("sync_state", (changes) => this.#pushWritten(changes)));
     } catch (error) {
       // The next start has to find nothing begun.
@@ -119,10 +120,11 @@ export class ReplicationLifecycle {
     log.info("sync", "replication started", { collections: this.#replications.size });
   }
 
-  #replicate(store: DocumentStore, place: Place): void {
+  #replicate(store: DocumentStore, syncScope: SyncScope, heldWrites: HeldWrites): void {
     const around = {
       store,
-      place,
+      syncScope,
+      heldWrites,
       courier: this.#host.courier,
       isOffline: () => this.status.current.connection.state === "offline",
       stretch: () => (this.status.current.connection.state === "online" ? this.#stretch : undefined),

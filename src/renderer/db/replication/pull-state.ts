@@ -18,7 +18,7 @@ import type { StoredRecord, Steps } from "#ui/db/store/port.ts";
 import { getRecord, putRecords } from "#ui/db/store/requests.ts";
 
 /** Whose documents a terminal holds. */
-export interface Place {
+export interface SyncScope {
   readonly brandId: string;
   readonly storeId: string;
 }
@@ -43,11 +43,11 @@ export interface PullState {
  * A terminal that is paired with another brand, or moves to another branch, begins anew. "v1" is the wire's: another one
  * must not resume these.
  */
-export const replicationIdentifier = ({ brandId, storeId }: Place, collection: CollectionName): string =>
+export const replicationIdentifier = ({ brandId, storeId }: SyncScope, collection: CollectionName): string =>
   `korvanest-sync-v1-${brandId}-${storeId}-${collection}`;
 
-export function* readPullState(place: Place, collection: CollectionName): Steps<PullState> {
-  const id = replicationIdentifier(place, collection);
+export function* readPullState(syncScope: SyncScope, collection: CollectionName): Steps<PullState> {
+  const id = replicationIdentifier(syncScope, collection);
   const stored = yield* getRecord(REPLICATION_TABLE, id);
   return stored ? (stored as unknown as PullState) : { id, collection, checkpoint: null };
 }
@@ -58,21 +58,21 @@ export function* readPullState(place: Place, collection: CollectionName): Steps<
  */
 export async function wasPulledInFull(
   store: DocumentStore,
-  place: Place,
+  syncScope: SyncScope,
   collection: CollectionName,
 ): Promise<boolean> {
-  const { value } = await store.transact("readonly", [REPLICATION_TABLE], () => readPullState(place, collection));
+  const { value } = await store.transact("readonly", [REPLICATION_TABLE], () => readPullState(syncScope, collection));
   return value.completedAt !== undefined && value.refusedUnder === undefined;
 }
 
 /** `wasPulledInFull` of all the collections, as a live value. */
 export function pulledInFull$(
   store: DocumentStore,
-  place: Place,
+  syncScope: SyncScope,
   collections: readonly CollectionName[],
 ): Observable<boolean> {
   const read = async () =>
-    (await Promise.all(collections.map((name) => wasPulledInFull(store, place, name)))).every(Boolean);
+    (await Promise.all(collections.map((name) => wasPulledInFull(store, syncScope, name)))).every(Boolean);
   return store.committed$.pipe(
     filter((tables) => tables.includes(REPLICATION_TABLE)),
     startWith(undefined),
@@ -114,9 +114,9 @@ export const writePullState = (state: PullState): Steps<void> =>
   putRecords(REPLICATION_TABLE, [{ ...state } satisfies StoredRecord]);
 
 /** Every collection is asked for from the beginning the next time. That they were once complete stays true. */
-export function* forgetCheckpoints(place: Place): Steps<void> {
+export function* forgetCheckpoints(syncScope: SyncScope): Steps<void> {
   for (const collection of COLLECTION_NAMES) {
-    const state = yield* readPullState(place, collection);
+    const state = yield* readPullState(syncScope, collection);
     yield* writePullState({ ...fromTheStart(state), anew: undefined });
   }
 }

@@ -1,4 +1,5 @@
 import { wasDeadLettered } from "#shared/collections/sync-state/dead-letters.ts";
+import type { SyncState } from "#shared/collections/sync-state/sync-state.schema.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import type { AppError } from "#shared/errors.ts";
 import type { State } from "#ui/db/merge/state.ts";
@@ -34,6 +35,7 @@ export const takeBatch = (
   collection: CollectionName,
   after: string,
   size: number,
+  isHeldBack: (row: SyncState, document: State) => boolean,
 ): Promise<Batch> =>
   store.change([collection, "sync_state"], function* (scope) {
     const records = yield* readRecords("sync_state", { range: rowRange(collection, after), count: size });
@@ -46,7 +48,7 @@ export const takeBatch = (
       const held = holdingOf(documents[at], record);
       const { document, notes, row, unsent } = held;
       const current = document ?? unsent?.removed;
-      if (!row || !unsent || !current || wasDeadLettered(row.failureCode)) continue;
+      if (!row || !unsent || !current || wasDeadLettered(row.failureCode) || isHeldBack(row, current)) continue;
       const state = sentState(unsent, current) ?? current;
       const edit = unsent.sentEdit ?? unsent.edits;
       if (unsent.sentEdit === undefined) {

@@ -17,7 +17,7 @@ import { documentFor } from "#ui/db/testing/documents.ts";
 import { MemoryDisk, MemoryPort } from "#ui/db/testing/memory-port.ts";
 import { openTillDatabase, type TillDatabase } from "#ui/db/till-database.ts";
 
-const PLACE = { brandId: "b", storeId: "s" };
+const SYNC_SCOPE = { brandId: "b", storeId: "s" };
 const ONLINE: SyncStatus = { state: "online", since: "2026-01-01T00:00:00.000Z" };
 const ACCEPTED: PushAnswer = { conflicts: [], rejected: [] };
 
@@ -64,7 +64,7 @@ async function replicate(...collections: CollectionName[]): Promise<ReplicationL
     collections,
   );
   running = started;
-  await started.start(db, PLACE);
+  await started.start(db, SYNC_SCOPE);
   await rest();
   return started;
 }
@@ -78,6 +78,36 @@ const refusing = (code: string) => (sent: readonly PushRow[]) => ({
 const customer = (id: string, fields: object = {}) =>
   documentFor("customers", { id, brandId: "b", deletedAt: "", clientCustomerId: id, ...fields });
 const onWire = (document: object): WireDocument => ({ ...document, _deleted: false });
+
+test.each([
+  ["brand", { brandId: "other", storeId: "s" }],
+  ["store", { brandId: "b", storeId: "other" }],
+])(
+  "unsent writes are not sent to another %s, and go out once the till is paired with their own again",
+  async (_, other) => {
+    pull = () => ({ documents: [], checkpoint: { updatedAt: "1", id: "x" } });
+    const lifecycle = await replicate("customers");
+    const pushedIds = () => pushed.flat().map(({ newDocumentState }) => newDocumentState["id"]);
+    const pairWith = async (syncScope: typeof SYNC_SCOPE) => {
+      await lifecycle.stop();
+      await lifecycle.start(db, syncScope);
+      await rest();
+    };
+    await lifecycle.stop();
+    await db.customers.insert(customer("before"));
+
+    await pairWith(other);
+    await db.customers.insert(customer("after", { brandId: other.brandId }));
+    await rest();
+    // A restart forgets nothing.
+    await pairWith(other);
+    expect(pushedIds()).toEqual(["after"]);
+
+    await pairWith(SYNC_SCOPE);
+    expect(pushedIds()).toEqual(["after", "before"]);
+    expect(await rows()).toEqual([]);
+  },
+);
 
 describe("what head office answers to a push", () => {
   test.each([
@@ -153,7 +183,7 @@ describe("what head office answers to a push", () => {
   ])("a new document of %s refused with %s is withdrawn: %s", async (name, code, isWithdrawn) => {
     push = refusing(code);
     const collection = db[name] as TillDatabase["customers"];
-    await collection.insert(documentFor(name, { id: "1", ...PLACE }) as never);
+    await collection.insert(documentFor(name, { id: "1", ...SYNC_SCOPE }) as never);
     await replicate(name);
     expect((await collection.get("1")) === undefined).toBe(isWithdrawn);
     expect(await rows()).toMatchObject([{ status: "failed" }]);
@@ -220,7 +250,7 @@ describe("what head office holds", () => {
     };
     await db.customers.modify("2", (one) => ({ ...one, notes: "Mine", version: 10 }));
     documents = tagged.map(({ tags: _tags, ...one }) => ({ ...one, version: 5 }));
-    expect(await lifecycle.fullResync(db, PLACE)).toBe("done");
+    expect(await lifecycle.fullResync(db, SYNC_SCOPE)).toBe("done");
     await rest();
     expect(await db.customers.find().exec()).toEqual([
       documents[0],
@@ -294,7 +324,7 @@ describe("what head office holds", () => {
       db = await openTillDatabase(new MemoryPort(disk), model);
       const lifecycle = await replicate("customers");
       expect(await db.customers.find().exec()).toEqual(expected);
-      expect(await wasPulledInFull(db, PLACE, "customers")).toBe(expected.length > 0);
+      expect(await wasPulledInFull(db, SYNC_SCOPE, "customers")).toBe(expected.length > 0);
       await lifecycle.stop();
     }
   });
@@ -303,7 +333,7 @@ describe("what head office holds", () => {
     let shown = 0;
     const seen: string[] = [];
     db.customers.find().$.subscribe(({ length }) => (shown = length));
-    pulledInFull$(db, PLACE, ["customers"]).subscribe((isFull) => seen.push(`${isFull} with ${shown}`));
+    pulledInFull$(db, SYNC_SCOPE, ["customers"]).subscribe((isFull) => seen.push(`${isFull} with ${shown}`));
     const checkpoint = { updatedAt: "1", id: "x" };
     pull = (from) => ({ documents: from ? [] : [onWire(customer("1"))], checkpoint });
     await replicate("customers");
@@ -319,7 +349,7 @@ describe("the lifecycle", () => {
   test("starts once, and starts although the host refuses to", async () => {
     start = vi.fn<typeof start>(async () => ({ ok: false, error: appError("PROVIDER_NOT_CONFIGURED", "No server.") }));
     const lifecycle = await replicate("customers");
-    await lifecycle.start(db, PLACE);
+    await lifecycle.start(db, SYNC_SCOPE);
     expect(start).toHaveBeenCalledOnce();
     expect(lifecycle.status.current).toMatchObject({
       total: 1,
@@ -348,11 +378,11 @@ describe("the lifecycle", () => {
 
   test("a pull that was stopped at its end leaves the next one to show everything", async () => {
     await db.customers.restore([customer("1")]);
-    const begun = await beginPull(db, PLACE, "customers");
-    await completePull(db, PLACE, begun, () => true);
-    expect(await wasPulledInFull(db, PLACE, "customers")).toBe(false);
-    await completePull(db, PLACE, begun, () => false);
-    expect(await wasPulledInFull(db, PLACE, "customers")).toBe(true);
+    const begun = await beginPull(db, SYNC_SCOPE, "customers");
+    await completePull(db, SYNC_SCOPE, begun, () => true);
+    expect(await wasPulledInFull(db, SYNC_SCOPE, "customers")).toBe(false);
+    await completePull(db, SYNC_SCOPE, begun, () => false);
+    expect(await wasPulledInFull(db, SYNC_SCOPE, "customers")).toBe(true);
   });
 
   test("a start that fails half-way leaves nothing behind, and the next one starts", async () => {
@@ -361,7 +391,7 @@ describe("the lifecycle", () => {
     expect(lifecycle.status.current).toMatchObject({ total: 0, lifecycleFailure: "TIMEOUT" });
 
     start = async () => ({ ok: true, value: ONLINE });
-    await lifecycle.start(db, PLACE);
+    await lifecycle.start(db, SYNC_SCOPE);
     await rest();
     expect(lifecycle.status.current).toMatchObject({ total: 1, ready: new Set(["customers"]) });
     expect(lifecycle.status.current.lifecycleFailure).toBeUndefined();

@@ -5,7 +5,13 @@ import { versionOf } from "#ui/db/merge/merge.ts";
 import { isTheSameState, type State } from "#ui/db/merge/state.ts";
 import { keepFiles } from "#ui/db/replication/files.ts";
 import { holdingTables, loadHoldings, putHolding } from "#ui/db/replication/holdings.ts";
-import { type Place, type PullState, readPullState, withGap, writePullState } from "#ui/db/replication/pull-state.ts";
+import {
+  type SyncScope,
+  type PullState,
+  readPullState,
+  withGap,
+  writePullState,
+} from "#ui/db/replication/pull-state.ts";
 import { type Holding, receive } from "#ui/db/replication/reconcile.ts";
 import { fromWire } from "#ui/db/replication/wire.ts";
 import type { DocumentStore } from "#ui/db/store/document-store.ts";
@@ -38,7 +44,7 @@ export interface Taken {
  */
 export async function takeDocuments(
   store: DocumentStore,
-  place: Place,
+  syncScope: SyncScope,
   collection: CollectionName,
   delivery: Delivery,
   seen: SeenVersions,
@@ -57,7 +63,7 @@ export async function takeDocuments(
   const taken = await store.change(
     tables,
     function* (scope) {
-      const before = yield* readPullState(place, collection);
+      const before = yield* readPullState(syncScope, collection);
       const taker = { store, collection, isAnew: before.anew !== undefined, seen, shown };
       const holdings = yield* loadHoldings(collection, [...page.keys()]);
       const outcomes = new Map<string, Outcome>();

@@ -3,7 +3,6 @@ import CloudAlert from "lucide-react/icons/cloud-alert";
 import Pencil from "lucide-react/icons/pencil";
 import TriangleAlert from "lucide-react/icons/triangle-alert";
 import { type ReactNode, useState } from "react";
-import { Link } from "react-router";
 import { formatNumber } from "#shared/utils/numbers.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Badge } from "#ui/components/Badge.tsx";
@@ -13,6 +12,7 @@ import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { Screen, ScreenBody, ScreenHeader } from "#ui/components/Screen.tsx";
 import type { CustomerRefusal } from "#ui/db/customers/refusal.ts";
+import { CustomerRefusalAdvice } from "#ui/features/customer-refusal/CustomerRefusalAdvice.tsx";
 import { ButtonLink } from "#ui/routes/ButtonLink.tsx";
 import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
 import { CustomerCrmPanel } from "#ui/screens/customers/CustomerCrmPanel.tsx";
@@ -101,27 +101,12 @@ function Actions({ customer, mayEdit, task, onRetire }: CustomerRecordModel & { 
   );
 }
 
-function RefusalNotice({ phoneHolder }: CustomerRefusal) {
-  const t = useStrings();
-  return (
-    <Alert variant="destructive" role="status">
-      <CloudAlert />
-      {phoneHolder ? (
-        <p>
-          {t.customerRefusedPhone}{" "}
-          <Link
-            to={pathTo(ROUTES.customerRecord, { customerId: phoneHolder.id })}
-            className="font-title underline underline-offset-4"
-          >
-            <bdi>{phoneHolder.name}</bdi>
-          </Link>
-        </p>
-      ) : (
-        t.customerRefused
-      )}
-    </Alert>
-  );
-}
+const RefusalNotice = (refusal: CustomerRefusal) => (
+  <Alert variant="destructive" role="status">
+    <CloudAlert />
+    <CustomerRefusalAdvice {...refusal} />
+  </Alert>
+);
 
 function Identity({ customer: { phone, address, notes, createdAt }, dayText }: CustomerRecordModel) {
   const t = useStrings();

@@ -3,6 +3,8 @@ import { formatNumber } from "#shared/utils/numbers.ts";
 import { useReplication } from "#ui/boot/replication.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
+import { PairAgainNotice } from "#ui/features/pairing/PairAgainNotice.tsx";
+import { usePairAgainReason } from "#ui/features/pairing/usePairAgainReason.ts";
 import { EntranceCard } from "#ui/screens/sign-in/EntranceCard.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
 
@@ -20,7 +22,7 @@ export function BootstrapGate() {
 export function FirstReplication() {
   const t = useStrings();
   const { connection, ready, total } = useReplication();
-  const isRevoked = connection.failureCode === "DEVICE_REVOKED";
+  if (usePairAgainReason()) return <PairAgainNotice />;
   return (
     <div role="status" aria-atomic className="grid gap-near">
       {connection.state === "online" ? (
@@ -34,9 +36,9 @@ export function FirstReplication() {
           </p>
         </>
       ) : (
-        <Alert variant={isRevoked ? "destructive" : "info"} role="presentation">
+        <Alert variant="info" role="presentation">
           <CloudOff />
-          {isRevoked ? t.syncDeviceRevoked : t.syncPreparingOffline}
+          {t.syncPreparingOffline}
         </Alert>
       )}
     </div>

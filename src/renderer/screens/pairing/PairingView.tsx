@@ -5,13 +5,15 @@ import { Field } from "#ui/components/Field.tsx";
 import { Input } from "#ui/components/Input.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { useFocusOnFailure } from "#ui/hooks/useTask.ts";
+import { ButtonLink } from "#ui/routes/ButtonLink.tsx";
+import { ROUTES } from "#ui/routes/route-table.ts";
 import type { PairingModel } from "#ui/screens/pairing/usePairing.ts";
 import { EntranceCard } from "#ui/screens/sign-in/EntranceCard.tsx";
 import { EntranceForm } from "#ui/screens/sign-in/EntranceForm.tsx";
 import { SubmitButton } from "#ui/screens/sign-in/SubmitButton.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
 
-type Terminal = Pick<TerminalInfo, "fingerprint" | "deviceCode" | "configPath" | "secretsAvailable">;
+type Terminal = Pick<TerminalInfo, "fingerprint" | "deviceCode" | "configPath" | "secretsAvailable" | "provisioned">;
 
 export function PairingView({
   terminal,
@@ -31,6 +33,7 @@ export function PairingView({
           {t.secureStorageUnavailable}
         </Alert>
       )}
+      {terminal.provisioned && <Alert role="presentation">{t.pairAgainKeeps}</Alert>}
       <EntranceForm error={error} onSubmit={pair}>
         <Field label={t.pairingCodeLabel} hint={t.pairingCodeHint}>
           <Input
@@ -54,6 +57,11 @@ export function PairingView({
           busyLabel={t.pairingInProgress}
         />
       </EntranceForm>
+      {terminal.provisioned && !isBusy && (
+        <ButtonLink to={ROUTES.home.path} replace variant="ghost">
+          {t.cancel}
+        </ButtonLink>
+      )}
       <dl className="grid grid-cols-[auto_1fr] gap-x-group gap-y-tight border-t pt-field text-xs">
         <Fact label={t.fingerprint} value={terminal.fingerprint} />
         <Fact label={t.deviceCode} value={terminal.deviceCode} />

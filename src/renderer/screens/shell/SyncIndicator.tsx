@@ -8,7 +8,8 @@ import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { resyncAll } from "#ui/db/replication/replication.ts";
-import { ROUTES } from "#ui/routes/route-table.ts";
+import { usePairAgainReason } from "#ui/features/pairing/usePairAgainReason.ts";
+import { PAIRING_PATH, ROUTES } from "#ui/routes/route-table.ts";
 import { useSyncIndicator } from "#ui/screens/shell/useSyncIndicator.ts";
 import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -51,14 +52,20 @@ export function SyncIndicator() {
 
 const UNSENT_WARN_HOURS = 2;
 
-function ConnectionBadge({ state, failureCode }: SyncStatus) {
+function ConnectionBadge({ state }: SyncStatus) {
   const t = useStrings();
-  if (failureCode === "DEVICE_REVOKED") {
+  const pairAgainReason = usePairAgainReason();
+  if (pairAgainReason) {
     return (
-      <Badge variant="destructive" title={t.syncDeviceRevoked}>
-        <CloudOff />
-        {t.syncOffline}
-      </Badge>
+      <>
+        <Badge variant="destructive" title={t[pairAgainReason]}>
+          <CloudOff />
+          {t.syncOffline}
+        </Badge>
+        <Link to={PAIRING_PATH} className="font-label text-destructive underline underline-offset-4">
+          {t.pairAgain}
+        </Link>
+      </>
     );
   }
   const { tone, label, icon: Icon } = CONNECTIONS[state];

@@ -1,3 +1,4 @@
+import { PairAgainNotice } from "#ui/features/pairing/PairAgainNotice.tsx";
 import { BootstrapGate } from "#ui/screens/pairing/BootstrapGate.tsx";
 import { useAwaitingBootstrap } from "#ui/screens/pairing/useAwaitingBootstrap.ts";
 import { SignInView } from "#ui/screens/sign-in/SignInView.tsx";
@@ -7,5 +8,5 @@ export function SignInScreen() {
   const isAwaitingAccounts = useAwaitingBootstrap();
   const signIn = useSignIn();
   if (isAwaitingAccounts === undefined) return null;
-  return isAwaitingAccounts ? <BootstrapGate /> : <SignInView {...signIn} />;
+  return isAwaitingAccounts ? <BootstrapGate /> : <SignInView {...signIn} notice={<PairAgainNotice />} />;
 }

@@ -1,3 +1,4 @@
+import type { ReactNode } from "react";
 import { Field } from "#ui/components/Field.tsx";
 import { Input } from "#ui/components/Input.tsx";
 import { useFocusOnFailure } from "#ui/hooks/useTask.ts";
@@ -8,13 +9,14 @@ import { SubmitButton } from "#ui/screens/sign-in/SubmitButton.tsx";
 import type { SignInModel } from "#ui/screens/sign-in/useSignIn.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
-export function SignInView(props: SignInModel) {
+export function SignInView(props: SignInModel & { readonly notice?: ReactNode }) {
   const { username, setUsername, password, setPassword, error, isBusy, submit } = props;
   const t = useStrings();
   const boxToFill = useFocusOnFailure(error);
   const isNameless = username.trim() === "";
   return (
     <EntranceCard title={t.signInTitle} detail={t.signInSubtitle}>
+      {props.notice}
       <EntranceForm error={error} onSubmit={submit}>
         <Field label={t.username}>
           <Input

@@ -73,10 +73,10 @@ describe("choosing a store", () => {
 
   test("asks nobody where there is one, also when it arrives after the person", async () => {
     await openStore("elsewhere");
-    const { container, place } = drawScreen(<SelectStoreScreen />, { database, session: noStoreYet });
+    const { container, pathname } = drawScreen(<SelectStoreScreen />, { database, session: noStoreYet });
     await vi.waitFor(() => expect(container.textContent).toContain(WORDS.syncPreparingOffline));
     await act(() => openStore("s"));
-    await vi.waitFor(() => expect(place()).toBe("/"));
+    await vi.waitFor(() => expect(pathname()).toBe("/"));
     expect(setActiveStore.mock.calls).toEqual([["s"]]);
   });
 
@@ -110,8 +110,8 @@ describe("changing one's password", () => {
 
   test("stores the new one for head office and leads on", async () => {
     await credential({ mustChangePassword: true });
-    const { place } = await fillIn("old", "new", "new");
-    await vi.waitFor(() => expect(place()).toBe("/"));
+    const { pathname } = await fillIn("old", "new", "new");
+    await vi.waitFor(() => expect(pathname()).toBe("/"));
     expect(change.mock.calls).toEqual([[{ currentPassword: "old", newPassword: "new", passwordHash: HASH }]]);
     expect(await database.user_credentials.get("c")).toMatchObject({
       passwordHash: NEW_HASH,

@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { createElement, useState } from "react";
 import { toast } from "sonner";
 import { log } from "#bridge/page/client.ts";
 import { toAppError } from "#shared/errors.ts";
@@ -7,9 +7,9 @@ import { useReplication } from "#ui/boot/replication.ts";
 import { useTolerantStream } from "#ui/hooks/streams.ts";
 import { useTask } from "#ui/hooks/useTask.ts";
 import { type Candidate, type SwitchCandidates, switchCandidates$ } from "#ui/screens/staff-switch/candidates.ts";
+import { SwitchDoneText } from "#ui/screens/staff-switch/SwitchDoneText.tsx";
 import { useSession } from "#ui/session/session-value.ts";
 import { errorText, renderError } from "#ui/strings/errors.ts";
-import { fill } from "#ui/strings/fill.ts";
 import { useLanguage } from "#ui/strings/language.tsx";
 
 export interface StaffSwitchModel {
@@ -63,7 +63,7 @@ export function useStaffSwitch(onClose: () => void, preselectedId?: string): Sta
       if ((await switchStaff(person.id, password)) === "credentials") throw WRONG_PASSWORD;
     });
     if (isDone) {
-      toast.success(fill(t.switchDone, { name: person.name }));
+      toast.success(createElement(SwitchDoneText, { name: person.name }));
       onClose();
     } else setPassword("");
   };

@@ -8,6 +8,9 @@ import { Card, CardContent } from "#ui/components/Card.tsx";
 import { ConfirmDialog } from "#ui/components/ConfirmDialog.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { SectionHeading } from "#ui/components/SectionHeading.tsx";
+import { customerRefusal$ } from "#ui/db/customers/refusal.ts";
+import { CustomerRefusalAdvice } from "#ui/features/customer-refusal/CustomerRefusalAdvice.tsx";
+import { useTolerantStream } from "#ui/hooks/streams.ts";
 import type { RefusedLabel } from "#ui/screens/sync/refused-labels.ts";
 import type { RefusedWrite } from "#ui/screens/sync/useSyncScreen.ts";
 import { errorText, renderErrorCode } from "#ui/strings/errors.ts";
@@ -25,10 +28,14 @@ export function RefusedWrites({
 }) {
   const t = useStrings();
   const [pending, setPending] = useState<RefusedWrite>();
+  const advisesRecordingAgain = rows.some((row) => !row.isDuplicateCustomer);
   return (
     <Card>
       <CardContent className="grid gap-field">
-        <SectionHeading title={t.syncRefusedTitle} intro={t.syncRefusedIntro} />
+        <SectionHeading
+          title={t.syncRefusedTitle}
+          intro={advisesRecordingAgain ? t.syncRefusedIntro : t.syncRefusedIntroPlain}
+        />
         <ul className="grid gap-near">
           {rows.map((row) => (
             <li
@@ -47,6 +54,7 @@ export function RefusedWrites({
                 <p className="text-destructive">
                   {row.failureCode ? errorText(renderErrorCode(row.failureCode, t)) : t.errorUnexpected}
                 </p>
+                {row.isDuplicateCustomer && <DuplicateAdvice customerId={row.documentId} />}
               </div>
               {mayDismiss && (
                 <Button variant="outline" size="sm" onClick={() => setPending(row)}>
@@ -60,7 +68,7 @@ export function RefusedWrites({
       {pending && (
         <ConfirmDialog
           title={t.syncDismissTitle}
-          body={t.syncDismissBody}
+          body={pending.isDuplicateCustomer ? t.syncDismissBodyPlain : t.syncDismissBody}
           action={t.syncDismissConfirm}
           variant="destructive"
           onClose={() => setPending(undefined)}
@@ -81,6 +89,11 @@ export function RefusedWrites({
       )}
     </Card>
   );
+}
+
+function DuplicateAdvice({ customerId }: { readonly customerId: string }) {
+  const refusal = useTolerantStream("what head office refused of a customer", customerRefusal$, customerId);
+  return refusal ? <CustomerRefusalAdvice {...refusal} /> : null;
 }
 
 function DocumentName({ kind, number, name, to }: RefusedLabel) {

@@ -14,6 +14,8 @@ import { ConfirmDialog } from "#ui/components/ConfirmDialog.tsx";
 import { Fact } from "#ui/components/Fact.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { Screen, ScreenBody, ScreenHeader } from "#ui/components/Screen.tsx";
+import { PairAgainNotice } from "#ui/features/pairing/PairAgainNotice.tsx";
+import { pairingRefusal } from "#ui/features/pairing/usePairAgainReason.ts";
 import { RefusedWrites } from "#ui/screens/sync/RefusedWrites.tsx";
 import { HowCard, LogCard, SessionCard } from "#ui/screens/sync/SyncCards.tsx";
 import type { SyncActions, SyncNotice } from "#ui/screens/sync/useSyncActions.ts";
@@ -37,6 +39,7 @@ export function SyncView(props: SyncViewProps) {
         <div role="status" className="empty:hidden">
           {notice && <Notice {...notice} />}
         </div>
+        <PairAgainNotice />
         <StatusCards {...props} />
         {!status.startedAt && <StoppedNotice {...props} />}
         {refused.length > 0 && <RefusedWrites rows={refused} mayDismiss={mayManage} onDismiss={dismiss} />}
@@ -109,7 +112,7 @@ function Notice({ tone, text, figure, advice }: SyncNotice) {
 
 function StatusCards({ status: { connection, lastActivityAt }, waiting, refused, dateText }: SyncViewProps) {
   const t = useStrings();
-  const isRevoked = connection.failureCode === "DEVICE_REVOKED";
+  const isRefused = pairingRefusal(connection.failureCode) !== undefined;
   return (
     <div className="grid grid-cols-2 gap-field lg:grid-cols-4">
       <Fact
@@ -126,8 +129,7 @@ function StatusCards({ status: { connection, lastActivityAt }, waiting, refused,
             t.syncOffline
           )
         }
-        tone={isRevoked ? "destructive" : undefined}
-        note={isRevoked && t.syncDeviceRevoked}
+        tone={isRefused ? "destructive" : undefined}
       />
       <Fact label={t.syncWaitingCard} value={<Latin>{formatNumber(waiting)}</Latin>} />
       <Fact

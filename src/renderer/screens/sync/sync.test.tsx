@@ -3,8 +3,9 @@ import { firstValueFrom } from "rxjs";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import { COLLECTION_NAMES } from "#shared/constants/collections.ts";
-import { appError } from "#shared/errors.ts";
+import { appError, type ErrorCode } from "#shared/errors.ts";
 import { bindReplication } from "#ui/boot/replication.ts";
+import { putRow, waitingRow } from "#ui/db/outbox/outbox-hook.ts";
 import { stopReplication } from "#ui/db/replication/replication.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { MemoryPort } from "#ui/db/testing/memory-port.ts";
@@ -67,6 +68,34 @@ test("a full sync is finished when everything was read, not when the reading beg
   change({ status: status(COLLECTION_NAMES) });
   expect(container.textContent).toContain(WORDS.syncFullResyncDone);
   unbind();
+  remove();
+});
+
+test("a failed connection test is shown until the till is connected, and a refusal is not called silence", async () => {
+  let failureCode: ErrorCode = "NETWORK_UNAVAILABLE";
+  standInForHost({ "sync:probe": () => ({ reachable: false, failureCode }), "sync:stop": () => {} });
+  const { container, change, remove } = drawScreen(<SyncScreen />, { database });
+  await press(WORDS.syncTestConnection);
+  await vi.waitFor(() => expect(container.textContent).toContain(WORDS.syncProbeUnreachable));
+  change({ status: { connection: ONLINE } });
+  expect(container.textContent).not.toContain(WORDS.syncProbeUnreachable);
+
+  failureCode = "DEVICE_NOT_REGISTERED";
+  await press(WORDS.syncTestConnection);
+  await vi.waitFor(() => expect(container.textContent).toContain(WORDS.syncProbeRefused));
+  remove();
+});
+
+test("a customer refused as a duplicate gets the record's advice, not that of entering it again", async () => {
+  const phone = { brandId: "b", deletedAt: "", phone: "0912", phoneNormalized: "0912" };
+  await database.customers.restore(
+    ["Sara", "Zahra"].map((name) => documentFor("customers", { id: name, name, ...phone })),
+  );
+  const row = { ...waitingRow("customers", "Sara"), status: "failed", failureCode: "DUPLICATE" } as const;
+  await database.change(["sync_state"], (scope) => putRow(scope, undefined, row, { edits: 1 }));
+  const { container, remove } = drawScreen(<SyncScreen />, { database });
+  await vi.waitFor(() => expect(container.textContent).toContain(`${WORDS.customerRefusedPhone} Zahra`));
+  expect(container.textContent).not.toContain(WORDS.syncRefusedIntro);
   remove();
 });
 

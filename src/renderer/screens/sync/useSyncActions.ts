@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { invoke, tryInvoke } from "#bridge/page/client.ts";
+import type { SyncStatus } from "#bridge/sync.ts";
 import type { ErrorCode } from "#shared/errors.ts";
 import { formatNumber } from "#shared/utils/numbers.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
@@ -7,6 +8,7 @@ import { requestFullResync, requestStartReplication, useReplication } from "#ui/
 import { dismissRefused } from "#ui/db/outbox/outbox.ts";
 import { resyncAll } from "#ui/db/replication/replication.ts";
 import type { ReplicationStatus } from "#ui/db/replication/status.ts";
+import { pairingRefusal } from "#ui/features/pairing/usePairAgainReason.ts";
 import { errorText, renderError, renderErrorCode } from "#ui/strings/errors.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import type { Strings } from "#ui/strings/string-table.ts";
@@ -18,6 +20,8 @@ export interface SyncNotice {
   readonly figure?: string | undefined;
   /** What a person can do about it. */
   readonly advice?: string | undefined;
+  /** The notice is removed when the connection enters this state, which contradicts it. */
+  readonly until?: SyncStatus["state"];
 }
 
 type Act = "probe" | "start" | "resync";
@@ -42,6 +46,13 @@ export function useSyncActions(): SyncActions {
   const [notice, setNotice] = useState<SyncNotice>();
   /** Replication began anew, and reads everything again. */
   const [isReading, setReading] = useState(false);
+
+  const { state } = status.connection;
+  const [previousState, setPreviousState] = useState(state);
+  if (state !== previousState) {
+    setPreviousState(state);
+    if (notice?.until === state) setNotice(undefined);
+  }
 
   const begin = () => {
     setNotice(undefined);
@@ -86,10 +97,17 @@ async function probe(t: Strings): Promise<SyncNotice> {
   if (!answer.ok) return { tone: "destructive", text: errorText(renderError(answer.error, t)) };
   const { value } = answer;
   if (value.reachable) {
-    return { tone: "success", text: t.syncProbeReachable, figure: `${formatNumber(value.roundTripMs)} ms` };
+    return {
+      tone: "success",
+      text: t.syncProbeReachable,
+      figure: `${formatNumber(value.roundTripMs)} ms`,
+      until: "offline",
+    };
   }
   const { failureCode } = value;
-  return { tone: "warning", text: t.syncProbeUnreachable, figure: failureCode, advice: adviceFor(failureCode, t) };
+  if (pairingRefusal(failureCode)) return { tone: "destructive", text: t.syncProbeRefused, figure: failureCode };
+  const advice = adviceFor(failureCode, t);
+  return { tone: "warning", text: t.syncProbeUnreachable, figure: failureCode, advice, until: "online" };
 }
 
 async function start(t: Strings): Promise<SyncNotice> {
@@ -97,7 +115,13 @@ async function start(t: Strings): Promise<SyncNotice> {
   if (answer.outcome === "started") return { tone: "success", text: t.syncStartDone };
   if (answer.outcome === "unavailable") return { tone: "warning", text: t.syncFullResyncUnavailable };
   const { code } = answer;
-  return { tone: "destructive", text: t.syncStoppedAfterFailure, figure: code, advice: adviceFor(code, t) };
+  return {
+    tone: "destructive",
+    text: t.syncStoppedAfterFailure,
+    figure: code,
+    advice: adviceFor(code, t),
+    until: "online",
+  };
 }
 
 /** A full sync is finished when everything was read, not when the reading began. */
@@ -113,6 +137,8 @@ function readingNotice({ connection, ready, total }: ReplicationStatus, t: Strin
 
 /** Nothing for a code that has no sentence of its own: the code itself is shown. */
 function adviceFor(failureCode: ErrorCode, t: Strings): string | undefined {
+  const refusal = pairingRefusal(failureCode);
+  if (refusal) return t[refusal];
   const { message, code } = renderErrorCode(failureCode, t);
   return code === undefined ? message : undefined;
 }

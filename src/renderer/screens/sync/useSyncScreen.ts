@@ -14,6 +14,8 @@ export interface RefusedWrite {
   readonly documentId: string;
   readonly label: RefusedLabel | undefined;
   readonly failureCode: ErrorCode | undefined;
+  /** Recording such a customer again would not help: the form refuses the phone number. */
+  readonly isDuplicateCustomer: boolean;
 }
 
 export interface SyncScreenModel {
@@ -41,11 +43,12 @@ export function useSyncScreen(): SyncScreenModel {
   return {
     status: useReplication(),
     waiting: waiting.length,
-    refused: refused.map(({ id, documentId, failureCode }) => ({
+    refused: refused.map(({ id, collectionName, documentId, failureCode }) => ({
       id,
       documentId,
       failureCode,
       label: labels?.[id],
+      isDuplicateCustomer: collectionName === "customers" && failureCode === "DUPLICATE",
     })),
     mayManage: can("device.manage"),
     logPath: appInfo.logPath,

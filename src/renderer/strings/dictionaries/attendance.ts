@@ -236,11 +236,11 @@ const ur: Translated<typeof en> = {
   leaveErrOverlap: "اس شخص کی ان میں سے کسی دن پہلے ہی چھٹی ہے۔ پہلے اسے منسوخ کریں۔",
   leaveMarkName: "{name} کی چھٹی درج کریں",
   leaveDescription: "درج کریں کہ یہ شخص نہیں آیا۔ ابھی کچھ نہیں کٹے گا: تنخواہ کا حساب بعد میں ہوگا۔",
-  leaveOfflineNote: "اسی کاؤنٹر پر محفوظ ہے؛ کاؤنٹر آن لائن ہوتے ہی ڈیش بورڈ پر پہنچ جائے گا۔",
+  leaveOfflineNote: "اسی ٹرمینل پر محفوظ ہے؛ ٹرمینل آن لائن ہوتے ہی ڈیش بورڈ پر پہنچ جائے گا۔",
 
   clockTitle: "حاضری لگائیں",
   clockOpen: "حاضری لگائیں",
-  clockSubtitle: "اپنا نام چنیں اور اپنا کاؤنٹر پاس ورڈ لکھیں۔ کوئی سائن ان یا سائن آؤٹ نہیں ہوتا۔",
+  clockSubtitle: "اپنا نام چنیں اور اپنا ٹرمینل پاس ورڈ لکھیں۔ کوئی سائن ان یا سائن آؤٹ نہیں ہوتا۔",
   clockListedNote: "فہرست میں صرف وہ لوگ ہیں جن کی حاضری لگتی ہے۔",
   clockEmpty: "اس برانچ میں ابھی کسی کی حاضری نہیں لگتی۔",
   clockOff: "اس برانڈ کے لیے حاضری بند ہے۔",
@@ -254,8 +254,8 @@ const ur: Translated<typeof en> = {
   clockButtonOutName: "{name} کی روانگی لگائیں",
   clockDialogIn: "آمد: {name}",
   clockDialogOut: "روانگی: {name}",
-  clockDialogDescription: "{name} کا اپنا کاؤنٹر پاس ورڈ لکھیں۔ جو سائن ان ہے وہ سائن ان رہے گا۔",
-  clockPassword: "کاؤنٹر پاس ورڈ",
+  clockDialogDescription: "{name} کا اپنا ٹرمینل پاس ورڈ لکھیں۔ جو سائن ان ہے وہ سائن ان رہے گا۔",
+  clockPassword: "ٹرمینل پاس ورڈ",
   clockWrongPassword: "یہ پاس ورڈ درست نہیں۔",
   clockSaving: "محفوظ ہو رہا ہے…",
   clockDoneIn: "{name} کی آمد {time} پر درج ہوئی",
@@ -302,7 +302,7 @@ const ur: Translated<typeof en> = {
   clockFixHeadOffice: "{name} کی حاضری ہیڈ آفس درست کرتا ہے۔",
   clockFixOwn: "کوئی اپنی حاضری خود درست نہیں کرتا۔ اپنے مینیجر سے کہیں۔",
   clockFixBadTime: "وقت HH:MM کی طرح لکھیں۔",
-  clockOfflineNote: "اسی کاؤنٹر پر محفوظ ہے؛ کاؤنٹر آن لائن ہوتے ہی ڈیش بورڈ پر پہنچ جائے گا۔",
+  clockOfflineNote: "اسی ٹرمینل پر محفوظ ہے؛ ٹرمینل آن لائن ہوتے ہی ڈیش بورڈ پر پہنچ جائے گا۔",
 };
 
 export const attendance = dictionary({

@@ -59,7 +59,7 @@ const en = {
   customerColumnMethod: "Method",
   customerColumnReceipt: "Receipt number",
   customerSaved: "The customer’s details were saved.",
-  customerNotFound: "This customer was not found on this device.",
+  customerNotFound: "This customer was not found on this till.",
   customerReadOnly: "You may not edit customer details.",
   customerPhoneInvalid: "A phone number must contain at least one digit.",
   customerPhoneRequired: "Enter a phone number.",
@@ -199,14 +199,14 @@ const ur: Translated<typeof en> = {
   customerColumnMethod: "طریقہ",
   customerColumnReceipt: "رسید نمبر",
   customerSaved: "گاہک کی تفصیلات محفوظ ہو گئیں۔",
-  customerNotFound: "یہ گاہک اس ڈیوائس پر نہیں ملا۔",
+  customerNotFound: "یہ گاہک اس ٹرمینل پر نہیں ملا۔",
   customerReadOnly: "آپ کو گاہک کی تفصیلات بدلنے کی اجازت نہیں۔",
   customerPhoneInvalid: "فون نمبر میں کم از کم ایک ہندسہ ہونا چاہیے۔",
   customerPhoneRequired: "فون نمبر لکھیں۔",
   customerNameRequired: "نام لکھیں۔",
   customerEmailInvalid: "یہ ای میل پتا درست نہیں۔",
   customerRefusedPhone:
-    "یہ فون نمبر پہلے کسی اور کاؤنٹر پر درج ہو چکا تھا، اس لیے ہیڈ آفس نے یہ ریکارڈ قبول نہیں کیا۔ اب سے دوسرا ریکارڈ استعمال کریں اور اسے آرکائیو کریں:",
+    "یہ فون نمبر پہلے کسی اور ٹرمینل پر درج ہو چکا تھا، اس لیے ہیڈ آفس نے یہ ریکارڈ قبول نہیں کیا۔ اب سے دوسرا ریکارڈ استعمال کریں اور اسے آرکائیو کریں:",
   customerRefused:
     "ہیڈ آفس نے اس ریکارڈ کی آخری تبدیلی قبول نہیں کی۔ تفصیلات درست کر کے محفوظ کریں، پھر وہ دوبارہ بھیجی جائیں گی۔",
 };

@@ -23,7 +23,7 @@ const en = {
   screenFailedTitle: "This page did not open",
   screenFailedDetail: "Your work is saved. Try again; if it goes on, tell support the code below.",
   screenUnavailableDetail:
-    "Part of the program could not be read from this device. Your work is unharmed and the rest of the till works. Go back to the home page; if it goes on, the program must be installed again.",
+    "Part of the program could not be read from this till. Your work is unharmed and everything else works. Go back to the home page; if it goes on, the program must be installed again.",
   notFoundTitle: "Page not found",
   notFoundDetail: "This address does not exist.",
 
@@ -36,9 +36,9 @@ const en = {
   errorCapabilityRequired: "You may not do this. Ask the brand administrator for access.",
   errorRecordNotFound: "This record was not found. It may have been deleted, or not synced yet.",
   errorWriteConflict: "Somebody else changed this. Open the page again and try once more.",
-  errorStorageUnavailable: "This terminal’s database does not answer. Close the program and open it again.",
+  errorStorageUnavailable: "This till’s database does not answer. Close the program and open it again.",
   errorNetworkUnavailable: "The server cannot be reached. Work done here is saved and sent later.",
-  errorDeviceNotRegistered: "This terminal is not paired yet. Get a pairing code from the dashboard.",
+  errorDeviceNotRegistered: "This till is not paired yet. Get a pairing code from the dashboard.",
 } as const;
 
 const fa: Translated<typeof en> = {
@@ -100,7 +100,7 @@ const ur: Translated<typeof en> = {
   screenFailedTitle: "یہ صفحہ نہیں کھلا",
   screenFailedDetail: "آپ کا کام محفوظ ہے۔ دوبارہ کوشش کریں؛ اگر پھر بھی نہ کھلے تو نیچے لکھا کوڈ بتائیں۔",
   screenUnavailableDetail:
-    "پروگرام کا ایک حصہ اس ڈیوائس سے پڑھا نہیں جا سکا۔ آپ کا کام محفوظ ہے اور باقی پروگرام چل رہا ہے۔ ہوم پر جائیں؛ اگر پھر بھی ایسا ہو تو پروگرام دوبارہ انسٹال کرنا ہوگا۔",
+    "پروگرام کا ایک حصہ اس ٹرمینل سے پڑھا نہیں جا سکا۔ آپ کا کام محفوظ ہے اور باقی پروگرام چل رہا ہے۔ ہوم پر جائیں؛ اگر پھر بھی ایسا ہو تو پروگرام دوبارہ انسٹال کرنا ہوگا۔",
   notFoundTitle: "صفحہ نہیں ملا",
   notFoundDetail: "یہ پتا موجود نہیں۔",
 

@@ -12,28 +12,29 @@ const en = {
   syncRefusedWritesHint:
     "Head office did not accept these writes and they are not tried again. The sync screen names each one.",
   syncNothingPending: "Everything has been sent.",
-  syncDeviceRevoked: "This device was revoked. Pair it again from the dashboard.",
+  syncDeviceRevoked: "This till was revoked. Pair it again from the dashboard.",
 
   // The first synchronisation
-  syncPreparingTitle: "Preparing this device",
+  syncPreparingTitle: "Preparing this till",
   syncPreparingBody: "Getting the staff accounts from head office. This happens only once, after pairing.",
   syncPreparingOffline: "Waiting for a connection to head office.",
   syncCollectionsReady: "collections ready",
 
   // The screen
   syncScreenTitle: "Sync",
-  syncScreenIntro: "How this terminal syncs with head office.",
+  syncScreenIntro: "How this till syncs with head office.",
   syncNever: "Never",
   syncSeconds: "seconds",
   syncTestConnection: "Test connection",
   syncTesting: "Testing…",
   syncProbeReachable: "The server answered.",
   syncProbeUnreachable: "The server did not answer.",
+  syncProbeRefused: "Head office answered, but does not accept this till.",
   syncNowDone: "Every collection was asked to update.",
   syncFullResync: "Full sync",
   syncFullResyncTitle: "Run a full sync?",
   syncFullResyncBody:
-    "This terminal forgets how far it had got and reads everything from head office again. On a slow connection that can take several minutes.",
+    "This till forgets how far it had got and reads everything from head office again. On a slow connection that can take several minutes.",
   syncFullResyncKeeps:
     "Nothing is deleted. All orders, payments and garments stay where they are, and whatever was not sent yet is sent again.",
   syncFullResyncConfirm: "Start full sync",
@@ -41,14 +42,15 @@ const en = {
   syncFullResyncDone: "The full sync is finished.",
   syncFullResyncFailed:
     "The full sync did not finish. Sync was started again; if it fails once more, send the log file.",
-  syncFullResyncUnavailable: "Sync is not running on this terminal, so there is nothing to sync again.",
-  syncStoppedAfterFailure: "Sync stopped on this terminal. Cause:",
+  syncFullResyncUnavailable: "Sync is not running on this till, so there is nothing to sync again.",
+  syncStoppedAfterFailure: "Sync stopped on this till. Cause:",
   syncStart: "Start sync",
   syncStarting: "Starting…",
   syncStartDone: "Sync started again.",
   syncRefusedTitle: "Refused writes",
   syncRefusedIntro:
     "Head office did not accept these and they are not tried again. Record each one again at the counter: it gets a new number and goes through.",
+  syncRefusedIntroPlain: "Head office did not accept these and they are not tried again.",
   syncRefusedOrder: "Order",
   syncRefusedPayment: "Receipt",
   syncRefusedGarment: "Garment",
@@ -57,6 +59,8 @@ const en = {
   syncDismissTitle: "Remove this mark?",
   syncDismissBody:
     "The document itself is not deleted and stays where it is. Only the mark that says head office still waits for it goes. Before that, record the work again at the counter. Head office keeps its own record.",
+  syncDismissBodyPlain:
+    "The document itself is not deleted and stays where it is. Only the mark that says head office still waits for it goes.",
   syncDismissReturns:
     "If the same document is edited again, this row comes back, because it is sent and refused again.",
   syncDismissConfirm: "Remove",
@@ -69,8 +73,8 @@ const en = {
   syncReceived: "Received",
   syncSent: "Sent",
   syncErrorCount: "errors",
-  syncNotRunning: "Sync is not running on this terminal.",
-  syncHowTitle: "How this terminal syncs",
+  syncNotRunning: "Sync is not running on this till.",
+  syncHowTitle: "How this till syncs",
   syncHowIntro: "These values are fixed and cannot be changed here.",
   syncHowMode: "Method",
   syncHowModeValue: "Live stream of changes",
@@ -81,9 +85,9 @@ const en = {
   syncHowConflictsValue: "Merged field by field with head office",
   syncHowCollections: "Collections",
   syncHowReplicated: "shared with head office",
-  syncHowLocal: "The others are only on this terminal.",
+  syncHowLocal: "The others are only on this till.",
   syncNotConfigured:
-    "No server is set for this country yet, so this terminal cannot reach head office. Whatever you do here is saved, and is sent once a server is set.",
+    "No server is set for this country yet, so this till cannot reach head office. Whatever you do here is saved, and is sent once a server is set.",
   syncErrorsTitle: "Errors and log file",
   syncErrorsEmpty: "No errors since sync started.",
   syncErrorsKeptNote:
@@ -111,13 +115,14 @@ const fa: Translated<typeof en> = {
   syncCollectionsReady: "مجموعه آماده",
 
   syncScreenTitle: "همگام‌سازی",
-  syncScreenIntro: "همگام‌سازی این پایانه با دفتر مرکزی.",
+  syncScreenIntro: "همگام‌سازی این صندوق با دفتر مرکزی.",
   syncNever: "هرگز",
   syncSeconds: "ثانیه",
   syncTestConnection: "آزمایش اتصال",
   syncTesting: "در حال آزمایش…",
   syncProbeReachable: "سرور پاسخ داد.",
   syncProbeUnreachable: "سرور پاسخ نداد.",
+  syncProbeRefused: "دفتر مرکزی پاسخ داد، اما این صندوق را نمی‌پذیرد.",
   syncNowDone: "از همهٔ مجموعه‌ها خواسته شد به‌روز شوند.",
   syncFullResync: "همگام‌سازی کامل",
   syncFullResyncTitle: "همگام‌سازی کامل انجام شود؟",
@@ -138,6 +143,7 @@ const fa: Translated<typeof en> = {
   syncRefusedTitle: "نوشته‌های ردشده",
   syncRefusedIntro:
     "دفتر مرکزی این‌ها را نپذیرفت و دوباره تلاش نمی‌شود. هرکدام را دوباره در باجه ثبت کنید؛ شمارهٔ تازه می‌گیرند و بدون مشکل فرستاده می‌شوند.",
+  syncRefusedIntroPlain: "دفتر مرکزی این‌ها را نپذیرفت و دوباره تلاش نمی‌شود.",
   syncRefusedOrder: "سفارش",
   syncRefusedPayment: "رسید",
   syncRefusedGarment: "لباس",
@@ -146,6 +152,8 @@ const fa: Translated<typeof en> = {
   syncDismissTitle: "این نشانه برداشته شود؟",
   syncDismissBody:
     "خود سند پاک نمی‌شود و همان‌جا می‌ماند. تنها نشانه‌ای که می‌گوید دفتر مرکزی هنوز منتظر آن است برداشته می‌شود. پیش از این کار، کار را دوباره در باجه ثبت کنید. دفتر مرکزی سابقهٔ خود را نگه می‌دارد.",
+  syncDismissBodyPlain:
+    "خود سند پاک نمی‌شود و همان‌جا می‌ماند. تنها نشانه‌ای که می‌گوید دفتر مرکزی هنوز منتظر آن است برداشته می‌شود.",
   syncDismissReturns: "اگر همین سند دوباره ویرایش شود، این سطر باز می‌گردد؛ چون دوباره فرستاده می‌شود و باز رد می‌شود.",
   syncDismissConfirm: "برداشتن",
   syncConnectionCard: "اتصال",
@@ -158,7 +166,7 @@ const fa: Translated<typeof en> = {
   syncSent: "فرستاده شده",
   syncErrorCount: "خطا",
   syncNotRunning: "همگام‌سازی روی این پایانه در حال اجرا نیست.",
-  syncHowTitle: "این پایانه چطور همگام می‌شود",
+  syncHowTitle: "این صندوق چطور همگام می‌شود",
   syncHowIntro: "این مقدارها ثابت هستند و از اینجا تغییر نمی‌کنند.",
   syncHowMode: "روش",
   syncHowModeValue: "دریافت زندهٔ تغییرها",
@@ -169,7 +177,7 @@ const fa: Translated<typeof en> = {
   syncHowConflictsValue: "فیلد به فیلد با دفتر مرکزی ادغام می‌شود",
   syncHowCollections: "مجموعه‌ها",
   syncHowReplicated: "مشترک با دفتر مرکزی",
-  syncHowLocal: "بقیه فقط روی این پایانه‌اند.",
+  syncHowLocal: "بقیه فقط روی این صندوق‌اند.",
   syncNotConfigured:
     "هنوز هیچ سروری برای این کشور تعیین نشده است، بنابراین این پایانه به دفتر مرکزی دسترسی ندارد. هر کاری اینجا انجام دهید ذخیره می‌شود و پس از تعیین سرور ارسال خواهد شد.",
   syncErrorsTitle: "خطاها و پروندهٔ گزارش",
@@ -192,9 +200,9 @@ const ur: Translated<typeof en> = {
   syncRefusedWritesHint:
     "ہیڈ آفس نے یہ اندراج قبول نہیں کیے اور دوبارہ کوشش نہیں ہوگی۔ ہم آہنگی کی اسکرین ہر ایک کا نام بتاتی ہے۔",
   syncNothingPending: "سب کچھ بھیجا جا چکا ہے۔",
-  syncDeviceRevoked: "یہ ڈیوائس منسوخ کر دی گئی ہے۔ اسے ڈیش بورڈ سے دوبارہ پیئر کریں۔",
+  syncDeviceRevoked: "یہ ٹرمینل منسوخ کر دیا گیا ہے۔ اسے ڈیش بورڈ سے دوبارہ پیئر کریں۔",
 
-  syncPreparingTitle: "یہ ڈیوائس تیار ہو رہی ہے",
+  syncPreparingTitle: "یہ ٹرمینل تیار ہو رہا ہے",
   syncPreparingBody: "ہیڈ آفس سے عملے کے اکاؤنٹ آ رہے ہیں۔ یہ کام پیئرنگ کے بعد صرف ایک بار ہوتا ہے۔",
   syncPreparingOffline: "ہیڈ آفس سے رابطے کا انتظار ہے۔",
   syncCollectionsReady: "مجموعے تیار",
@@ -207,6 +215,7 @@ const ur: Translated<typeof en> = {
   syncTesting: "جانچ ہو رہی ہے…",
   syncProbeReachable: "سرور نے جواب دیا۔",
   syncProbeUnreachable: "سرور نے جواب نہیں دیا۔",
+  syncProbeRefused: "ہیڈ آفس نے جواب دیا، مگر اس ٹرمینل کو قبول نہیں کرتا۔",
   syncNowDone: "سب مجموعوں کو اپڈیٹ ہونے کا کہہ دیا گیا۔",
   syncFullResync: "مکمل ہم آہنگی",
   syncFullResyncTitle: "مکمل ہم آہنگی کریں؟",
@@ -226,6 +235,7 @@ const ur: Translated<typeof en> = {
   syncRefusedTitle: "مسترد اندراج",
   syncRefusedIntro:
     "ہیڈ آفس نے یہ قبول نہیں کیے اور دوبارہ کوشش نہیں ہوگی۔ ہر ایک کو کاؤنٹر پر دوبارہ درج کریں؛ اسے نیا نمبر ملے گا اور وہ چلا جائے گا۔",
+  syncRefusedIntroPlain: "ہیڈ آفس نے یہ قبول نہیں کیے اور دوبارہ کوشش نہیں ہوگی۔",
   syncRefusedOrder: "آرڈر",
   syncRefusedPayment: "رسید",
   syncRefusedGarment: "لباس",
@@ -234,6 +244,8 @@ const ur: Translated<typeof en> = {
   syncDismissTitle: "یہ نشان ہٹا دیں؟",
   syncDismissBody:
     "خود دستاویز حذف نہیں ہوتی، وہیں رہتی ہے۔ صرف یہ نشان ہٹتا ہے کہ ہیڈ آفس کو ابھی اس کا انتظار ہے۔ اس سے پہلے کام کاؤنٹر پر دوبارہ درج کریں۔ ہیڈ آفس اپنا ریکارڈ رکھتا ہے۔",
+  syncDismissBodyPlain:
+    "خود دستاویز حذف نہیں ہوتی، وہیں رہتی ہے۔ صرف یہ نشان ہٹتا ہے کہ ہیڈ آفس کو ابھی اس کا انتظار ہے۔",
   syncDismissReturns:
     "اگر یہی دستاویز دوبارہ بدلی گئی تو یہ سطر واپس آ جائے گی، کیونکہ وہ پھر بھیجی اور پھر مسترد ہوگی۔",
   syncDismissConfirm: "ہٹائیں",

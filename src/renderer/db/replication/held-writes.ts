@@ -1,0 +1,73 @@
+import { log } from "#bridge/page/client.ts";
+import { type CollectionName, COLLECTION_STORE_SCOPED, COLLECTION_TENANCY } from "#shared/constants/collections.ts";
+import type { SyncScope } from "#ui/db/replication/pull-state.ts";
+import type { DocumentStore } from "#ui/db/store/document-store.ts";
+import { REPLICATION_TABLE } from "#ui/db/store/internal-tables.ts";
+import { getRecord, putRecords, readRecords } from "#ui/db/store/requests.ts";
+
+/*
+ * A terminal can be paired again, also with another brand or store. The writes that were unsent at that moment are held:
+ * they stay in the outbox, and are sent only once the terminal is paired with their own brand and store again.
+ */
+
+interface HeldWrite {
+  readonly owner: SyncScope;
+  /** The outbox row's `updatedAt` when it was held. */
+  readonly writtenAt: unknown;
+}
+
+/** By the id of the outbox row. */
+export type HeldWrites = Readonly<Record<string, HeldWrite>>;
+
+interface OutboxOwner {
+  readonly id: string;
+  /** The pairing under which replication last started. Every row that is not held was written under it. */
+  readonly current: SyncScope;
+  readonly held: HeldWrites;
+}
+
+const OWNER_ID = "outbox-owner";
+
+/** Records that the outbox now belongs to `current`, and returns the writes that must not be sent under it. */
+export async function claimOutbox(store: DocumentStore, current: SyncScope): Promise<HeldWrites> {
+  const held = await store.change([REPLICATION_TABLE, "sync_state"], function* () {
+    const before = (yield* getRecord(REPLICATION_TABLE, OWNER_ID)) as OutboxOwner | undefined;
+    if (before && isSameScope(before.current, current)) return before.held;
+
+    const foreign: Record<string, HeldWrite> = {};
+    for (const { id, updatedAt: writtenAt } of yield* readRecords("sync_state", {})) {
+      const earlier = before?.held[id];
+      const owner = earlier && earlier.writtenAt === writtenAt ? earlier.owner : (before?.current ?? current);
+      if (!isSameScope(owner, current)) foreign[id] = { owner, writtenAt };
+    }
+    yield* putRecords(REPLICATION_TABLE, [{ id: OWNER_ID, current, held: foreign }]);
+    return foreign;
+  });
+  const rows = Object.keys(held).length;
+  if (rows > 0) log.warn("sync", "unsent writes of an earlier pairing are held back", { rows });
+  return held;
+}
+
+/** A brand-wide document that is edited again under the new pairing is that pairing's write, and is no longer held. */
+export function isHeld(
+  held: HeldWrites,
+  current: SyncScope,
+  row: { readonly id: string; readonly collectionName: CollectionName; readonly updatedAt: string },
+  document: Readonly<Record<string, unknown>>,
+): boolean {
+  const write = held[row.id];
+  if (!write) return false;
+  return write.writtenAt === row.updatedAt || !belongsTo(current, row.collectionName, document);
+}
+
+/** Whether head office would show the document to a terminal of this brand and store. */
+export function belongsTo(
+  { brandId, storeId }: SyncScope,
+  collection: CollectionName,
+  document: Readonly<Record<string, unknown>>,
+): boolean {
+  const isOurBrand = COLLECTION_TENANCY[collection] === "platform" || document["brandId"] === brandId;
+  return isOurBrand && (!COLLECTION_STORE_SCOPED[collection] || document["storeId"] === storeId);
+}
+
+const isSameScope = (a: SyncScope, b: SyncScope): boolean => a.brandId === b.brandId && a.storeId === b.storeId;
