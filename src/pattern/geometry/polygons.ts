@@ -18,6 +18,10 @@ export function polyBox(points: readonly Point[]): PolyBox {
   return { x0, y0, x1, y1, w: x1 - x0, h: y1 - y0, ax: (x0 + x1) / 2 };
 }
 
+/** Whether two boxes share more than a rim as wide as `slack`. */
+export const boxesOverlap = (a: Box, b: Box, slack: number): boolean =>
+  Math.min(a.x1, b.x1) - Math.max(a.x0, b.x0) > slack && Math.min(a.y1, b.y1) - Math.max(a.y0, b.y0) > slack;
+
 /** Positive for a polygon that runs clockwise on the sheet. */
 export const signedArea = (polygon: Polygon): number =>
   polygon.reduce((sum, point, i) => sum + cross(point, cyclic(polygon, i + 1)), 0) / 2;

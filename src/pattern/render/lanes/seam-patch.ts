@@ -1,0 +1,69 @@
+// Two clipped shapes that meet on a line leave a pale hairline when they are painted. A patch covers it: a narrow
+// band along the mitre line, in which the ink of both sides is cut exactly and filled as one shape.
+import { mitreOf } from "#pattern/geometry/offsets.ts";
+import { type Affine, type Box, moved, type Point } from "#pattern/geometry/point.ts";
+import { bisector } from "#pattern/render/lanes/prepare.ts";
+import { parityOf, type Repeats, repeatsBetween, SEAM_BLEED } from "#pattern/render/lanes/repeats.ts";
+import { clipHalf, mapRing, reverseRing, ringArea } from "#pattern/render/rings.ts";
+import { PathItem, type Ring } from "#pattern/render/sheet.ts";
+import { flatTile } from "#pattern/render/tile-shapes.ts";
+
+const PATCH_HALF = 0.4;
+
+/** The band of one side: from the line through `corner` to `PATCH_HALF` behind it, seen along `normal`. */
+interface Side {
+  readonly corner: Point;
+  readonly normal: Point;
+}
+
+export function seamPatch(before: Repeats, after: Repeats, shortestPitch: number): PathItem[] {
+  const [incoming, outgoing] = [before.segs.at(-1)!, after.segs[0]!];
+  const across = bisector(incoming.u, outgoing.u);
+  if (!across) return [];
+
+  const corner = outgoing.start;
+  const mitre = mitreOf(incoming.n, outgoing.n);
+  const halfLength = (Math.hypot(mitre.x, mitre.y) * before.width) / 2 + 0.5;
+  const reach = (halfLength + PATCH_HALF + SEAM_BLEED / 2) / shortestPitch;
+
+  const byParity: [Ring[], Ring[]] = [[], []];
+  const cornerPhase = before.phaseAt(before.length);
+  for (const [run, phase, normal] of [
+    [before, cornerPhase, across],
+    [after, after.phaseAt(0), { x: -across.x, y: -across.y }],
+  ] as const) {
+    // Each run numbers its own repeats. Counted alike, a repeat and its mirror image get into one item.
+    const shift = Math.round(cornerPhase - phase);
+    for (const repeat of repeatsBetween(phase - reach, phase + reach)) {
+      byParity[parityOf(repeat + shift)].push(...ringsBeside(run, repeat, { corner, normal }));
+    }
+  }
+
+  const at = (along: number, aside: number) =>
+    moved(moved(corner, { x: -across.y, y: across.x }, along * halfLength), across, aside * PATCH_HALF);
+  const clip = [at(1, -1), at(1, 1), at(-1, 1), at(-1, -1)];
+  return byParity.filter((rings) => rings.length > 0).map((rings) => new PathItem(clip, { rings }));
+}
+
+/** What a repeat has in the band, each ring wound as in the tile. The rest would only be clipped away again. */
+function ringsBeside(run: Repeats, repeat: number, side: Side): Ring[] {
+  const map = run.flatCopy(repeat);
+  const bent = map ? [] : run.bentCopy(repeat);
+  const farEdge = moved(side.corner, side.normal, -1.5 * PATCH_HALF);
+  const backward = { x: -side.normal.x, y: -side.normal.y };
+  return flatTile(run.tile).flatMap(({ ring, box, area }, index) => {
+    if (map && missesBand(box, map, side)) return [];
+    const placed = map ? mapRing(ring, map) : bent[index]!;
+    const kept = clipHalf(clipHalf(placed, side.corner, side.normal), farEdge, backward);
+    if (kept.length < 6) return [];
+    return [ringArea(placed) * area < 0 ? reverseRing(kept) : kept];
+  });
+}
+
+function missesBand({ x0, y0, x1, y1 }: Box, [a, b, c, d, e, f]: Affine, { corner, normal }: Side): boolean {
+  const perX = a * normal.x + b * normal.y;
+  const perY = c * normal.x + d * normal.y;
+  const middle = (perX * (x0 + x1) + perY * (y0 + y1)) / 2 + (e - corner.x) * normal.x + (f - corner.y) * normal.y;
+  const half = (Math.abs(perX) * (x1 - x0) + Math.abs(perY) * (y1 - y0)) / 2;
+  return middle - half > 0 || middle + half < -PATCH_HALF;
+}
