@@ -85,7 +85,7 @@ test("a second launch leaves at once and changes nothing", async () => {
 });
 
 test("a page that crashes is loaded again", async () => {
-  const starts = () => till.log().split("[boot] database open").length;
+  const starts = () => till.log().split("database open").length;
   const before = starts();
   const session = await till.page.context().newCDPSession(till.page);
   session.send("Page.crash").catch(() => {});

@@ -5,7 +5,7 @@ import { BootScreen } from "#ui/boot/BootScreen.tsx";
 import { StartupFailed } from "#ui/boot/StartupFailed.tsx";
 import { classifyFailure, type StartupFailure } from "#ui/db/open/startup-failure.ts";
 
-/** Shows nothing of the till before the database is open and the host has answered. */
+/** Renders its children only once the database is open and the host has replied. */
 export function BootGate({
   booting,
   children,

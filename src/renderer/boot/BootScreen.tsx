@@ -4,7 +4,7 @@ import { Latin } from "#ui/components/Latin.tsx";
 import { subscribeUpgradeProgress, upgradeProgressSnapshot } from "#ui/db/open/upgrade-progress.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
-/** What is seen while the database opens, which after an update can take a minute. */
+/** Shown while the database opens, which can take a minute after an update. */
 export function BootScreen() {
   const t = useStrings();
   const upgrades = useSyncExternalStore(subscribeUpgradeProgress, upgradeProgressSnapshot);

@@ -10,8 +10,8 @@ import {
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 /**
- * Replicates for as long as the terminal is paired, whoever is signed in: a new terminal has nobody who could sign in
- * before the accounts have arrived.
+ * Runs replication whenever the terminal is paired, even with nobody signed in: on a new terminal the accounts must
+ * arrive before anybody can sign in.
  */
 export function ReplicationProvider({
   database,

@@ -13,7 +13,7 @@ const WORDS = {
   other: { body: "startupFailedGenericBody", next: "startupFailedGenericNext" },
 } as const satisfies Record<StartupFailure["kind"], Record<"body" | "next", StringKey>>;
 
-/** The end of a start that failed: what happened, what to do, and what the support will ask for. */
+/** Shown when start-up fails: what happened, what to do, and the details that support will ask for. */
 export function StartupFailed({ failure }: { readonly failure: StartupFailure }) {
   const { kind, code, collection, message } = failure;
   const reference = collection ? `${code} \u00B7 ${collection}` : code;
@@ -26,7 +26,7 @@ export function StartupFailed({ failure }: { readonly failure: StartupFailure })
       await navigator.clipboard.writeText(`${reference}\n\n${message}`);
       setIsCopied(true);
     } catch {
-      // Ready to be copied by hand.
+      // Opens and selects the details, so that the user can copy them by hand.
       details.current?.closest("details")?.setAttribute("open", "");
       if (details.current) getSelection()?.selectAllChildren(details.current);
     }

@@ -1,7 +1,7 @@
 import { boot } from "#ui/boot/boot.ts";
 
-/** Begun before the interface is loaded: meanwhile the database opens and the host answers. */
+/** Starts at import, so that the database opens while the rest of the interface is still loading. */
 export const booting = boot();
 
-// Whoever waits for it hears of a failure.
+// `BootGate` reports a failure. This only avoids an unhandled rejection before it has mounted.
 booting.catch(() => {});

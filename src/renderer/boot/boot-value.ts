@@ -2,7 +2,7 @@ import { createContext, useContext } from "react";
 import type { AppInfo, TerminalInfo } from "#bridge/contract.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
-/** What every screen can count on. It is read once and stays as it is until the page is loaded again. */
+/** Available to every screen. Read once at start-up, and constant until the page reloads. */
 export interface BootValue {
   readonly database: TillDatabase;
   readonly appInfo: AppInfo;

@@ -83,7 +83,7 @@ test("a host that cannot say which till this is ends the start, with the details
   await act(async () => container.querySelector("button")?.click());
   expect(copy).toHaveBeenCalledWith("STORAGE_UNAVAILABLE\n\nThe terminal's record cannot be read.");
   expect(text()).toContain(t.startupFailedCopied);
-  // The database went on opening; it must not be removed half-way.
+  // The database is still opening, and must not be removed half-way.
   await initDatabase();
 });
 

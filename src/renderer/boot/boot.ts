@@ -4,7 +4,7 @@ import type { BootValue } from "#ui/boot/boot-value.ts";
 import { seedServerContact } from "#ui/boot/server-contact.ts";
 import { initDatabase } from "#ui/db/open/database.ts";
 
-/** Gathers what every screen counts on. Rejects with the first thing that failed. */
+/** Loads the boot value. Rejects with the first failure. */
 export async function boot(): Promise<BootValue> {
   const [appInfo, terminal, database] = await Promise.all([invoke("app:get-info"), readTerminal(), initDatabase()]);
   log.info("boot", "database open", { collections: database.collectionNames.length });
@@ -20,7 +20,7 @@ export async function boot(): Promise<BootValue> {
   return { database, appInfo, terminal };
 }
 
-/** What changes while the till runs goes from here to where it is followed; the rest stays in the boot value. */
+/** Readings that change while the till runs go to their own stores; the rest stays in the boot value. */
 async function readTerminal(): Promise<TerminalInfo> {
   const terminal = await invoke("terminal:get-info");
   seedServerContact(terminal.serverContact);

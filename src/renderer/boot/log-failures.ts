@@ -1,6 +1,6 @@
 import { log } from "#bridge/page/client.ts";
 
-/** Imported before everything else, so that nothing fails unseen. */
+/** Import this first, so that errors in the other modules are logged too. */
 addEventListener("error", ({ message, filename, lineno }) => {
   log.error("renderer", "uncaught error", { message, source: `${filename}:${lineno}` });
 });

@@ -6,7 +6,7 @@ import type { TillDatabase } from "#ui/db/till-database.ts";
 
 export const ReplicationContext = createContext<ReplicationStatus | null>(null);
 
-/** How replication stands, followed live. Outside the provider: as it stands at this moment. */
+/** The live replication status. Outside the provider it is a snapshot that does not update. */
 export const useReplication = (): ReplicationStatus => useContext(ReplicationContext) ?? getReplicationStatus();
 
 /** What a paired terminal replicates. */
@@ -18,7 +18,7 @@ export interface ReplicationTarget {
 
 let bound: ReplicationTarget | undefined;
 
-/** Names what the two requests below work on. Answers what forgets it again. */
+/** Sets the target of the two requests below. Returns the function that unsets it. */
 export function bindReplication(target: ReplicationTarget): () => void {
   bound = target;
   return () => {
@@ -32,7 +32,7 @@ export type StartAnswer =
   /** The terminal is not paired. */
   | { readonly outcome: "unavailable" };
 
-/** Starts replication after it has stopped, and tells whether it now runs. */
+/** Restarts replication after it has stopped, and resolves to whether it now runs. */
 export async function requestStartReplication(): Promise<StartAnswer> {
   if (!bound) return { outcome: "unavailable" };
   await startReplication(bound.database, bound.brandId, bound.storeId);
@@ -41,6 +41,6 @@ export async function requestStartReplication(): Promise<StartAnswer> {
   return { outcome: "failed", code: lifecycleFailure ?? connection.failureCode ?? "INTERNAL_ERROR" };
 }
 
-/** Asks head office for everything again. */
+/** Pulls everything from head office again. */
 export const requestFullResync = async (): Promise<"done" | "failed" | "unavailable"> =>
   bound ? fullResync(bound.database, bound.brandId, bound.storeId) : "unavailable";

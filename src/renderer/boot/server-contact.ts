@@ -6,10 +6,10 @@ let latest: ServerContact | undefined;
 let endPushes = () => {};
 const listeners = new Set<() => void>();
 
-/** When the terminal last reached head office; nothing before the host has told. */
+/** When the terminal last reached head office. `undefined` until the host has reported it. */
 export const useServerContact = (): ServerContact | undefined => useSyncExternalStore(follow, () => latest);
 
-/** Takes the host's reading of the start, and from then on every newer one. */
+/** Stores the value read at start-up, and subscribes to the host's updates. */
 export function seedServerContact(first: ServerContact): void {
   endPushes();
   set(first);

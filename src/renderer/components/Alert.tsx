@@ -23,7 +23,7 @@ export const alertVariants = cva(
   },
 );
 
-/** Announced at once. Calm notices take the role "status"; one inside a live region takes "presentation". */
+/** Has the role "alert". Pass "status" for a calm notice, and "presentation" inside a live region. */
 export function Alert({
   className,
   variant,

@@ -80,7 +80,7 @@ export function AlertDialogDescription({ className, ...props }: PartProps<typeof
   );
 }
 
-/** The way out. The kit gives the first button the focus, so it stands before the confirming one. */
+/** Put it before the confirming button: Base UI focuses the first button, and that should be Cancel. */
 export function AlertDialogCancel({
   variant = "outline",
   size = "default",

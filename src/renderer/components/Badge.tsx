@@ -2,7 +2,7 @@ import { cva, type VariantProps } from "class-variance-authority";
 import type { ComponentProps } from "react";
 import { cn } from "#ui/components/cn.ts";
 
-/** A badge says something and does nothing, so the tinted ones have no edge that would make them look pressable. */
+/** Tinted badges have no border, so that they do not look like buttons. */
 export const badgeVariants = cva(
   [
     "inline-flex h-5.5 w-fit shrink-0 items-center gap-tight rounded-chip px-1.75 text-xs leading-none font-label",

@@ -8,7 +8,7 @@ export const buttonVariants = cva(
   [
     "relative inline-flex shrink-0 items-center justify-center gap-near rounded-control border border-transparent",
     "font-label whitespace-nowrap select-none transition-colors duration-(--motion-press)",
-    // A finger hits a little beyond the edge.
+    // Extends the touch target beyond the visible edge.
     "after:absolute after:inset-x-0 after:-inset-y-reach",
     "disabled:pointer-events-none disabled:opacity-48 data-disabled:pointer-events-none data-disabled:opacity-48",
     "[&_svg]:pointer-events-none [&_svg]:shrink-0 [&_svg:not([class*='size-'])]:size-4",
@@ -19,7 +19,7 @@ export const buttonVariants = cva(
         default: [
           "bg-primary text-primary-foreground hover:bg-primary-hover active:bg-primary-active",
           "**:data-[slot=kbd]:bg-primary-foreground/18 **:data-[slot=kbd]:text-inherit",
-          // In a table's row it rests as an outline and fills with the row: a column of solid buttons would shout.
+          // In a table row it is an outline until the row is hovered: a column of solid buttons would be too loud.
           "in-[[data-slot=table-row]:not(:hover,:focus-within)]:border-primary",
           "in-[[data-slot=table-row]:not(:hover,:focus-within)]:bg-card",
           "in-[[data-slot=table-row]:not(:hover,:focus-within)]:text-primary",
@@ -55,7 +55,7 @@ export const buttonVariants = cva(
 export type ButtonProps = PartProps<typeof KitButton> & VariantProps<typeof buttonVariants>;
 
 export function Button({ className, variant, size, render, ...props }: ButtonProps) {
-  // The kit adds a button's role and keys to every element that isn't a button by itself.
+  // Base UI must know when the element is not a native button, to add the role and key handling.
   const isOtherElement = isValidElement(render) && typeof render.type === "string" && render.type !== "button";
   return (
     <KitButton

@@ -20,8 +20,8 @@ import { useStrings } from "#ui/strings/language.tsx";
 import { minorUnitsAsDecimalText } from "#ui/utils/amounts.ts";
 
 /**
- * For a currency with minor digits: keeps a person's own text while they type. A text that is no amount reports no amount
- * and its reason at once, and says why when the person leaves the box or presses Enter.
+ * For a currency with minor digits. Keeps the text as typed. Invalid text reports `undefined` and its reason at once;
+ * the error is shown on blur or Enter.
  */
 export function CentsMoneyInput({
   value,
@@ -75,7 +75,7 @@ export function CentsMoneyInput({
   });
   useEffect(() => takeFromOutside(value), [value]);
 
-  // A field that is gone must not leave its form blocked.
+  // On unmount the error is withdrawn, or it would block the form for good.
   const withdraw = useEffectEvent(() => report(null));
   useEffect(() => () => withdraw(), []);
 

@@ -2,7 +2,7 @@ import { Checkbox as KitCheckbox } from "@base-ui/react/checkbox";
 import Check from "lucide-react/icons/check";
 import { cn, type PartProps } from "#ui/components/cn.ts";
 
-/** What a small control listens to beyond its own edge. */
+/** Extends a small control's click target beyond its visible edge. */
 export const SMALL_CONTROL_REACH = "relative after:absolute after:-inset-x-3 after:-inset-y-2";
 
 export function Checkbox({ className, ...props }: PartProps<typeof KitCheckbox.Root>) {

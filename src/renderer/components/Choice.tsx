@@ -4,7 +4,7 @@ import { cn } from "#ui/components/cn.ts";
 import { RadioGroupItem } from "#ui/components/RadioGroup.tsx";
 
 interface ChoiceProps {
-  /** A radio stands in a `RadioGroup`, which holds what is chosen; `checked` then only decides how the card looks. */
+  /** A radio belongs in a `RadioGroup`, which holds the value; `checked` then only styles the card. */
   readonly kind: "radio" | "checkbox";
   readonly checked: boolean;
   /** Called by checkboxes only. */
@@ -55,8 +55,7 @@ export function Choice({
         <span className="min-w-0 flex-1">
           <span className={cn("block text-sm font-label wrap-anywhere", checked && "font-title")}>{label}</span>
           {detail !== undefined && (
-            // Digits read left to right, and an amount in toman with its word after them. The run is the inner span: on
-            // the block itself, "start" would mean left in every language.
+            // The direction is set on the inner span. On the block, "start" would mean left in every language.
             <span className="block text-xs text-muted-foreground">
               <span dir="auto">{detail}</span>
             </span>

@@ -10,7 +10,7 @@ interface CollapsibleSectionProps {
   readonly heading: string;
   readonly count?: number | undefined;
   readonly summary?: ReactNode;
-  /** Shown whenever given: a caller that wants none on the closed section gives none. */
+  /** Shown in both states. Pass none to hide them while the section is closed. */
   readonly actions?: ReactNode;
   readonly open: boolean;
   readonly onToggle: () => void;
@@ -19,7 +19,7 @@ interface CollapsibleSectionProps {
   readonly children: ReactNode;
 }
 
-/** A card that closes to one line, in which its count and summary stay readable. */
+/** A card that collapses to one line, which still shows its count and summary. */
 export function CollapsibleSection({
   id,
   heading,
@@ -43,7 +43,7 @@ export function CollapsibleSection({
           aria-controls={open ? bodyId : undefined}
           aria-label={`${heading} — ${open ? hideLabel : showLabel}`}
           onClick={onToggle}
-          // The whole line is the button; the actions lie above it.
+          // The button covers the whole line; the actions are stacked above it.
           className="absolute inset-0 rounded-card"
         />
         <ChevronRight

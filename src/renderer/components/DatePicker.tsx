@@ -17,21 +17,21 @@ import { dayText } from "#ui/utils/brand-dates.ts";
 
 interface DatePickerProps {
   readonly value: BusinessDate | undefined;
-  /** Called with nothing when the day is cleared. */
+  /** Called with `undefined` when the day is cleared. */
   readonly onChange: (day: BusinessDate | undefined) => void;
   readonly calendarSystem: CalendarSystem;
   readonly countryCode: CountryCode;
-  /** Absent while the brand is being read; the field is disabled until then. */
+  /** `undefined` while the brand loads; the field is disabled until then. */
   readonly zone: TradingZone | undefined;
   /** Shown while there is no day. */
   readonly label: string;
-  /** `future` takes no day before today, `past` none after it. */
+  /** `future` disables the days before today, `past` those after it. */
   readonly bound: keyof typeof DATE_QUICK_CHOICES;
   readonly disabled?: boolean | undefined;
   readonly id?: string | undefined;
 }
 
-/** Days from today, and the word for each. */
+/** The quick choices: an offset from today, and its label. */
 export const DATE_QUICK_CHOICES = {
   future: [
     [0, "orderToday"],
@@ -65,7 +65,7 @@ export function DatePicker({
   const [lastValue, setLastValue] = useState(value);
   if (value !== lastValue) {
     setLastValue(value);
-    // A day that comes from outside is shown in its own month too.
+    // When the value changes from outside, the calendar moves to its month.
     if (value !== undefined) setAnchor(value);
   }
   const valueId = useId();
@@ -80,7 +80,7 @@ export function DatePicker({
       <PopoverTrigger
         disabled={disabled || !zone}
         render={<Button id={id} variant="outline" size="sm" className="w-full justify-start font-text" />}
-        // An outside label takes the place of the button's own text, and the day with it.
+        // An external label replaces the button's accessible name, so the day is announced as its description.
         aria-describedby={value === undefined ? undefined : valueId}
       >
         <CalendarDays className="text-muted-foreground" />

@@ -6,8 +6,8 @@ import { cn, type PartProps } from "#ui/components/cn.ts";
 import { ModalFocus } from "#ui/components/modals.tsx";
 
 /**
- * The screen keeps `open` and closes on `onOpenChange(false)`. While it saves, it leaves that request alone and the dialog
- * stays. Dialogs may open over each other; keys and presses reach the one in front.
+ * Controlled: the screen holds `open`, and ignores `onOpenChange(false)` while it saves. Dialogs can be stacked; only
+ * the top one gets input.
  */
 export function Dialog(props: KitDialog.Root.Props) {
   return <KitDialog.Root {...props} />;
@@ -40,7 +40,7 @@ export function DialogContent({
   );
 }
 
-/** The cross in the top corner at the reading end. Last in the popup, so that a dialog starts on its first field. */
+/** The close button in the top corner. Last in the DOM, so that the first field gets the focus. */
 export function DialogClose(props: PartProps<typeof KitDialog.Close>) {
   return (
     <KitDialog.Close
@@ -53,7 +53,7 @@ export function DialogClose(props: PartProps<typeof KitDialog.Close>) {
   );
 }
 
-/** A press beside a dialog that stays open would take the focus out of it. */
+/** Without this, a click on the backdrop would move the focus out of a dialog that stays open. */
 const keepFocus = (event: MouseEvent) => event.preventDefault();
 
 export function DialogBackdrop({ className, ...props }: PartProps<typeof KitDialog.Backdrop>) {
@@ -108,7 +108,7 @@ const MESSAGE_TONES = {
   status: { role: "status", "aria-live": "polite" },
 } as const;
 
-/** Always there and mostly empty: a live region speaks only of what is put into it while it exists. */
+/** Always rendered: a screen reader announces only changes inside a live region that already exists. */
 export function DialogMessage({
   className,
   tone = "alert",
@@ -117,7 +117,7 @@ export function DialogMessage({
   return <div {...MESSAGE_TONES[tone]} className={cn("px-group empty:hidden", className)} {...props} />;
 }
 
-/** As high as the window allows at most; only the `DialogScrollBody` in it scrolls. */
+/** Never taller than the window; only its `DialogScrollBody` scrolls. */
 export function CappedDialogContent({ className, ...props }: ComponentProps<typeof DialogContent>) {
   return <DialogContent className={cn("flex flex-col gap-0 overflow-hidden p-0", className)} {...props} />;
 }

@@ -48,7 +48,7 @@ export function DropdownMenuItem({
       data-inset={inset || undefined}
       className={cn(
         FLOATING_ITEM,
-        // By as much as an icon and its gap take.
+        // Indented by the width of an icon and its gap.
         "data-inset:ps-9.5 data-[variant=destructive]:text-destructive",
         "data-[variant=destructive]:data-highlighted:bg-destructive-surface data-[variant=destructive]:data-highlighted:text-destructive",
         className,

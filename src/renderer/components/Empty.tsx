@@ -1,7 +1,7 @@
 import type { ComponentProps } from "react";
 import { cn } from "#ui/components/cn.ts";
 
-/** An empty place says what is missing and offers the button that fills it. */
+/** An empty state: says what is missing, and offers the button that adds it. */
 export function Empty({ className, ...props }: ComponentProps<"div">) {
   return (
     <div
@@ -12,7 +12,7 @@ export function Empty({ className, ...props }: ComponentProps<"div">) {
   );
 }
 
-/** An icon in it, given first, stands in the star. */
+/** An icon passed as the first child is drawn inside the star. */
 export function EmptyHeader({ className, ...props }: ComponentProps<"div">) {
   return (
     <div

@@ -1,7 +1,7 @@
 import OctagonX from "lucide-react/icons/octagon-x";
 import { Alert } from "#ui/components/Alert.tsx";
 
-/** Why a form was refused. Always there: a live region speaks only of what is put into it while it exists. */
+/** A form's error. Always rendered: a screen reader announces only changes inside a live region that already exists. */
 export const ErrorRegion = ({ error }: { readonly error: string | undefined }) => (
   <div role="alert" aria-atomic className="empty:hidden">
     {error && (

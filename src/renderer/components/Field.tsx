@@ -7,14 +7,14 @@ interface FieldProps {
   readonly required?: boolean | undefined;
   readonly hint?: string | undefined;
   readonly error?: string | undefined;
-  /** Without a label, holds an empty line of its height, so that the control stands level with its labelled neighbours. */
+  /** Keeps an empty line where the label would be, so that the control lines up with labelled neighbours. */
   readonly reserveLabel?: boolean | undefined;
   /** Keeps an empty line for the error, so that an error does not push the fields below it down. */
   readonly reserveError?: boolean | undefined;
   readonly children: ReactNode;
 }
 
-/** The frame of one control. */
+/** Label, hint and error around one control. */
 export function Field({ label, required = false, hint, error, reserveLabel, reserveError, children }: FieldProps) {
   const content = (
     <FieldContent>
@@ -45,7 +45,7 @@ export function Field({ label, required = false, hint, error, reserveLabel, rese
   );
 }
 
-/** The frame of several controls under one heading. */
+/** Label, hint and error around several controls. */
 export function FieldGroup({ label, required = false, hint, error, reserveLabel, reserveError, children }: FieldProps) {
   return (
     <FieldSet invalid={Boolean(error)}>
@@ -103,12 +103,12 @@ function FieldSet({ invalid, ...props }: ComponentProps<"fieldset"> & { readonly
 
 const LABEL_TEXT = "text-xs leading-5 font-label text-muted-foreground [[data-invalid=true]>&]:text-destructive";
 
-/** A fieldset leaves its legend out of the gaps of the column, so it brings its own. */
+/** A fieldset's `gap` does not apply to its legend, so it has a margin. */
 const FieldLegend = (props: ComponentProps<"legend">) => (
   <legend data-slot="field-legend" className={cn(LABEL_TEXT, "mb-tight")} {...props} />
 );
 
-/** Wraps the control, so that pressing the words goes to it. */
+/** Wraps the control, so that clicking the label focuses it. */
 const FieldLabel = (props: ComponentProps<typeof Label>) => (
   <Label
     data-slot="field-label"
@@ -147,14 +147,14 @@ const ReservedLine = () => (
 );
 
 /**
- * A press on the words of a label presses the first control in it. That is right for a box and a tick; but where the
- * first control is a button, the press would open a list or choose the first of several, so it only gives it the focus.
+ * Clicking a label clicks its first control. That suits inputs and checkboxes, but on a button it would open a list or
+ * pick the first option, so a button is only focused.
  */
 function goToControl(event: MouseEvent<HTMLLabelElement>) {
   const label = event.currentTarget;
   const target = event.target as Element;
   const { control } = label;
-  // What is pressed in a popup bubbles here too, through the component tree.
+  // Clicks in a popup bubble here too, through the React tree.
   if (!(control instanceof HTMLButtonElement) || !label.contains(target)) return;
   if (target.closest("button, input, select, textarea, a, [tabindex], label") !== label) return;
   event.preventDefault();

@@ -8,7 +8,7 @@ import { Separator } from "#ui/components/Separator.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
 
 interface FilterBarProps {
-  /** How many filters are in force. */
+  /** The number of active filters. */
   readonly appliedCount: number;
   readonly onClear: () => void;
   /** What the list shows now, such as its number of rows. */

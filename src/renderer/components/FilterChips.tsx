@@ -16,14 +16,14 @@ interface FilterChipsProps {
   readonly onChange: (chosen: string[]) => void;
 }
 
-/** Several of a list's options may be on at once. */
+/** A multiple-choice filter. */
 export function FilterChips({ label, options, value, onChange }: FilterChipsProps) {
   const t = useStrings();
   const group = useRef<HTMLDivElement>(null);
 
   function clear() {
     onChange([]);
-    // The button is about to go; the keyboard stays in the group.
+    // The button is about to unmount, so the focus moves to another one in the group.
     group.current?.querySelector("button")?.focus();
   }
 
@@ -117,8 +117,8 @@ function ChipFrame({
   );
 }
 
-/** 38 px high; listens over 44. */
+/** 38 px high, with a 44 px touch target. */
 const CHIP = "group/chip h-9.5 rounded-full px-field after:-inset-y-0.75";
 
-/** Says without colour that a chip is on. */
+/** Shows that a chip is on without relying on colour. */
 const OptionCheck = () => <Check className="hidden size-3.5 group-aria-pressed/chip:block" />;

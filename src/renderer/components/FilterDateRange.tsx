@@ -27,7 +27,7 @@ interface FilterDateRangeProps {
   readonly onChange: (range: DateRange | undefined) => void;
   readonly calendarSystem: CalendarSystem;
   readonly countryCode: CountryCode;
-  /** Absent while the brand is being read; the filter is disabled until then. */
+  /** `undefined` while the brand loads; the filter is disabled until then. */
   readonly zone: TradingZone | undefined;
   /** Shown while no range is set. */
   readonly label: string;
@@ -48,14 +48,14 @@ export function FilterDateRange({ value, onChange, calendarSystem, countryCode, 
   const today = zone && todayBusinessDate(zone);
   const [isOpen, setOpen] = useState(false);
   const [anchor, setAnchor] = useState(value?.from);
-  /** The first of the two days that make a range. It waits for the second one, also while the popover is closed. */
+  /** The first day picked, until the second completes the range. Kept while the popover is closed. */
   const [firstDay, setFirstDay] = useState<BusinessDate>();
   const from = value?.from;
   const [lastFrom, setLastFrom] = useState(from);
   if (from !== lastFrom) {
     setLastFrom(from);
     if (from !== undefined) setAnchor(from);
-    // Cleared from outside, with all other filters: the next day begins a new range.
+    // The filters were cleared from outside, so the next click starts a new range.
     else setFirstDay(undefined);
   }
   const brand = { calendarSystem, countryCode };

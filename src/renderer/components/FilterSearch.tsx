@@ -20,14 +20,14 @@ interface FilterSearchProps {
   readonly hint?: string | undefined;
   readonly autoFocus?: boolean | undefined;
   /**
-   * Called on Enter with the text that stands in the box at that moment. A scanner types a whole number and presses Enter
-   * within 30 ms: what the screen last drew, or is still looking up, may be older.
+   * Called on Enter with the input's current text. Use it rather than state: a scanner types a whole number and Enter
+   * within 30 ms, faster than the screen renders.
    */
   readonly onSubmit?: ((text: string) => void) | undefined;
   readonly inputRef?: Ref<HTMLInputElement> | undefined;
-  /** Whether the box answers the search shortcut. */
+  /** Whether the search shortcut focuses this input. */
   readonly shortcut?: boolean | undefined;
-  /** Takes the place of the default width. */
+  /** Replaces the default width. */
   readonly className?: string | undefined;
 }
 
@@ -69,7 +69,7 @@ export function FilterSearch({
         <Input
           ref={input}
           type="search"
-          // An empty box reads with the page, and so does its placeholder.
+          // An empty input and its placeholder take the page's direction.
           dir={value === "" ? undefined : "auto"}
           aria-label={placeholder}
           aria-keyshortcuts={shortcut ? SEARCH_SHORTCUT.ariaKeyShortcuts : undefined}
@@ -78,7 +78,7 @@ export function FilterSearch({
           value={value}
           onChange={(event) => onChange(event.currentTarget.value)}
           onKeyDown={submit}
-          // With text in it the box may run against the page, so both sides keep room: "start" could be either.
+          // The text may run against the page's direction, so both sides are padded.
           className={value === "" ? cn("ps-9", hasHint && SEARCH_HINT_PADDING) : "px-9"}
         />
         <SearchShortcutHint visible={hasHint} />

@@ -3,11 +3,11 @@ import { cn } from "#ui/components/cn.ts";
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from "#ui/components/Select.tsx";
 
 interface FormSelectProps {
-  /** The empty text while nothing is chosen; no option has it. */
+  /** `""` while nothing is chosen. No option may have that value. */
   readonly value: string;
   readonly onValueChange: (value: string) => void;
   readonly options: readonly { readonly value: string; readonly label: string }[];
-  /** Also the first item of the list, with which a person goes back to nothing chosen. */
+  /** Also the list's first item, which clears the choice. */
   readonly placeholder?: string | undefined;
   readonly disabled?: boolean | undefined;
   readonly invalid?: boolean | undefined;

@@ -4,14 +4,14 @@ import { InputGroupButton } from "#ui/components/InputGroup.tsx";
 const HOLD_DELAY_MS = 450;
 const REPEAT_INTERVAL_MS = 80;
 
-/** Steps once when pressed, and again and again while it is held. `onStep` answers false at its limit. */
+/** Calls `onStep` on press, and repeatedly while held, until it returns false. */
 export function HoldButton({
   onStep,
   disabled = false,
   ...props
 }: ComponentProps<typeof InputGroupButton> & { readonly onStep: () => boolean }) {
   const hold = useRef({ delay: 0, repeat: 0, hasRepeated: false });
-  // Every repetition goes through the newest handler: the form has been drawn again since the press began.
+  // Each repeat calls the latest handler, because the form has rendered again since the press began.
   const newestStep = useRef(onStep);
   useLayoutEffect(() => {
     newestStep.current = onStep;
@@ -41,7 +41,7 @@ export function HoldButton({
     hold.current.hasRepeated = false;
   }
 
-  // A disabled or vanished button hears no release.
+  // A disabled or unmounted button gets no pointer-up event.
   useEffect(() => {
     if (disabled) stop();
     return stop;

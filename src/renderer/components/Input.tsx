@@ -2,19 +2,19 @@ import { Input as KitInput } from "@base-ui/react/input";
 import { type ComponentProps, useId } from "react";
 import { cn, type PartProps } from "#ui/components/cn.ts";
 
-/** The frame of everything that is filled in. */
+/** The border and states shared by all inputs. */
 export const BOX =
   "w-full min-w-0 rounded-control border border-input bg-card transition-colors duration-(--motion-press) hover:border-foreground";
 
 const TYPED =
   "px-2.5 text-base md:text-sm focus-visible:box-focus aria-invalid:box-invalid disabled:pointer-events-none disabled:bg-muted disabled:opacity-62";
 
-/** What these hold reads left to right in every language. */
+/** These input types are left to right in every language. */
 const LATIN_TYPES = new Set(["date", "email", "number", "password", "tel", "time", "url"]);
 
 /**
- * Words run in the direction of their own first letter and stand under their label all the same. A box for a code or a
- * number of one of the other types is given `dir="ltr"`: without a letter, the groups of its digits would change places.
+ * Text takes its direction from its first letter, but stays aligned under its label. Pass `dir="ltr"` for a code or a
+ * number in a text input: without a letter, its digit groups would be reordered.
  */
 export function Input({
   className,

@@ -4,7 +4,7 @@ import { Button, type ButtonProps } from "#ui/components/Button.tsx";
 import { cn } from "#ui/components/cn.ts";
 import { BOX, Input } from "#ui/components/Input.tsx";
 
-/** One frame around a box with its unit, icon or buttons. */
+/** One border around an input and its unit, icon or buttons. */
 export function InputGroup({ className, ...props }: ComponentProps<"div">) {
   return (
     <div
@@ -32,8 +32,8 @@ const addonVariants = cva(
   ],
   {
     variants: {
-      // The addon takes back some of the room that the box keeps free at its sides: the box itself may run left to
-      // right in a page that doesn't, and then has no start or end to give up.
+      // The addon overlaps the input's padding. The input cannot drop that padding itself: it may be left to right in a
+      // right-to-left page, where its start is the other side.
       align: {
         "inline-start": "order-first -me-1 ps-2.5 has-[>button]:ps-1",
         "inline-end": "order-last -ms-1 pe-2.5 has-[>button]:pe-1",
@@ -44,7 +44,7 @@ const addonVariants = cva(
   },
 );
 
-/** Pressing the unit or the icon beside a box goes to the box. */
+/** Clicking the unit or the icon focuses the input. */
 function focusControl(event: MouseEvent<HTMLDivElement>) {
   if (event.target instanceof Element && event.target.closest("button")) return;
   event.preventDefault();

@@ -2,7 +2,7 @@ import type { ComponentProps } from "react";
 import { cn } from "#ui/components/cn.ts";
 import { Latin } from "#ui/components/Latin.tsx";
 
-/** A key as it is written on keyboards: in Latin letters, left to right. Solid buttons and tooltips recolour it. */
+/** A keyboard key, always in Latin letters and left to right. Solid buttons and tooltips recolour it. */
 export function Kbd({ className, children, ...props }: ComponentProps<"kbd">) {
   return (
     <kbd

@@ -8,7 +8,7 @@ export function Label({ className, ...props }: ComponentProps<"label">) {
       data-slot="label"
       className={cn(
         "flex items-center gap-near text-sm leading-snug font-label select-none",
-        // Dimmed with its field, or with the control that stands just before it.
+        // Dimmed when its field, or the control just before it, is disabled.
         "in-data-[disabled=true]:pointer-events-none in-data-[disabled=true]:opacity-48",
         "[:disabled+&]:pointer-events-none [:disabled+&]:opacity-48",
         "[[data-disabled]+&]:pointer-events-none [[data-disabled]+&]:opacity-48",

@@ -13,7 +13,7 @@ import { useLanguage } from "#ui/strings/language.tsx";
 import { dayText } from "#ui/utils/brand-dates.ts";
 
 interface MonthTableProps {
-  /** A day of the month to show. */
+  /** Any day of the month to show. */
   readonly anchor: BusinessDate;
   readonly onAnchorChange: (day: BusinessDate) => void;
   readonly calendarSystem: CalendarSystem;
@@ -24,7 +24,7 @@ interface MonthTableProps {
   readonly onChoose: (day: BusinessDate) => void;
 }
 
-/** A month of day buttons with one stop for the Tab key; the arrow keys walk over the days and into other months. */
+/** A month of day buttons with one tab stop. Arrow keys move between days and into other months. */
 export function MonthTable({
   anchor,
   onAnchorChange,
@@ -41,7 +41,7 @@ export function MonthTable({
   const days = grid.weeks.flat();
   const isOpen = (day: BusinessDate | undefined) => day !== undefined && !isDisabled?.(day);
   const [focused, setFocused] = useState(anchor);
-  // A disabled button takes no focus, so a day that can't be chosen must never be the only way in.
+  // The tab stop must be an enabled day: a disabled button cannot take the focus.
   const tabbable = days.includes(focused) && isOpen(focused) ? focused : days.find(isOpen);
 
   const body = useRef<HTMLTableSectionElement>(null);
@@ -74,7 +74,7 @@ export function MonthTable({
     let target = targets[event.key];
     if (target === undefined) return;
     event.preventDefault();
-    // Up to the last day that can be chosen on the way, rather than out of sight.
+    // Stops at the last enabled day in that direction.
     while (target !== focused && !isOpen(target)) target = shiftDays(target, target < focused ? 1 : -1);
     if (target === focused) return;
     movedByKeyboard.current = true;

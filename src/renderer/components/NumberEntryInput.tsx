@@ -11,13 +11,13 @@ import { Input } from "#ui/components/Input.tsx";
 interface NumberEntryInputProps extends Omit<ComponentProps<typeof Input>, "value" | "onChange" | "suggestions"> {
   readonly value: number | undefined;
   readonly onChange: (value: number | undefined) => void;
-  /** A word beside the box. */
+  /** Shown beside the input. */
   readonly unit?: string | undefined;
   readonly measurementStyle?: MeasurementStyle | undefined;
   readonly invalid?: boolean | undefined;
 }
 
-/** A measurement: 12.5, or as tailors write inches 12 3/8 and 12½. A key that can lead nowhere does nothing. */
+/** A measurement: 12.5, or fractions such as 12 3/8 and 12½. A key that cannot lead to a valid number is ignored. */
 export function NumberEntryInput({
   value,
   onChange,
@@ -36,7 +36,7 @@ export function NumberEntryInput({
     let typed = foldDecimalToAscii(box.value);
     let entry = parseMeasurementEntry(typed);
     if (entry.kind === "refused") {
-      // Copied figures bring blanks along.
+      // Pasted numbers often have surrounding spaces.
       typed = typed.trim();
       entry = parseMeasurementEntry(typed);
     }
@@ -46,7 +46,7 @@ export function NumberEntryInput({
     }
     placeCaret(box, box.selectionStart ?? typed.length);
     setDraft(typed);
-    // An unfinished 12 3/ is already a 12.
+    // The unfinished "12 3/" counts as 12.
     const whole = /^([0-9]+)\s/.exec(typed)?.[1];
     onChange(entry.kind === "value" ? entry.value : whole === undefined ? undefined : Number(whole));
   }

@@ -36,7 +36,7 @@ export function NumberStepper({
   const [draft, setDraft] = useState<string | null>(null);
   const text = draft ?? String(value);
 
-  // Steps of a held button build on each other, also before the form has drawn the last one.
+  // While a button is held, each step builds on the previous one, even if that has not rendered yet.
   const latest = useRef(value);
   useLayoutEffect(() => {
     latest.current = value;
@@ -72,12 +72,12 @@ export function NumberStepper({
     step(event.key === "ArrowUp" ? 1 : -1);
   }
 
-  // A press that brings the focus selects the whole text; its release must not put a caret there instead.
+  // The click that focuses the input selects its text; the mouse-up must not replace that with a caret.
   const isEntering = useRef(false);
 
   return (
     <InputGroup dir="ltr" className="h-target w-fit">
-      {/* First in the document, so that a surrounding label goes to the box and not to a button that changes it. */}
+      {/* First in the DOM, so that a surrounding label targets the input and not a step button. */}
       <InputGroupInput
         inputMode={precision > 0 ? "decimal" : "numeric"}
         autoComplete="off"

@@ -3,7 +3,7 @@ import { cn } from "#ui/components/cn.ts";
 import { useKeptFocus } from "#ui/components/useKeptFocus.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
-/** What every screen of the shell is made of: a header that stays, over a body that scrolls. */
+/** The layout of every screen in the shell: a fixed header above a scrolling body. */
 export function Screen({ className, ...props }: ComponentProps<"div">) {
   return (
     <div {...props} ref={useKeptFocus()} data-slot="screen" className={cn("flex h-full min-h-0 flex-col", className)} />
@@ -25,7 +25,7 @@ export function ScreenHeader({ title, children }: { readonly title: string; read
 
 export function ScreenBody({ className, ...props }: ComponentProps<"div">) {
   const body = useRef<HTMLDivElement>(null);
-  // From here the arrow keys scroll at once. But the next Tab would pass over a header that has something to press.
+  // Focuses the body, so that arrow keys scroll at once. Not when the header has buttons, which Tab would then skip.
   useEffect(() => {
     const screen = body.current?.parentElement;
     const hasActions = screen?.querySelector("header :is(a, button)");

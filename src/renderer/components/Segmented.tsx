@@ -5,7 +5,7 @@ import { ToggleGroup, ToggleGroupItem } from "#ui/components/ToggleGroup.tsx";
 interface SegmentedOption<Value extends string> {
   readonly value: Value;
   readonly label: string;
-  /** How the option looks while it is the chosen one. */
+  /** The option's colour while it is chosen. */
   readonly tone?: keyof typeof TONES | undefined;
 }
 
@@ -14,9 +14,9 @@ interface SegmentedProps<Value extends string> {
   readonly onChange: (value: Value) => void;
   readonly options: readonly SegmentedOption<Value>[];
   readonly disabled?: boolean | undefined;
-  /** Announced, not shown. */
+  /** The accessible name; not shown. */
   readonly label: string;
-  /** Taken and not used. */
+  /** Accepted but unused. */
   readonly name?: string | undefined;
 }
 
@@ -25,7 +25,7 @@ const TONES = {
   warning: "aria-pressed:bg-warning-fill aria-pressed:text-warning-fill-foreground",
 };
 
-/** One of a few, and always exactly one. */
+/** Chooses exactly one of a few options. */
 export function Segmented<Value extends string>({
   value,
   onChange,
@@ -46,7 +46,7 @@ export function Segmented<Value extends string>({
         multiple={false}
         disabled={disabled}
         value={[value]}
-        // Pressing the chosen option reports that nothing is chosen; it then simply stays chosen.
+        // Clicking the chosen option reports an empty choice, which is ignored.
         onValueChange={([chosen]) => {
           if (chosen !== undefined) onChange(chosen as Value);
         }}

@@ -28,7 +28,7 @@ export function SidebarTrigger({ onClick, ...props }: ComponentProps<typeof Butt
   );
 }
 
-/** A strip along the sidebar's inner edge. The keyboard has the trigger. */
+/** A clickable strip along the sidebar's inner edge. Keyboard users have the trigger button instead. */
 export function SidebarRail({ className, ...props }: ComponentProps<"button">) {
   const { toggleSidebar } = useSidebar();
   return (
@@ -113,7 +113,7 @@ export function SidebarGroupLabel({ className, render, ...props }: useRender.Com
         className: cn(
           "flex h-8 shrink-0 items-center px-near text-2xs whitespace-nowrap text-sidebar-muted",
           "transition-[margin,opacity] duration-(--motion-panel)",
-          // On the rail it lies unseen over the last entry of the group above, which must still be pressed.
+          // When collapsed it is invisible but overlaps the entry above, which must stay clickable.
           "group-data-[collapsible=icon]/sidebar:-mt-8 group-data-[collapsible=icon]/sidebar:opacity-0",
           "group-data-[collapsible=icon]/sidebar:pointer-events-none",
           className,
@@ -158,7 +158,7 @@ export const sidebarMenuButtonVariants = cva(
     "data-active:bg-sidebar-accent data-active:font-title data-active:text-sidebar-accent-foreground",
     "[&>span:last-child]:truncate [&>svg]:size-4.5 [&>svg]:shrink-0 [&>svg]:stroke-[1.75]",
     "[&>svg]:text-sidebar-muted data-active:[&>svg]:text-inherit",
-    // On the rail only the icon is seen, in the middle; the words still name the entry.
+    // When collapsed only the icon is visible; the text remains the accessible name.
     "group-data-[collapsible=icon]/sidebar:mx-auto group-data-[collapsible=icon]/sidebar:size-8!",
     "group-data-[collapsible=icon]/sidebar:justify-center group-data-[collapsible=icon]/sidebar:p-near!",
     "group-data-[collapsible=icon]/sidebar:[&>svg~*]:sr-only",
@@ -179,7 +179,7 @@ export const sidebarMenuButtonVariants = cva(
 interface SidebarMenuButtonProps
   extends useRender.ComponentProps<"button">, VariantProps<typeof sidebarMenuButtonVariants> {
   readonly isActive?: boolean;
-  /** Shown beside the rail of icons, where the entry has no words. */
+  /** Shown while the sidebar is collapsed to icons. */
   readonly tooltip?: string | ComponentProps<typeof TooltipContent> | undefined;
 }
 

@@ -12,7 +12,7 @@ import { Sheet, SheetContent } from "#ui/components/Sheet.tsx";
 
 interface SidebarValue {
   readonly state: "expanded" | "collapsed";
-  /** A narrow window: the sidebar then comes and goes as a sheet. */
+  /** In a narrow window the sidebar opens as a sheet. */
   readonly isMobile: boolean;
   readonly isSheetOpen: boolean;
   readonly setSheetOpen: (isOpen: boolean) => void;
@@ -47,7 +47,7 @@ interface SidebarProviderProps extends Omit<ComponentProps<"div">, "style"> {
   readonly style?: CSSProperties & Partial<Record<`--${string}`, string>>;
 }
 
-/** The row in which the sidebar stands beside the screen. Its user keeps whether it is open. */
+/** Lays out the sidebar beside the screen. The caller holds the `open` state. */
 export function SidebarProvider({ open, onOpenChange, className, ...props }: SidebarProviderProps) {
   const isMobile = useIsNarrowWindow();
   const [isSheetOpen, setSheetOpen] = useState(false);
@@ -68,7 +68,7 @@ export function SidebarProvider({ open, onOpenChange, className, ...props }: Sid
   );
 }
 
-/** Indigo in both themes, with its own ring: the turquoise of the page would drown in it. */
+/** Indigo in both themes, with its own focus ring: the page's turquoise one would be hard to see on it. */
 const SIDEBAR_SURFACE =
   "relative isolate flex h-full flex-col bg-sidebar text-sidebar-foreground [--ring:var(--sidebar-ring)] before:lattice";
 

@@ -1,7 +1,7 @@
 import type { ComponentProps } from "react";
 import { cn } from "#ui/components/cn.ts";
 
-/** Stands for a line that is still being read. */
+/** A placeholder for a line that is loading. */
 export function Skeleton({ className, ...props }: ComponentProps<"div">) {
   return (
     <div

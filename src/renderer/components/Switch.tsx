@@ -25,7 +25,7 @@ export function Switch({
         data-slot="switch-thumb"
         className={cn(
           "rounded-full bg-card transition-[margin] duration-(--motion-float) ease-(--motion-ease)",
-          // A margin has a start and an end; a translation would have to be mirrored by hand.
+          // Moved by a logical margin, which mirrors by itself; a transform would not.
           size === "sm" ? "size-3 data-checked:ms-[calc(100%-0.75rem)]" : "size-4 data-checked:ms-[calc(100%-1rem)]",
         )}
       />

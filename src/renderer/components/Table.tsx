@@ -1,7 +1,7 @@
 import type { ComponentProps } from "react";
 import { cn } from "#ui/components/cn.ts";
 
-/** Scrolls both ways within its place while the head stays; give the place a height. */
+/** Scrolls inside its container with a sticky header. Give the container a height. */
 export function Table({ className, ...props }: ComponentProps<"table">) {
   return (
     <div data-slot="table-container" className="relative max-h-full w-full overflow-auto overscroll-contain">
@@ -33,7 +33,7 @@ export function TableRow({ className, ...props }: ComponentProps<"tr">) {
   );
 }
 
-/** Columns of figures take `text-right` in every language: units stand under units. */
+/** Give numeric columns `text-right` in every language, so that their digits line up. */
 export function TableHead({ className, ...props }: ComponentProps<"th">) {
   return (
     <th

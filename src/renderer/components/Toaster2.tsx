@@ -8,7 +8,7 @@ import type { CSSProperties } from "react";
 import { Toaster, type ToasterProps } from "sonner";
 import { useTheme } from "#ui/components/theme.tsx";
 
-/** Mounted once, at the root. Screens raise toasts with the notifier's own `toast`. */
+/** Mounted once, at the root. Screens show toasts with sonner's `toast`. */
 export function Toaster2(props: ToasterProps) {
   const { theme } = useTheme();
   return (
@@ -24,7 +24,7 @@ const ICONS = {
   loading: <LoaderCircle className="size-4 animate-spin" />,
 };
 
-// The notifier has its own --success-border and its like. `styles/base.css` keeps ours under names that it doesn't know.
+// Sonner defines variables such as --success-border itself, so `styles/base.css` aliases ours under other names.
 const COLOURS = {
   fontFamily: "var(--font-sans)",
   "--width": "24rem",

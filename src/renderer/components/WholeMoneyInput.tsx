@@ -9,7 +9,7 @@ import type { MoneyInputProps } from "#ui/components/money-input-props.ts";
 
 export const MAX_AMOUNT_DIGITS = 15;
 
-/** For a currency without minor digits: groups the digits while they are typed, and never refuses. */
+/** For a currency without minor digits. Groups the digits while typing, and has no invalid state. */
 export function WholeMoneyInput({
   value,
   onChange,
@@ -28,12 +28,12 @@ export function WholeMoneyInput({
     const typed = foldDigitsToAscii(box.value);
     const digits = typed.replace(/[^0-9]/g, "").slice(0, MAX_AMOUNT_DIGITS);
     const parsed = parseMoneyInput(digits, currencyCode);
-    // Beyond the limit of stored amounts the number still reaches the form, whose own checks answer it.
+    // An amount above the stored limit is still reported; the form's validation refuses it.
     const amount = digits === "" ? undefined : parsed.kind === "accepted" ? parsed.amount : Number(digits);
 
     const digitsBefore = typed.slice(0, box.selectionStart ?? typed.length).replace(/[^0-9]/g, "").length;
     const caret = caretAfterDigits(textOf(amount), Math.min(digitsBefore, digits.length));
-    // Delete in front of a separator takes nothing away but has to get past it.
+    // Delete before a separator removes nothing, but moves the caret past it.
     const isPastSeparator = inputTypeOf(event) === "deleteContentForward" && amount === value;
     placeCaret(box, isPastSeparator ? caret + 1 : caret);
     onChange(amount);
@@ -64,7 +64,7 @@ export function WholeMoneyInput({
   );
 }
 
-/** The place behind the n-th digit of a text, whatever separators stand between the digits. */
+/** Returns the position after the n-th digit, ignoring separators. */
 export function caretAfterDigits(text: string, count: number): number {
   if (count <= 0) return 0;
   let seen = 0;
@@ -79,8 +79,8 @@ const textOf = (amount: number | undefined): string => (amount === undefined ? "
 const inputTypeOf = (event: ChangeEvent) => (event.nativeEvent as InputEvent).inputType;
 
 /**
- * A copied 1,250.00 means 1250, not 125000: what follows the last separator is a fraction when it has one or two digits,
- * for groups have three. The rest is inserted as if typed, so that it can be undone.
+ * A pasted 1,250.00 means 1250, not 125000: one or two digits after the last separator are a fraction. The rest is
+ * inserted as if typed, so that undo works.
  */
 function pasteWithoutFraction(event: ClipboardEvent<HTMLInputElement>) {
   const text = foldDigitsToAscii(event.clipboardData.getData("text/plain"));

@@ -1,13 +1,12 @@
 import { useLayoutEffect, useReducer, useRef } from "react";
 
 /**
- * For a box whose text is rewritten while a person types in it (grouped, folded, or put back because the key was
- * refused): the browser then throws the caret to the end. Called from the box's change handler with the place where the
- * caret belongs, this puts it there once the new text stands, before anything is painted.
+ * When an input's text is rewritten during typing, the browser moves the caret to the end. Call the returned function
+ * from the change handler with the wanted position; it sets the caret after the render, before paint.
  */
 export function useCaret(): (box: HTMLInputElement, position: number) => void {
   const wanted = useRef<{ readonly box: HTMLInputElement; readonly position: number } | null>(null);
-  // A value that stays the same redraws nothing by itself, and the text would be put back after the caret.
+  // Forces a render: with an unchanged value React would restore the text only after the caret was set.
   const [, redraw] = useReducer((count: number) => count + 1, 0);
   useLayoutEffect(() => {
     if (!wanted.current) return;
@@ -21,6 +20,6 @@ export function useCaret(): (box: HTMLInputElement, position: number) => void {
   };
 }
 
-/** Where the caret stood before a change that is taken back. */
+/** The caret's position before a change that is being rejected. */
 export const caretBefore = (box: HTMLInputElement, textBefore: string): number =>
   Math.max(0, (box.selectionStart ?? box.value.length) - (box.value.length - textBefore.length));

@@ -2,15 +2,15 @@ import { type ClassValue, clsx } from "clsx";
 import type { ComponentProps, ElementType } from "react";
 import { extendTailwindMerge } from "tailwind-merge";
 
-/** Joins classes; of two that set the same property the later one stays, so that a caller's class always wins. */
+/** Joins class names. If two set the same property the later one wins, so a caller can override. */
 export const cn = (...classes: ClassValue[]): string => mergeClasses(clsx(classes));
 
-/** What a widget built on `Part` takes. The kit also accepts functions as classes; ours take text, which `cn` can merge. */
+/** The props of a Base UI part, with `className` limited to a string so that `cn` can merge it. */
 export type PartProps<Part extends ElementType> = Omit<ComponentProps<Part>, "className"> & {
   readonly className?: string | undefined;
 };
 
-/** The names that `styles/tokens.css` adds to the utility classes: the merger cannot know what they set. */
+/** Teaches tailwind-merge the utility names that `styles/tokens.css` adds. */
 const mergeClasses = extendTailwindMerge<"box-state">({
   extend: {
     classGroups: { "box-state": ["box-focus", "box-invalid", "box-plain"] },

@@ -12,7 +12,7 @@ import { calendarName, formatCalendarDay, formatCalendarMonth } from "#ui/utils/
  */
 const CALENDAR_IDS = { jalali: "persian", gregorian: "iso8601" } as const satisfies Record<CalendarSystem, string>;
 
-/** The calendar to reckon in, which is not always the one that texts are formatted in. */
+/** The calendar for date arithmetic, which is not always the one used for formatting. */
 export const calendarIdFor = (calendarSystem: CalendarSystem) => CALENDAR_IDS[calendarSystem];
 
 export const toPlain = (day: BusinessDate, calendarSystem: CalendarSystem): Temporal.PlainDate =>
@@ -23,7 +23,7 @@ export const toBusinessDate = (date: Temporal.PlainDate): BusinessDate => date.t
 export const todayBusinessDate = (zone: TradingZone): BusinessDate =>
   businessDateInZone(new Date().toISOString(), zone);
 
-/** Both ends belong to it. Business dates compare as texts. */
+/** Both ends are inclusive. Business dates compare as strings. */
 export interface DateRange {
   readonly from: BusinessDate;
   readonly to: BusinessDate;
@@ -41,7 +41,7 @@ export const daysBetween = (from: BusinessDate, to: BusinessDate): number =>
 export const startOfWeek = (day: BusinessDate, country: CountryCode): BusinessDate =>
   shiftDays(day, -daysIntoWeek(Temporal.PlainDate.from(day), country));
 
-/** Always a first day, so that paging from a 31st and back never drifts. */
+/** Returns the first day of the month, so that paging from a 31st and back never drifts. */
 export const shiftMonth = (anchor: BusinessDate, calendarSystem: CalendarSystem, months: number): BusinessDate =>
   toBusinessDate(toPlain(anchor, calendarSystem).with({ day: 1 }).add({ months }));
 

@@ -1,4 +1,4 @@
-/** What every popup shares: it lies on its own surface and arrives within a moment from the side of its trigger. */
+/** The surface and the opening animation that all popups share. */
 export const FLOATING_SURFACE = [
   "origin-(--transform-origin) rounded-card border bg-popover text-sm text-popover-foreground shadow-float outline-none",
   "transition-[opacity,translate] duration-(--motion-float) ease-(--motion-ease)",
@@ -7,7 +7,7 @@ export const FLOATING_SURFACE = [
   "data-[side=left]:data-starting-style:translate-x-1 data-[side=right]:data-starting-style:-translate-x-1",
 ].join(" ");
 
-/** A row of a list that floats: under the pointer or the arrow keys it takes the accent fill. */
+/** A row of a popup list, highlighted on hover and by the arrow keys. */
 export const FLOATING_ITEM = [
   "relative flex min-h-9 w-full items-center gap-field rounded-control px-2.5 py-tight outline-none select-none",
   "data-highlighted:bg-accent data-highlighted:text-accent-foreground",
@@ -15,7 +15,7 @@ export const FLOATING_ITEM = [
   "[&_svg]:pointer-events-none [&_svg]:shrink-0 [&_svg:not([class*='size-'])]:size-4",
 ].join(" ");
 
-/** At least as wide as its trigger, never wider than reads well, never taller than the room there is. */
+/** At least as wide as its trigger, and never taller than the available space. */
 export const FLOATING_LIST_SIZE =
   "max-h-(--available-height) min-w-(--anchor-width) max-w-[min(20rem,calc(100vw-2rem))] overflow-y-auto overscroll-contain";
 

@@ -1,6 +1,6 @@
 import { useEffect, useRef } from "react";
 
-/** The dialog, confirmation or sheet in front, while there is one. Whatever lies beneath it must not answer keys. */
+/** Returns the topmost open dialog or sheet, if any. Nothing beneath it may handle keys. */
 export const openModal = (): Element | undefined =>
   [
     ...document.querySelectorAll(
@@ -9,10 +9,8 @@ export const openModal = (): Element | undefined =>
   ].at(-1);
 
 /**
- * In every modal. A button that is disabled while it has the focus, as one is while its work is saved, would drop it on
- * the page beneath, whose keys would then answer. The modal holds the focus meanwhile and gives it back afterwards.
- *
- * While it fades out, nothing in it can be pressed once more.
+ * Render this in every modal. When the focused button is disabled, as during a save, the focus would fall to the page
+ * beneath; the modal holds it meanwhile and gives it back afterwards. It also makes the modal inert while it fades out.
  */
 export function ModalFocus() {
   const marker = useRef<HTMLSpanElement>(null);

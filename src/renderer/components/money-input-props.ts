@@ -2,10 +2,10 @@ import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import type { RefusalReporter } from "#ui/components/money-refusals.tsx";
 
 export interface MoneyInputProps {
-  /** Whole minor units of the currency; absent while there is no amount. */
+  /** In minor units of the currency. `undefined` while there is no amount. */
   readonly value: number | undefined;
   readonly onChange: (amount: number | undefined) => void;
-  /** Called when the field begins or ceases to refuse its text. */
+  /** Called when the text becomes invalid, and when it becomes valid again. */
   readonly onRefusal?: RefusalReporter | undefined;
   readonly currencyCode: CurrencyCode;
   /** The box's accessible name, with the currency: its symbol is hidden from assistive technology. */

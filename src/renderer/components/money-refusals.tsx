@@ -1,25 +1,25 @@
 import { createContext, type ReactNode, useCallback, useState } from "react";
 import type { MoneyInputRefusal } from "#shared/utils/money-text.ts";
 
-/** Why a money field holds a text that is no amount. A blank box is none of it. */
+/** Why a money field's text is not a valid amount. An empty field is not an error. */
 export type MoneyRefusal = Exclude<MoneyInputRefusal, "empty">;
 export type RefusalReporter = (reason: MoneyRefusal | null) => void;
 
 export interface MoneyRefusals {
-  /** While it is true the form must not save: an amount on the screen is not the one it holds. */
+  /** While true the form must not save: a field shows text that is not the amount in the form's state. */
   readonly anyRefused: boolean;
-  /** The reporter of one field, by a key of the form's choice. */
+  /** Returns the `onRefusal` handler for one field. The key is any name that is unique in the form. */
   readonly track: (key: string) => RefusalReporter;
 }
 
-/** What the money fields of one form refuse. */
+/** Tracks which money fields of a form hold invalid text. */
 export function useMoneyRefusals(): MoneyRefusals {
   const [refusing, setRefusing] = useState<ReadonlySet<string>>(new Set());
   const track = useCallback(
     (key: string): RefusalReporter =>
       (reason) =>
         setRefusing((current) => {
-          // The very same set where nothing changes, so that the form isn't drawn again.
+          // Keeps the same set when nothing changed, to avoid a render.
           if (current.has(key) === (reason !== null)) return current;
           const next = new Set(current);
           if (reason === null) next.delete(key);
@@ -33,7 +33,7 @@ export function useMoneyRefusals(): MoneyRefusals {
 
 export const MoneyRefusalContext = createContext<MoneyRefusals["track"] | null>(null);
 
-/** Every decimal money field beneath it reports to `refusals` by itself. */
+/** Every decimal money field inside it reports to `refusals` automatically. */
 export const MoneyRefusalScope = ({
   refusals,
   children,

@@ -1,4 +1,4 @@
-/** The path to go back to that came with a navigation: only one inside the application. Browsers read `/\` like `//`. */
+/** Returns the return path from a navigation's state, if it is inside the application. Browsers read `/\` like `//`. */
 export function returnToOf(state: unknown): string | undefined {
   if (typeof state !== "object" || state === null || !("returnTo" in state)) return undefined;
   const { returnTo } = state;

@@ -2,7 +2,7 @@ import { type RefObject, useEffect } from "react";
 import { Kbd } from "#ui/components/Kbd.tsx";
 import { openModal } from "#ui/components/modals.tsx";
 
-/** `code` is the place of the key, so that it works with a Persian keyboard too. */
+/** `code` is the physical key, so that the shortcut works with a Persian layout too. */
 export const SEARCH_SHORTCUT = { code: "KeyF", label: "Ctrl+F", ariaKeyShortcuts: "Control+F" } as const;
 
 interface SearchBox {
@@ -11,10 +11,10 @@ interface SearchBox {
   readonly passThroughWhenFocused: boolean;
 }
 
-/** Newest last: the search box of the screen in front answers. */
+/** Newest last. The shortcut goes to the newest. */
 const boxes: SearchBox[] = [];
 
-/** While the calling part is shown, the search shortcut focuses this box and selects its text. */
+/** While the component is mounted, the search shortcut focuses this input and selects its text. */
 export function useSearchShortcut(
   input: RefObject<HTMLInputElement | null>,
   { enabled = true, passThroughWhenFocused = true } = {},
@@ -50,7 +50,7 @@ function answer(event: KeyboardEvent): void {
 const isUsable = (input: HTMLInputElement | null): boolean =>
   input !== null && input.isConnected && !input.disabled && input.checkVisibility({ visibilityProperty: true });
 
-/** The room that an empty search box keeps for the hint, where there is a mouse and so a keyboard. */
+/** The padding that an empty search input keeps for the shortcut hint, on devices with a mouse. */
 export const SEARCH_HINT_PADDING = "pointer-fine:pe-16";
 
 export function SearchShortcutHint({ visible }: { readonly visible: boolean }) {

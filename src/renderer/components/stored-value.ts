@@ -1,21 +1,21 @@
 import { useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
 
-/** How long the echo of a write is waited for. Two writes in quick succession may come back as one. */
+/** How long to wait for a written value to come back from the database. Two quick writes may come back as one. */
 const ECHO_LIMIT_MS = 2000;
 
 export interface StoredValue<Value> {
   /** What the control shows. */
   readonly value: Value;
   readonly set: (value: Value) => void;
-  /** The last write was refused: what the person entered still stands in the control, but nowhere else. */
+  /** The last write failed: the control shows a value that is not stored. */
   readonly hasFailed: boolean;
 }
 
 /**
- * A control bound to a field of a stored document. A stored value comes back from the database some time after it was
- * written; a box that showed it at once would lose the letters typed meanwhile and throw the caret about. So the control
- * shows what was entered, writes it in order (leaving out what was overtaken while another write ran), and goes back to
- * the stored value once its own writes have come back. Give the control the document's id as its `key`.
+ * Binds a control to a field of a stored document. A written value comes back from the database with a delay, and
+ * showing it at once would lose the letters typed meanwhile. So the control shows what was typed, writes it in order
+ * (skipping superseded values), and returns to the stored value once its own writes have come back. Use the document's
+ * id as the control's `key`.
  */
 export function useStoredValue<Value>(stored: Value, write: (value: Value) => Promise<unknown>): StoredValue<Value> {
   const [entered, setEntered] = useState<{ readonly value: Value } | null>(null);

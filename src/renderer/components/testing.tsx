@@ -4,7 +4,7 @@ import { InLanguage } from "#ui/gallery/InLanguage.tsx";
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 
-/** Draws widgets into a document without layout. What needs carets, focus or sizes is tested in a browser. */
+/** Renders into a document without layout. Test carets, focus and sizes in a browser instead. */
 export function draw(first: ReactNode) {
   const container = document.body.appendChild(document.createElement("div"));
   const root = createRoot(container);
@@ -13,7 +13,7 @@ export function draw(first: ReactNode) {
   return { container, redraw };
 }
 
-/** Changes the text of a box as a person does: React hears it. */
+/** Sets an input's text so that React's change handler fires. */
 export function typeInto(box: HTMLInputElement, text: string) {
   act(() => {
     Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, "value")?.set?.call(box, text);

@@ -47,7 +47,7 @@ export function useTheme(): ThemeContextValue {
   return value;
 }
 
-/** Nothing when no theme is stored, or one that this build doesn't know. */
+/** `undefined` when no known theme is stored. */
 export function readStoredTheme(): Theme | undefined {
   try {
     const stored = localStorage.getItem(THEME_KEY);

@@ -1,8 +1,8 @@
 import { type RefObject, useEffect, useRef } from "react";
 
 /**
- * Whoever works without a mouse always stands somewhere. A control that is disabled while its work runs, or that goes away
- * with what it asked, would drop the keyboard on the page. Here it gets it back, or the control before it does.
+ * Keeps the focus inside a screen. When the focused control is disabled during a save, it gets the focus back
+ * afterwards; when it is removed, the control before it does.
  */
 export function useKeptFocus(): RefObject<HTMLDivElement | null> {
   const region = useRef<HTMLDivElement>(null);
@@ -16,7 +16,7 @@ function keepFocusIn(region: HTMLElement): () => void {
 
   let last: HTMLElement | undefined;
   region.addEventListener("focusin", ({ target }) => (last = target as HTMLElement), { signal });
-  // Who presses beside every control wants none of them.
+  // A click outside every control drops the focus on purpose.
   document.addEventListener("pointerdown", () => (last = undefined), { signal, capture: true });
   const observer = new MutationObserver((changes) => {
     if (!last || document.activeElement !== document.body) return;
@@ -25,7 +25,7 @@ function keepFocusIn(region: HTMLElement): () => void {
   });
   observer.observe(region, { subtree: true, childList: true, attributeFilter: ["disabled"] });
 
-  // A key that is held presses what it was pressed on, and not what has the keyboard since.
+  // A held key must not repeat on the control that has received the focus since.
   let pressedOn: EventTarget | null = null;
   const ignoreHeldKey = (event: KeyboardEvent) => {
     if (!event.repeat) pressedOn = event.target;
@@ -39,7 +39,9 @@ function keepFocusIn(region: HTMLElement): () => void {
   };
 }
 
-/** Within the smallest part of the screen that has any left: the last control before the one that went, or the first. */
+/**
+ * Returns the nearest control before the removed one, or else the first, in the closest container that still has any.
+ */
 function neighbourOf(gone: Node, changes: readonly MutationRecord[], region: HTMLElement): HTMLElement | undefined {
   const change = changes.find(({ removedNodes }) => [...removedNodes].some((node) => node.contains(gone)));
   const before = change?.previousSibling;
@@ -54,5 +56,5 @@ function neighbourOf(gone: Node, changes: readonly MutationRecord[], region: HTM
 
 const CONTROLS = "a[href], button, input, select, textarea, summary, [tabindex]";
 
-/** By the Tab key, now or when its work is done. */
+/** Whether Tab reaches the control, now or once it is enabled again. */
 const isReached = (control: HTMLElement): boolean => control.tabIndex >= 0 && control.checkVisibility();

@@ -4,7 +4,7 @@ import { useTolerantStream } from "#ui/hooks/streams.ts";
 import { useSession } from "#ui/session/session-value.ts";
 import { PAIRING_LANGUAGE, useApplyLanguage } from "#ui/strings/language.tsx";
 
-/** Shows nothing: tells the page which languages the signed-in person, the brand and an unpaired terminal ask for. */
+/** Renders nothing. Sets the interface language from the user's, the brand's or the pairing screen's preference. */
 export function LanguagePreference() {
   const { brandId, provisioned } = useBoot().terminal;
   const { user } = useSession();

@@ -5,7 +5,7 @@ import type { TillDatabase } from "#ui/db/till-database.ts";
 import { SessionContext, type SessionValue } from "#ui/session/session-value.ts";
 import { TillSession } from "#ui/session/till-session.ts";
 
-/** Both are those of the boot value, which never change while the page lives. */
+/** `database` and `terminal` come from the boot value, so they never change until the page reloads. */
 export function SessionProvider({
   database,
   terminal,

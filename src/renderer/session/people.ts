@@ -2,7 +2,7 @@ import type { UserCredential } from "#shared/collections/user-credential/user-cr
 import type { User } from "#shared/collections/user/user.schema.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
-/** People write their name in capitals or not. Where two differ only by that, the first one in order is meant. */
+/** Ignores letter case. If two usernames differ only by case, returns the first in index order. */
 export async function findUserByUsername(
   database: TillDatabase,
   brandId: string,
@@ -22,7 +22,7 @@ export async function findUserByUsername(
 export const findCredentialForUser = (database: TillDatabase, userId: string): Promise<UserCredential | undefined> =>
   database.user_credentials.findOne({ selector: { deletedAt: "", userId }, index: ["deletedAt", "userId"] }).exec();
 
-/** What papers call the terminal; nothing where head office has not named it. */
+/** The terminal's name on printed papers, or `undefined` if head office has not named it. */
 export async function findDeviceLabel(
   database: TillDatabase,
   deviceId: string | undefined,

@@ -5,7 +5,7 @@ import { canAccessStore } from "#shared/utils/capability-checks.ts";
 
 type Person = Pick<User, "role" | "storeIds" | "brandId">;
 
-/** A terminal that stands in a store serves that store alone, whoever signs in. */
+/** A terminal that is paired with a store serves only that store, whoever signs in. */
 export const isServableHere = (
   person: Person,
   store: Pick<Store, "id" | "brandId">,
@@ -19,7 +19,7 @@ export const servableStores = (
   terminalStoreId: string | undefined,
 ): readonly Store[] => stores.filter((store) => isServableHere(person, store, terminalStoreId));
 
-/** Taking over a till without the other person signing out is for the staff of the counter. */
+/** Only counter staff may take over a till without the current user signing out. */
 export const mayTakeOverTill = (person: Person, store: Pick<Store, "id" | "brandId">): boolean =>
   !USER_ROLES[person.role].isPlatformRole &&
   !isDesignerRole(person.role) &&

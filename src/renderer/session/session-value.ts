@@ -6,26 +6,29 @@ import type { Capability } from "#shared/constants/capabilities.ts";
 import type { Actor } from "#ui/db/audit.ts";
 import { asUserId } from "#ui/db/ids.ts";
 
-/** Who works at the till, and what they may do. */
+/** The signed-in user and their capabilities. */
 export interface SessionValue {
   /** "restoring" only at the start. */
   readonly status: "restoring" | "signed-in" | "signed-out";
-  /** As the host keeps it; its `user` is the person as they were at sign-in. */
+  /** The host's session. Its `user` is a snapshot from the moment of sign-in. */
   readonly session: SessionInfo | null;
-  /** The person as head office knows them now. Follows `session` a moment later. */
+  /** The live user document. Arrives a moment after `session`. */
   readonly user: User | null;
-  /** The brand's own choices of what a role may do. */
+  /** The brand's overrides of each role's capabilities. */
   readonly roleConfigs: readonly RoleConfig[];
-  /** Whether `can` knows whom it speaks of: until then it refuses everything. */
+  /** False until the user and the role configs have loaded; until then `can` returns false. */
   readonly authorizationReady: boolean;
   readonly can: (capability: Capability) => boolean;
 
-  /** Rejects with the reason: `renderError` words it. */
+  /** Rejects with an error that `renderError` can translate. */
   readonly signIn: (username: string, password: string) => Promise<void>;
-  /** "credentials" for a wrong password as for a person who may not work here: nobody learns which. */
+  /**
+   * Resolves to "credentials" both for a wrong password and for a user who may not work here, so as not to reveal
+   * which.
+   */
   readonly switchStaff: (userId: string, password: string) => Promise<"ok" | "credentials">;
   readonly signOut: () => Promise<void>;
-  /** Without a store the person is asked again which one. */
+  /** Without a store id, the store chooser is shown again. */
   readonly setActiveStore: (storeId?: string) => Promise<void>;
   readonly markPasswordChanged: () => Promise<void>;
 }
@@ -38,7 +41,7 @@ export function useSession(): SessionValue {
   return value;
 }
 
-/** Answers whom a write is made for. Ask at the moment of the write: a name can change while somebody is signed in. */
+/** Returns a getter for the user to stamp on a write. Call it at the time of the write: the name may have changed. */
 export function useActor(): () => Actor {
   const { session, user } = useSession();
   const userId = session?.user.userId ?? "";

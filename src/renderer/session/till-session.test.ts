@@ -15,9 +15,9 @@ const TERMINAL = { provisioned: true, deviceCode: "A1", brandId: "b", storeId: "
 
 let database: TillDatabase;
 let end = () => {};
-/** What the host keeps over a restart of the page. */
+/** The session that the host keeps across a page reload. */
 let kept: SessionInfo | null;
-/** What happens between a sign-in and the host's answer to it. */
+/** Runs between the sign-in request and the host's reply. */
 let meanwhile = async () => {};
 let log: readonly { readonly message: string }[];
 

@@ -17,24 +17,24 @@ import { mayTakeOverTill } from "#ui/session/reach.ts";
 import type { SessionValue } from "#ui/session/session-value.ts";
 
 export interface SessionState extends Pick<SessionValue, "status" | "session" | "user" | "roleConfigs"> {
-  /** Why the person or the roles can no longer be followed. Nobody may work on what was true before. */
+  /** Set when the live read of the user or the roles has failed. The old values must then not be used. */
   readonly failure?: unknown;
 }
 
 const SIGNED_OUT = { status: "signed-out", session: null, user: null } as const;
 
 /**
- * Who works at the till. The people are read here, from the local database; the host checks passwords, with a secret
- * that never reaches the page, and keeps the session over a restart.
+ * The page's side of the session. Users are read here, from the local database. The host checks passwords, with a
+ * secret that never reaches the page, and keeps the session across restarts.
  */
 export class TillSession {
   readonly #database: TillDatabase;
   readonly #terminal: TerminalInfo;
   readonly #listeners = new Set<() => void>();
-  /** Whom to follow. */
+  /** The user whose document is subscribed to. */
   readonly #personId = new BehaviorSubject<string | undefined>(undefined);
   #state: SessionState = { ...SIGNED_OUT, status: "restoring", roleConfigs: [] };
-  /** Beginnings and endings never overlap, or the page could think somebody signed in whom the host has signed out. */
+  /** Sign-ins and sign-outs run one at a time, so that page and host always agree on who is signed in. */
   readonly #inTurn = createQueue();
 
   constructor(database: TillDatabase, terminal: TerminalInfo) {
@@ -49,7 +49,7 @@ export class TillSession {
     return () => this.#listeners.delete(listener);
   };
 
-  /** Takes up the session of an earlier run and follows its person. Answers what ends it. */
+  /** Restores the previous run's session and subscribes to its user. Returns the unsubscribe function. */
   start(): () => void {
     const subscriptions = [this.#followPerson(), this.#followRoles()];
     let isOver = false;
@@ -159,9 +159,9 @@ export class TillSession {
     });
     this.#hold(session, person);
 
-    // The person works already. What follows is worth a line in the log at most.
+    // The user is signed in by now, so a failure below is only logged.
     const actor = { userId: asUserId(id), name };
-    // Head office takes no password of these accounts from a till.
+    // Head office does not accept a password of these accounts from a till.
     if (rehashedPassword && !hasBrandWideStoreAccess(role)) {
       await attempt("could not store a re-hashed credential", async () => {
         const { user_credentials } = this.#database;
@@ -174,7 +174,7 @@ export class TillSession {
     );
   }
 
-  /** Ends the session of that person, unless somebody else has taken over meanwhile. */
+  /** Signs this user out, unless another user has taken over meanwhile. */
   #end(reason: string, userId: string | undefined): Promise<void> {
     return this.#inTurn(async () => {
       const { session } = this.#state;
@@ -236,7 +236,7 @@ export class TillSession {
     });
   }
 
-  /** A person whom head office takes off the branch may work here as little as one whose account it closes. */
+  /** A user who is removed from the store loses access just like one who is deactivated. */
   #mayWorkHere(person: User, { activeStoreId }: SessionInfo): boolean {
     const { brandId, storeId = activeStoreId } = this.#terminal;
     const isAccountOpen = person.active && person.deletedAt === "";
@@ -260,7 +260,7 @@ export class TillSession {
   }
 }
 
-/** One answer for all: the person at the till must not learn which names exist. */
+/** The same error for every reason, so that it does not reveal which usernames exist. */
 function refused(reason: string) {
   log.warn("auth", "sign-in refused", { reason });
   return appError("NOT_AUTHENTICATED", "That username or password is not correct.");

@@ -15,7 +15,7 @@ export interface ShortcutRow {
   readonly what: string;
 }
 
-/** Says which keys work on the current screen. */
+/** Lists the shortcuts of the current screen. */
 export function ShortcutsSheet({
   open,
   onOpenChange,

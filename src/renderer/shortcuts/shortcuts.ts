@@ -1,11 +1,11 @@
-/** Every key that the counter is worked with. Screens bind them by name with `useShortcut` and `useCtrlShortcut`. */
+/** All keyboard shortcuts. Screens bind them by name with `useShortcut` and `useCtrlShortcut`. */
 
 interface FunctionKeyShortcut {
   readonly key: string;
   readonly label: string;
 }
 
-/** `code` is the place of the key, so that it works with a Persian keyboard too. */
+/** `code` is the physical key, so that the shortcut works with a Persian layout too. */
 interface CtrlShortcut {
   readonly code: string;
   readonly label: string;
@@ -33,13 +33,13 @@ export const CTRL_SHORTCUTS = {
 export type CtrlShortcutId = keyof typeof CTRL_SHORTCUTS;
 
 const FUNCTION_KEY = /^F([1-9]|1[0-2])$/;
-/** The window's own: find next, reload, full screen, developer tools. */
+/** Taken by the window: find next, reload, full screen, developer tools. */
 const RESERVED: readonly string[] = ["F3", "F5", "F11", "F12"];
 const LETTER_KEY = /^Key[A-Z]$/;
 /** Search boxes, editing, reloading and quitting. */
 const CTRL_TAKEN: readonly string[] = ["KeyF", "KeyB", "KeyZ", "KeyY", "KeyX", "KeyC", "KeyV", "KeyA", "KeyR", "KeyQ"];
 
-/** Throws for a key that would never arrive, or that two shortcuts share. */
+/** Throws for a reserved key, and for a key that two shortcuts share. */
 export function checkShortcuts(
   shortcuts: Readonly<Record<string, FunctionKeyShortcut>> = SHORTCUTS,
   ctrlShortcuts: Readonly<Record<string, CtrlShortcut>> = CTRL_SHORTCUTS,

@@ -1,4 +1,4 @@
-/** The colours by which the quick actions are known in the header and wherever else they appear. */
+/** Each quick action has the same colour wherever it appears. */
 export const TINTS = {
   newOrder: "bg-(--tint-order)/8 text-(--tint-order) hover:bg-(--tint-order)/16",
   findOrder: "bg-(--tint-find)/8 text-(--tint-find) hover:bg-(--tint-find)/16",

@@ -3,8 +3,8 @@ import { openModal } from "#ui/components/modals.tsx";
 import { CTRL_SHORTCUTS, type CtrlShortcutId, type ShortcutId, SHORTCUTS } from "#ui/shortcuts/shortcuts.ts";
 
 /**
- * While the calling part is shown, the key calls the handler. Where several parts bind one key, the newest answers, and
- * the earlier one again when that has gone.
+ * Binds the shortcut while the component is mounted. If several components bind one key, the last one mounted handles
+ * it.
  */
 export const useShortcut = (id: ShortcutId, handler: () => void, enabled = true): void =>
   useSlot(SHORTCUTS[id].key, handler, enabled);
@@ -40,6 +40,6 @@ function dispatch(event: KeyboardEvent): void {
   entry();
 }
 
-/** Also while a dialog has lost the focus: a key must not do anything behind it. */
+/** True even when the dialog has lost the focus: a shortcut must not act on the page behind it. */
 const modalOwnsKeys = (): boolean =>
   (document.activeElement?.closest("[role=dialog], [role=alertdialog]") ?? openModal()) !== undefined;

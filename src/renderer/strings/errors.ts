@@ -1,13 +1,13 @@
 import { type ErrorCode, toAppError } from "#shared/errors.ts";
 import { DICTIONARIES, type StringKey, type Strings } from "#ui/strings/string-table.ts";
 
-/** The code only where the failure has no sentence of its own: staff read it out to support. */
+/** `code` is set only when the error has no sentence of its own, so that staff can quote it to support. */
 export interface RenderedError {
   readonly message: string;
   readonly code?: ErrorCode;
 }
 
-/** Words whatever was thrown. An error's own message is English and for the log. */
+/** Translates whatever was thrown. An error's own message is English, and only for the log. */
 export function renderError(failure: unknown, t: Strings): RenderedError {
   const { code, params } = toAppError(failure).primary;
   const { constraint } = params;
@@ -20,10 +20,10 @@ export function renderErrorCode(code: ErrorCode, t: Strings): RenderedError {
   return key === null ? { message: t.errorUnexpected, code } : { message: t[key] };
 }
 
-/** As screens show it: the sentence, and the code in parentheses where there is one. */
+/** The text that screens show: the sentence, with the code in parentheses if there is one. */
 export const errorText = ({ message, code }: RenderedError): string => (code ? `${message} (${code})` : message);
 
-/** Null where nothing can be said that would help at the counter. */
+/** `null` where no sentence would help the user; the generic one is shown with the code. */
 export const MESSAGE_FOR: Readonly<Record<ErrorCode, StringKey | null>> = {
   VALIDATION_FAILED: "errorValidationFailed",
   INVALID_DEVICE_CODE: null,
@@ -72,7 +72,7 @@ export const MESSAGE_FOR: Readonly<Record<ErrorCode, StringKey | null>> = {
   UNREACHABLE: null,
 };
 
-/** The rules whose breach a person can put right, by the `constraint` of a `VALIDATION_FAILED`. */
+/** Sentences for the validation failures that a user can fix, by their `constraint`. */
 const MESSAGE_FOR_CONSTRAINT: ReadonlyMap<string, StringKey> = new Map(
   DICTIONARIES.flatMap(({ constraints }) => Object.entries<StringKey>(constraints ?? {})),
 );

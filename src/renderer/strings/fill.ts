@@ -4,7 +4,7 @@ import { isolateForDisplay, POP_DIRECTIONAL_ISOLATE } from "#shared/utils/bidi.t
 
 declare const placeholders: unique symbol;
 
-/** A text with placeholders in braces. Only the compiler knows their names: it refuses to fill a text and forget one. */
+/** A text with placeholders in braces. Their names are in the type, so a missing value does not compile. */
 export type Template<Placeholder extends string = string> = string & { readonly [placeholders]?: Placeholder };
 
 export type PlaceholdersIn<Text extends string> = Text extends `${string}{${infer Placeholder}}${infer Rest}`
@@ -23,7 +23,7 @@ export const fill = <Placeholder extends string>(
     return hasValueFor(values, name) ? isolatedIn(template, String(values[name])) : written;
   });
 
-/** The same for values that are more than text: an amount with its currency, a name in bold, a link. */
+/** Like `fill`, for values that are elements: an amount with its currency, a name in bold, a link. */
 export const fillNodes = <Placeholder extends string>(
   template: Template<Placeholder>,
   values: ValuesFor<Placeholder, ReactNode>,
@@ -37,16 +37,16 @@ export const fillNodes = <Placeholder extends string>(
     }),
   );
 
-/** The sentence for a count, with the count in it. */
+/** Picks the singular or the plural sentence, and fills in `{n}`. */
 export const plural = (language: LanguageCode, n: number, one: string, other: string): string =>
-  // Persian counts zero among the ones, whose sentences say 1.
+  // Persian's plural rules put zero in "one", but our singular sentences spell out 1.
   fill(n !== 0 && rulesFor(language).select(n) === "one" ? one : other, { n });
 
 const PLACEHOLDERS = /(\{[A-Za-z]+\})/g;
 
 /**
- * A value that reads the other way than its sentence is kept together: in Persian, ticket 001-1042 would stand there as
- * 1042-001. Amounts see to that themselves.
+ * Isolates a value whose direction differs from its sentence. Otherwise ticket 001-1042 would show as 1042-001 in
+ * Persian. Amounts are already isolated.
  */
 function isolatedIn(template: string, value: string): string {
   if (BARE_NUMBER.test(value) || value.includes(POP_DIRECTIONAL_ISOLATE)) return value;

@@ -7,7 +7,7 @@ import type { MoneyInputRefusal } from "#shared/utils/money-text.ts";
 import { fill } from "#ui/strings/fill.ts";
 import type { StringKey, Strings } from "#ui/strings/string-table.ts";
 
-/** A function from a code to its words, which the compiler keeps complete. */
+/** Builds a function from a code to its label. A missing code does not compile. */
 const labelsOf =
   <Code extends string>(keys: Readonly<Record<Code, StringKey>>) =>
   (code: Code, t: Strings): string =>
@@ -40,7 +40,7 @@ const DESIGNER_ROLE_KEYS = {
 
 export const designerRoleLabel = labelsOf<DesignerRole>(DESIGNER_ROLE_KEYS);
 
-/** Everybody whom a shop pays: artisans and the staff of the counter. */
+/** Covers artisans and counter staff. */
 export const paidRoleLabel = labelsOf<DesignerRole | (typeof SALARIED_STAFF_ROLES)[number]>({
   ...DESIGNER_ROLE_KEYS,
   cashier: "staffRoleCashier",
@@ -59,7 +59,7 @@ const unitLabel = labelsOf<Exclude<ProductUnit, "pcs">>({
   cm: "goodsUnitCm",
 });
 
-/** What follows a quantity. Pieces are only counted. */
+/** The unit shown after a quantity. Empty for pieces. */
 export const unitText = (unit: ProductUnit, t: Strings): string => (unit === "pcs" ? "" : unitLabel(unit, t));
 
 export type TrialRefusal =
@@ -93,7 +93,7 @@ const moneyRefusalTemplate = labelsOf<MoneyInputRefusal>({
 export const moneyRefusalText = (reason: MoneyInputRefusal, decimalPlaces: number, t: Strings): string =>
   fill(moneyRefusalTemplate(reason, t), { places: decimalPlaces });
 
-/** What the button says that hands a garment out, by who may get it. */
+/** The label of the button that assigns a garment, which depends on the roles that may receive it. */
 export function giveActionLabel(allowedRoles: readonly DesignerRole[], isFaultFix: boolean, t: Strings): string {
   if (isFaultFix) return t.designFaultFixTitle;
   const [role, ...others] = allowedRoles;

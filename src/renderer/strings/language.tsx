@@ -19,13 +19,13 @@ const LANGUAGE_BY_BUILD_COUNTRY = { IR: "fa", PK: "en" } as const satisfies Reco
   LanguageCode
 >;
 
-/** What the till speaks before anybody has a say in it. */
+/** The language used when there is no preference at all. */
 export const BUILD_LANGUAGE: LanguageCode = LANGUAGE_BY_BUILD_COUNTRY[HOME_COUNTRY_OF_PRODUCT[BUILD_PRODUCT]];
 
-/** What an unpaired terminal speaks, whoever sets it up. */
+/** The language of an unpaired terminal. */
 export const PAIRING_LANGUAGE: LanguageCode = "en";
 
-/** Who has a say in the language. The first of them that names one decides. */
+/** The first of these that is set decides the language. */
 export interface PreferredLanguages {
   readonly user?: LanguageCode | undefined;
   readonly brand?: LanguageCode | undefined;
@@ -45,11 +45,11 @@ export interface LanguageValue {
 
 export const LanguageContext = createContext<LanguageValue | null>(null);
 
-/** Stands around the whole page, which it turns to the direction of the language. */
+/** Wraps the whole page, and sets the document's `lang` and `dir`. */
 export function LanguageProvider({ children }: { readonly children: ReactNode }) {
   const [preferred, setPreferred] = useState<PreferredLanguages>({});
   const applyPreferred = useCallback((next: PreferredLanguages) => {
-    // The very same object where nothing changes, so that nothing is drawn again.
+    // Keeps the same object when nothing changed, to avoid a render.
     setPreferred((held) =>
       held.user === next.user && held.brand === next.brand && held.pairing === next.pairing ? held : next,
     );
@@ -75,7 +75,7 @@ export function useLanguage(): LanguageValue {
   return value;
 }
 
-/** The words of the interface language. */
+/** The texts of the interface language. */
 export const useStrings = (): Strings => useLanguage().t;
 
 export function useApplyLanguage({ user, brand, pairing }: PreferredLanguages): void {
@@ -83,7 +83,7 @@ export function useApplyLanguage({ user, brand, pairing }: PreferredLanguages): 
   useEffect(() => applyPreferred({ user, brand, pairing }), [applyPreferred, user, brand, pairing]);
 }
 
-/** Tells the kit beneath the widgets which way the page reads. Stands directly inside `LanguageProvider`. */
+/** Passes the reading direction to Base UI. Render it directly inside `LanguageProvider`. */
 export const AppDirection = ({ children }: { readonly children: ReactNode }) => (
   <DirectionProvider direction={useLanguage().direction}>{children}</DirectionProvider>
 );

@@ -3,7 +3,7 @@ import type { OrderDetailStatus } from "#shared/constants/garment-statuses.ts";
 import { type DesignerRole, isCuttingRole } from "#shared/constants/roles.ts";
 import type { StringKey, Strings } from "#ui/strings/string-table.ts";
 
-/** The badge that a status stands in. */
+/** The badge variant that a status is shown in. */
 export type BadgeTone = "success" | "warning" | "destructive" | "secondary";
 
 interface StatusBadge {
@@ -45,7 +45,7 @@ export const garmentStatusTone = (status: OrderDetailStatus): BadgeTone => GARME
 export const paymentStatusLabel = (status: OrderPaymentStatus, t: Strings): string => t[PAYMENT_STATUSES[status].label];
 export const paymentStatusTone = (status: OrderPaymentStatus): BadgeTone => PAYMENT_STATUSES[status].tone;
 
-/** Says of a garment that came back from a cutter that it is cut. */
+/** Labels a garment that has come back from a cutter as "cut". */
 export const garmentStateLabel = (
   garment: { readonly status: OrderDetailStatus; readonly designerRole?: DesignerRole | undefined },
   t: Strings,

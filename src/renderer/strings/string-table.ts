@@ -14,7 +14,7 @@ type Intersection<Union> = (Union extends unknown ? (each: Union) => void : neve
   : never;
 export type StringKey = keyof English;
 
-/** The words of one language. A text with placeholders to fill must go through `fill`. */
+/** The texts of one language. A text with placeholders must go through `fill`. */
 export type Strings = {
   readonly [Key in StringKey]: [TokensOf<Key>] extends [never] ? string : Template<TokensOf<Key>>;
 };
@@ -26,7 +26,7 @@ export const textsIn = (language: LanguageCode): Translated<English> =>
 
 const FILLED = new Map<string, Strings>();
 
-/** The prepared table of a language, always the same object. An unknown language gets the default one. */
+/** Returns a language's texts as a stable reference. An unknown language gets the default one. */
 export function stringsFor(code: string): Strings {
   const language = isLanguage(code) ? code : DEFAULT_LANGUAGE;
   let strings = FILLED.get(language);
