@@ -20,10 +20,13 @@ export interface BackupFileEntry {
   readonly opensWithCurrentPassphrase: boolean;
 }
 
+export type SnapshotReason = "app_version_changed" | "first_launch_today" | "before_restore";
+
 export interface SnapshotEntry {
   readonly id: string;
   readonly createdAt: string;
   readonly byteSize: number;
+  /** A `SnapshotReason`, unless another version of the till took it. */
   readonly reason: string;
   readonly appVersion: string;
 }

@@ -39,9 +39,13 @@ export const INVOKE_CHANNELS = [
   "backup:choose-folder",
   "backup:choose-file",
   "backup:set-passphrase",
+  "backup:begin",
+  "backup:append",
   "backup:write",
   "backup:inspect",
   "backup:read",
+  "backup:read-piece",
+  "backup:cancel",
   "backup:validate",
   "backup:delete",
   "backup:set-schedule",
@@ -99,6 +103,7 @@ export type SendChannel = (typeof SEND_CHANNELS)[number];
 
 /** Messages from the host to the main window's page. */
 export const PUSH_CHANNELS = [
+  "app:quitting",
   "sync:event",
   "sync:status",
   "backup:progress",

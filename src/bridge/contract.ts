@@ -58,9 +58,16 @@ export interface Answers {
   /** Null when the person cancels. */
   "backup:choose-file": { readonly id: string } | null;
   "backup:set-passphrase": BackupState;
+  /** A dump is too long for one message: `begin`, then `append` for each piece of its UTF-8 bytes, then `write`. */
+  "backup:begin": { readonly transferId: string };
+  "backup:append": void;
   "backup:write": BackupState;
   "backup:inspect": BackupInspection;
-  "backup:read": { readonly dump: string };
+  /** `read-piece` then returns the dump's bytes in order, and null after the last. */
+  "backup:read": { readonly transferId: string };
+  "backup:read-piece": Uint8Array | null;
+  /** Gives up a transfer of either direction. One that has ended already is no failure. */
+  "backup:cancel": void;
   "backup:validate": { readonly ok: boolean };
   "backup:delete": BackupState;
   "backup:set-schedule": BackupState;
@@ -119,6 +126,8 @@ export interface Answers {
 
 /** What the host pushes to the main window's page. */
 export interface Pushes {
+  /** The till is about to end, once the work that it waits for is done. */
+  "app:quitting": null;
   "sync:event": ChangeStreamEvent;
   "sync:status": SyncStatus;
   "backup:progress": BackupProgress;

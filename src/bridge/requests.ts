@@ -34,7 +34,7 @@ export const sessionUserSchema = z.object({
 
 /** Ids that the host minted: a backup file, a print job. */
 const hostId = z.string().regex(/^[0-9a-f]{16}$/);
-const snapshotId = z.string().regex(/^[0-9]{4}-[0-9]{2}-[0-9]{2}T[0-9]{2}-[0-9]{2}-[0-9]{2}-[0-9]{3}Z$/);
+export const snapshotId = z.string().regex(/^[0-9]{4}-[0-9]{2}-[0-9]{2}T[0-9]{2}-[0-9]{2}-[0-9]{2}-[0-9]{3}Z$/);
 const recordId = z.string().regex(RECORD_ID);
 /** Selects a folder on disk, so it can never hold a dot or a separator. */
 const libraryName = z
@@ -45,10 +45,14 @@ const libraryName = z
 const collection = z.enum(COLLECTION_NAMES);
 const syncDocument = z.record(z.string(), z.unknown());
 
-const timeOfDay = z.string().regex(/^([01]\d|2[0-3]):[0-5]\d$/);
+export const timeOfDay = z.string().regex(/^([01]\d|2[0-3]):[0-5]\d$/);
 /** Fifteen characters are asked of a new one only: an older backup may have a shorter one. */
 const givenPassphrase = z.string().min(1).max(256);
 const schemaHashes = z.record(z.string(), z.string());
+export const retentionSchema = z.object({
+  keepCount: z.int().min(1).max(365),
+  deleteAfterDays: z.int().min(1).max(365),
+});
 
 export const TAPPE_IMPORT_MAX_TILES = 40;
 /** In characters of JSON text. */
@@ -136,22 +140,22 @@ export const REQUEST_SCHEMAS = {
   "backup:choose-folder": IGNORED,
   "backup:choose-file": IGNORED,
   "backup:set-passphrase": z.object({ passphrase: z.string().min(15).max(256) }),
+  "backup:begin": IGNORED,
+  "backup:append": z.object({ transferId: hostId, bytes: z.instanceof(Uint8Array) }),
   "backup:write": z.object({
-    /** The whole local database, so it has no ceiling. */
-    dump: z.string(),
+    transferId: hostId,
     schemaHashes,
     documentCounts: z.record(z.string(), z.int().min(0)),
     slot: timeOfDay.optional(),
   }),
   "backup:inspect": z.object({ id: hostId, passphrase: givenPassphrase, schemaHashes }),
   "backup:read": z.object({ id: hostId, passphrase: givenPassphrase }),
+  "backup:read-piece": z.object({ transferId: hostId }),
+  "backup:cancel": z.object({ transferId: hostId, reason: z.string() }),
   "backup:validate": z.object({ id: hostId }),
   "backup:delete": z.object({ id: hostId }),
   "backup:set-schedule": z.object({ enabled: z.boolean(), times: z.array(timeOfDay).max(24) }),
-  "backup:set-retention": z.object({
-    keepCount: z.int().min(1).max(365),
-    deleteAfterDays: z.int().min(1).max(365),
-  }),
+  "backup:set-retention": retentionSchema,
   "backup:run-retention": IGNORED,
   "backup:restore-snapshot": z.object({ id: snapshotId }),
   "backup:delete-snapshot": z.object({ id: snapshotId }),

@@ -14,7 +14,8 @@ function createPlatform(options: { isFirst?: boolean; createWindow?: () => void 
   let close = () => {};
   const remembering = (name: string, known: object = {}): object =>
     new Proxy(known, {
-      get: (target, key) => Reflect.get(target, key) ?? (() => void asked.push(`${name}.${String(key)}`)),
+      get: (target, key) =>
+        key === "then" ? undefined : (Reflect.get(target, key) ?? (() => void asked.push(`${name}.${String(key)}`))),
     });
 
   const window = remembering("window", {
@@ -68,6 +69,7 @@ test("a till's life, from the scheme that must be early to the handlers that go 
     "scheme.register",
     "app.enableSandbox",
     "policy.onPageCreated",
+    "app.beforeQuit",
     "policy.setResponseHeader",
     "policy.denyPermissions",
     "scheme.handle",

@@ -1,21 +1,28 @@
 import { join } from "node:path";
 // Checks every registry of the domain; a defect ends the process here, before anything else runs.
 import "#shared/load.ts";
+import { systemClock } from "#main/clock.ts";
 import { createEndpoints } from "#main/config/endpoints.ts";
 import { buildModeOf, type BuildMode } from "#main/dev/build-mode.ts";
 import { applyDevIdentity, type DevIdentity } from "#main/dev/identity.ts";
 import { createHandlers } from "#main/ipc/handlers.ts";
-import { setPushTarget } from "#main/ipc/push.ts";
+import { pushToRenderer, setPushTarget } from "#main/ipc/push.ts";
 import { registerIpcHandlers, unregisterIpcHandlers } from "#main/ipc/register.ts";
-import { createMainWindow } from "#main/lifecycle/main-window.ts";
+import { waitBeforeQuit } from "#main/lifecycle/before-quit.ts";
+import { createMainWindow, loadPages } from "#main/lifecycle/main-window.ts";
 import { applyApplicationMenu } from "#main/lifecycle/menu.ts";
 import { configureLog, logger } from "#main/log/logger.ts";
 import { messageOf } from "#main/log/reason.ts";
-import { registerAppProtocolHandler, registerAppScheme } from "#main/scheme/app-scheme.ts";
+import { registerAppProtocolHandler, registerAppScheme, WAITING_ENTRY } from "#main/scheme/app-scheme.ts";
 import { trustedOrigins, type TrustedOrigins } from "#main/security/origins.ts";
 import { applyContentSecurityPolicy, applyNavigationGuards, denyAllPermissions } from "#main/security/policy.ts";
 import { createServices, type HostServices } from "#main/services.ts";
 import type { Shell, ShellWindow } from "#main/shell/shell.ts";
+
+/** A start that takes longer shows a sign of life, or people click the icon again and again. */
+const QUIET_START_MS = 500;
+/** Enough for years of orders and a slow drive. */
+const BACKUP_QUIT_LIMIT_MS = 10 * 60_000;
 
 export interface HostOptions {
   /** Where a development server serves the pages; ignored in an installed build. */
@@ -53,6 +60,7 @@ export async function runHost(shell: Shell, options: HostOptions = {}): Promise<
   shell.app.on("window-all-closed", () => {
     if (process.platform !== "darwin") shell.app.quit();
   });
+  shell.app.beforeQuit(() => finishWork(host));
   shell.app.on("will-quit", () => shutDown(host));
   logUncaughtErrors();
 
@@ -83,13 +91,15 @@ async function start(host: Host): Promise<void> {
   void logFailure(services.checkDiskEncryption(), "device", "the disk encryption check failed");
 
   // A snapshot queued for restore replaces the folder of the local database, which the page locks once it opens.
-  await logFailure(services.runSnapshotStartupTasks(), "backup", "the startup snapshot check failed");
+  const snapshots = logFailure(services.runSnapshotStartupTasks(), "backup", "the startup snapshot check failed");
+  const window = await openMainWindowAfter(host, snapshots);
+  if (window.isDestroyed()) return;
 
-  openMainWindow(host);
+  loadPages(window.page, mode);
   services.startBackupScheduler();
   services.startUpdateChecker();
   shell.app.on("activate", () => {
-    if (shell.windows().length === 0) openMainWindow(host);
+    if (shell.windows().length === 0) loadPages(openMainWindow(host).page, mode);
   });
   logger.info("app", "ready", {
     version: shell.app.version,
@@ -103,21 +113,47 @@ async function start(host: Host): Promise<void> {
   });
 }
 
-function openMainWindow(host: Host): void {
+/** Where the work takes long the window opens before its end, on a page that says so. */
+async function openMainWindowAfter(host: Host, work: Promise<void>): Promise<ShellWindow> {
+  let early: ShellWindow | undefined;
+  const cancel = systemClock.after(QUIET_START_MS, () => {
+    early = openMainWindow(host);
+    void early.page.load(WAITING_ENTRY);
+  });
+  await work;
+  cancel();
+  return early ?? openMainWindow(host);
+}
+
+function openMainWindow(host: Host): ShellWindow {
   const window = createMainWindow(host.shell, host.mode, host.identity);
   host.mainWindow = window;
   setPushTarget(window);
+  const abandonTransfers = () =>
+    void logFailure(host.services.backups.cancelTransfer(), "backup", "a transfer could not be ended");
   window.onClosed(() => {
     host.mainWindow = null;
     setPushTarget(null);
     host.services.destroyAllPrintWindows();
+    abandonTransfers();
   });
+  window.page.on("gone", abandonTransfers);
+  return window;
 }
 
 function bringForward(window: ShellWindow | null): void {
   if (!window) return;
   if (window.isMinimized()) window.restore();
   window.focus();
+}
+
+/** What must not be cut off by quitting has a row here. */
+function finishWork({ services }: Host): Promise<void> {
+  pushToRenderer("app:quitting", null);
+  return waitBeforeQuit(
+    [{ name: "a backup", limitMs: BACKUP_QUIT_LIMIT_MS, until: services.backups.writer.whenIdle }],
+    systemClock,
+  );
 }
 
 /** Every step runs, whatever the one before it did: a till that quits must let go of everything. */

@@ -2,6 +2,7 @@ import { join } from "node:path";
 import { createArgon2, type Argon2 } from "#main/auth/argon2.ts";
 import { createPasswords } from "#main/auth/passwords.ts";
 import { createSession, type Session } from "#main/auth/session.ts";
+import { createBackups, type Backups } from "#main/backup/backups.ts";
 import { systemClock } from "#main/clock.ts";
 import type { Endpoints } from "#main/config/endpoints.ts";
 import { UPDATE_PUBLIC_KEY_SPKI_BASE64 } from "#main/config/release-key.ts";
@@ -11,7 +12,6 @@ import { createFileExport, type FileExport } from "#main/export/save-file.ts";
 import { pushToRenderer } from "#main/ipc/push.ts";
 import { createImageLibraries, type ImageLibraries } from "#main/libraries/image-libraries.ts";
 import { relaunchTerminal } from "#main/lifecycle/relaunch.ts";
-import { logger } from "#main/log/logger.ts";
 import type { Net } from "#main/net/fetch.ts";
 import { createPairing, type Pairing } from "#main/pairing/pairing.ts";
 import { setLibraryFolderLookup } from "#main/scheme/app-scheme.ts";
@@ -42,6 +42,7 @@ export interface HostServices {
   readonly argon2: Argon2;
   readonly pairing: Pairing;
   readonly sync: SyncTransport;
+  readonly backups: Backups;
   readonly couriers: Couriers;
   readonly updates: Updates;
   readonly libraries: ImageLibraries;
@@ -65,7 +66,8 @@ export function createServices({ shell, mode, endpoints }: ServiceSurroundings):
   const secrets = createSecrets({ shell, record });
   const terminal = createTerminal({ folder, mode, record, secrets, push: pushToRenderer });
   const { initialiseTerminal, checkDiskEncryption } = terminal;
-  const argon2 = createArgon2({ workerFile: join(shell.app.programFolder, "argon2-worker.cjs") });
+  const workerFile = join(shell.app.programFolder, "argon2-worker.cjs");
+  const argon2 = createArgon2({ workerFile });
   const session = createSession({
     folder,
     passwords: createPasswords({ argon2, getBrandPepper: secrets.getBrandPepper }),
@@ -100,6 +102,18 @@ export function createServices({ shell, mode, endpoints }: ServiceSurroundings):
   });
   const { dialogs } = shell;
   const libraries = createImageLibraries({ record, dialogs, setLookup: setLibraryFolderLookup });
+  const backups = createBackups({
+    userData: folder,
+    sessionData: shell.app.folder("sessionData"),
+    appVersion,
+    record,
+    secrets,
+    dialogs,
+    // A thread of its own, so that no sign-in waits behind a backup's key.
+    argon2: createArgon2({ workerFile }),
+    clock: systemClock,
+    push: pushToRenderer,
+  });
 
   return {
     endpoints,
@@ -110,6 +124,7 @@ export function createServices({ shell, mode, endpoints }: ServiceSurroundings):
     argon2,
     pairing,
     sync,
+    backups,
     couriers: createCouriers(sync),
     updates,
     libraries,
@@ -117,9 +132,9 @@ export function createServices({ shell, mode, endpoints }: ServiceSurroundings):
     initialiseImageLibraries: () => libraries.initialiseImageLibraries(),
     initialiseTerminal: () => initialiseTerminal().then(() => {}),
     checkDiskEncryption,
-    runSnapshotStartupTasks: async () => notBuilt("database snapshots"),
-    startBackupScheduler: () => notBuilt("backup scheduler"),
-    stopBackupScheduler: () => {},
+    runSnapshotStartupTasks: () => backups.runStartupTasks(),
+    startBackupScheduler: () => backups.scheduler.startBackupScheduler(),
+    stopBackupScheduler: () => backups.scheduler.stopBackupScheduler(),
     startUpdateChecker: () => updates.startUpdateChecker(),
     stopUpdateChecker: () => updates.stopUpdateChecker(),
     stopSync: sync.stopSync,
@@ -127,5 +142,3 @@ export function createServices({ shell, mode, endpoints }: ServiceSurroundings):
     relaunchTerminal: () => relaunchTerminal(shell, mode),
   };
 }
-
-const notBuilt = (service: string) => logger.warn("app", "not available in this build yet", { service });

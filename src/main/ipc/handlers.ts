@@ -1,6 +1,7 @@
+import { backupHandlers } from "#main/backup/handlers.ts";
 import { tappeRecordRoute } from "#main/couriers/couriers.ts";
 import type { Handlers } from "#main/ipc/handler.ts";
-import { logDirectory, logFilePath, logger } from "#main/log/logger.ts";
+import { logDirectory, logFilePath } from "#main/log/logger.ts";
 import { messageOf } from "#main/log/reason.ts";
 import type { HostServices } from "#main/services.ts";
 import type { Shell } from "#main/shell/shell.ts";
@@ -69,10 +70,7 @@ export function createHandlers(shell: Shell, services: HostServices): Partial<Ha
     "update:install": () => updates.installUpdate(),
     "update:get-status": () => updates.currentUpdateStatus(),
 
-    "backup:reload": (_, { page }) => {
-      logger.info("backup", "reloading the window after a restore");
-      page.reload();
-    },
+    ...backupHandlers(services.backups, services.relaunchTerminal),
 
     "print-request:list-pending": () => couriers.listPendingPrintRequests(),
     "print-request:list-claimed": () => couriers.listClaimedPrintRequests(),

@@ -13,7 +13,7 @@ const MIN_WIDTH = 1024;
 const MIN_HEIGHT = 720;
 const BACKGROUND = "#0b0b0c";
 
-/** Creates the till's one window, hidden until its page has something to show, and starts loading the page. */
+/** Creates the till's one window, hidden until its page has something to show. */
 export function createMainWindow(shell: Shell, mode: BuildMode, identity: DevIdentity | null): ShellWindow {
   const createdAt = performance.now();
   const window = shell.createWindow({
@@ -39,11 +39,10 @@ export function createMainWindow(shell: Shell, mode: BuildMode, identity: DevIde
   });
   logPageEvents(window.page);
   reloadAfterCrashes(window.page, systemClock);
-  loadPages(window.page, mode);
   return window;
 }
 
-function loadPages(page: ShellPage, mode: BuildMode): void {
+export function loadPages(page: ShellPage, mode: BuildMode): void {
   const url = mode.devServerUrl ?? RENDERER_ENTRY;
   if (mode.devServerUrl) page.openDevTools();
   logger.info("window", `loading renderer from the ${mode.devServerUrl ? "dev server" : "app protocol"}`, { url });

@@ -10,6 +10,8 @@ export const LIBRARY_HOST = "library";
 export const RENDERER_ORIGIN = `${SCHEME}://${HOST}`;
 export const LIBRARY_ORIGIN = `${SCHEME}://${LIBRARY_HOST}`;
 export const RENDERER_ENTRY = `${RENDERER_ORIGIN}/`;
+/** Says that the till is busy, and leaves the local database alone. */
+export const WAITING_ENTRY = `${RENDERER_ORIGIN}/waiting.html`;
 export const PRINT_ENTRY = `${RENDERER_ORIGIN}/print.html`;
 
 /** Tried in this order: the first that exists is shown. */

@@ -46,8 +46,13 @@ export interface ShellApp {
   /** True for the first instance of this user-data folder; a later one gets false and the first is told. */
   requestSingleInstanceLock(): Promise<boolean>;
   whenReady(): Promise<void>;
-  /** Runs `will-quit` listeners once, then ends the process, whoever asked for it. */
+  /** Waits for `beforeQuit`, runs `will-quit` listeners once, then ends the process, whoever asked for it. */
   quit(): void;
+  /**
+   * Names what every quit waits for first, while the windows are still open; it must not reject. Where the platform
+   * can hold a window, closing the main one waits for it too.
+   */
+  beforeQuit(wait: () => Promise<void>): void;
   /** Starts the application again once this process has ended; the caller still quits. */
   relaunch(): void;
   on(event: AppEvent, listener: () => void): void;

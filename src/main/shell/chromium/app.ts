@@ -31,6 +31,7 @@ export function createApp(options: AppOptions): App {
   let ready: Promise<void> | null = null;
   let startsAgain = false;
   let isQuitting = false;
+  let beforeQuit = async () => {};
 
   const folders: Readonly<Record<FolderName, () => string>> = {
     appData: () => appData,
@@ -46,6 +47,8 @@ export function createApp(options: AppOptions): App {
   }
 
   async function end(): Promise<void> {
+    await beforeQuit();
+    events.emit("will-quit");
     await options.stop();
     for (const signal of END_SIGNALS) process.off(signal, quit);
     lock?.release();
@@ -61,7 +64,6 @@ export function createApp(options: AppOptions): App {
   function quit(): void {
     if (isQuitting) return;
     isQuitting = true;
-    events.emit("will-quit");
     void end();
   }
 
@@ -80,6 +82,7 @@ export function createApp(options: AppOptions): App {
     },
     whenReady: () => (ready ??= start()),
     quit,
+    beforeQuit: (wait) => void (beforeQuit = wait),
     relaunch: () => void (startsAgain = true),
     on: (event, listener) => void events.on(event, listener),
     emit: (event) => void events.emit(event),

@@ -3,6 +3,7 @@ import { pathToFileURL } from "node:url";
 import type * as Electron from "electron";
 import { createElectronPage, guardPage } from "#main/shell/electron/page.ts";
 import { createElectronPrinting } from "#main/shell/electron/printing.ts";
+import { createQuitHold } from "#main/shell/electron/quit-hold.ts";
 import { createElectronWindow } from "#main/shell/electron/window.ts";
 import type { MessageSender, Shell, ShellPage, ShellSecrets, ShellUpdater, ShellWindow } from "#main/shell/shell.ts";
 
@@ -24,6 +25,7 @@ export function createElectronShell(options: ElectronShellOptions): Shell {
   const { app, BrowserWindow, dialog, ipcMain, Menu, net, protocol, safeStorage, screen, session, shell } =
     options.electron;
   const preload = options.preload ?? join(options.programFolder, "preload-electron.cjs");
+  const quitHold = createQuitHold(app);
   const headers = new Map<string, string>();
   const pages = new WeakMap<object, ShellPage>();
   const windows = new WeakMap<object, ShellWindow>();
@@ -69,6 +71,7 @@ export function createElectronShell(options: ElectronShellOptions): Shell {
       requestSingleInstanceLock: async () => app.requestSingleInstanceLock(),
       whenReady: () => app.whenReady(),
       quit: () => app.quit(),
+      beforeQuit: quitHold.beforeQuit,
       relaunch: () => app.relaunch(),
       // Their names are Electron's; its types want one name at a time.
       on: (event, listener) => void app.on(event as "will-quit", () => listener()),
@@ -177,6 +180,8 @@ export function createElectronShell(options: ElectronShellOptions): Shell {
           backgroundThrottling: false,
         },
       });
+      // On macOS closing the window ends nothing.
+      if (wanted.purpose === "main" && process.platform !== "darwin") native.on("close", quitHold.hold);
       const window = createElectronWindow(native, pageOf(native.webContents));
       windows.set(native, window);
       return window;

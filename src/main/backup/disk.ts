@@ -1,0 +1,78 @@
+import { constants, copyFile, mkdir, open, readdir, stat } from "node:fs/promises";
+import { join } from "node:path";
+import type { ByteSource } from "#main/backup/format.ts";
+import { retryWhileLocked } from "#main/files/locked.ts";
+
+/** An instant as it can stand in a file's name. */
+export const stampOf = (instant: string): string => instant.replaceAll(/[:.]/g, "-");
+
+export interface OpenFile extends ByteSource {
+  close(): Promise<void>;
+}
+
+export async function openForReading(path: string): Promise<OpenFile> {
+  const { size } = await stat(path);
+  const file = await open(path, "r");
+  return {
+    size,
+    async read(offset, length) {
+      const bytes = Buffer.allocUnsafe(length);
+      let filled = 0;
+      while (filled < length) {
+        const { bytesRead } = await file.read(bytes, filled, length - filled, offset + filled);
+        if (bytesRead === 0) break;
+        filled += bytesRead;
+      }
+      return bytes.subarray(0, filled);
+    },
+    close: () => file.close(),
+  };
+}
+
+export async function withFile<T>(path: string, use: (file: ByteSource) => Promise<T>): Promise<T> {
+  const file = await openForReading(path);
+  try {
+    return await use(file);
+  } finally {
+    await file.close();
+  }
+}
+
+/** The size of all files below a folder. What cannot be read counts as nothing. */
+export async function folderBytes(folder: string): Promise<number> {
+  const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
+  let total = 0;
+  for (const entry of entries) {
+    const path = join(folder, entry.name);
+    if (entry.isDirectory()) total += await folderBytes(path);
+    else total += (await stat(path).catch(() => null))?.size ?? 0;
+  }
+  return total;
+}
+
+/** Resolves once the copy would outlive a power cut. */
+export async function copyFolder(source: string, target: string): Promise<void> {
+  const entries = await readdir(source, { withFileTypes: true });
+  await mkdir(target, { recursive: true });
+  for (const entry of entries) {
+    const [from, to] = [join(source, entry.name), join(target, entry.name)];
+    if (entry.isDirectory()) await copyFolder(from, to);
+    else {
+      await retryWhileLocked(() => copyFile(from, to, constants.COPYFILE_FICLONE));
+      await retryWhileLocked(() => flush(to, "r+"));
+    }
+  }
+  await flushFolder(target);
+}
+
+/** Makes the names in a folder durable. Windows and some network drives cannot, and keep names by their own journal. */
+export const flushFolder = (folder: string): Promise<void> => flush(folder, "r").catch(() => {});
+
+async function flush(path: string, mode: "r" | "r+"): Promise<void> {
+  const file = await open(path, mode);
+  try {
+    await file.sync();
+  } finally {
+    await file.close();
+  }
+}

@@ -1,0 +1,40 @@
+import type { Backups } from "#main/backup/backups.ts";
+import type { HandlersOf } from "#main/ipc/handler.ts";
+import { logger } from "#main/log/logger.ts";
+
+export function backupHandlers(backups: Backups, relaunchTerminal: () => void): HandlersOf<"backup"> {
+  const { settings, store, snapshots, writer, reader } = backups;
+  const stateAfter = (change: Promise<unknown>) => change.then(() => backups.currentBackupState());
+  return {
+    "backup:get-state": () => backups.currentBackupState(),
+    "backup:choose-folder": (_, { window }) => stateAfter(backups.chooseBackupFolder(window)),
+    "backup:choose-file": (_, { window }) => backups.chooseBackupFile(window),
+    "backup:set-passphrase": ({ passphrase }) => stateAfter(settings.setBackupPassphrase(passphrase)),
+    "backup:set-schedule": (schedule) => stateAfter(settings.updateBackupConfig({ schedule })),
+    "backup:set-retention": (retention) => stateAfter(settings.updateBackupConfig({ retention })),
+
+    "backup:begin": async () => ({ transferId: await writer.beginBackup() }),
+    "backup:append": ({ transferId, bytes }) => writer.appendToBackup(transferId, bytes),
+    "backup:write": (request) => stateAfter(writer.writeBackup(request)),
+    "backup:inspect": (request) => reader.inspectBackup(request),
+    "backup:read": async (request) => ({ transferId: await reader.readBackupDump(request) }),
+    "backup:read-piece": ({ transferId }) => reader.readPiece(transferId),
+    "backup:cancel": ({ transferId, reason }) => backups.cancelTransfer(transferId, reason),
+    "backup:validate": async ({ id }) => ({ ok: await reader.validateBackup(id) }),
+    "backup:delete": ({ id }) => stateAfter(store.deleteBackup(id)),
+    "backup:run-retention": async () => ({
+      deleted: await store.applyRetention(),
+      state: await backups.currentBackupState(),
+    }),
+
+    "backup:restore-snapshot": async ({ id }) => {
+      await snapshots.queueSnapshotRestore(id);
+      relaunchTerminal();
+    },
+    "backup:delete-snapshot": ({ id }) => stateAfter(snapshots.deleteSnapshot(id)),
+    "backup:reload": (_, { page }) => {
+      logger.info("backup", "reloading the window after a restore");
+      page.reload();
+    },
+  };
+}

@@ -1,0 +1,130 @@
+import { setImmediate as letOthersRun } from "node:timers/promises";
+import type { BackupInspection, BackupManifest } from "#bridge/backup.ts";
+import type { AcceptedRequestOf } from "#bridge/contract.ts";
+import type { Argon2 } from "#main/auth/argon2.ts";
+import { openForReading, withFile } from "#main/backup/disk.ts";
+import { decryptBackup, type OpenedBackup } from "#main/backup/format.ts";
+import type { BackupSettings } from "#main/backup/settings.ts";
+import type { BackupStore } from "#main/backup/store.ts";
+import { createTransferSlot, type Transfer } from "#main/backup/transfers.ts";
+import type { Clock } from "#main/clock.ts";
+import type { pushToRenderer } from "#main/ipc/push.ts";
+import { logger } from "#main/log/logger.ts";
+import { reasonOf } from "#main/log/reason.ts";
+import type { TerminalRecord } from "#main/terminal/record.ts";
+import { readDump } from "#shared/backup/dump.ts";
+import { COMPILED_SCHEMA_DIGESTS } from "#shared/generated/validators.js";
+import { validateDocument } from "#shared/registry/validation.ts";
+import { keysOf } from "#shared/utils/keys-of.ts";
+
+/** A few milliseconds of parsing: the host hands out order numbers meanwhile. */
+const PARSED_AT_ONCE = 32_768;
+
+interface ReaderOptions {
+  readonly settings: BackupSettings;
+  readonly store: BackupStore;
+  readonly record: Pick<TerminalRecord, "readTerminalConfig">;
+  readonly argon2: Argon2;
+  readonly clock: Clock;
+  readonly push: typeof pushToRenderer;
+}
+
+interface Reading extends Transfer {
+  readonly payload: OpenedBackup["payload"];
+  openedChunks: number;
+}
+
+/** Opens backup files: to judge one, to verify one, and to hand its dump to the page for a restore. */
+export function createBackupReader({ settings, store, record, argon2, clock, push }: ReaderOptions) {
+  const transfers = createTransferSlot<Reading>(clock);
+
+  const withBackup = <T>(id: string, passphrase: string, use: (opened: OpenedBackup) => T | Promise<T>) =>
+    withFile(store.pathOf(id), async (file) => use(await decryptBackup({ argon2, passphrase, file })));
+
+  async function inspectBackup(request: AcceptedRequestOf<"backup:inspect">): Promise<BackupInspection> {
+    const manifest = await withBackup(request.id, request.passphrase, manifestOf);
+    const identity = (await record.readTerminalConfig())?.identity;
+    if (!identity || identity.brandId !== manifest.brandId || identity.storeId !== manifest.storeId) {
+      return { manifest, verdict: "wrong_terminal", changedCollections: [] };
+    }
+    const running = new Map(Object.entries(request.schemaHashes));
+    const changedCollections = Object.entries(manifest.schemaHashes)
+      .filter(([name, hash]) => running.has(name) && running.get(name) !== hash)
+      .map(([name]) => name);
+    return { manifest, verdict: changedCollections.length > 0 ? "incompatible" : "ok", changedCollections };
+  }
+
+  async function validateBackup(id: string): Promise<boolean> {
+    const passphrase = await settings.getBackupPassphrase(await settings.readBackupConfig());
+    if (passphrase === null) return false;
+    try {
+      await withBackup(id, passphrase, checkDump);
+      return true;
+    } catch (error) {
+      logger.warn("backup", "a backup failed verification", { detail: reasonOf(error) });
+      return false;
+    }
+  }
+
+  /** Returns the id of the transfer whose pieces are the dump. */
+  const readBackupDump = ({ id, passphrase }: AcceptedRequestOf<"backup:read">): Promise<string> =>
+    transfers.open(async () => {
+      const file = await openForReading(store.pathOf(id));
+      try {
+        const { payload } = await decryptBackup({ argon2, passphrase, file });
+        const reading = { payload, openedChunks: 0, release: () => file.close() };
+        reportChunk(reading);
+        return reading;
+      } catch (error) {
+        await file.close();
+        throw error;
+      }
+    });
+
+  async function nextPiece(reading: Reading): Promise<Uint8Array | null> {
+    const chunk = await reading.payload.next();
+    if (chunk.done) return null;
+    reportChunk(reading);
+    return chunk.value;
+  }
+
+  function reportChunk(reading: Reading): void {
+    const done = ++reading.openedChunks;
+    push("backup:progress", { phase: "decrypting", done, total: done });
+  }
+
+  return {
+    inspectBackup,
+    validateBackup,
+    readBackupDump,
+    readPiece: (transferId: string) => transfers.runStep(transferId, nextPiece, (piece) => piece === null),
+    cancel: transfers.cancel,
+  };
+}
+
+const manifestOf = ({ manifest }: OpenedBackup) => JSON.parse(manifest) as BackupManifest;
+
+/**
+ * No chunk is marked as the last, so only the dump's own syntax shows a file that was cut between two. Documents are
+ * judged where this build has the schema they were written under: an older version's backup is not a damaged one.
+ */
+async function checkDump({ payload }: OpenedBackup): Promise<void> {
+  const known = keysOf(COMPILED_SCHEMA_DIGESTS);
+  for await (const { name, schemaHash, docs } of readDump(inSmallPieces(payload))) {
+    const collection = known.find((one) => one === name && COMPILED_SCHEMA_DIGESTS[one] === schemaHash);
+    if (!collection) continue;
+    for (const { _meta, ...document } of docs) {
+      const problem = validateDocument(collection, document);
+      if (problem) throw problem;
+    }
+  }
+}
+
+async function* inSmallPieces(chunks: AsyncIterable<Uint8Array>): AsyncGenerator<Uint8Array> {
+  for await (const chunk of chunks) {
+    for (let start = 0; start < chunk.length; start += PARSED_AT_ONCE) {
+      yield chunk.subarray(start, start + PARSED_AT_ONCE);
+      await letOthersRun();
+    }
+  }
+}

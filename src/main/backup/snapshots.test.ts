@@ -1,0 +1,104 @@
+import { mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterEach, expect, test, vi } from "vitest";
+import { startBackupHost } from "#main/backup/testing.ts";
+
+afterEach(() => void vi.useRealTimers());
+
+/** A terminal whose database is one file that holds a word. */
+function createTerminal() {
+  const { userData, invoke, relaunch } = startBackupHost();
+  const at = (...parts: string[]) => join(userData, ...parts);
+  function put(folder: string, word: string): void {
+    mkdirSync(at(folder, "store"), { recursive: true });
+    writeFileSync(at(folder, "store", "data"), word);
+  }
+  const wordIn = (folder: string) => readFileSync(at(folder, "store", "data"), "utf8");
+  const list = async () => (await invoke("backup:get-state")).snapshots;
+  return {
+    ...{ at, put, invoke, relaunch, list },
+    store: (word: string) => put("session/IndexedDB", word),
+    stored: () => wordIn("session/IndexedDB"),
+    kept: async () => (await list()).map(({ id, reason }) => `${reason}: ${wordIn(`snapshots/${id}/IndexedDB`)}`),
+    async start(local: string, appVersion = "1.0.0") {
+      vi.useFakeTimers({ toFake: ["Date"], now: new Date(`2026-03-${local}`) });
+      await startBackupHost({ userData, appVersion }).backups.runStartupTasks();
+    },
+  };
+}
+
+async function terminalWithSnapshot() {
+  const terminal = createTerminal();
+  await terminal.start("01T09:00");
+  terminal.store("morning");
+  await terminal.start("02T09:00");
+  terminal.store("twelve unsent orders");
+  return { ...terminal, id: (await terminal.list())[0]?.id ?? "" };
+}
+
+test("one is taken on each day's first start and after an update, and the newest three stay", async () => {
+  const { start, store, kept } = createTerminal();
+  for (const [time, version] of [
+    ["01T09:00", "1.0.0"],
+    ["02T09:00", "1.0.0"],
+    ["03T09:00", "1.0.0"],
+    ["03T15:00", "1.0.0"],
+    ["04T09:00", "1.1.0"],
+    ["04T15:00", "1.1.0"],
+    ["05T09:00", "1.1.0"],
+  ] as const) {
+    store(time);
+    await start(time, version);
+    expect(await kept()).not.toContainEqual(expect.stringMatching(/01T|T15/));
+  }
+  expect(await kept()).toEqual([
+    "first_launch_today: 05T09:00",
+    "app_version_changed: 04T09:00",
+    "first_launch_today: 03T09:00",
+  ]);
+});
+
+test("a restore keeps what it replaces, so that it can be taken back", async () => {
+  const { start, stored, kept, list, invoke, relaunch, id } = await terminalWithSnapshot();
+  await expect(invoke("backup:restore-snapshot", { id: "2020-01-01T00-00-00-000Z" })).rejects.toThrow("no longer on");
+  expect(relaunch).not.toHaveBeenCalled();
+
+  await invoke("backup:restore-snapshot", { id });
+  expect(relaunch).toHaveBeenCalledOnce();
+  await start("03T12:00");
+  expect(stored()).toBe("morning");
+  expect(await kept()).toEqual(["before_restore: twelve unsent orders", "first_launch_today: morning"]);
+
+  await invoke("backup:restore-snapshot", { id: (await list())[0]?.id ?? "" });
+  await start("03T12:05");
+  expect(stored()).toBe("twelve unsent orders");
+});
+
+test.each(["is deleted", "cannot be copied"])("a queued snapshot that %s leaves the database alone", async (fate) => {
+  const { start, stored, invoke, at, id } = await terminalWithSnapshot();
+  await invoke("backup:restore-snapshot", { id });
+  if (fate === "is deleted") await invoke("backup:delete-snapshot", { id });
+  else symlinkSync(at("nowhere"), at("snapshots", id, "IndexedDB", "unreadable"), "junction");
+  await start("02T12:00");
+  expect(stored()).toBe("twelve unsent orders");
+  expect(readdirSync(at("session"))).toEqual(["IndexedDB"]);
+  expect(JSON.parse(readFileSync(at("backup.json"), "utf8"))).toMatchObject({ pendingSnapshotRestore: null });
+});
+
+test.each([
+  ["during the copy", { IndexedDB: "old", "IndexedDB.incoming": "ne" }, "old", []],
+  ["between the renames", { "IndexedDB.replaced": "old", "IndexedDB.incoming": "new" }, "old", []],
+  ["after the renames", { "IndexedDB.replaced": "old", IndexedDB: "new" }, "new", ["before_restore: old"]],
+])("a power cut %s loses nothing, even with unreadable settings", async (_, folders, word, snapshots) => {
+  const { start, put, stored, kept, at } = createTerminal();
+  for (const [name, content] of Object.entries(folders)) put(`session/${name}`, content);
+  put("snapshots/2026-03-01T00-00-00-000Z/IndexedDB", "half a snapshot");
+  writeFileSync(at("backup.json"), "{");
+  await expect(start("02T09:00")).rejects.toThrow("backup config");
+  rmSync(at("backup.json"));
+
+  expect(stored()).toBe(word);
+  expect(readdirSync(at("session"))).toEqual(["IndexedDB"]);
+  expect(await kept()).toEqual(snapshots);
+  expect(readdirSync(at("snapshots"))).toHaveLength(snapshots.length);
+});

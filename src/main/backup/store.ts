@@ -1,0 +1,174 @@
+import { createHash } from "node:crypto";
+import { access, constants, open, readdir, rename, rm, stat, unlink, writeFile } from "node:fs/promises";
+import { basename, join, resolve } from "node:path";
+import type { BackupFileEntry } from "#bridge/backup.ts";
+import { flushFolder, stampOf, withFile } from "#main/backup/disk.ts";
+import { readBackupKeyId } from "#main/backup/format.ts";
+import { refusal } from "#main/backup/refusal.ts";
+import type { BackupConfig, BackupSettings } from "#main/backup/settings.ts";
+import { retryWhileLocked } from "#main/files/locked.ts";
+import { logger } from "#main/log/logger.ts";
+import { isContainedIn } from "#main/scheme/paths.ts";
+import type { TerminalRecord } from "#main/terminal/record.ts";
+import { PRODUCT_NAME } from "#shared/constants/build.ts";
+import { AppError } from "#shared/errors.ts";
+
+export const EXTENSION = ".kvbak";
+const DAY_MS = 86_400_000;
+/** The name that a till of either edition gives its backups, with its device code. */
+const TILL_FILENAME = /^[a-z]+-([A-Z0-9]{1,6})-\d{4}-\d\d-\d\dT\d\d-\d\d-\d\d-\d{3}Z\.kvbak$/;
+
+export const filenameFor = (deviceCode: string, createdAt: string): string =>
+  `${PRODUCT_NAME.toLowerCase()}-${deviceCode}-${stampOf(createdAt)}${EXTENSION}`;
+
+interface Listed {
+  readonly entry: BackupFileEntry;
+  /** The system would not give the file just now, which says nothing about its content. */
+  readonly isOutOfReach: boolean;
+}
+
+interface StoreOptions {
+  readonly settings: BackupSettings;
+  readonly record: Pick<TerminalRecord, "readTerminalConfig">;
+}
+
+export type BackupStore = ReturnType<typeof createBackupStore>;
+
+/** The files in the backup folder. Pages know them by id only, and an id leads only to a path registered here. */
+export function createBackupStore({ settings, record }: StoreOptions) {
+  const pathsById = new Map<string, string>();
+
+  function remember(path: string): string {
+    const resolved = resolve(path);
+    const id = createHash("sha256").update(resolved).digest("hex").slice(0, 16);
+    pathsById.set(id, resolved);
+    return id;
+  }
+
+  function pathOf(id: string): string {
+    const path = pathsById.get(id);
+    if (!path) throw refusal("id", "unknown", "That backup is no longer available on this terminal.");
+    return path;
+  }
+
+  async function list({ folder, keyId }: BackupConfig): Promise<Listed[]> {
+    if (folder === null) return [];
+    const names = await readdir(folder).catch(() => {
+      logger.warn("backup", "backup folder could not be read");
+      return [];
+    });
+    const listed: Listed[] = [];
+    for (const name of names) if (name.endsWith(EXTENSION)) listed.push(await examine(join(folder, name), keyId));
+    return listed.sort((a, b) => newestFirst(a.entry, b.entry));
+  }
+
+  async function examine(path: string, currentKeyId: string | null): Promise<Listed> {
+    const named = { id: remember(path), filename: basename(path) };
+    try {
+      return await withFile(path, async (file) => {
+        const { createdAt, keyId } = await readBackupKeyId(file);
+        const opensWithCurrentPassphrase = currentKeyId !== null && keyId === currentKeyId;
+        return { entry: { ...named, byteSize: file.size, createdAt, opensWithCurrentPassphrase }, isOutOfReach: false };
+      });
+    } catch (error) {
+      logger.warn("backup", "a backup file could not be read", { filename: named.filename });
+      const entry = { ...named, byteSize: 0, createdAt: "", opensWithCurrentPassphrase: false };
+      return { entry, isOutOfReach: !(error instanceof AppError) };
+    }
+  }
+
+  async function deleteBackup(id: string): Promise<void> {
+    const path = pathOf(id);
+    const { folder } = await settings.readBackupConfig();
+    if (folder === null || !isContainedIn(resolve(folder), path)) {
+      const message = "That file is not in this terminal’s backup folder, so it will not be deleted from here.";
+      throw refusal("id", "containment", message);
+    }
+    await retryWhileLocked(() => unlink(path));
+    pathsById.delete(id);
+    logger.info("backup", "backup deleted", { filename: basename(path) });
+  }
+
+  /** Returns how many files it deleted. `justWritten` stays even where a wrong clock has made others look newer. */
+  async function applyRetention(justWritten?: string): Promise<number> {
+    const config = await settings.readBackupConfig();
+    const deviceCode = (await record.readTerminalConfig())?.identity?.deviceCode;
+    let deleted = 0;
+    for (const { id } of expiredOf(await list(config), config.retention, deviceCode)) {
+      if (id === justWritten) continue;
+      try {
+        await deleteBackup(id);
+        deleted++;
+      } catch {
+        logger.warn("backup", "a backup could not be deleted during retention");
+      }
+    }
+    if (deleted > 0) logger.info("backup", "retention removed old backups", { deleted });
+    return deleted;
+  }
+
+  /** The file gets its name only when it is whole and on disk. Returns its id and size. */
+  async function writeBackupFile(folder: string, filename: string, content: AsyncIterable<Uint8Array>) {
+    const target = join(folder, filename);
+    const temporary = `${target}.tmp`;
+    try {
+      const file = await open(temporary, "w");
+      try {
+        await writeFile(file, content);
+        await file.sync();
+      } finally {
+        await file.close();
+      }
+      await retryWhileLocked(() => rename(temporary, target));
+    } catch (error) {
+      await rm(temporary, { force: true }).catch(() => {});
+      throw error;
+    }
+    await flushFolder(folder);
+    return { id: remember(target), bytes: (await stat(target)).size };
+  }
+
+  return {
+    remember,
+    pathOf,
+    listBackups: async (config: BackupConfig) => (await list(config)).map(({ entry }) => entry),
+    writeBackupFile,
+    deleteBackup,
+    applyRetention,
+  };
+}
+
+/**
+ * Returns the folder if a backup can be written to it. One that is gone is not made again: where a drive was mounted
+ * that would put the backups on this computer's own disk, and nobody would know.
+ */
+export async function requireBackupFolder({ folder }: BackupConfig): Promise<string> {
+  if (folder === null) throw refusal("folder", "required", "Choose a folder for backups before taking one.");
+  try {
+    await access(join(folder, "/"), constants.W_OK);
+    return folder;
+  } catch {
+    const message = `The backup folder cannot be reached. Connect its drive, or choose another folder than ${folder}.`;
+    throw refusal("folder", "unreachable", message);
+  }
+}
+
+export const newestFirst = (a: { readonly createdAt: string }, b: { readonly createdAt: string }): number =>
+  Number(a.createdAt < b.createdAt) - Number(a.createdAt > b.createdAt);
+
+/** The backups that are too old, then the surplus ones; never another till's, nor the newest of this one. */
+function expiredOf(
+  listed: readonly Listed[],
+  { keepCount, deleteAfterDays }: BackupConfig["retention"],
+  deviceCode: string | undefined,
+): BackupFileEntry[] {
+  const cutOff = Date.now() - deleteAfterDays * DAY_MS;
+  const timeOf = ({ entry }: Listed) => Date.parse(entry.createdAt);
+  const isTooOld = (file: Listed) => timeOf(file) < cutOff;
+  const isOwn = ({ entry }: Listed) => (TILL_FILENAME.exec(entry.filename)?.[1] ?? deviceCode) === deviceCode;
+  const newest = listed.find((file) => isOwn(file) && !Number.isNaN(timeOf(file)));
+  const surplus = listed.filter((file) => !isTooOld(file)).slice(keepCount);
+  return [...listed.filter(isTooOld), ...surplus]
+    .filter((file) => isOwn(file) && file !== newest && !file.isOutOfReach)
+    .map(({ entry }) => entry);
+}

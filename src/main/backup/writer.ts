@@ -1,0 +1,147 @@
+import { createReadStream } from "node:fs";
+import { appendFile, rm, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import type { BackupManifest } from "#bridge/backup.ts";
+import type { AcceptedRequestOf } from "#bridge/contract.ts";
+import type { Argon2 } from "#main/auth/argon2.ts";
+import { type BackupSealer, CHUNK_BYTES, encryptBackup } from "#main/backup/format.ts";
+import { refusal } from "#main/backup/refusal.ts";
+import { markSlotRun } from "#main/backup/schedule.ts";
+import { type BackupSettings, failedBackup } from "#main/backup/settings.ts";
+import { type BackupStore, filenameFor, requireBackupFolder } from "#main/backup/store.ts";
+import { createTransferSlot, type Transfer } from "#main/backup/transfers.ts";
+import type { Clock } from "#main/clock.ts";
+import { retryWhileLocked } from "#main/files/locked.ts";
+import type { pushToRenderer } from "#main/ipc/push.ts";
+import { logger } from "#main/log/logger.ts";
+import { messageOf, reasonOf } from "#main/log/reason.ts";
+import type { TerminalIdentity } from "#main/terminal/config.ts";
+import type { TerminalRecord } from "#main/terminal/record.ts";
+
+interface WriterOptions {
+  readonly settings: BackupSettings;
+  readonly store: BackupStore;
+  readonly record: Pick<TerminalRecord, "readTerminalConfig">;
+  readonly argon2: Argon2;
+  readonly clock: Clock;
+  readonly push: typeof pushToRenderer;
+  readonly userData: string;
+  readonly appVersion: string;
+}
+
+interface Writing extends Transfer {
+  readonly createdAt: string;
+  readonly identity: TerminalIdentity;
+  readonly sealer: BackupSealer;
+  sealedChunks: number;
+}
+
+/**
+ * Turns the dump that a page sends into a backup file. The manifest stands first in the file but counts what was
+ * sent, so the sealed payload waits in a spool file on this computer. A slow drive thus never holds up the page.
+ */
+export function createBackupWriter(options: WriterOptions) {
+  const { settings, store, record, argon2, push, appVersion } = options;
+  const spool = join(options.userData, "backup.spool");
+  const transfers = createTransferSlot<Writing>(options.clock);
+  const removeSpool = () => retryWhileLocked(() => rm(spool, { force: true })).catch(() => {});
+
+  /** Refuses what would fail anyway, before the page reads the whole database for it. */
+  async function prepare(createdAt: string): Promise<Writing> {
+    const config = await settings.readBackupConfig();
+    const passphrase = await settings.getBackupPassphrase(config);
+    if (passphrase === null || config.keyId === null) {
+      throw refusal("passphrase", "required", "Set a backup passphrase before taking a backup.");
+    }
+    const identity = (await record.readTerminalConfig())?.identity;
+    if (!identity)
+      throw refusal("terminal", "unpaired", "This terminal is not paired, so it holds nothing to back up.");
+    await requireBackupFolder(config);
+    const sealer = await encryptBackup({ argon2, passphrase, keyId: config.keyId, createdAt });
+    await writeFile(spool, "");
+    const abandon = (reason: string) => recordFailure(createdAt, reason);
+    return { createdAt, identity, sealer, sealedChunks: 0, abandon, release: removeSpool };
+  }
+
+  async function keepChunks(writing: Writing, chunks: readonly Buffer[]): Promise<void> {
+    for (const chunk of chunks) {
+      await retryWhileLocked(() => appendFile(spool, chunk));
+      const done = ++writing.sealedChunks;
+      push("backup:progress", { phase: "encrypting", done, total: done });
+    }
+  }
+
+  async function finish(writing: Writing, request: AcceptedRequestOf<"backup:write">): Promise<void> {
+    const { createdAt, sealer } = writing;
+    const { brandId, storeId, deviceId, deviceCode } = writing.identity;
+    const { schemaHashes, documentCounts, slot } = request;
+    const manifest: BackupManifest = {
+      appVersion,
+      createdAt,
+      brandId,
+      storeId,
+      deviceId,
+      deviceCode,
+      schemaHashes,
+      documentCounts,
+    };
+    await keepChunks(writing, sealer.end());
+
+    push("backup:progress", { phase: "writing", done: 0, total: 1 });
+    const folder = await requireBackupFolder(await settings.readBackupConfig());
+    const content = contentAfter(sealer.head(JSON.stringify(manifest)));
+    const { id, bytes } = await store.writeBackupFile(folder, filenameFor(deviceCode, createdAt), content);
+
+    await settings.updateBackupConfig({ lastBackup: { at: createdAt, ok: true } });
+    if (slot !== undefined) await markSlotRun(settings, slot);
+    await store.applyRetention(id);
+    logger.info("backup", "backup written", { bytes, scheduled: slot !== undefined });
+  }
+
+  async function* contentAfter(head: Buffer): AsyncGenerator<Uint8Array> {
+    yield head;
+    yield* createReadStream(spool, { highWaterMark: CHUNK_BYTES }) as AsyncIterable<Buffer>;
+  }
+
+  async function recordingFailure<T>(createdAt: string, work: Promise<T>): Promise<T> {
+    try {
+      return await work;
+    } catch (error) {
+      await recordFailure(createdAt, messageOf(error));
+      throw error;
+    }
+  }
+
+  async function recordFailure(createdAt: string, message: string): Promise<void> {
+    const lastBackup = failedBackup(createdAt, message);
+    logger.error("backup", "backup failed", { detail: lastBackup.failure });
+    // The disk may be full, with the spool on it.
+    await removeSpool();
+    await settings.updateBackupConfig({ lastBackup }).catch((error: unknown) => {
+      logger.error("backup", "a failed backup could not be recorded", { detail: reasonOf(error) });
+    });
+  }
+
+  const runStep = (transferId: string, step: (writing: Writing) => Promise<void>, { isLast }: { isLast: boolean }) =>
+    transfers.runStep(
+      transferId,
+      (writing) => recordingFailure(writing.createdAt, step(writing)),
+      () => isLast,
+    );
+
+  return {
+    beginBackup: (): Promise<string> =>
+      transfers.open(() => {
+        const createdAt = new Date().toISOString();
+        return recordingFailure(createdAt, prepare(createdAt));
+      }),
+    appendToBackup: (transferId: string, bytes: Uint8Array): Promise<void> =>
+      runStep(transferId, (writing) => keepChunks(writing, writing.sealer.add(bytes)), { isLast: false }),
+    writeBackup: (request: AcceptedRequestOf<"backup:write">): Promise<void> =>
+      runStep(request.transferId, (writing) => finish(writing, request), { isLast: true }),
+    cancel: transfers.cancel,
+    whenIdle: transfers.whenIdle,
+    /** For the start: a till that was killed during a backup has left it behind. */
+    removeSpool,
+  };
+}

@@ -1,0 +1,26 @@
+import type { App, Event } from "electron";
+
+/** Electron cannot wait in an event: the quit is refused, and asked for again once the wait is over. */
+export function createQuitHold(app: Pick<App, "on" | "quit">) {
+  let wait: (() => Promise<void>) | undefined;
+  let isWaiting = false;
+
+  function hold(event: Event): void {
+    if (!wait) return;
+    event.preventDefault();
+    if (isWaiting) return;
+    isWaiting = true;
+    void wait().finally(() => {
+      wait = undefined;
+      app.quit();
+    });
+  }
+
+  return {
+    hold,
+    beforeQuit: (wanted: () => Promise<void>): void => {
+      wait = wanted;
+      app.on("before-quit", hold);
+    },
+  };
+}
