@@ -20,7 +20,7 @@ function createTerminal() {
     store: (word: string) => put("session/IndexedDB", word),
     stored: () => wordIn("session/IndexedDB"),
     kept: async () => (await list()).map(({ id, reason }) => `${reason}: ${wordIn(`snapshots/${id}/IndexedDB`)}`),
-    async start(local: string, appVersion = "1.0.0") {
+    start: async (local: string, appVersion = "1.0.0") => {
       vi.useFakeTimers({ toFake: ["Date"], now: new Date(`2026-03-${local}`) });
       await startBackupHost({ userData, appVersion }).backups.runStartupTasks();
     },

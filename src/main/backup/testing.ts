@@ -55,13 +55,13 @@ export function startBackupHost(options: Partial<BackupsOptions> = {}) {
     ...{ userData, folder, world, pushes, clock, relaunch, backups, invoke },
     files: () => readdirSync(folder).sort(),
 
-    async setUp(): Promise<void> {
+    setUp: async (): Promise<void> => {
       await invoke("backup:set-passphrase", { passphrase: PASSPHRASE });
       await invoke("backup:choose-folder");
     },
 
     /** In pieces that end at no chunk's end. */
-    async write(dump = EMPTY_DUMP, request: Partial<RequestOf<"backup:write">> = {}) {
+    write: async (dump = EMPTY_DUMP, request: Partial<RequestOf<"backup:write">> = {}) => {
       const { transferId } = await invoke("backup:begin");
       const bytes = new TextEncoder().encode(dump);
       for (let start = 0; start < bytes.length; start += 700_001) {
@@ -70,7 +70,7 @@ export function startBackupHost(options: Partial<BackupsOptions> = {}) {
       return invoke("backup:write", { transferId, schemaHashes: {}, documentCounts: {}, ...request });
     },
 
-    async read(id: string, passphrase = PASSPHRASE): Promise<string> {
+    read: async (id: string, passphrase = PASSPHRASE): Promise<string> => {
       const transfer = await invoke("backup:read", { id, passphrase });
       const pieces: Uint8Array[] = [];
       for (let piece; (piece = await invoke("backup:read-piece", transfer));) pieces.push(piece);

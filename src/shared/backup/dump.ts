@@ -46,7 +46,8 @@ class DumpReader {
 
   read(text: string | typeof none): CollectionDump[] {
     const batches: CollectionDump[] = [];
-    const tokens = this.#parse(text);
+    // `none` tells the parser that the text has ended; its types leave that out.
+    const tokens = this.#parse(text as string);
     const assembler = this.#assembler;
     for (const token of tokens === none ? [] : getManyValues(tokens)) {
       assembler.consume(token);
