@@ -39,8 +39,14 @@ test("the file opens without any of our code, and says everything in the agreed 
   expect(Buffer.concat(payload).toString() === dump).toBe(true);
   expect((await host.read(entry.id)) === dump).toBe(true);
   expect(host.pushes.map(([, progress]) => Object.values(progress as object).join(" "))).toEqual([
-    ...["encrypting 1 1", "encrypting 2 2", "encrypting 3 3", "writing 0 1"],
-    ...["decrypting 1 1", "decrypting 2 2", "decrypting 3 3", "decrypting 4 4"],
+    "encrypting 1 1",
+    "encrypting 2 2",
+    "encrypting 3 3",
+    "writing 0 1",
+    "decrypting 1 1",
+    "decrypting 2 2",
+    "decrypting 3 3",
+    "decrypting 4 4",
   ]);
 });
 

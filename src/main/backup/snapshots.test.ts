@@ -16,7 +16,11 @@ function createTerminal() {
   const wordIn = (folder: string) => readFileSync(at(folder, "store", "data"), "utf8");
   const list = async () => (await invoke("backup:get-state")).snapshots;
   return {
-    ...{ at, put, invoke, relaunch, list },
+    at,
+    put,
+    invoke,
+    relaunch,
+    list,
     store: (word: string) => put("session/IndexedDB", word),
     stored: () => wordIn("session/IndexedDB"),
     kept: async () => (await list()).map(({ id, reason }) => `${reason}: ${wordIn(`snapshots/${id}/IndexedDB`)}`),

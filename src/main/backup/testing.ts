@@ -52,7 +52,14 @@ export function startBackupHost(options: Partial<BackupsOptions> = {}) {
   }
 
   return {
-    ...{ userData, folder, world, pushes, clock, relaunch, backups, invoke },
+    userData,
+    folder,
+    world,
+    pushes,
+    clock,
+    relaunch,
+    backups,
+    invoke,
     files: () => readdirSync(folder).sort(),
 
     setUp: async (): Promise<void> => {

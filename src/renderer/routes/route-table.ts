@@ -127,7 +127,7 @@ export const ROUTES = {
   sync: route("/settings/sync", {
     entry: { label: "navSync", icon: RefreshCw, group: "terminal" },
   }),
-  backup: unbuilt("/settings/backup", { entry: { label: "navBackup", icon: HardDrive, group: "terminal" } }),
+  backup: route("/settings/backup", { entry: { label: "navBackup", icon: HardDrive, group: "terminal" } }),
   settings: unbuilt("/settings", { entry: { label: "navSettings", icon: Settings, group: "terminal" } }),
 } as const satisfies Record<string, AppRoute>;
 

@@ -4,6 +4,7 @@ import { ScreenChunkError } from "#ui/routes/screen-chunk-error.ts";
 
 /** One loader for each built route, in alphabetical order. The compiler keeps this table and the route table in step. */
 const SCREENS: ScreenLoaders = {
+  backup: async () => (await import("#ui/screens/backup/BackupScreen.tsx")).BackupScreen,
   customerEdit: async () => (await import("#ui/screens/customers/EditCustomerScreen.tsx")).EditCustomerScreen,
   customerNew: async () => (await import("#ui/screens/customers/NewCustomerScreen.tsx")).NewCustomerScreen,
   customerRecord: async () => (await import("#ui/screens/customers/CustomerRecordScreen.tsx")).CustomerRecordScreen,

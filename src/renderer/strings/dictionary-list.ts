@@ -1,6 +1,7 @@
 // Every dictionary, in alphabetical order. One line here puts its texts into all three languages.
 export { alerts } from "#ui/strings/dictionaries/alerts.ts";
 export { attendance } from "#ui/strings/dictionaries/attendance.ts";
+export { backup } from "#ui/strings/dictionaries/backup.ts";
 export { cloth } from "#ui/strings/dictionaries/cloth.ts";
 export { controls } from "#ui/strings/dictionaries/controls.ts";
 export { crm } from "#ui/strings/dictionaries/crm.ts";

@@ -1,10 +1,9 @@
 import { log } from "#bridge/page/client.ts";
 import { toAppError } from "#shared/errors.ts";
-import { DATABASE_NAME } from "#ui/db/open/startup-failure.ts";
+import { liveStorage } from "#ui/db/open/live-storage.ts";
 import { watchUpgrades } from "#ui/db/open/upgrade-progress.ts";
 import { watchedCollections } from "#ui/db/outbox/outbox-hook.ts";
 import { recoverStrandedSagas } from "#ui/db/sagas/recovery.ts";
-import { IndexedDbPort } from "#ui/db/store/indexed-db-port.ts";
 import { openTillDatabase, type TillDatabase } from "#ui/db/till-database.ts";
 
 let held: TillDatabase | null = null;
@@ -25,15 +24,8 @@ export function initDatabase(): Promise<TillDatabase> {
   return opening;
 }
 
-/** After the database was removed: opens it anew, with every collection and without a document. */
-export function reopenDatabase(): Promise<TillDatabase> {
-  held = null;
-  opening = undefined;
-  return initDatabase();
-}
-
 export async function openDatabase(): Promise<TillDatabase> {
-  const database = await watchUpgrades(openTillDatabase(new IndexedDbPort(DATABASE_NAME)));
+  const database = await watchUpgrades(openTillDatabase(await liveStorage()));
   try {
     log.info("sync", "outbox attached", { collections: watchedCollections().length });
     await settleSagas(database);

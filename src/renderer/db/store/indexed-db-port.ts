@@ -74,7 +74,8 @@ export class IndexedDbPort implements StoragePort {
 
   async destroy(): Promise<void> {
     this.close();
-    await Dexie.delete(this.#name);
+    const { indexedDB, IDBKeyRange } = globalThis;
+    await new Dexie(this.#name, { indexedDB, IDBKeyRange }).delete();
   }
 }
 

@@ -3,6 +3,7 @@ import { formatNumber } from "#shared/utils/numbers.ts";
 import { useReplication } from "#ui/boot/replication.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
+import { Progress } from "#ui/components/Progress.tsx";
 import { PairAgainNotice } from "#ui/features/pairing/PairAgainNotice.tsx";
 import { usePairAgainReason } from "#ui/features/pairing/usePairAgainReason.ts";
 import { EntranceCard } from "#ui/screens/sign-in/EntranceCard.tsx";
@@ -27,7 +28,7 @@ export function FirstReplication() {
     <div role="status" aria-atomic className="grid gap-near">
       {connection.state === "online" ? (
         <>
-          <progress value={ready.size} max={Math.max(total, 1)} aria-hidden className={PROGRESS} />
+          <Progress value={ready.size} max={Math.max(total, 1)} aria-hidden />
           <p className="text-muted-foreground">
             <Latin>
               {formatNumber(ready.size)} / {formatNumber(total)}
@@ -44,9 +45,3 @@ export function FirstReplication() {
     </div>
   );
 }
-
-const PROGRESS = [
-  "h-1.5 w-full appearance-none overflow-hidden rounded-full bg-muted",
-  "[&::-webkit-progress-bar]:bg-muted [&::-webkit-progress-value]:bg-primary",
-  "[&::-webkit-progress-value]:transition-[width] [&::-webkit-progress-value]:duration-(--motion-panel)",
-].join(" ");

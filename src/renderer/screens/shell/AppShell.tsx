@@ -6,6 +6,7 @@ import { SidebarInset } from "#ui/components/Sidebar.tsx";
 import { SidebarProvider } from "#ui/components/SidebarFrame.tsx";
 import { prepareCustomerSearch } from "#ui/db/customers/search.ts";
 import { prepareGoods } from "#ui/db/stock/prepare-goods.ts";
+import { useScheduledBackups } from "#ui/features/backup/useScheduledBackups.ts";
 import { prefetchScreens } from "#ui/routes/screen-loading.ts";
 import { ScreenErrorBoundary } from "#ui/routes/ScreenErrorBoundary.tsx";
 import { ShellHeader } from "#ui/screens/shell/ShellHeader.tsx";
@@ -19,6 +20,7 @@ export function AppShell() {
   const { database, terminal } = useBoot();
   const { brandId, storeId } = terminal;
   useEffect(prefetchScreens, []);
+  useScheduledBackups();
   useEffect(() => prepareCustomerSearch(database), [database]);
   useEffect(() => {
     if (brandId && storeId) prepareGoods(database, { brandId, storeId });

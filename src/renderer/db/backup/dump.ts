@@ -1,0 +1,105 @@
+import type { BackupManifest } from "#bridge/backup.ts";
+import { appError } from "#shared/errors.ts";
+import { type AnyCollectionName, isLocalCollection, type LocalCollectionName } from "#shared/registry/schemas.ts";
+import { type BackupSource, readForBackup } from "#ui/db/outbox/backup.ts";
+import { documentNotesOf } from "#ui/db/outbox/unsent.ts";
+import { recordPages } from "#ui/db/store/table-pages.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+
+/** A restored till finds its unsent writes again without an outbox, and a backup holds no half-done saga. */
+const LOCAL_COLLECTIONS_IN_BACKUP: Readonly<Record<LocalCollectionName, boolean>> = {
+  order_drafts: true,
+  sync_state: false,
+  saga_executions: false,
+};
+
+/** Long enough that the bridge is not the brake, short enough that a sale does not wait behind one. */
+const PIECE_CHARACTERS = 262_144;
+
+export type DumpSummary = Pick<BackupManifest, "schemaHashes" | "documentCounts">;
+
+export interface DumpTarget {
+  /** Takes the next UTF-8 bytes of the dump. Nothing more is read until it resolves. */
+  readonly send: (bytes: Uint8Array<ArrayBuffer>) => Promise<void>;
+  /** In documents. */
+  readonly onProgress: (done: number, total: number) => void;
+  readonly pieceCharacters?: number;
+}
+
+/** Writes one moment of the database as a `TerminalDump`, while the till goes on working. */
+export function dumpTerminal(database: TillDatabase, target: DumpTarget): Promise<DumpSummary> {
+  const { send, onProgress, pieceCharacters = PIECE_CHARACTERS } = target;
+  const names = collectionsToBackUp(database);
+  return readForBackup(database, names, async (source) => {
+    let total = 0;
+    for (const name of names) total += await source.count(name);
+
+    const documentCounts = Object.fromEntries(names.map((name) => [name, 0]));
+    let done = 0;
+    function count(name: AnyCollectionName, documents: number): void {
+      documentCounts[name] = (documentCounts[name] ?? 0) + documents;
+      done += documents;
+    }
+
+    const encoder = new TextEncoder();
+    let piece = "";
+    for await (const text of dumpText(database, names, source, count)) {
+      piece += text;
+      if (piece.length < pieceCharacters) continue;
+      await send(encoder.encode(piece));
+      onProgress(done, total);
+      piece = "";
+    }
+    await send(encoder.encode(piece));
+    onProgress(done, total);
+    return {
+      schemaHashes: Object.fromEntries(names.map((name) => [name, database.model.digests[name]])),
+      documentCounts,
+    };
+  });
+}
+
+export const collectionsToBackUp = (database: TillDatabase): readonly AnyCollectionName[] =>
+  database.collectionNames.filter((name) => !isLocalCollection(name) || LOCAL_COLLECTIONS_IN_BACKUP[name]);
+
+export async function assertNoAttachments(database: TillDatabase, names: readonly AnyCollectionName[]): Promise<void> {
+  for (const name of names.filter((one) => database.model.schemas[one].attachments)) {
+    let count = 0;
+    for await (const { rows } of recordPages(database, name)) {
+      count += rows.filter((record) => Object.keys(documentNotesOf(record)?.attachments ?? {}).length > 0).length;
+    }
+    if (count === 0) continue;
+    throw appError(
+      "INTERNAL_ERROR",
+      `${count} document(s) in '${name}' now carry file attachments, and a JSON dump cannot include their binary data: ` +
+        "the database leaves attachments out of an export. A backup taken now would silently lose those files. " +
+        "Teach the backup module to carry them before another backup is taken.",
+    );
+  }
+}
+
+/** Joined, these texts are what `JSON.stringify` would make of the whole dump. */
+async function* dumpText(
+  database: TillDatabase,
+  names: readonly AnyCollectionName[],
+  source: BackupSource,
+  onRead: (name: AnyCollectionName, documents: number) => void,
+): AsyncGenerator<string> {
+  yield withListOpen({ name: database.name, instanceToken: database.instanceToken, collections: [] });
+  for (const name of names) {
+    if (name !== names[0]) yield ",";
+    yield withListOpen({ name, schemaHash: database.model.digests[name], docs: [] });
+    let separator = "";
+    for await (const documents of source.pages(name)) {
+      onRead(name, documents.length);
+      yield separator + JSON.stringify(documents).slice(1, -1);
+      separator = ",";
+    }
+    yield LIST_END;
+  }
+  yield LIST_END;
+}
+
+const LIST_END = "]}";
+/** The text of an object whose last field is an empty list, up to where the list's entries belong. */
+const withListOpen = (head: object) => JSON.stringify(head).slice(0, -LIST_END.length);

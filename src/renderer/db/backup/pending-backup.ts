@@ -1,0 +1,62 @@
+import { BehaviorSubject, type Observable } from "rxjs";
+import type { BackupState } from "#bridge/backup.ts";
+import { invoke, tryInvoke } from "#bridge/page/client.ts";
+import { toAppError } from "#shared/errors.ts";
+import { assertNoAttachments, collectionsToBackUp, dumpTerminal } from "#ui/db/backup/dump.ts";
+import { getDatabase } from "#ui/db/open/database.ts";
+
+let backupInFlight: Promise<BackupState> | undefined;
+let isHeldBack = false;
+const dumpedShare = new BehaviorSubject<number | undefined>(undefined);
+
+/** How much of the database the pending backup has read, from 0 to 1; `undefined` while there is none. */
+export const dumpedShare$ = (): Observable<number | undefined> => dumpedShare;
+
+export const pendingBackup = (): Promise<BackupState> | undefined => backupInFlight;
+export const areBackupsHeldBack = (): boolean => isHeldBack;
+
+/** A call while a backup is pending shares its outcome, and its own slot stays due. */
+export function writeBackupOnce(slot?: string): Promise<BackupState> {
+  backupInFlight ??= writeBackup(slot).finally(() => {
+    backupInFlight = undefined;
+    dumpedShare.next(undefined);
+  });
+  return backupInFlight;
+}
+
+/** Lets the pending backup end, and starts no other until the work is done. */
+export async function withoutBackups<T>(work: () => Promise<T>): Promise<T> {
+  isHeldBack = true;
+  try {
+    await backupInFlight?.catch(() => {});
+    return await work();
+  } finally {
+    isHeldBack = false;
+  }
+}
+
+/** Runs the steps of a transfer, and tells the host when they fail, so that it need not wait for the rest. */
+export async function duringTransfer<T>(transferId: string, steps: () => Promise<T>): Promise<T> {
+  try {
+    return await steps();
+  } catch (error) {
+    await tryInvoke("backup:cancel", { transferId, reason: toAppError(error).message });
+    throw error;
+  }
+}
+
+async function writeBackup(slot: string | undefined): Promise<BackupState> {
+  if (isHeldBack) throw new Error("No backup can be taken while a restore is running.");
+  const database = getDatabase();
+  if (!database) throw new Error("The local database is not open yet.");
+  dumpedShare.next(0);
+  await assertNoAttachments(database, collectionsToBackUp(database));
+  const { transferId } = await invoke("backup:begin");
+  return duringTransfer(transferId, async () => {
+    const summary = await dumpTerminal(database, {
+      send: (bytes) => invoke("backup:append", { transferId, bytes }),
+      onProgress: (done, total) => dumpedShare.next(done / Math.max(total, 1)),
+    });
+    return invoke("backup:write", { transferId, ...summary, ...(slot !== undefined && { slot }) });
+  });
+}

@@ -1,0 +1,76 @@
+import { type CollectionDump, readDump } from "#shared/backup/dump.ts";
+import { appError } from "#shared/errors.ts";
+import type { AnyCollectionName } from "#shared/registry/schemas.ts";
+import { replaceStorage } from "#ui/db/open/live-storage.ts";
+import type { BulkOutcome } from "#ui/db/store/collection.ts";
+import { openTillDatabase, type TillDatabase } from "#ui/db/till-database.ts";
+
+/** The only refusal of a restored document is that it does not fit its schema. */
+const UNFIT_STATUS = 422;
+
+/**
+ * Replaces the database with the documents of a dump, and returns their number. It is left untouched until the last
+ * of them is stored; after that it is closed, and the page must be loaded again.
+ */
+export async function restoreTerminal(
+  database: TillDatabase,
+  dump: AsyncIterable<Uint8Array>,
+  onProgress: (restored: number) => void,
+): Promise<number> {
+  let restored = 0;
+  await replaceStorage(
+    async (port) => {
+      const target = await openTillDatabase(port, database.model);
+      for await (const inserted of insertAll(target, readDump(dump))) onProgress((restored += inserted));
+    },
+    () => database.close(),
+  );
+  return restored;
+}
+
+/** What has become of one collection so far. */
+interface Tally {
+  readonly name: string;
+  readonly documents: number;
+  readonly refused: number;
+  readonly firstRefused: string | undefined;
+}
+
+const newTally = (name: string): Tally => ({ name, documents: 0, refused: 0, firstRefused: undefined });
+
+/** Yields the size of each batch that is stored. A collection with a refusal is read to its end, to count them all. */
+async function* insertAll(target: TillDatabase, batches: AsyncIterable<CollectionDump>): AsyncGenerator<number> {
+  let tally = newTally("");
+  for await (const batch of batches) {
+    if (batch.name !== tally.name) {
+      assertNoneRefused(tally);
+      tally = newTally(batch.name);
+    }
+    const { inserted, refused } = await insertBatch(target, batch);
+    tally = {
+      name: tally.name,
+      documents: tally.documents + batch.docs.length,
+      refused: tally.refused + refused.length,
+      firstRefused: tally.firstRefused ?? refused[0]?.id,
+    };
+    yield inserted;
+  }
+  assertNoneRefused(tally);
+}
+
+async function insertBatch(target: TillDatabase, { name, docs }: CollectionDump): Promise<BulkOutcome> {
+  if (!target.collectionNames.includes(name as AnyCollectionName)) {
+    throw appError("INTERNAL_ERROR", `This backup contains a '${name}' collection, which this build does not have.`);
+  }
+  // `restore` validates each of them.
+  return docs.length > 0 ? target[name as AnyCollectionName].restore(docs as never) : { inserted: 0, refused: [] };
+}
+
+function assertNoneRefused({ name, documents, refused, firstRefused = "(unknown)" }: Tally): void {
+  if (refused === 0) return;
+  throw appError(
+    "INTERNAL_ERROR",
+    `${refused} of ${documents} documents in '${name}' were refused by the local database, so this restore is ` +
+      `incomplete. The first refusal was on '${firstRefused}' (status ${UNFIT_STATUS}).`,
+  );
+}

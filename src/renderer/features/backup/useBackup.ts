@@ -1,0 +1,97 @@
+import { useCallback, useEffect, useState } from "react";
+import type { BackupProgress, BackupState } from "#bridge/backup.ts";
+import { invoke, subscribe } from "#bridge/page/client.ts";
+import { pendingBackup, writeBackupOnce } from "#ui/db/backup/pending-backup.ts";
+import { failureText } from "#ui/features/backup/failure-text.ts";
+import { useTask } from "#ui/hooks/useTask.ts";
+
+export interface Backup {
+  /** `undefined` until the host's first answer. */
+  readonly state: BackupState | undefined;
+  readonly failure: string | undefined;
+  /** The host's last word about any backup or restore, whoever started it. */
+  readonly progress: BackupProgress | undefined;
+  readonly busy: boolean;
+  readonly refresh: () => Promise<void>;
+  readonly clearProgress: () => void;
+  readonly backUpNow: () => Promise<void>;
+  readonly chooseFolder: () => Promise<void>;
+  readonly setPassphrase: (passphrase: string) => Promise<void>;
+  readonly setSchedule: (enabled: boolean, times: readonly string[]) => Promise<void>;
+  readonly setRetention: (keepCount: number, deleteAfterDays: number) => Promise<void>;
+  /** Returns how many files were deleted. */
+  readonly runRetention: () => Promise<number>;
+  readonly validate: (id: string) => Promise<boolean>;
+  readonly remove: (id: string) => Promise<void>;
+  readonly removeSnapshot: (id: string) => Promise<void>;
+  readonly restoreSnapshot: (id: string) => Promise<void>;
+}
+
+/** The host's backup state and what can be done about it. No action rejects, and one runs at a time. */
+export function useBackup(): Backup {
+  const [state, setState] = useState<BackupState>();
+  const [failure, setFailure] = useState<string>();
+  const [progress, setProgress] = useState<BackupProgress>();
+  const task = useTask(failureText);
+
+  const refresh = useCallback(
+    () => invoke("backup:get-state").then(setState, (error: unknown) => setFailure(failureText(error))),
+    [],
+  );
+
+  useEffect(() => subscribe("backup:progress", setProgress), []);
+  useEffect(() => {
+    async function refreshAfterPendingBackup(): Promise<void> {
+      const pending = pendingBackup();
+      await pending?.catch(() => {});
+      if (pending) setProgress(undefined);
+      await refresh();
+    }
+    void refresh();
+    if (pendingBackup()) void refreshAfterPendingBackup();
+    // In the next turn, when the shell has started the backup, whichever of us heard the push first.
+    return subscribe("backup:due", () => setTimeout(() => void refreshAfterPendingBackup()));
+  }, [refresh]);
+
+  /** Returns `undefined` when the action failed or another was running. */
+  async function act<T>(request: () => Promise<T>): Promise<T | undefined> {
+    let answer: T | undefined;
+    await task.run(async () => {
+      setFailure(undefined);
+      try {
+        answer = await request();
+      } catch (error) {
+        setFailure(failureText(error));
+      }
+      setProgress(undefined);
+    });
+    return answer;
+  }
+  const change = (request: () => Promise<BackupState>) => act(async () => setState(await request()));
+
+  async function applyRetention(): Promise<number> {
+    const answer = await invoke("backup:run-retention");
+    setState(answer.state);
+    return answer.deleted;
+  }
+
+  return {
+    state,
+    failure,
+    progress,
+    busy: task.isBusy,
+    refresh,
+    clearProgress: () => setProgress(undefined),
+    backUpNow: () => change(() => writeBackupOnce()),
+    chooseFolder: () => change(() => invoke("backup:choose-folder")),
+    setPassphrase: (passphrase) => change(() => invoke("backup:set-passphrase", { passphrase })),
+    setSchedule: (enabled, times) => change(() => invoke("backup:set-schedule", { enabled, times: [...times] })),
+    setRetention: (keepCount, deleteAfterDays) =>
+      change(() => invoke("backup:set-retention", { keepCount, deleteAfterDays })),
+    runRetention: async () => (await act(applyRetention)) ?? 0,
+    validate: async (id) => (await act(() => invoke("backup:validate", { id })))?.ok ?? false,
+    remove: (id) => change(() => invoke("backup:delete", { id })),
+    removeSnapshot: (id) => change(() => invoke("backup:delete-snapshot", { id })),
+    restoreSnapshot: (id) => act(() => invoke("backup:restore-snapshot", { id })),
+  };
+}

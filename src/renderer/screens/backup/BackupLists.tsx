@@ -1,0 +1,164 @@
+import ShieldCheck from "lucide-react/icons/shield-check";
+import Trash from "lucide-react/icons/trash";
+import type { ReactNode } from "react";
+import type { BackupFileEntry, SnapshotEntry, SnapshotReason } from "#bridge/backup.ts";
+import { Badge } from "#ui/components/Badge.tsx";
+import { Button } from "#ui/components/Button.tsx";
+import { Latin } from "#ui/components/Latin.tsx";
+import { Spinner } from "#ui/components/Spinner.tsx";
+import { Section } from "#ui/screens/backup/Section.tsx";
+import type { BackupScreenModel } from "#ui/screens/backup/useBackupScreen.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+import { formatByteSize } from "#ui/utils/amounts.ts";
+
+export function BackupsCard(model: BackupScreenModel) {
+  const t = useStrings();
+  const { state } = model;
+  return (
+    <Section title={t.backupListTitle} intro={t.backupIntro}>
+      {state?.backups.length === 0 && (
+        <EmptyLines
+          title={state.folder === null ? t.backupListNoFolder : t.backupListEmpty}
+          hint={t.backupListEmptyHint}
+        />
+      )}
+      <ul className="empty:hidden">
+        {state?.backups.map((file) => (
+          <BackupRow key={file.id} file={file} {...model} />
+        ))}
+      </ul>
+    </Section>
+  );
+}
+
+export function SnapshotsCard(model: BackupScreenModel) {
+  const t = useStrings();
+  const snapshots = model.state?.snapshots;
+  return (
+    <Section title={t.snapshotsTitle} intro={t.snapshotsIntro}>
+      {snapshots?.length === 0 && <EmptyLines title={t.snapshotsEmpty} hint={t.snapshotsEmptyHint} />}
+      <ul className="empty:hidden">
+        {snapshots?.map((snapshot) => (
+          <SnapshotRow key={snapshot.id} snapshot={snapshot} {...model} />
+        ))}
+      </ul>
+    </Section>
+  );
+}
+
+function BackupRow({ file, ...model }: BackupScreenModel & { readonly file: BackupFileEntry }) {
+  const { busy, mayManage, verifyingId, dateText, verify, remove } = model;
+  const { id, filename, createdAt, byteSize, opensWithCurrentPassphrase } = file;
+  const t = useStrings();
+  const verifyLabel = `${t.backupVerify} ${filename}`;
+  return (
+    <Row
+      title={filename}
+      details={
+        <>
+          {createdAt ? (
+            <Latin>{dateText(createdAt)}</Latin>
+          ) : (
+            <span className="text-destructive">{t.backupUnreadable}</span>
+          )}
+          <Latin>{formatByteSize(byteSize)}</Latin>
+          {createdAt && !opensWithCurrentPassphrase && <Badge variant="outline">{t.backupOldPassphrase}</Badge>}
+        </>
+      }
+    >
+      <Button
+        variant="ghost"
+        size="icon-sm"
+        aria-label={verifyLabel}
+        title={t.backupVerify}
+        disabled={busy}
+        onClick={() => void verify(id)}
+      >
+        {verifyingId === id ? <Spinner /> : <ShieldCheck />}
+      </Button>
+      {mayManage && (
+        <DeleteButton label={`${t.backupDelete} ${filename}`} disabled={busy} onDelete={() => remove(id)} />
+      )}
+    </Row>
+  );
+}
+
+const REASON_LABELS = {
+  app_version_changed: "snapshotReasonUpgrade",
+  first_launch_today: "snapshotReasonDaily",
+  before_restore: "snapshotReasonReplaced",
+} as const satisfies Record<SnapshotReason, string>;
+
+const isKnownReason = (reason: string): reason is SnapshotReason => Object.hasOwn(REASON_LABELS, reason);
+
+function SnapshotRow({ snapshot, ...model }: BackupScreenModel & { readonly snapshot: SnapshotEntry }) {
+  const { busy, mayManage, dateText, restoreSnapshot, removeSnapshot } = model;
+  const { id, createdAt, reason, byteSize, appVersion } = snapshot;
+  const t = useStrings();
+  return (
+    <Row
+      title={dateText(createdAt)}
+      details={
+        <>
+          <span>{isKnownReason(reason) ? t[REASON_LABELS[reason]] : reason}</span>
+          <Latin>{formatByteSize(byteSize)}</Latin>
+          <Latin>{appVersion}</Latin>
+        </>
+      }
+    >
+      {mayManage && (
+        <>
+          <Button variant="outline" size="sm" disabled={busy} onClick={() => void restoreSnapshot(id)}>
+            {t.snapshotRestore}
+          </Button>
+          <DeleteButton label={t.snapshotDelete} disabled={busy} onDelete={() => removeSnapshot(id)} />
+        </>
+      )}
+    </Row>
+  );
+}
+
+interface RowProps {
+  readonly title: string;
+  readonly details: ReactNode;
+  /** The row's buttons. */
+  readonly children: ReactNode;
+}
+
+const Row = ({ title, details, children }: RowProps) => (
+  <li className="flex items-center gap-near border-t py-near last:pb-0">
+    <div className="flex min-w-0 flex-1 flex-col items-start">
+      <Latin className="max-w-full truncate font-label">{title}</Latin>
+      <p className="flex flex-wrap items-center gap-x-group text-xs text-muted-foreground">{details}</p>
+    </div>
+    {children}
+  </li>
+);
+
+interface DeleteButtonProps {
+  readonly label: string;
+  readonly disabled: boolean;
+  readonly onDelete: () => Promise<void>;
+}
+
+const DeleteButton = ({ label, disabled, onDelete }: DeleteButtonProps) => (
+  <Button
+    variant="ghost"
+    size="icon-sm"
+    className="text-destructive"
+    aria-label={label}
+    title={label}
+    disabled={disabled}
+    // Nothing asks first, and the second half of a double click would land on the row that moves up.
+    onClick={({ detail }) => void (detail < 2 && onDelete())}
+  >
+    <Trash />
+  </Button>
+);
+
+const EmptyLines = ({ title, hint }: { readonly title: string; readonly hint: string }) => (
+  <div className="border-t pt-field text-muted-foreground">
+    <p>{title}</p>
+    <p className="text-xs">{hint}</p>
+  </div>
+);

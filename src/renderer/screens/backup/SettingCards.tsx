@@ -1,0 +1,180 @@
+import FolderOpen from "lucide-react/icons/folder-open";
+import KeyRound from "lucide-react/icons/key-round";
+import X from "lucide-react/icons/x";
+import { type SubmitEvent, useState } from "react";
+import { foldDigitsToAscii } from "#shared/utils/text-folding.ts";
+import { Badge } from "#ui/components/Badge.tsx";
+import { Button } from "#ui/components/Button.tsx";
+import { Field } from "#ui/components/Field.tsx";
+import { Input } from "#ui/components/Input.tsx";
+import { Latin } from "#ui/components/Latin.tsx";
+import { Switch } from "#ui/components/Switch.tsx";
+import { PassphraseDialog } from "#ui/screens/backup/PassphraseDialog.tsx";
+import { Section } from "#ui/screens/backup/Section.tsx";
+import type { BackupScreenModel } from "#ui/screens/backup/useBackupScreen.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+const RETENTION_RANGE = { min: 1, max: 365 };
+
+export function PassphraseCard({ state, busy, setPassphrase }: BackupScreenModel) {
+  const t = useStrings();
+  const [isOpen, setOpen] = useState(false);
+  const action = state?.passphraseSet ? t.passphraseChange : t.passphraseSet;
+  return (
+    <Section title={t.passphraseTitle} intro={t.passphraseIntro}>
+      <Button variant="outline" size="sm" className="justify-self-start" disabled={busy} onClick={() => setOpen(true)}>
+        <KeyRound />
+        {action}
+      </Button>
+      {isOpen && <PassphraseDialog title={action} onSave={setPassphrase} onClose={() => setOpen(false)} />}
+    </Section>
+  );
+}
+
+export function ScheduleCard({ state, busy, setSchedule }: BackupScreenModel) {
+  const t = useStrings();
+  const [added, setAdded] = useState("");
+  const { enabled = false, times = [] } = state?.schedule ?? {};
+  // Before the first answer a change would replace the stored times with none.
+  const isLocked = busy || !state;
+  const setTimes = (wanted: readonly string[]) => void setSchedule(enabled, wanted);
+
+  function add(event: SubmitEvent): void {
+    event.preventDefault();
+    setTimes([...times, added].sort());
+    setAdded("");
+  }
+
+  return (
+    <Section title={t.backupScheduleTitle} intro={t.backupScheduleIntro}>
+      <label className="flex items-center justify-between gap-group">
+        <span className="grid">
+          <span className="font-label">{t.backupScheduleEnable}</span>
+          <span className="text-xs text-muted-foreground">{t.backupScheduleEnableHint}</span>
+        </span>
+        <Switch checked={enabled} disabled={isLocked} onCheckedChange={(isOn) => void setSchedule(isOn, times)} />
+      </label>
+      <div className="grid gap-tight">
+        <p className="text-xs font-label text-muted-foreground">{t.backupScheduleTimes}</p>
+        <div className="flex min-h-7 flex-wrap items-center gap-near">
+          {times.length === 0 && <p className="text-muted-foreground">{t.backupScheduleNoTimes}</p>}
+          {[...new Set(times)].map((time) => (
+            <Badge key={time} variant="secondary" className="h-7 pe-0.5 text-sm">
+              <Latin>{time}</Latin>
+              <Button
+                variant="ghost"
+                size="xs"
+                className="px-1"
+                aria-label={`${t.backupScheduleRemove} ${time}`}
+                disabled={isLocked}
+                onClick={() => setTimes(times.filter((other) => other !== time))}
+              >
+                <X />
+              </Button>
+            </Badge>
+          ))}
+        </div>
+      </div>
+      <form className="flex gap-near" onSubmit={add}>
+        <Input type="time" aria-label={t.backupScheduleAdd} className="w-36" value={added} onValueChange={setAdded} />
+        <Button type="submit" variant="outline" size="sm" disabled={isLocked || !added || times.includes(added)}>
+          {t.backupScheduleAdd}
+        </Button>
+      </form>
+    </Section>
+  );
+}
+
+export function FolderCard({ state, busy, chooseFolder }: BackupScreenModel) {
+  const t = useStrings();
+  const folder = state?.folder;
+  return (
+    <Section title={t.backupFolderTitle} intro={t.backupFolderIntro}>
+      <div className="flex items-center justify-between gap-group">
+        {folder ? (
+          <Latin className="truncate" title={folder}>
+            {folder}
+          </Latin>
+        ) : (
+          <p className="text-muted-foreground">{t.backupFolderNotSet}</p>
+        )}
+        <Button variant="outline" size="sm" disabled={busy} onClick={() => void chooseFolder()}>
+          <FolderOpen />
+          {folder ? t.backupFolderChange : t.backupFolderChoose}
+        </Button>
+      </div>
+    </Section>
+  );
+}
+
+export function RetentionCard({ state, busy, setRetention, applyRetention }: BackupScreenModel) {
+  const t = useStrings();
+  const [typed, setTyped] = useState<{ readonly keep?: string; readonly days?: string }>({});
+  const { keepCount = 30, deleteAfterDays = 90 } = state?.retention ?? {};
+  const { keep = String(keepCount), days = String(deleteAfterDays) } = typed;
+  const isChanged = keep !== String(keepCount) || days !== String(deleteAfterDays);
+
+  async function save(event: SubmitEvent): Promise<void> {
+    event.preventDefault();
+    await setRetention(Number(keep), Number(days));
+    setTyped({});
+  }
+
+  return (
+    <Section title={t.backupRetentionTitle} intro={t.backupRetentionIntro}>
+      <form className="grid grid-cols-2 gap-field" noValidate onSubmit={(event) => void save(event)}>
+        <NumberField
+          label={t.backupRetentionKeep}
+          hint={t.backupRetentionKeepHint}
+          value={keep}
+          onChange={(text) => setTyped({ ...typed, keep: text })}
+        />
+        <NumberField
+          label={t.backupRetentionDays}
+          hint={t.backupRetentionDaysHint}
+          value={days}
+          onChange={(text) => setTyped({ ...typed, days: text })}
+        />
+        <div className="col-span-2 flex gap-near">
+          <Button
+            type="submit"
+            variant="outline"
+            size="sm"
+            disabled={busy || !isChanged || !inRange(keep) || !inRange(days)}
+          >
+            {t.backupRetentionSave}
+          </Button>
+          <Button variant="ghost" size="sm" disabled={busy} onClick={() => void applyRetention()}>
+            {t.backupRetentionRun}
+          </Button>
+        </div>
+      </form>
+    </Section>
+  );
+}
+
+interface NumberFieldProps {
+  readonly label: string;
+  readonly hint: string;
+  readonly value: string;
+  readonly onChange: (text: string) => void;
+}
+
+const NumberField = ({ label, hint, value, onChange }: NumberFieldProps) => (
+  <Field label={label}>
+    <Input
+      dir="ltr"
+      inputMode="numeric"
+      aria-invalid={!inRange(value)}
+      value={value}
+      // A number box of the browser would swallow the digits of a Persian or Urdu keyboard.
+      onValueChange={(text) => onChange(foldDigitsToAscii(text))}
+    />
+    <span className="text-xs text-muted-foreground">{hint}</span>
+  </Field>
+);
+
+function inRange(text: string): boolean {
+  const number = Number(text);
+  return Number.isInteger(number) && number >= RETENTION_RANGE.min && number <= RETENTION_RANGE.max;
+}

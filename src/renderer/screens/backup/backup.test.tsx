@@ -1,0 +1,178 @@
+import { IDBFactory, IDBKeyRange } from "fake-indexeddb";
+import { act } from "react";
+import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
+import type { BackupInspection, BackupManifest, BackupState } from "#bridge/backup.ts";
+import { typeInto } from "#ui/components/testing.tsx";
+import { withoutBackups } from "#ui/db/backup/pending-backup.ts";
+import { initDatabase } from "#ui/db/open/database.ts";
+import { documentFor } from "#ui/db/testing/documents.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+import { useScheduledBackups } from "#ui/features/backup/useScheduledBackups.ts";
+import { BackupScreen } from "#ui/screens/backup/BackupScreen.tsx";
+import { drawScreen, WORDS as t } from "#ui/screens/testing.tsx";
+import { fill } from "#ui/strings/fill.ts";
+import { type HostAnswers, standInForHost } from "#ui/testing/host.ts";
+
+const ID = "0123456789abcdef";
+const AT = "2026-03-10T09:00:00.000Z";
+const STATE: BackupState = {
+  passphraseSet: true,
+  folder: "E:\\backups",
+  schedule: { enabled: true, times: ["12:00", "23:15"] },
+  retention: { keepCount: 30, deleteAfterDays: 90 },
+  lastBackup: null,
+  nextScheduledAt: null,
+  backups: [{ id: ID, filename: "a.kvbak", byteSize: 1, createdAt: AT, opensWithCurrentPassphrase: true }],
+  snapshots: [{ id: "s", createdAt: AT, byteSize: 1, reason: "before_restore", appVersion: "1.0.0" }],
+  totalByteSize: 2,
+};
+
+let database: TillDatabase;
+let remove = () => {};
+beforeAll(async () => {
+  vi.stubGlobal("indexedDB", new IDBFactory());
+  vi.stubGlobal("IDBKeyRange", IDBKeyRange);
+  database = await initDatabase();
+});
+afterEach(() => {
+  remove();
+  vi.restoreAllMocks();
+});
+afterAll(() => void vi.unstubAllGlobals());
+
+function ScreenInShell() {
+  useScheduledBackups();
+  return <BackupScreen />;
+}
+
+async function show(answers: HostAnswers = {}, can = () => true) {
+  const host = standInForHost({ "backup:get-state": () => STATE, ...answers });
+  ({ remove } = drawScreen(<ScreenInShell />, { database, session: { can } }));
+  await shown("a.kvbak");
+  return host;
+}
+
+const until = (check: () => void) =>
+  vi.waitFor(async () => {
+    await act(async () => {});
+    check();
+  });
+const shown = (text: string) => until(() => expect(document.body.textContent).toContain(text));
+const button = (name: string) =>
+  [...document.querySelectorAll("button")].find((one) => (one.getAttribute("aria-label") ?? one.textContent) === name);
+const press = (name: string) => act(async () => button(name)?.click());
+function type(label: string, text: string): void {
+  const labelled = [...document.querySelectorAll("label")].find((one) => one.textContent.startsWith(label));
+  const box = labelled?.querySelector("input") ?? document.querySelector(`input[aria-label="${label}"]`);
+  typeInto(box as HTMLInputElement, text);
+}
+
+test("somebody who does not manage the terminal can back up and verify, but neither restore nor delete", async () => {
+  await show({ "backup:validate": () => ({ ok: false }) }, () => false);
+  for (const name of [t.backupRestore, `${t.backupDelete} a.kvbak`, t.snapshotRestore, t.snapshotDelete]) {
+    expect(button(name)).toBeUndefined();
+  }
+  expect(button(t.backupNow)?.disabled).toBe(false);
+  await press(`${t.backupVerify} a.kvbak`);
+  await shown(t.backupVerifyBad);
+});
+
+test("times are sent in the order of the day; limits only when they are new, whole and in range", async () => {
+  const setSchedule = vi.fn<() => BackupState>(() => STATE);
+  await show({
+    "backup:set-schedule": setSchedule,
+    "backup:set-retention": () => Promise.reject(new Error("No room")),
+  });
+  type(t.backupScheduleAdd, "12:00");
+  expect(button(t.backupScheduleAdd)?.disabled).toBe(true);
+  type(t.backupScheduleAdd, "07:30");
+  await press(t.backupScheduleAdd);
+  expect(setSchedule).toHaveBeenCalledExactlyOnceWith({ enabled: true, times: ["07:30", "12:00", "23:15"] });
+
+  const accepted = ["0", "366", "2.5", "", "30", "1", "۳۶۵"].filter((text) => {
+    type(t.backupRetentionKeep, text);
+    return !button(t.backupRetentionSave)?.disabled;
+  });
+  expect(accepted).toEqual(["1", "۳۶۵"]);
+  await press(t.backupRetentionSave);
+  await shown("No room");
+  expect(document.querySelector<HTMLInputElement>("input[inputmode=numeric]")?.value).toBe("30");
+});
+
+test("a passphrase needs 15 characters, its repetition and the tick, and is sent as typed", async () => {
+  const setPassphrase = vi.fn<() => BackupState>(() => STATE);
+  await show({ "backup:set-passphrase": setPassphrase });
+  await press(t.passphraseChange);
+  function maySave(passphrase: string, repetition = passphrase) {
+    type(t.passphraseNew, passphrase);
+    type(t.passphraseRepeat, repetition);
+    return !button(t.passphraseSave)?.disabled;
+  }
+  const fifteen = " needle thread ";
+  expect(maySave(fifteen)).toBe(false);
+  act(() => document.querySelector<HTMLElement>("[role=dialog] input[type=checkbox]")?.click());
+  expect([maySave(fifteen.slice(1)), maySave(fifteen, ""), maySave(fifteen)]).toEqual([false, false, true]);
+  await press(t.passphraseSave);
+  expect(setPassphrase).toHaveBeenCalledExactlyOnceWith({ passphrase: fifteen });
+  await until(() => expect(button(t.passphraseSave)).toBeUndefined());
+});
+
+test("a restore needs a fitting file and this terminal's code, names the unsent work, and survives a failure", async () => {
+  await database.customers.insert(documentFor("customers", { id: "unsent" }));
+  const manifest = { createdAt: AT, deviceCode: "B2", documentCounts: {} } as BackupManifest;
+  let verdict: BackupInspection["verdict"] = "ok";
+  const host = await show({
+    "backup:choose-file": () => ({ id: ID }),
+    "backup:inspect": () => ({ manifest, verdict, changedCollections: [] }),
+    "backup:read": () => ({ transferId: ID }),
+    "backup:read-piece": () => Promise.reject(new Error("This backup file is truncated.")),
+  });
+  const mayRestore = (code: string) => {
+    type(t.restoreTypeCode, code);
+    return !button(t.restoreGo)?.disabled;
+  };
+  await press(t.backupRestore);
+  await press(t.restoreChoose);
+  type(t.restorePassphrase, "x");
+  await press(t.backupVerify);
+  await shown(fill(t.restoreUnsent, { n: 1 }));
+  expect(["B2", "t1", " T1 "].map(mayRestore)).toEqual([false, false, true]);
+
+  act(() => host.push("backup:progress", { phase: "decrypting", done: 1, total: 1 }));
+  await press(t.restoreGo);
+  await shown("This backup file is truncated.");
+  expect(button(t.backupNow)).toBeDefined();
+  expect(await database.customers.get("unsent")).toBeDefined();
+
+  verdict = "wrong_terminal";
+  type(t.restorePassphrase, "xy");
+  await press(t.backupVerify);
+  await shown(t.restoreWrongTerminal);
+  expect(button(t.restoreGo)?.disabled).toBe(true);
+});
+
+test("a failing slot is tried ever more rarely, and not at all during a restore", async () => {
+  let minute = 0;
+  const tries: number[] = [];
+  const write = vi.fn<() => BackupState>(() => STATE);
+  const getState = vi.fn<() => BackupState>(() => STATE);
+  const host = await show({
+    "backup:get-state": getState,
+    "backup:begin": () => (tries.push(minute) <= 6 ? Promise.reject(new Error("Disk full")) : { transferId: ID }),
+    "backup:append": () => {},
+    "backup:write": write,
+  });
+  vi.spyOn(performance, "now").mockImplementation(() => minute * 60_000);
+  /** The screen reads the state again once the push has been dealt with. */
+  const offer = () =>
+    act(async () => {
+      const reread = new Promise<void>((resolve) => getState.mockImplementationOnce(() => (resolve(), STATE)));
+      host.push("backup:due", { slot: "12:00" });
+      await reread;
+    });
+
+  await withoutBackups(offer);
+  for (; write.mock.calls.length === 0; minute += 5) await offer();
+  expect(tries).toEqual([0, 5, 15, 35, 75, 135, 195]);
+  expect(write).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ slot: "12:00" }));
+});
