@@ -26,14 +26,14 @@ async function filledTill() {
   return database;
 }
 
-async function dumpOf(database: TillDatabase, onPiece = async () => {}) {
+async function dumpOf(database: TillDatabase, onPiece: () => unknown = () => {}) {
   let text = "";
   const summary = await dumpTerminal(database, {
     pieceCharacters: 50,
     onProgress: () => {},
-    send: (bytes) => {
+    send: async (bytes) => {
       text += new TextDecoder("utf-8", { ignoreBOM: true }).decode(bytes);
-      return onPiece();
+      await onPiece();
     },
   });
   return { ...summary, text, collections: (JSON.parse(text) as TerminalDump).collections };
@@ -50,7 +50,7 @@ const storageNames = async () => (await indexedDB.databases()).map(({ name }) =>
 test("a dump is the compact JSON of one moment, with the drafts and without outbox and sagas", async () => {
   const database = await filledTill();
   const late = documentFor("customers", { id: "late" });
-  const dump = await dumpOf(database, async () => void (await database.customers.upsert(late)));
+  const dump = await dumpOf(database, () => database.customers.upsert(late));
   const names = dump.collections.map(({ name }) => name);
 
   expect(JSON.stringify(JSON.parse(dump.text))).toBe(dump.text);
