@@ -26,7 +26,7 @@ export function resolveGarmentDesign(sources: DesignSources): GarmentDesignField
 }
 
 /** The garment keeps its own set, unless its answers now ask for one of another name. */
-export function chooseSetAgain(
+function chooseSetAgain(
   sources: GarmentAnswers & Pick<DesignSources, "sets">,
   previous: GarmentDesignFields,
 ): TappeSet | undefined {
@@ -36,10 +36,7 @@ export function chooseSetAgain(
 }
 
 /** The garment's retired tiles come first, before a newer tile that has taken over their code. */
-export function withFrozenTiles(
-  tiles: readonly TileDocument[],
-  previous: GarmentDesignFields,
-): readonly TileDocument[] {
+function withFrozenTiles(tiles: readonly TileDocument[], previous: GarmentDesignFields): readonly TileDocument[] {
   const retired = previous.tiles.filter(({ id }) => !tiles.some((tile) => tile.id === id && tile.active));
   if (retired.length === 0) return tiles;
   // The drawing key stands in for the revision: it changes with the tiles' drawings, and caches ask for no more.

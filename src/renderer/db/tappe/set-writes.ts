@@ -1,0 +1,154 @@
+import { isActiveDefault, liveGroupBindings } from "#shared/business/tappe/sets.ts";
+import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
+import { appError } from "#shared/errors.ts";
+import { createTappeSetSchema } from "#shared/inputs/tappe-sets.ts";
+import { createdBy, patchWithAudit } from "#ui/db/audit.ts";
+import type { WriteSteps } from "#ui/db/store/collection-steps.ts";
+import type { Steps } from "#ui/db/store/port.ts";
+import { lineSetsQuery } from "#ui/db/tappe/reads.ts";
+import { ofBrand, runWrite, type TappeWriteResult, type WriteScope } from "#ui/db/tappe/write-result.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+
+/* Each write is one transaction with its checks, so a failure never leaves a line without its default. */
+
+const CONTENT_FIELDS = [
+  "name",
+  "templateId",
+  "templateVersion",
+  "params",
+  "groupBindings",
+  "paramBindings",
+  "linkMap",
+  "locked",
+  "codeAliases",
+  "unit",
+  "includeOutlines",
+  "exportOptions",
+] as const;
+
+type SetContent = Pick<TappeSet, (typeof CONTENT_FIELDS)[number]>;
+
+export type NewSet = Partial<SetContent> &
+  Pick<TappeSet, "name" | "businessLine" | "templateId" | "templateVersion"> & { readonly makeDefault?: boolean };
+
+/** `exportOptions: null` removes them. */
+export type SetChanges = Partial<Omit<SetContent, "exportOptions">> & {
+  readonly exportOptions?: TappeSet["exportOptions"] | null;
+};
+
+type SetResult = Promise<TappeWriteResult<TappeSet>>;
+type Sets = WriteSteps<"tappe_sets">;
+
+export const createSet = (database: TillDatabase, userId: string, input: NewSet): SetResult =>
+  runWrite("set create", database, userId, (scope) =>
+    database.write(["tappe_sets"], function* ({ tappe_sets: sets }) {
+      const { name, businessLine, templateId, templateVersion } = input;
+      const set: TappeSet = {
+        ...createdBy(scope.actor),
+        deletedAt: "",
+        brandId: scope.brandId,
+        name,
+        businessLine,
+        templateId,
+        templateVersion,
+        params: [],
+        groupBindings: [],
+        paramBindings: [],
+        linkMap: [],
+        locked: [],
+        unit: "mm",
+        includeOutlines: false,
+        ...patchOf(input),
+        isDefault: input.makeDefault === true,
+        active: true,
+      };
+      yield* assertNameFree(sets, set);
+      assertShape(set);
+      if (set.isDefault) yield* releaseOtherDefaults(sets, set, scope);
+      return yield* sets.insert({ ...set, groupBindings: liveGroupBindings(set) });
+    }),
+  );
+
+/** Also a retired set can be saved. */
+export const saveSet = (database: TillDatabase, userId: string, setId: string, changes: SetChanges): SetResult =>
+  changeSet("set save", database, userId, setId, function* (sets, stored, scope) {
+    const patch = patchOf(changes);
+    const candidate = { ...stored, ...patch };
+    if (candidate.name !== stored.name) yield* assertNameFree(sets, candidate);
+    assertShape(candidate);
+    return yield* patchWithAudit(sets, setId, { ...patch, groupBindings: liveGroupBindings(candidate) }, scope.actor);
+  });
+
+/** Releases the line's other defaults also when the set is one already: replication can leave two. */
+export const setDefault = (database: TillDatabase, userId: string, setId: string): SetResult =>
+  changeSet("set default", database, userId, setId, function* (sets, stored, scope) {
+    if (!stored.active) {
+      const params = { collection: "tappe_sets", invariant: "tappe_set_retired_cannot_default" };
+      throw appError("INVARIANT_VIOLATED", "A retired set cannot be the default.", params);
+    }
+    yield* releaseOtherDefaults(sets, stored, scope);
+    return stored.isDefault ? stored : yield* patchWithAudit(sets, setId, { isDefault: true }, scope.actor);
+  });
+
+/** Retiring the default leaves the line without one. */
+export const retireSet = (database: TillDatabase, userId: string, setId: string): SetResult =>
+  changeSet("set retire", database, userId, setId, function* (sets, stored, scope) {
+    return stored.active
+      ? yield* patchWithAudit(sets, setId, { active: false, isDefault: false }, scope.actor)
+      : stored;
+  });
+
+/** Never as the default, even where a merge with another till's edit left the mark on the retired set. */
+export const restoreSet = (database: TillDatabase, userId: string, setId: string): SetResult =>
+  changeSet("set restore", database, userId, setId, function* (sets, stored, scope) {
+    if (stored.active) return stored;
+    yield* assertNameFree(sets, stored);
+    return yield* patchWithAudit(sets, setId, { active: true, isDefault: false }, scope.actor);
+  });
+
+function changeSet(
+  phrase: string,
+  database: TillDatabase,
+  userId: string,
+  id: string,
+  steps: (sets: Sets, stored: TappeSet, scope: WriteScope) => Steps<TappeSet>,
+): SetResult {
+  return runWrite(phrase, database, userId, (scope) =>
+    database.write(["tappe_sets"], function* ({ tappe_sets: sets }) {
+      return yield* steps(sets, ofBrand(yield* sets.get(id), scope, { collection: "tappe_sets", id }), scope);
+    }),
+  );
+}
+
+/** Keeps the content fields that are given. `null` becomes `undefined`, which removes a field. */
+function patchOf(changes: SetChanges): Partial<SetContent> {
+  const given = CONTENT_FIELDS.filter((field) => changes[field] !== undefined);
+  return {
+    ...Object.fromEntries(given.map((field) => [field, changes[field] ?? undefined])),
+    ...(changes.name !== undefined && { name: changes.name.trim() }),
+  };
+}
+
+function* assertNameFree(sets: Sets, set: TappeSet): Steps<void> {
+  const keyOf = ({ name }: TappeSet) => name.trim().toLowerCase();
+  const line = yield* sets.find(lineSetsQuery(set));
+  if (line.some((other) => other.active && other.id !== set.id && keyOf(other) === keyOf(set))) {
+    throw appError("DUPLICATE", "Another set of this line has that name.", { collection: "tappe_sets", field: "name" });
+  }
+}
+
+function assertShape(candidate: TappeSet): void {
+  const [problem] = createTappeSetSchema.safeParse(candidate).error?.issues ?? [];
+  if (!problem) return;
+  throw appError("VALIDATION_FAILED", problem.message, {
+    field: String(problem.path[0] ?? "document"),
+    constraint: problem.message || "invalid",
+  });
+}
+
+function* releaseOtherDefaults(sets: Sets, set: TappeSet, { actor }: WriteScope): Steps<void> {
+  for (const other of yield* sets.find(lineSetsQuery(set))) {
+    if (isActiveDefault(other) && other.id !== set.id)
+      yield* patchWithAudit(sets, other.id, { isDefault: false }, actor);
+  }
+}

@@ -1,0 +1,46 @@
+import { useMemo, useSyncExternalStore } from "react";
+import { map } from "rxjs";
+import { type TappeField, tappeFieldsOf } from "#pattern/design/tappe-fields.ts";
+import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
+import type { TappeTile } from "#shared/collections/tappe-tile/tappe-tile.schema.ts";
+import { useBoot } from "#ui/boot/boot-value.ts";
+import { attributeChain$ } from "#ui/db/catalogue/attribute-chain.ts";
+import { readRememberedDesign, subscribeToDesignMemory } from "#ui/db/tappe/design-memory.ts";
+import { tappeSets$, tappeTiles$ } from "#ui/db/tappe/reads.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+import { useStream, useTolerantStreamState } from "#ui/hooks/streams.ts";
+import { useSession } from "#ui/session/session-value.ts";
+
+/* What the pattern screens and the order form's preview read. Unchanged rows and lists stay the same objects. */
+
+export function useTappeSets(): readonly TappeSet[] | undefined {
+  const { brandId } = useBoot().terminal;
+  return useStream(tappeSets$, brandId && { brandId, businessLine: "tappe" as const });
+}
+
+export const useTappeTiles = (): readonly TappeTile[] | undefined => useStream(tappeTiles$, useBoot().terminal.brandId);
+
+/** No write is made while this is `undefined`. */
+export const useTappeUserId = (): string | undefined => useSession().session?.user.userId;
+
+export const useRememberedDesign = (key: string | undefined): string | undefined =>
+  useSyncExternalStore(subscribeToDesignMemory, () => (key === undefined ? undefined : readRememberedDesign(key)));
+
+export type TappeFieldsState =
+  | { readonly status: "loading" | "failed" }
+  | { readonly status: "ready"; readonly fields: readonly TappeField[] };
+
+/** The questions of the pattern line at the active store. A change that they do not show keeps the same result. */
+export function useTappeFields(): TappeFieldsState {
+  const { brandId } = useBoot().terminal;
+  const storeId = useSession().session?.activeStoreId;
+  const { status, value } = useTolerantStreamState(
+    "tappe fields",
+    tappeFields$,
+    brandId && storeId && { brandId, storeId },
+  );
+  return useMemo(() => (status === "ready" ? { status, fields: value } : { status }), [status, value]);
+}
+
+const tappeFields$ = (database: TillDatabase, branch: { readonly brandId: string; readonly storeId: string }) =>
+  attributeChain$(database, { ...branch, businessLine: "tappe" }).pipe(map(tappeFieldsOf));
