@@ -24,7 +24,7 @@ const nameOf = (role: string, at = 0) => {
 };
 
 test("is paired, with a second try after a slip", async () => {
-  await title("This device is not registered");
+  await title("This till is not registered");
   await type("k7k2m");
   await press("Enter");
   await refusal("pairing code");

@@ -12,7 +12,7 @@ import { SessionContext, type SessionValue } from "#ui/session/session-value.ts"
 import { BUILD_LANGUAGE, LanguageProvider } from "#ui/strings/language.tsx";
 import { stringsFor } from "#ui/strings/string-table.ts";
 
-/** What the screens of a test say. */
+/** The texts of the language that tests render in. */
 export const WORDS = stringsFor(BUILD_LANGUAGE);
 
 export const PERSON: User = documentFor("users", {
@@ -32,7 +32,7 @@ interface Around {
   readonly status?: Partial<ReplicationStatus>;
 }
 
-/** Draws a screen within what the frame gives it: a paired terminal and somebody signed in, unless told otherwise. */
+/** Renders a screen inside the application's providers. By default the terminal is paired and a user is signed in. */
 export function drawScreen(screen: ReactNode, first: Around) {
   let pathname = "";
   function Address() {
@@ -63,7 +63,7 @@ export function drawScreen(screen: ReactNode, first: Around) {
   return {
     container,
     pathname: () => pathname,
-    /** With something else around it. */
+    /** Renders again with other provider values. */
     change: (around: Partial<Around>) => redraw(inFrame({ ...first, ...around })),
     remove: () => redraw(null),
   };

@@ -7,7 +7,7 @@ export type HostAnswers = {
   readonly [C in InvokeChannel]?: (request: RequestOf<C>) => AnswerOf<C> | Promise<AnswerOf<C>>;
 };
 
-/** For tests: stands where the host would, at the far end of the bridge. What is not among the answers fails. */
+/** Fakes the host behind the bridge. A request without an entry in `answers` fails. */
 export function standInForHost(answers: HostAnswers) {
   const listeners = new Map<string, Set<(payload: unknown) => void>>();
   const logged: { readonly level: string; readonly message: string }[] = [];

@@ -11,7 +11,7 @@ export function PairAgainNotice() {
   const reason = usePairAgainReason();
   if (!reason) return null;
   return (
-    <Alert variant="destructive" role="status">
+    <Alert variant="destructive" role="status" className="items-center">
       <CloudOff />
       <div className="flex flex-wrap items-center justify-between gap-x-group gap-y-near">
         <p>{t[reason]}</p>

@@ -9,7 +9,7 @@ import { usePairAgainReason } from "#ui/features/pairing/usePairAgainReason.ts";
 import { EntranceCard } from "#ui/screens/sign-in/EntranceCard.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
 
-/** Stands in for the sign-in form until the accounts of the staff have arrived. */
+/** Shown instead of the sign-in form until the staff accounts have been replicated. */
 export function BootstrapGate() {
   const t = useStrings();
   return (
@@ -19,7 +19,7 @@ export function BootstrapGate() {
   );
 }
 
-/** How far a new terminal is with what it reads from head office, or what holds it up. */
+/** The progress of the first replication, or what is blocking it. */
 export function FirstReplication() {
   const t = useStrings();
   const { connection, ready, total } = useReplication();

@@ -3,8 +3,8 @@ import type { LiveQuery } from "#ui/hooks/live-reads.ts";
 import { useTolerantStreamState } from "#ui/hooks/streams.ts";
 
 /**
- * Whether nobody can sign in yet, because no account has arrived from head office. Not known for a moment at the start:
- * a form shown so long would go again under the hands of whoever begins to type.
+ * True while no account has arrived from head office. `undefined` until the first read: a form shown meanwhile might
+ * disappear while somebody types.
  */
 export function useAwaitingBootstrap(): boolean | undefined {
   const { status, value } = useTolerantStreamState("the bootstrap gate", hasNoAccount$, true);
@@ -12,8 +12,8 @@ export function useAwaitingBootstrap(): boolean | undefined {
 }
 
 /**
- * Of anybody: an account of the platform belongs to no brand. The passwords can come before the people, to whom the
- * sign-in would then say that theirs is wrong.
+ * Not limited to the brand, because a platform account has none. Both collections are needed: with credentials but no
+ * users, a correct password would be called wrong.
  */
 const hasNoAccount$: LiveQuery<true, boolean> = (database) => {
   const any = { selector: { deletedAt: "" }, index: ["deletedAt", "updatedAt"], limit: 1 } as const;

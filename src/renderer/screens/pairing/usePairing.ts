@@ -12,12 +12,12 @@ export interface PairingModel {
   readonly pair: () => void;
 }
 
-/** Has the host redeem a pairing code. Everything then starts anew, for the paired terminal. */
+/** Asks the host to redeem a pairing code, then reloads the page. */
 export function usePairing(): PairingModel {
   const t = useStrings();
   const [code, setCode] = useState("");
   const [isPaired, setPaired] = useState(false);
-  // The host says what is wrong with a code and whether it can be used again, in the language of unpaired terminals.
+  // Shows the host's own English message, which says what is wrong and whether the code is still valid.
   const task = useTask((failure) => toAppError(failure).primary.message || t.pairingFailed);
   return {
     code,

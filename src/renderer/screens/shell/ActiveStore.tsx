@@ -10,7 +10,7 @@ import { servableStores } from "#ui/session/reach.ts";
 import { useSession } from "#ui/session/session-value.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
-/** In which branch the till works now, and the way to another one where the person has a choice. */
+/** The active store's name, linked to the store chooser if the user has more than one. */
 export function ActiveStore() {
   const t = useStrings();
   const { terminal } = useBoot();

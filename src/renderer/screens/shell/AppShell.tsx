@@ -13,7 +13,7 @@ import { ShellHeader } from "#ui/screens/shell/ShellHeader.tsx";
 import { ShellNav } from "#ui/screens/shell/ShellNav.tsx";
 import { useNavCollapsed } from "#ui/screens/shell/useNavCollapsed.ts";
 
-/** What stands around every screen while somebody works at the till. */
+/** The navigation and header around every screen of a signed-in user. */
 export function AppShell() {
   const [isCollapsed, setCollapsed] = useNavCollapsed();
   const { pathname } = useLocation();
@@ -40,11 +40,11 @@ export function AppShell() {
   );
 }
 
-/** New for every address: no failure, scrolling or focus of one screen reaches the next. */
+/** Remounted for every path, so that one screen's error, scroll position or focus does not carry over. */
 function ScreenRegion() {
   const region = useRef<HTMLDivElement>(null);
   useEffect(() => {
-    // The next Tab leads into the screen, not through the navigation again. A screen may have taken the focus itself.
+    // So that the next Tab goes into the screen and not through the navigation again, unless the screen took the focus.
     if (!region.current?.contains(document.activeElement)) region.current?.focus({ preventScroll: true });
   }, []);
   return (

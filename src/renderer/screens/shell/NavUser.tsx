@@ -26,7 +26,7 @@ import { CTRL_SHORTCUTS } from "#ui/shortcuts/shortcuts.ts";
 import { useCtrlShortcut } from "#ui/shortcuts/use-shortcut.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
-/** Who is signed in, and what they can do about it. */
+/** The signed-in user, with the account menu. */
 export function NavUser() {
   const { user, signOut } = useSession();
   const visitor = useVisitor();
@@ -136,7 +136,7 @@ const Person = ({
   </span>
 );
 
-/** The first letter of the name, as a picture of the person. */
+/** The first letter of the name, as an avatar. */
 const Initial = ({ name }: { readonly name: string }) => (
   <span
     aria-hidden

@@ -1,6 +1,6 @@
 import { cn } from "#ui/components/cn.ts";
 
-/** The star of the house with a threaded needle. In the colour of the words beside it, on whatever lies beneath. */
+/** The logo: a star with a threaded needle, in the current text colour. */
 export const ProductMark = ({ className }: { readonly className?: string }) => (
   <svg viewBox="0 0 32 32" aria-hidden className={cn("size-8 shrink-0", className)}>
     <mask id="needle">

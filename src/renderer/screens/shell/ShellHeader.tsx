@@ -13,7 +13,7 @@ import { SyncIndicator } from "#ui/screens/shell/SyncIndicator.tsx";
 import { UpdateIndicator } from "#ui/screens/shell/UpdateIndicator.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
 
-/** The terminal's own bar above each screen's: where one is, how the terminal stands, and what is needed all day. */
+/** The bar above every screen: the title, the status indicators and the quick actions. */
 export function ShellHeader() {
   const t = useStrings();
   const { appInfo } = useBoot();

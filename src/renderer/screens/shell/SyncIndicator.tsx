@@ -14,7 +14,7 @@ import { useSyncIndicator } from "#ui/screens/shell/useSyncIndicator.ts";
 import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
-/** How the terminal stands with head office, at a glance. */
+/** The connection state, and the numbers of unsent and refused writes. */
 export function SyncIndicator() {
   const t = useStrings();
   const { connection, waiting, refused, unsentHours } = useSyncIndicator();

@@ -3,7 +3,7 @@ import { ROUTES } from "#ui/routes/route-table.ts";
 import { useUpdateStatus } from "#ui/screens/shell/useUpdateStatus.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
-/** The way to a newer version that is ready to install. Everybody sees it; who may install it is told there. */
+/** Shown to everybody when an update is ready. The screen it links to says who may install it. */
 export function UpdateIndicator() {
   const t = useStrings();
   if (useUpdateStatus()?.state !== "ready") return null;

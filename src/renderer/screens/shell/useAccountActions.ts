@@ -3,7 +3,7 @@ import { findBrand$ } from "#ui/db/readers.ts";
 import { useTolerantStream } from "#ui/hooks/streams.ts";
 import { useSession } from "#ui/session/session-value.ts";
 
-/** What the account menu offers. Its keys and the list of keys go by the same. */
+/** The account menu's actions, shared with their shortcuts and the shortcut list. */
 export function useAccountActions() {
   const { session, user } = useSession();
   const brand = useTolerantStream("quick switch", findBrand$, useBoot().terminal.brandId);

@@ -2,7 +2,7 @@ import { useEffect, useState } from "react";
 
 const NAV_COLLAPSED_KEY = "korvanest.nav.collapsed";
 
-/** Whether the navigation is a rail of icons: the terminal's habit, whoever works at it. */
+/** Whether the navigation is collapsed to icons. Stored per terminal, not per user. */
 export function useNavCollapsed() {
   const [isCollapsed, setCollapsed] = useState(readCollapsed);
   useEffect(() => {

@@ -8,14 +8,14 @@ import { useShortcut } from "#ui/shortcuts/use-shortcut.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 export interface QuickActionsModel {
-  /** Absent where it would lead nowhere: on the screen itself, and for whom it isn't open. */
+  /** `undefined` on that screen itself, and for a user who may not open it. */
   readonly goToNewOrder: (() => void) | undefined;
   readonly goToShelves: (() => void) | undefined;
   /** The keys that work on the current screen. */
   readonly rows: readonly ShortcutRow[];
 }
 
-/** The counter's most frequent moves, with their keys. */
+/** The counter's most frequent actions, with their shortcuts. */
 export function useQuickActions(): QuickActionsModel {
   const t = useStrings();
   const { pathname } = useLocation();

@@ -2,7 +2,7 @@ import { useEffect, useState } from "react";
 import type { UpdateStatus } from "#bridge/contract.ts";
 import { subscribe, tryInvoke } from "#bridge/page/client.ts";
 
-/** How the host stands with a newer version of the program; nothing before it has told. */
+/** The host's update status. `undefined` until the host has reported it. */
 export function useUpdateStatus(): UpdateStatus | undefined {
   const [status, setStatus] = useState<UpdateStatus>();
   useEffect(() => {

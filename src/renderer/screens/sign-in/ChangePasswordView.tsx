@@ -34,7 +34,7 @@ function ChangePasswordForm(props: ChangePasswordModel) {
   const t = useStrings();
   const currentBox = useFocusOnFailure(refusal);
   const confirmationBox = useFocusOnFailure(mismatch);
-  // Whatever the host finds fault with is an empty box, or the current password, which is empty by then.
+  // The host refuses only an empty field or a wrong current password, and that field has been cleared by then.
   const isMissing = (password: string) => refusal !== undefined && password === "";
   return (
     <EntranceCard title={t.changePasswordTitle} detail={isForced ? t.changePasswordRequired : undefined}>

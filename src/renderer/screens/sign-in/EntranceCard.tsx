@@ -3,7 +3,7 @@ import { Card, CardContent, CardHeader, CardTitle } from "#ui/components/Card.ts
 import { ProductMark } from "#ui/screens/shell/ProductMark.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
 
-/** A page before the working screens: one card, one thing to do. */
+/** The layout of the pages before the shell: pairing, sign-in, password and store choice. */
 export function EntranceCard({
   title,
   detail,
@@ -36,9 +36,8 @@ export function EntranceCard({
 }
 
 /**
- * A form stands on a fixed line and grows upwards: an error above the boxes doesn't move them under the hand. From that
- * line short forms and long ones look centred. It gives way only where the window is too low. A card without boxes is
- * shorter, and begins where the sign-in does that it stands in for.
+ * The card is anchored at its bottom and grows upwards, so that an error above the fields does not move them. The
+ * anchor gives way only in a low window. A minimum height makes shorter cards start where the sign-in form does.
  */
 const PAGE = [
   "flex h-svh flex-col items-center overflow-y-auto px-screen pt-screen",

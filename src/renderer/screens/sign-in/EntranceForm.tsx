@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
 
-/** What an entrance card asks for, below the reason for which it was refused. */
+/** The form of an entrance card, with its error above the fields. */
 export const EntranceForm = ({
   error,
   onSubmit,

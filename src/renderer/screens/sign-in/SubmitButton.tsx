@@ -1,7 +1,7 @@
 import { Button } from "#ui/components/Button.tsx";
 import { Spinner } from "#ui/components/Spinner.tsx";
 
-/** Ends a form, and says what it is doing. */
+/** Shows `busyLabel` while the form is being submitted. */
 export const SubmitButton = ({
   isBusy,
   label,

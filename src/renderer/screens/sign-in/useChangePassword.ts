@@ -11,9 +11,9 @@ import { errorText, renderError } from "#ui/strings/errors.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 export interface ChangePasswordModel {
-  /** The person cannot work before it is done. */
+  /** The user cannot work until the password is changed. */
   readonly isForced: boolean;
-  /** Head office takes no password of this account from a till. */
+  /** Head office does not accept a password of this account from a till. */
   readonly isManagedInDashboard: boolean;
   readonly currentPassword: string;
   readonly setCurrentPassword: (password: string) => void;
@@ -22,7 +22,7 @@ export interface ChangePasswordModel {
   readonly confirmation: string;
   readonly setConfirmation: (password: string) => void;
   readonly refusal: string | undefined;
-  /** Said when the two new passwords were sent unequal. */
+  /** The error shown when the two new passwords differ. */
   readonly mismatch: string | undefined;
   readonly isBusy: boolean;
   readonly submit: () => void;

@@ -13,7 +13,7 @@ export interface SignInModel {
   readonly setPassword: (password: string) => void;
   readonly error: string | undefined;
   readonly isBusy: boolean;
-  /** The page's guards notice who is signed in and lead on. */
+  /** After a successful sign-in the route guards redirect. */
   readonly submit: () => void;
 }
 

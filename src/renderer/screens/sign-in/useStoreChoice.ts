@@ -15,7 +15,7 @@ import { errorText, renderError } from "#ui/strings/errors.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 export interface StoreChoiceModel {
-  /** Absent while they are being read, and where nobody has to choose. */
+  /** `undefined` while they load, and when there is no choice to make. */
   readonly stores: readonly { readonly id: string; readonly name: string; readonly deviceCode?: string }[] | undefined;
   /** On a new terminal the accounts can arrive before its own store. */
   readonly isOnTheWay: boolean;
@@ -25,7 +25,7 @@ export interface StoreChoiceModel {
   readonly signOut: () => void;
 }
 
-/** Where the signed-in person works from now on. Where there is one answer nobody is asked. */
+/** Chooses the active store. If only one is possible, it is chosen without asking. */
 export function useStoreChoice(): StoreChoiceModel {
   const t = useStrings();
   const navigate = useNavigate();
@@ -34,7 +34,7 @@ export function useStoreChoice(): StoreChoiceModel {
   const { ready } = useReplication();
   const read = useTolerantStreamState("the stores to choose from", brandStores$, user && terminal.brandId);
   const { error, isBusy, run } = useTask((failure) => signInRefusal(failure, t));
-  /** Whoever works somewhere already has come to choose again. */
+  /** A user who already has a store came here to change it. */
   const [isAsked, setAsked] = useState(session?.activeStoreId !== undefined);
 
   const choose = async (storeId: string) => {

@@ -16,7 +16,7 @@ export function CandidateSection({
   readonly heading: string;
   readonly people: readonly Candidate[];
   readonly signedInId: string | undefined;
-  /** On whom the keyboard starts. */
+  /** The candidate who gets the initial focus. */
   readonly focusId: string | undefined;
   readonly onPick: (person: Candidate) => void;
 }) {

@@ -1,7 +1,7 @@
 import { StaffSwitchView } from "#ui/screens/staff-switch/StaffSwitchView.tsx";
 import { useStaffSwitch } from "#ui/screens/staff-switch/useStaffSwitch.ts";
 
-/** Open for as long as it is shown. Hands the till to a colleague without signing out. */
+/** Hands the till to a colleague without signing out. Render it to open it. */
 export function SwitchStaffDialog({
   onClose,
   preselectedId,

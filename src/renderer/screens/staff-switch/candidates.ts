@@ -10,11 +10,11 @@ export type Candidate = Pick<User, "id" | "name" | "role">;
 export interface SwitchCandidates {
   readonly storeName: string;
   readonly branch: readonly Candidate[];
-  /** Those whom the role alone opens every branch. */
+  /** Users whose role gives access to every branch. */
   readonly headOffice: readonly Candidate[];
 }
 
-/** Who may take over the till at a branch, by name in the order of the reader's alphabet. */
+/** The users who may take over the till at a branch, sorted by name for the interface language. */
 export const switchCandidates$: LiveQuery<
   { readonly brandId: string; readonly storeId: string; readonly language: LanguageCode },
   SwitchCandidates | undefined

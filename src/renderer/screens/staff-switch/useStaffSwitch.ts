@@ -13,13 +13,13 @@ import { errorText, renderError } from "#ui/strings/errors.ts";
 import { useLanguage } from "#ui/strings/language.tsx";
 
 export interface StaffSwitchModel {
-  /** Absent while they are being read. */
+  /** `undefined` while they load. */
   readonly candidates: SwitchCandidates | undefined;
   readonly signedInId: string | undefined;
   /** Everybody but the person who is signed in. */
   readonly others: readonly Candidate[];
   readonly isOffline: boolean;
-  /** Who takes over. Nobody yet: the list is shown. */
+  /** The user who takes over. While `undefined`, the list is shown. */
   readonly picked: Candidate | undefined;
   readonly pick: (person: Candidate | undefined) => void;
   readonly password: string;

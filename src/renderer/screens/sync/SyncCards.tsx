@@ -113,5 +113,5 @@ const Value = ({
   </div>
 );
 
-/** A run of its own inside a sentence, where no element can stand. */
+/** Isolates left-to-right text inside a plain string, where `<Latin>` cannot be used. */
 const isolated = (text: string): string => `\u2066${text}\u2069`;

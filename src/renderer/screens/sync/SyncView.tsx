@@ -24,7 +24,7 @@ import { useStrings } from "#ui/strings/language.tsx";
 
 export type SyncViewProps = SyncScreenModel & SyncActions;
 
-/** How this terminal stands with head office, and what can be done about it. */
+/** The replication status, and the actions on it. */
 export function SyncView(props: SyncViewProps) {
   const { status, refused, mayManage, notice, dismiss, fullResync } = props;
   const t = useStrings();

@@ -14,16 +14,16 @@ interface RefusedRow {
   readonly documentId: string;
 }
 
-/** What a person at the counter calls the document: a receipt with its number and its customer. */
+/** How staff know the document, such as a receipt's number and customer. */
 export interface RefusedLabel {
   readonly kind: StringKey & `syncRefused${string}`;
   readonly number?: string;
   readonly name?: string | undefined;
-  /** Where it says what to do about it. */
+  /** The path of the screen where it can be fixed. */
   readonly to?: string | undefined;
 }
 
-/** By the outbox row's id. Without a label: what has no name at the counter, or is gone. */
+/** Labels by outbox row id. A document that is gone, or of a kind that staff do not see, has none. */
 export const refusedLabels$: LiveQuery<readonly RefusedRow[], Readonly<Record<string, RefusedLabel>>> = (
   database,
   rows,

@@ -27,7 +27,7 @@ export interface SyncNotice {
 type Act = "probe" | "start" | "resync";
 
 export interface SyncActions {
-  /** What became of the last thing asked for. */
+  /** The result of the last action. */
   readonly notice: SyncNotice | undefined;
   readonly isRunning: (act: Act) => boolean;
   readonly probe: () => void;
@@ -44,7 +44,7 @@ export function useSyncActions(): SyncActions {
   const status = useReplication();
   const [running, setRunning] = useState<readonly Act[]>([]);
   const [notice, setNotice] = useState<SyncNotice>();
-  /** Replication began anew, and reads everything again. */
+  /** A full sync has restarted replication, which is now pulling everything. */
   const [isReading, setReading] = useState(false);
 
   const { state } = status.connection;
@@ -135,7 +135,7 @@ function readingNotice({ connection, ready, total }: ReplicationStatus, t: Strin
   };
 }
 
-/** Nothing for a code that has no sentence of its own: the code itself is shown. */
+/** `undefined` for a code without a sentence of its own; the code itself is shown. */
 function adviceFor(failureCode: ErrorCode, t: Strings): string | undefined {
   const refusal = pairingRefusal(failureCode);
   if (refusal) return t[refusal];

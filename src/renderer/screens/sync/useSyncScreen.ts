@@ -22,10 +22,10 @@ export interface SyncScreenModel {
   readonly status: ReplicationStatus;
   readonly waiting: number;
   readonly refused: readonly RefusedWrite[];
-  /** Whether the person looks after this terminal. */
+  /** Whether the user has `device.manage`. */
   readonly mayManage: boolean;
   readonly logPath: string;
-  /** An instant as the shop writes it. */
+  /** Formats an instant in the brand's calendar and the store's time zone. */
   readonly dateText: (instant: string) => string;
 }
 
