@@ -9,7 +9,7 @@ import { IndexedDbPort } from "#ui/db/store/indexed-db-port.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { openTillDatabase, type TillDatabase } from "#ui/db/till-database.ts";
 import type { LiveQuery } from "#ui/hooks/live-reads.ts";
-import { useStream, useTolerantStream, useTolerantStreamState } from "#ui/hooks/streams.ts";
+import { useFreshStream, useStream, useTolerantStream, useTolerantStreamState } from "#ui/hooks/streams.ts";
 import { standInForHost } from "#ui/testing/host.ts";
 
 let database: TillDatabase;
@@ -75,6 +75,17 @@ test("screens with the same question share one read, also the next screen, which
   redraw(inTill(<second.Screen />));
   expect(second.seen[0]).toBe(first.last());
   expect(rows$).toHaveBeenCalledOnce();
+});
+
+test("a fresh stream never renders the previous input's answer", async () => {
+  let id = "1";
+  const { Screen, seen, last } = screenOf(() => `${id} ${useFreshStream(rows$, { ids: [id] })?.[0]?.id}`);
+  const { redraw } = draw(inTill(<Screen />));
+  await vi.waitFor(() => expect(last()).toBe("1 1"));
+  id = "2";
+  redraw(inTill(<Screen />));
+  await vi.waitFor(() => expect(last()).toBe("2 2"));
+  expect(seen).not.toContain("2 1");
 });
 
 test("the last answer stays until the next one is there, and goes when there is no question any more", async () => {

@@ -38,7 +38,8 @@ export function parseOrderNumber(term: string): OrderNumberParts | undefined {
   };
 }
 
-const ORDER_NUMBER = /^([A-Z0-9]+)-(\d+)(?:-(\d+))?$/;
+/** Longer numbers would not be read exactly. */
+const ORDER_NUMBER = /^([A-Z0-9]+)-(\d{1,15})(?:-(\d{1,15}))?$/;
 
 /** Without its device code the number would be that of every other terminal too. */
 function numberOfDevice(deviceCode: string, number: number): string {

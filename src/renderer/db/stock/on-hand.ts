@@ -1,8 +1,10 @@
 import { defer, distinctUntilChanged, firstValueFrom, map, type Observable } from "rxjs";
-import { computeOnHand, type LedgerRow } from "#shared/business/stock/ledger.ts";
+import { computeOnHand, isStockAnchor, type LedgerRow } from "#shared/business/stock/ledger.ts";
 import type { StockMovement } from "#shared/collections/stock-movement/stock-movement.schema.ts";
+import { sumStockQuantities } from "#shared/utils/quantities.ts";
 import { type Branch, keptForSession } from "#ui/db/branch-reads.ts";
 import { followDocuments } from "#ui/db/projection.ts";
+import { sameJson } from "#ui/db/store/plain.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 /** By variant. One that is missing has never moved here, and counts as 0. */
@@ -11,7 +13,7 @@ export type OnHandByVariant = ReadonlyMap<string, number>;
 type VariantAtBranch = Branch & { readonly variantId: string };
 
 /**
- * The branch's stock. The ledger is read once per session; after that a movement costs the sum of its own variant, and
+ * The branch's stock. The ledger is read once per session; after that each movement is added as it comes, and
  * every subscriber has the figures at once. A new map is emitted only when a figure has changed.
  */
 export const onHandByVariant$ = keptForSession((database, { brandId, storeId }) =>
@@ -37,22 +39,22 @@ export const onHandHere = (database: TillDatabase, place: VariantAtBranch): Prom
 
 class BranchLedger {
   readonly #variantOfRow = new Map<string, string>();
-  readonly #rowsOfVariant = new Map<string, Map<string, LedgerRow>>();
+  readonly #variants = new Map<string, VariantLedger>();
   readonly #touched = new Set<string>();
   #figures: OnHandByVariant = new Map();
 
-  /** The same row may come twice: head office sends ours back. Rows go when the till moves to another branch. */
+  /** Rows go when the till moves to another branch. */
   take(id: string, movement: StockMovement | undefined): void {
     const variantId = movement?.variantId ?? this.#variantOfRow.get(id);
     if (variantId === undefined) return;
-    const rows = this.#rowsOfVariant.get(variantId) ?? new Map<string, LedgerRow>();
-    this.#rowsOfVariant.set(variantId, rows);
+    const ledger = this.#variants.get(variantId) ?? new VariantLedger();
+    this.#variants.set(variantId, ledger);
     this.#touched.add(variantId);
     if (movement) {
-      rows.set(id, ledgerRowOf(movement));
+      ledger.put(ledgerRowOf(movement));
       this.#variantOfRow.set(id, variantId);
     } else {
-      rows.delete(id);
+      ledger.remove(id);
       this.#variantOfRow.delete(id);
     }
   }
@@ -61,8 +63,7 @@ class BranchLedger {
   figures(): OnHandByVariant {
     let changed: Map<string, number> | undefined;
     for (const variantId of this.#touched) {
-      const rows = [...(this.#rowsOfVariant.get(variantId)?.values() ?? [])];
-      const onHand = rows.length > 0 ? computeOnHand(rows) : undefined;
+      const onHand = this.#variants.get(variantId)?.onHand();
       if (onHand === this.#figures.get(variantId)) continue;
       changed ??= new Map(this.#figures);
       if (onHand === undefined) changed.delete(variantId);
@@ -71,6 +72,41 @@ class BranchLedger {
     this.#touched.clear();
     this.#figures = changed ?? this.#figures;
     return this.#figures;
+  }
+}
+
+/** A best seller has thousands of rows. They are added up again only for a count, or a row that changes or goes. */
+class VariantLedger {
+  readonly #rows = new Map<string, LedgerRow>();
+  #running: { onHand: number; readonly counts: readonly LedgerRow[] } | undefined;
+
+  put(row: LedgerRow): void {
+    const known = this.#rows.get(row.id);
+    // Head office sends our own rows back.
+    if (known && sameJson(known, row)) return;
+    this.#rows.set(row.id, row);
+    if (!this.#running || known || isStockAnchor(row)) {
+      this.#running = undefined;
+      return;
+    }
+    // A row that arrives late may have been absorbed by a count already.
+    const { onHand, counts } = this.#running;
+    this.#running.onHand = sumStockQuantities([onHand, computeOnHand([...counts, row]), -computeOnHand(counts)]);
+  }
+
+  remove(id: string): void {
+    this.#rows.delete(id);
+    this.#running = undefined;
+  }
+
+  /** `undefined` without rows. */
+  onHand(): number | undefined {
+    if (this.#rows.size === 0) return undefined;
+    if (!this.#running) {
+      const rows = [...this.#rows.values()];
+      this.#running = { onHand: computeOnHand(rows), counts: rows.filter(isStockAnchor) };
+    }
+    return this.#running.onHand;
   }
 }
 

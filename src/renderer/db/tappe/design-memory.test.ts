@@ -17,8 +17,8 @@ test("choices follow their lines through a restart, and go with their draft", as
   before.rememberDesign("d1:old", "lotus");
   before.rememberDesign("d10:line", "rose");
   before.copyRememberedDesign("d1:old", "d1:copy");
-  before.moveRememberedDesign("d1:old", "d1:new");
-  before.moveRememberedDesign("d1:old", "d1:new");
+  before.copyRememberedDesign("d1:old", "d1:new");
+  before.rememberDesign("d1:old");
 
   const keys = ["d1:old", "d1:new", "d1:copy", "d10:line"];
   const after = await startTill();

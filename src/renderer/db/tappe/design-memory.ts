@@ -26,18 +26,9 @@ export function rememberDesign(key: string, setId?: string): void {
   saveAndNotify();
 }
 
-/** For a duplicated line. */
+/** For a line that was duplicated or got a new id. */
 export const copyRememberedDesign = (fromKey: string, toKey: string): void =>
   rememberDesign(toKey, readRememberedDesign(fromKey));
-
-/** For a line that got a new id. Moving a second time changes nothing. */
-export function moveRememberedDesign(fromKey: string, toKey: string): void {
-  const setId = readRememberedDesign(fromKey);
-  if (setId === undefined || fromKey === toKey) return;
-  choices().delete(fromKey);
-  choices().delete(toKey);
-  rememberDesign(toKey, setId);
-}
 
 /** For a draft that was taken or discarded. */
 export function forgetDraftDesigns(draftId: string): void {

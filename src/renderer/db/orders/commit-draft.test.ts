@@ -1,0 +1,328 @@
+import { firstValueFrom } from "rxjs";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
+import { appError } from "#shared/errors.ts";
+import { money } from "#shared/utils/money.ts";
+import { type CommitContext, commitDraft, prepareDraftForCommit } from "#ui/db/orders/commit-draft.ts";
+import { ORDER_CREATION_FAILED_REASON } from "#ui/db/orders/create-order-plan.ts";
+import { setDraftCloth, setDraftClothOverride } from "#ui/db/orders/draft-cloth.ts";
+import { addDraftGarment, updateGarment } from "#ui/db/orders/draft-garments.ts";
+import { addGoods, setGoodsOverride } from "#ui/db/orders/draft-goods.ts";
+import { patchDraft, readDraft, setDraftTrialDate, updateDraftHeader } from "#ui/db/orders/drafts.ts";
+import { readGarments } from "#ui/db/orders/order-view.ts";
+import { composeAmendCloth } from "#ui/db/stock/line-verdicts.ts";
+import { onHandHere } from "#ui/db/stock/on-hand.ts";
+import { goodsSalesToReverse, goodsStockNote$ } from "#ui/db/stock/order-stock.ts";
+import { openTestCounter, SHIRT, type TestCounter } from "#ui/db/testing/counter.ts";
+import { documentFor } from "#ui/db/testing/documents.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+
+const approval = (quantity: number) =>
+  ({ approvedById: "manager", approvedByName: "Reza", reason: "count_wrong", quantity }) as const;
+const WITH_TRIALS = { businessLineWorkflow: { mens: { offersTrial: true } } } as Partial<CommitContext>;
+
+let counter: TestCounter;
+let database: TillDatabase;
+beforeEach(async () => {
+  counter = await openTestCounter();
+  ({ database } = counter);
+  await counter.stock("silk", 3);
+});
+afterEach(() => vi.restoreAllMocks());
+
+const onHand = (variantId: string) => onHandHere(database, { ...counter.context, variantId });
+const orders = () => database.orders.find({ index: ["clientOrderId"], sort: { orderNumber: "asc" } }).exec();
+const lastNumber = async () => (await database.devices.get("T1"))?.lastIssuedOrderNumber;
+
+async function shirtOfSilk(draftId: string, quantity: number): Promise<string> {
+  const line = await addDraftGarment(database, draftId, "normal", SHIRT);
+  await setDraftCloth(database, draftId, line, { kind: "stock", variantId: "silk", quantity });
+  return line;
+}
+
+/** Makes the store refuse the documents that `fails` picks. */
+function refuseWrites(fails: (collection: string, document: Readonly<Record<string, unknown>>) => boolean) {
+  const { validate } = database.model;
+  return vi
+    .spyOn(database.model, "validate")
+    .mockImplementation((collection, document) =>
+      fails(collection, document as Record<string, unknown>)
+        ? appError("SCHEMA_REJECTED", "The disk said no.")
+        : validate(collection, document),
+    );
+}
+
+describe("a committed order", () => {
+  test("of garments holds its prices, dates, provenance and cloth, and its draft is gone", async () => {
+    const id = await counter.draftFor("mens");
+    const rush = await addDraftGarment(database, id, "rush", SHIRT);
+    await updateGarment(database, id, rush, (line) => ({ ...line, quantity: 2, sourceProfileId: "father", notes: "" }));
+    await setDraftCloth(database, id, rush, { kind: "own", note: "on the bias" });
+    await shirtOfSilk(id, 2.5);
+    await updateDraftHeader(database, id, { discountAmount: 100, promisedDeliveryDate: "2026-05-20" });
+    await setDraftTrialDate(database, id, "2026-05-18");
+    const { orderId, trackingToken, executionId } = await readDraft(database, id);
+
+    expect(await counter.take(id, WITH_TRIALS)).toEqual({
+      kind: "committed",
+      orderId,
+      orderNumber: 1,
+      deviceCode: "T1",
+    });
+    expect(await orders()).toMatchObject([
+      {
+        id: orderId,
+        trackingToken,
+        customerName: "Omid",
+        paymentStatus: "unpaid",
+        discount: money(100, "IRT"),
+        promisedDeliveryDate: "2026-05-20",
+      },
+    ]);
+    const [first, second] = await readGarments(database, { id: orderId });
+    expect(first).toMatchObject({
+      id: rush,
+      status: "pending",
+      quantity: 2,
+      unitAmount: money(1500, "IRT"),
+      sourceProfileId: "father",
+      trialDate: "2026-05-18",
+      cloth: { kind: "own", note: "on the bias" },
+    });
+    expect([first?.notes, first?.promisedDeliveryDate]).toEqual([undefined, undefined]);
+    expect(second).toMatchObject({ detailNumber: 2, unitAmount: money(1000, "IRT"), cloth: { quantity: 2.5 } });
+    expect(await database.stock_movements.get(second?.cloth?.saleMovementId ?? "")).toMatchObject({
+      reason: "sale",
+      sourceId: second?.id,
+      referenceNumber: "T1-0001",
+    });
+    expect(await onHand("silk")).toBe(0.5);
+    expect(await database.order_drafts.get(id)).toBeUndefined();
+    expect(await database.saga_executions.get(executionId)).toMatchObject({
+      state: "completed",
+      completedStepIds: ["create-order", "create-garment-1", "create-garment-2", "sell-cloth-2"],
+    });
+  });
+
+  test("of goods is delivered at once, promises nothing, and names who let it through", async () => {
+    await counter.stock("thread", 0, {}, { tracked: false });
+    const id = await counter.draftFor("retail");
+    const { orderDetailId } = await addGoods(database, id, { variantId: "silk", quantity: 3.5 });
+    await addGoods(database, id, { variantId: "thread", quantity: 1 });
+    await setGoodsOverride(database, id, orderDetailId, approval(3.5));
+    await updateDraftHeader(database, id, { promisedDeliveryDate: "2026-05-20" });
+    const { orderId } = await readDraft(database, id);
+
+    await counter.take(id);
+    expect((await orders())[0]).not.toHaveProperty("promisedDeliveryDate");
+    expect(await readGarments(database, { id: orderId })).toMatchObject([
+      { status: "delivered", quantity: 1, unitAmount: money(700, "IRT"), appliedAttributes: [] },
+      { status: "delivered", goodsLine: { tracked: false } },
+    ]);
+    expect(await firstValueFrom(goodsStockNote$(database, orderId))).toMatchObject({
+      lines: [{ state: "sold", approvedByName: "Reza" }, { state: "untracked" }],
+      belowZero: true,
+      unsent: true,
+    });
+  });
+
+  test("has neither a rush price nor a trial on a line that offers none", async () => {
+    const id = await counter.draftFor("mens");
+    await addDraftGarment(database, id, "rush", SHIRT);
+    await updateDraftHeader(database, id, { promisedDeliveryDate: "2026-05-10" });
+    await setDraftTrialDate(database, id, "2026-05-12");
+    const { orderId } = await readDraft(database, id);
+    await counter.take(id, {
+      businessLineWorkflow: { mens: { supportsRushPricing: false } },
+    } as Partial<CommitContext>);
+    const [garment] = await readGarments(database, { id: orderId });
+    expect([garment?.pricingTier, garment?.unitAmount.amount, garment?.trialDate]).toEqual(["normal", 1000, undefined]);
+  });
+
+  test.each([
+    ["Maryam", 1],
+    ["", 0],
+  ])("taken by %j keeps %i design", async (name, count) => {
+    const id = await counter.draftFor("mens");
+    const line = await addDraftGarment(database, id, "normal", SHIRT);
+    const stray = documentFor("garment_designs", { id: "stray", designRevision: 7, cause: "amend" });
+    const actor = { ...counter.context.actor, name };
+    const outcome = await counter.take(id, { actor, captureDesigns: async () => new Map([[line, stray]]) });
+    expect(outcome.kind).toBe("committed");
+    const design = { orderDetailId: line, brandId: "brand", designRevision: 1, cause: "order", createdByName: name };
+    expect(await database.garment_designs.find().exec()).toMatchObject(Array.from({ length: count }, () => design));
+  });
+
+  test("can have its cloth lengthened by what its own sale would put back", async () => {
+    const id = await counter.draftFor("mens");
+    await shirtOfSilk(id, 2);
+    const { garments, orderId } = await readDraft(database, id);
+    await counter.take(id);
+    const order = { ...counter.context, deviceCode: "T1", orderNumber: 1 };
+    const puttingBack = await goodsSalesToReverse(database, order, await readGarments(database, { id: orderId }));
+    expect(puttingBack).toMatchObject([{ saleMovementId: garments[0]?.cloth?.saleMovementId, quantity: 2 }]);
+
+    const cloth = { ...garments[0]?.cloth, kind: "stock", quantity: 3 } as const;
+    const amendment = { ...counter.context, currencyCode: "IRT", businessLine: "mens", cloth } as const;
+    expect(await composeAmendCloth(database, { ...amendment, puttingBack })).toMatchObject({ ok: true });
+    expect(await composeAmendCloth(database, amendment)).toMatchObject({ issues: [{ code: "out_of_stock_blocked" }] });
+  });
+});
+
+describe("nothing is written and no number spent", () => {
+  afterEach(async () => {
+    if ((await orders()).length > 0 || (await lastNumber()) !== 0)
+      throw new Error("The refusal left something behind.");
+  });
+
+  const mayOnlyTake = {
+    user: { role: "cashier", active: true },
+    roleConfigs: [
+      documentFor("role_configs", { id: "config", role: "cashier", capabilities: ["order.create"], deletedAt: "" }),
+    ],
+  } as const;
+  const withLine = (draft: OrderDraft, changes: object) => ({
+    garments: draft.garments.map((line) => ({ ...line, ...changes })),
+  });
+
+  test.each<[string, (draft: OrderDraft) => Partial<OrderDraft>, Partial<CommitContext>]>([
+    ["Taking an order requires order.create.", () => ({}), { user: { role: "cashier", active: false } }],
+    ["Giving a discount requires order.discount.", () => ({ discountAmount: 1, customerId: undefined }), mayOnlyTake],
+    [
+      "Giving a discount requires order.discount.",
+      (draft) => withLine(draft, { cloth: { ...draft.garments[0]?.cloth, discountAmount: 1 } }),
+      mayOnlyTake,
+    ],
+    ["An order needs a business line.", () => ({ businessLine: undefined, customerId: undefined }), {}],
+    ["An order needs a customer.", () => ({ customerId: undefined, garments: [] }), {}],
+    ["An order must hold at least one garment.", () => ({ garments: [] }), {}],
+    [
+      "Garment 1: the trial is after the day it is promised.",
+      (draft) => ({ promisedDeliveryDate: "2026-05-10", ...withLine(draft, { trialDate: "2026-05-12" }) }),
+      WITH_TRIALS,
+    ],
+    ["has not been paired", () => ({}), { deviceId: undefined }],
+  ])("on the refusal: %s", async (message, change, context) => {
+    const id = await counter.draftFor("mens");
+    await shirtOfSilk(id, 1);
+    await patchDraft(database, id, (draft) => ({ ...draft, ...change(draft) }));
+    await expect(counter.take(id, context)).rejects.toThrow(message);
+  });
+
+  test("when lines are blocked, and all of them are named", async () => {
+    const id = await counter.draftFor("mens");
+    const blank = await addDraftGarment(database, id);
+    await addDraftGarment(database, id, "normal", SHIRT);
+    const first = await shirtOfSilk(id, 2);
+    await shirtOfSilk(id, 2);
+    await setDraftClothOverride(database, id, first, approval(3.5));
+    await counter.stock("cap", 9);
+    await addGoods(database, id, { variantId: "cap", quantity: 1 });
+
+    const short = { issues: [], clothIssues: [{ code: "out_of_stock_blocked" }] };
+    expect(await counter.take(id)).toMatchObject({
+      kind: "blocked",
+      refusals: [
+        { garmentId: blank, detailNumber: 1, issues: [{ code: "required_selection_missing" }] },
+        { detailNumber: 3, ...short },
+        { detailNumber: 4, ...short },
+        { detailNumber: 5, goodsIssues: [{ code: "not_retail" }] },
+      ],
+    });
+  });
+
+  test.each<[string, () => Promise<unknown>]>([
+    ["inventory_off", () => database.brands.modify("brand", (brand) => ({ ...brand, inventoryEnabled: false }))],
+    ["not_on_sale", () => database.products.modify("silk", (silk) => ({ ...silk, deletedAt: silk.createdAt }))],
+    ["not_on_sale", () => database.products.modify("silk", (silk) => ({ ...silk, status: "archived" }))],
+    [
+      "needs_connection",
+      () => database.products.modify("silk", (silk) => ({ ...silk, externalRefs: { shopifyGid: "gid://1" } })),
+    ],
+    ["out_of_stock_blocked", () => counter.move("silk", { reason: "damaged", quantity: 2.5 })],
+  ])("when goods or cloth meet %s at the last moment", async (code, happen) => {
+    const [sale, tailoring] = [await counter.draftFor("retail"), await counter.draftFor("mens")];
+    await addGoods(database, sale, { variantId: "silk", quantity: 1 });
+    await shirtOfSilk(tailoring, 1);
+    await onHand("silk");
+    await happen();
+    expect(await counter.take(sale)).toMatchObject({ refusals: [{ goodsIssues: [{ code }] }] });
+    expect(await counter.take(tailoring)).toMatchObject({ refusals: [{ clothIssues: [{ code }] }] });
+  });
+});
+
+describe("when the store fails", () => {
+  let id: string;
+  beforeEach(async () => {
+    id = await counter.draftFor("mens");
+    await shirtOfSilk(id, 1);
+    await shirtOfSilk(id, 1.5);
+  });
+  const isSecondSale = (collection: string, document: Readonly<Record<string, unknown>>) =>
+    collection === "stock_movements" && document["quantity"] === 1.5;
+
+  test("once, the order is taken all the same", async () => {
+    let failures = 1;
+    refuseWrites((...write) => isSecondSale(...write) && failures-- > 0);
+    expect(await counter.take(id)).toMatchObject({ kind: "committed", orderNumber: 1 });
+    expect([await onHand("silk"), await database.order_drafts.get(id)]).toEqual([0.5, undefined]);
+  });
+
+  test("for good, the order is undone, and the next attempt is a new order with its own sales", async () => {
+    const failing = refuseWrites(isSecondSale);
+    expect(await counter.take(id)).toEqual({ kind: "rolled_back", failureReason: "The disk said no." });
+    const spent = await readDraft(database, id);
+    expect(await readGarments(database, { id: spent.orderId })).toMatchObject(
+      [0, 1].map(() => ({ status: "cancelled" })),
+    );
+    expect(await onHand("silk")).toBe(3);
+
+    failing.mockRestore();
+    await expect(commitDraft(database, spent, await counter.commitContext())).rejects.toMatchObject({
+      code: "STATE_CONFLICT",
+    });
+    expect(await counter.take(id)).toMatchObject({ kind: "committed" });
+    expect((await orders()).map((order) => order.cancellationReason)).toEqual([
+      ORDER_CREATION_FAILED_REASON,
+      undefined,
+    ]);
+    expect(await onHand("silk")).toBe(0.5);
+  });
+
+  test("in the undoing too, a person is needed and the draft stays", async () => {
+    refuseWrites((...write) => isSecondSale(...write) || write[1]["reason"] === "sale_cancelled");
+    const { executionId } = await readDraft(database, id);
+    expect(await counter.take(id)).toEqual({ kind: "needs_attention", executionId });
+    expect(await prepareDraftForCommit(database, await readDraft(database, id))).toEqual({ kind: "renewed" });
+  });
+});
+
+describe("no order is written twice", () => {
+  let draft: OrderDraft;
+  beforeEach(async () => {
+    const id = await counter.draftFor("mens");
+    await shirtOfSilk(id, 1);
+    draft = await readDraft(database, id);
+  });
+
+  test("by two confirmations at the same moment", async () => {
+    const attempts = await Promise.allSettled([counter.take(draft.id), counter.take(draft.id)]);
+    const taken = attempts.flatMap((attempt) => (attempt.status === "fulfilled" ? [attempt.value] : []));
+    expect(taken).toMatchObject((await orders()).map(({ orderNumber }) => ({ kind: "committed", orderNumber })));
+    expect([taken.length, await onHand("silk")]).toEqual([1, 2]);
+  });
+
+  test("by a draft that outlived its order", async () => {
+    await counter.take(draft.id);
+    await database.order_drafts.insert(draft);
+    const order = { orderId: draft.orderId, orderNumber: 1, deviceCode: "T1" };
+    expect(await counter.take(draft.id)).toEqual({ kind: "already_taken", ...order });
+    expect([await lastNumber(), await database.order_drafts.get(draft.id)]).toEqual([1, undefined]);
+  });
+
+  test.each(["pending", "executing", "compensating"] as const)("while its run is %s", async (state) => {
+    await database.saga_executions.insert(documentFor("saga_executions", { id: draft.executionId, state }));
+    await expect(counter.take(draft.id)).rejects.toThrow("This order is still being saved.");
+    expect(await readDraft(database, draft.id)).toEqual(draft);
+  });
+});

@@ -1,0 +1,85 @@
+import { firstValueFrom } from "rxjs";
+import { beforeEach, expect, test, vi } from "vitest";
+import { garmentTermSelector$, type TicketLookup, ticketLookup$ } from "#ui/db/orders/ticket-lookup.ts";
+import { documentFor } from "#ui/db/testing/documents.ts";
+import { BRAND_ID as brandId, openTestTill } from "#ui/db/testing/till.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+
+let database: TillDatabase;
+const addOrder = (deviceCode: string, orderNumber: number, storeId = "store", customerId = "nobody") =>
+  database.orders.insert(
+    documentFor("orders", {
+      id: `${deviceCode}/${orderNumber}`,
+      brandId,
+      storeId,
+      deviceCode,
+      orderNumber,
+      customerId,
+    }),
+  );
+
+beforeEach(async () => {
+  ({ database } = await openTestTill());
+  const tills = ["T2 store", "B1 bazaar", "B2 blank", "X1 store", "X1 bazaar", "X2 bazaar", "X2 blank"];
+  for (const id of tills) {
+    const [deviceCode, storeId] = id.split(" ");
+    const deletedAt = id === "X1 bazaar" ? "2026-01-01T00:00:00.000Z" : "";
+    await database.devices.insert(documentFor("devices", { id, brandId, deviceCode, storeId, deletedAt }));
+  }
+  await database.stores.insert(documentFor("stores", { id: "bazaar", name: " Bazaar " }));
+  await database.stores.insert(documentFor("stores", { id: "blank", name: " " }));
+  await addOrder("T1", 12);
+  await addOrder("T2", 5, "bazaar");
+  await database.order_details.insert(documentFor("order_details", { id: "shirt", orderId: "T1/12" }));
+});
+
+const lookUp = (term: string) => ticketLookup$(database, { brandId, storeId: "store", thisDeviceId: "T1", term });
+
+test.each<[string, TicketLookup]>([
+  [" ", { kind: "not_a_ticket" }],
+  ["Omid", { kind: "not_a_ticket" }],
+  [" toolong1-4 ", { kind: "no_such_ticket", label: "toolong1-4", ownCode: false }],
+  ["t1-99", { kind: "no_such_ticket", label: "T1-0099", ownCode: true }],
+  ["Z9-1", { kind: "no_such_ticket", label: "Z9-0001", ownCode: false }],
+  [`T1-${"9".repeat(22)}`, { kind: "not_a_ticket" }],
+  ["T2-5", { kind: "other_branch", label: "T2-0005", storeName: "Bazaar" }],
+  ["B1-1", { kind: "other_branch", label: "B1-0001", storeName: "Bazaar" }],
+  ["B2-1", { kind: "other_branch", label: "B2-0001" }],
+  ["X2-1", { kind: "other_branch", label: "X2-0001" }],
+  ["X1-1", { kind: "unsure", label: "X1-0001" }],
+])("%j is not here", async (term, verdict) => {
+  expect(await firstValueFrom(lookUp(term))).toEqual(verdict);
+});
+
+test("a garment's number is found when it was copied out of one of our own sentences", async () => {
+  expect(await firstValueFrom(lookUp("\u2066T1-0012-1\u2069\u200F"))).toMatchObject({
+    kind: "here",
+    label: "T1-0012",
+    garmentLabel: "T1-0012-1",
+    detailNumber: 1,
+    garments: [{ id: "shirt" }],
+  });
+});
+
+test("another till's ticket is here as soon as its order arrives", async () => {
+  const seen: string[] = [];
+  lookUp("T2-7").subscribe(({ kind }) => seen.push(kind));
+  await vi.waitFor(() => expect(seen).toEqual(["this_branch_other_till"]));
+  await addOrder("T2", 7);
+  await vi.waitFor(() => expect(seen).toEqual(["this_branch_other_till", "here"]));
+});
+
+test.each([
+  ["", {}],
+  ["T1-12-2", { orderIds: ["T1/12"], detailNumber: 2 }],
+  ["T1-13", null],
+  ["\u2068۱۲\u2069", { orderIds: ["GONE/12", "T1/12", "T2/40"] }],
+  ["omid", { orderIds: ["T2/40"] }],
+  ["nobody", null],
+])("the term %j narrows a list of garments", async (term, narrowing) => {
+  const omid = { id: "omid", brandId, deletedAt: "", name: "Omid", nameTokens: ["omid"] };
+  await database.customers.insert(documentFor("customers", { ...omid, phoneNormalized: "09155500012" }));
+  await addOrder("GONE", 12);
+  await addOrder("T2", 40, "store", "omid");
+  expect(await firstValueFrom(garmentTermSelector$(database, { brandId, term }))).toEqual(narrowing);
+});
