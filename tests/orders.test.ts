@@ -47,7 +47,7 @@ test.each(["IR", "PK", "US", "AE"] as const)(
     }
     expect(
       of("orders")
-        .map((order) => order["businessLine"])
+        .map((order) => String(order["businessLine"]))
         .sort(),
     ).toEqual(lines.toSorted());
     expect(of("order_details")).toHaveLength(3 * lines.length);

@@ -14,7 +14,8 @@ const median = (values: readonly number[]): number => values.toSorted((a, b) => 
 test("taking orders with 100,000 stock movements and 3,000 products, beside the small shop", async () => {
   const office = await startHeadOffice({ size: "small" });
   const browser = await PageUnderTest.serve("tests/pages/orders.ts");
-  onTestFinished(async () => void (await Promise.all([office.close(), browser.close()])));
+  onTestFinished(() => office.close());
+  onTestFinished(() => browser.close());
   let page = await browser.open();
   const { till } = await stockCounter(page, office);
   const measure = async () => {

@@ -154,7 +154,7 @@ async function unsent() {
   return Promise.all(
     rows.map(async ({ collectionName, documentId }) => ({
       collection: collectionName,
-      document: await database[collectionName as CollectionName].get(documentId),
+      document: await database[collectionName].get(documentId),
     })),
   );
 }

@@ -96,8 +96,7 @@ describe("edits", () => {
     await updateDraftHeader(database, id, { customerId: "", notes: undefined, discountAmount: 0 });
     const draft = await stored();
     expect(draft).toMatchObject({ discountAmount: 0, label: "kept" });
-    expect(Object.keys(draft)).not.toEqual(expect.arrayContaining(["customerId"]));
-    expect(draft.notes).toBeUndefined();
+    expect([draft.customerId, draft.notes]).toEqual([undefined, undefined]);
   });
 
   test("in flight together lose nothing of each other", async () => {

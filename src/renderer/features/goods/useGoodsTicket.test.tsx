@@ -31,7 +31,7 @@ test("a line beyond stock follows its approvals, its quantity and the shelf", as
     onRender(useGoodsTicket({ draft: useDraft(draftId), brand: BRAND, storeId: "store" }));
     return null;
   }
-  await draw(
+  draw(
     <BootContext value={{ database } as BootValue}>
       <Ticket />
     </BootContext>,
