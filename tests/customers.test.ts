@@ -201,6 +201,12 @@ it("never leaves the keyboard nowhere, and does once what is pressed three times
   await press("Tab", "Enter", "Enter", "Enter");
   await focused("The customer asked to stop");
   expect(await answersOf(page, "customer-000001")).toEqual(["granted"]);
+
+  // The button that opened the question is gone afterwards.
+  await page.getByRole("button", { name: "Archive customer" }).press("Enter");
+  await focused("Cancel");
+  await press("Tab", "Enter");
+  await focused("Edit details");
 });
 
 /** The customer's answers as the database keeps them: the screen shows the last one only. */

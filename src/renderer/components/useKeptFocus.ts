@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useRef } from "react";
+import { openModal } from "#ui/components/modals.tsx";
 
 /**
  * Keeps the focus inside a screen. When the focused control is disabled during a save, it gets the focus back
@@ -15,15 +16,24 @@ function keepFocusIn(region: HTMLElement): () => void {
   const { signal } = listening;
 
   let last: HTMLElement | undefined;
-  region.addEventListener("focusin", ({ target }) => (last = target as HTMLElement), { signal });
+  // What happens inside a dialog or a menu changes nothing: the control that opened it stays the one to return to.
+  const rememberUnlessInPopup = (next: (target: HTMLElement) => HTMLElement | undefined) => (event: Event) => {
+    const target = event.target as HTMLElement;
+    if (!target.closest("[role=dialog], [role=alertdialog], [role=menu]")) last = next(target);
+  };
+  const onFocus = rememberUnlessInPopup((target) => (region.contains(target) ? target : undefined));
+  document.addEventListener("focusin", onFocus, { signal });
   // A click outside every control drops the focus on purpose.
-  document.addEventListener("pointerdown", () => (last = undefined), { signal, capture: true });
+  const onPress = rememberUnlessInPopup((target) => (last?.contains(target) ? last : undefined));
+  document.addEventListener("pointerdown", onPress, { signal, capture: true });
+
   const observer = new MutationObserver((changes) => {
-    if (!last || document.activeElement !== document.body) return;
-    if (!last.isConnected) last = neighbourOf(last, changes, region);
-    if (!last?.matches(":disabled")) last?.focus();
+    if (last && !last.isConnected) last = neighbourOf(last, changes, region);
+    if (document.activeElement === document.body && !openModal() && !last?.matches(":disabled")) last?.focus();
   });
   observer.observe(region, { subtree: true, childList: true, attributeFilter: ["disabled"] });
+  // A closing modal leaves the body. Its opener may be gone by then, such as the Delete button of a deleted row.
+  observer.observe(document.body, { childList: true });
 
   // A held key must not repeat on the control that has received the focus since.
   let pressedOn: EventTarget | null = null;
