@@ -1,5 +1,6 @@
 import type { Archive } from "#dev/head-office/archive.ts";
 import { brandOf, type DeviceCall, type DeviceRoutes } from "#dev/head-office/devices.ts";
+import { orderTotals } from "#shared/business/orders/order-totals.ts";
 import type { Device } from "#shared/collections/device/device.schema.ts";
 import type { User } from "#shared/collections/user/user.schema.ts";
 import { ALERT_TYPES, type AlertDefinition } from "#shared/constants/alerts.ts";
@@ -10,6 +11,7 @@ import { canInStore } from "#shared/utils/capability-checks.ts";
 import type { Money } from "#shared/utils/money.ts";
 import { formatOrderNumber, formatReceiptNumber } from "#shared/utils/order-number.ts";
 import { storeTradingZone } from "#shared/utils/trading-zone.ts";
+import { multiplyDivide } from "#shared/utils/whole-numbers.ts";
 
 const DAY_MS = 24 * 60 * 60_000;
 const LOOK_BACK_MS = 14 * DAY_MS;
@@ -215,8 +217,8 @@ function raisedAlerts(archive: Archive, device: Device): RaisedAlert[] {
     ...[...orders.values()].flatMap((order): RaisedAlert[] => {
       if (!order.discount || order.createdAt < since) return [];
       const garments = archive.all("order_details").filter(({ orderId }) => orderId === order.id);
-      const price = garments.reduce((sum, { unitAmount, quantity }) => sum + unitAmount.amount * quantity, 0);
-      const percent = Math.round((100 * order.discount.amount) / Math.max(1, price));
+      const price = orderTotals(order, garments, [], order.discount.currencyCode).computedSubtotal.amount;
+      const percent = price === 0 ? 0 : multiplyDivide(order.discount.amount, 100, price);
       if (percent < LARGE_DISCOUNT) return [];
       return [
         {

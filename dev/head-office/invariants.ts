@@ -38,10 +38,10 @@ const HOLDS = {
     !spell.commissionAmount || (spell.outcome === "completed" && modelOf(spell) !== "salary"),
 
   SPELL_PAY_TERMS_MATCH_MODEL(spell: DesignerAssignment) {
-    const { commissionRate, pieceRate, agreedAmount, faultFix, trialChange } = spell;
+    const { commissionRate, pieceRate, agreedAmount } = spell;
     const figures = { commission: commissionRate, fixed: pieceRate, agreed: agreedAmount, salary: undefined };
     const given = Object.entries(figures).flatMap(([model, figure]) => (figure === undefined ? [] : [model]));
-    if (given.length === 0) return modelOf(spell) === "salary" || faultFix === true || trialChange === true;
+    if (given.length === 0) return modelOf(spell) === "salary";
     return given.length === 1 && given[0] === modelOf(spell);
   },
 

@@ -1,24 +1,21 @@
 import type { Archive, Write } from "#dev/head-office/archive.ts";
 import { brandOf, changed, type DeviceRoutes } from "#dev/head-office/devices.ts";
+import { refusal, settleVisit } from "#dev/head-office/settlement.ts";
 import { personWith } from "#dev/head-office/stock.ts";
-import { totalOfOrder } from "#dev/shop/order-total.ts";
 import { goodsLineAmount, keptQuantityOf } from "#shared/business/orders/order-figures.ts";
+import { replacedGarmentOf } from "#shared/business/returns/return-visit.ts";
+import { returnWindowFor, returnWindowKindFor } from "#shared/business/returns/return-window.ts";
+import { resolveInventorySettings } from "#shared/business/stock/inventory-settings.ts";
 import { resolveVariantPrice, variantLabelFor } from "#shared/business/stock/variants.ts";
 import type { Device } from "#shared/collections/device/device.schema.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
-import type { Order } from "#shared/collections/order/order.schema.ts";
 import type { Payment } from "#shared/collections/payment/payment.schema.ts";
 import type { StockMovement } from "#shared/collections/stock-movement/stock-movement.schema.ts";
 import type { User } from "#shared/collections/user/user.schema.ts";
-import { MAX_RETURNS_PER_LINE } from "#shared/constants/stock.ts";
-import { appError } from "#shared/errors.ts";
 import { createReturnSchema, createUnlinkedRefundSchema } from "#shared/inputs/returns.ts";
 import { businessDateInZone } from "#shared/utils/business-date.ts";
-import { money } from "#shared/utils/money.ts";
 import { formatOrderNumber } from "#shared/utils/order-number.ts";
 import { storeTradingZone } from "#shared/utils/trading-zone.ts";
-
-const DAY_MS = 24 * 60 * 60_000;
 
 /** Returns are recorded here and reach the terminals by replication. */
 export function returnRoutes(archive: Archive, newId: () => string): DeviceRoutes {
@@ -37,6 +34,14 @@ export function returnRoutes(archive: Archive, newId: () => string): DeviceRoute
       const garments = archive.all("order_details").filter(({ orderId }) => orderId === order.id);
       const occurredAt = new Date().toISOString();
       const base = stampOf(device, person, occurredAt);
+      const brand = brandOf(archive, device);
+      const earlierPayments = archive.all("payments").filter(({ orderId }) => orderId === order.id);
+      const { figures, orderAfter } = settleVisit(order, garments, earlierPayments, visit, brand.currencyCode);
+      const calendar = {
+        settings: resolveInventorySettings(brand),
+        now: occurredAt,
+        zone: storeTradingZone(brand, archive.get("stores", device.storeId) ?? {}),
+      };
 
       const exchangedEntries = new Map(
         visit.exchangeLines.flatMap(({ returnEntryIds, clientOrderDetailId }) =>
@@ -47,14 +52,14 @@ export function returnRoutes(archive: Archive, newId: () => string): DeviceRoute
       const returned = new Map<string, OrderDetail>();
       const entries = visit.lines.map(({ orderDetailId, entryId, quantity, reason, note, disposition }) => {
         const garment = returned.get(orderDetailId) ?? garments.find(({ id }) => id === orderDetailId);
-        if (!garment) throw refusal("unknown_line");
+        if (!garment?.goodsLine) throw refusal("unknown_line");
         const { goodsLine, returns = [] } = garment;
-        if (!goodsLine) throw refusal("not_a_goods_line");
-        if (garment.status === "cancelled") throw refusal("line_cancelled");
-        if (quantity > keptQuantityOf(goodsLine, returns)) throw refusal("over_returned");
-        if (returns.length >= MAX_RETURNS_PER_LINE) throw refusal("too_many_returns");
         const exchangeFor = exchangedEntries.get(entryId);
-        checkWindow(device, garment, exchangeFor === undefined ? "returnWindowDays" : "exchangeWindowDays", visit);
+        const kind = returnWindowKindFor(entryId, visit.exchangeLines);
+        if (!returnWindowFor({ ...calendar, kind, line: garment }).within) {
+          if (visit.windowOverrideApproverId === undefined) throw refusal("outside_window");
+          personWith(archive, "inventory.return_late", device, visit.windowOverrideApproverId);
+        }
 
         const entry = {
           id: entryId,
@@ -77,7 +82,9 @@ export function returnRoutes(archive: Archive, newId: () => string): DeviceRoute
         return { orderDetailId, title, ...(variantLabel !== undefined && { variantLabel }), entry };
       });
 
-      const exchanges = visit.exchangeLines.map(({ clientOrderDetailId, goodsLine }, index): OrderDetail => {
+      const exchanges = visit.exchangeLines.map((line, index): OrderDetail => {
+        const { clientOrderDetailId, goodsLine } = line;
+        const { taxRatePercent, taxPricing } = replacedGarmentOf(line, visit.lines, garments) ?? {};
         const sale = goodsLine.tracked ? move(goodsLine, goodsLine.quantity, "exchange_out") : undefined;
         if (sale) movements.push(sale);
         return {
@@ -94,11 +101,10 @@ export function returnRoutes(archive: Archive, newId: () => string): DeviceRoute
           appliedAttributes: [],
           unitAmount: goodsLineAmount(goodsLine.unitPrice, goodsLine.quantity),
           goodsLine: { ...goodsLine, ...(sale && { saleMovementId: sale.id }) },
+          ...(taxRatePercent !== undefined && taxPricing && { taxRatePercent, taxPricing }),
         };
       });
 
-      const after = [...garments.map((garment) => returned.get(garment.id) ?? garment), ...exchanges];
-      const figures = settle(order, garments, after, visit.payments);
       const payments = visit.payments.map(
         ({ clientPaymentId, paymentNumber, type, method, amount, refundsPaymentId }): Payment => ({
           ...base(),
@@ -152,6 +158,7 @@ export function returnRoutes(archive: Archive, newId: () => string): DeviceRoute
         ...movements.map((movement): Write => ["stock_movements", movement]),
         ...[...returned.values(), ...exchanges].map((garment): Write => ["order_details", garment]),
         ...payments.map((payment): Write => ["payments", payment]),
+        ...(orderAfter === order ? [] : [["orders", changed(orderAfter, {})] as const]),
         ["returns", { id: visit.clientReturnId, record }],
       ]);
       return { return: record, replayed: false };
@@ -261,55 +268,4 @@ export function returnRoutes(archive: Archive, newId: () => string): DeviceRoute
     const audit = { createdById: id, createdByName: name, lastModifiedById: id, lastModifiedByName: name };
     return () => ({ id: newId(), createdAt: instant, updatedAt: instant, version: 1, brandId, ...audit });
   }
-
-  function checkWindow(
-    device: Device,
-    { createdAt }: OrderDetail,
-    window: "returnWindowDays" | "exchangeWindowDays",
-    { windowOverrideApproverId }: { readonly windowOverrideApproverId?: string | undefined },
-  ): void {
-    const days = brandOf(archive, device).inventorySettings?.[window];
-    if (days === undefined || Date.now() - Date.parse(createdAt) <= (days + 1) * DAY_MS) return;
-    if (windowOverrideApproverId === undefined) throw refusal("outside_window");
-    personWith(archive, "inventory.return_late", device, windowOverrideApproverId);
-  }
-
-  /** What the visit comes to, once its payments have been found to settle it. */
-  function settle(
-    order: Order,
-    before: readonly OrderDetail[],
-    after: readonly OrderDetail[],
-    rows: readonly Pick<Payment, "type" | "amount" | "refundsPaymentId">[],
-  ) {
-    if (order.discount) throw refusal("settle_mismatch", "This stand-in settles no returns on a discounted order.");
-    const payments = archive.all("payments").filter(({ orderId, cancelledAt }) => orderId === order.id && !cancelledAt);
-    const signed = ({ type, amount, cashRounding }: Pick<Payment, "type" | "amount" | "cashRounding">) =>
-      type === "payment" ? amount.amount + (cashRounding?.amount ?? 0) : -amount.amount;
-    const paid = payments.reduce((sum, payment) => sum + signed(payment), 0);
-    const totalAfter = totalOfOrder(order, after);
-    const paidAfter = rows.reduce((sum, row) => sum + signed(row), paid);
-    const isOwedBack = paid > totalAfter;
-    if (isOwedBack ? paidAfter !== totalAfter : paidAfter > totalAfter) throw refusal("settle_mismatch");
-    for (const { refundsPaymentId, amount } of rows) {
-      if (refundsPaymentId === undefined) continue;
-      const receipt = payments.find(({ id, type }) => id === refundsPaymentId && type === "payment");
-      const refunded = payments.filter((payment) => payment.refundsPaymentId === refundsPaymentId);
-      const left = refunded.reduce((rest, refund) => rest - refund.amount.amount, receipt?.amount.amount ?? 0);
-      if (amount.amount > left) throw refusal(receipt ? "REFUND_WITHIN_RECEIPTS" : "unknown_receipt");
-    }
-    const { currencyCode } = brandOf(archive, order);
-    const kind = isOwedBack ? "refund" : totalAfter > paid ? "collect" : "even";
-    return {
-      settlement: { kind, ...(isOwedBack && { amount: money(paid - totalAfter, currencyCode) }) },
-      totals: {
-        totalBefore: money(totalOfOrder(order, before), currencyCode),
-        totalAfter: money(totalAfter, currencyCode),
-        balanceDueAfter: money(Math.max(0, totalAfter - paidAfter), currencyCode),
-        amountPaidAfter: money(paidAfter, currencyCode),
-      },
-    };
-  }
 }
-
-const refusal = (constraint: string, message = `The return is refused: ${constraint}.`) =>
-  appError("VALIDATION_FAILED", message, { constraint });

@@ -8,6 +8,7 @@ import { type HeadOffice, STAFF_PASSWORD, startHeadOffice } from "#dev/head-offi
 import { pairTestTill, type TestTill } from "#dev/head-office/till.ts";
 import type { StreamEvent, WireDocument } from "#dev/head-office/wire.ts";
 import { createPasswords } from "#main/auth/passwords.ts";
+import { goodsLine, goodsRow, onTop, receipt, rupees, sample } from "#shared/business/testing/documents.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import { isAppError } from "#shared/errors.ts";
 
@@ -304,6 +305,55 @@ describe("online requests", () => {
     expect(second).toEqual({ ...first, replayed: true });
     expect(office.archive.get("order_details", sale.id)?.returns).toHaveLength(1);
     expect(office.archive.all("stock_movements").at(-1)).toMatchObject({ reason: "return_restock" });
+  });
+
+  test("a return on a discounted order takes its share of the discount along; an exchange keeps its tax", async () => {
+    const { brandId, storeId } = till;
+    const place = { brandId, storeId, orderId: "discounted" };
+    const piece = goodsLine(1000, 1, { unit: "pcs", quantityPrecision: 0 });
+    const order = { id: "discounted", brandId, storeId, businessLine: "retail", discount: rupees(600) } as const;
+    office.archive.commit([
+      ["orders", sample("orders", { ...order, paymentStatus: "paid" })],
+      ...[1, 2, 3].map(
+        (number) =>
+          [
+            "order_details",
+            goodsRow(number, piece, { ...place, ...onTop(10), createdAt: new Date().toISOString() }),
+          ] as const,
+      ),
+      ["payments", receipt("whole", 2640, place)],
+    ]);
+    const back = { quantity: 1, reason: "too_big", disposition: "restock" };
+    const visit = (amount: number, refundsPaymentId = "whole") =>
+      till.ask("POST", "/v1/sync/returns", {
+        clientReturnId: "a discounted return",
+        orderId: "discounted",
+        recordedById: cashier(),
+        lines: ["g1", "g2"].map((orderDetailId) => ({ ...back, orderDetailId, entryId: orderDetailId })),
+        exchangeLines: [{ clientOrderDetailId: "swap", returnEntryIds: ["g2"], goodsLine: piece }],
+        payments: [
+          {
+            clientPaymentId: "back",
+            paymentNumber: 9002,
+            type: "refund",
+            method: "cash",
+            amount: rupees(amount),
+            refundsPaymentId,
+          },
+        ],
+      });
+
+    // 1000 less a third of 600, and 10 % on that.
+    expect(await visit(1100)).toMatchObject({ errors: [{ params: { constraint: "settle_mismatch" } }] });
+    expect(await visit(880, "another")).toMatchObject({ errors: [{ params: { constraint: "unknown_receipt" } }] });
+    expect(await visit(880)).toMatchObject({
+      return: { totals: { totalAfter: { amount: 1760 }, balanceDueAfter: { amount: 0 } } },
+    });
+    expect(office.archive.get("orders", "discounted")).toMatchObject({
+      discount: { amount: 400 },
+      paymentStatus: "paid",
+    });
+    expect(office.archive.get("order_details", "swap")).toMatchObject(onTop(10));
   });
 
   test.each([

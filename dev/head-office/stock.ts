@@ -1,24 +1,10 @@
 import type { Archive } from "#dev/head-office/archive.ts";
 import type { DeviceRoutes } from "#dev/head-office/devices.ts";
-import { stockDirection } from "#shared/business/stock/stock-quantity.ts";
-import type { StockMovement } from "#shared/collections/stock-movement/stock-movement.schema.ts";
+import { computeOnHand } from "#shared/business/stock/ledger.ts";
 import type { User } from "#shared/collections/user/user.schema.ts";
 import type { Capability } from "#shared/constants/capabilities.ts";
 import { appError } from "#shared/errors.ts";
 import { canInStore } from "#shared/utils/capability-checks.ts";
-import { compareInstants } from "#shared/utils/instants.ts";
-import { subtractStockQuantities, sumStockQuantities } from "#shared/utils/quantities.ts";
-
-/** What the ledger leaves on the shelf. */
-function onHandOf(movements: readonly StockMovement[]): number {
-  return movements
-    .toSorted((a, b) => compareInstants(a.occurredAt, b.occurredAt) || (a.id < b.id ? -1 : 1))
-    .reduce((onHand, { reason, quantity = 0, countedQuantity = 0 }) => {
-      const direction = stockDirection(reason);
-      if (direction === "anchor") return countedQuantity;
-      return direction === "in" ? sumStockQuantities([onHand, quantity]) : subtractStockQuantities(onHand, quantity);
-    }, 0);
-}
 
 /** The person for whom a terminal asks, who must hold the capability in its store. */
 export function personWith(
@@ -51,7 +37,7 @@ export const stockRoutes = (archive: Archive): DeviceRoutes => ({
           storeId,
           storeName,
           variantId,
-          onHand: onHandOf(movements.filter((one) => one.storeId === storeId && one.variantId === variantId)),
+          onHand: computeOnHand(movements.filter((one) => one.storeId === storeId && one.variantId === variantId)),
         })),
       ),
     };

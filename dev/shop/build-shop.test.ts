@@ -4,8 +4,8 @@ import { indexUniqueKeys, valuesAt } from "#dev/head-office/unique-keys.ts";
 import type { WireDocument } from "#dev/head-office/wire.ts";
 import { buildShop } from "#dev/shop/build-shop.ts";
 import type { ShopDocuments } from "#dev/shop/builder.ts";
-import { totalOfOrder } from "#dev/shop/order-total.ts";
 import { SHOP_SIZES, type ShopSize } from "#dev/shop/sizes.ts";
+import { orderTotals } from "#shared/business/orders/order-totals.ts";
 import { COLLECTION_NAMES, type CollectionName } from "#shared/constants/collections.ts";
 import { SUPPORTED_COUNTRIES, type CountryCode } from "#shared/constants/countries.ts";
 import { DEVICE_COUNTER_NAMES, DEVICE_COUNTER_SOURCES } from "#shared/device-counters.ts";
@@ -62,15 +62,11 @@ test.each(keysOf(SUPPORTED_COUNTRIES))("the books of the shop %s add up", (count
   const shop = shopOf(country);
   for (const order of shop.orders) {
     const garments = shop.order_details.filter(({ orderId }) => orderId === order.id);
-    const paid = shop.payments
-      .filter(({ orderId, cancelledAt }) => orderId === order.id && !cancelledAt)
-      .reduce((sum, { type, amount, cashRounding }) => {
-        const value = amount.amount + (cashRounding?.amount ?? 0);
-        return type === "payment" ? sum + value : sum - value;
-      }, 0);
-    const total = totalOfOrder(order, garments);
-    expect(paid).toBeLessThanOrEqual(total);
-    expect(order.paymentStatus).toBe(paid === 0 ? "unpaid" : paid < total ? "partially_paid" : "paid");
+    const payments = shop.payments.filter(({ orderId }) => orderId === order.id);
+    const totals = orderTotals(order, garments, payments, SUPPORTED_COUNTRIES[country].currencyCode);
+    expect(totals.computedMoneyReceived.amount).toBeGreaterThanOrEqual(0);
+    expect(totals.computedAmountPaid.amount).toBeLessThanOrEqual(totals.computedTotal.amount);
+    expect(order.paymentStatus).toBe(totals.computedPaymentStatus);
   }
 
   for (const garment of shop.order_details) {

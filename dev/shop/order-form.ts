@@ -7,15 +7,11 @@ import type {
   OptionDescription,
 } from "#dev/shop/description.ts";
 import type { Random } from "#dev/shop/random.ts";
-import type { PieceRateLine } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
-import type {
-  AppliedAttribute,
-  AppliedField,
-  AppliedOption,
-} from "#shared/collections/order-detail/order-detail.blocks.ts";
+import { type ComposedGarment, composeGarment } from "#shared/business/pricing/compose-garment.ts";
+import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import type { PricingTier } from "#shared/constants/catalogue.ts";
-import { type Money, money, sumMoney } from "#shared/utils/money.ts";
+import { money } from "#shared/utils/money.ts";
 
 const RUSH_FACTOR = 1.25;
 
@@ -128,80 +124,35 @@ export const roundTo = (value: number, step: number): number => Math.round(value
 
 // ── One garment ──────────────────────────────────────────────────────────────
 
-interface FilledForm {
-  readonly appliedAttributes: readonly AppliedAttribute[];
-  readonly unitAmount: Money;
-  /** What the hand rate card pays for the garment's hand work. */
-  readonly handWork: readonly PieceRateLine[];
-}
-
 /** Answers the form as a customer would. Sizes and codes are asked for, since they are not a matter of chance. */
 export function fillForm(
   shop: Pick<ShopBuilder, "random" | "currencyCode">,
   form: OrderForm,
-  tier: PricingTier,
+  sale: { readonly tier: PricingTier; readonly storeId: string },
   answerTo: (field: FormField) => number | string | undefined,
-): FilledForm {
+): ComposedGarment {
   const { random, currencyCode } = shop;
-  const handWork: PieceRateLine[] = [];
+  const fields = form.flatMap((group) => group.fields);
+  const chain = {
+    groups: form.map(({ group }) => group),
+    fields: fields.map(({ field }) => field),
+    options: fields.flatMap(({ options }) => options.map(({ option }) => option)),
+    storePrices: [],
+  };
+  return composeGarment({ ...sale, chain, currencyCode, entries: fields.map(entryOf) });
 
-  const appliedAttributes = form.flatMap(({ group, fields }) => {
-    const answers = fields.flatMap((formField) => answerField(formField));
-    if (answers.length === 0) return [];
-    const subtotals = answers.flatMap(({ subtotal }) => subtotal ?? []);
-    return [
-      {
-        groupId: group.id,
-        groupLabel: group.label,
-        ordinal: group.ordinal,
-        showOnCustomerReceipt: group.showOnCustomerReceipt,
-        fields: answers,
-        ...(subtotals.length > 0 && { subtotal: sumMoney(subtotals, currencyCode) }),
-      },
-    ];
-  });
-  const unitAmount = sumMoney(
-    appliedAttributes.flatMap(({ subtotal }) => subtotal ?? []),
-    currencyCode,
-  );
-  return { appliedAttributes, unitAmount, handWork };
-
-  function answerField(formField: FormField): AppliedField[] {
-    const { field } = formField;
-    const common = {
-      fieldId: field.id,
-      inputType: field.inputType,
-      ordinal: field.ordinal,
-      ...(field.label !== undefined && { fieldLabel: field.label }),
-    };
-    if (field.inputType === "SELECT") {
-      const selectedOptions = choose(formField, random).map((choice) => applyOption(choice, field.karigarWork));
-      if (selectedOptions.length === 0) return [];
-      const totals = selectedOptions.flatMap(({ lineTotal }) => lineTotal ?? []);
-      return [{ ...common, selectedOptions, ...(totals.length > 0 && { subtotal: sumMoney(totals, currencyCode) }) }];
+  function entryOf(formField: FormField): GarmentEntry {
+    const { id: fieldId, inputType } = formField.field;
+    if (inputType === "SELECT") {
+      const selectedOptions = choose(formField, random).map(({ option }) => ({
+        optionId: option.id,
+        quantity: option.pricingType === "PER_UNIT" ? random.whole(1, option.quantityMax ?? 1) : 1,
+      }));
+      return { fieldId, selectedOptions };
     }
     const answer = answerTo(formField);
-    if (answer === undefined) return [];
-    if (typeof answer === "string") return [{ ...common, textValue: answer }];
-    return [{ ...common, numberValue: answer, ...(field.unit !== undefined && { unit: field.unit }) }];
-  }
-
-  function applyOption({ option }: FormOption, isHandWork = false): AppliedOption {
-    const { id, label, pricingType, price, unitLabel, quantityMax = 1, handPieceRate } = option;
-    const quantity = pricingType === "PER_UNIT" ? random.whole(1, quantityMax) : 1;
-    if (isHandWork && handPieceRate) {
-      const amount = money(handPieceRate.amount * quantity, currencyCode);
-      handWork.push({ optionId: id, label, quantity, source: "brand", unitRate: handPieceRate, amount });
-    }
-    const unitPrice = price && ((tier === "rush" && price.rush) || price.normal);
-    return {
-      optionId: id,
-      label,
-      pricingType,
-      quantity,
-      ...(unitLabel !== undefined && { unitLabel }),
-      ...(unitPrice && { unitPrice, lineTotal: money(unitPrice.amount * quantity, currencyCode) }),
-    };
+    if (answer === undefined) return { fieldId };
+    return typeof answer === "string" ? { fieldId, textValue: answer } : { fieldId, numberValue: answer };
   }
 }
 

@@ -4,11 +4,13 @@ import type { Clientele, Customer } from "#dev/shop/customers.ts";
 import { type LineDescription, linesOf } from "#dev/shop/description.ts";
 import type { Warehouse } from "#dev/shop/goods.ts";
 import { fillForm, type FormField, type OrderForm, roundTo } from "#dev/shop/order-form.ts";
-import { totalOfOrder } from "#dev/shop/order-total.ts";
 import { designFor, isLaneQuestion, type PatternLibrary, USUAL_SET_SIZE } from "#dev/shop/patterns.ts";
 import type { Staff } from "#dev/shop/staff.ts";
 import type { Tender, Till } from "#dev/shop/till.ts";
 import type { Workshop } from "#dev/shop/workshop.ts";
+import { orderTotals } from "#shared/business/orders/order-totals.ts";
+import { deriveOrderPaymentStatus } from "#shared/business/payments/payment-figures.ts";
+import { resolveFbrStanding, type TicketTaxSnapshot, ticketTaxSnapshot } from "#shared/business/tax/standing.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import type { PricingTier } from "#shared/constants/catalogue.ts";
 import { money } from "#shared/utils/money.ts";
@@ -48,7 +50,7 @@ export function takeOrders(shop: ShopBuilder, counter: Counter): void {
 
 function takeOrder(shop: ShopBuilder, counter: Counter, at: number, day: ShopDay): void {
   const { random, calendar, description } = shop;
-  const { store, staff, clientele, till } = counter;
+  const { brand, store, staff, clientele, till } = counter;
   const { businessLine, line } = random.weighted(linesOf(description), ({ line: { share } }) => share);
 
   const post = random.whole(0, counter.devices.length - 1);
@@ -90,24 +92,22 @@ function takeOrder(shop: ShopBuilder, counter: Counter, at: number, day: ShopDay
     promisedAt,
     cashier,
     tier: isRush ? "rush" : "normal",
+    taxSnapshot: ticketTaxSnapshot({ standing: resolveFbrStanding(brand, store), brand, store, businessLine }),
   };
 
   if (isGoods) {
     const rows = sellGoods(visit);
-    const total = totalOfOrder(order, rows);
+    const total = orderTotals(order, rows, [], shop.currencyCode).computedTotal.amount;
     till.take({ order, total, amount: total, at: at + MINUTE, device, cashier });
     return;
   }
 
   const garments = Array.from({ length: piecesOf(visit) }, (_, index) => takeGarment(visit, index + 1));
   const step = description.roundSum * shop.minorUnits;
-  const fullPrice = totalOfOrder(
-    order,
-    garments.map(({ garment }) => garment),
-  );
-  const discount = random.chance(0.07) ? roundTo(0.08 * fullPrice, step) : 0;
+  const totals = () => orderTotals(order, garments, [], shop.currencyCode);
+  const discount = random.chance(0.07) ? roundTo(0.08 * totals().computedSubtotal.amount, step) : 0;
   if (discount > 0) order.discount = money(discount, shop.currencyCode);
-  const total = fullPrice - discount;
+  const total = totals().computedTotal.amount;
 
   const depositShare = random.weighted([0, 0.5, 1], (share) => (share === 0.5 ? 3 : 1));
   const deposit = till.take({
@@ -125,6 +125,8 @@ function takeOrder(shop: ShopBuilder, counter: Counter, at: number, day: ShopDay
   else carryOut(visit, garments, total - deposit.amount, { total, device });
 }
 
+type Garment = Draft<"order_details">;
+
 interface Visit {
   readonly shop: ShopBuilder;
   readonly counter: Counter;
@@ -135,20 +137,17 @@ interface Visit {
   readonly promisedAt: number;
   readonly cashier: Actor;
   readonly tier: PricingTier;
+  readonly taxSnapshot: TicketTaxSnapshot | undefined;
 }
 
-interface TakenGarment extends Pick<ReturnType<typeof fillForm>, "handWork"> {
-  readonly garment: Draft<"order_details">;
-}
-
-function takeGarment(visit: Visit, detailNumber: number): TakenGarment {
+function takeGarment(visit: Visit, detailNumber: number): Garment {
   const { shop, counter, order, line, customer, at, cashier, tier } = visit;
   const { random, calendar, description } = shop;
   const { businessLine } = order;
   const form = counter.forms[businessLine] ?? [];
   const sizes = new Map<string, number>();
   const codes = new Map<string, string>();
-  const { appliedAttributes, unitAmount, handWork } = fillForm(shop, form, tier, answerTo);
+  const { appliedAttributes, unitAmount } = fillForm(shop, form, { tier, storeId: order.storeId }, answerTo);
 
   const profile = customer.profiles.get(businessLine);
   const measurement = profile?.measurements[0];
@@ -169,7 +168,7 @@ function takeGarment(visit: Visit, detailNumber: number): TakenGarment {
     status: "pending",
     appliedAttributes,
     unitAmount,
-    ...taxOf(counter, businessLine),
+    ...visit.taxSnapshot,
     ...(profile &&
       measurement && {
         sourceProfileId: profile.id,
@@ -181,7 +180,7 @@ function takeGarment(visit: Visit, detailNumber: number): TakenGarment {
     ...(random.chance(0.12) && { notes: random.pick(description.words.garmentNotes) }),
   });
   if (counter.patterns && codes.size > 0) saveDesign(visit, garment, counter.patterns, codes);
-  return { garment, handWork };
+  return garment;
 
   function answerTo(formField: FormField): string | number | undefined {
     const { field, description: question } = formField;
@@ -237,21 +236,19 @@ function saveDesign(
 /** Follows the garments through the workshop until the customer has them. */
 function carryOut(
   visit: Visit,
-  garments: readonly TakenGarment[],
+  garments: readonly Garment[],
   balance: number,
   { total, device }: Pick<Tender, "total" | "device">,
 ): void {
   const { shop, counter, order, line, at: takenAt, promisedAt, cashier } = visit;
   const { random, calendar } = shop;
-  const ready = garments.map(({ garment, handWork }) =>
-    counter.workshop.finish({ garment, line, takenAt, promisedAt, cashier, handWork }),
-  );
+  const ready = garments.map((garment) => counter.workshop.finish({ garment, line, takenAt, promisedAt, cashier }));
   const lastReadyAt = Math.max(...ready.map((readyAt) => readyAt ?? Infinity));
   if (lastReadyAt === Infinity) return;
 
   const patience = random.weighted([1.5, 6, 25, 90], (days) => ({ 1.5: 60, 6: 30, 25: 8 })[days] ?? 1.5);
   const collectedAt = calendar.whenOpen(lastReadyAt + random.between(0.1, patience) * DAY);
-  for (const { garment } of garments) {
+  for (const garment of garments) {
     const changes = { status: "delivered", deliveredAt: iso(collectedAt) } as const;
     shop.change(garment, collectedAt, cashier, changes);
   }
@@ -260,23 +257,23 @@ function carryOut(
 
 function cancel(
   { shop, counter, order, cashier }: Visit,
-  garments: readonly TakenGarment[],
+  garments: readonly Garment[],
   deposit: Tender,
   at: number,
 ): void {
   const cancellation = { cancelledAt: iso(at), cancellationReason: shop.description.words.orderCancelled };
-  shop.change(order, at, cashier, cancellation);
-  for (const { garment } of garments) {
+  shop.change(order, at, cashier, { ...cancellation, paymentStatus: deriveOrderPaymentStatus(0, deposit.amount) });
+  for (const garment of garments) {
     shop.change(garment, at, cashier, { ...cancellation, status: "cancelled" });
     counter.warehouse.takeBack(garment.cloth?.saleMovementId, at, cashier);
   }
-  if (deposit.amount > 0) counter.till.take({ ...deposit, total: 0, at: at + MINUTE, refunds: deposit });
+  if (deposit.amount > 0) counter.till.take({ ...deposit, total: 0, at, refunds: deposit });
 }
 
 const piecesOf = ({ shop, line }: Visit): number => shop.random.whole(1, line.pieces + shop.scale.extraPieces);
 
 function sellGoods(visit: Visit): Draft<"order_details">[] {
-  const { shop, counter, order, at, cashier } = visit;
+  const { shop, counter, order, at, cashier, taxSnapshot } = visit;
   const { random } = shop;
   const { warehouse } = counter;
   const basket = new Set(Array.from({ length: piecesOf(visit) }, () => random.pick(warehouse.articles)));
@@ -297,18 +294,9 @@ function sellGoods(visit: Visit): Draft<"order_details">[] {
       appliedAttributes: [],
       unitAmount: money(amount, shop.currencyCode),
       goodsLine,
-      ...taxOf(counter, "retail"),
+      ...taxSnapshot,
     });
   });
-}
-
-/** The rate and pricing that a new garment keeps for good. */
-function taxOf({ brand, store }: Counter, line: BusinessLine): Partial<Draft<"order_details">> {
-  if ((brand.fbrTier ?? 1) > 1 && brand.taxSettings) {
-    return { taxRatePercent: brand.taxSettings.ratePercent, taxPricing: brand.taxSettings.pricing };
-  }
-  if (!store.salesTaxRatePercent || !brand.salesTaxableLines?.includes(line)) return {};
-  return { taxRatePercent: store.salesTaxRatePercent, taxPricing: "on_top" };
 }
 
 /** Puts what waits for its customer into bins. */

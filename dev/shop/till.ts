@@ -1,9 +1,15 @@
 import { type Actor, type Draft, iso, type ShopBuilder } from "#dev/shop/builder.ts";
 import { HOUR, MINUTE } from "#dev/shop/calendar.ts";
 import type { Staff } from "#dev/shop/staff.ts";
+import { cashRoundingFor } from "#shared/business/payments/cash-rounding.ts";
+import {
+  calculateAmountPaid,
+  deriveOrderPaymentStatus,
+  type PaymentContribution,
+  paymentContributionOf,
+} from "#shared/business/payments/payment-figures.ts";
+import { paymentFbrSnapshot, resolveFbrStanding } from "#shared/business/tax/standing.ts";
 import type { Payment } from "#shared/collections/payment/payment.schema.ts";
-import type { OrderPaymentStatus } from "#shared/constants/catalogue.ts";
-import { cashRoundingIncrementOf } from "#shared/constants/countries.ts";
 import { PAYMENT_METHODS } from "#shared/constants/payments.ts";
 import { keysOf } from "#shared/utils/keys-of.ts";
 import { money } from "#shared/utils/money.ts";
@@ -29,8 +35,7 @@ export function openTill(shop: ShopBuilder, brand: Draft<"brands">, store: Draft
   const { random, description, currencyCode } = shop;
   const tenders: Tender[] = [];
   const methods = keysOf(PAYMENT_METHODS);
-  const fbrStanding =
-    (brand.fbrTier ?? 1) > 1 ? { tier: brand.fbrTier ?? 1, registration: brand.taxRegistration ?? {} } : undefined;
+  const fbrStanding = paymentFbrSnapshot(resolveFbrStanding(brand, store));
 
   return {
     take(tender: Tender): Tender {
@@ -40,17 +45,19 @@ export function openTill(shop: ShopBuilder, brand: Draft<"brands">, store: Draft
 
     writePayments(): void {
       const written = new Map<Tender, Draft<"payments">>();
-      const paid = new Map<string, number>();
+      const byOrder = new Map<string, readonly PaymentContribution[]>();
       const refunded = new Set(tenders.map(({ refunds }) => refunds));
       const receipts = tenders.flatMap((tender) => (refunded.has(tender) ? [tender] : inInstalments(tender)));
       for (const tender of receipts.sort((a, b) => a.at - b.at)) {
         const payment = write(tender, tender.refunds && written.get(tender.refunds));
         written.set(tender, payment);
         if (tender.isMistake) continue;
-        const { order, at, cashier, total, amount } = tender;
-        const sum = (paid.get(order.id) ?? 0) + (payment.type === "payment" ? amount : -amount);
-        paid.set(order.id, sum);
-        shop.change(order, at, cashier, { paymentStatus: paymentStatusOf(total, sum) });
+        const { order, at, cashier, total } = tender;
+        const payments = [...(byOrder.get(order.id) ?? []), paymentContributionOf(payment)];
+        byOrder.set(order.id, payments);
+        shop.change(order, at, cashier, {
+          paymentStatus: deriveOrderPaymentStatus(total, calculateAmountPaid(payments)),
+        });
       }
     },
   };
@@ -70,8 +77,7 @@ export function openTill(shop: ShopBuilder, brand: Draft<"brands">, store: Draft
   function write(tender: Tender, refunded: Draft<"payments"> | undefined): Draft<"payments"> {
     const { order, amount, at, device, cashier, isMistake } = tender;
     const method = refunded?.method ?? random.weighted(methods, (one) => description.tenders[one]);
-    const rounding =
-      method === "cash" && !refunded ? amount % (cashRoundingIncrementOf(brand.cashRounding ?? "off") ?? 1) : 0;
+    const rounding = method === "cash" && !refunded ? cashRoundingFor(amount, brand) : 0;
     const payment = shop.add("payments", at, cashier, {
       storeId: store.id,
       clientPaymentId: random.id(at),
@@ -83,7 +89,7 @@ export function openTill(shop: ShopBuilder, brand: Draft<"brands">, store: Draft
       customerName: order.customerName,
       type: refunded ? "refund" : "payment",
       method,
-      amount: money(amount - rounding, currencyCode),
+      amount: refunded?.amount ?? money(amount - rounding, currencyCode),
       paidAt: iso(at),
       receivedById: cashier.id,
       receivedByName: cashier.name,
@@ -103,9 +109,6 @@ export function openTill(shop: ShopBuilder, brand: Draft<"brands">, store: Draft
     return payment;
   }
 }
-
-const paymentStatusOf = (total: number, paid: number): OrderPaymentStatus =>
-  paid <= 0 ? "unpaid" : paid < total ? "partially_paid" : "paid";
 
 /** Counts the drawer every evening; now and then somebody forgets. */
 export function closeDays(shop: ShopBuilder, { manager }: Staff, storeId: string): void {

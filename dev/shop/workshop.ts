@@ -5,12 +5,16 @@ import { roundTo } from "#dev/shop/order-form.ts";
 import type { Staff } from "#dev/shop/staff.ts";
 import { calculateLineTotal, garmentContributionOf } from "#shared/business/orders/order-figures.ts";
 import { pieceRateLinesTotal } from "#shared/business/pay/artisan-pay.ts";
-import type { PieceRateLine } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
+import { type HandRateCard, pieceRateBreakdownFor } from "#shared/business/pay/hand-rate-card.ts";
+import {
+  calculateSpellEarning,
+  resolveSpellPayTerms,
+  type SpellPayTerms,
+  trialChangeTerms,
+} from "#shared/business/pay/pay-terms.ts";
 import type { TrialEntry } from "#shared/collections/order-detail/order-detail.blocks.ts";
 import { isCuttingRole, isDesignerRole } from "#shared/constants/roles.ts";
 import { money } from "#shared/utils/money.ts";
-import { toThousandths } from "#shared/utils/quantities.ts";
-import { multiplyDivide } from "#shared/utils/whole-numbers.ts";
 
 type Garment = Draft<"order_details">;
 type Artisan = Draft<"users">;
@@ -21,14 +25,18 @@ interface Job {
   readonly takenAt: number;
   readonly promisedAt: number;
   readonly cashier: Actor;
-  readonly handWork: readonly PieceRateLine[];
 }
 
 export type Workshop = ReturnType<typeof openWorkshop>;
 
 /** Moves garments through the shop as far as they have come by now. */
 export function openWorkshop(shop: ShopBuilder, staff: Staff) {
-  const { random, calendar, description } = shop;
+  const { random, calendar, description, documents, currencyCode } = shop;
+  const card: HandRateCard = {
+    workFieldIds: documents.attribute_fields.filter(({ karigarWork }) => karigarWork).map(({ id }) => id),
+    options: documents.attribute_options,
+    storeRates: [],
+  };
 
   return {
     /** When the garment was ready for the customer; nothing while it is still being worked on. */
@@ -64,12 +72,13 @@ export function openWorkshop(shop: ShopBuilder, staff: Staff) {
     return job.garment.trialDate === undefined ? done : tryOn(job, artisan, done);
   }
 
-  function artisanFor({ line, handWork }: Job): Artisan {
+  function artisanFor({ line, garment }: Job): Artisan {
     const isDigital = line.form.some(({ fields }) => fields.some((field) => "lane" in field));
     if (isDigital && staff.designers.length > 0) return random.pick(staff.designers);
     const fromCard = staff.artisans.filter(({ compensationModel }) => compensationModel === "fixed");
     const others = staff.artisans.filter((artisan) => !fromCard.includes(artisan));
-    return random.pick(handWork.length > 0 && fromCard.length > 0 ? fromCard : others);
+    const hasHandWork = pieceRateLinesTotal(pieceRateBreakdownFor(garment, card, {})) > 0;
+    return random.pick(hasHandWork && fromCard.length > 0 ? fromCard : others);
   }
 
   function tryOn(job: Job, artisan: Artisan, sewnAt: number): number | undefined {
@@ -102,43 +111,28 @@ export function openWorkshop(shop: ShopBuilder, staff: Staff) {
     const spell = shop.add("designer_assignments", from, cashier, {
       ...holder,
       // Nobody is paid for what a customer wants changed at a trial.
-      ...(isTrialChange ? { compensationModel: artisan.compensationModel, trialChange: true } : termsFor(artisan, job)),
+      ...(isTrialChange ? trialChangeTerms(artisan, currencyCode) : termsFor(artisan, garment)),
       storeId: garment.storeId,
       clientDesignerAssignmentId: random.id(from),
       orderDetailId: garment.id,
       orderId: garment.orderId,
       outcome: "in_progress",
     });
-    const earned = isTrialChange ? undefined : earningOf(spell, garment);
+    const earning = calculateSpellEarning(spell, garment);
     const isDone = shop.change(spell, to, cashier, {
       outcome: "completed",
       endedAt: iso(to),
-      ...(earned !== undefined && { commissionAmount: money(earned, shop.currencyCode) }),
+      ...(earning.kind === "earned" && { commissionAmount: earning.amount }),
     });
     if (!isDone) return false;
     const isCut = isCuttingRole(designerRole);
     return shop.change(garment, to, cashier, { status: "returned_from_designer", ...(isCut && { cutAt: iso(to) }) });
   }
 
-  function termsFor(artisan: Artisan, { garment, handWork }: Job): Partial<Draft<"designer_assignments">> {
-    const { compensationModel = "salary", commissionRate = 0, fixedRateAmount } = artisan;
-    if (compensationModel === "salary") return { compensationModel };
-    if (compensationModel === "commission") return { compensationModel, commissionRate };
-    if (compensationModel === "agreed") {
-      const share = roundTo(0.4 * lineTotalOf(garment), description.roundSum * shop.minorUnits);
-      return { compensationModel, agreedAmount: money(share, shop.currencyCode), rateIsOneOff: true };
-    }
-    if (handWork.length === 0) return { compensationModel, pieceRate: fixedRateAmount ?? shop.price(0) };
-    const pieceRate = money(pieceRateLinesTotal(handWork), shop.currencyCode);
-    return { compensationModel, pieceRate, pieceRateBreakdown: handWork };
+  function termsFor(artisan: Artisan, garment: Garment): SpellPayTerms {
+    const asked = 0.4 * calculateLineTotal(garmentContributionOf(garment));
+    const agreedAmount = money(roundTo(asked, description.roundSum * shop.minorUnits), currencyCode);
+    const brandRate = documents.brands[0]?.handDesignerCommissionRate;
+    return resolveSpellPayTerms(artisan, brandRate, { agreedAmount }, { garment, card });
   }
-}
-
-const lineTotalOf = (garment: Garment): number => calculateLineTotal(garmentContributionOf(garment));
-
-function earningOf(spell: Draft<"designer_assignments">, garment: Garment): number | undefined {
-  if (spell.commissionRate !== undefined) {
-    return multiplyDivide(lineTotalOf(garment), toThousandths(spell.commissionRate), 1000);
-  }
-  return spell.agreedAmount?.amount ?? (spell.pieceRate && spell.pieceRate.amount * garment.quantity);
 }

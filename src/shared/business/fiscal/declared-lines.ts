@@ -5,6 +5,7 @@ import {
   type TaxedOrder,
 } from "#shared/business/fiscal/order-lines.ts";
 import { allocatePayments, fiscalLines, type FiscalShareLine, onTopShareTax } from "#shared/business/fiscal/shares.ts";
+import { onFbrInvoice } from "#shared/business/tax/line-rule.ts";
 import type { FiscalLine } from "#shared/collections/fiscal-invoice/fiscal-invoice.blocks.ts";
 import type { FiscalInvoice } from "#shared/collections/fiscal-invoice/fiscal-invoice.schema.ts";
 import { isAtOrAfter } from "#shared/utils/instants.ts";
@@ -53,19 +54,32 @@ export function paymentFiscalLines(
   // Allocating the rows too refuses money beyond the order's value.
   const [evenShares = []] = allocatePayments([paidBefore, ...rows], lines);
   const declared = netDeclared(records);
-
-  // Earlier money lies where it was declared. The rest of it lies where an even spread would have put it.
-  const placed = lines.map(({ key, value }) => within(declared(key).total, value.amount));
-  const gaps = placed.map((amount, index) => (evenShares[index]?.amount ?? 0) - amount);
-  const unplaced = splitByWeight(Math.max(0, paidBefore.amount - sumOf(placed)), gaps);
+  const paid =
+    records.length === 0 ? evenShares.map(({ amount }) => amount) : paidOfLines(lines, paidBefore.amount, declared);
 
   return declareRows(
     lines.map((line, index) => {
-      const before = (placed[index] ?? 0) + (unplaced[index] ?? 0);
+      const before = paid[index] ?? 0;
       return openLine(line, declared(line.key), before, line.value.amount - before);
     }),
     rows,
   );
+}
+
+/**
+ * Earlier money lies where it was declared. What was not declared went to the lines of other authorities, and only what
+ * they cannot hold to the FBR's: money taken before the store was integrated, or for a garment cancelled since.
+ */
+function paidOfLines(lines: readonly OrderFiscalLine[], paidBefore: number, declared: DeclaredByKey): number[] {
+  let paid = lines.map(({ key, value }) => within(declared(key).total, value.amount));
+  for (const isOnInvoice of [false, true]) {
+    const rooms = lines.map(({ authority, value }, index) =>
+      onFbrInvoice(authority) === isOnInvoice ? value.amount - (paid[index] ?? 0) : 0,
+    );
+    const shares = splitByWeight(within(paidBefore - sumOf(paid), sumOf(rooms)), rooms);
+    paid = paid.map((amount, index) => amount + (shares[index] ?? 0));
+  }
+  return paid;
 }
 
 /** The final declared everything, so a later payment declares only what credits have taken back since. */

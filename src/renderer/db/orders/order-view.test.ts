@@ -1,0 +1,32 @@
+import { expect, test, vi } from "vitest";
+import { garment, minute, receipt, rupees } from "#shared/business/testing/documents.ts";
+import { type OrderView, orderView$, readOrderView } from "#ui/db/orders/order-view.ts";
+import { documentFor } from "#ui/db/testing/documents.ts";
+import { BRAND_ID, openTestTill } from "#ui/db/testing/till.ts";
+
+test("the view appears when its order arrives, and follows the order, its garments and its payments", async () => {
+  const { database } = await openTestTill();
+  const ofOrder = { brandId: BRAND_ID, orderId: "order" };
+  let view: OrderView | null | undefined;
+  const subscription = orderView$(database, "order", "PKR").subscribe((latest) => (view = latest));
+  const expectDue = (amount: number) =>
+    vi.waitFor(() => expect(view?.totals.computedBalanceDue).toEqual(rupees(amount)), 10_000);
+
+  await database.order_details.insert(garment(2, 700, { ...ofOrder, id: "a" }));
+  await database.order_details.insert(garment(1, 300, { ...ofOrder, id: "b" }));
+  await vi.waitFor(() => expect(view).toBeNull(), 10_000);
+  expect(await readOrderView(database, "order", "PKR")).toBeUndefined();
+
+  await database.orders.insert(documentFor("orders", { id: "order", brandId: BRAND_ID }));
+  await expectDue(1000);
+  await database.payments.insert(receipt("other", 50, { ...ofOrder, orderId: "other" }));
+  await database.payments.insert(receipt("voided", 900, { ...ofOrder, cancelledAt: minute(0) }));
+  await database.payments.insert(receipt("paid", 400, ofOrder));
+  await expectDue(600);
+  await database.orders.modify("order", (order) => ({ ...order, discount: rupees(100) }));
+  await expectDue(500);
+
+  expect([view?.garments.map(({ id }) => id), view?.payments.length]).toEqual([["b", "a"], 2]);
+  expect(await readOrderView(database, "order", "PKR")).toEqual(view);
+  subscription.unsubscribe();
+});

@@ -1,0 +1,392 @@
+import * as fc from "fast-check";
+import { describe, expect, test } from "vitest";
+import { paymentFiscalLines } from "#shared/business/fiscal/declared-lines.ts";
+import { creditFiscalRecord, finalFiscalRecord, paymentFiscalRecords } from "#shared/business/fiscal/fiscal-records.ts";
+import { fiscalRecordCovers, receiptFbrState } from "#shared/business/fiscal/fiscal-standing.ts";
+import { orderFiscalLines } from "#shared/business/fiscal/order-lines.ts";
+import { allocatePayments } from "#shared/business/fiscal/shares.ts";
+import { orderTotals } from "#shared/business/orders/order-totals.ts";
+import { paymentContributionOf, refundableReceipts } from "#shared/business/payments/payment-figures.ts";
+import { anyAmount, anyCloth, anyOrderDiscount } from "#shared/business/testing/any-order.ts";
+import {
+  garment,
+  goodsLine,
+  goodsRow,
+  minute,
+  onTop,
+  receipt,
+  refund,
+  rupees,
+  stockCloth,
+} from "#shared/business/testing/documents.ts";
+import type { FiscalInvoice } from "#shared/collections/fiscal-invoice/fiscal-invoice.schema.ts";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import type { Payment } from "#shared/collections/payment/payment.schema.ts";
+import { DEFAULT_TAX_SETTINGS, type TaxSettings } from "#shared/schema/tax-blocks.ts";
+import { money, sumMoney } from "#shared/utils/money.ts";
+import { sumOf } from "#shared/utils/whole-numbers.ts";
+
+/** The work is owed to the province, the cloth to the FBR. */
+const SPLIT: TaxSettings = {
+  ...DEFAULT_TAX_SETTINGS,
+  rateMode: "per_line",
+  lineAuthorities: { mens: "pra" },
+  shopCloth: "split",
+};
+
+/** One order at an integrated counter, whose acts call the builders as the writers do. */
+function openOrder(garments: OrderDetail[], tax = DEFAULT_TAX_SETTINGS, discount = 0) {
+  const order = {
+    id: "order",
+    brandId: "brand",
+    deviceCode: "T1",
+    orderNumber: 46,
+    businessLine: "mens",
+    discount: rupees(discount),
+  } as const;
+  const taxed = { businessLine: order.businessLine, tax, garments, orderDiscount: order.discount };
+  const issuer = { posId: "123456", actor: { id: "asif", name: "Asif" }, storeId: "store", deviceId: "till" };
+  const payments: Payment[] = [];
+  const records: FiscalInvoice[] = [];
+  let clock = 0;
+  const newId = () => `record${records.length + 1}`;
+  const totals = () => orderTotals(order, garments, payments, "PKR");
+  const lines = () => orderFiscalLines({ ...taxed, currencyCode: "PKR" });
+  const stamp = () => ({ paymentNumber: payments.length + 1, paidAt: minute(++clock) });
+
+  function keep(record: FiscalInvoice | undefined) {
+    if (record) records.push(record);
+    return record;
+  }
+
+  /** The first payment is `p1`. The first tender of a visit is cash. */
+  const take = (amounts: readonly number[]) =>
+    amounts.map((amount, index) => {
+      const payment = receipt(`p${payments.length + 1}`, amount, { ...stamp(), method: index === 0 ? "cash" : "card" });
+      payments.push(payment);
+      return payment;
+    });
+
+  const declare = (visit: readonly Payment[], paidBefore: number) =>
+    keep(
+      paymentFiscalRecords({ ...taxed, ...issuer, newId, paidBefore: rupees(paidBefore), payments: visit, records })[0],
+    );
+
+  function credit(receiptId: string, paidBack?: Payment) {
+    const declared = records.find((record) => record.kind !== "credit" && fiscalRecordCovers(record, receiptId));
+    const taken = payments.find(({ id }) => id === receiptId);
+    if (!declared || !taken) return undefined;
+    const carried = payments.filter(({ id }) => declared.paymentIds?.includes(id)).map(({ amount }) => amount);
+    const covered = declared.paymentIds && sumMoney(carried, "PKR");
+    return keep(
+      creditFiscalRecord({
+        ...issuer,
+        id: newId(),
+        now: minute(++clock),
+        declared,
+        receipt: taken,
+        refund: paidBack,
+        covered,
+        garments,
+        records,
+      }),
+    );
+  }
+
+  return {
+    records,
+    lines,
+    due: () => totals().computedBalanceDue.amount,
+    receipts: () => refundableReceipts(payments.map(paymentContributionOf)),
+    /** What the authority holds, of one line or of all. */
+    held: (key?: string, part: "total" | "tax" = "total") =>
+      sumOf(
+        records.flatMap((record) =>
+          record.lines
+            .filter((line) => !key || line.key === key)
+            .map((line) => (record.kind === "credit" ? -1 : 1) * line[part].amount),
+        ),
+      ),
+    pay(...amounts: number[]) {
+      const paidBefore = totals().computedAmountPaid.amount;
+      return declare(take(amounts), paidBefore);
+    },
+    handOver(...amounts: number[]) {
+      const paidBefore = totals().computedAmountPaid.amount;
+      const visitPayments = take(amounts);
+      const final = finalFiscalRecord({
+        ...issuer,
+        id: newId(),
+        now: minute(++clock),
+        order,
+        lines: lines(),
+        records,
+        payments,
+        visitPayments,
+      });
+      if (!final) declare(visitPayments, paidBefore);
+      return keep(final);
+    },
+    refund(receiptId: string, amount: number) {
+      const paidBack = refund(`p${payments.length + 1}`, amount, receiptId, { ...stamp(), method: "bank_transfer" });
+      payments.push(paidBack);
+      return credit(receiptId, paidBack);
+    },
+    voidPayment(paymentId: string) {
+      const voided = payments.map((payment) =>
+        payment.id === paymentId ? { ...payment, cancelledAt: minute(clock) } : payment,
+      );
+      payments.splice(0, payments.length, ...voided);
+      return payments.some(({ id, type }) => id === paymentId && type === "payment") ? credit(paymentId) : undefined;
+    },
+  };
+}
+
+const sharesOf = (record: FiscalInvoice | undefined) => record?.lines.map(({ total }) => total.amount);
+
+describe("spreading payments", () => {
+  const allocate = (payments: number[], values: number[]) =>
+    allocatePayments(
+      payments.map(rupees),
+      values.map((value) => ({ value: rupees(value) })),
+    ).map((shares) => shares.map(({ amount }) => amount));
+
+  test("by largest remainder, each over what the one before left", () => {
+    expect(allocate([33, 0], [50, 50])).toEqual([
+      [17, 16],
+      [0, 0],
+    ]);
+    expect(allocate([100, 200], [100, 200])).toEqual([
+      [33, 67],
+      [67, 133],
+    ]);
+    expect(allocate([5], [])).toEqual([[]]);
+  });
+
+  test("too much money, a negative line and another currency are refused", () => {
+    expect(() => allocate([60, 41], [100])).toThrow("no more than what is still owed");
+    expect(() => allocate([1], [5, -1])).toThrow("Every line must be a positive amount");
+    expect(() => allocatePayments([money(1, "USD")], [{ value: rupees(5) }])).toThrow(
+      "no more than what is still owed",
+    );
+  });
+
+  test("the pieces of a line carry exactly its tax on top", () => {
+    const lines = openOrder([garment(1, 100, onTop(15))]).lines();
+    const rows = paymentFiscalLines(lines, rupees(0), [50, 50, 15].map(rupees));
+    expect(rows.flat().map(({ tax }) => tax.amount)).toEqual([7, 6, 2]);
+    expect(paymentFiscalLines(lines, rupees(50), [rupees(50)])[0]?.[0]?.tax).toEqual(rupees(6));
+  });
+});
+
+test("an order's lines: names, quantities, rules and values", () => {
+  const lines = orderFiscalLines({
+    currencyCode: "PKR",
+    businessLine: "mens",
+    tax: SPLIT,
+    orderDiscount: rupees(500),
+    productOverrides: new Map([["shawl", { ratePercent: 5, pctCode: "6214" }]]),
+    garments: [
+      goodsRow(2, goodsLine(1000, 1, { productId: "shawl", title: "Shawl", variantLabel: "Red ".repeat(60) })),
+      garment(1, 1500, { quantity: 2, cloth: stockCloth(400, 2.5) }),
+    ],
+  });
+  expect(lines).toEqual([
+    { key: "g1", name: "Men's tailoring #1", quantity: 2, ratePercent: 18, authority: "pra", value: rupees(2700) },
+    { key: "g1:cloth", name: "Lawn", quantity: 2.5, ratePercent: 18, authority: "fbr", value: rupees(900) },
+    {
+      key: "g2",
+      name: `Shawl / ${"Red ".repeat(48)}`,
+      quantity: 1,
+      ratePercent: 5,
+      pctCode: "6214",
+      authority: "fbr",
+      value: rupees(900),
+    },
+  ]);
+});
+
+describe("the chain of records", () => {
+  test("an advance of two tenders, a refund and the final", () => {
+    const order = openOrder([garment(1, 1180), garment(2, 2360)]);
+    const advance = order.pay(1000, 770);
+    expect(advance).toMatchObject({
+      kind: "advance",
+      invoiceNumber: "T1-0001",
+      paymentId: "p1",
+      paymentIds: ["p1", "p2"],
+      paymentMode: "mixed",
+      posFeeCharged: rupees(1),
+    });
+    expect(advance?.lines[0]).toMatchObject({ excl: rupees(500), tax: rupees(90), total: rupees(590) });
+
+    const credit = order.refund("p2", 300);
+    expect(credit).toMatchObject({
+      kind: "credit",
+      invoiceNumber: "T1-0003",
+      refUsin: advance?.id,
+      paymentId: "p3",
+      paymentMode: "bank_transfer",
+      posFeeDeclared: rupees(0),
+    });
+    expect(sharesOf(credit)).toEqual([100, 200]);
+
+    const final = order.handOver();
+    expect(final).toMatchObject({
+      kind: "final",
+      invoiceNumber: "T1-0046-F",
+      advanceUsins: [advance?.id],
+      paymentMode: "mixed",
+      posFeeDeclared: rupees(0),
+    });
+    expect([sharesOf(final), final?.paymentId]).toEqual([[690, 1380], undefined]);
+    expect([order.pay(2070), order.handOver()]).toEqual([undefined, undefined]);
+  });
+
+  test("goods alone are a sale, and no final follows", () => {
+    const order = openOrder([garment(1, 500, { status: "cancelled" }), goodsRow(2, goodsLine(1000, 1))]);
+    expect([order.pay(400)?.kind, order.handOver(), order.pay(600)?.kind]).toEqual(["sale", undefined, "sale"]);
+  });
+
+  test("another authority's line absorbs its share of payments and refunds", () => {
+    const order = openOrder([garment(1, 3000, { cloth: stockCloth(1000, 1) })], SPLIT);
+    expect([order.pay(2000), order.refund("p1", 400), order.handOver()].map(sharesOf)).toEqual([[500], [100], [600]]);
+    expect(openOrder([garment(1, 3000)], SPLIT).handOver()).toBeUndefined();
+  });
+
+  test("a void copies its advance, or its own part of a visit", () => {
+    const order = openOrder([garment(1, 50), garment(2, 50)]);
+    const advance = order.pay(33);
+    expect(order.voidPayment("p1")).toMatchObject({
+      invoiceNumber: "T1-0001-V",
+      paymentId: "p1",
+      lines: advance?.lines,
+    });
+    order.pay(20, 40);
+    expect(sharesOf(order.voidPayment("p3"))).toEqual([20, 20]);
+  });
+
+  test.each([0, 600])(
+    "a receipt of the hand-over that is voided and taken again stays declared, after an advance of %i",
+    (advance) => {
+      const order = openOrder([garment(1, 1000)]);
+      if (advance > 0) order.pay(advance);
+      const final = order.handOver(400);
+      expect(final).toMatchObject({ paymentMode: "cash", posFeeCharged: rupees(1) });
+      expect(sharesOf(order.voidPayment(final?.paymentId ?? ""))).toEqual([400]);
+      expect(sharesOf(order.pay(order.due()))).toEqual([400]);
+      expect(order.held()).toBe(1000);
+    },
+  );
+
+  test("a garment added after the final is not declared by its payment", () => {
+    const garments = [garment(1, 1000)];
+    const order = openOrder(garments);
+    order.handOver(1000);
+    garments.push(garment(2, 500));
+    expect(order.pay(500)).toBeUndefined();
+  });
+
+  test("an order that was paid in full gets no final", () => {
+    const order = openOrder([garment(1, 1000)]);
+    order.pay(1000);
+    expect(order.handOver()).toBeUndefined();
+  });
+
+  test("a payment for an added garment is not declared on the one that was paid already", () => {
+    const garments = [garment(1, 1000)];
+    const order = openOrder(garments);
+    order.pay(1000);
+    garments.push(garment(2, 1000));
+    expect(order.pay(1000)?.lines).toMatchObject([{ key: "g2", total: rupees(1000) }]);
+  });
+
+  test("money is credited once, also when its refund was voided before the receipt", () => {
+    const order = openOrder([garment(1, 1000)]);
+    order.pay(600);
+    order.refund("p1", 600);
+    order.voidPayment("p2");
+    expect([order.voidPayment("p1"), order.held()]).toEqual([undefined, 0]);
+  });
+
+  test("a garment cancelled after an advance leaves its share declared", () => {
+    const garments = [garment(1, 1000), garment(2, 1000)];
+    const order = openOrder(garments);
+    order.pay(1000);
+    garments[1] = garment(2, 1000, { status: "cancelled" });
+    order.handOver();
+    expect([order.held("g1"), order.held("g2")]).toEqual([1000, 500]);
+  });
+});
+
+test("whatever is paid, refunded, voided and cancelled, each line ends up declared to the unit", () => {
+  const anyGarment = fc.record(
+    { unitAmount: anyAmount.map(rupees), cloth: anyCloth },
+    { requiredKeys: ["unitAmount"] },
+  );
+  const anyAct = fc.record({
+    act: fc.constantFrom("pay", "pay", "split", "refund", "refund", "void", "cancel", "hand over"),
+    pick: fc.nat(9),
+    percent: fc.integer({ min: 1, max: 100 }),
+  });
+  const anyCase = fc.record({
+    rows: fc.array(anyGarment, { minLength: 1, maxLength: 4 }),
+    pricing: fc.constantFrom({}, onTop(18), onTop(8.875)),
+    tax: fc.constantFrom(DEFAULT_TAX_SETTINGS, SPLIT),
+    discount: anyOrderDiscount,
+    acts: fc.array(anyAct, { maxLength: 14, size: "max" }),
+  });
+
+  fc.assert(
+    fc.property(anyCase, ({ rows, pricing, tax, discount, acts }) => {
+      const garments = rows.map((row, index) => garment(index + 1, 0, { ...row, ...pricing }));
+      const order = openOrder(garments, tax, discount);
+      let isHandedOver = false;
+
+      for (const { act, pick, percent } of acts) {
+        const partOf = (amount: number) => Math.ceil((amount * percent) / 100);
+        const amount = partOf(order.due());
+        const receipts = order.receipts().filter(({ remaining }) => remaining > 0);
+        const chosen = receipts[pick % receipts.length];
+        const cancelled = garments[pick];
+        if (act === "pay" && amount > 0) order.pay(amount);
+        if (act === "split" && amount > 1) order.pay(Math.floor(amount / 2), Math.ceil(amount / 2));
+        if (act === "refund" && chosen) order.refund(chosen.id, partOf(chosen.remaining));
+        if (act === "void" && chosen?.refunded === 0) order.voidPayment(chosen.id);
+        // While something is declared, a cancellation leaves a surplus: that is for a tax adviser to settle.
+        if (act === "cancel" && cancelled && !isHandedOver && order.held() === 0) {
+          garments[pick] = { ...cancelled, status: "cancelled" };
+        }
+        if (act === "hand over" && !isHandedOver) {
+          order.handOver(...(pick % 2 === 0 && amount > 0 ? [amount] : []));
+          isHandedOver = true;
+        }
+      }
+      if (!isHandedOver) order.handOver();
+      if (order.due() > 0) order.pay(order.due());
+
+      for (const { key, authority, value, onTopTax } of order.lines()) {
+        expect(order.held(key)).toBe(authority === "fbr" ? value.amount : 0);
+        expect(onTopTax && authority === "fbr" ? order.held(key, "tax") - onTopTax.amount : 0).toBe(0);
+      }
+      const stored = order.records.flatMap(({ lines }) => lines);
+      const amounts = stored.flatMap(({ excl, tax, total }) => [excl.amount, tax.amount, total.amount]);
+      expect(amounts.filter((amount) => !Number.isSafeInteger(amount) || amount < 0)).toEqual([]);
+      expect(order.records.filter(({ lines }) => lines.length === 0)).toEqual([]);
+    }),
+    { numRuns: 3000 },
+  );
+}, 120_000);
+
+test("what a receipt says of its record", () => {
+  const answered = (outcome: "accepted" | "rejected" | "unknown") => ({
+    attempts: [{ at: minute(0), channel: "ims_local", outcome }] as const,
+  });
+  expect([
+    receiptFbrState(2, answered("accepted")),
+    receiptFbrState(3),
+    receiptFbrState(3, answered("unknown")),
+    receiptFbrState(3, answered("accepted")),
+    receiptFbrState(3, answered("rejected")),
+  ]).toEqual(["none", "offline", "offline", "accepted", "rejected"]);
+});

@@ -1,0 +1,206 @@
+import { describe, expect, test } from "vitest";
+import { appliedAttributesToEntries } from "#shared/business/pricing/applied-attributes.ts";
+import { type AttributeChain, chainIsEmpty } from "#shared/business/pricing/attribute-chain.ts";
+import { agreedTermsFrom, composeGarment, type GarmentToCompose } from "#shared/business/pricing/compose-garment.ts";
+import { copyOfCommittedGarment } from "#shared/business/pricing/copy-garment.ts";
+import { defaultGarmentEntries, garmentIsUntouched } from "#shared/business/pricing/default-entries.ts";
+import { blocksAmendment, droppedPricedOptions } from "#shared/business/pricing/dropped-options.ts";
+import { hasBlockingIssue } from "#shared/business/pricing/garment-issues.ts";
+import { garment, rupees, sample } from "#shared/business/testing/documents.ts";
+import type { AttributeField } from "#shared/collections/attribute-field/attribute-field.schema.ts";
+import type { AttributeOption } from "#shared/collections/attribute-option/attribute-option.schema.ts";
+import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
+import { money } from "#shared/utils/money.ts";
+
+const field = (id: string, groupId: string, ordinal: number, fields: Partial<AttributeField>) =>
+  sample("attribute_fields", { id, groupId, ordinal, inputType: "SELECT", ...fields });
+
+const option = (id: string, fieldId: string, ordinal: number, fields: Partial<AttributeOption>) =>
+  sample("attribute_options", { id, label: id, fieldId, ordinal, onByDefault: false, ...fields });
+
+const CHAIN: AttributeChain = {
+  groups: [
+    sample("attribute_groups", { id: "sizes", label: "Sizes", ordinal: 2 }),
+    sample("attribute_groups", { id: "work", label: "Work", ordinal: 1 }),
+  ],
+  fields: [
+    field("extras", "work", 2, {}),
+    field("style", "work", 1, { label: "Style", minSelections: 1, maxSelections: 1 }),
+    field("chest", "sizes", 1, { inputType: "NUMBER", numberRequired: true, minValue: 0, maxValue: 60, unit: "in" }),
+    field("monogram", "sizes", 2, { inputType: "TEXT", maxLength: 3 }),
+  ],
+  options: [
+    option("suit", "style", 1, { pricingType: "FLAT", price: { normal: rupees(2000), rush: rupees(2500) } }),
+    option("plain", "style", 2, { pricingType: "NONE" }),
+    option("repair", "extras", 2, { pricingType: "VARIABLE" }),
+    option("lace", "extras", 1, {
+      pricingType: "PER_UNIT",
+      price: { normal: rupees(333) },
+      quantityPrecision: 1,
+      quantityMax: 10,
+      unitLabel: "m",
+    }),
+  ],
+  storePrices: [],
+};
+
+/** The chain with some of its documents changed, or deleted where the change is `null`. */
+function chainWith(changes: Readonly<Record<string, object | null>>): AttributeChain {
+  const change = <D extends { readonly id: string }>(documents: readonly D[]) =>
+    documents.filter(({ id }) => changes[id] !== null).map((document) => ({ ...document, ...changes[document.id] }));
+  return { ...CHAIN, groups: change(CHAIN.groups), fields: change(CHAIN.fields), options: change(CHAIN.options) };
+}
+
+const pick = (fieldId: string, ...optionIds: string[]) => ({
+  fieldId,
+  selectedOptions: optionIds.map((optionId) => ({ optionId, quantity: 1 })),
+});
+const lace = (quantity: number) => ({ fieldId: "extras", selectedOptions: [{ optionId: "lace", quantity }] });
+const repair = (amount: number) => ({
+  fieldId: "extras",
+  selectedOptions: [{ optionId: "repair", quantity: 1, amount }],
+});
+
+const SUIT: GarmentEntry[] = [{ fieldId: "chest", numberValue: 0 }, pick("style", "suit")];
+const AT_STORE = { chain: CHAIN, tier: "normal", storeId: "store", currencyCode: "PKR" } as const;
+
+/** A later entry replaces the suit's own. */
+const compose = (entries: readonly GarmentEntry[], terms: Partial<GarmentToCompose> = {}) =>
+  composeGarment({ ...AT_STORE, entries: [...SUIT, ...entries], ...terms });
+
+test("a garment stores its answers in the order of the form, with subtotals only where something is priced", () => {
+  const extras = { fieldId: "extras", selectedOptions: [...repair(150).selectedOptions, ...lace(2.5).selectedOptions] };
+  const ignored = [
+    { fieldId: "unknown", textValue: "x" },
+    { fieldId: "monogram", numberValue: 4, textValue: " " },
+  ];
+  const { appliedAttributes, unitAmount, issues } = compose([extras, ...ignored]);
+  expect([unitAmount, issues]).toEqual([rupees(2983), []]);
+  expect(appliedAttributes[0]).toMatchObject({
+    groupLabel: "Work",
+    subtotal: rupees(2983),
+    fields: [
+      { fieldLabel: "Style", subtotal: rupees(2000) },
+      {
+        subtotal: rupees(983),
+        selectedOptions: [
+          { label: "lace", quantity: 2.5, unitLabel: "m", unitPrice: rupees(333), lineTotal: rupees(833) },
+          { label: "repair", unitPrice: rupees(150) },
+        ],
+      },
+    ],
+  });
+  expect(appliedAttributes[1]).toEqual({
+    groupId: "sizes",
+    groupLabel: "Sizes",
+    ordinal: 2,
+    showOnCustomerReceipt: true,
+    fields: [{ fieldId: "chest", inputType: "NUMBER", ordinal: 1, numberValue: 0, unit: "in" }],
+  });
+});
+
+test("rush work costs its own rate where there is one, and a store's price replaces both", () => {
+  const own = sample("attribute_option_store_prices", {
+    optionId: "suit",
+    storeId: "store",
+    price: { normal: rupees(2200) },
+  });
+  const rushAt = (...storePrices: AttributeChain["storePrices"]) =>
+    compose([lace(1)], { tier: "rush", chain: { ...CHAIN, storePrices } }).unitAmount.amount;
+  expect(rushAt(own)).toBe(2533);
+  expect(rushAt({ ...own, storeId: "other" }, { ...own, deletedAt: "2026-01-01T00:00:00.000Z" })).toBe(2833);
+});
+
+test.each([
+  ["no choice", [pick("style")], {}, ["required_selection_missing"], 0],
+  ["two choices", [pick("style", "plain", "suit")], {}, ["too_many_selections 1"], 2000],
+  ["a retired option", [], { suit: { active: false } }, ["option_unavailable", "required_selection_missing"], 0],
+  ["another field's option", [pick("extras", "suit")], {}, ["option_unavailable"], 2000],
+  ["no price", [], { suit: { price: undefined } }, ["option_not_priced"], 0],
+  ["a price in dollars", [], { suit: { price: { normal: money(5, "USD") } } }, ["option_currency_mismatch"], 0],
+  ["no amount", [pick("extras", "repair")], {}, ["variable_amount_missing"], 2000],
+  ["a fractional amount", [repair(1.5)], {}, ["variable_amount_missing"], 2000],
+  ["an amount of 0", [repair(0)], {}, [], 2000],
+  ["half a metre", [lace(0.5)], {}, [], 2167],
+  ["too much", [lace(12)], {}, ["quantity_clamped 10"], 5330],
+  ["too fine", [lace(1.26)], {}, ["quantity_clamped 1.3"], 2433],
+  ["no quantity at all", [lace(Number.NaN)], {}, ["quantity_clamped 0.1"], 2033],
+  ["no number", [{ fieldId: "chest" }], {}, ["number_required"], 2000],
+  ["a large number", [{ fieldId: "chest", numberValue: 61 }], {}, ["number_out_of_range 60"], 2000],
+  ["a long text", [{ fieldId: "monogram", textValue: "ABCD" }], {}, ["text_too_long 3"], 2000],
+  ["no text", [], { monogram: { textRequired: true } }, ["text_required"], 2000],
+  ["a retired group", [], { work: { active: false } }, [], 0],
+])("%s", (_, entries, changes, expected, amount) => {
+  const { issues, unitAmount } = compose(entries, { chain: chainWith(changes) });
+  expect(issues.map(({ code, expected = "" }) => `${code} ${expected}`.trim())).toEqual(expected);
+  expect(unitAmount.amount).toBe(amount);
+  expect(hasBlockingIssue(issues)).toBe(expected.some((issue) => !issue.startsWith("quantity_clamped")));
+});
+
+describe("a stored garment", () => {
+  const stored = compose([lace(2.5)]).appliedAttributes;
+  const entries = appliedAttributesToEntries(stored);
+  const amend = (edits: GarmentEntry[], changes: Record<string, object | null>) =>
+    compose([...entries, ...edits], { chain: chainWith(changes), agreed: agreedTermsFrom(stored) });
+
+  test.each([
+    ["repriced and renamed", { suit: { label: "Suit", price: { normal: rupees(9000) } }, lace: { quantityMax: 2 } }],
+    ["retired or deleted", { suit: { active: false }, lace: null }],
+    ["without its field", { style: null }],
+    ["without its group", { work: null }],
+  ])("keeps its terms when the catalogue is %s", (_, changes) => {
+    expect(amend([], changes)).toEqual({ appliedAttributes: stored, unitAmount: rupees(2833), issues: [] });
+  });
+
+  test("a changed quantity is clamped at the agreed price, and a new option costs today's", () => {
+    const changes = {
+      lace: { quantityMax: 3, price: { normal: rupees(1) } },
+      plain: { pricingType: "FLAT", price: { normal: rupees(50) } },
+    };
+    expect(amend([lace(4), pick("style", "plain")], changes).unitAmount).toEqual(rupees(1049));
+  });
+
+  test("an option that can no longer be priced is dropped, not blocking; one that was removed is neither", () => {
+    const { appliedAttributes, issues } = compose(entries, { chain: chainWith({ suit: { price: undefined } }) });
+    const dropped = droppedPricedOptions(stored, appliedAttributes, entries);
+    expect(dropped).toMatchObject([{ groupLabel: "Work", fieldLabel: "Style", optionLabel: "suit" }]);
+    expect([blocksAmendment(issues, dropped), blocksAmendment(issues, [])]).toEqual([false, true]);
+    expect(droppedPricedOptions(stored, appliedAttributes, [pick("style", "plain")])).toEqual([]);
+  });
+
+  test("its copy is a new sale: no agreed amount, no rush where the line has none, and it says what it lost", () => {
+    const { appliedAttributes } = compose([repair(150)]);
+    const copy = copyOfCommittedGarment(
+      garment(1, 2150, { appliedAttributes, pricingTier: "rush", quantity: 2, notes: "" }),
+      {
+        ...AT_STORE,
+        chain: chainWith({ suit: null }),
+        businessLine: "mens",
+        businessLineWorkflow: { mens: { requiresDesignerStep: true, supportsRushPricing: false } },
+      },
+    );
+    expect(copy).toEqual({
+      entries: [pick("style", "suit"), pick("extras", "repair"), { fieldId: "chest", numberValue: 0 }],
+      quantity: 2,
+      pricingTier: "normal",
+      dropped: [expect.objectContaining({ optionLabel: "suit" })],
+    });
+  });
+});
+
+test("a new garment starts with the defaults that fit, and is untouched until something else is entered", () => {
+  const preset = { onByDefault: true };
+  const chain = chainWith({
+    suit: preset,
+    plain: preset,
+    lace: { ...preset, quantityMin: 2 },
+    repair: { ...preset, active: false },
+  });
+  const defaults = defaultGarmentEntries(chain);
+  expect(defaults).toEqual([pick("style", "suit"), lace(2)]);
+  expect(garmentIsUntouched(defaults, chain)).toBe(true);
+  expect(garmentIsUntouched([pick("style"), { fieldId: "monogram", textValue: " " }], chain)).toBe(true);
+  const edits = [lace(3), pick("style", "plain"), { fieldId: "chest", numberValue: 0 }];
+  expect(edits.filter((edit) => garmentIsUntouched([edit], chain))).toEqual([]);
+  expect([chain, chainWith({ work: null, sizes: { active: false } })].map(chainIsEmpty)).toEqual([false, true]);
+});

@@ -1,0 +1,144 @@
+import * as fc from "fast-check";
+import { describe, expect, test } from "vitest";
+import { type ExchangeLine, previewReturnVisit } from "#shared/business/returns/return-visit.ts";
+import { returnWindowFor } from "#shared/business/returns/return-window.ts";
+import { anyAmount, anyOrderDiscount, anyRate } from "#shared/business/testing/any-order.ts";
+import { garment, goodsLine, goodsRow, minute, onTop, receipt, rupees } from "#shared/business/testing/documents.ts";
+import type { ReturnEntry } from "#shared/collections/order-detail/order-detail.blocks.ts";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import { tradingZoneFor } from "#shared/utils/trading-zone.ts";
+
+const piece = (detailNumber: number, price: number, fields: Partial<OrderDetail> = {}) =>
+  goodsRow(detailNumber, goodsLine(price, 1, { unit: "pcs" }), fields);
+
+const entry = (quantity: number): ReturnEntry => ({
+  id: "earlier",
+  returnedAt: minute(0),
+  storeId: "store",
+  quantity,
+  reason: "other",
+  disposition: "restock",
+  recordedById: "asif",
+  recordedByName: "Asif",
+});
+
+const swapFor = (price: number): ExchangeLine[] => [{ goodsLine: goodsLine(price, 1), returnEntryIds: ["e0"] }];
+
+function visitOf(
+  rows: OrderDetail[],
+  { discount = 0, paid = 0 },
+  back: readonly (readonly [string, number])[],
+  exchangeLines: ExchangeLine[] = [],
+) {
+  const lines = back.map(([orderDetailId, quantity], index) => ({ orderDetailId, quantity, entryId: `e${index}` }));
+  const order = { businessLine: "retail", discount: rupees(discount) } as const;
+  return previewReturnVisit(order, rows, [receipt("paid", paid)], { currencyCode: "PKR", lines, exchangeLines });
+}
+
+describe("two pieces of 1000, less 500", () => {
+  const rows = [piece(1, 1000), piece(2, 1000)];
+
+  test("one comes back with its share of the discount", () => {
+    expect(visitOf(rows, { discount: 500, paid: 1500 }, [["g1", 1]])).toEqual({
+      paid: 1500,
+      orderDiscountBefore: 500,
+      orderDiscountShare: 250,
+      returnedValue: 1000,
+      exchangeValue: 0,
+      oldTotal: 1500,
+      newTotal: 750,
+      lineValues: [{ orderDetailId: "g1", valueBefore: 1000, valueAfter: 0 }],
+      problems: [],
+      settlement: { kind: "refund", amount: 750 },
+    });
+  });
+
+  test.each([
+    ["swapped at the same price", 1500, swapFor(1000), { kind: "even" }],
+    ["swapped for a cheaper one", 1500, swapFor(900), { kind: "refund", amount: 100 }],
+    ["swapped for a dearer one", 1500, swapFor(1200), { kind: "collect", minimum: 200, maximum: 200 }],
+    ["the same, beside an older debt", 1000, swapFor(1200), { kind: "collect", minimum: 200, maximum: 700 }],
+    ["returned against a debt", 500, [], { kind: "collect", minimum: 0, maximum: 250 }],
+  ])("one is %s", (_, paid, exchange, settlement) => {
+    expect(visitOf(rows, { discount: 500, paid }, [["g1", 1]], exchange).settlement).toEqual(settlement);
+  });
+});
+
+test("tax on top goes back with the goods, stays on those kept and is charged on the exchange", () => {
+  const rows = [piece(1, 1000, onTop(10)), piece(2, 2000, onTop(10))];
+  expect(visitOf(rows, { paid: 3300 }, [["g1", 1]]).settlement).toEqual({ kind: "refund", amount: 1100 });
+  expect(visitOf(rows, { paid: 3300 }, [["g1", 1]], swapFor(1500)).settlement).toMatchObject({ minimum: 550 });
+});
+
+test("a line that cannot come back is named and counts in no figure", () => {
+  const rows = [
+    goodsRow(1, goodsLine(1000, 0.8), { returns: [entry(0.1)] }),
+    piece(2, 100, { status: "cancelled" }),
+    garment(3, 100),
+    goodsRow(4, goodsLine(100, 5), { returns: Array.from({ length: 20 }, () => entry(0.1)) }),
+  ];
+  const back = [
+    ["g1", 0.005],
+    ["g1", 0.7],
+    ["g1", 0.01],
+    ["g2", 1],
+    ["g3", 1],
+    ["gone", 1],
+    ["g4", 1],
+  ] as const;
+  const { problems, returnedValue } = visitOf(rows, {}, back);
+  expect(problems.map(({ code }) => code)).toEqual([
+    "quantity_shape",
+    "over_returned",
+    "not_returnable",
+    "not_returnable",
+    "not_returnable",
+    "too_many_returns",
+  ]);
+  expect(returnedValue).toBe(700);
+});
+
+test("nothing comes back of a cancelled sale", () => {
+  const order = { businessLine: "retail", cancelledAt: minute(0) } as const;
+  const lines = [{ orderDetailId: "g1", entryId: "e", quantity: 1 }];
+  const visit = previewReturnVisit(order, [piece(1, 1000)], [], { currencyCode: "PKR", lines, exchangeLines: [] });
+  expect(visit.problems).toEqual([{ code: "not_returnable", orderDetailId: "g1" }]);
+});
+
+test("goods brought back one visit after another refund exactly what was paid", () => {
+  fc.assert(
+    fc.property(
+      fc.array(anyAmount, { minLength: 1, maxLength: 5 }),
+      anyOrderDiscount,
+      anyRate,
+      (prices, orderDiscount, rate) => {
+        const rows = prices.map((price, index) => piece(index + 1, price, onTop(rate)));
+        let discount = orderDiscount;
+        let paid = visitOf(rows, { discount }, []).oldTotal;
+        for (const [index, row] of rows.entries()) {
+          const { settlement, orderDiscountBefore, orderDiscountShare } = visitOf(rows, { discount, paid }, [
+            [row.id, 1],
+          ]);
+          paid -= settlement.kind === "refund" ? settlement.amount : 0;
+          discount = orderDiscountBefore - orderDiscountShare;
+          rows[index] = { ...row, returns: [entry(1)] };
+          expect(Number.isSafeInteger(paid) && paid >= 0 && discount >= 0).toBe(true);
+        }
+        expect([paid, discount]).toEqual([0, 0]);
+      },
+    ),
+    { numRuns: 1000 },
+  );
+}, 60_000);
+
+test.each([
+  // Sold at 23:30 on 4 May in Lahore, where days end at 19:00 UTC.
+  ["return", "2026-05-11T18:59:00Z", { daysSince: 7, windowDays: 7, within: true }],
+  ["return", "2026-05-11T19:00:00Z", { daysSince: 8, windowDays: 7, within: false }],
+  ["exchange", "2026-05-11T19:00:00Z", { daysSince: 8, within: true }],
+] as const)("the window of a %s at %s", (kind, now, verdict) => {
+  const line = { createdAt: "2026-05-04T18:30:00Z" };
+  expect(returnWindowFor({ settings: { returnWindowDays: 7 }, kind, line, now, zone: tradingZoneFor("PK") })).toEqual(
+    verdict,
+  );
+});

@@ -1,0 +1,72 @@
+import { expect, test } from "vitest";
+import { computeOnHand, unsentStockOf } from "#shared/business/stock/ledger.ts";
+import { deriveGoodsStockNote } from "#shared/business/stock/stock-note.ts";
+import { garment, goodsLine, goodsRow, minute, sample } from "#shared/business/testing/documents.ts";
+import type { StockMovement } from "#shared/collections/stock-movement/stock-movement.schema.ts";
+import type { StockReason } from "#shared/constants/stock.ts";
+
+const row = (at: number, reason: StockReason, quantity: number, fields: Partial<StockMovement> = {}) =>
+  sample("stock_movements", {
+    id: `${reason}${at}`,
+    storeId: "store",
+    variantId: "variant",
+    occurredAt: minute(at),
+    reason,
+    ...(reason === "count" ? { countedQuantity: quantity } : { quantity }),
+    ...fields,
+  });
+
+test.each([
+  ["no rows", [], 0],
+  ["lengths, exactly", [row(1, "received", 0.1), row(2, "sale_cancelled", 0.2), row(3, "sale", 0.3)], 0],
+  [
+    "a count absorbs what came before",
+    [row(1, "received", 10), row(2, "sale", 3), row(3, "count", 5), row(4, "sale", 1)],
+    4,
+  ],
+  ["and what shares its instant", [row(1, "count", 5), row(1, "sale", 1)], 5],
+  ["the latest count holds, also one of 0", [row(1, "count", 9), row(2, "count", 0), row(3, "sale", 1)], -1],
+])("on hand: %s", (_, rows, onHand) => {
+  expect([computeOnHand(rows), computeOnHand(rows.toReversed())]).toEqual([onHand, onHand]);
+});
+
+test("unsent stock is what this store's movements take out on balance", () => {
+  const undone = { variantId: "undone" };
+  const rows = [
+    row(1, "sale", 2.5),
+    row(2, "sale", 4, { storeId: "other" }),
+    row(3, "count", 9),
+    row(4, "sale", 1, undone),
+    row(5, "sale_cancelled", 1, undone),
+  ];
+  expect([...unsentStockOf(rows, "store")]).toEqual([["variant", 2.5]]);
+});
+
+test("the stock note follows each line's sale", () => {
+  const tracked = goodsLine(100, 1, { tracked: true, overrideApprovedByName: "Sana" });
+  const garments = [
+    goodsRow(1, tracked),
+    goodsRow(2, tracked),
+    goodsRow(3, tracked),
+    goodsRow(4, goodsLine(100, 1)),
+    garment(5, 100),
+  ];
+  const ledger = [
+    row(1, "sale", 1, { sourceId: "g1" }),
+    row(2, "sale", 1, { sourceId: "g2" }),
+    row(3, "sale_cancelled", 1, { sourceId: "g2", cancelsMovementId: "sale2" }),
+  ];
+  const note = deriveGoodsStockNote({ garments, ledger, pendingIds: new Set(["sale_cancelled3"]) });
+  expect(note.lines.map(({ state, approvedByName }) => [state, approvedByName])).toEqual([
+    ["sold", "Sana"],
+    ["put_back", undefined],
+    ["none", undefined],
+    ["untracked", undefined],
+  ]);
+  expect(note).toMatchObject({ belowZero: true, unsent: true, standing: true });
+  expect(deriveGoodsStockNote({ garments: garments.slice(1), ledger, pendingIds: new Set(["sale1"]) })).toMatchObject({
+    belowZero: false,
+    unsent: false,
+    standing: false,
+  });
+});
