@@ -2,14 +2,14 @@ import { type Actor, type Draft, iso, type ShopBuilder } from "#dev/shop/builder
 import { DAY, HOUR } from "#dev/shop/calendar.ts";
 import type { GoodsDescription } from "#dev/shop/description.ts";
 import { roundTo } from "#dev/shop/order-form.ts";
-import { goodsLineAmount } from "#shared/business/orders/order-figures.ts";
-import { variantLabelFor } from "#shared/business/stock/variants.ts";
+import { composeGoodsLine } from "#shared/business/stock/goods-verdicts.ts";
+import { signedStockQuantity } from "#shared/business/stock/ledger.ts";
 import type { GoodsLine } from "#shared/collections/order-detail/order-detail.blocks.ts";
 import type { StockMovement } from "#shared/collections/stock-movement/stock-movement.schema.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import { PRODUCT_UNITS } from "#shared/constants/products.ts";
 import { ean13CheckDigit } from "#shared/utils/codes.ts";
-import { subtractStockQuantities, sumStockQuantities } from "#shared/utils/quantities.ts";
+import { sumStockQuantities } from "#shared/utils/quantities.ts";
 
 interface Article {
   readonly product: Draft<"products">;
@@ -76,21 +76,18 @@ export function stockGoods(shop: ShopBuilder, author: Actor, storeId: string, ot
       move(article, storeId, sale.at - HOUR, "received", delivery(article), "receipt");
     }
     const movement = move(article, storeId, sale.at, "sale", quantity, "order_detail", sale);
-    const variantLabel = variantLabelFor(product, variant);
-    const goodsLine = {
-      variantId: variant.id,
-      productId: product.id,
-      title: product.title,
-      ...(variantLabel !== undefined && { variantLabel }),
-      sku: variant.sku,
-      unit: product.unit,
-      quantityPrecision: product.quantityPrecision,
+    const { currencyCode } = shop;
+    const verdict = composeGoodsLine({
+      product,
+      variant,
       quantity,
-      unitPrice: variant.price,
-      tracked: true,
+      onHand: quantity,
+      alreadyOnTicket: 0,
+      currencyCode,
       saleMovementId: movement.id,
-    };
-    return { goodsLine, amount: goodsLineAmount(variant.price, quantity).amount };
+    });
+    if (!verdict.ok) throw new Error(`${quantity} of ${variant.sku} cannot be sold.`);
+    return { goodsLine: verdict.line.goodsLine, amount: verdict.line.unitAmount.amount };
   }
 
   /** Undoes the sale of cloth for a garment that is not made after all. */
@@ -114,10 +111,10 @@ export function stockGoods(shop: ShopBuilder, author: Actor, storeId: string, ot
     sale?: { readonly by: Actor; readonly sourceId: string; readonly referenceNumber: string },
   ): Draft<"stock_movements"> {
     if (movedStoreId === storeId) {
-      const before = onHand.get(variant.id) ?? 0;
-      const after =
-        reason === "sale" ? subtractStockQuantities(before, quantity) : sumStockQuantities([before, quantity]);
-      onHand.set(variant.id, after);
+      onHand.set(
+        variant.id,
+        sumStockQuantities([onHand.get(variant.id) ?? 0, signedStockQuantity({ reason, quantity })]),
+      );
     }
     return shop.add("stock_movements", at, sale?.by ?? author, {
       storeId: movedStoreId,

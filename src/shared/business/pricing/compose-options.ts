@@ -67,7 +67,7 @@ export function composeOptions(
 }
 
 /** Without a minimum of its own an option sells from its smallest step, so that half a metre can be bought. */
-export function clampOptionQuantity(quantity: number, bounds: QuantityBounds): number {
+function clampOptionQuantity(quantity: number, bounds: QuantityBounds): number {
   const floor = bounds.quantityMin ?? smallestQuantityStep(bounds.quantityPrecision);
   const wanted = Number.isNaN(quantity) ? floor : quantizeQuantity(quantity, bounds.quantityPrecision);
   return Math.min(Math.max(wanted, floor), bounds.quantityMax ?? MAX_STOCK_QUANTITY);

@@ -2,6 +2,7 @@ import { stockDirection } from "#shared/business/stock/stock-quantity.ts";
 import type { GoodsLine } from "#shared/collections/order-detail/order-detail.blocks.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { StockMovement } from "#shared/collections/stock-movement/stock-movement.schema.ts";
+import { groupBy } from "#shared/utils/group-by.ts";
 import { compareInstants, isAfter } from "#shared/utils/instants.ts";
 import { sumStockQuantities } from "#shared/utils/quantities.ts";
 
@@ -61,12 +62,4 @@ export function trackedStockLineOf({
   return line?.tracked && line.variantId !== undefined ? { ...line, variantId: line.variantId } : undefined;
 }
 
-function byVariant(rows: readonly LedgerRow[]): Map<string, LedgerRow[]> {
-  const groups = new Map<string, LedgerRow[]>();
-  for (const row of rows) {
-    const group = groups.get(row.variantId);
-    if (group) group.push(row);
-    else groups.set(row.variantId, [row]);
-  }
-  return groups;
-}
+const byVariant = (rows: readonly LedgerRow[]) => groupBy(rows, ({ variantId }) => variantId);

@@ -53,7 +53,7 @@ export function splitTaxLines(
  * Each line's share of an order discount, which counts for no more than the lines come to. A unit that is left over goes
  * to the first of equal lines, so every caller must pass the lines in the order of `ticketLinesOf`.
  */
-export const spreadOrderDiscount = (nets: readonly number[], orderDiscount = 0): number[] =>
+const spreadOrderDiscount = (nets: readonly number[], orderDiscount = 0): number[] =>
   splitByWeight(Math.max(0, Math.min(orderDiscount, sumOf(nets))), nets);
 
 export function allocateOrderDiscountForReport<Id>(
