@@ -1,3 +1,4 @@
+import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import type { ClothKind } from "#shared/constants/products.ts";
 import type { TaxPricing } from "#shared/constants/tax.ts";
 import { type Money, money } from "#shared/utils/money.ts";
@@ -87,7 +88,14 @@ export function calculateLineTotal(line: Line): number {
   return Math.max(0, goodsLineAmount(goodsLine.unitPrice, kept).amount - keptDiscount);
 }
 
-/** The same before the garment's own discount. */
+export const deriveOrderDetailTotals = (
+  line: Line,
+  currencyCode: CurrencyCode,
+): { readonly computedLineTotal: Money } => ({
+  computedLineTotal: money(calculateLineTotal(line), currencyCode),
+});
+
+/** What a garment comes to before its own discount, in minor units. */
 export const calculateLineGross = (line: Line): number => calculateLineTotal({ ...line, discount: 0 });
 
 type ClothLine = Pick<GarmentContribution, "cloth" | "isCancelled">;
