@@ -13,6 +13,7 @@ import type { ErrorCode } from "#shared/errors.ts";
 import { validateDocument } from "#shared/registry/validation.ts";
 import { ALWAYS_IMMUTABLE_FIELDS, ALWAYS_WRITABLE_FIELDS, type Immutability } from "#shared/rules/model.ts";
 import { integrityRulesFor } from "#shared/rules/registry.ts";
+import { countryFeatureProblems, GATED_FIELDS } from "#shared/utils/country-gate.ts";
 
 interface Refusal {
   /** One that the terminal keeps on its list of refused writes: with any other it would forget the write. */
@@ -62,7 +63,10 @@ export function createJudge(archive: Archive) {
 
     const forbidden = refuseBeyondCounter(archive, device, collection, next);
     if (forbidden) return forbidden;
-    const invariant = brokenInvariant(collection, next, brandOf(archive, device), !current);
+    const brand = brandOf(archive, device);
+    const [notOffered] = collection in GATED_FIELDS ? countryFeatureProblems(brand.countryCode, collection, next) : [];
+    if (notOffered) return invalid(notOffered.message);
+    const invariant = brokenInvariant(collection, next, brand, !current);
     if (invariant) return { code: "INVARIANT_VIOLATED", reason: `${collection} breaks ${invariant}.` };
 
     const taken = keysOf(collection).takenBy(next);

@@ -121,6 +121,26 @@ describe("push", () => {
       (garment) => ({ ...garment, id: "new", storeId: "elsewhere" }),
     ],
     [
+      "cash rounding in a country that has none",
+      "VALIDATION_FAILED",
+      "payments",
+      (payment) => ({ ...payment, id: "rounded", cashRounding: { amount: 1, currencyCode: "IRT" } }),
+    ],
+    ...["faultFix", "trialChange"].map(
+      (mark) =>
+        [
+          `a spell marked ${mark} without the figure of its pay model`,
+          "INVARIANT_VIOLATED",
+          "designer_assignments",
+          ({ commissionRate: _rate, pieceRate: _piece, agreedAmount: _agreed, ...spell }: WireDocument) => ({
+            ...spell,
+            id: mark,
+            compensationModel: "commission",
+            [mark]: true,
+          }),
+        ] as const,
+    ),
+    [
       "a frozen field",
       "IMMUTABLE_FIELD",
       "payments",
@@ -248,6 +268,19 @@ describe("online requests", () => {
     expect(items).toContainEqual(
       expect.objectContaining({ variantId: movement?.variantId, onHand: movement?.quantity }),
     );
+  });
+
+  test.each(["0 before the count", "Z after the count"])("a count absorbs a sale of its instant: id %s", async (id) => {
+    const opening = office.archive.all("stock_movements").findLast(({ storeId }) => storeId !== till.storeId);
+    if (!opening) throw new Error("no stock elsewhere");
+    const { quantity: _quantity, ...row } = { ...opening, occurredAt: "2999-01-01T00:00:00.000Z" };
+    office.archive.commit([
+      ["stock_movements", { ...row, id: "M", reason: "count", countedQuantity: 7 }],
+      ["stock_movements", { ...row, id, reason: "sale", quantity: 2 }],
+    ]);
+    const query = `productId=${row.productId}&userId=${cashier()}`;
+    const { items } = await till.ask<{ items: object[] }>("GET", `/v1/sync/stock-elsewhere?${query}`);
+    expect(items).toContainEqual(expect.objectContaining({ variantId: row.variantId, onHand: 7 }));
   });
 
   test("an alert is reviewed once", async () => {

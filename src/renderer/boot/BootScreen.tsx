@@ -16,6 +16,12 @@ export function BootScreen() {
       className="flex min-h-svh flex-col items-center justify-center gap-tight p-screen text-center"
     >
       <p>{upgrades.length > 0 ? t.upgradingDatabase : t.openingDatabase}</p>
+      {upgrades.some(({ isIndexing }) => isIndexing) && (
+        <>
+          <progress aria-label={t.upgradingDatabase} className="w-64 accent-primary" />
+          <p className="text-xs text-muted-foreground">{t.buildingIndexes}</p>
+        </>
+      )}
       {total > 0 && (
         <p className="text-xs text-muted-foreground">
           <Latin>{formatNumber(handled)}</Latin> {t.upgradeProgressOf} <Latin>{formatNumber(total)}</Latin>

@@ -124,6 +124,25 @@ describe("a finished garment", () => {
   });
 });
 
+describe("a garment's holder comes from one side", () => {
+  const holder = (name: string, designerRole: string, assignedAt: string) => ({
+    designerId: name,
+    designerName: name,
+    designerRole,
+    assignedAt,
+  });
+  const first = holder("A", "hand_designer", "1");
+  const [sameRole, otherRole] = [holder("B", "hand_designer", "2"), holder("C", "master", "3")];
+  test.each<[string, Fields, Fields, Fields | undefined, Fields]>([
+    ["the newer one, if both changed it", sameRole, otherRole, first, sameRole],
+    ["the older one, if only that changed it", first, otherRole, first, otherRole],
+    ["also when that took it away", {}, sameRole, first, {}],
+    ["the one that has any, without an ancestor", {}, otherRole, undefined, otherRole],
+  ])("%s", (_rule, master, fork, ancestor, expected) => {
+    expect(merge("order_details", master, fork, ancestor)).toEqual(expected);
+  });
+});
+
 describe("a password", () => {
   const password = (passwordHash: string, passwordUpdatedAt: string, deletedAt = "") => ({
     passwordHash,

@@ -17,8 +17,9 @@ export function mergeConflictingDocuments(
   master: State,
   fork: State,
   ancestor: State | undefined,
+  { forkWins = false } = {},
 ): State {
-  const masterIsNewer = isAtOrAfter(master.updatedAt ?? "", fork.updatedAt ?? "");
+  const masterIsNewer = !forkWins && isAtOrAfter(master.updatedAt ?? "", fork.updatedAt ?? "");
   const merged: Record<string, unknown> = ancestor
     ? mergeFieldwise(master, fork, ancestor, masterIsNewer, DEEP_MERGE_FIELDS[collection])
     : masterIsNewer
@@ -30,6 +31,10 @@ export function mergeConflictingDocuments(
   }
   for (const field of MONOTONIC_FIELDS[collection] ?? []) setField(merged, field, higherOf(master[field], fork[field]));
   if (collection === "user_credentials") takePasswordWhole(master, fork, merged);
+  if (collection === "order_details") {
+    const side = sideWithHolder(master, fork, ancestor, masterIsNewer);
+    for (const field of HOLDER_FIELDS) setField(merged, field, side[field]);
+  }
 
   const settled = collection === "order_details" ? settleFinishedGarment(master, fork, merged, ancestor) : merged;
   return stampResolvedState(master, fork, frozenMasterWins(collection, master, settled as State));
@@ -44,6 +49,16 @@ function takePasswordWhole(master: Fields, fork: Fields, merged: Record<string, 
   const masterIsLater = isAtOrAfter(String(master["passwordUpdatedAt"]), String(fork["passwordUpdatedAt"]));
   const side = isRevoked || masterIsLater ? master : fork;
   for (const field of PASSWORD_FIELDS) setField(merged, field, side[field]);
+}
+
+/** Who holds a garment. Merged one by one, they could give one artisan's name another's role. */
+const HOLDER_FIELDS = ["designerId", "designerName", "designerRole", "assignedAt"];
+
+/** The side that changed the holder, or the newer one if both did. Without an ancestor, having a holder is the change. */
+function sideWithHolder(master: Fields, fork: Fields, ancestor: Fields | undefined, masterIsNewer: boolean): Fields {
+  const hasChanged = (side: Fields) => HOLDER_FIELDS.some((field) => side[field] !== ancestor?.[field]);
+  const [newer, older] = masterIsNewer ? [master, fork] : [fork, master];
+  return hasChanged(newer) ? newer : older;
 }
 
 const FINISHED: readonly unknown[] = ["delivered", "cancelled"] satisfies readonly OrderDetailStatus[];

@@ -7,11 +7,15 @@ export interface UpgradeProgress {
   /** Documents rewritten so far, of so many. */
   readonly handled: number;
   readonly total: number;
+  /** The browser is building its indexes. It reports no progress of that, and no document moves meanwhile. */
+  readonly isIndexing?: boolean;
 }
 
 export const UPGRADE_STALLED = "UPGRADE_STALLED";
 const POLL_EVERY_MS = 5000;
 const STALL_AFTER_MS = 60_000;
+/** One index over three years of garments has taken two minutes, and a till may be ten times slower. */
+const INDEXING_STALL_AFTER_MS = 3_600_000;
 
 const NONE: readonly UpgradeProgress[] = [];
 const listeners = new Set<() => void>();
@@ -52,15 +56,17 @@ export function watchUpgrades<T>(pending: Promise<T>): Promise<T> {
   entries = new Map();
   return new Promise((resolve, reject) => {
     let lastHandled = -1;
+    let lastLimitMs = STALL_AFTER_MS;
     // Readings, not the clock: a till often has its time set right just while it starts.
     let quietReadings = 0;
     const timer = setInterval(() => {
       const handled = readUpgradeProgress().reduce((sum, entry) => sum + entry.handled, 0);
-      if (handled !== lastHandled) {
-        lastHandled = handled;
+      const limitMs = running.some(({ isIndexing }) => isIndexing) ? INDEXING_STALL_AFTER_MS : STALL_AFTER_MS;
+      if (handled !== lastHandled || limitMs !== lastLimitMs) {
+        [lastHandled, lastLimitMs] = [handled, limitMs];
         quietReadings = 0;
-      } else if (++quietReadings * POLL_EVERY_MS >= STALL_AFTER_MS) {
-        const failure = stalled();
+      } else if (++quietReadings * POLL_EVERY_MS >= limitMs) {
+        const failure = stalled(limitMs);
         end();
         reject(failure);
       }
@@ -82,8 +88,8 @@ export function watchUpgrades<T>(pending: Promise<T>): Promise<T> {
   });
 }
 
-function stalled() {
-  const seconds = STALL_AFTER_MS / 1000;
+function stalled(afterMs: number) {
+  const seconds = afterMs / 1000;
   log.error("db", "database upgrade stopped making progress", {
     seconds,
     upgrades: readUpgradeProgress()

@@ -3,7 +3,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import { wasDeadLettered } from "#shared/collections/sync-state/dead-letters.ts";
 import { appError } from "#shared/errors.ts";
 import { type MigrationStep, stepsTo } from "#shared/migrations/steps.ts";
-import { readUpgradeProgress, watchUpgrades } from "#ui/db/open/upgrade-progress.ts";
+import { readUpgradeProgress, reportUpgrade, subscribeUpgradeProgress, upgradeProgressSnapshot, watchUpgrades } from "#ui/db/open/upgrade-progress.ts";
 import { unsentOf } from "#ui/db/outbox/unsent.ts";
 import { IndexedDbPort } from "#ui/db/store/indexed-db-port.ts";
 import { SET_ASIDE_TABLE } from "#ui/db/store/internal-tables.ts";
@@ -71,6 +71,35 @@ test("documents, and the states that wait to be sent, are converted; an unfit on
   const { value: setAside } = await later.transact("readonly", [SET_ASIDE_TABLE], () => readRecords(SET_ASIDE_TABLE));
   expect(setAside).toEqual([]);
   expect((await later.sync_state.find().exec()).map(({ status }) => status)).toEqual(["pending", "pending"]);
+});
+
+test("a new local index is built over the stored documents, without a new schema version", async () => {
+  const before = await reopen(buildOf(0));
+  const instants = { 1: "2026-01-01T10:00:00+03:30", 2: "2026-01-01T07:00:00.000Z" };
+  await before.customers.restore(Object.entries(instants).map(([id, createdAt]) => ({ ...customer(id, ""), createdAt })));
+
+  const phases: boolean[] = [];
+  const unsubscribe = subscribeUpgradeProgress(() =>
+    phases.push(upgradeProgressSnapshot().some(({ isIndexing }) => isIndexing)),
+  );
+  const index = ["brandId", "createdAt"];
+  const after = await reopen(buildOf(0, undefined, { indexes: [...(customers.indexes ?? []), index] }));
+  unsubscribe();
+  const oldest = after.customers.findOne({ selector: { brandId: "b" }, sort: { createdAt: "asc" } });
+  expect(await oldest.exec()).toMatchObject({ id: "1", createdAt: instants[1] });
+  expect(phases.slice(0, 2)).toEqual([true, false]);
+});
+
+test.each([
+  [true, "open"],
+  [false, "UPGRADE_STALLED"],
+])("five silent minutes, while an index is built: %s, end as %s", async (isIndexing, outcome) => {
+  vi.useFakeTimers();
+  const opening = watchUpgrades(new Promise((resolve) => setTimeout(() => resolve("open"), 300_000))).catch(String);
+  reportUpgrade({ collection: "customers", status: "RUNNING", handled: 0, total: 0, isIndexing });
+  await vi.advanceTimersByTimeAsync(300_000);
+  expect(await opening).toContain(outcome);
+  vi.useRealTimers();
 });
 
 test("an upgrade that fails leaves everything as it was", async () => {

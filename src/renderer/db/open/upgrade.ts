@@ -35,8 +35,8 @@ export async function openStorage(port: StoragePort, model: Model): Promise<void
   const tables = tablesOf(model);
   if (upgrades.length === 0 && tables.every(({ name }) => present.has(name))) return;
 
-  for (const { collection, from } of upgrades) {
-    if (from !== undefined) reportUpgrade({ collection, status: "RUNNING", handled: 0, total: 0 });
+  for (const { collection, from, buildsIndexes: isIndexing } of upgrades) {
+    if (from !== undefined) reportUpgrade({ collection, status: "RUNNING", handled: 0, total: 0, isIndexing });
   }
   const setAside: SetAside[] = [];
   await port.restructure(tables, () => upgradeAll(model, upgrades, setAside));
@@ -51,6 +51,11 @@ export async function openStorage(port: StoragePort, model: Model): Promise<void
 }
 
 function* upgradeAll(model: Model, upgrades: readonly CollectionUpgrade[], setAside: SetAside[]): Steps<void> {
+  // The browser answers the first request of an upgrade only after it has built the new indexes.
+  yield* readIds(SCHEMAS_TABLE, { count: 1 });
+  for (const { collection, buildsIndexes } of upgrades) {
+    if (buildsIndexes) reportUpgrade({ collection, status: "RUNNING", handled: 0, total: 0 });
+  }
   for (const upgrade of upgrades) {
     if (upgrade.rewrites) yield* rewrite(model, upgrade, setAside);
     finishUpgrade(upgrade.collection);

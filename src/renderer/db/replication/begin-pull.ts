@@ -2,8 +2,9 @@ import { log } from "#bridge/page/client.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import { putRow, waitingRow } from "#ui/db/outbox/outbox-hook.ts";
 import { documentNotesOf, isPushed } from "#ui/db/outbox/unsent.ts";
-import { belongsTo } from "#ui/db/replication/held-writes.ts";
 import { rowRange } from "#ui/db/replication/holdings.ts";
+import { belongsTo } from "#ui/db/replication/held-writes.ts";
+import { syncStateId } from "#shared/collections/sync-state/sync-state.schema.ts";
 import {
   fromTheStart,
   type SyncScope,
@@ -14,7 +15,7 @@ import {
 import type { DocumentStore } from "#ui/db/store/document-store.ts";
 import { DELIVERED_TABLE, REPLICATION_TABLE } from "#ui/db/store/internal-tables.ts";
 import type { Steps } from "#ui/db/store/port.ts";
-import { deleteRecords, getRecords, readIds, readRecords } from "#ui/db/store/requests.ts";
+import { deleteRecords, getRecords, readIds } from "#ui/db/store/requests.ts";
 
 /** Works out from where to pull, and takes note when it is from the beginning although there are documents. */
 export const beginPull = (store: DocumentStore, syncScope: SyncScope, collection: CollectionName): Promise<PullState> =>
@@ -62,22 +63,11 @@ function* forgetDelivered(state: PullState): Steps<void> {
   yield* deleteRecords(DELIVERED_TABLE, yield* readIds(DELIVERED_TABLE, { range: deliveredRange(state) }));
 }
 
-const OFFERED_AT_ONCE = 500;
+const OFFERED_AT_ONCE = 50;
 
 async function offerMissing(store: DocumentStore, syncScope: SyncScope, state: PullState): Promise<void> {
   const { collection } = state;
-  const { value: missing } = await store.transact(
-    "readonly",
-    [collection, "sync_state", DELIVERED_TABLE],
-    function* () {
-      const pages = yield* readRecords(DELIVERED_TABLE, { range: deliveredRange(state) });
-      const known = new Set(pages.flatMap((page) => page["ids"] as readonly string[]));
-      for (const rowId of yield* readIds("sync_state", { range: rowRange(collection) })) {
-        known.add(rowId.slice(collection.length + 1));
-      }
-      return (yield* readIds(collection)).filter((id) => !known.has(id));
-    },
-  );
+  const missing = await idsNotDelivered(store, state);
 
   let offered = 0;
   for (let at = 0; at < missing.length; at += OFFERED_AT_ONCE) {
@@ -95,7 +85,8 @@ async function offerMissing(store: DocumentStore, syncScope: SyncScope, state: P
   }
 
   function* offer(ids: readonly string[], scope: Parameters<typeof putRow>[0]): Steps<number> {
-    const waiting = new Set(yield* readIds("sync_state", { range: rowRange(collection) }));
+    const rowIds = ids.map((id) => syncStateId(collection, id));
+    const waiting = new Set((yield* getRecords("sync_state", rowIds)).map((row) => row?.id));
     let count = 0;
     for (const record of yield* getRecords(collection, ids)) {
       if (!record || !belongsTo(syncScope, collection, record)) continue;
@@ -107,4 +98,23 @@ async function offerMissing(store: DocumentStore, syncScope: SyncScope, state: P
     }
     return count;
   }
+}
+
+/** The documents that the pull has not shown and that are not in the outbox. */
+function idsNotDelivered(store: DocumentStore, state: PullState): Promise<readonly string[]> {
+  const { collection } = state;
+  // Read in pages, because a sale may need the collection. Read from a snapshot, or a document that is written and pushed
+  // meanwhile would look as if head office lacked it.
+  return store.withSnapshot([collection, "sync_state", DELIVERED_TABLE], async (snapshot) => {
+    const known = new Set<unknown>();
+    for await (const pages of snapshot.pages(DELIVERED_TABLE, deliveredRange(state))) {
+      for (const id of pages.flatMap((page) => page["ids"] as readonly string[])) known.add(id);
+    }
+    for await (const rows of snapshot.pages("sync_state", rowRange(collection))) {
+      for (const row of rows) known.add(row["documentId"]);
+    }
+    const missing: string[] = [];
+    for await (const ids of snapshot.ids(collection)) missing.push(...ids.filter((id) => !known.has(id)));
+    return missing;
+  });
 }

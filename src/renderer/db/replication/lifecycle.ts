@@ -10,6 +10,8 @@ import { claimOutbox, type HeldWrites } from "#ui/db/replication/held-writes.ts"
 import { forgetCheckpoints, type SyncScope } from "#ui/db/replication/pull-state.ts";
 import { StatusBoard } from "#ui/db/replication/status.ts";
 import type { Courier } from "#ui/db/replication/wire.ts";
+import type { SagaExecution } from "#shared/collections/saga-execution/saga-execution.schema.ts";
+import { documentsWrittenBy, isUnfinished } from "#ui/db/sagas/unfinished.ts";
 import type { DocumentStore } from "#ui/db/store/document-store.ts";
 import { REPLICATION_TABLE } from "#ui/db/store/internal-tables.ts";
 
@@ -106,7 +108,10 @@ export class ReplicationLifecycle {
       else if (answer.value.since >= this.status.current.connection.since) this.#onConnection(answer.value);
       await reconcileOutbox(store);
       this.#replicate(store, syncScope, await claimOutbox(store, syncScope));
-      this.#subscriptions.push(store.feed.subscribe("sync_state", (changes) => this.#pushWritten(changes)));
+      this.#subscriptions.push(
+        store.feed.subscribe("sync_state", (changes) => this.#pushWritten(changes)),
+        store.feed.subscribe("saga_executions", (changes) => this.#pushFinished(changes)),
+      );
     } catch (error) {
       // The next start has to find nothing begun.
       await this.#stop();
@@ -189,6 +194,13 @@ export class ReplicationLifecycle {
     const rows = changes.flatMap(({ after }) => (after ? [after as SyncState] : []));
     const written = new Set(rows.filter(({ status }) => status === "pending").map((row) => row.collectionName));
     for (const collection of written) this.#replications.get(collection)?.push();
+  }
+
+  /** The documents of a saga are held back until it ends. */
+  #pushFinished(changes: readonly { readonly after?: unknown }[]): void {
+    const runs = changes.flatMap(({ after }) => (after ? [after as SagaExecution] : []));
+    const written = runs.filter((run) => !isUnfinished(run)).flatMap(documentsWrittenBy);
+    for (const name of new Set(written.map(({ collection }) => collection))) this.#replications.get(name)?.push();
   }
 
   #observer(): ReplicationObserver {

@@ -7,6 +7,9 @@ import { failureRecord } from "#ui/db/outbox/failure-record.ts";
 import { sentState } from "#ui/db/outbox/unsent.ts";
 import { holdingOf, loadHoldings, putHolding, rowRange } from "#ui/db/replication/holdings.ts";
 import { type PushRow, toWire } from "#ui/db/replication/wire.ts";
+import { documentsWrittenBy, UNFINISHED_RUNS } from "#ui/db/sagas/unfinished.ts";
+import { ReadSteps } from "#ui/db/store/collection-steps.ts";
+import type { Steps } from "#ui/db/store/port.ts";
 import type { DocumentStore } from "#ui/db/store/document-store.ts";
 import { plainCopy } from "#ui/db/store/plain.ts";
 import { getRecords, readRecords } from "#ui/db/store/requests.ts";
@@ -37,8 +40,10 @@ export const takeBatch = (
   size: number,
   isHeldBack: (row: SyncState, document: State) => boolean,
 ): Promise<Batch> =>
-  store.change([collection, "sync_state"], function* (scope) {
+  store.change([collection, "sync_state", "saga_executions"], function* (scope) {
     const records = yield* readRecords("sync_state", { range: rowRange(collection, after), count: size });
+    if (records.length === 0) return { outgoing: [], next: undefined };
+    const isHalfDone = yield* writtenByUnfinishedRuns(store, collection);
     const documents = yield* getRecords(
       collection,
       records.map((record) => String(record["documentId"])),
@@ -49,6 +54,7 @@ export const takeBatch = (
       const { document, notes, row, unsent } = held;
       const current = document ?? unsent?.removed;
       if (!row || !unsent || !current || wasDeadLettered(row.failureCode) || isHeldBack(row, current)) continue;
+      if (isHalfDone(row.documentId)) continue;
       const state = sentState(unsent, current) ?? current;
       const edit = unsent.sentEdit ?? unsent.edits;
       if (unsent.sentEdit === undefined) {
@@ -60,6 +66,13 @@ export const takeBatch = (
     const last = records.length < size ? undefined : records.at(-1);
     return { outgoing, next: last && String(last["documentId"]) };
   });
+
+/** Head office must not see half of a saga, such as an order without its garments. Its documents wait until it ends. */
+function* writtenByUnfinishedRuns(store: DocumentStore, collection: CollectionName): Steps<(id: string) => boolean> {
+  const runs = yield* new ReadSteps("saga_executions", store.model).find(UNFINISHED_RUNS);
+  const written = runs.flatMap(documentsWrittenBy).filter((document) => document.collection === collection);
+  return (documentId) => written.some(({ id = documentId }) => id === documentId);
+}
 
 /** Marks the rows of a push that failed as a whole. They stay waiting. */
 export const recordFailure = (

@@ -59,7 +59,10 @@ export function receive(held: Holding, master: State, rules: Rules): Holding | u
   const sent = sentState(unsent, current);
   if (isTheSameState(master, sent)) return accepted(held);
 
-  const merged = mergeConflictingDocuments(rules.collection, master, current, ancestorOf(base, sent, master));
+  // A guessed base, as after a restore, can be far behind head office. What differs there is then no sign of a later edit:
+  // it may even be this till's own write from before the restore.
+  const ancestor = ancestorOf(base, sent, master);
+  const merged = mergeConflictingDocuments(rules.collection, master, current, ancestor, { forkWins: isGuess });
   if (sameDocumentContent(merged, master)) return resolved();
   const next = { edits: unsent.edits + 1, base: master };
   if (merged._deleted) return { row, notes, unsent: { ...next, removed: merged } };

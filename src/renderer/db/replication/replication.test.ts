@@ -12,6 +12,8 @@ import { pushInSlices } from "#ui/db/replication/push-slices.ts";
 import { IDLE } from "#ui/db/replication/status.ts";
 import type { Courier, PushRow } from "#ui/db/replication/wire.ts";
 import { RETRY_MS } from "#ui/db/replication/worker.ts";
+import { insertStep } from "#ui/db/sagas/plan.ts";
+import { runSaga } from "#ui/db/sagas/run-saga.ts";
 import { TILL_MODEL } from "#ui/db/store/model.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { MemoryDisk, MemoryPort } from "#ui/db/testing/memory-port.ts";
@@ -131,6 +133,17 @@ describe("what head office answers to a push", () => {
     expect(await db.customers.get("1")).toMatchObject({ notes: "Again" });
   });
 
+  test("a refusal stays listed when the same answer holds a conflict for the document", async () => {
+    const theirs = customer("1", { version: 5, notes: "Theirs", updatedAt: "2999-01-01T00:00:00.000Z" });
+    push = (sent) => ({ ...refusing("DUPLICATE")(sent), conflicts: [onWire(theirs)] });
+    await db.customers.insert(customer("1", { notes: "Mine" }));
+    await replicate("customers");
+    await vi.advanceTimersByTimeAsync(3 * RETRY_MS);
+    expect(await rows()).toMatchObject([{ status: "failed", failureCode: "DUPLICATE" }]);
+    expect(await db.customers.get("1")).toEqual(theirs);
+    expect(pushed).toHaveLength(1);
+  });
+
   test("a refused removal comes back when it is dismissed: all others still have the document", async () => {
     const kept = customer("1", { version: 3 });
     pull = (checkpoint) => ({ documents: checkpoint ? [] : [onWire(kept)], checkpoint: { updatedAt: "1", id: "x" } });
@@ -188,6 +201,37 @@ describe("what head office answers to a push", () => {
     expect((await collection.get("1")) === undefined).toBe(isWithdrawn);
     expect(await rows()).toMatchObject([{ status: "failed" }]);
   });
+});
+
+test("nothing of a saga is pushed until it has ended, also when storage fails half-way", async () => {
+  await replicate("customers");
+  const step = (id: string) =>
+    insertStep({
+      id,
+      description: "",
+      collection: "customers",
+      document: customer(id),
+      idempotency: [{ field: "id", value: id }],
+      compensation: { kind: "cancel", fields: { notes: "Undone" } },
+    });
+  const plan = { saga: "create_order", executionId: "run", steps: [step("1"), step("2")] } as const;
+  const write = db.write.bind(db);
+  let writesLeft = 2;
+  const failing = vi
+    .spyOn(db, "write")
+    .mockImplementation((names, steps) =>
+      writesLeft-- > 0 ? write(names, steps) : Promise.reject(appError("STORAGE_UNAVAILABLE", "Disk full.")),
+    );
+  await expect(runSaga(db, plan, "user")).rejects.toMatchObject({ code: "STORAGE_UNAVAILABLE" });
+  failing.mockRestore();
+  await db.customers.insert(customer("other"));
+  await rest();
+  const sent = () => pushed.flat().map(({ newDocumentState: { id, notes } }) => [id, notes]);
+  expect(sent()).toEqual([["other", undefined]]);
+
+  expect(await runSaga(db, plan, "user")).toMatchObject({ state: "compensated" });
+  await rest();
+  expect(sent().slice(1)).toEqual([["1", "Undone"]]);
 });
 
 test("a page too large for the line is asked for in smaller ones", async () => {
@@ -286,6 +330,22 @@ describe("what head office holds", () => {
       expected.notes === "Mine" ? ["Mine"] : [],
     );
     expect(await rows()).toEqual([]);
+  });
+
+  test("may be this till's own write from before a restore: an edit made since wins against it", async () => {
+    const [early, late] = ["2026-01-01T00:00:00.000Z", "2026-01-02T00:00:00.000Z"];
+    const backedUp = customer("1", { notes: "In the backup", version: 2, updatedAt: early });
+    await db.customers.restore([backedUp]);
+    push = () => {
+      throw appError("NETWORK_UNAVAILABLE", "Not now.");
+    };
+    await replicate("customers");
+    await db.customers.modify("1", (one) => ({ ...one, notes: "After the restore", version: 3 }));
+    // The old push lands only now, and then somebody else changes another field.
+    const master = { ...backedUp, notes: "Before the restore", tags: ["new"], version: 4, updatedAt: late };
+    emit({ collection: "customers", documents: [onWire(master)], checkpoint: { updatedAt: "1", id: "x" } });
+    await rest();
+    expect(await db.customers.get("1")).toMatchObject({ notes: "After the restore", tags: ["new"] });
   });
 
   test("keeps its files where they come after the document", async () => {

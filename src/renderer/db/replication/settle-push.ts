@@ -61,22 +61,20 @@ export function settlePush(
       const isAwaited = held.unsent?.sentEdit === sent.edit;
       const master = conflicts.get(sent.id);
       const rejection = rejections.get(sent.id);
-      let next = held;
+      // A refusal stands even when the answer also shows head office's state, so it is recorded first.
+      let next = rejection ? afterRefusal(collection, held, sent, rejection) : held;
       if (master && (isOutdated(master) || (!master._deleted && validate(master)))) {
-        // Nothing follows from a state that this build can't read, or that head office has been seen to have left
-        // behind. The same state is sent again after a while, so that it stays clear what head office may have.
-        isStuck = true;
+        // This state is unreadable or outdated, so it settles nothing. The same write is sent again after a while.
+        isStuck ||= !rejection;
       } else if (master) {
         shown.push(master);
-        // Nothing newer has been heard of the document since, so head office's word holds, whatever its version.
-        const merged = receive(held, master, { collection, validate, isAnew: isAwaited });
-        next = withoutDoubt(merged ?? held, sent);
-        isStuck ||= isAwaited && !merged;
+        // If nothing newer has arrived since the push, this state counts whatever its version.
+        const merged = receive(next, master, { collection, validate, isAnew: isAwaited });
+        next = withoutDoubt(merged ?? next, sent);
+        isStuck ||= isAwaited && !merged && !rejection;
         if (isTheSameState(master, sent.state)) landed++;
         else if (documentsAreEqual(master, sent.state)) warnOfEqualStamps(collection, sent.id);
-      } else if (rejection) {
-        next = afterRefusal(collection, held, sent, rejection);
-      } else {
+      } else if (!rejection) {
         shown.push(sent.state);
         taken++;
         if (isAwaited) next = accepted(held);

@@ -4,10 +4,10 @@ import {
   actionForStrandedRun,
   afterDiscard,
   isAwaitingAttention,
-  RESUMABLE_SAGA_STATES,
 } from "#shared/collections/saga-execution/saga-run.ts";
 import { nowAsDateString } from "#ui/db/ids.ts";
 import { compensateExecution, type SagaOptions } from "#ui/db/sagas/run-saga.ts";
+import { UNFINISHED_RUNS } from "#ui/db/sagas/unfinished.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 export interface Recovery {
@@ -21,9 +21,7 @@ export interface Recovery {
  * how to undo its steps, not the steps themselves.
  */
 export async function recoverStrandedSagas(db: TillDatabase, options: SagaOptions = {}): Promise<Recovery> {
-  const stranded = await db.saga_executions
-    .find({ selector: { state: { $in: RESUMABLE_SAGA_STATES } }, sort: { startedAt: "asc" } })
-    .exec();
+  const stranded = await db.saga_executions.find(UNFINISHED_RUNS).exec();
   const discarded: SagaExecution[] = [];
   const compensated: SagaExecution[] = [];
   const needsAttention: SagaExecution[] = [];

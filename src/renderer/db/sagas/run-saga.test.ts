@@ -56,10 +56,23 @@ test("a plan is applied step by step, and applied again it writes nothing twice"
   expect(await runSaga(db, plan, "user", { now: () => NOW })).toMatchObject({ state: "completed", finishedAt: NOW });
   expect(await db.orders.get("1")).toMatchObject({ notes: "Whole", version: 2, updatedAt: NOW });
 
-  await runSaga(db, planOf(order("1"), note("1", undefined), sale), "user");
+  await runSaga(db, { ...planOf(order("1"), note("1", undefined), sale), executionId: "another" }, "user");
   expect(await db.orders.get("1")).not.toHaveProperty("notes");
   expect(await db.stock_movements.find().exec()).toMatchObject([{ reason: "sale", quantity: 2 }]);
-  expect(await db.saga_executions.find().exec()).toHaveLength(1);
+});
+
+test.each<[string, SagaPlan]>([
+  ["completed", planOf(order("1"), note("1", "Whole", 1), sale)],
+  ["compensated", planOf(order("1"), sale, note("later", "x"))],
+  ["completed", planOf()],
+])("a run that ended %s is returned as it stands when its plan is run again", async (state, plan) => {
+  const db = await openTill();
+  const [first, meanwhile] = await Promise.all([runSaga(db, plan, "user"), runSaga(db, plan, "user")]);
+  await db.orders.insert(documentFor("orders", { id: "later", clientOrderId: "later" }));
+  const before = await db.orders.get("1");
+  expect(first.state).toBe(state);
+  expect([meanwhile, await runSaga(db, plan, "user")]).toEqual([first, first]);
+  expect(await db.orders.get("1")).toEqual(before);
 });
 
 test.each<[string, SagaStep, string]>([
@@ -103,7 +116,8 @@ test("an undo that fails is tried four times, then a person is called", async ()
   expect(sleep.mock.calls).toEqual([[50], [100], [200]]);
 
   failures = 4;
-  expect(await runSaga(db, planOf(order("2"), note("none", "x")), "user", { sleep })).toMatchObject({
+  const second = { ...planOf(order("2"), note("none", "x")), executionId: "second" };
+  expect(await runSaga(db, second, "user", { sleep })).toMatchObject({
     state: "needs_attention",
     failureReason:
       "Saga step patches orders/none, which does not exist. — and undoing 'create 2' also failed after 4 attempts: Disk full.",

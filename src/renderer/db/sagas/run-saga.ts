@@ -12,6 +12,7 @@ import { toAppError } from "#shared/errors.ts";
 import { nowAsDateString } from "#ui/db/ids.ts";
 import { applyCompensation, applyWrite } from "#ui/db/sagas/apply.ts";
 import { beginExecution, nextStepToExecute, type SagaPlan, type SagaStep } from "#ui/db/sagas/plan.ts";
+import { isUnfinished } from "#ui/db/sagas/unfinished.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 export interface SagaOptions {
@@ -25,19 +26,41 @@ export const COMPENSATION_RETRY_DELAYS_MS = [50, 100, 200] as const;
 export const compensationRetryDelayMs = (attempt: number): number | undefined =>
   COMPENSATION_RETRY_DELAYS_MS[attempt - 1];
 
+/** The runs that this page is carrying out, by id. */
+const underWay = new WeakMap<TillDatabase, Map<string, Promise<SagaExecution>>>();
+
 /**
- * Applies a plan and answers how it ended: "completed", "compensated" (nothing of it is left) or "needs_attention". Each
- * step and the record of it are one transaction, so a till that dies in between knows exactly what it had done.
+ * Applies a plan and returns its run: "completed", "compensated" (everything was undone) or "needs_attention". A step and
+ * the record of it are one transaction, so after a crash the till knows exactly what was done.
+ *
+ * An `executionId` runs once. Calling again with it returns that run and writes nothing new.
  */
-export async function runSaga(
+export function runSaga(
   db: TillDatabase,
   plan: SagaPlan,
   startedById: string,
   options: SagaOptions = {},
 ): Promise<SagaExecution> {
+  const runs = underWay.get(db) ?? new Map<string, Promise<SagaExecution>>();
+  underWay.set(db, runs);
+  const running =
+    runs.get(plan.executionId) ?? runOnce(db, plan, startedById, options).finally(() => runs.delete(plan.executionId));
+  runs.set(plan.executionId, running);
+  return db.aheadOfLongReads(running);
+}
+
+async function runOnce(
+  db: TillDatabase,
+  plan: SagaPlan,
+  startedById: string,
+  options: SagaOptions,
+): Promise<SagaExecution> {
   const { now = nowAsDateString } = options;
   const { saga, executionId: execution } = plan;
-  let run = await db.saga_executions.upsert(beginExecution(plan, startedById, now()));
+  let run = await begin(db, plan, startedById, now());
+  if (!isUnfinished(run)) return run;
+  // Storage failed during an earlier call. The plan may have changed since, so that attempt is undone, not continued.
+  if (run.completedStepIds.length > 0) return compensateExecution(db, run, options);
   log.info("saga", "starting", { saga, execution, steps: plan.steps.length });
 
   for (let step = nextStepToExecute(plan, run); step; step = nextStepToExecute(plan, run)) {
@@ -53,6 +76,15 @@ export async function runSaga(
   log.info("saga", "completed", { saga, execution });
   return run;
 }
+
+/** Records a new run, or returns the stored one with this id if that has finished or written something. */
+const begin = (db: TillDatabase, plan: SagaPlan, startedById: string, now: string): Promise<SagaExecution> =>
+  db.write(["saga_executions"], function* ({ saga_executions: runs }) {
+    const stored = yield* runs.get(plan.executionId);
+    if (stored && (!isUnfinished(stored) || stored.completedStepIds.length > 0)) return stored;
+    const run = beginExecution(plan, startedById, now);
+    return yield* runs.upsert(plan.steps.length > 0 ? run : { ...run, state: "completed", finishedAt: now });
+  });
 
 const execute = (db: TillDatabase, run: SagaExecution, step: SagaStep, now: string): Promise<SagaExecution> =>
   db.write([step.collection, "saga_executions"], function* (collections) {

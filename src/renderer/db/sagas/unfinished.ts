@@ -1,5 +1,6 @@
 import type { SagaExecution } from "#shared/collections/saga-execution/saga-execution.schema.ts";
 import { RESUMABLE_SAGA_STATES } from "#shared/collections/saga-execution/saga-run.ts";
+import type { CollectionName } from "#shared/constants/collections.ts";
 
 /** The query for runs that are under way or were interrupted, oldest first. */
 export const UNFINISHED_RUNS = {
@@ -10,3 +11,12 @@ export const UNFINISHED_RUNS = {
 
 export const isUnfinished = ({ state }: SagaExecution): boolean =>
   (RESUMABLE_SAGA_STATES as readonly string[]).includes(state);
+
+/** The documents that a run has written so far, by steps or by undoing them. No `id`: a step that deleted by a condition. */
+export const documentsWrittenBy = (run: SagaExecution): readonly { collection: CollectionName; id?: string }[] =>
+  run.compensations
+    .filter(({ stepId }) => run.completedStepIds.includes(stepId))
+    .flatMap(({ collection, targetId, compensation }) => [
+      { collection, id: targetId },
+      ...(compensation.kind === "append" ? [{ collection: compensation.collection, id: compensation.document.id }] : []),
+    ]);

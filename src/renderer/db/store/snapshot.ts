@@ -1,4 +1,4 @@
-import type { Operation, Steps, StoredRecord } from "#ui/db/store/port.ts";
+import type { KeyRange, Operation, Steps, StoredRecord } from "#ui/db/store/port.ts";
 import { getRecords } from "#ui/db/store/requests.ts";
 import { idPages, type PageSource, recordPages } from "#ui/db/store/table-pages.ts";
 
@@ -23,20 +23,25 @@ export class Snapshot {
   }
 
   /** Every record exactly once, in no particular order. No page is empty. */
-  async *pages(table: string): AsyncGenerator<readonly StoredRecord[]> {
+  async *pages(table: string, range: KeyRange = {}): AsyncGenerator<readonly StoredRecord[]> {
     const { ids, originals } = this.#overwritten(table);
-    for await (const { rows, covers } of recordPages(this.#store, table)) {
+    for await (const { rows, covers } of recordPages(this.#store, table, range)) {
       const records = [...rows.filter(({ id }) => !ids.has(id)), ...originals.filter(({ id }) => covers(id))];
       if (records.length > 0) yield records;
     }
   }
 
-  async count(table: string): Promise<number> {
+  /** Like `pages`, without reading the records. */
+  async *ids(table: string): AsyncGenerator<readonly string[]> {
     const { ids, originals } = this.#overwritten(table);
-    let count = 0;
     for await (const { rows, covers } of idPages(this.#store, table)) {
-      count += rows.filter((id) => !ids.has(id)).length + originals.filter(({ id }) => covers(id)).length;
+      yield [...rows.filter((id) => !ids.has(id)), ...originals.map(({ id }) => id).filter(covers)];
     }
+  }
+
+  async count(table: string): Promise<number> {
+    let count = 0;
+    for await (const ids of this.ids(table)) count += ids.length;
     return count;
   }
 

@@ -1,3 +1,4 @@
+import { isEmptyRange, isInRange } from "#ui/db/store/keys.ts";
 import { ID_PAGE_SIZE, pageSizeOf } from "#ui/db/store/page-size.ts";
 import type { KeyRange, Steps, StoredRecord } from "#ui/db/store/port.ts";
 import { readIds, readRecords } from "#ui/db/store/requests.ts";
@@ -12,32 +13,32 @@ interface TablePage<Row> {
   readonly covers: (id: string) => boolean;
 }
 
-/** A whole table in the order of its ids, one transaction per page. Writes get in between the pages. */
-export function recordPages(store: PageSource, table: string): AsyncGenerator<TablePage<StoredRecord>> {
+/** A table, or a range of its ids, in the order of the ids. One transaction per page, so writes get in between. */
+export function recordPages(store: PageSource, table: string, within: KeyRange = {}) {
   const count = pageSizeOf(table);
   const read = (range: KeyRange) => store.readAfterWrites([table], () => readRecords(table, { range, count }));
-  return pagesOf(read, count, ({ id }) => id);
+  return pagesOf<StoredRecord>(read, within, count, ({ id }) => id);
 }
 
 /** Like `recordPages`, without reading the records. */
-export function idPages(store: PageSource, table: string): AsyncGenerator<TablePage<string>> {
+export function idPages(store: PageSource, table: string) {
   const count = ID_PAGE_SIZE;
   const read = (range: KeyRange) => store.readAfterWrites([table], () => readIds(table, { range, count }));
-  return pagesOf(read, count, (id) => id);
+  return pagesOf<string>(read, {}, count, (id) => id);
 }
 
 async function* pagesOf<Row>(
   read: (range: KeyRange) => Promise<readonly Row[]>,
+  within: KeyRange,
   count: number,
   idOf: (row: Row) => string,
 ): AsyncGenerator<TablePage<Row>> {
-  let previous: string | undefined;
-  do {
-    const after = previous;
-    const rows = await read(after === undefined ? {} : { lower: after, lowerOpen: true });
+  for (let rest = within; !isEmptyRange(rest); ) {
+    const rows = await read(rest);
     const lastRow = rows[count - 1];
-    const last = lastRow === undefined ? undefined : idOf(lastRow);
-    yield { rows, covers: (id) => (after === undefined || id > after) && (last === undefined || id <= last) };
-    previous = last;
-  } while (previous !== undefined);
+    const covered = lastRow === undefined ? rest : { ...rest, upper: idOf(lastRow), upperOpen: false };
+    yield { rows, covers: (id) => isInRange(id, covered) };
+    if (lastRow === undefined) return;
+    rest = { ...rest, lower: idOf(lastRow), lowerOpen: true };
+  }
 }
