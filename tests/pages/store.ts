@@ -59,7 +59,7 @@ async function examine() {
     const movements = yield* collections.stock_movements.find();
     const orders = (yield* collections.orders.find({ index: ["clientOrderId"] })).map((order) => ({
       id: order.id,
-      isWhole: order.notes === "whole",
+      isWhole: movements.some(({ sourceId }) => garments.find(({ id }) => id === sourceId)?.orderId === order.id),
       isCancelled: order.cancelledAt !== undefined,
       garments: garments.filter(({ orderId }) => orderId === order.id).map(({ status }) => status),
     }));

@@ -1,12 +1,17 @@
 import type { TrialEntry } from "#shared/collections/order-detail/order-detail.blocks.ts";
 import type { Documents } from "#shared/registry/schemas.ts";
-import { newId, nowAsDateString } from "#ui/db/ids.ts";
+import { money } from "#shared/utils/money.ts";
+import { patchWithAudit } from "#ui/db/audit.ts";
+import { asUserId, newId, nowAsDateString } from "#ui/db/ids.ts";
+import { patchStep } from "#ui/db/sagas/plan.ts";
+import { runSagaAtOnce } from "#ui/db/sagas/run-at-once.ts";
+import { sameJson } from "#ui/db/store/plain.ts";
 import { runSaga } from "#ui/db/sagas/run-saga.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import type { ServerDocument } from "./head-office.ts";
 import type { Oracle } from "./oracle.ts";
-import { BRAND, fresh, orderPlan, ours } from "./order-plan.ts";
+import { BRAND, CURRENCY, fresh, orderPlan, ours } from "./order-plan.ts";
 import type { Random } from "./random.ts";
 import type { SimulatedTill } from "./till.ts";
 
@@ -18,6 +23,8 @@ interface Scene {
   readonly oracle: Oracle;
 }
 export type Act = (scene: Scene) => Promise<void>;
+
+const CASHIER = { userId: asUserId("user"), name: "User" };
 
 const isThere = (one: ServerDocument) => !one._deleted;
 
@@ -50,13 +57,86 @@ const editCustomer: Act = async ({ db, oracle, till, random }) => {
   oracle.promise(till, "customers", customer.id, field, (one) => Number(one[field]) >= Number(text));
 };
 
+/** In one transaction as the counter does, or step by step as it does when that fails. */
 const takeOrder: Act = async ({ db, oracle, till, random }) => {
-  const { plan, orderId, garments, saleId } = orderPlan(1 + random.below(2), till.deviceId);
-  const run = await runSaga(db, plan, "user");
+  const order = orderPlan(1 + random.below(2), till.deviceId);
+  const { plan, orderId, garments, saleId } = order;
+  oracle.books.expect(till, order);
+  const run = await (random.chance(0.3) ? runSagaAtOnce(db, plan, "user", "draft") : runSaga(db, plan, "user"));
   if (run.state !== "completed") throw new Error(`The order ended ${run.state}: ${run.failureReason}`);
-  oracle.promise(till, "orders", orderId, "exists", (order) => order["notes"] === "whole");
+  oracle.promise(till, "orders", orderId, "exists", (one) => isThere(one) && one["cancelledAt"] === undefined);
   for (const id of garments) oracle.promise(till, "order_details", id, "exists", isThere);
   oracle.promise(till, "stock_movements", saleId, "exists", isThere);
+};
+
+/** A step after the last real one fails, so all of them have to be undone, the sale of the cloth included. */
+const failOrder: Act = async ({ db, oracle, till, random }) => {
+  const order = orderPlan(1 + random.below(2), till.deviceId);
+  const failing = patchStep({
+    id: "fail",
+    description: "Change a customer who does not exist",
+    collection: "customers",
+    documentId: "nobody",
+    fields: {},
+    compensation: { kind: "none", because: "It never succeeds." },
+  });
+  oracle.books.expect(till, order);
+  const run = await runSaga(db, { ...order.plan, steps: [...order.plan.steps, failing] }, "user");
+  if (run.state !== "compensated") throw new Error(`The failed order ended ${run.state}: ${run.failureReason}`);
+};
+
+const takePayment: Act = async ({ db, oracle, till, random }) => {
+  const order = pickOld(random, await db.orders.find({ index: ["clientOrderId"] }).exec());
+  if (!order || order.cancelledAt) return;
+  const [id, amount] = [newId(), money(1 + random.below(500), CURRENCY)];
+  await db.write(["payments", "orders"], function* ({ payments, orders }) {
+    yield* payments.insert(
+      documentFor("payments", { id, ...ours, clientPaymentId: id, orderId: order.id, amount, ...fresh() }),
+    );
+    yield* patchWithAudit(orders, order.id, { paymentStatus: "partially_paid" }, CASHIER);
+  });
+  oracle.promise(till, "payments", id, "exists", (one) => sameJson(one["amount"], amount));
+  oracle.promise(till, "orders", order.id, "paid", (one) => one["paymentStatus"] === "partially_paid");
+};
+
+/** A voided payment must never count again, whatever another till writes on it at the same time. */
+const voidOrAnnotatePayment: Act = async ({ db, oracle, till, random }) => {
+  const payment = pickOld(random, await db.payments.find({ index: ["clientPaymentId"] }).exec());
+  if (!payment) return;
+  if (random.chance(0.5)) {
+    await patchWithAudit(db.payments, payment.id, { notes: `${++counter}` }, CASHIER);
+    return;
+  }
+  await patchWithAudit(db.payments, payment.id, (one) => ({ cancelledAt: one.cancelledAt ?? nowAsDateString() }), CASHIER);
+  oracle.promise(till, "payments", payment.id, "voided", (one) => one["cancelledAt"] !== undefined);
+};
+
+/** Each merge stamps its result a millisecond after both sides, so edits this close together may end either way. */
+const MERGE_DRIFT_MS = 5;
+
+/** All tills write the same field, and nothing else of its document: the latest edit must remain. */
+const contestNote: Act = async ({ db, oracle, till }) => {
+  const [closing] = await db.day_closings.find().exec();
+  if (!closing || till.isUncertain("day_closings")) return;
+  const now = Date.now();
+  await patchWithAudit(db.day_closings, closing.id, { notes: `${now}` }, CASHIER);
+  const isAtLeastAsLate = (one: ServerDocument) => Number(one["notes"]) >= now - MERGE_DRIFT_MS;
+  oracle.promise(till, "day_closings", closing.id, `note of till ${till.index}`, isAtLeastAsLate);
+};
+
+const ARTISANS = [
+  { designerId: "a", designerName: "A", designerRole: "hand_designer" },
+  { designerId: "b", designerName: "B", designerRole: "hand_designer" },
+  { designerId: "c", designerName: "C", designerRole: "master" },
+] as const;
+
+const assignGarment: Act = async ({ db, oracle, till, random }) => {
+  const [garment] = await db.order_details.find({ index: ["orderId", "detailNumber"] }).exec();
+  if (!garment) return;
+  await patchWithAudit(db.order_details, garment.id, { ...random.pick(ARTISANS), assignedAt: nowAsDateString() }, CASHIER);
+  oracle.promise(till, "order_details", garment.id, "one holder", (one) =>
+    ARTISANS.some((artisan) => Object.entries(artisan).every(([field, value]) => one[field] === value)),
+  );
 };
 
 const holdTrial: Act = async ({ db, oracle, till, random }) => {
@@ -73,7 +153,7 @@ const holdTrial: Act = async ({ db, oracle, till, random }) => {
 
 const finishGarment: Act = async ({ db, oracle, till, random }) => {
   const garment = pickOld(random, await db.order_details.find({ index: ["orderId", "detailNumber"] }).exec());
-  if (!garment) return;
+  if (!garment || garment.status === "cancelled") return;
   const isFinished = (status: unknown) => status === "delivered" || status === "cancelled";
   if (random.chance(0.5)) {
     await db.order_details.modify(garment.id, (one) =>
@@ -199,6 +279,13 @@ export const ACTS: readonly Act[] = [
   editCustomer,
   editCustomer,
   takeOrder,
+  takeOrder,
+  failOrder,
+  takePayment,
+  voidOrAnnotatePayment,
+  contestNote,
+  contestNote,
+  assignGarment,
   holdTrial,
   finishGarment,
   measure,

@@ -5,7 +5,7 @@ import { documentFor } from "#ui/db/testing/documents.ts";
 import { hashFor, holdsPasswordSince } from "./acts.ts";
 import type { HeadOffice, ServerDocument } from "./head-office.ts";
 import type { Oracle } from "./oracle.ts";
-import { BRAND, fresh } from "./order-plan.ts";
+import { BRAND, fresh, ours } from "./order-plan.ts";
 import type { Random } from "./random.ts";
 
 /** A change of one document, and what must be true of it from then on. */
@@ -64,6 +64,11 @@ export function editAtHeadOffice(headOffice: HeadOffice, oracle: Oracle, random:
   const version = Number(document["version"]) + 1;
   headOffice.commit(collection, plainCopy({ ...document, ...fields, updatedAt: nowAsDateString(), version }));
   oracle.promise(undefined, collection, document.id, what, holds);
+}
+
+/** The document whose note all tills fight over. */
+export function fileDayClosing(headOffice: HeadOffice): void {
+  headOffice.commit("day_closings", documentFor("day_closings", { id: newId(), ...ours, ...fresh() }));
 }
 
 function hire(headOffice: HeadOffice): void {

@@ -5,6 +5,7 @@ import { documentNotesOf } from "#ui/db/outbox/unsent.ts";
 import { sameJson } from "#ui/db/store/plain.ts";
 import { documentOf } from "#ui/db/store/record.ts";
 import { readRecords } from "#ui/db/store/requests.ts";
+import { Books } from "./books.ts";
 import type { HeadOffice, ServerDocument } from "./head-office.ts";
 import { REPLICATED, type SimulatedTill } from "./till.ts";
 
@@ -23,11 +24,13 @@ interface Promised {
  * promise takes the place of an earlier one of the same name.
  */
 export class Oracle {
+  readonly books: Books;
   readonly #promises = new Map<string, Promised>();
   readonly #headOffice: HeadOffice;
 
   constructor(headOffice: HeadOffice) {
     this.#headOffice = headOffice;
+    this.books = new Books(headOffice);
   }
 
   get size(): number {
@@ -40,14 +43,9 @@ export class Oracle {
     this.#promises.set(`${collection}|${id}|${what}`, { till, collection, id, what, holds });
   }
 
-  forget(collection: CollectionName, id: string): void {
-    for (const [key, promised] of this.#promises) {
-      if (promised.collection === collection && promised.id === id) this.#promises.delete(key);
-    }
-  }
-
   /** A restored till knows what its backup knew: of the rest, only what head office has by now is still owed. */
   restore(till: SimulatedTill, backup: ReadonlyMap<CollectionName, readonly ServerDocument[]>): void {
+    this.books.restore(till, backup.get("orders") ?? []);
     for (const [key, promised] of this.#promises) {
       if (promised.till !== till) continue;
       const { collection, id, what, holds } = promised;
@@ -69,14 +67,7 @@ export class Oracle {
       const document = this.#headOffice.get(collection, id) ?? { id, _deleted: true };
       if (!holds(document)) problems.push(`lost: ${what} of ${collection}/${id} by till ${till?.index}`);
     }
-    const isRefused = (id: string) => [...refused.values()].some((rows) => rows.has(id));
-    for (const order of this.#headOffice.all("orders")) {
-      const isHalf = order["notes"] !== "whole" && order["cancelledAt"] === undefined;
-      // A backup holds no runs of sagas: an order that was under way is not undone after it.
-      const isExcused = tills.some((till) => till.wasRestored && till.deviceId === order["deviceId"]);
-      if (isHalf && !isExcused && !isRefused(`orders|${order.id}`)) problems.push(`half an order: ${order.id}`);
-    }
-    return problems;
+    return [...problems, ...this.books.problems()];
   }
 
   /** Compares a till with head office, and answers the rows that it lists as refused. */

@@ -1,72 +1,66 @@
-import { newId, nowAsDateString } from "#ui/db/ids.ts";
-import { insertStep, patchStep, type SagaPlan } from "#ui/db/sagas/plan.ts";
-import { saleStep, stockMovementAudit } from "#ui/db/sagas/stock-steps.ts";
-import { documentFor } from "#ui/db/testing/documents.ts";
+import { money } from "#shared/utils/money.ts";
+import { mintTrackingToken, newId, nowAsDateString } from "#ui/db/ids.ts";
+import { type PlannedGarment, planCreateOrder } from "#ui/db/orders/create-order-plan.ts";
 
 export const BRAND = "brand";
 export const STORE = "store";
 export const ours = { brandId: BRAND, storeId: STORE };
 export const fresh = () => ({ createdAt: nowAsDateString(), updatedAt: nowAsDateString(), version: 1 });
 
-/** An order of so many garments and the cloth of the first. Only its last step makes it whole. */
+export const CURRENCY = "IRT";
+/** Every order is cut from this much stock cloth, for its first garment. */
+export const METRES_PER_ORDER = 2.5;
+
+export type PlannedOrder = ReturnType<typeof orderPlan>;
+
+/** The till's real plan for an order of so many garments. The sale of the cloth is its last step. */
 export function orderPlan(count: number, deviceId = "till") {
-  const [orderId, saleId] = [newId(), newId()];
+  const [orderId, saleId, cancelId] = [newId(), newId(), newId()];
   const garments = Array.from({ length: count }, newId);
-  const now = nowAsDateString();
-  const plan: SagaPlan = {
-    saga: "create_order",
+  const plan = planCreateOrder({
     executionId: newId(),
-    steps: [
-      insertStep({
-        id: "create-order",
-        description: "Create the order",
-        collection: "orders",
-        document: documentFor("orders", { id: orderId, ...ours, clientOrderId: orderId, deviceId, ...fresh() }),
-        idempotency: [{ field: "clientOrderId", value: orderId }],
-        compensation: { kind: "cancel", fields: { cancelledAt: now } },
-      }),
-      ...garments.map((id, at) =>
-        insertStep({
-          id: `create-garment-${at + 1}`,
-          description: "Create a garment",
-          collection: "order_details",
-          document: documentFor("order_details", {
-            id,
-            ...ours,
-            orderId,
-            detailNumber: at + 1,
-            clientOrderDetailId: id,
-            ...fresh(),
-          }),
-          idempotency: [{ field: "clientOrderDetailId", value: id }],
-          compensation: { kind: "cancel", fields: { status: "cancelled", cancelledAt: now } },
-        }),
-      ),
-      saleStep({
-        id: "sell",
-        description: "Take the cloth out of the stock",
-        sale: {
-          saleMovementId: saleId,
-          cancelMovementId: newId(),
-          ...ours,
-          productId: "product",
-          variantId: "variant",
-          orderDetailId: String(garments[0]),
-          quantity: 1,
-        },
-        audit: stockMovementAudit("user", undefined, now),
-        occurredAt: now,
-        because: "The order was not taken.",
-      }),
-      patchStep({
-        id: "mark",
-        description: "Note that the order is whole",
-        collection: "orders",
-        documentId: orderId,
-        fields: { notes: "whole" },
-        compensation: { kind: "restore", fields: {}, clearFields: ["notes"] },
-      }),
-    ],
-  };
-  return { plan, orderId, garments, saleId };
+    ...ours,
+    businessLine: "womens",
+    createdById: "user",
+    order: {
+      id: orderId,
+      clientOrderId: orderId,
+      deviceId,
+      deviceCode: "T1",
+      orderNumber: 1,
+      trackingToken: mintTrackingToken(),
+      customerId: "customer",
+      customerName: "Customer",
+      customerPhone: "09150000000",
+    },
+    garments: garments.map((id, at) => ({
+      id,
+      clientOrderDetailId: id,
+      detailNumber: at + 1,
+      quantity: 1,
+      pricingTier: "normal",
+      appliedAttributes: [],
+      unitAmount: money(1000, CURRENCY),
+      ...(at === 0 && { cloth: stockCloth(saleId, cancelId) }),
+    })),
+    now: nowAsDateString(),
+  });
+  return { plan, orderId, garments, saleId, cancelId };
 }
+
+const stockCloth = (saleMovementId: string, saleCancelMovementId: string): PlannedGarment["cloth"] => ({
+  saleCancelMovementId,
+  cloth: {
+    kind: "stock",
+    productId: "product",
+    variantId: "variant",
+    title: "Cotton",
+    sku: "COTTON",
+    unit: "m",
+    quantityPrecision: 1,
+    quantity: METRES_PER_ORDER,
+    unitPrice: money(100, CURRENCY),
+    tracked: true,
+    saleMovementId,
+  },
+});

@@ -20,6 +20,8 @@ export const REPLICATED: readonly CollectionName[] = [
   "customer_profiles",
   "orders",
   "order_details",
+  "payments",
+  "day_closings",
   "stock_movements",
   "garment_designs",
   "leave_marks",
@@ -55,7 +57,6 @@ export class SimulatedTill {
   #onEvent: (event: ChangeStreamEvent) => void = () => {};
   #onStatus: (status: SyncStatus) => void = () => {};
 
-  wasRestored = false;
   /** Restored, and not yet pulled to the end: what head office holds of them isn't known here. */
   readonly #uncertain = new Set<CollectionName>();
 
@@ -88,7 +89,6 @@ export class SimulatedTill {
   }
 
   markRestored(): void {
-    this.wasRestored = true;
     for (const collection of REPLICATED) this.#uncertain.add(collection);
   }
 

@@ -7,7 +7,7 @@ import type { TillDatabase } from "#ui/db/till-database.ts";
 import { type Act, ACTS } from "./acts.ts";
 import { NEW_BUILD, OLD_BUILD, withEmail } from "./builds.ts";
 import type { Clock } from "./clock.ts";
-import { editAtHeadOffice } from "./head-office-edits.ts";
+import { editAtHeadOffice, fileDayClosing } from "./head-office-edits.ts";
 import { HeadOffice, type ServerDocument } from "./head-office.ts";
 import { underWay } from "./mortal-port.ts";
 import { Oracle } from "./oracle.ts";
@@ -53,7 +53,9 @@ export class World {
     this.#headOffice.judge = (collection, next, isNew) => this.#judge(collection, next, isNew);
     this.#headOffice.onCommit = (event) => {
       for (const { stream } of this.#tills) stream?.push(event);
+      if (event.type === undefined) for (const one of event.documents) this.#oracle.books.noteCommit(event.collection, one);
     };
+    fileDayClosing(this.#headOffice);
   }
 
   /** What the tills write to their logs. */

@@ -1,0 +1,64 @@
+import { computeOnHand } from "#shared/business/stock/ledger.ts";
+import type { StockMovement } from "#shared/collections/stock-movement/stock-movement.schema.ts";
+import type { HeadOffice, ServerDocument } from "./head-office.ts";
+import { METRES_PER_ORDER, type PlannedOrder } from "./order-plan.ts";
+import type { SimulatedTill } from "./till.ts";
+
+/**
+ * Checks head office's orders, garments, stock and payments against each other. It knows every order that a till began,
+ * acknowledged or not.
+ */
+export class Books {
+  readonly #headOffice: HeadOffice;
+  #orders: { readonly till: SimulatedTill; readonly order: PlannedOrder }[] = [];
+  readonly #seenLive = new Set<string>();
+
+  constructor(headOffice: HeadOffice) {
+    this.#headOffice = headOffice;
+  }
+
+  expect(till: SimulatedTill, order: PlannedOrder): void {
+    this.#orders.push({ till, order });
+  }
+
+  noteCommit(collection: string, document: Readonly<Record<string, unknown>>): void {
+    if (collection === "orders" && !document["cancelledAt"]) this.#seenLive.add(String(document["id"]));
+  }
+
+  /** Of an order that is not in the backup, head office keeps whatever had reached it. */
+  restore(till: SimulatedTill, backedUp: readonly ServerDocument[]): void {
+    const ids = new Set(backedUp.map(({ id }) => id));
+    this.#orders = this.#orders.filter((one) => one.till !== till || ids.has(one.order.orderId));
+  }
+
+  problems(): readonly string[] {
+    return this.#orders
+      .filter(({ order }) => !this.#wasPartlyRefused(order))
+      .flatMap(({ till, order }) => this.#problemsOf(order, till).map((problem) => `order ${order.orderId} ${problem}`));
+  }
+
+  #problemsOf({ orderId, garments: garmentIds }: PlannedOrder, till: SimulatedTill): string[] {
+    const office = this.#headOffice;
+    const order = office.get("orders", orderId);
+    const isLive = order !== undefined && order["cancelledAt"] === undefined;
+    const garments = garmentIds.flatMap((id) => office.get("order_details", id) ?? []);
+    const ledger = office.all("stock_movements").filter((row) => row["sourceId"] === garmentIds[0]);
+    const taken = -computeOnHand(ledger as unknown as readonly StockMovement[]);
+    const liveGarments = garments.filter((garment) => garment["status"] !== "cancelled").length;
+
+    const problems: string[] = [];
+    if (liveGarments !== (isLive ? garmentIds.length : 0)) problems.push(`has ${liveGarments} live garments`);
+    if (taken !== (isLive ? METRES_PER_ORDER : 0)) problems.push(`took ${taken} m of cloth`);
+    if (!isLive && this.#seenLive.has(orderId)) problems.push(`of till ${till.index} was pushed before it was whole`);
+    return problems.map((problem) => `(${isLive ? "live" : "undone"}) ${problem}`);
+  }
+
+  #wasPartlyRefused({ orderId, garments, saleId, cancelId }: PlannedOrder): boolean {
+    const rows = [
+      `orders|${orderId}`,
+      ...garments.map((id) => `order_details|${id}`),
+      ...[saleId, cancelId].map((id) => `stock_movements|${id}`),
+    ];
+    return rows.some((row) => this.#headOffice.refused.has(row));
+  }
+}
