@@ -1,6 +1,7 @@
 import { useSyncExternalStore } from "react";
 import { formatNumber } from "#shared/utils/numbers.ts";
 import { Latin } from "#ui/components/Latin.tsx";
+import { Progress } from "#ui/components/Progress.tsx";
 import { subscribeUpgradeProgress, upgradeProgressSnapshot } from "#ui/db/open/upgrade-progress.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
@@ -18,7 +19,7 @@ export function BootScreen() {
       <p>{upgrades.length > 0 ? t.upgradingDatabase : t.openingDatabase}</p>
       {upgrades.some(({ isIndexing }) => isIndexing) && (
         <>
-          <progress aria-label={t.upgradingDatabase} className="w-64 accent-primary" />
+          <Progress aria-label={t.upgradingDatabase} className="w-64" />
           <p className="text-xs text-muted-foreground">{t.buildingIndexes}</p>
         </>
       )}

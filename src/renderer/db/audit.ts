@@ -6,13 +6,13 @@ import type { WriteSteps } from "#ui/db/store/collection-steps.ts";
 import type { Collection } from "#ui/db/store/collection.ts";
 import type { Steps } from "#ui/db/store/port.ts";
 
-/** The person a write is made for. */
+/** The signed-in person who makes a write. */
 export interface Actor {
   readonly userId: UserId;
   readonly name: string;
 }
 
-/** What every new document begins with. */
+/** The id and audit fields of a new document. */
 export const createdBy = ({ userId, name }: Actor, now: string = nowAsDateString()) => ({
   id: newId(),
   createdAt: now,
@@ -24,7 +24,7 @@ export const createdBy = ({ userId, name }: Actor, now: string = nowAsDateString
   lastModifiedByName: name,
 });
 
-/** What every edit writes. */
+/** The audit fields that every edit updates. */
 export const touchedBy = ({ userId, name }: Actor, version: number) => ({
   updatedAt: nowAsDateString(),
   version: version + 1,
@@ -32,7 +32,7 @@ export const touchedBy = ({ userId, name }: Actor, version: number) => ({
   lastModifiedByName: name,
 });
 
-/** What a change of something promised writes besides. */
+/** The extra audit fields of an amendment: a change to something that was agreed with the customer. */
 export const amendedBy = ({ userId, name }: Actor) => ({
   amendedById: userId,
   amendedByName: name,

@@ -1,7 +1,7 @@
 import { toAppError } from "#shared/errors.ts";
 import type { z } from "#shared/inputs/zod.ts";
 
-/** What a person entered, tidied by its schema; or a refusal with one item for each bad field. */
+/** Returns the input as its schema parses it. Throws an `AppError` with one item for each invalid field. */
 export function checkedInput<Schema extends z.ZodType>(
   schema: Schema,
   input: ReadOnly<z.input<Schema>>,
@@ -11,5 +11,5 @@ export function checkedInput<Schema extends z.ZodType>(
   return data;
 }
 
-/** The schemas' types allow writing to their lists; what stands in documents and screens is never written to. */
+/** Zod's input types have mutable arrays; documents and screen state are read-only. */
 type ReadOnly<T> = T extends object ? { readonly [K in keyof T]: ReadOnly<T[K]> } : T;

@@ -8,7 +8,7 @@ import { indexForFields } from "#ui/db/store/index-helpers.ts";
 import type { PlainQuery } from "#ui/db/store/query.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
-/** More numbers in a row than this are never skipped: something else is wrong then. */
+/** If this many consecutive numbers are already taken, something else is wrong and the search stops. */
 export const MAX_HELD_SKIPS = 10_000;
 
 export interface DeviceNumber {
@@ -17,12 +17,12 @@ export interface DeviceNumber {
 }
 
 /**
- * The next number that this terminal prints on a paper, final at once and without a network. It is unique together with
- * the terminal's code. Ask for it last, just before the document is written: a number that was given out is never given
- * again, so whatever fails afterwards leaves a gap.
+ * Reserves the next number for a paper of this till. It works offline, and the number is final: together with the
+ * till's code it is unique. Call it last, just before writing the document: a number is never reused, so a later
+ * failure leaves a gap.
  *
- * The count goes on from the highest of three: the device document (which head office or a restored backup may set back),
- * the host's own record, and the documents that are here.
+ * The count continues from the highest of three sources: the device document (which head office or a restore may set
+ * back), the host's own record, and the local documents.
  */
 export async function reserveDeviceNumber(
   database: TillDatabase,
@@ -92,7 +92,7 @@ async function deviceThatMayIssue(database: TillDatabase, deviceId: string | und
   return device;
 }
 
-/** Whether a document here carries the number already, as after a backup of this terminal was restored on it. */
+/** Whether a local document already has the number, which can happen after a restore. */
 export async function heldLocally(
   database: TillDatabase,
   counter: DeviceCounterName,

@@ -14,10 +14,10 @@ export const asDateString = (text: string) => text as DateString;
 
 const mint = monotonicFactory();
 
-/** For a new document. Ids sort in the order in which they were minted, also within a millisecond. */
+/** The id of a new document. Ids sort in the order of their creation, also within one millisecond. */
 export const newId = (): string => mint();
 
-/** For the key by which head office knows an act that it is sent twice. */
+/** An idempotency key, by which head office recognises a write that it receives twice. */
 export const newClientId = (): string => mint();
 
 export const nowAsDateString = (): DateString => asDateString(new Date().toISOString());

@@ -1,8 +1,8 @@
 import { asDateString, type DateString } from "#ui/db/ids.ts";
 
 /**
- * The instant of an entry that joins a history of which the newest one counts. That is now, unless an earlier entry was
- * written by a clock that stood ahead: what is recorded last counts all the same.
+ * The timestamp for a new entry in a history where the newest entry counts. It is now, unless an earlier entry came
+ * from a clock that was ahead: then it is just after that entry, so that the new one still counts.
  */
 export const instantOfNewest = (earlier: readonly string[]): DateString =>
   asDateString(new Date(Math.max(Date.now(), ...earlier.map((instant) => Date.parse(instant) + 1))).toISOString());

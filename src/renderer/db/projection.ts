@@ -6,11 +6,11 @@ import { recordPages } from "#ui/db/store/table-pages.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 /**
- * Something small about each document of a collection, by id, for what must be searched or added up at every key press.
- * All documents are read once, for the first who asks; after that the changes alone keep it up to date, for as long as the
- * database is open. `project` answers nothing for a document that doesn't belong in it.
+ * A live map from id to a small entry for each document, for searching or summing on every key press. The first
+ * subscriber reads the collection once; then changes keep the map current until the database closes. `project` returns
+ * `undefined` to leave a document out.
  *
- * Everybody gets the same map each time it has changed.
+ * Every emission is the same map object, mutated in place.
  */
 export const projection = <C extends AnyCollectionName, Entry>(
   database: TillDatabase,
@@ -27,8 +27,8 @@ export const projection = <C extends AnyCollectionName, Entry>(
   }).pipe(shareReplay(1));
 
 /**
- * Shows every document of a collection to `visit`, and then every change; a removal comes as `undefined`. A document may be
- * shown more than once. Emits when all have been shown, and again after each batch of changes.
+ * Calls `visit` with every document of a collection, and then with every change; a removal comes as `undefined`. A
+ * document may be visited more than once. Emits after the first full pass, and again after each batch of changes.
  */
 export const followDocuments = <C extends AnyCollectionName>(
   database: TillDatabase,
@@ -42,7 +42,7 @@ export const followDocuments = <C extends AnyCollectionName>(
       subscriber.next();
     };
 
-    // What changes during the reading may have been read already or not: taken again afterwards, it is right either way.
+    // A change during the read may or may not be in its pages. Applying it again afterwards is right in both cases.
     let missed: CommittedChange[] | undefined = [];
     const stop = database.feed.subscribe(collection, (changes) => {
       if (missed) missed.push(...changes);

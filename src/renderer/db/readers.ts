@@ -2,7 +2,7 @@ import { map } from "rxjs";
 import { PLATFORM_SETTINGS_ID } from "#shared/constants/platform.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
-/** Also somebody who was removed or is inactive: the caller judges. */
+/** Also returns a removed or inactive user; the caller checks. */
 export const findUserById = (database: TillDatabase, id: string) => database.users.get(id);
 
 export const findStore$ = (database: TillDatabase, id: string) => database.stores.get$(id);

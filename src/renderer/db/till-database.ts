@@ -16,15 +16,15 @@ type Collections = { readonly [C in AnyCollectionName]: Collection<C> };
  */
 export type TillDatabase = DocumentStore & Collections & Particulars;
 
-/** What a backup also says. The schemas' digests are at `database.model.digests`. */
+/** What a backup records about the database. The schema digests are in `database.model.digests`. */
 interface Particulars {
   readonly name: string;
-  /** Tells one opening of the database from the next. */
+  /** Different each time the database is opened. */
   readonly instanceToken: string;
   readonly collectionNames: readonly AnyCollectionName[];
 }
 
-/** Opens what a port keeps, upgrades it where this build asks for more, and gives it the shape that screens use. */
+/** Opens the port's database, upgrades it if needed, and returns the API that screens use. */
 export async function openTillDatabase(port: StoragePort, model: Model = TILL_MODEL): Promise<TillDatabase> {
   try {
     await openStorage(port, model);

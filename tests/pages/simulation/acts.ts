@@ -9,6 +9,7 @@ import { sameJson } from "#ui/db/store/plain.ts";
 import { runSaga } from "#ui/db/sagas/run-saga.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
+import { MERGE_DRIFT_MS } from "./books.ts";
 import type { ServerDocument } from "./head-office.ts";
 import type { Oracle } from "./oracle.ts";
 import { BRAND, CURRENCY, fresh, orderPlan, ours } from "./order-plan.ts";
@@ -110,9 +111,6 @@ const voidOrAnnotatePayment: Act = async ({ db, oracle, till, random }) => {
   await patchWithAudit(db.payments, payment.id, (one) => ({ cancelledAt: one.cancelledAt ?? nowAsDateString() }), CASHIER);
   oracle.promise(till, "payments", payment.id, "voided", (one) => one["cancelledAt"] !== undefined);
 };
-
-/** Each merge stamps its result a millisecond after both sides, so edits this close together may end either way. */
-const MERGE_DRIFT_MS = 5;
 
 /** All tills write the same field, and nothing else of its document: the latest edit must remain. */
 const contestNote: Act = async ({ db, oracle, till }) => {

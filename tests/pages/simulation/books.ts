@@ -4,14 +4,20 @@ import type { HeadOffice, ServerDocument } from "./head-office.ts";
 import { METRES_PER_ORDER, type PlannedOrder } from "./order-plan.ts";
 import type { SimulatedTill } from "./till.ts";
 
+/** Each merge stamps its result a millisecond after both sides, so edits this close together may end either way. */
+export const MERGE_DRIFT_MS = 5;
+
 /**
- * Checks head office's orders, garments, stock and payments against each other. It knows every order that a till began,
+ * Checks head office's orders, garments and stock against each other. It knows every order that a till began,
  * acknowledged or not.
  */
 export class Books {
   readonly #headOffice: HeadOffice;
   #orders: { readonly till: SimulatedTill; readonly order: PlannedOrder }[] = [];
   readonly #seenLive = new Set<string>();
+  /** The contested note holds the time at which it was written. */
+  #latestNote = 0;
+  readonly #overwrites: string[] = [];
 
   constructor(headOffice: HeadOffice) {
     this.#headOffice = headOffice;
@@ -23,6 +29,10 @@ export class Books {
 
   noteCommit(collection: string, document: Readonly<Record<string, unknown>>): void {
     if (collection === "orders" && !document["cancelledAt"]) this.#seenLive.add(String(document["id"]));
+    if (collection !== "day_closings") return;
+    const note = Number(document["notes"] ?? 0);
+    if (note < this.#latestNote - MERGE_DRIFT_MS) this.#overwrites.push(`note ${note} replaced ${this.#latestNote}`);
+    this.#latestNote = note;
   }
 
   /** Of an order that is not in the backup, head office keeps whatever had reached it. */
@@ -32,9 +42,10 @@ export class Books {
   }
 
   problems(): readonly string[] {
-    return this.#orders
+    const ofOrders = this.#orders
       .filter(({ order }) => !this.#wasPartlyRefused(order))
       .flatMap(({ till, order }) => this.#problemsOf(order, till).map((problem) => `order ${order.orderId} ${problem}`));
+    return [...this.#overwrites, ...ofOrders];
   }
 
   #problemsOf({ orderId, garments: garmentIds }: PlannedOrder, till: SimulatedTill): string[] {

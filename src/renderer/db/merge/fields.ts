@@ -2,7 +2,10 @@ import { sameJson } from "#ui/db/store/plain.ts";
 
 type Fields = Readonly<Record<string, unknown>>;
 
-/** Each field from the side that changed it, or from the newer one where both did. A removal is a change too. */
+/**
+ * Takes each field from the side that changed it, or from the newer side if both did. Removing a field counts as a
+ * change.
+ */
 export function mergeFieldwise(
   master: Fields,
   fork: Fields,
@@ -35,7 +38,7 @@ export function mergeFieldwise(
   return merged;
 }
 
-/** Every entry of both lists once, head office's first. An entry that was withdrawn on either side stays withdrawn. */
+/** The union of both lists, head office's entries first. An entry that either side voided stays voided. */
 export function unionAppendOnly(master: unknown, fork: unknown): unknown {
   if (!Array.isArray(master)) return Array.isArray(fork) ? fork : master;
   if (!Array.isArray(fork)) return master;

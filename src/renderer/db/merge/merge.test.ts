@@ -7,7 +7,7 @@ const [EARLY, LATE] = ["2026-01-01T09:59:59.000Z", "2026-01-01T10:00:00.000Z"];
 
 type Fields = Readonly<Record<string, unknown>>;
 
-/** The fields that a merge results in, beside the stamp. Head office is the newer side unless the case says otherwise. */
+/** Returns the merged fields without id and stamp. Head office is the newer side unless `forkIsNewer`. */
 function merge(
   collection: CollectionName,
   master: Fields,

@@ -9,8 +9,9 @@ import { sameDocumentContent, type State } from "#ui/db/merge/state.ts";
 type Fields = Readonly<Record<string, unknown>>;
 
 /**
- * One document out of two that were edited apart: `master` is head office's, `fork` this terminal's, `ancestor` the
- * state that both came from, where it is known. The result carries a stamp of its own, so that both sides converge on it.
+ * Merges two versions of a document that were edited independently: `master` is head office's, `fork` is this till's,
+ * and `ancestor` is their common base, if known. A field that both changed goes to the newer side, or to the fork with
+ * `forkWins`. The result gets a new stamp, so that both sides converge on it.
  */
 export function mergeConflictingDocuments(
   collection: CollectionName,
@@ -40,10 +41,13 @@ export function mergeConflictingDocuments(
   return stampResolvedState(master, fork, frozenMasterWins(collection, master, settled as State));
 }
 
-/** The fields of a password, which mean nothing apart from each other. */
+/** These only make sense together. */
 const PASSWORD_FIELDS = ["passwordHash", "algorithm", "passwordUpdatedAt", "mustChangePassword", "deletedAt"];
 
-/** A revocation by head office always holds; else the password that was set last. An old one never undoes a reset. */
+/**
+ * A revocation by head office always wins; otherwise the password that was set last. An old password never undoes a
+ * reset.
+ */
 function takePasswordWhole(master: Fields, fork: Fields, merged: Record<string, unknown>): void {
   const isRevoked = master["deletedAt"] !== "" || master["passwordHash"] === "";
   const masterIsLater = isAtOrAfter(String(master["passwordUpdatedAt"]), String(fork["passwordUpdatedAt"]));
@@ -63,7 +67,7 @@ function sideWithHolder(master: Fields, fork: Fields, ancestor: Fields | undefin
 
 const FINISHED: readonly unknown[] = ["delivered", "cancelled"] satisfies readonly OrderDetailStatus[];
 
-/** What was handed over or cancelled on one side isn't brought back by an edit of the other. */
+/** A garment that one side delivered or cancelled stays so, whatever the other side edited. */
 export function settleFinishedGarment(
   master: Fields,
   fork: Fields,

@@ -3,24 +3,24 @@ import { DEVICE_COUNTER_NAMES } from "#shared/device-counters.ts";
 
 type Policy = Readonly<Partial<Record<CollectionName, readonly string[]>>>;
 
-/** Lists of events that somebody answers for. Copies are joined, so that no entry of either side is lost. */
+/** Event histories. They are merged as a union, so that neither side loses an entry. */
 export const APPEND_ONLY_ARRAY_FIELDS: Policy = {
   order_details: ["deliverables", "returns", "trials"],
   day_closings: ["amendments"],
   users: ["salaryChanges"],
-  // Whole measuring visits: two sets of figures are never mixed into one that nobody took.
+  // Each entry is a whole visit: the figures of two visits are never mixed.
   customer_profiles: ["measurements"],
   customers: ["marketingConsent"],
   brands: ["fbrTierHistory"],
   fiscal_invoices: ["attempts"],
 };
 
-/** Objects whose members are edited one by one. Every other object is one value. */
+/** Objects that are merged member by member. Any other object is merged as one value. */
 export const DEEP_MERGE_FIELDS: Policy = {
   stores: ["address"],
   customers: ["address"],
   platform_settings: ["address"],
 };
 
-/** Numbers that were given out: the higher one holds. */
+/** Counters of issued numbers: the higher value wins. */
 export const MONOTONIC_FIELDS: Policy = { devices: DEVICE_COUNTER_NAMES };

@@ -1,7 +1,7 @@
 import { sameJson } from "#ui/db/store/plain.ts";
 import type { PlainDocument } from "#ui/db/store/record.ts";
 
-/** A document as it travels between the terminals and head office: `_deleted` is true once it is gone for good. */
+/** A document as it is replicated. `_deleted` is true once it has been removed for good. */
 export type State = PlainDocument & {
   readonly updatedAt?: string;
   readonly version?: number;
@@ -12,7 +12,7 @@ const NOT_CONTENT = ["_id", "_meta", "_rev", "_attachments", "updatedAt", "versi
 
 export const sameDocumentContent = (a: State, b: State): boolean => sameJson(contentOf(a), contentOf(b));
 
-/** By their stamps alone. */
+/** Compares only `updatedAt` and `version`. */
 export const documentsAreEqual = (a: State, b: State): boolean =>
   a.updatedAt === b.updatedAt && a.version === b.version;
 

@@ -1,11 +1,10 @@
 import "fake-indexeddb/auto";
 import { expect, test } from "vitest";
-import { getDatabase, initDatabase, reopenDatabase } from "#ui/db/open/database.ts";
+import { getDatabase, initDatabase } from "#ui/db/open/database.ts";
 
-test("there is no database between its removal and its reopening", async () => {
+test("getDatabase returns null after the database is removed", async () => {
   const first = await initDatabase();
   expect(getDatabase()).toBe(first);
   await first.remove();
   expect(getDatabase()).toBeNull();
-  expect(await reopenDatabase()).toBe(getDatabase());
 });

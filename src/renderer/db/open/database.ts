@@ -12,7 +12,9 @@ let opening: Promise<TillDatabase> | undefined;
 /** The database that is open, or null. */
 export const getDatabase = (): TillDatabase | null => (held?.isClosed ? null : held);
 
-/** The page's one database. Everybody who asks while it opens waits for the same opening; a failed one may be repeated. */
+/**
+ * Opens the page's one database. Concurrent callers share the same promise; after a failure the next call tries again.
+ */
 export function initDatabase(): Promise<TillDatabase> {
   opening ??= openDatabase().then(
     (database) => (held = database),

@@ -1,8 +1,8 @@
 import { type AppError, appError } from "#shared/errors.ts";
 
-/** Why this build cannot work with what is stored. The code is what a person reads out to the support. */
+/** Why this build cannot open the stored database. The user reads the code out to support. */
 export const SCHEMA_CODES = {
-  /** A schema changed and its version did not: documents of both kinds would pass for the same. */
+  /** A schema changed without a new version, so old and new documents could not be told apart. */
   DB6: "schema changed without a new version",
   /** A newer build has written here. This one would write documents that the newer one cannot read. */
   DM5: "stored by a newer build",

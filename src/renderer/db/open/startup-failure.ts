@@ -4,12 +4,12 @@ import { UPGRADE_STALLED } from "#ui/db/open/upgrade-progress.ts";
 
 export const DATABASE_NAME = "korvanest_pos";
 
-/** What the start-up failure screen tells. */
+/** What the start-up failure screen shows. */
 export interface StartupFailure {
   readonly kind: "stalled" | "schema" | "other";
-  /** For whoever is asked for help. */
+  /** The reference to give to support. */
   readonly code: string;
-  /** One name, or several joined by a comma and a blank. */
+  /** One name, or several joined by ", ". */
   readonly collection?: string;
   readonly message: string;
 }

@@ -5,12 +5,12 @@ import { ALL_COLLECTIONS, type Model } from "#ui/db/store/model.ts";
 import type { StoredRecord } from "#ui/db/store/port.ts";
 import { keyedFieldsOf } from "#ui/db/store/record.ts";
 
-/** Under which schema a collection's documents are stored. */
+/** Records the schema under which a collection's documents are stored. */
 export interface SchemaRow {
   readonly id: AnyCollectionName;
   readonly version: number;
   readonly digest: string;
-  /** The indexed fields whose values have another form in the store. */
+  /** The indexed fields that are stored in a converted form (see `record.ts`), as JSON. */
   readonly keyed: string;
   /** All its indexes as JSON. Local indexes change without a new schema version. */
   readonly indexes: string;
@@ -18,7 +18,7 @@ export interface SchemaRow {
 
 export interface CollectionUpgrade {
   readonly collection: AnyCollectionName;
-  /** Nothing for a collection that the stored database doesn't have. */
+  /** The stored schema version; `undefined` for a new collection. */
   readonly from: number | undefined;
   readonly row: SchemaRow;
   /** Whether its documents have to be rewritten, and not only its indexes. */
@@ -27,7 +27,7 @@ export interface CollectionUpgrade {
   readonly buildsIndexes: boolean;
 }
 
-/** What has to change before this build can use the stored database. Refuses where it must not. */
+/** Returns the upgrades that the stored database needs for this build. Throws if this build must not open it. */
 export function upgradesFrom(stored: readonly StoredRecord[], model: Model): readonly CollectionUpgrade[] {
   const rows = new Map(stored.map((record) => [record.id, record as unknown as SchemaRow]));
   for (const { id, version } of rows.values()) {

@@ -4,7 +4,7 @@ import { appError, toAppError } from "#shared/errors.ts";
 export interface UpgradeProgress {
   readonly collection: string;
   readonly status: "RUNNING" | "DONE";
-  /** Documents rewritten so far, of so many. */
+  /** How many of `total` documents have been rewritten. */
   readonly handled: number;
   readonly total: number;
   /** The browser is building its indexes. It reports no progress of that, and no document moves meanwhile. */
@@ -22,13 +22,13 @@ const listeners = new Set<() => void>();
 let entries: ReadonlyMap<string, UpgradeProgress> = new Map();
 let running = NONE;
 
-/** For the start-up screen; answers what ends the subscription. */
+/** For the start-up screen. Returns the unsubscribe function. */
 export function subscribeUpgradeProgress(listener: () => void): () => void {
   listeners.add(listener);
   return () => listeners.delete(listener);
 }
 
-/** The collections being upgraded now: the same list until something moves. */
+/** The running upgrades. The reference is stable until one of them changes. */
 export const upgradeProgressSnapshot = (): readonly UpgradeProgress[] => running;
 
 export const readUpgradeProgress = (): readonly UpgradeProgress[] => [...entries.values()];
@@ -49,15 +49,15 @@ function publish(next: readonly UpgradeProgress[]): void {
 }
 
 /**
- * Settles as `pending` does, or fails when nothing has moved for a minute. The upgrade itself goes on: it happens as a
- * whole or not at all, so the next start finds it done or begins it again.
+ * Settles like `pending`, or rejects when the upgrade has made no progress for a minute. The upgrade itself continues.
+ * It is one transaction, so the next start finds it either complete or not begun.
  */
 export function watchUpgrades<T>(pending: Promise<T>): Promise<T> {
   entries = new Map();
   return new Promise((resolve, reject) => {
     let lastHandled = -1;
     let lastLimitMs = STALL_AFTER_MS;
-    // Readings, not the clock: a till often has its time set right just while it starts.
+    // Count polls instead of reading the clock: a till's clock is often corrected during start-up.
     let quietReadings = 0;
     const timer = setInterval(() => {
       const handled = readUpgradeProgress().reduce((sum, entry) => sum + entry.handled, 0);

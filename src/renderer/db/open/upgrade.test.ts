@@ -16,7 +16,7 @@ const { customers } = TILL_MODEL.schemas;
 let database: TillDatabase | undefined;
 afterEach(() => database?.remove());
 
-/** This build with another version of the customers' schema, so many versions on. */
+/** This build with the customers' schema `ahead` versions later. */
 function buildOf(ahead: number, step?: MigrationStep, changes: Partial<typeof customers> = {}): Model {
   const version = customers.version + ahead;
   return {
@@ -59,7 +59,7 @@ test("documents, and the states that wait to be sent, are converted; an unfit on
   expect(readUpgradeProgress()).toEqual([{ collection: "customers", status: "DONE", handled: 3, total: 3 }]);
   const { value: rows } = await after.transact("readonly", ["sync_state"], () => readRecords("sync_state"));
   expect(unsentOf(rows[0])?.base).toMatchObject({ notes: "new a" });
-  // Nobody else has it: the person must hear of it.
+  // The unsent document exists nowhere else, so it must be listed as refused.
   expect(rows.map((row) => wasDeadLettered(row["failureCode"] as string))).toEqual([false, true]);
   const { value: found } = await after.transact("readonly", ["customers"], () =>
     readRecords("customers", { index: ["deletedAt", "phone"] }),

@@ -16,7 +16,7 @@ import { deleteRecords, eachPage, getRecord, putRecords, readIds, readRecords } 
 
 const PAGE = 200;
 
-/** A document that an upgrade found unfit, as it was before, with the version under which it was stored. */
+/** A document that failed validation in an upgrade: its old state and its old schema version. */
 interface SetAside {
   readonly id: string;
   readonly collection: AnyCollectionName;
@@ -25,7 +25,7 @@ interface SetAside {
   readonly reason: string;
 }
 
-/** Opens what is stored and brings it to this build's schemas, all of it in one transaction or nothing. */
+/** Opens the stored database and upgrades it to this build's schemas, in one transaction. */
 export async function openStorage(port: StoragePort, model: Model): Promise<void> {
   await port.open();
   const present = new Set(port.tables);
@@ -92,7 +92,7 @@ function* rewrite(model: Model, upgrade: CollectionUpgrade, setAside: SetAside[]
     reportUpgrade({ collection, status: "RUNNING", handled, total });
   });
 
-  // What an earlier upgrade could not fit in, this one may.
+  // Documents that an earlier upgrade set aside may be valid under this schema.
   for (const entry of (yield* readRecords(SET_ASIDE_TABLE)) as readonly unknown[] as readonly SetAside[]) {
     if (entry.collection !== collection) continue;
     const document = convert(documentOf(entry.record), entry.version);
@@ -120,7 +120,7 @@ const setAsideOf = (
   reason,
 });
 
-/** The states that wait to be sent or merged are documents too. */
+/** Outbox rows hold copies of documents, which need the migration too. */
 function* convertOutbox(collection: AnyCollectionName, convert: (state: State) => State): Steps<void> {
   const range = { lower: `${collection}|`, upper: `${collection}|\uffff` };
   const rows = yield* readRecords("sync_state", { range });
@@ -138,8 +138,8 @@ function* convertOutbox(collection: AnyCollectionName, convert: (state: State) =
 }
 
 /**
- * One unfit document must not hold up the others. It is kept for a later build; what head office has of it is pulled
- * again, and a write that was never sent shows among the refused ones.
+ * One invalid document must not block the upgrade. It is kept for a later build, the collection is pulled again, and an
+ * unsent write of it is listed as refused.
  */
 function* moveAside(collection: AnyCollectionName, unfit: readonly SetAside[]): Steps<void> {
   yield* putRecords(

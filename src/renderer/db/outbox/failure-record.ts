@@ -5,8 +5,8 @@ import { MAX_REASON_LENGTH } from "#shared/constants/field-limits.ts";
 import type { AppError } from "#shared/errors.ts";
 
 /**
- * What the outbox keeps of a push that failed as a whole. Nobody has judged its documents: they wait, so a code that
- * stands for a refusal moves into the reason.
+ * What an outbox row records when the whole push request failed. Its documents were not refused and must be sent again,
+ * so an error code that would mark them as refused goes into the reason instead.
  */
 export function failureRecord({ code, message }: AppError): Partial<SyncState> {
   return wasDeadLettered(code)

@@ -9,7 +9,7 @@ import { documentOf, type PlainDocument } from "#ui/db/store/record.ts";
 import { getRecord } from "#ui/db/store/requests.ts";
 import type { Change, WriteHook, WriteScope } from "#ui/db/store/write-scope.ts";
 
-/** Writes, with each document that head office has to hear of, the row that says so. */
+/** Adds an outbox row to each write that must be pushed, in the same transaction. */
 export const OUTBOX_HOOK: WriteHook = {
   tablesFor: (collections) => (collections.some(isPushed) ? ["sync_state"] : []),
 
@@ -23,14 +23,15 @@ export const OUTBOX_HOOK: WriteHook = {
     } else if (isLocalCollection(collection)) {
       yield* scope.put(change);
     } else {
-      // Such a write lasts until the next pull of the document, whatever version it has reached by then.
+      // This collection is never pushed. Remember head office's version, so that the next pull overwrites the local
+      // write.
       const known = notes?.known ?? (before ? versionOf(before) : 0);
       yield* scope.put(change, { ...notes, known });
     }
   },
 };
 
-/** The collections whose writes are queued. */
+/** The collections whose writes go into the outbox. */
 export const watchedCollections = () => COLLECTION_NAMES.filter(isPushed);
 
 export const waitingRow = (collectionName: SyncState["collectionName"], documentId: string): SyncState => ({

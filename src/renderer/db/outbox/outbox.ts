@@ -11,13 +11,13 @@ import { documentOf } from "#ui/db/store/record.ts";
 import { getRecord, readRecords } from "#ui/db/store/requests.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
-/** The writes that head office is not known to hold, the oldest first; the refused ones among them (`wasDeadLettered`). */
+/** The writes that head office has not confirmed, oldest first. Includes refused ones (see `wasDeadLettered`). */
 export const pendingWrites$ = (database: TillDatabase): Observable<readonly SyncState[]> =>
   database.sync_state.find({ sort: { updatedAt: "asc" } }).$;
 
 /**
- * Takes a refused write off the list. The document stays as it is here until head office changes it; one whose removal
- * was refused comes back, since head office and all other tills still have it.
+ * Removes a refused write from the outbox. The local document stays as it is until head office changes it. A document
+ * whose removal was refused is put back, because head office and the other tills still have it.
  */
 export async function dismissRefused(database: TillDatabase, rowId: string): Promise<boolean> {
   const collection = COLLECTION_NAMES.find((name) => rowId.startsWith(`${name}|`));
@@ -53,7 +53,7 @@ export async function dismissRefused(database: TillDatabase, rowId: string): Pro
   }
 }
 
-/** What failed in an earlier run says nothing about this one. The rows wait on, without the marks. */
+/** Resets the rows that failed before the last restart to "pending". Refused rows stay refused. */
 export async function reconcileOutbox(store: DocumentStore): Promise<void> {
   try {
     const rows = await store.change(["sync_state"], function* (scope) {

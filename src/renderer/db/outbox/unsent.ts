@@ -7,46 +7,49 @@ import type { StoredRecord } from "#ui/db/store/port.ts";
 import { notesOf } from "#ui/db/store/record.ts";
 
 /**
- * What the store notes beside an outbox row: all that is needed to send the document and to merge it. A document without
- * a row is itself the state that head office holds, so nothing is kept twice.
+ * The notes stored with an outbox row: everything needed to send and merge the document. A document without a row is
+ * the same as at head office, so it needs no second copy.
  */
 export interface Unsent {
-  /** Counts the writes since the row was made; 0 for a document that is offered again though nobody wrote it. */
+  /**
+   * The number of local writes since the row was created. 0 for an unchanged document that is sent because head office
+   * lacks it.
+   */
   readonly edits: number;
-  /** What head office held before the first of them. Absent: it has never had the document. */
+  /** Head office's state before the first of those writes. Absent for a new document. */
   readonly base?: State | undefined;
-  /** `base` is only where the writes of this terminal began: what head office holds isn't known. */
+  /** `base` is only the local state before the first write; head office's state is unknown. */
   readonly isGuess?: boolean | undefined;
-  /** The write that was last sent and isn't answered. Head office may have it or not. */
+  /** The number of the write that was sent and not answered yet. Head office may or may not have it. */
   readonly sentEdit?: number | undefined;
-  /** The state of that write, once the document has moved on. */
+  /** The state that was sent, kept only when the document has been edited since. */
   readonly sent?: State | undefined;
   /** The last state of a document that was removed here. */
   readonly removed?: State | undefined;
 }
 
-/** What the store notes beside a document. */
+/** The notes stored with a document. */
 export interface DocumentNotes {
-  /** The document isn't what head office holds: the version that it has, 0 where it has none. */
+  /** Set when the local document differs from head office's: head office's version, or 0 if it has none. */
   readonly known?: number;
-  /** Put back from a backup that was made before the last writes were sent: what head office held before them. */
+  /** Set on a restored document that had unsent writes at the time of the backup: head office's state before them. */
   readonly heldBefore?: State;
-  /** What the wire says of the files that belong to the document. */
+  /** The metadata of the document's attached files. */
   readonly attachments?: Readonly<Record<string, unknown>>;
 }
 
 export const unsentOf = (row: StoredRecord | undefined) => notesOf(row) as Unsent | undefined;
 export const documentNotesOf = (record: StoredRecord | undefined): DocumentNotes | undefined => notesOf(record);
 
-/** Whether the terminal sends its own writes of a collection. Only these have outbox rows. */
+/** Whether the till pushes its writes of this collection. Only these collections have outbox rows. */
 export const isPushed = (collection: AnyCollectionName): collection is CollectionName =>
   !isLocalCollection(collection) && devicePushable(collection);
 
-/** The state that is sent next or was sent last. */
+/** The state that was sent and not answered yet, if any. */
 export const sentState = ({ edits, sentEdit, sent }: Unsent, current: State | undefined): State | undefined =>
   sentEdit === undefined ? undefined : sentEdit === edits ? current : sent;
 
-/** The notes after one more write; none when head office needs to hear nothing of the document. */
+/** Returns the notes after one more write, or `undefined` if nothing is left to send. */
 export function afterEdit(
   unsent: Unsent | undefined,
   before: State | undefined,

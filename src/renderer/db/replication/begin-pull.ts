@@ -17,12 +17,12 @@ import { DELIVERED_TABLE, REPLICATION_TABLE } from "#ui/db/store/internal-tables
 import type { Steps } from "#ui/db/store/port.ts";
 import { deleteRecords, getRecords, readIds } from "#ui/db/store/requests.ts";
 
-/** Works out from where to pull, and takes note when it is from the beginning although there are documents. */
+/** Returns the state to pull from. A pull from the beginning over existing documents is marked with `anew`. */
 export const beginPull = (store: DocumentStore, syncScope: SyncScope, collection: CollectionName): Promise<PullState> =>
   store.change([collection, REPLICATION_TABLE, DELIVERED_TABLE], function* () {
     const stored = yield* readPullState(syncScope, collection);
     const { version } = store.model.schemas[collection];
-    // A newer schema may take what an older one had to leave out; nobody knows any more which documents those were.
+    // A newer schema may accept the documents that an older one left out, so everything is pulled again.
     const hasClosedGap = stored.refusedUnder !== undefined && stored.refusedUnder < version;
     const state = hasClosedGap ? fromTheStart(stored) : stored;
     if (state.checkpoint !== null) return state;
@@ -35,8 +35,8 @@ export const beginPull = (store: DocumentStore, syncScope: SyncScope, collection
   });
 
 /**
- * Ends a pull. One that began anew has shown every document that head office has; what this terminal holds beyond them
- * was never sent, or head office has lost it: after a restore there is no outbox that would say so.
+ * Ends a pull. A pull from the beginning has delivered everything that head office has. Any other local document was
+ * never sent or was lost there, so it is queued: after a restore no outbox row would say so.
  */
 export async function completePull(
   store: DocumentStore,
@@ -46,7 +46,7 @@ export async function completePull(
 ): Promise<void> {
   const { collection } = state;
   if (state.anew !== undefined && isPushed(collection)) await offerMissing(store, syncScope, state);
-  // A full sync may have begun the next pull by now, and that one has shown nothing yet.
+  // A full re-sync may have started the next pull by now, which must not be marked as complete.
   if (isStopped()) return;
   if (state.anew === undefined && state.completedAt !== undefined) return;
   await store.change([REPLICATION_TABLE, DELIVERED_TABLE], function* () {
@@ -91,7 +91,7 @@ async function offerMissing(store: DocumentStore, syncScope: SyncScope, state: P
     for (const record of yield* getRecords(collection, ids)) {
       if (!record || !belongsTo(syncScope, collection, record)) continue;
       const row = waitingRow(collection, record.id);
-      // Head office has refused it before, and a person knows.
+      // `known` 0: head office refused it, and a person dismissed the refusal.
       if (waiting.has(row.id) || documentNotesOf(record)?.known === 0) continue;
       yield* putRow(scope, undefined, row, { edits: 0 });
       count++;

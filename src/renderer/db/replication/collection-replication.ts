@@ -19,22 +19,22 @@ import type { DocumentStore } from "#ui/db/store/document-store.ts";
 export const SYNC_DEFAULT_BATCH_SIZE = 50;
 
 /**
- * A pull that fails after so long was too large for the line: the host gives up after 20 seconds. Pattern tiles can have a
- * megabyte each, so fewer are asked for until this round is through.
+ * A pull that fails after this long was probably too large for the connection: the host times out after 20 seconds, and
+ * a pattern tile can be a megabyte. The page size is halved until the pull has finished.
  */
 const SLOW_PULL_MS = 10_000;
 
-/** What all replications of a terminal share. */
+/** What the replications of all collections share. */
 export interface Surroundings {
   readonly store: DocumentStore;
   readonly syncScope: SyncScope;
   readonly heldWrites: HeldWrites;
   readonly courier: Courier;
-  /** The host would send nothing. */
+  /** True while the host would not send a request. */
   readonly isOffline: () => boolean;
-  /** Counts the unbroken stretches of the change stream; nothing while there is no stream. */
+  /** A number that changes whenever the change stream may have missed events; `undefined` while there is no stream. */
   readonly stretch: () => number | undefined;
-  /** Runs one page's transaction after another, so that a write at the counter waits for one page and not for forty. */
+  /** Stores pulled pages one at a time, so that a write at the counter waits for one page instead of forty. */
   readonly inTurn: <T>(job: () => Promise<T>) => Promise<T>;
   readonly observer: ReplicationObserver;
 }
@@ -47,10 +47,10 @@ export interface ReplicationObserver {
   failed(collection: CollectionName, failure: AppError): void;
 }
 
-/** "failed": the call as a whole; "stuck": one of its documents, which has to wait. */
+/** "failed": the whole request failed. "stuck": one document could not be settled and is sent again later. */
 type PushOutcome = "done" | "failed" | "stuck" | "offline";
 
-/** Keeps one collection and head office alike: pulls what changed there, pushes what was written here. */
+/** Replicates one collection: pulls head office's changes and pushes the local ones. */
 export class CollectionReplication {
   readonly active$ = new BehaviorSubject(false);
   readonly collection: CollectionName;
@@ -60,7 +60,9 @@ export class CollectionReplication {
   readonly #pushing: Worker;
   readonly #busy = new Set<Worker>();
   #isStopped = false;
-  /** The stretch of the stream that everything pulled so far reaches into. */
+  /**
+   * The value of `stretch` when the last pull reached the end. While it is unchanged, the stream has missed nothing.
+   */
   #caughtUpWith: number | undefined;
   #failedRounds = 0;
   #pageSize = SYNC_DEFAULT_BATCH_SIZE;
@@ -83,17 +85,17 @@ export class CollectionReplication {
     return this.#isStopped;
   }
 
-  /** Pulls again from where it stands. */
+  /** Pulls from the current checkpoint. */
   reSync(): void {
     this.#pulling.wake();
   }
 
-  /** Sends what waits. */
+  /** Pushes the outbox rows. */
   push(): void {
     if (isPushed(this.collection)) this.#pushing.wake();
   }
 
-  /** The way to head office is open again. */
+  /** Retries at once, because the connection is back. */
   reconnect(): void {
     this.#pulling.retryNow();
     this.#pushing.retryNow();
@@ -106,7 +108,7 @@ export class CollectionReplication {
     if (this.active$.value) this.active$.next(false);
   }
 
-  /** Takes a page that head office sent by itself. */
+  /** Stores a page from the change stream. */
   async receive(page: PullPage): Promise<void> {
     const outcome = await this.#attempt(async () => {
       await this.#take({ ...page, source: "stream" });
@@ -130,7 +132,7 @@ export class CollectionReplication {
       state = await this.#take({ ...page, source: "pull" });
       if (this.#isStopped) return "done";
       if (page.checkpoint === null && checkpoint !== null) {
-        // Head office no longer knows that checkpoint: everything is asked for once more.
+        // Head office no longer knows the checkpoint, so pull from the beginning.
         state = await this.#begin();
       } else if (page.documents.length < limit) {
         this.#caughtUpWith = reached;
@@ -165,17 +167,17 @@ export class CollectionReplication {
         if (taken.hasMerged) this.push();
         return taken.state;
       } catch (error) {
-        // The next page of the stream would lead past the documents of this one.
+        // Otherwise the next streamed page would move the checkpoint past this one, which was not stored.
         this.#caughtUpWith = undefined;
         throw error;
       }
     });
   }
 
-  /** One round over everything that waits. */
+  /** Sends every waiting row once. */
   async #push(): Promise<"done" | "retry"> {
     const { store, heldWrites, syncScope } = this.#around;
-    // Where one document makes a whole call fail, smaller and smaller calls leave it alone with its fault.
+    // Halve the batch after each failed round, to isolate a document that makes the whole request fail.
     const size = Math.max(1, SYNC_DEFAULT_BATCH_SIZE >> this.#failedRounds);
     const outcomes = new Set<PushOutcome>();
     for (let after: string | undefined = ""; after !== undefined && !this.#isStopped;) {
@@ -212,14 +214,14 @@ export class CollectionReplication {
       const version = Math.max(versionOf(state), this.#seen.get(state.id) ?? 0);
       if (this.#isAnew || state._deleted) this.#seen.set(state.id, version);
     }
-    // The status of a stopped replication is reset, and its counters belong to the next run.
+    // The status was reset by the stop, so this push must not be counted.
     if (this.#isStopped) return "done";
     observer.sent(accepted);
     if (hasMore) this.push();
     return isStuck ? "stuck" : "done";
   }
 
-  /** Offline, a terminal has much to send and nothing to complain of. */
+  /** While offline, nothing is attempted and no error is reported. */
   #attemptOnline(job: () => Promise<"done" | "retry">): Promise<"done" | "retry"> {
     return this.#around.isOffline() ? Promise.resolve("retry") : this.#attempt(job);
   }
@@ -228,7 +230,7 @@ export class CollectionReplication {
     try {
       return await job();
     } catch (error) {
-      // The database may have been taken away, to be replaced by a backup.
+      // A restore closes the database while replication runs.
       if (this.#isStopped || this.#around.store.isClosed) return "done";
       this.#around.observer.failed(this.collection, toAppError(error));
       return "retry";

@@ -19,7 +19,10 @@ export async function filesOf(store: DocumentStore, collection: CollectionName, 
   );
 }
 
-/** Puts files apart, and answers what the wire wants to hear of them again. One that came before need not come again. */
+/**
+ * Stores attached files in their own table and returns their metadata. A file that comes without data was stored
+ * earlier.
+ */
 export function* keepFiles(
   collection: CollectionName,
   id: string,

@@ -8,14 +8,14 @@ import { documentOf } from "#ui/db/store/record.ts";
 import { getRecords, readIds } from "#ui/db/store/requests.ts";
 import type { WriteScope } from "#ui/db/store/write-scope.ts";
 
-/** The outbox rows of one collection stand together. */
+/** The id range of one collection's outbox rows, optionally after a document id. */
 export const rowRange = (collection: CollectionName, after = "") => ({
   lower: `${collection}|${after}`,
   lowerOpen: true,
   upper: `${collection}|\uffff`,
 });
 
-/** The tables that a change of holdings writes to. */
+/** The tables that `putHolding` writes. */
 export const holdingTables = (collection: CollectionName): readonly string[] =>
   isPushed(collection) ? [collection, "sync_state"] : [collection];
 
@@ -26,7 +26,7 @@ export function* loadHoldings(collection: CollectionName, ids: readonly string[]
 }
 
 function* loadRows(collection: CollectionName, ids: readonly string[]): Steps<readonly (StoredRecord | undefined)[]> {
-  // Mostly nothing waits, and one look says so for the whole page.
+  // The outbox is usually empty, and then one request is enough for the whole page.
   const [first] = yield* readIds("sync_state", { range: rowRange(collection), count: 1 });
   return first === undefined
     ? []
@@ -43,7 +43,7 @@ export const holdingOf = (document: StoredRecord | undefined, row: StoredRecord 
   unsent: unsentOf(row),
 });
 
-/** Stores what has changed between the two. */
+/** Writes the parts that differ between `before` and `after`. */
 export function* putHolding(
   scope: WriteScope,
   collection: CollectionName,

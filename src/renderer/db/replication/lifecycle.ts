@@ -15,17 +15,17 @@ import { documentsWrittenBy, isUnfinished } from "#ui/db/sagas/unfinished.ts";
 import type { DocumentStore } from "#ui/db/store/document-store.ts";
 import { REPLICATION_TABLE } from "#ui/db/store/internal-tables.ts";
 
-/** The host, as far as replication needs it. */
+/** What replication needs from the host. */
 export interface SyncHost {
   readonly courier: Courier;
   readonly start: () => Promise<Outcome<SyncStatus>>;
   readonly stop: () => Promise<unknown>;
-  /** Each answers what ends the subscription. */
+  /** `onEvent` and `onStatus` return the unsubscribe function. */
   readonly onEvent: (listener: (event: ChangeStreamEvent) => void) => () => void;
   readonly onStatus: (listener: (status: SyncStatus) => void) => () => void;
 }
 
-/** Starts and stops the replication of all collections as one, and tells how it stands. */
+/** Starts and stops the replication of all collections together, and publishes its status. */
 export class ReplicationLifecycle {
   readonly status = new StatusBoard();
   readonly #host: SyncHost;
@@ -34,7 +34,7 @@ export class ReplicationLifecycle {
   readonly #active = new Set<CollectionName>();
   #subscriptions: (() => void)[] = [];
   #isRunning = false;
-  /** Counts the unbroken stretches of the change stream. */
+  /** Incremented whenever the change stream may have missed events. */
   #stretch = 0;
   /** Starts, stops and full re-syncs. */
   readonly #steps = createQueue();
@@ -46,7 +46,7 @@ export class ReplicationLifecycle {
     this.#collections = collections;
   }
 
-  /** Steps follow each other, and a failed one doesn't hold up the next. */
+  /** Starts and stops run one after another; a failed one does not block the next. */
   start(store: DocumentStore, syncScope: SyncScope): Promise<void> {
     return this.#enqueue(() => this.#start(store, syncScope)).then(() => {});
   }
@@ -55,7 +55,7 @@ export class ReplicationLifecycle {
     return this.#enqueue(() => this.#stop()).then(() => {});
   }
 
-  /** Asks head office for everything again. No document is removed, and what is unsent stays so. */
+  /** Pulls everything again from the beginning. Local documents and unsent writes are kept. */
   fullResync(store: DocumentStore, syncScope: SyncScope): Promise<"done" | "failed"> {
     return this.#enqueue(async () => {
       log.info("sync", "full re-sync: discarding every checkpoint");
@@ -104,7 +104,7 @@ export class ReplicationLifecycle {
       );
       const answer = await this.#host.start();
       if (!answer.ok) this.#onRefusedStart(answer.error);
-      // A newer status may have come by itself.
+      // A newer status may have arrived as an event meanwhile.
       else if (answer.value.since >= this.status.current.connection.since) this.#onConnection(answer.value);
       await reconcileOutbox(store);
       this.#replicate(store, syncScope, await claimOutbox(store, syncScope));
@@ -113,7 +113,7 @@ export class ReplicationLifecycle {
         store.feed.subscribe("saga_executions", (changes) => this.#pushFinished(changes)),
       );
     } catch (error) {
-      // The next start has to find nothing begun.
+      // Clean up, so that the next start begins from scratch.
       await this.#stop();
       throw error;
     }
@@ -151,7 +151,7 @@ export class ReplicationLifecycle {
     for (const replication of this.#replications.values()) replication.stop();
     this.#replications.clear();
     this.#active.clear();
-    // A page that is being stored is stored to its end.
+    // Wait for the page that is being stored.
     await this.#inTurn(async () => {});
     await this.#host.stop();
     this.status.reset();
@@ -172,7 +172,7 @@ export class ReplicationLifecycle {
     for (const replication of this.#replications.values()) replication.reconnect();
   }
 
-  /** The replications start all the same, and try again until the host is ready. */
+  /** The replications start anyway, and retry until the host is ready. */
   #onRefusedStart({ code }: AppError): void {
     log.error("sync", "the transport refused to start", { code });
     this.status.publish({ connection: { state: "offline", since: new Date().toISOString(), failureCode: code } });

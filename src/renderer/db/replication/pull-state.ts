@@ -17,7 +17,7 @@ import { REPLICATION_TABLE } from "#ui/db/store/internal-tables.ts";
 import type { StoredRecord, Steps } from "#ui/db/store/port.ts";
 import { getRecord, putRecords } from "#ui/db/store/requests.ts";
 
-/** Whose documents a terminal holds. */
+/** The brand and branch whose documents a till replicates. */
 export interface SyncScope {
   readonly brandId: string;
   readonly storeId: string;
@@ -27,21 +27,20 @@ export interface SyncScope {
 export interface PullState {
   readonly id: string;
   readonly collection: CollectionName;
-  /** Null until the first page, and when head office no longer knows the one it gave. */
+  /** Null before the first page, and after head office has rejected the checkpoint. */
   readonly checkpoint: SyncCheckpoint | null;
   /** When it was first pulled to its end since this database was made. */
   readonly completedAt?: string | undefined;
-  /** Pulled from the beginning over documents that were already here; counts the pages of that pull. */
+  /** Set during a pull from the beginning over existing documents: the number of pages so far. */
   readonly anew?: number | undefined;
-  /** The schema version that could not take a document of head office's: the collection has a gap. */
+  /** Set while the collection has a gap: the schema version that could not read one of head office's documents. */
   readonly refusedUnder?: number | undefined;
   /** The documents in that gap. Absent when there are too many to track. */
   readonly leftOut?: readonly string[] | undefined;
 }
 
 /**
- * A terminal that is paired with another brand, or moves to another branch, begins anew. "v1" is the wire's: another one
- * must not resume these.
+ * Includes brand and branch, so that a till paired with others pulls from the beginning. "v1" is the protocol version.
  */
 export const replicationIdentifier = ({ brandId, storeId }: SyncScope, collection: CollectionName): string =>
   `korvanest-sync-v1-${brandId}-${storeId}-${collection}`;
@@ -113,7 +112,10 @@ export const fromTheStart = (state: PullState): PullState => ({
 export const writePullState = (state: PullState): Steps<void> =>
   putRecords(REPLICATION_TABLE, [{ ...state } satisfies StoredRecord]);
 
-/** Every collection is asked for from the beginning the next time. That they were once complete stays true. */
+/**
+ * Makes the next pull of every collection start from the beginning. A collection that was complete still counts as
+ * complete.
+ */
 export function* forgetCheckpoints(syncScope: SyncScope): Steps<void> {
   for (const collection of COLLECTION_NAMES) {
     const state = yield* readPullState(syncScope, collection);

@@ -3,10 +3,10 @@ import type { PushAnswer } from "#bridge/sync.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import type { Courier, PushRow } from "#ui/db/replication/wire.ts";
 
-/** Characters of JSON in one request. */
+/** The most characters of JSON in one request. */
 export const PUSH_BODY_BUDGET = 1_500_000;
 
-/** Sends the rows in as many requests as their size asks for, one after another, and joins the answers. */
+/** Splits the rows by size, sends the requests one after another, and joins the answers. */
 export async function pushInSlices(
   courier: Courier,
   collection: CollectionName,
@@ -23,7 +23,7 @@ export async function pushInSlices(
   };
 }
 
-/** A row above the budget travels alone. */
+/** A row that exceeds the budget gets a request of its own. */
 function slicesOf(rows: readonly PushRow[]): readonly PushRow[][] {
   const slices: PushRow[][] = [];
   let size = Infinity;

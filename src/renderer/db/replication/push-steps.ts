@@ -14,10 +14,10 @@ import type { DocumentStore } from "#ui/db/store/document-store.ts";
 import { plainCopy } from "#ui/db/store/plain.ts";
 import { getRecords, readRecords } from "#ui/db/store/requests.ts";
 
-/** A document on its way to head office. */
+/** A document that is being pushed. */
 export interface Outgoing {
   readonly id: string;
-  /** Which of the document's writes it is. */
+  /** The number of the local write that is sent. */
   readonly edit: number;
   readonly state: State;
   readonly row: PushRow;
@@ -25,13 +25,13 @@ export interface Outgoing {
 
 export interface Batch {
   readonly outgoing: readonly Outgoing[];
-  /** Where the next batch begins; nothing once all rows were seen. */
+  /** The document id after which the next batch starts; `undefined` after the last batch. */
   readonly next: string | undefined;
 }
 
 /**
- * The next documents to send, behind the given one. That they are sent is noted first: should the answer be lost, the
- * very same states go once more, and it stays clear what head office may have.
+ * Returns the next documents to send, after the given id, and first records that they are being sent. If the answer is
+ * lost, exactly the same states are sent again, so the till always knows what head office may have.
  */
 export const takeBatch = (
   store: DocumentStore,
@@ -74,7 +74,7 @@ function* writtenByUnfinishedRuns(store: DocumentStore, collection: CollectionNa
   return (documentId) => written.some(({ id = documentId }) => id === documentId);
 }
 
-/** Marks the rows of a push that failed as a whole. They stay waiting. */
+/** Marks the rows of a failed push request. They stay in the outbox and are sent again. */
 export const recordFailure = (
   store: DocumentStore,
   collection: CollectionName,

@@ -8,7 +8,7 @@ import { waitingRow } from "#ui/db/outbox/outbox-hook.ts";
 import { type DocumentNotes, sentState, type Unsent } from "#ui/db/outbox/unsent.ts";
 import { sameJson } from "#ui/db/store/plain.ts";
 
-/** All that this terminal holds of one document. */
+/** Everything that the till stores about one document. */
 export interface Holding {
   readonly document?: State | undefined;
   readonly notes?: DocumentNotes | undefined;
@@ -18,21 +18,21 @@ export interface Holding {
 
 interface Rules {
   readonly collection: CollectionName;
-  /** Whatever version is held may be wrong: head office is asked for everything anew. */
+  /** Accept head office's state even if its version is lower, as in a pull from the beginning. */
   readonly isAnew?: boolean;
   readonly validate: (document: State) => AppError | undefined;
 }
 
 /**
- * What is held after head office has shown its state of the document, or nothing when that changes nothing. Without an
- * unsent write head office's state is taken whole; only with one are the two merged.
+ * Returns the holding after head office's state of the document has arrived, or `undefined` if nothing changes. Head
+ * office's state replaces the local one, unless there is an unsent write: then the two are merged.
  */
 export function receive(held: Holding, master: State, rules: Rules): Holding | undefined {
   const { document, notes, row, unsent } = held;
   if (!row || !unsent) {
     if (!document && master._deleted) return undefined;
     if (document && isTheSameState(master, notes?.heldBefore)) {
-      // Nothing has happened to it at head office since the backup, so the write in it was never sent.
+      // Head office's state has not changed since the backup, so the write in the backup was never sent.
       return { document, row: waitingRow(rules.collection, document.id), unsent: { edits: 1, base: master } };
     }
     const known = notes?.known ?? (document && versionOf(document));
@@ -49,7 +49,7 @@ export function receive(held: Holding, master: State, rules: Rules): Holding | u
 
   const isRefused = wasDeadLettered(row.failureCode);
   const current = document ?? unsent.removed;
-  // A refused write stays listed until a person has seen it, whatever becomes of the document.
+  // A refused write stays listed until a person dismisses it, whatever happens to the document.
   const resolved = () =>
     isRefused
       ? { ...settled(master, notes), row, unsent: { edits: unsent.edits, base: master } }
@@ -71,7 +71,7 @@ export function receive(held: Holding, master: State, rules: Rules): Holding | u
   return { document: merged, notes, row, unsent: next };
 }
 
-/** What is held once head office has taken the state that was last sent. An earlier mark of failure goes with it. */
+/** Returns the holding after head office has accepted the state that was sent. Clears any earlier failure. */
 export function accepted({ document, notes, row, unsent }: Holding): Holding {
   if (!row || !unsent) return { document, notes, row, unsent };
   if (unsent.sentEdit === unsent.edits) return settled(document ?? (unsent.removed as State), notes);
@@ -86,7 +86,7 @@ export function accepted({ document, notes, row, unsent }: Holding): Holding {
   };
 }
 
-/** What is held once head office has refused the state that was last sent; a later write is still to be judged. */
+/** Returns the holding after head office has refused the state that was sent. A later local write is still sent. */
 export function refused(held: Holding, code: string, reason: string): Holding {
   const { row, unsent } = held;
   if (!row || !unsent) return held;
@@ -104,15 +104,15 @@ const refusedRow = (row: SyncState, code: string, reason: string): SyncState => 
   ...refusalRecord(code, reason),
 });
 
-/** Head office and this terminal agree. */
+/** The holding of a document that is the same here and at head office. */
 const settled = (master: State, notes: DocumentNotes | undefined): Holding => ({
   document: master._deleted ? undefined : master,
   notes: notes?.attachments && { attachments: notes.attachments },
 });
 
 /**
- * The state that both sides came from. Of a write whose answer was lost nobody can say whether head office had it; but
- * where its value shows there, the terminal's later value was written knowing it.
+ * The common ancestor for a merge. If the answer to a push was lost, head office may or may not have that write. Where
+ * it shows the value that was sent, that value is the ancestor of the till's later edit.
  */
 function ancestorOf(base: State | undefined, sent: State | undefined, master: State): State | undefined {
   if (!sent || !base) return base ?? sent;

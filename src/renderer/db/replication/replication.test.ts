@@ -25,7 +25,7 @@ const ACCEPTED: PushAnswer = { conflicts: [], rejected: [] };
 
 let db: TillDatabase;
 let pushed: (readonly PushRow[])[];
-/** Head office, for one test: by default it has nothing and takes everything. */
+/** Each test's head office. By default it has no documents and accepts every push. */
 let pull: (checkpoint: unknown, limit: number) => PullPage;
 let push: (rows: readonly PushRow[]) => PushAnswer;
 let emit: (event: ChangeStreamEvent) => void;
@@ -70,7 +70,7 @@ async function replicate(...collections: CollectionName[]): Promise<ReplicationL
   await rest();
   return started;
 }
-/** Until only a timer could bring anything further. */
+/** Lets everything finish that is not waiting for a retry. */
 const rest = () => vi.advanceTimersByTimeAsync(1000);
 const rows = () => db.sync_state.find().exec();
 const refusing = (code: string) => (sent: readonly PushRow[]) => ({

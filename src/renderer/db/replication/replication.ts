@@ -4,7 +4,7 @@ import { ReplicationLifecycle } from "#ui/db/replication/lifecycle.ts";
 import { HOST_COURIER } from "#ui/db/replication/wire.ts";
 import type { DocumentStore } from "#ui/db/store/document-store.ts";
 
-/** The one replication of the page. */
+/** The page's only instance. */
 const lifecycle = new ReplicationLifecycle({
   courier: HOST_COURIER,
   start: () => tryInvoke("sync:start"),
@@ -15,10 +15,10 @@ const lifecycle = new ReplicationLifecycle({
 
 export const getReplicationStatus = () => lifecycle.status.current;
 
-/** Answers what ends the subscription. */
+/** Returns the unsubscribe function. */
 export const subscribeToReplicationStatus = (listener: () => void) => lifecycle.status.subscribe(listener);
 
-/** Never rejects: what went wrong is in the status. */
+/** Never rejects: failures appear in the status. */
 export const startReplication = (database: DocumentStore, brandId: string, storeId: string) =>
   lifecycle.start(database, { brandId, storeId });
 
@@ -27,7 +27,7 @@ export const stopReplication = () => lifecycle.stop();
 export const fullResync = (database: DocumentStore, brandId: string, storeId: string) =>
   lifecycle.fullResync(database, { brandId, storeId });
 
-/** Every collection pulls again from where it stands. */
+/** Makes every collection pull from its current checkpoint. */
 export const resyncAll = () => lifecycle.resyncAll();
 
 export const replicationFor = (collection: CollectionName) => lifecycle.replicationFor(collection);

@@ -13,8 +13,8 @@ import { fromWire } from "#ui/db/replication/wire.ts";
 import type { DocumentStore } from "#ui/db/store/document-store.ts";
 
 /**
- * Documents that head office keeps a better one of. A refused new one is withdrawn here, or this terminal alone would go
- * on counting stock that never moved, or drawing by a revision that is somebody else's.
+ * When head office refuses a new document of these collections, it is removed locally. Otherwise this till alone would
+ * count stock that never moved, or use a spell or design revision that lost to another till's.
  */
 const WITHDRAWN_WHEN_REFUSED: Partial<Record<CollectionName, "any" | readonly string[]>> = {
   designer_assignments: ["DUPLICATE"],
@@ -24,15 +24,15 @@ const WITHDRAWN_WHEN_REFUSED: Partial<Record<CollectionName, "any" | readonly st
 
 export interface Settlement {
   readonly accepted: number;
-  /** The states that head office turned out to have. */
+  /** The states that head office is now known to have. */
   readonly shown: readonly State[];
-  /** A document was merged, or had been written again meanwhile: it has to be sent once more. */
+  /** A document was merged or edited again, and has to be sent once more. */
   readonly hasMore: boolean;
-  /** Head office contradicts itself about a document, so that sending it again at once would not end. */
+  /** The answer did not settle a document. Sending it again at once would loop, so it waits for the retry. */
   readonly isStuck: boolean;
 }
 
-/** Takes in what head office answered to a push, in one transaction. */
+/** Applies the answer to a push, in one transaction. */
 export function settlePush(
   store: DocumentStore,
   collection: CollectionName,
@@ -57,7 +57,7 @@ export function settlePush(
     );
     for (const [at, sent] of outgoing.entries()) {
       const held = holdings[at] ?? {};
-      // Otherwise the document has been merged with a newer state meanwhile, and this answer is about the past.
+      // False if the document was merged with a newer state meanwhile: then this answer is outdated.
       const isAwaited = held.unsent?.sentEdit === sent.edit;
       const master = conflicts.get(sent.id);
       const rejection = rejections.get(sent.id);
@@ -88,7 +88,7 @@ export function settlePush(
   });
 }
 
-/** Every refusal ends as a refused row, unless the document was written again and is still to be judged. */
+/** Marks the row as refused, unless the document was edited again and that edit is still to be sent. */
 function afterRefusal(
   collection: CollectionName,
   held: Holding,
@@ -111,7 +111,7 @@ function afterRefusal(
   return { row: next.row, unsent: { edits: sent.edit } };
 }
 
-/** It is known now what head office has: not the state that was sent. */
+/** Forgets the sent state, now that head office is known not to have it. */
 function withoutDoubt(held: Holding, { edit }: Outgoing): Holding {
   if (held.unsent?.sentEdit !== edit) return held;
   return { ...held, unsent: { ...held.unsent, sentEdit: undefined, sent: undefined } };

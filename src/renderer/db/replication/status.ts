@@ -2,7 +2,7 @@ import type { SyncStatus } from "#bridge/sync.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import type { ErrorCode } from "#shared/errors.ts";
 
-/** How replication stands. Each publication is a new record. */
+/** The status of replication. Every change publishes a new object. */
 export interface ReplicationStatus {
   /** The host's connection to head office. */
   readonly connection: SyncStatus;
@@ -14,7 +14,7 @@ export interface ReplicationStatus {
   /** Documents since the start. */
   readonly received: number;
   readonly sent: number;
-  /** When a collection last came to rest. */
+  /** When a collection last finished pulling or pushing. */
   readonly lastActivityAt?: string;
   readonly errorCount: number;
   /** Absent while replication isn't running. */
@@ -38,7 +38,7 @@ export const IDLE: ReplicationStatus = {
 /** Counters are published together, at most this often. */
 export const PUBLISH_COALESCE_MS = 250;
 
-/** The one record, and whoever follows it. */
+/** Holds the current status and notifies its subscribers. */
 export class StatusBoard {
   readonly #listeners = new Set<() => void>();
   #status = IDLE;
@@ -49,7 +49,7 @@ export class StatusBoard {
     return this.#status;
   }
 
-  /** With what was counted but not yet published. */
+  /** Includes the counters that are not published yet. */
   get latest(): ReplicationStatus {
     return { ...this.#status, ...this.#counters };
   }

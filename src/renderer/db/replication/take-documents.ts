@@ -21,14 +21,15 @@ import { putRecords } from "#ui/db/store/requests.ts";
 import type { WriteScope } from "#ui/db/store/write-scope.ts";
 
 /**
- * The versions that head office was seen to have while its older answers may still be on their way. The documents
- * themselves say it, except where they are gone, or where everything is being asked for anew.
+ * The highest version seen from head office for each id, so that an older answer that arrives late is ignored. It is
+ * only needed for removed documents and during a pull from the beginning; otherwise the stored document has the
+ * version.
  */
 export type SeenVersions = Map<string, number>;
 
 export interface Delivery extends PullPage {
   readonly source: "pull" | "stream";
-  /** The checkpoint follows on the stored one, with nothing between them. */
+  /** Whether to store the page's checkpoint: true only if nothing was missed since the stored one. */
   readonly advances: boolean;
 }
 
@@ -39,8 +40,8 @@ export interface Taken {
 }
 
 /**
- * Stores a page of head office's documents, and how far it leads, in one transaction: after a crash the same page is
- * asked for again, or the next one.
+ * Stores a page of head office's documents together with its checkpoint, in one transaction. After a crash the page is
+ * either stored completely or pulled again.
  */
 export async function takeDocuments(
   store: DocumentStore,
@@ -57,7 +58,7 @@ export async function takeDocuments(
     ...(attachments ? [FILES_TABLE] : []),
   ];
   const shown: SeenVersions = new Map();
-  // Of a document that changed twice within the page, the later state counts.
+  // If a document appears twice in the page, the later state counts.
   const page = new Map(delivery.documents.map((document) => [String(document["id"]), fromWire(document)]));
 
   const taken = await store.change(
@@ -96,7 +97,7 @@ interface Taker {
   readonly shown: SeenVersions;
 }
 
-/** Takes one document in. */
+/** Stores one pulled document. */
 function* takeOne(
   scope: WriteScope,
   { store, collection, isAnew, seen, shown }: Taker,
@@ -136,7 +137,7 @@ function* takeOne(
   return next.row ? "merged" : "taken";
 }
 
-/** A pull that began anew also keeps which documents it has shown, page by page. */
+/** Stores the pull state. A pull from the beginning also records the ids of each page, for `completePull`. */
 function* keepState(state: PullState, { source }: Delivery, ids: readonly string[]): Steps<PullState> {
   const { id, anew } = state;
   const isCounted = anew !== undefined && source === "pull";

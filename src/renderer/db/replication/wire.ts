@@ -10,7 +10,7 @@ export interface PushRow {
   readonly assumedMasterState?: WireDocument;
 }
 
-/** The way to head office, which leads through the host. */
+/** Sends requests to head office through the host. */
 export interface Courier {
   pull(request: {
     readonly collection: CollectionName;
@@ -25,12 +25,12 @@ export const HOST_COURIER: Courier = {
   push: (request) => invoke("sync:push", request),
 };
 
-/** A file of a document, as the wire tells of it. */
+/** A file attached to a document, as it is replicated. */
 export interface WireFile {
   readonly digest: string;
   readonly length: number;
   readonly type: string;
-  /** The file itself in base64, where it travels with its document. */
+  /** The content in base64, if it is sent with the document. */
   readonly data?: string;
 }
 
@@ -40,7 +40,7 @@ export const toWire = (state: State, { attachments }: DocumentNotes = {}): WireD
   ...(attachments && { _attachments: attachments }),
 });
 
-/** The document without what the wire adds to it. */
+/** Separates a document from the fields that replication adds to it. */
 export function fromWire(document: WireDocument) {
   const { _deleted, _attachments, _id, _meta, _rev, ...content } = document;
   const state = (_deleted === true ? { ...content, _deleted } : content) as State;

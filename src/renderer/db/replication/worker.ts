@@ -1,9 +1,9 @@
-/** After a failed pull or push. */
+/** The wait after a failed pull or push. */
 export const RETRY_MS = 15_000;
 
 /**
- * Repeats one job whenever it is woken: never twice at once, once more when it was woken meanwhile, and again after a
- * while when it failed or asked for it.
+ * Runs one job whenever `wake` is called, never twice at the same time. A wake during the job runs it once more; a job
+ * that returns "retry" runs again after `RETRY_MS`.
  */
 export class Worker {
   readonly #job: () => Promise<"done" | "retry">;
@@ -23,7 +23,7 @@ export class Worker {
     if (!this.#isRunning && !this.#isStopped) void this.#run();
   }
 
-  /** Ends the wait after a failure. */
+  /** Skips the rest of the wait before a retry. */
   retryNow(): void {
     if (this.#timer !== undefined) this.wake();
   }

@@ -15,7 +15,9 @@ import type { NewDocument } from "#ui/db/store/query.ts";
 /** The collections of one step's transaction, by name. */
 type Collections = Readonly<Record<string, unknown>>;
 
-/** A saga names its collections at run time, so their documents have no one type; those of orders stand for them. */
+/**
+ * A saga names its collections at run time, so there is no single document type. The type of orders stands in for all.
+ */
 type AnyCollection = WriteSteps<"orders">;
 const collectionOf = (collections: Collections, name: CollectionName) => collections[name] as AnyCollection;
 
@@ -85,7 +87,7 @@ function* patch(
   yield* collection.modify(id, (current) => ({ ...current, ...fields, updatedAt: now, version: current.version + 1 }));
 }
 
-/** Undoes a step, whatever state its document has reached since. Applied twice, it does the same. */
+/** Undoes a step, whatever state its document is in now. Safe to repeat. */
 export function* applyCompensation(collections: Collections, entry: PersistedCompensation, now: string): Steps<void> {
   const compensation = compensationOf(entry);
   switch (compensation.kind) {
@@ -134,7 +136,7 @@ function* rewrite(
   }
 }
 
-/** What an undo writes; a field without a value is removed. */
+/** The fields that an undo writes. A field that is `undefined` is removed. */
 export const compensationFields = (
   {
     fields,

@@ -2,7 +2,7 @@ import type { SagaName } from "#shared/collections/saga-execution/saga-execution
 import type { Capability } from "#shared/constants/capabilities.ts";
 import { can } from "#shared/utils/capability-checks.ts";
 
-/** What a person must hold, all of it, to run a saga. */
+/** The capabilities needed to run each saga. A person must have all of them. */
 export const SAGA_CAPABILITIES: Readonly<Record<SagaName, readonly Capability[]>> = {
   create_order: ["order.create"],
   cancel_order: ["order.cancel"],
@@ -10,7 +10,7 @@ export const SAGA_CAPABILITIES: Readonly<Record<SagaName, readonly Capability[]>
   deactivate_user: ["user.manage"],
   generate_shelf_grid: ["shelf.manage", "store.manage"],
   reassign_designer: ["work.assign"],
-  // Not `work.shelve`, though the run may shelve the garment: a caller that asks for that checks it.
+  // The run may also shelve the garment. A caller that asks for that checks `work.shelve` itself.
   complete_designer_work: ["work.update_status"],
   garment_cloth: ["order.update"],
   cancel_garment: ["order.cancel"],

@@ -5,7 +5,7 @@ import { indexForFields, sparseFieldsOf } from "#ui/db/store/index-helpers.ts";
 import { isFindOneByIdShape } from "#ui/db/store/query-guards.ts";
 import type { Query } from "#ui/db/store/query.ts";
 
-/** The query for the documents that have all these values. Refuses one that could overlook some. */
+/** Returns the query for documents that have all these values. Throws if it could miss documents. */
 export function lookupFor<C extends CollectionName>(collection: C, pairs: readonly FieldValue[]): Query<C> {
   const selector = Object.fromEntries(pairs.map(({ field, value }) => [field, value]));
   const fields = Object.keys(selector);

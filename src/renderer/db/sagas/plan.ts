@@ -9,12 +9,12 @@ import type { Documents } from "#shared/registry/schemas.ts";
 import type { NewDocument } from "#ui/db/store/query.ts";
 
 /**
- * One act that writes several documents: its steps, each beside what undoes it. Plans are built by pure functions; only
- * `runSaga` writes.
+ * An operation that writes several documents: its steps, each with the way to undo it. Plans are built by pure
+ * functions; only the runner writes.
  */
 export interface SagaPlan {
   readonly saga: SagaName;
-  /** Minted before anything is written, so that the same plan built again finds its run. */
+  /** Created before anything is written, so that a retry finds the earlier run. */
   readonly executionId: string;
   readonly steps: readonly SagaStep[];
 }
@@ -22,7 +22,7 @@ export interface SagaPlan {
 export interface SagaStep {
   /** Unique within the plan: a run records its progress by it. */
   readonly id: string;
-  /** For whoever examines a run that is stuck. */
+  /** Shown to whoever investigates a stuck run. */
   readonly description: string;
   readonly collection: CollectionName;
   readonly write: SagaWrite;
@@ -38,13 +38,13 @@ export type SagaWrite =
   | {
       readonly kind: "insert";
       readonly document: { readonly id: string };
-      /** A document with all these values is this one, written before. */
+      /** If a document with all these values exists, the insert has already happened and is skipped. */
       readonly idempotency: readonly FieldValue[];
     }
   | {
       readonly kind: "patch";
       readonly id: string;
-      /** A field given without a value is removed. */
+      /** A field that is `undefined` is removed. */
       readonly fields: Readonly<Record<string, unknown>>;
       readonly expectedVersion?: number;
     }
@@ -86,7 +86,7 @@ export const patchStep = <C extends CollectionName>({
   write: { kind: "patch", id: documentId, fields, ...(expectedVersion !== undefined && { expectedVersion }) },
 });
 
-/** Raised by the builder of a plan that was given nothing to sell. */
+/** Thrown when a plan is built for an order without any garments. */
 export class InvalidSagaInputError extends AppError {
   override readonly name = "InvalidSagaInputError" as "AppError";
 

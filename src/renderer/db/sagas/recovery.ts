@@ -17,8 +17,8 @@ export interface Recovery {
 }
 
 /**
- * Settles the runs that a shutdown cut off, before any screen can start another. None is carried forward: a run keeps
- * how to undo its steps, not the steps themselves.
+ * Settles the runs that a shutdown interrupted, before any screen can start a new one. They are undone, never
+ * continued: a run stores how to undo its steps, but not the steps themselves.
  */
 export async function recoverStrandedSagas(db: TillDatabase, options: SagaOptions = {}): Promise<Recovery> {
   const stranded = await db.saga_executions.find(UNFINISHED_RUNS).exec();

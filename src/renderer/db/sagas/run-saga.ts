@@ -92,7 +92,7 @@ const execute = (db: TillDatabase, run: SagaExecution, step: SagaStep, now: stri
     return yield* collections.saga_executions.upsert(afterStepSucceeded(run, step.id, now));
   });
 
-/** Undoes what a run has left to undo, the last step first, and answers how that ended. */
+/** Undoes the remaining steps of a run in reverse order, and returns the run as it ended. */
 export async function compensateExecution(
   db: TillDatabase,
   execution: SagaExecution,

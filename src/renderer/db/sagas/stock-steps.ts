@@ -1,7 +1,7 @@
 import type { StockMovement } from "#shared/collections/stock-movement/stock-movement.schema.ts";
 import { insertStep, type SagaStep } from "#ui/db/sagas/plan.ts";
 
-/** Goods that leave the stock with a garment or a line of it, with the ids of all the rows that this may ever need. */
+/** Stock that is sold with a garment or goods line, and the ids of the movements that record and cancel the sale. */
 export interface Sale extends Pick<
   StockMovement,
   "brandId" | "storeId" | "productId" | "variantId" | "referenceNumber"
@@ -31,7 +31,7 @@ export const stockMovementAudit = (actorId: string, actorName: string | undefine
   ...(actorName !== undefined && { createdByName: actorName }),
 });
 
-/** What the rows of one sale have in common. */
+/** The fields that all movements of one sale share. */
 export const movementRow = (sale: Sale, audit: Audit, occurredAt: string) => ({
   ...audit,
   brandId: sale.brandId,
@@ -70,7 +70,7 @@ const cancellationOf = (sale: Sale, row: ReturnType<typeof movementRow>): StockM
   cancelsMovementId: sale.saleMovementId,
 });
 
-/** The ledger is never edited: what a row did is undone by another. */
+/** Stock movements are never edited: one is undone by adding its opposite. */
 const ledgerStep = (
   step: Pick<SagaStep, "id" | "description">,
   document: StockMovement,

@@ -8,10 +8,10 @@ export type CommittedChange = Change & { readonly order: number };
 
 type Listener = (changes: readonly CommittedChange[]) => void;
 
-/** Changes that arrive from head office reach the screens together, at most this much later. */
+/** Replicated changes are batched, and reach listeners at most this much later. */
 export const REPLICATED_FLUSH_MS = 100;
 
-/** Tells, after each transaction, what it changed. What is written at this till is told at once. */
+/** Notifies listeners of what each transaction changed. Local writes are delivered at once. */
 export class ChangeFeed {
   readonly #listeners = new Map<AnyCollectionName, Set<Listener>>();
   readonly #waiting = new Map<AnyCollectionName, CommittedChange[]>();
@@ -25,11 +25,11 @@ export class ChangeFeed {
       else this.#waiting.set(change.collection, [{ ...change, order }]);
     }
     if (isReplicated) this.#timer ??= setTimeout(() => this.flush([...this.#waiting.keys()]), REPLICATED_FLUSH_MS);
-    // What waited for the same collections goes first, or an older state would follow a newer one.
+    // This also delivers the waiting replicated changes of these collections, which keeps the order.
     else this.flush([...new Set(changes.map(({ collection }) => collection))]);
   }
 
-  /** Answers what ends the listening. */
+  /** Returns the unsubscribe function. */
   subscribe(collection: AnyCollectionName, listener: Listener): () => void {
     const listeners = this.#listeners.get(collection) ?? new Set();
     this.#listeners.set(collection, listeners.add(listener));

@@ -11,7 +11,7 @@ import { documentOf, notesOf, type PlainDocument } from "#ui/db/store/record.ts"
 import { getRecord, getRecords } from "#ui/db/store/requests.ts";
 import type { WriteHook, WriteScope } from "#ui/db/store/write-scope.ts";
 
-/** One collection within a transaction. Every member is a step: `yield* orders.get(id)`. */
+/** One collection inside a transaction. Call each method with `yield*`: `yield* orders.get(id)`. */
 export class ReadSteps<C extends AnyCollectionName> {
   protected readonly collection: C;
   protected readonly model: Model;
@@ -26,7 +26,7 @@ export class ReadSteps<C extends AnyCollectionName> {
     return record && (documentOf(record) as unknown as Documents[C]);
   }
 
-  /** Those that exist, in the order of the ids. */
+  /** The documents that exist, in the order of the ids. */
   *getMany(ids: readonly string[]): Steps<readonly Documents[C][]> {
     const records = yield* getRecords(this.collection, ids);
     return records.flatMap((record) => (record ? [documentOf(record) as unknown as Documents[C]] : []));
@@ -38,8 +38,8 @@ export class ReadSteps<C extends AnyCollectionName> {
   }
 
   /**
-   * The fields that an index holds, of every document that fulfils the selector: for those that are long, when only their
-   * number or date is wanted. The selector may name no other fields.
+   * Returns only the id and the indexed fields of each match, without reading the documents. Use it for large
+   * documents. The selector may name only fields of the index.
    */
   *findKeys<I extends IndexOf<C>>(query: KeyQuery<C, I>): Steps<readonly KeysOf<C, I>[]> {
     const found = yield* findDocuments(keyPlanFor(this.model, this.collection, query));
@@ -57,7 +57,7 @@ export class WriteSteps<C extends AnyCollectionName> extends ReadSteps<C> {
     this.#hook = hook;
   }
 
-  /** Refused with `WRITE_CONFLICT` where the id is taken. Answers the document as it was stored. */
+  /** Returns the stored document. Throws `WRITE_CONFLICT` if the id is taken. */
   *insert(document: NewDocument<C>): Steps<Documents[C]> {
     const { id } = document as unknown as PlainDocument;
     if (yield* getRecord(this.collection, id)) {
@@ -66,14 +66,15 @@ export class WriteSteps<C extends AnyCollectionName> extends ReadSteps<C> {
     return yield* this.#write(undefined, document);
   }
 
-  /** Inserts the document, or puts it in the place of the one with its id. */
+  /** Inserts the document, or replaces the one with the same id. */
   *upsert(document: NewDocument<C>): Steps<Documents[C]> {
     return yield* this.#write(yield* getRecord(this.collection, (document as unknown as PlainDocument).id), document);
   }
 
   /**
-   * Changes one document by a function of its present state. A field that the function gives as absent is removed.
-   * Whatever it throws undoes the whole transaction; the state it was given, returned, leaves the document as it is.
+   * Replaces a document with the result of `change`; a field that is `undefined` is removed. If `change` throws, the
+   * transaction is rolled back. If it returns its argument, nothing is written. This stamps nothing: edit replicated
+   * documents with `patchWithAudit`, or the edit can lose a merge against an earlier one.
    */
   *modify(id: string, change: (current: Documents[C]) => Documents[C]): Steps<Documents[C]> {
     const record = yield* getRecord(this.collection, id);
@@ -85,7 +86,7 @@ export class WriteSteps<C extends AnyCollectionName> extends ReadSteps<C> {
     return next === current ? current : yield* this.#write(record, next);
   }
 
-  /** Removes the document outright. The domain retires documents by `deletedAt` instead, wherever others refer to them. */
+  /** Deletes the document for good. Documents that others refer to are retired with `deletedAt` instead. */
   *remove(id: string): Steps<void> {
     const record = yield* getRecord(this.collection, id);
     if (record) yield* this.#put(record, undefined, id);
@@ -123,7 +124,7 @@ export class WriteSteps<C extends AnyCollectionName> extends ReadSteps<C> {
   }
 }
 
-/** Works a query out, or refuses it: before anything is read. */
+/** Plans a query before anything is read. Throws if it could miss documents or be slow by surprise. */
 export function planFor<C extends AnyCollectionName>(model: Model, collection: C, query: Query<C>) {
   const plain = query as PlainQuery;
   for (const look of plain.anyOf ?? [plain]) guardLook(collection, look);

@@ -20,10 +20,10 @@ import type { Steps } from "#ui/db/store/port.ts";
 import type { IndexOf, KeyQuery, KeysOf, NewDocument, Query } from "#ui/db/store/query.ts";
 import type { PlainDocument } from "#ui/db/store/record.ts";
 
-/** A query, ready to be asked: once, or for as long as somebody listens. */
+/** A prepared query: run it once with `exec`, or subscribe to `$`. */
 export interface Found<T> {
   exec(): Promise<T>;
-  /** The answer as soon as it is known, and again after each change of it. Equal queries share one live answer. */
+  /** Emits the result, and again whenever it changes. Equal queries share one subscription. */
   readonly $: Observable<T>;
 }
 
@@ -32,7 +32,9 @@ export interface BulkOutcome {
   readonly refused: readonly { readonly id: string; readonly error: AppError }[];
 }
 
-/** What screens and writers use of a collection: `database.orders`. Several of them in one act: `database.write`. */
+/**
+ * A collection as screens and writers use it: `database.orders`. For several in one transaction see `database.write`.
+ */
 export class Collection<C extends AnyCollectionName> {
   readonly name: C;
   readonly #store: DocumentStore;
@@ -58,7 +60,10 @@ export class Collection<C extends AnyCollectionName> {
     return ids.flatMap((id) => found.get(id) ?? []) as unknown as readonly Documents[C][];
   }
 
-  /** Refuses at once, with `INTERNAL_ERROR`, a query that could miss documents. */
+  /**
+   * Reads page by page. Throws `INTERNAL_ERROR` at once for a query that could miss documents, or whose limit no index
+   * serves.
+   */
   find(query: Query<C> = {}): Found<readonly Documents[C][]> {
     const plan = planFor(this.#store.model, this.name, query);
     const live = () => this.#live(query, plan);
@@ -80,7 +85,7 @@ export class Collection<C extends AnyCollectionName> {
     };
   }
 
-  /** As `ReadSteps.findKeys`: without reading the documents themselves. */
+  /** See `ReadSteps.findKeys`. */
   async findKeys<I extends IndexOf<C>>(query: KeyQuery<C, I>): Promise<readonly KeysOf<C, I>[]> {
     const rows = await this.#once(keyPlanFor(this.#store.model, this.name, query));
     // A document that was written during the read arrives whole.
@@ -96,7 +101,7 @@ export class Collection<C extends AnyCollectionName> {
     return this.#write((documents) => documents.upsert(document));
   }
 
-  /** As `WriteSteps.modify`: one atomic change of the newest state. */
+  /** See `WriteSteps.modify`. It is atomic, and stamps nothing. */
   modify(id: string, change: (current: Documents[C]) => Documents[C]): Promise<Documents[C]> {
     return this.#write((documents) => documents.modify(id, change));
   }
@@ -105,7 +110,7 @@ export class Collection<C extends AnyCollectionName> {
     return this.#write((documents) => documents.remove(id));
   }
 
-  /** Inserts all documents but the refused ones, which it names. */
+  /** Inserts the valid documents and reports the refused ones. */
   bulkInsert(documents: readonly NewDocument<C>[]): Promise<BulkOutcome> {
     return this.#write(function* (collection) {
       const refused: { id: string; error: AppError }[] = [];
@@ -121,8 +126,8 @@ export class Collection<C extends AnyCollectionName> {
   }
 
   /**
-   * Puts the documents of a backup back, all but the refused ones. None of them is queued: the first pull after it finds
-   * out what head office lacks. `_meta` are the store's notes about a document.
+   * Writes the documents of a backup and reports the invalid ones. It adds no outbox rows: the first pull afterwards
+   * finds out what head office lacks. `_meta` holds the store's notes about a document.
    */
   restore(documents: readonly (Documents[C] & { readonly _meta?: object })[]): Promise<BulkOutcome> {
     const { name } = this;
@@ -152,7 +157,7 @@ export class Collection<C extends AnyCollectionName> {
     if (known) return known;
     const store = this.#store;
     const rows = liveQuery(store, this.name, plan).pipe(
-      // A screen may still stand over a database that is being replaced: its reads end, they don't fail.
+      // A screen may still be mounted while the database is replaced. Its queries then complete instead of failing.
       catchError((error: unknown) => (store.isClosed ? EMPTY : throwError(() => error))),
       takeUntil(store.closed$),
       finalize(() => this.#shared.delete(key)),

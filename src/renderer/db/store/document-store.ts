@@ -11,7 +11,7 @@ import { type WriteHook, WriteScope } from "#ui/db/store/write-scope.ts";
 export type ReadCollections<N extends AnyCollectionName> = { readonly [C in N]: ReadSteps<C> };
 export type WriteCollections<N extends AnyCollectionName> = { readonly [C in N]: WriteSteps<C> };
 
-/** Transactions over documents, and the news of what they changed. */
+/** Runs transactions over documents and publishes their changes. */
 export class DocumentStore {
   readonly model: Model;
   readonly feed = new ChangeFeed();
@@ -30,7 +30,7 @@ export class DocumentStore {
     this.#hook = hook;
   }
 
-  /** One consistent moment of several collections. */
+  /** Reads several collections in one transaction. Writes to them wait meanwhile, so read little. */
   async read<N extends AnyCollectionName, T>(
     names: readonly N[],
     steps: (collections: ReadCollections<N>) => Steps<T>,
@@ -41,7 +41,7 @@ export class DocumentStore {
   }
 
   /**
-   * Writes to several collections as one act: everything is on disk when the promise resolves, and nothing is written
+   * Writes to several collections in one transaction: everything is on disk when the promise resolves, and nothing is written
    * when it rejects. The steps are a generator, so that they can wait for nothing but the store:
    *
    *     await database.write(["orders", "payments"], function* ({ orders, payments }) {
@@ -86,7 +86,7 @@ export class DocumentStore {
     }
   }
 
-  /** For the store's own machinery: writes without hooks and checks. */
+  /** For the store's own code: writes without validation or outbox rows. */
   async change<T>(
     tables: readonly string[],
     steps: (scope: WriteScope) => Steps<T>,
@@ -114,7 +114,7 @@ export class DocumentStore {
     this.#port.close();
   }
 
-  /** Removes the whole database: every document, and all that is known about head office. */
+  /** Deletes the whole database, including the outbox and the checkpoints. */
   async remove(): Promise<void> {
     this.#isClosed.next(true);
     await this.#port.destroy();

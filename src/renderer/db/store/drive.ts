@@ -2,18 +2,18 @@ import { appError } from "#shared/errors.ts";
 import { type Operation, StoreRequest, type Steps } from "#ui/db/store/port.ts";
 
 interface Driver<T> {
-  /** Carries an operation out and hands its answer on, at once or later. */
+  /** Performs an operation and passes its result to `answer`, synchronously or later. */
   readonly perform: (operation: Operation, answer: (value: unknown) => void) => void;
   readonly finish: (value: T) => void;
-  /** Must undo the transaction. */
+  /** Must roll the transaction back. */
   readonly fail: (error: unknown) => void;
 }
 
-/** Runs a transaction's steps without a single promise: only the store itself can make them wait. */
+/** Runs the steps of a transaction without promises, so that they can wait for nothing but the store. */
 export function drive<T>(start: () => Steps<T>, { perform, finish, fail }: Driver<T>): void {
   let steps: Steps<T> | undefined;
 
-  /** Goes on as long as the answers are given at once, so that a long run of them doesn't nest. */
+  /** Loops while results come synchronously, so that many of them do not overflow the stack. */
   const advance = (answer?: unknown): void => {
     let input: { readonly value: unknown } | undefined = { value: answer };
     try {
@@ -52,5 +52,5 @@ function begin<T>(start: () => Steps<T>): Steps<T> {
 const notARequest = () =>
   appError(
     "INTERNAL_ERROR",
-    "A transaction may wait for the store alone: write its steps as a generator, with yield* before each of them. Nothing was written.",
+    "A transaction may wait for the store only: write its steps as a generator, with yield* before each of them. Nothing was written.",
   );

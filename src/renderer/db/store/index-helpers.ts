@@ -10,7 +10,7 @@ export const declaredIndexes = <C extends AnyCollectionName>(collection: C): rea
 export const sparseFieldsOf = (collection: AnyCollectionName): readonly string[] =>
   SPARSE_INDEX_FIELDS[collection] ?? [];
 
-/** The longest index that the fields cover wholly. */
+/** The longest index that consists only of the given fields. */
 export const indexForFields = <C extends AnyCollectionName>(
   collection: C,
   fields: readonly string[],
@@ -19,20 +19,20 @@ export const indexForFields = <C extends AnyCollectionName>(
     .filter((index) => index.every((field) => fields.includes(field)))
     .toSorted((a, b) => b.length - a.length)[0];
 
-/** An index that holds every document, of a collection where others may not. */
+/** An index that holds every document, for a collection with sparse indexes. */
 export function completeScanIndex<C extends AnyCollectionName>(collection: C): IndexOf<C> | undefined {
   const sparse = sparseFieldsOf(collection);
   if (sparse.length === 0) return undefined;
   return declaredIndexes(collection).find((index) => !index.some((field) => sparse.includes(field)));
 }
 
-/** Any of the ids. The bounds say the same once more, for readers that know ranges only. */
+/** A condition for any of the ids, together with their smallest and largest as bounds. */
 export function inWithBounds(ids: readonly string[]) {
   const sorted = ids.toSorted((a, b) => (a < b ? -1 : a > b ? 1 : 0));
   return { $in: ids, $gte: sorted[0] ?? "", $lte: sorted.at(-1) ?? "" };
 }
 
-/** Leaves out what was removed, in a collection that keeps its removed documents. */
+/** The selector that leaves out soft-deleted documents, if the collection has them. */
 export const liveRecordFilter = (collection: CollectionName): { readonly deletedAt?: "" } =>
   COLLECTION_SOFT_DELETES[collection] ? { deletedAt: "" } : {};
 

@@ -3,7 +3,7 @@ import type { IndexEntry, KeyRange, Operation } from "#ui/db/store/port.ts";
 
 type Answer = (value: unknown) => void;
 
-/** Carries an operation out in a transaction of IndexedDB. */
+/** Performs an operation in an IndexedDB transaction. */
 export function performIn(transaction: IDBTransaction, operation: Operation, answer: Answer): void {
   switch (operation.kind) {
     case "all": {
@@ -17,7 +17,7 @@ export function performIn(transaction: IDBTransaction, operation: Operation, ans
       gather(questions, answer);
       break;
     }
-    // A write need not be waited for: should it fail, the whole transaction does.
+    // Writes are not awaited: if one fails, the whole transaction aborts.
     case "put":
       for (const record of operation.records) transaction.objectStore(operation.table).put(record);
       answer(undefined);
@@ -35,7 +35,7 @@ export function performIn(transaction: IDBTransaction, operation: Operation, ans
   }
 }
 
-/** As Dexie names them. */
+/** The name that Dexie gives an index. */
 export const indexName = (index: readonly string[]): string =>
   index.length === 1 ? String(index[0]) : `[${index.join("+")}]`;
 
@@ -49,7 +49,7 @@ function sourceOf(
   return index ? store.index(indexName(index)) : store;
 }
 
-/** Not in every browser yet: many records in one answer, the last ones first. */
+/** Reads many records backwards in one request. Not every browser has it yet. */
 interface BackwardReader {
   getAllRecords(options: {
     query?: IDBKeyRange | undefined;
@@ -126,7 +126,7 @@ function whenDone<T>(request: IDBRequest<T>, answer: Answer): void {
   request.onsuccess = () => answer(request.result);
 }
 
-/** Answers with all the answers, in the order of the questions. */
+/** Runs the requests side by side and passes on their results in the same order. */
 function gather(questions: readonly ((answer: Answer) => void)[], answer: Answer): void {
   const answers = Array.from<unknown>({ length: questions.length });
   let missing = questions.length;

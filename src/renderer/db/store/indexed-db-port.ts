@@ -5,8 +5,8 @@ import { indexName, performIn } from "#ui/db/store/indexed-db-operations.ts";
 import type { Committed, Mode, StoragePort, Steps, Table } from "#ui/db/store/port.ts";
 
 /**
- * The till's port: one IndexedDB database. Dexie rebuilds its tables and indexes when they change. All else goes straight
- * to IndexedDB: opening takes two thirds of the time that Dexie needs, which reads every index first, and so does a write.
+ * Stores everything in one IndexedDB database. Dexie is used only to change tables and indexes. Everything else uses
+ * IndexedDB directly, which takes about two thirds of Dexie's time for opening and for a write.
  */
 export class IndexedDbPort implements StoragePort {
   readonly #name: string;
@@ -41,7 +41,7 @@ export class IndexedDbPort implements StoragePort {
   }
 
   async restructure(tables: readonly Table[], convert: () => Steps<void>): Promise<void> {
-    // A version of Dexie's is ten of IndexedDB's.
+    // Dexie multiplies its version number by ten for IndexedDB.
     const version = Math.floor(this.#database.version / 10) + 1;
     this.close();
     const { indexedDB, IDBKeyRange } = globalThis;
@@ -61,7 +61,7 @@ export class IndexedDbPort implements StoragePort {
 
   run<T>(mode: Mode, tables: readonly string[], start: () => Steps<T>): Promise<Committed<T>> {
     return new Promise((resolve, reject) => {
-      // Chromium's own default may lose a write in a power cut after it has reported it done.
+      // With Chromium's default durability, a power cut can lose a write that was reported as done.
       const transaction = this.#database.transaction([...tables], mode, { durability: "strict" });
       const order = ++this.#order;
       runSteps(transaction, start, (value) => resolve({ value, order }), reject);
@@ -79,7 +79,7 @@ export class IndexedDbPort implements StoragePort {
   }
 }
 
-/** Dexie creates a database by an upgrade too, so that a new one also gets here. */
+/** Dexie also creates a database through an upgrade, so this runs for a new one too. */
 function convertWithin(upgrade: Transaction, convert: () => Steps<void>): Promise<void> {
   const { idbtrans } = upgrade as unknown as { readonly idbtrans: IDBTransaction };
   return new Promise((resolve, reject) => {
@@ -102,7 +102,7 @@ function runSteps<T>(
   transaction.addEventListener("complete", () => {
     if (result) resolve(result.value);
   });
-  // The transaction has an error of its own when the store gave up, and none when the steps did.
+  // `transaction.error` is set when IndexedDB failed, and null when the steps threw.
   transaction.addEventListener("abort", () =>
     reject(transaction.error || !failure ? storageFailure(transaction.error) : failure),
   );
@@ -123,7 +123,7 @@ function undo(transaction: IDBTransaction): void {
   try {
     transaction.abort();
   } catch {
-    // It had ended, or was aborted by a full disk for instance; its event tells.
+    // The transaction has already ended, for example on a full disk. Its abort event reports that.
   }
 }
 

@@ -1,15 +1,15 @@
 import { ALL_COLLECTIONS, type Model } from "#ui/db/store/model.ts";
 import type { Table } from "#ui/db/store/port.ts";
 
-/** The store's own tables, beside one for each collection. */
+/** The store's own tables follow. This one records the schema of each collection. */
 export const SCHEMAS_TABLE = "$schemas";
-/** Documents that an upgrade found unfit for their new schema. */
+/** Documents that failed validation in an upgrade. */
 export const SET_ASIDE_TABLE = "$set_aside";
 /** How far each collection has been pulled. */
 export const REPLICATION_TABLE = "$replication";
-/** Which documents head office has shown since a pull began anew. */
+/** The ids that head office has delivered during a pull from the beginning. */
 export const DELIVERED_TABLE = "$delivered";
-/** The files of documents, as text: they would make every read of the document itself slow. */
+/** Attached files, as text. They are kept apart so that reading a document stays fast. */
 export const FILES_TABLE = "$files";
 
 export const tablesOf = ({ schemas }: Model): readonly Table[] => [

@@ -1,9 +1,9 @@
 import type { IndexKey, KeyRange, StoredRecord } from "#ui/db/store/port.ts";
 
-/** Sorts after every text and number: the end of all keys that begin alike. */
+/** Sorts after every string and number, so it ends the range of all keys with a common prefix. */
 export const LAST_KEY: readonly never[] = [];
 
-/** The order in which IndexedDB keeps its keys: numbers, texts, lists. */
+/** IndexedDB's key order: numbers, then strings, then arrays. */
 export function compareKeys(a: unknown, b: unknown): number {
   const difference = rankOf(a) - rankOf(b);
   if (difference !== 0) return difference;
@@ -18,7 +18,7 @@ export function compareKeys(a: unknown, b: unknown): number {
 
 const rankOf = (key: unknown): number => (typeof key === "number" ? 0 : typeof key === "string" ? 1 : 2);
 
-/** A record's key in an index; none where it lacks a field, or holds one that can be no key. */
+/** A record's key in an index; `undefined` if a field is missing or is not a valid key. */
 export function indexKeyOf(record: StoredRecord, index: readonly string[]): IndexKey | undefined {
   const parts = index.map((path) => valueAt(record, path));
   if (!parts.every((part) => typeof part === "string" || (typeof part === "number" && !Number.isNaN(part)))) {

@@ -6,14 +6,14 @@ import type { PlainDocument } from "#ui/db/store/record.ts";
 type Judge = Pick<Plan, "matches" | "compare" | "limit">;
 
 /**
- * The rows of a query, kept up to date from the changes alone. Rows that didn't change stay the same frozen objects, so
- * that whatever a screen derived from one can be kept with it.
+ * The rows of a query, updated from changes without reading again. Unchanged rows stay the same frozen objects, so
+ * screens can memoise by identity.
  */
 export class LiveRows {
   readonly #plan: Judge;
   #rows: readonly PlainDocument[] = [];
   #ids: ReadonlySet<string> = new Set();
-  /** Further documents match, beyond the limit. */
+  /** More documents may match beyond the limit. */
   #hasMore = false;
 
   constructor(plan: Judge) {
@@ -24,7 +24,7 @@ export class LiveRows {
     return this.#rows;
   }
 
-  /** Takes a fresh answer of the store. */
+  /** Replaces the rows with a fresh result. */
   replace(answer: readonly PlainDocument[]): void {
     const previous = new Map(this.#rows.map((row) => [row.id, row]));
     const rows = answer.map((row) => {
@@ -34,7 +34,7 @@ export class LiveRows {
     this.#keep(rows, rows.length >= this.#plan.limit);
   }
 
-  /** Takes changes in. "unknown": a row left, and the store has to say which one follows. */
+  /** Applies changes. Returns "unknown" when a row left a limited result and the next one has to be read. */
   apply(changes: readonly CommittedChange[]): "same" | "changed" | "unknown" {
     const { matches, compare, limit } = this.#plan;
     const latest = new Map(changes.map(({ id, after }) => [id, after]));
@@ -51,7 +51,7 @@ export class LiveRows {
     const rows = merge(staying, entering.sort(compare), compare);
     const last = this.#rows.at(-1);
     if (this.#hasMore && last) {
-      // Behind the old last row there may be others that this query has never seen.
+      // After the old last row there may be documents that this query has never read.
       const certain = rows.findLastIndex((row) => compare(row, last) <= 0) + 1;
       if (certain < limit) return "unknown";
     }

@@ -1,6 +1,6 @@
 /**
- * A copy that holds nothing but data, without members that have no value. The caller may go on changing what it gave,
- * and readers share the copy, so it is frozen.
+ * A deep copy without `undefined` members. It is a copy because the caller may go on changing the original, and frozen
+ * because readers share it.
  */
 export function plainCopy<T>(value: T): T {
   if (Array.isArray(value)) return Object.freeze(value.map((entry) => plainCopy<unknown>(entry))) as T;
@@ -19,7 +19,7 @@ export function deepFreeze<T>(value: T): T {
   return value;
 }
 
-/** Equal as data: a member without a value counts as absent, the order of members doesn't count. */
+/** Deep equality. An `undefined` member counts as absent, and the order of members is ignored. */
 export function sameJson(a: unknown, b: unknown): boolean {
   if (a === b) return true;
   if (typeof a !== "object" || typeof b !== "object" || a === null || b === null) return false;

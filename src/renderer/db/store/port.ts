@@ -1,6 +1,6 @@
 /**
- * What the document store stands on: tables of records with an `id`, indexes over their fields, and transactions.
- * In the till that is IndexedDB (`indexed-db-port.ts`); tests run thousands of tills in memory (`memory-port.ts`).
+ * The storage under the document store: tables of records with an `id`, indexes and transactions. The till uses
+ * IndexedDB (`indexed-db-port.ts`); tests can use memory (`testing/memory-port.ts`).
  */
 
 export type StoredRecord = { readonly id: string } & Readonly<Record<string, unknown>>;
@@ -11,7 +11,7 @@ export interface Table {
   readonly indexes: readonly (readonly string[])[];
 }
 
-/** Of an index over one field the key is its value, of any other the list of its values. */
+/** The key of a one-field index is that field's value; the key of a compound index is an array of values. */
 export type KeyPart = string | number | readonly never[];
 export type IndexKey = KeyPart | readonly KeyPart[];
 
@@ -30,7 +30,7 @@ export interface IndexEntry {
 
 interface Source {
   readonly table: string;
-  /** The fields of an index; without them the records are taken by their ids. */
+  /** The fields of the index to read. Without it, records are read by id. */
   readonly index?: readonly string[];
   readonly range?: KeyRange;
   readonly count?: number;
@@ -46,11 +46,11 @@ export type Operation =
   | { readonly kind: "get"; readonly table: string; readonly ids: readonly string[] }
   | ({ readonly kind: "read" } & Page)
   | ({ readonly kind: "ids" } & Source)
-  /** The keys of an index beside the ids: what an index answers without its records being read. */
+  /** Returns `IndexEntry` rows, without reading the records. */
   | ({ readonly kind: "entries" } & Page)
   | { readonly kind: "put"; readonly table: string; readonly records: readonly StoredRecord[] }
   | { readonly kind: "delete"; readonly table: string; readonly ids: readonly string[] }
-  /** Several at once; answers the list of their answers. */
+  /** Several operations side by side; returns an array of their results. */
   | { readonly kind: "all"; readonly operations: readonly Operation[] };
 
 /** The only thing that the steps of a transaction may wait for. */
@@ -62,9 +62,9 @@ export class StoreRequest {
 }
 
 /**
- * The steps of a transaction, as a generator that yields nothing but `StoreRequest`s. An ordinary asynchronous function
- * could wait for a timer or an answer of the host in between: the browser then commits what was written so far, and a
- * later failure can no longer take it back.
+ * The steps of a transaction: a generator that yields only `StoreRequest`s. An async function could await a timer or
+ * the host in between. The browser would then commit what was written so far, and a later failure could not roll it
+ * back.
  */
 export type Steps<T> = Generator<StoreRequest, T, unknown>;
 
@@ -73,22 +73,20 @@ export type Mode = "readonly" | "readwrite";
 export interface Committed<T> {
   readonly value: T;
   /**
-   * Counts the transactions in the order of their creation. Where the tables of two overlap and one of them writes, that
-   * is also the order in which they take effect: a reader has seen exactly the writers with a lower number.
+   * Numbers the transactions in the order of their creation. Transactions that share a table also take effect in that
+   * order, so a reader has seen exactly the writers with a lower number.
    */
   readonly order: number;
 }
 
 export interface StoragePort {
-  /** Opens what is stored, whatever its structure. Where there is nothing, creates it without tables. */
+  /** Opens the stored database as it is, or creates one without tables. */
   open(): Promise<void>;
   /** The tables that exist. */
   readonly tables: readonly string[];
-  /** Gives the store these tables and indexes and converts its records, as one transaction: all of it happens or none. */
+  /** Sets the tables and indexes and runs `convert`, all in one transaction. */
   restructure(tables: readonly Table[], convert: () => Steps<void>): Promise<void>;
-  /**
-   * Resolves once everything is on disk. Whatever the steps throw undoes all they wrote, and rejects.
-   */
+  /** Resolves once everything is on disk. If the steps throw, it rolls back and rejects. */
   run<T>(mode: Mode, tables: readonly string[], start: () => Steps<T>): Promise<Committed<T>>;
   close(): void;
   /** Closes, and removes everything that is stored. */

@@ -5,8 +5,8 @@ import { localIndexesOf } from "#ui/db/store/local-indexes.ts";
 import type { PlainLook } from "#ui/db/store/query.ts";
 
 /**
- * Refuses, when it is built, a query that could return too little: an index leaves out every document without one of
- * its fields. These are mistakes of whoever wrote the query; the message is for them.
+ * Throws for a query that could miss documents, because an index leaves out every document that lacks one of its
+ * fields. This is a programming error, so the message is written for developers.
  */
 export function guardLook(collection: AnyCollectionName, { index, selector = {} }: PlainLook): void {
   assertDeclaredIndex(collection, index);
@@ -58,7 +58,7 @@ const requiresValue = (condition: unknown): boolean =>
     ? condition.$exists !== false
     : condition !== undefined;
 
-/** A look-up by nothing but one id uses no index. */
+/** A look-up of a single id needs no index. */
 export function isFindOneByIdShape(selector: Readonly<Record<string, unknown>>): boolean {
   const { id, ...others } = selector;
   if (Object.keys(others).length > 0) return false;

@@ -45,14 +45,14 @@ export type Selector<C extends AnyCollectionName> = {
 };
 
 interface Look<C extends AnyCollectionName> {
-  /** What a document must fulfil, all of it. */
+  /** A document must meet all of these conditions. */
   readonly selector?: Selector<C>;
-  /** Which index to read. Must be named where documents may lack an indexed field. */
+  /** The index to read. Required in a collection with sparse indexes. */
   readonly index?: IndexOf<C>;
 }
 
 export interface Query<C extends AnyCollectionName> extends Look<C> {
-  /** Instead of one selector: the documents that fulfil any of several, each by an index of its own. */
+  /** Instead of one selector: the union of several, each read through its own index. */
   readonly anyOf?: readonly Look<C>[];
   /** Ties are sorted by id. Without `sort` the order is by id, or that of the index if there is a `limit`. */
   readonly sort?: { readonly [F in keyof Selector<C>]?: "asc" | "desc" };
@@ -71,7 +71,7 @@ export type KeysOf<C extends AnyCollectionName, I extends readonly string[]> = P
   (I[number] | "id") & keyof Documents[C]
 >;
 
-/** The same without the types of one collection: what the store itself works on. */
+/** The untyped form that the store works with. */
 export interface PlainLook {
   readonly selector?: Readonly<Record<string, unknown>>;
   readonly index?: readonly string[];

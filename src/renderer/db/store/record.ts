@@ -2,12 +2,12 @@ import type { CollectionSchema } from "#shared/schema/fragment.ts";
 import type { StoredRecord } from "#ui/db/store/port.ts";
 
 /**
- * A document is stored as it is, but for two things.
+ * A document is stored as it is, with two additions under `$`, which is never a field of a document.
  *
- * Some of its values can be no key, or sort wrongly: a boolean, and an instant written in another way than usual. In an
- * indexed field such a value is replaced by one that can, and kept beside it.
+ * `values`: a boolean is not a valid key, and an instant in an unusual format sorts wrongly. In an indexed field such a
+ * value is replaced by its key form, and the original is kept here.
  *
- * And the store has notes of its own about some documents. Both stand under `$`, which no document has as a field.
+ * `notes`: the store's own data about the document.
  */
 interface Beside {
   readonly values?: Readonly<Record<string, unknown>>;
@@ -17,7 +17,7 @@ interface Beside {
 export type PlainDocument = { readonly id: string } & Readonly<Record<string, unknown>>;
 
 export type KeyKind = "boolean" | "instant";
-/** Of a schema's indexed fields those whose values may need another form. */
+/** The indexed fields of a schema whose values may need converting to a key form. */
 export type KeyedFields = readonly (readonly [field: string, kind: KeyKind])[];
 
 export function keyedFieldsOf(schema: CollectionSchema): KeyedFields {
@@ -40,7 +40,7 @@ export function keyKindOf(property: CollectionSchema["properties"][string] | und
 
 const USUAL_INSTANT = /^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d\.\d{3}Z$/;
 
-/** The value by which a document is found and sorted. */
+/** The form in which a value is indexed and compared. */
 export function keyFormOf(kind: KeyKind | undefined, value: unknown): unknown {
   if (kind === "boolean" && typeof value === "boolean") return value ? 1 : 0;
   if (kind !== "instant" || typeof value !== "string" || USUAL_INSTANT.test(value)) return value;
@@ -66,6 +66,6 @@ export function documentOf(record: StoredRecord): PlainDocument {
   return Object.assign(document, (beside as Beside).values) as PlainDocument;
 }
 
-/** Whoever writes the notes of a table knows what they are. */
+/** Untyped: each table has its own kind of notes. */
 export const notesOf = (record: StoredRecord | undefined): object | undefined =>
   (record?.["$"] as Beside | undefined)?.notes;

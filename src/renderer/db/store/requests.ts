@@ -1,6 +1,6 @@
 import { type Operation, type StoredRecord, StoreRequest, type Steps } from "#ui/db/store/port.ts";
 
-/** The steps of which every transaction is made. */
+// The basic steps of a transaction.
 
 export const getRecords = (table: string, ids: readonly string[]) =>
   ask<readonly (StoredRecord | undefined)[]>({ kind: "get", table, ids });
@@ -22,10 +22,10 @@ export const putRecords = (table: string, records: readonly StoredRecord[]) =>
 
 export const deleteRecords = (table: string, ids: readonly string[]) => ask<void>({ kind: "delete", table, ids });
 
-/** Several operations of one kind of answer, side by side. */
+/** Runs several operations side by side and returns their results. */
 export const askAll = <T>(operations: readonly Operation[]) => ask<readonly T[]>({ kind: "all", operations });
 
-/** Every record of a table, a page at a time, in the order of the ids. */
+/** Visits every record of a table in pages, within one transaction. For upgrades; other reads use `table-pages.ts`. */
 export function* eachPage(
   table: string,
   count: number,

@@ -4,7 +4,7 @@ import { compareKeys, valueAt } from "#ui/db/store/keys.ts";
 import type { KeyPart } from "#ui/db/store/port.ts";
 import { type KeyKind, keyFormOf, keyKindOf, type PlainDocument } from "#ui/db/store/record.ts";
 
-/** What a selector asks of one field, in the form in which keys are compared. */
+/** A selector's condition on one field, with its values in key form. */
 export interface FieldTest {
   readonly field: string;
   readonly kind: KeyKind | undefined;
@@ -30,7 +30,7 @@ function testOf(collection: string, field: string, kind: KeyKind | undefined, co
   const key = (value: unknown): KeyPart => {
     const form = keyFormOf(kind, value);
     if (typeof form === "string" || (typeof form === "number" && !Number.isNaN(form))) return form;
-    // Ignoring it would answer with everybody's documents where one customer's were asked for.
+    // Ignoring the condition would return every customer's documents instead of one customer's.
     throw appError(
       "INTERNAL_ERROR",
       `Query on "${collection}" compares ${field} with ${String(value)}, which no field holds.`,
@@ -85,7 +85,7 @@ export function matcherOf(tests: readonly FieldTest[]): Matcher {
 export type Comparator = (a: PlainDocument, b: PlainDocument) => number;
 export type Direction = "asc" | "desc";
 
-/** A total order: equals are told apart by their ids, in the direction of the last field. */
+/** A total order: ties are broken by id, in the direction of the last sort field. */
 export function comparatorOf(schema: CollectionSchema, sort: Readonly<Record<string, Direction>>): Comparator {
   const fields = Object.entries(sort).map(([field, direction]) => ({
     field,

@@ -75,10 +75,10 @@ describe.each(PORTS)("on %s", (_name, createPort) => {
       yield fetch("http://localhost/") as never;
     };
     vi.stubGlobal("fetch", () => Promise.resolve());
-    await expect(db.write(["orders"], wrong as never)).rejects.toThrow("may wait for the store alone");
+    await expect(db.write(["orders"], wrong as never)).rejects.toThrow("may wait for the store only");
     const asynchronous = async ({ orders }: { orders: { insert: (o: never) => Steps<unknown> } }) =>
       void orders.insert(order("1") as never).next();
-    await expect(db.write(["orders"], asynchronous as never)).rejects.toThrow("may wait for the store alone");
+    await expect(db.write(["orders"], asynchronous as never)).rejects.toThrow("may wait for the store only");
     expect(await db.orders.get("1")).toBeUndefined();
   });
 
@@ -120,7 +120,7 @@ describe.each(PORTS)("on %s", (_name, createPort) => {
         scans: true,
       }),
     ).toBe("5 2 1");
-    // The filter behind a limited read: it has to read on until enough documents pass.
+    // A condition that the index does not cover: the read goes on until enough documents match.
     expect(
       ids(
         await db.orders
@@ -186,7 +186,7 @@ describe.each(PORTS)("on %s", (_name, createPort) => {
     const count = seen.length;
     await db.orders.modify("1", (one) => ({ ...one, notes: "Out of sight" }));
     expect(seen).toHaveLength(count);
-    // Which row follows, only the store can say.
+    // The next row has to be read from the database.
     await db.orders.remove("4");
     await vi.waitFor(() => expect(last()).toBe("5 3 2"));
 

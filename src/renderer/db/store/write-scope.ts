@@ -12,17 +12,17 @@ export interface Change {
 }
 
 /**
- * Stores each document that a screen or a saga writes, and whatever must go with it, in the same transaction: all of it
- * is stored or nothing. Documents that arrive from head office take another way.
+ * Stores each local write together with whatever belongs to it, in the same transaction. Replicated documents bypass
+ * it.
  */
 export interface WriteHook {
-  /** What it needs beside the tables of the writer. */
+  /** The tables that it needs in addition to the writer's. */
   readonly tablesFor: (collections: readonly AnyCollectionName[]) => readonly string[];
-  /** `notes` are the store's own about the document as it was. */
+  /** `notes` are the store's notes about the document before the write. */
   readonly write: (scope: WriteScope, change: Change, notes: object | undefined) => Steps<void>;
 }
 
-/** What the collections of one transaction share: the changes that everybody hears of once it has succeeded. */
+/** Collects the changes of one transaction, which are published after it commits. */
 export class WriteScope {
   readonly changes: Change[] = [];
   readonly #keyed: (collection: AnyCollectionName) => KeyedFields;
@@ -32,8 +32,8 @@ export class WriteScope {
   }
 
   /**
-   * Writes a document with the store's notes about it, or removes it. Nothing is checked here, and no hook runs. Where
-   * only the notes change, the same document stands on both sides and nobody hears of it.
+   * Writes or removes a document with its notes, without validation or hooks. If `before` and `after` are the same
+   * object, only the notes change and nothing is published.
    */
   *put(change: Change, notes?: object): Steps<void> {
     const { collection, id, after } = change;

@@ -12,12 +12,12 @@ import type {
   Table as TableDefinition,
 } from "#ui/db/store/port.ts";
 
-/** What a `MemoryPort` keeps. It outlives the port, as a disk outlives a program that is killed. */
+/** The data of a `MemoryPort`. It outlives the port, so tests can restart a till. */
 export class MemoryDisk {
   readonly tables = new Map<string, Map<string, StoredRecord>>();
 }
 
-/** Behaves like the till's port, at a small part of the cost. For tests: nothing here survives the page. */
+/** An in-memory port for tests: it behaves like IndexedDB and is much faster. */
 export class MemoryPort implements StoragePort {
   readonly #disk: MemoryDisk;
   #order = 0;

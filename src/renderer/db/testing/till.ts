@@ -9,7 +9,7 @@ import type { HostAnswers } from "#ui/testing/host.ts";
 export const MARYAM: Actor = { userId: asUserId("maryam"), name: "مریم توکلی" };
 export const BRAND_ID = "brand";
 
-/** A paired till in memory, with its brand and its own registration. Several of them are several counters. */
+/** A paired till in memory, with its brand and device documents. Open several to test several counters. */
 export async function openTestTill({
   deviceCode = "T1",
   countryCode = "IR",
