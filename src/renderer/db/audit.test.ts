@@ -7,7 +7,7 @@ import { openTillDatabase } from "#ui/db/till-database.ts";
 
 const actor = { userId: asUserId("u"), name: "Maryam" };
 
-test("ids of one moment follow each other, whatever they are for", () => {
+test("ids made in the same millisecond sort in the order of their creation", () => {
   vi.useFakeTimers({ toFake: ["Date"] });
   const ids = [newId(), newClientId(), newId()];
   vi.useRealTimers();
@@ -16,7 +16,7 @@ test("ids of one moment follow each other, whatever they are for", () => {
   expect(mintTrackingToken()).toMatch(/^[0-9A-HJKMNP-TV-Z]{26}$/);
 });
 
-test("edits at the same time follow each other, each with its own stamp", async () => {
+test("concurrent patches apply one after another, each with its own stamp", async () => {
   const { order_details: garments } = await openTillDatabase(new MemoryPort());
   await garments.insert(documentFor("order_details", { id: "1", version: 7, shelfId: "A", trials: [] }));
   const stolen = { updatedAt: "2000-01-01T00:00:00.000Z", version: 1, ...amendedBy(actor) };

@@ -6,7 +6,7 @@ import { standInForHost } from "#ui/testing/host.ts";
 
 const COUNTER = "lastIssuedOrderNumber";
 
-it("goes on from whatever knows the highest number, and tells when the device record was behind", async () => {
+it("continues from the highest known number, and logs when the device record was behind", async () => {
   const { logged } = standInForHost(issueNumbers({ [`T1 ${COUNTER}`]: 45 }));
   const { database } = await openTestTill();
   await database.devices.modify("T1", (device) => ({ ...device, [COUNTER]: 41 }));
@@ -21,7 +21,7 @@ it("goes on from whatever knows the highest number, and tells when the device re
   expect(logged).toHaveLength(1);
 });
 
-it("gives numbers asked for at the same time to one each, and never lowers a counter that was pulled", async () => {
+it("gives concurrent callers different numbers, and never lowers a pulled counter", async () => {
   standInForHost(issueNumbers());
   const { database } = await openTestTill();
   const reserved = [1, 2, 3].map(() => reserveDeviceNumber(database, "T1", COUNTER, MARYAM));
@@ -30,7 +30,7 @@ it("gives numbers asked for at the same time to one each, and never lowers a cou
   expect((await database.devices.get("T1"))?.[COUNTER]).toBeGreaterThanOrEqual(60);
 });
 
-it("issues nothing on a terminal that may not", async () => {
+it("refuses on an unpaired or revoked till", async () => {
   standInForHost({});
   const { database } = await openTestTill();
   await database.devices.modify("T1", (device) => ({ ...device, status: "revoked" as const }));

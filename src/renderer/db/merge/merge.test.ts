@@ -32,13 +32,13 @@ function merge(
 }
 
 test.each<[string, CollectionName, Fields, Fields, Fields | undefined, Fields]>([
-  ["a change of one side holds, though the other is newer", "customers", { a: 1 }, { a: 2 }, { a: 1 }, { a: 2 }],
-  ["where both changed, the newer side holds", "customers", { a: 3 }, { a: 2 }, { a: 1 }, { a: 3 }],
+  ["a change on one side wins, even if the other side is newer", "customers", { a: 1 }, { a: 2 }, { a: 1 }, { a: 2 }],
+  ["where both changed, the newer side wins", "customers", { a: 3 }, { a: 2 }, { a: 1 }, { a: 3 }],
   ["a removal is a change", "customers", {}, { a: 2 }, { a: 1 }, {}],
   ["a removed value stays removed", "customers", {}, { a: 1, b: 2 }, { a: 1 }, { b: 2 }],
   ["without an ancestor no field is lost", "customers", { a: 1 }, { a: 2, b: 2 }, undefined, { a: 1, b: 2 }],
   [
-    "the parts of an address are edited apart",
+    "the parts of an address are merged separately",
     "stores",
     { address: { street: "New", city: "Old" } },
     { address: { street: "Old", city: "New" } },
@@ -46,7 +46,7 @@ test.each<[string, CollectionName, Fields, Fields, Fields | undefined, Fields]>(
     { address: { street: "New", city: "New" } },
   ],
   [
-    "an address that is no object any more is one value",
+    "an address that is no longer an object is merged as one value",
     "stores",
     { address: "gone" },
     { address: { street: "New" } },
@@ -83,7 +83,7 @@ test.each<[string, CollectionName, Fields, Fields, Fields | undefined, Fields]>(
     { lastIssuedOrderNumber: 85 },
   ],
   [
-    "a payment that head office cancelled is fixed but for its notes",
+    "a payment that head office cancelled is frozen except for its notes",
     "payments",
     { cancelledAt: LATE, amount: 1 },
     { amount: 2, notes: "Mine" },
@@ -98,22 +98,22 @@ describe("a finished garment", () => {
   const delivered = { status: "delivered", deliveredAt: LATE };
   test.each<[string, Fields, Fields, Fields | undefined, Fields]>([
     [
-      "keeps its end against an edit",
+      "stays finished when the other side edits it",
       { status: "ready_for_delivery", shelfId: "b" },
       delivered,
       { status: "pending" },
       delivered,
     ],
-    ["keeps it where nobody knows the ancestor", { status: "pending", shelfId: "b" }, delivered, undefined, delivered],
+    ["stays finished without an ancestor", { status: "pending", shelfId: "b" }, delivered, undefined, delivered],
     [
-      "can be taken back by whoever knew of its end",
+      "can be reopened by a side that knew it was finished",
       { status: "pending" },
       { ...delivered, notes: "Mine" },
       delivered,
       { status: "pending", notes: "Mine" },
     ],
     [
-      "has one end",
+      "is either cancelled or delivered, never both",
       { status: "cancelled", cancelledAt: LATE },
       delivered,
       { status: "pending" },
@@ -153,11 +153,11 @@ describe("a password", () => {
   const [before, earlier, later] = [password("before", EARLY), password("a", EARLY), password("b", LATE)];
 
   test.each<[string, Fields, Fields, Fields]>([
-    ["set here later holds", earlier, later, later],
-    ["reset by head office later holds", later, earlier, later],
-    ["of head office holds on a tie", later, password("c", LATE), later],
+    ["set later on this till wins", earlier, later, later],
+    ["reset later by head office wins", later, earlier, later],
+    ["from head office wins a tie", later, password("c", LATE), later],
     ["that was revoked stays so", password("", EARLY, EARLY), later, password("", EARLY, EARLY)],
-  ])("%s, with all that belongs to it", (_rule, master, fork, expected) => {
+  ])("%s, with all its fields", (_rule, master, fork, expected) => {
     // The fork is the newer document: only the password's own date counts.
     expect(merge("user_credentials", master, { ...fork, lastModifiedById: "u" }, before, true)).toEqual({
       ...expected,
@@ -166,7 +166,7 @@ describe("a password", () => {
   });
 });
 
-test("both sides converge: on head office's stamp where nothing was added to it, else on one after both", () => {
+test("a merge equal to head office's state keeps its stamp; any other gets a stamp later than both", () => {
   const master = { id: "x", updatedAt: LATE, version: 4, a: 1 } as State;
   const fork = { id: "x", updatedAt: EARLY, version: 6 } as State;
   expect(mergeConflictingDocuments("customers", master, fork, fork)).toEqual(master);

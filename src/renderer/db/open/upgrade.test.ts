@@ -46,7 +46,7 @@ const renotedTo =
     notes: document["notes"] === "odd" ? `unfit ${ahead}` : `new ${String(document["notes"])}`,
   });
 
-test("documents, and the states that wait to be sent, are converted; an unfit one waits for a later build", async () => {
+test("an upgrade migrates documents and outbox rows, and sets an invalid document aside for a later build", async () => {
   const before = await reopen(buildOf(0));
   await before.customers.restore([customer("1", "a"), customer("2", "odd")]);
   await before.customers.modify("1", (one) => ({ ...one, notes: "b" }));
@@ -93,7 +93,7 @@ test("a new local index is built over the stored documents, without a new schema
 test.each([
   [true, "open"],
   [false, "UPGRADE_STALLED"],
-])("five silent minutes, while an index is built: %s, end as %s", async (isIndexing, outcome) => {
+])("five minutes without progress (building an index: %s) end as %s", async (isIndexing, outcome) => {
   vi.useFakeTimers();
   const opening = watchUpgrades(new Promise((resolve) => setTimeout(() => resolve("open"), 300_000))).catch(String);
   reportUpgrade({ collection: "customers", status: "RUNNING", handled: 0, total: 0, isIndexing });
@@ -118,7 +118,7 @@ test.each<[string, Model, string]>([
     { ...buildOf(0), digests: { ...TILL_MODEL.digests, customers: "other" } },
     "DB6",
   ],
-  ["a version that no step leads to", buildOf(2), "COL12"],
+  ["a version without a migration step", buildOf(2), "COL12"],
   ["an older build", buildOf(-1), "DM5"],
 ])("%s is refused, and nothing is touched", async (_what, model, databaseCode) => {
   await reopen(buildOf(0));
@@ -126,7 +126,7 @@ test.each<[string, Model, string]>([
   await reopen(buildOf(0));
 });
 
-test("a clock that is set right during an upgrade doesn't make it a stalled one", async () => {
+test("correcting the clock during an upgrade does not count as a stall", async () => {
   vi.useFakeTimers();
   const opening = watchUpgrades(new Promise((resolve) => setTimeout(() => resolve("open"), 20_000)));
   await vi.advanceTimersByTimeAsync(6000);

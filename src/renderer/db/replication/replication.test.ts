@@ -116,7 +116,7 @@ describe("what head office answers to a push", () => {
     ["DUPLICATE", "DUPLICATE"],
     ["CURRENCY_MISMATCH", "VALIDATION_FAILED"],
     ["A_CODE_OF_NEXT_YEAR", "VALIDATION_FAILED"],
-  ])("a refusal with %s stays listed until it is dismissed or written anew", async (code, failureCode) => {
+  ])("a refusal with %s stays listed until it is dismissed or edited again", async (code, failureCode) => {
     push = refusing(code);
     await db.customers.insert(customer("1"));
     await replicate("customers");
@@ -157,7 +157,7 @@ describe("what head office answers to a push", () => {
     expect(await rows()).toEqual([]);
   });
 
-  test("a call that fails as a whole refuses nothing: its rows wait, and an acceptance clears their marks", async () => {
+  test("a failed request refuses nothing: its rows are retried, and success clears their failure", async () => {
     push = () => {
       throw appError("VALIDATION_FAILED", "The request is too large.");
     };
@@ -234,7 +234,7 @@ test("nothing of a saga is pushed until it has ended, also when storage fails ha
   expect(sent().slice(1)).toEqual([["1", "Undone"]]);
 });
 
-test("a page too large for the line is asked for in smaller ones", async () => {
+test("a pull that times out is retried with smaller pages", async () => {
   const limits: number[] = [];
   pull = (_, limit) => {
     limits.push(limit);
@@ -250,7 +250,7 @@ test("a page too large for the line is asked for in smaller ones", async () => {
   expect(limits.at(-1)).toBe(50);
 });
 
-test("large documents travel in several requests", async () => {
+test("large documents are pushed in several requests", async () => {
   const sizes: number[] = [];
   const courier: Courier = {
     pull: async () => pull(null, 50),
@@ -264,8 +264,8 @@ test("large documents travel in several requests", async () => {
   expect(sizes).toEqual([2, 1, 2]);
 });
 
-describe("what head office holds", () => {
-  test("replaces what a terminal wrote into a collection that it only reads", async () => {
+describe("a document from head office", () => {
+  test("overwrites a local write to a collection that is never pushed", async () => {
     const user = documentFor("users", { id: "1", brandId: "b", deletedAt: "", version: 3 });
     pull = (checkpoint) => ({ documents: checkpoint ? [] : [onWire(user)], checkpoint: { updatedAt: "1", id: "x" } });
     await replicate("users");
@@ -281,7 +281,7 @@ describe("what head office holds", () => {
     expect(await db.users.get("1")).toEqual(renamed);
   });
 
-  test("is taken whole by a full sync, removed values included; only an unsent write is merged", async () => {
+  test("replaces the local one in a full re-sync, removed fields included; only an unsent write is merged", async () => {
     const tagged = [customer("1", { tags: ["old"], version: 9 }), customer("2", { tags: ["old"], version: 9 })];
     let documents = tagged;
     pull = (checkpoint) => ({
@@ -304,9 +304,9 @@ describe("what head office holds", () => {
   });
 
   test.each([
-    ["nothing since the backup: the unsent write is sent", {}, { notes: "Mine" }],
-    ["a later state: that is taken whole", { version: 7, notes: "Theirs" }, { version: 7, notes: "Theirs" }],
-  ])("after a restore is %s", async (_what, since, expected) => {
+    ["if unchanged since the backup, lets the backup's unsent write be sent", {}, { notes: "Mine" }],
+    ["if changed since the backup, replaces the local one", { version: 7, notes: "Theirs" }, { version: 7, notes: "Theirs" }],
+  ])("after a restore, %s", async (_what, since, expected) => {
     const master = customer("1", { version: 3 });
     const deliver = (one: object) => (checkpoint: unknown) => ({
       documents: checkpoint ? [] : [onWire(one)],
@@ -348,7 +348,7 @@ describe("what head office holds", () => {
     expect(await db.customers.get("1")).toMatchObject({ notes: "After the restore", tags: ["new"] });
   });
 
-  test("keeps its files where they come after the document", async () => {
+  test("gets its attached files even when they arrive later", async () => {
     const logo = documentFor("assets", { id: "1", brandId: "b", version: 2 });
     const file = { digest: "d", length: 3, type: "image/png" };
     await replicate("assets");
@@ -363,7 +363,7 @@ describe("what head office holds", () => {
     expect(await filesOf(db, "assets", "1")).toEqual({ logo: { ...file, data: "AAAA" } });
   });
 
-  test("and this build cannot read is pulled once a newer one can", async () => {
+  test("that this build cannot read is pulled again by a build that can", async () => {
     const disk = new MemoryDisk();
     const odd = customer("1");
     const refuse: typeof TILL_MODEL.validate = (name, document) =>
@@ -389,7 +389,7 @@ describe("what head office holds", () => {
     }
   });
 
-  test("counts as pulled in full only while no document is left out, and live queries have it by then", async () => {
+  test("that is unreadable makes pulledInFull$ false until it arrives readable; live queries are updated first", async () => {
     let shown = 0;
     const seen: string[] = [];
     db.customers.find().$.subscribe(({ length }) => (shown = length));
@@ -420,7 +420,7 @@ describe("the lifecycle", () => {
     expect(lifecycle.status.current.startedAt).toBeUndefined();
   });
 
-  test("a push that is settled after the stop counts for no later run", async () => {
+  test("a push that finishes after the stop is not counted", async () => {
     const change = db.change.bind(db);
     vi.spyOn(db, "change").mockImplementation(async (...request) => {
       const value = await change(...request);
@@ -436,7 +436,7 @@ describe("the lifecycle", () => {
     expect(lifecycle.status.current).toEqual(IDLE);
   });
 
-  test("a pull that was stopped at its end leaves the next one to show everything", async () => {
+  test("a pull that is stopped just before its end does not count as complete", async () => {
     await db.customers.restore([customer("1")]);
     const begun = await beginPull(db, SYNC_SCOPE, "customers");
     await completePull(db, SYNC_SCOPE, begun, () => true);

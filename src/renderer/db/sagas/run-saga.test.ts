@@ -50,7 +50,7 @@ const sale = saleStep({
 const planOf = (...steps: readonly SagaStep[]): SagaPlan => ({ saga: "create_order", executionId: "run", steps });
 const openTill = () => openTillDatabase(new MemoryPort());
 
-test("a plan is applied step by step, and applied again it writes nothing twice", async () => {
+test("a plan is applied step by step, and another run of the same inserts writes nothing twice", async () => {
   const db = await openTill();
   const plan = planOf(order("1"), note("1", "Whole", 1), sale);
   expect(await runSaga(db, plan, "user", { now: () => NOW })).toMatchObject({ state: "completed", finishedAt: NOW });
@@ -77,7 +77,7 @@ test.each<[string, SagaPlan]>([
 
 test.each<[string, SagaStep, string]>([
   ["a document that is missing", note("none", "x"), "RECORD_NOT_FOUND"],
-  ["a document that has moved on", note("2", "x", 7), "WRITE_CONFLICT"],
+  ["a document at another version", note("2", "x", 7), "WRITE_CONFLICT"],
   ["a document that its schema refuses", note("2", "x".repeat(3000)), "VALIDATION_FAILED"],
   ["an empty predicate", { ...note("2", "x"), write: { kind: "delete_where", match: [] } }, "INVALID_SAGA_PLAN"],
   [
@@ -100,7 +100,7 @@ test.each<[string, SagaStep, string]>([
   ]);
 });
 
-test("an undo that fails is tried four times, then a person is called", async () => {
+test("an undo that fails is tried four times, then the run needs attention", async () => {
   const db = await openTill();
   const sleep = vi.fn<(milliseconds: number) => Promise<void>>(async () => {});
   const write = db.write.bind(db);
@@ -124,7 +124,7 @@ test("an undo that fails is tried four times, then a person is called", async ()
   });
 });
 
-test("runs that a shutdown cut off are discarded or undone when the till starts again", async () => {
+test("runs interrupted by a shutdown are discarded or undone when the till starts again", async () => {
   const db = await openTill();
   const begun = (id: string) => beginExecution({ ...planOf(order(id)), executionId: id }, "user", NOW);
   await db.orders.insert(documentFor("orders", { id: "half", clientOrderId: "half" }));
@@ -141,7 +141,7 @@ test("runs that a shutdown cut off are discarded or undone when the till starts 
   expect((await recoverStrandedSagas(db)).compensated).toEqual([]);
 });
 
-test("an insert without a key by which it is known again is refused before anything is written", () => {
+test("an insert without an idempotency key is refused before anything is written", () => {
   const { write, ...step } = order("1");
   const build = () =>
     insertStep({ ...step, collection: "orders", document: documentFor("orders", { id: "1" }), idempotency: [] });

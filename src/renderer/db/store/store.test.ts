@@ -32,7 +32,7 @@ describe.each(PORTS)("on %s", (_name, createPort) => {
       limit,
     });
 
-  test("a document is stored with its defaults, refused when unfit, and never half-written", async () => {
+  test("a document is stored with its defaults, refused when invalid, and never half-written", async () => {
     const { version: _version, ...given } = order("1", { notes: undefined });
     const stored = await db.orders.insert(given);
     expect(stored).toEqual(await db.orders.get("1"));
@@ -135,7 +135,7 @@ describe.each(PORTS)("on %s", (_name, createPort) => {
     ).toBe("6 0");
   });
 
-  test("booleans and instants written otherwise are found and sorted like the others", async () => {
+  test("booleans, and instants in other formats, are found and sorted correctly", async () => {
     const variant = (id: string, active: boolean) =>
       documentFor("product_variants", { id, brandId: "b", deletedAt: "", active });
     await db.product_variants.insert(variant("1", true));
@@ -153,7 +153,7 @@ describe.each(PORTS)("on %s", (_name, createPort) => {
     ]);
   });
 
-  test("the numbers of long documents are read without the documents", async () => {
+  test("findKeys returns the indexed fields only", async () => {
     const design = (id: string, designRevision: number) =>
       documentFor("garment_designs", { id, brandId: "b", orderDetailId: "d", designRevision });
     await db.garment_designs.insert(design("1", 1));
@@ -169,7 +169,7 @@ describe.each(PORTS)("on %s", (_name, createPort) => {
     );
   });
 
-  test("a live query follows every write, keeps unchanged rows, and ends quietly with its database", async () => {
+  test("a live query follows every write, keeps unchanged rows, and completes when the database closes", async () => {
     for (const n of [1, 2, 3, 4]) await db.orders.insert(order(`${n}`, { createdAt: at(n) }));
     const seen: (readonly { readonly id: string }[])[] = [];
     const ended = vi.fn<() => void>();
