@@ -1,6 +1,7 @@
 import { firstValueFrom } from "rxjs";
 import { COLLECTION_NAMES } from "#shared/constants/collections.ts";
-import { ORDER_DETAIL_STATUS_CODES } from "#shared/constants/garment-statuses.ts";
+import { ORDER_DETAIL_STATUSES } from "#shared/constants/garment-statuses.ts";
+import { keysOf } from "#shared/utils/keys-of.ts";
 import { newId } from "#ui/db/ids.ts";
 import { liveStorage } from "#ui/db/open/live-storage.ts";
 import { DATABASE_NAME } from "#ui/db/open/startup-failure.ts";
@@ -64,7 +65,7 @@ const bareNewestDelivered: Read = ({ branch: { brandId, storeId } }) =>
 const READS = {
   bareNewestDelivered,
   newestDelivered: newestGarments({ status: "delivered" }),
-  newestOfAnyStatus: newestGarments({ status: { $in: ORDER_DETAIL_STATUS_CODES } }),
+  newestOfAnyStatus: newestGarments({ status: { $in: keysOf(ORDER_DETAIL_STATUSES) } }),
   newestDeliveredWithoutArtisan: newestGarments({ status: "delivered", designerId: { $exists: false } }),
   paymentsOf400: paymentsOf(400),
   paymentsOf401: paymentsOf(401),
