@@ -73,7 +73,7 @@ describe.each<[string, () => StoragePort]>([
     const delivered = { ...BRANCH, status: "delivered" } as const;
     const cases: readonly [Query<"order_details">, readonly Garment[], mostRecordsRead: number][] = [
       [{ index: BY_STATUS, selector: delivered }, GARMENTS.filter(isDelivered), 810],
-      [{ ...newest, selector: delivered, limit: 200 }, GARMENTS.filter(isDelivered).reverse().slice(0, 200), 256],
+      [{ ...newest, selector: delivered, limit: 200 }, GARMENTS.filter(isDelivered).reverse().slice(0, 200), 200],
       [
         { ...newest, selector: { ...BRANCH, status: { $in: ["pending", "delivered"] } }, limit: 150 },
         GARMENTS.toReversed().slice(0, 150),

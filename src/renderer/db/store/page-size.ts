@@ -1,14 +1,17 @@
 import type { AnyCollectionName } from "#shared/registry/schemas.ts";
 
 /** A write has to wait for the page that is being read, so a page should take about ten milliseconds. */
-const PAGE_SIZE = 128;
+export const PAGE_SIZE = 128;
 
-/** A document of these collections can be a megabyte long. */
-const LARGE_DOCUMENTS: readonly string[] = ["tappe_tiles", "garment_designs"] satisfies AnyCollectionName[];
-const LARGE_DOCUMENTS_PAGE_SIZE = 8;
+/** Smaller pages for longer documents. A tile or a design can be a megabyte long. */
+const PAGE_SIZES: Readonly<Partial<Record<string, number>>> = {
+  order_details: 64,
+  customer_profiles: 64,
+  garment_designs: 8,
+  tappe_tiles: 8,
+} satisfies Partial<Record<AnyCollectionName, number>>;
 
 /** For reads that return ids only. */
 export const ID_PAGE_SIZE = 1000;
 
-export const pageSizeOf = (table: string): number =>
-  LARGE_DOCUMENTS.includes(table) ? LARGE_DOCUMENTS_PAGE_SIZE : PAGE_SIZE;
+export const pageSizeOf = (table: string): number => PAGE_SIZES[table] ?? PAGE_SIZE;

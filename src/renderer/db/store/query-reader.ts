@@ -1,5 +1,5 @@
 import { indexKeyOf } from "#ui/db/store/keys.ts";
-import { pageSizeOf } from "#ui/db/store/page-size.ts";
+import { PAGE_SIZE, pageSizeOf } from "#ui/db/store/page-size.ts";
 import type { LookPlan, Plan } from "#ui/db/store/plan.ts";
 import type { IndexEntry, KeyRange, Operation, Steps, StoredRecord } from "#ui/db/store/port.ts";
 import { documentOf, keyKindOf, type PlainDocument } from "#ui/db/store/record.ts";
@@ -23,10 +23,11 @@ export class QueryReader {
   readonly #found = new Map<string, PlainDocument>();
   readonly #ids: string[];
   #walks: readonly Walk[];
+  #documentsRead = 0;
 
   constructor(plan: Plan) {
     this.#plan = plan;
-    this.#pageSize = pageSizeOf(plan.keysOnly ? "" : plan.schema.title);
+    this.#pageSize = plan.keysOnly ? PAGE_SIZE : pageSizeOf(plan.schema.title);
     this.#ids = plan.looks.flatMap(({ ids = [] }) => ids);
     this.#walks = plan.looks.flatMap((look) => look.ranges.map((range) => ({ look, range })));
   }
@@ -55,7 +56,9 @@ export class QueryReader {
     const { schema, limit, keysOnly } = this.#plan;
     const walks = this.#walks.slice(0, this.#pageSize / MIN_DOCUMENTS_PER_RANGE);
     const share = Math.min(this.#pageSize, Math.ceil((1.5 * this.#pageSize) / walks.length));
-    const countOf = ({ look, last }: Walk) => (look.isOrdered && !last ? Math.min(share, limit) : share);
+    // While every document has matched, read no more than the limit still needs.
+    const missing = this.#documentsRead === this.#found.size ? limit - this.#found.size : 0;
+    const countOf = ({ look }: Walk) => (look.isOrdered && missing > 0 ? Math.min(share, missing) : share);
     const pages = yield* askAll<readonly StoredRecord[]>(
       walks.map((walk): Operation => {
         const { index, reverse } = walk.look;
@@ -76,6 +79,7 @@ export class QueryReader {
   }
 
   #keepMatches(documents: readonly PlainDocument[]): void {
+    this.#documentsRead += documents.length;
     for (const document of documents) {
       if (this.#plan.matches(document)) this.#found.set(document.id, document);
     }
