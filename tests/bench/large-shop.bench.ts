@@ -23,7 +23,10 @@ const percentile = (values: readonly number[], share: number): number =>
 async function medianOf(read: string): Promise<number> {
   const runs: Timed[] = [];
   while (runs.length < 7) runs.push(await till.page.evaluate<Timed>(`timeRead("${read}")`));
-  const ms = percentile(runs.map((run) => run.ms), 0.5);
+  const ms = percentile(
+    runs.map((run) => run.ms),
+    0.5,
+  );
   console.log(`${read.padEnd(32)} ${ms.toFixed(0).padStart(6)} ms   ${runs[0]?.found} documents`);
   expect(runs[0]?.found).toBeGreaterThanOrEqual(400);
   return ms;
@@ -56,9 +59,12 @@ test("the payments of many orders cost the same for each order", async () => {
   expect((await medianOf("paymentsOf5000")) / 5000 / perOrder).toBeLessThan(1.5);
 });
 
-test.each(["backup", "everyGarment", "everyDesign", "everyTile"])("a write waits at most 50 ms for %s", async (read) => {
-  const usual = await writesDuring("nothing");
-  const { p99, heapBytes } = await writesDuring(read);
-  expect(p99 - usual.median).toBeLessThan(50);
-  expect(heapBytes).toBeLessThan(500e6);
-});
+test.each(["backup", "everyGarment", "everyDesign", "everyTile"])(
+  "a write waits at most 50 ms for %s",
+  async (read) => {
+    const usual = await writesDuring("nothing");
+    const { p99, heapBytes } = await writesDuring(read);
+    expect(p99 - usual.median).toBeLessThan(50);
+    expect(heapBytes).toBeLessThan(500e6);
+  },
+);

@@ -34,7 +34,12 @@ const lengthOf = ({ length }: readonly unknown[]) => length;
 const newestGarments =
   (selector: object): Read =>
   ({ database, branch }) => {
-    const query = { selector: { ...branch, ...selector }, index: BY_AGE, sort: { createdAt: "desc" }, limit: 400 } as const;
+    const query = {
+      selector: { ...branch, ...selector },
+      index: BY_AGE,
+      sort: { createdAt: "desc" },
+      limit: 400,
+    } as const;
     return firstValueFrom(database.order_details.find(query).$).then(lengthOf);
   };
 
@@ -42,7 +47,10 @@ const paymentsOf =
   (orders: number): Read =>
   ({ database, branch: { brandId }, orderIds }) =>
     database.payments
-      .find({ selector: { brandId, orderId: { $in: orderIds.slice(0, orders) } }, index: ["brandId", "orderId", "paidAt"] })
+      .find({
+        selector: { brandId, orderId: { $in: orderIds.slice(0, orders) } },
+        index: ["brandId", "orderId", "paidAt"],
+      })
       .exec()
       .then(lengthOf);
 
@@ -52,7 +60,9 @@ const bareNewestDelivered: Read = ({ branch: { brandId, storeId } }) =>
     request.addEventListener("success", () => {
       const garments = request.result.transaction("order_details").objectStore("order_details");
       const prefix = [brandId, storeId, "delivered"];
-      const cursor = garments.index(`[${BY_AGE.join("+")}]`).openCursor(IDBKeyRange.bound(prefix, [...prefix, []]), "prev");
+      const cursor = garments
+        .index(`[${BY_AGE.join("+")}]`)
+        .openCursor(IDBKeyRange.bound(prefix, [...prefix, []]), "prev");
       const found: unknown[] = [];
       cursor.addEventListener("success", () => {
         if (cursor.result && found.push(cursor.result.value) < 400) cursor.result.continue();
@@ -104,11 +114,15 @@ async function timeWritesDuring(name: ReadName) {
   while (read.isRunning) {
     const dueAt = performance.now() + 100;
     await new Promise((resolve) => setTimeout(resolve, 100));
-    await database.write(["orders", "order_details", "garment_designs", "stock_movements", "payments"], ({ payments }) =>
-      payments.insert(documentFor("payments", { id: newId(), ...branch })),
+    await database.write(
+      ["orders", "order_details", "garment_designs", "stock_movements", "payments"],
+      ({ payments }) => payments.insert(documentFor("payments", { id: newId(), ...branch })),
     );
     writes.push(performance.now() - dueAt);
-    heapBytes = Math.max(heapBytes, (performance as unknown as { memory: { usedJSHeapSize: number } }).memory.usedJSHeapSize);
+    heapBytes = Math.max(
+      heapBytes,
+      (performance as unknown as { memory: { usedJSHeapSize: number } }).memory.usedJSHeapSize,
+    );
   }
   return { ...(await reading), writes, heapBytes };
 }

@@ -5,8 +5,8 @@ import { patchWithAudit } from "#ui/db/audit.ts";
 import { asUserId, newId, nowAsDateString } from "#ui/db/ids.ts";
 import { patchStep } from "#ui/db/sagas/plan.ts";
 import { runSagaAtOnce } from "#ui/db/sagas/run-at-once.ts";
-import { sameJson } from "#ui/db/store/plain.ts";
 import { runSaga } from "#ui/db/sagas/run-saga.ts";
+import { sameJson } from "#ui/db/store/plain.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import { MERGE_DRIFT_MS } from "./books.ts";
@@ -108,7 +108,12 @@ const voidOrAnnotatePayment: Act = async ({ db, oracle, till, random }) => {
     await patchWithAudit(db.payments, payment.id, { notes: `${++counter}` }, CASHIER);
     return;
   }
-  await patchWithAudit(db.payments, payment.id, (one) => ({ cancelledAt: one.cancelledAt ?? nowAsDateString() }), CASHIER);
+  await patchWithAudit(
+    db.payments,
+    payment.id,
+    (one) => ({ cancelledAt: one.cancelledAt ?? nowAsDateString() }),
+    CASHIER,
+  );
   oracle.promise(till, "payments", payment.id, "voided", (one) => one["cancelledAt"] !== undefined);
 };
 
@@ -131,7 +136,12 @@ const ARTISANS = [
 const assignGarment: Act = async ({ db, oracle, till, random }) => {
   const [garment] = await db.order_details.find({ index: ["orderId", "detailNumber"] }).exec();
   if (!garment) return;
-  await patchWithAudit(db.order_details, garment.id, { ...random.pick(ARTISANS), assignedAt: nowAsDateString() }, CASHIER);
+  await patchWithAudit(
+    db.order_details,
+    garment.id,
+    { ...random.pick(ARTISANS), assignedAt: nowAsDateString() },
+    CASHIER,
+  );
   oracle.promise(till, "order_details", garment.id, "one holder", (one) =>
     ARTISANS.some((artisan) => Object.entries(artisan).every(([field, value]) => one[field] === value)),
   );

@@ -44,7 +44,9 @@ export class Books {
   problems(): readonly string[] {
     const ofOrders = this.#orders
       .filter(({ order }) => !this.#wasPartlyRefused(order))
-      .flatMap(({ till, order }) => this.#problemsOf(order, till).map((problem) => `order ${order.orderId} ${problem}`));
+      .flatMap(({ till, order }) =>
+        this.#problemsOf(order, till).map((problem) => `order ${order.orderId} ${problem}`),
+      );
     return [...this.#overwrites, ...ofOrders];
   }
 

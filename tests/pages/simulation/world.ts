@@ -53,7 +53,8 @@ export class World {
     this.#headOffice.judge = (collection, next, isNew) => this.#judge(collection, next, isNew);
     this.#headOffice.onCommit = (event) => {
       for (const { stream } of this.#tills) stream?.push(event);
-      if (event.type === undefined) for (const one of event.documents) this.#oracle.books.noteCommit(event.collection, one);
+      if (event.type === undefined)
+        for (const one of event.documents) this.#oracle.books.noteCommit(event.collection, one);
     };
     fileDayClosing(this.#headOffice);
   }

@@ -3,7 +3,13 @@ import { afterEach, expect, test, vi } from "vitest";
 import { wasDeadLettered } from "#shared/collections/sync-state/dead-letters.ts";
 import { appError } from "#shared/errors.ts";
 import { type MigrationStep, stepsTo } from "#shared/migrations/steps.ts";
-import { readUpgradeProgress, reportUpgrade, subscribeUpgradeProgress, upgradeProgressSnapshot, watchUpgrades } from "#ui/db/open/upgrade-progress.ts";
+import {
+  readUpgradeProgress,
+  reportUpgrade,
+  subscribeUpgradeProgress,
+  upgradeProgressSnapshot,
+  watchUpgrades,
+} from "#ui/db/open/upgrade-progress.ts";
 import { unsentOf } from "#ui/db/outbox/unsent.ts";
 import { IndexedDbPort } from "#ui/db/store/indexed-db-port.ts";
 import { SET_ASIDE_TABLE } from "#ui/db/store/internal-tables.ts";
@@ -76,7 +82,9 @@ test("an upgrade migrates documents and outbox rows, and sets an invalid documen
 test("a new local index is built over the stored documents, without a new schema version", async () => {
   const before = await reopen(buildOf(0));
   const instants = { 1: "2026-01-01T10:00:00+03:30", 2: "2026-01-01T07:00:00.000Z" };
-  await before.customers.restore(Object.entries(instants).map(([id, createdAt]) => ({ ...customer(id, ""), createdAt })));
+  await before.customers.restore(
+    Object.entries(instants).map(([id, createdAt]) => ({ ...customer(id, ""), createdAt })),
+  );
 
   const phases: boolean[] = [];
   const unsubscribe = subscribeUpgradeProgress(() =>

@@ -1,10 +1,10 @@
 import { log } from "#bridge/page/client.ts";
+import { syncStateId } from "#shared/collections/sync-state/sync-state.schema.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import { putRow, waitingRow } from "#ui/db/outbox/outbox-hook.ts";
 import { documentNotesOf, isPushed } from "#ui/db/outbox/unsent.ts";
-import { rowRange } from "#ui/db/replication/holdings.ts";
 import { belongsTo } from "#ui/db/replication/held-writes.ts";
-import { syncStateId } from "#shared/collections/sync-state/sync-state.schema.ts";
+import { rowRange } from "#ui/db/replication/holdings.ts";
 import {
   fromTheStart,
   type SyncScope,

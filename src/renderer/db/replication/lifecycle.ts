@@ -1,5 +1,6 @@
 import { log, type Outcome } from "#bridge/page/client.ts";
 import type { ChangeStreamEvent, SyncStatus } from "#bridge/sync.ts";
+import type { SagaExecution } from "#shared/collections/saga-execution/saga-execution.schema.ts";
 import type { SyncState } from "#shared/collections/sync-state/sync-state.schema.ts";
 import { COLLECTION_NAMES, type CollectionName } from "#shared/constants/collections.ts";
 import { type AppError, toAppError } from "#shared/errors.ts";
@@ -10,7 +11,6 @@ import { claimOutbox, type HeldWrites } from "#ui/db/replication/held-writes.ts"
 import { forgetCheckpoints, type SyncScope } from "#ui/db/replication/pull-state.ts";
 import { StatusBoard } from "#ui/db/replication/status.ts";
 import type { Courier } from "#ui/db/replication/wire.ts";
-import type { SagaExecution } from "#shared/collections/saga-execution/saga-execution.schema.ts";
 import { documentsWrittenBy, isUnfinished } from "#ui/db/sagas/unfinished.ts";
 import type { DocumentStore } from "#ui/db/store/document-store.ts";
 import { REPLICATION_TABLE } from "#ui/db/store/internal-tables.ts";

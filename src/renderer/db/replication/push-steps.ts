@@ -9,9 +9,9 @@ import { holdingOf, loadHoldings, putHolding, rowRange } from "#ui/db/replicatio
 import { type PushRow, toWire } from "#ui/db/replication/wire.ts";
 import { documentsWrittenBy, UNFINISHED_RUNS } from "#ui/db/sagas/unfinished.ts";
 import { ReadSteps } from "#ui/db/store/collection-steps.ts";
-import type { Steps } from "#ui/db/store/port.ts";
 import type { DocumentStore } from "#ui/db/store/document-store.ts";
 import { plainCopy } from "#ui/db/store/plain.ts";
+import type { Steps } from "#ui/db/store/port.ts";
 import { getRecords, readRecords } from "#ui/db/store/requests.ts";
 
 /** A document that is being pushed. */

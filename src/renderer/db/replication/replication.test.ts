@@ -305,7 +305,11 @@ describe("a document from head office", () => {
 
   test.each([
     ["if unchanged since the backup, lets the backup's unsent write be sent", {}, { notes: "Mine" }],
-    ["if changed since the backup, replaces the local one", { version: 7, notes: "Theirs" }, { version: 7, notes: "Theirs" }],
+    [
+      "if changed since the backup, replaces the local one",
+      { version: 7, notes: "Theirs" },
+      { version: 7, notes: "Theirs" },
+    ],
   ])("after a restore, %s", async (_what, since, expected) => {
     const master = customer("1", { version: 3 });
     const deliver = (one: object) => (checkpoint: unknown) => ({

@@ -18,5 +18,7 @@ export const documentsWrittenBy = (run: SagaExecution): readonly { collection: C
     .filter(({ stepId }) => run.completedStepIds.includes(stepId))
     .flatMap(({ collection, targetId, compensation }) => [
       { collection, id: targetId },
-      ...(compensation.kind === "append" ? [{ collection: compensation.collection, id: compensation.document.id }] : []),
+      ...(compensation.kind === "append"
+        ? [{ collection: compensation.collection, id: compensation.document.id }]
+        : []),
     ]);

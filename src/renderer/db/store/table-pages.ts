@@ -33,7 +33,7 @@ async function* pagesOf<Row>(
   count: number,
   idOf: (row: Row) => string,
 ): AsyncGenerator<TablePage<Row>> {
-  for (let rest = within; !isEmptyRange(rest); ) {
+  for (let rest = within; !isEmptyRange(rest);) {
     const rows = await read(rest);
     const lastRow = rows[count - 1];
     const covered = lastRow === undefined ? rest : { ...rest, upper: idOf(lastRow), upperOpen: false };
