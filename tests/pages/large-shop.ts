@@ -22,7 +22,8 @@ interface Shop {
 async function openShop(): Promise<Shop> {
   const database = await openTillDatabase(await liveStorage());
   const orders = await database.orders.find({ index: ["clientOrderId"], limit: 5000 }).exec();
-  const [{ brandId = "", storeId = "" } = {}] = orders;
+  if (!orders[0]) throw new Error("The till holds no orders.");
+  const { brandId, storeId } = orders[0];
   return { database, branch: { brandId, storeId }, orderIds: orders.map(({ id }) => id) };
 }
 const opening = openShop();

@@ -16,9 +16,8 @@ export const isUnfinished = ({ state }: SagaExecution): boolean =>
 export const documentsWrittenBy = (run: SagaExecution): readonly { collection: CollectionName; id?: string }[] =>
   run.compensations
     .filter(({ stepId }) => run.completedStepIds.includes(stepId))
-    .flatMap(({ collection, targetId, compensation }) => [
-      { collection, id: targetId },
-      ...(compensation.kind === "append"
-        ? [{ collection: compensation.collection, id: compensation.document.id }]
-        : []),
-    ]);
+    .flatMap(({ collection, targetId, compensation }) => {
+      const { collection: ledger, document: counterRow } = compensation;
+      const target = { collection, id: targetId };
+      return ledger && counterRow ? [target, { collection: ledger, id: String(counterRow["id"]) }] : [target];
+    });
