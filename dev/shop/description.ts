@@ -199,4 +199,7 @@ export const written = (label: string, ...examples: readonly string[]): TextDesc
   examples,
 });
 
+/** The tile library in which the codes of lanes are looked up. */
+export const STRIP_LIBRARY = "strips";
+
 export const laneCode = (lane: number, label: string): TextDescription => ({ type: "TEXT", label, examples: [], lane });

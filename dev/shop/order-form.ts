@@ -1,10 +1,11 @@
 import type { Actor, Draft, ShopBuilder } from "#dev/shop/builder.ts";
-import type {
-  ChoiceDescription,
-  FieldDescription,
-  GroupDescription,
-  LineDescription,
-  OptionDescription,
+import {
+  type ChoiceDescription,
+  type FieldDescription,
+  type GroupDescription,
+  type LineDescription,
+  type OptionDescription,
+  STRIP_LIBRARY,
 } from "#dev/shop/description.ts";
 import type { Random } from "#dev/shop/random.ts";
 import { type ComposedGarment, composeGarment } from "#shared/business/pricing/compose-garment.ts";
@@ -73,6 +74,7 @@ function writeField(
     ...(description.label !== undefined && { label: description.label }),
     ...(description.type === "SELECT" && choiceRules(description)),
     ...(description.type === "TEXT" && { maxLength: 60 }),
+    ...(description.type === "TEXT" && description.lane !== undefined && { imageLibrary: STRIP_LIBRARY }),
     ...(description.type === "NUMBER" && {
       unit: description.unit,
       minValue: roundTo(description.typical - 5 * description.spread, description.step),

@@ -4,7 +4,7 @@ import type { Clientele, Customer } from "#dev/shop/customers.ts";
 import { type LineDescription, linesOf } from "#dev/shop/description.ts";
 import type { Warehouse } from "#dev/shop/goods.ts";
 import { fillForm, type FormField, type OrderForm, roundTo } from "#dev/shop/order-form.ts";
-import { designFor, isLaneQuestion, type PatternLibrary, USUAL_SET_SIZE } from "#dev/shop/patterns.ts";
+import { designFor, isLaneQuestion, type PatternLibrary } from "#dev/shop/patterns.ts";
 import type { Staff } from "#dev/shop/staff.ts";
 import type { Tender, Till } from "#dev/shop/till.ts";
 import type { Workshop } from "#dev/shop/workshop.ts";
@@ -146,7 +146,6 @@ function takeGarment(visit: Visit, detailNumber: number): Garment {
   const { businessLine } = order;
   const form = counter.forms[businessLine] ?? [];
   const sizes = new Map<string, number>();
-  const codes = new Map<string, string>();
   const { appliedAttributes, unitAmount } = fillForm(shop, form, { tier, storeId: order.storeId }, answerTo);
 
   const profile = customer.profiles.get(businessLine);
@@ -179,7 +178,7 @@ function takeGarment(visit: Visit, detailNumber: number): Garment {
     ...(hasTrial && { trialDate: calendar.dayOf(calendar.whenOpen(visit.promisedAt - 3 * DAY)).date }),
     ...(random.chance(0.12) && { notes: random.pick(description.words.garmentNotes) }),
   });
-  if (counter.patterns && codes.size > 0) saveDesign(visit, garment, counter.patterns, codes);
+  if (counter.patterns && businessLine === "tappe") saveDesign(visit, garment, counter.patterns);
   return garment;
 
   function answerTo(formField: FormField): string | number | undefined {
@@ -191,9 +190,7 @@ function takeGarment(visit: Visit, detailNumber: number): Garment {
     }
     if (question.type === "SELECT") return undefined;
     if (!isLaneQuestion(formField)) return random.pick(question.examples);
-    const code = random.pick(counter.patterns?.stripCodes ?? [""]);
-    codes.set(field.id, code);
-    return code;
+    return random.pick(counter.patterns?.stripCodes ?? [""]);
   }
 }
 
@@ -212,14 +209,8 @@ function saveDesign(
   { shop, order, at, cashier }: Visit,
   garment: Draft<"order_details">,
   patterns: PatternLibrary,
-  codes: ReadonlyMap<string, string>,
 ): void {
-  const answers = garment.appliedAttributes.flatMap(({ fields }) => fields);
-  const isUsualSize = answers.every(({ numberValue = USUAL_SET_SIZE }) => numberValue === USUAL_SET_SIZE);
-  if (at < shop.now - DESIGNS_SINCE || !isUsualSize) return;
-  const labels = answers.flatMap(({ selectedOptions = [] }) => selectedOptions.map(({ label }) => label));
-  const setName = patterns.sets.find(({ name }) => labels.includes(name))?.name ?? "";
-  const content = designFor(patterns, setName, (fieldId) => codes.get(fieldId));
+  const content = at >= shop.now - DESIGNS_SINCE && designFor(patterns, garment);
   if (!content) return;
   shop.add("garment_designs", at, cashier, {
     ...content,

@@ -1,21 +1,36 @@
 import type { Actor, Draft, ShopBuilder } from "#dev/shop/builder.ts";
+import { STRIP_LIBRARY } from "#dev/shop/description.ts";
 import type { FormField, OrderForm } from "#dev/shop/order-form.ts";
 import { MOTIFS, STRIPS, type TileDrawing } from "#dev/shop/tile-drawings.ts";
-import { drawingKeyOf } from "#shared/collections/garment-design/drawing-key.ts";
-import type { GarmentDesign } from "#shared/collections/garment-design/garment-design.schema.ts";
-import type { LanguageCode } from "#shared/constants/languages.ts";
+import { resolveGarmentDesign } from "#pattern/design/capture.ts";
+import { newSetParams, type ParamMap } from "#pattern/template/params.ts";
+import { STYLES } from "#pattern/template/styles.ts";
+import { balochiSet, TEMPLATE_VERSION } from "#pattern/template/templates.ts";
+import { appliedAttributesToEntries } from "#shared/business/pricing/applied-attributes.ts";
+import type { GroupBinding } from "#shared/business/tappe/sets.ts";
+import type { GarmentDesignFields } from "#shared/collections/garment-design/garment-design.schema.ts";
+import { TAPPE_SET_CHOICE_GROUP, type TappeTileKind } from "#shared/constants/patterns.ts";
 
-const TEMPLATE = { templateId: "balochi-set", templateVersion: 1 };
-/** The group of a set's bindings that names the question by whose answer the set itself is chosen. */
-const SET_CHOICE = "@set";
-/** Sets are drawn at this size, in wajab, unless the order says otherwise. */
-export const USUAL_SET_SIZE = 5;
+interface SampleSet {
+  readonly style: string;
+  readonly params?: ParamMap;
+  /** The tile code of each group that the order form does not fill. */
+  readonly fixed: Readonly<Record<string, string>>;
+}
 
-/** In the order of the form's choices. */
-const SETS: readonly Readonly<Record<string, number>>[] = [
-  { yokeField: 1, pocketCount: 3, hemStyle: 1 },
-  { yokeField: 1, pocketCount: 3, flankMotifs: 2, hemStyle: 3, shalwarPeaks: 1 },
-  { yokeCorner: 1, pocketShape: 1, separateTriangle: 1, pocketStem: 1, hemStyle: 2, aasteenLanes: 4, shalwarLanes: 3 },
+/** In the order of the form's choices. The first is the default. */
+const SETS: readonly SampleSet[] = [
+  { style: "classic", fixed: { centre: "105", "yoke-fill": "204", "pocket-fill": "201", buti: "202" } },
+  {
+    style: "flanked",
+    params: { hemCapArt: 1, pocketShape: 2, backNeckShape: 1 },
+    fixed: { centre: "102", "yoke-fill": "201", "pocket-fill": "204", flank: "201", buti: "202", cap: "203K" },
+  },
+  {
+    style: "kit-triangle",
+    params: { yokeField: 2, butiOnSleeves: 1 },
+    fixed: { "band-4": "101", centre: "108", "yoke-fill": "202", "pocket-fill": "201", buti: "204" },
+  },
 ];
 
 export type PatternLibrary = ReturnType<typeof collectPatterns>;
@@ -25,35 +40,37 @@ export function collectPatterns(shop: ShopBuilder, author: Actor, form: OrderFor
   const questions = form.flatMap(({ fields }) => fields);
   const setChoice = questions.find(({ description }) => description.type === "SELECT" && description.meaning);
   const sizeQuestion = questions.find(({ description }) => description.type === "NUMBER" && description.meaning);
-  const laneQuestions = questions.flatMap(({ field, description }) =>
-    description.type === "TEXT" && description.lane !== undefined
-      ? [{ fieldId: field.id, lane: description.lane }]
-      : [],
-  );
-  const strips = STRIPS.map((drawing) => draw("strip", drawing));
-  const motifs = MOTIFS.map((drawing) => draw("motif", drawing));
-  const [centreStrip] = strips;
-  const [medallion, spot, cap] = motifs;
-  if (!setChoice || !centreStrip || !medallion || !spot || !cap) throw new Error("The pattern library is incomplete.");
+  if (!setChoice) throw new Error("The form has no question that chooses the pattern set.");
 
-  const sets = setChoice.options.map(({ option }, index) =>
-    shop.add("tappe_sets", shop.since, author, {
-      ...TEMPLATE,
+  const strips = STRIPS.map((drawing) => draw("strip", drawing));
+  const tiles = [...strips, ...MOTIFS.map((drawing) => draw("motif", drawing))];
+  const asked = (groupId: string, { field }: FormField): GroupBinding => ({
+    groupId,
+    source: "field",
+    fieldId: field.id,
+  });
+  const laneBindings = questions.flatMap((question) => {
+    const lane = laneOf(question);
+    return lane === undefined ? [] : [asked(`ring-${lane}`, question), asked(`band-${lane}`, question)];
+  });
+
+  const sets = setChoice.options.map(({ option }, index) => {
+    const sample = SETS[index];
+    const style = STYLES.find(({ id }) => id === sample?.style);
+    if (!sample || !style) throw new Error(`There is no sample set for the choice ${option.label}.`);
+    return shop.add("tappe_sets", shop.since, author, {
+      templateId: balochiSet.id,
+      templateVersion: TEMPLATE_VERSION,
       name: option.label,
       businessLine: "tappe",
-      params: Object.entries(SETS[index] ?? {}).map(([key, value]) => ({ key, value })),
+      params: Object.entries({ ...newSetParams(), ...style.params, ...sample.params }).map(([key, value]) => ({
+        key,
+        value,
+      })),
       groupBindings: [
-        ...(index === 0 ? [{ groupId: SET_CHOICE, source: "field" as const, fieldId: setChoice.field.id }] : []),
-        ...laneQuestions.flatMap(({ fieldId, lane }) => [
-          { groupId: `ring-${lane}`, source: "field" as const, fieldId },
-          { groupId: `band-${lane}`, source: "field" as const, fieldId },
-        ]),
-        { groupId: "centre", source: "fixed", tileId: centreStrip.id },
-        { groupId: "yoke-fill", source: "fixed", tileId: spot.id },
-        { groupId: "pocket-fill", source: "fixed", tileId: medallion.id },
-        { groupId: "flank", source: "fixed", tileId: spot.id },
-        { groupId: "buti", source: "fixed", tileId: spot.id },
-        { groupId: "cap", source: "fixed", tileId: cap.id },
+        ...laneBindings,
+        ...Object.entries(sample.fixed).map(([groupId, code]) => fixedTo(groupId, code)),
+        ...(index === 0 ? [asked(TAPPE_SET_CHOICE_GROUP, setChoice)] : []),
       ],
       paramBindings: sizeQuestion ? [{ paramKey: "wajab", fieldId: sizeQuestion.field.id }] : [],
       linkMap: [],
@@ -63,72 +80,35 @@ export function collectPatterns(shop: ShopBuilder, author: Actor, form: OrderFor
       exportOptions: { infoBlock: true, cropMarks: false, workspaceGuides: false },
       isDefault: index === 0,
       active: true,
-    }),
-  );
-  return { sets, tiles: [...strips, ...motifs], stripCodes: strips.map(({ code }) => code) };
+    });
+  });
+  return {
+    sets,
+    tiles,
+    fields: questions.map(({ field }) => field),
+    options: questions.flatMap(({ options }) => options.map(({ option }) => option)),
+    stripCodes: strips.map(({ code }) => code),
+  };
 
-  function draw(kind: "strip" | "motif", { names, ...drawing }: TileDrawing): Draft<"tappe_tiles"> {
-    const name = names[shop.description.language satisfies LanguageCode];
-    return shop.add("tappe_tiles", shop.since, author, { ...drawing, kind, name, active: true });
+  function draw(kind: TappeTileKind, { names, ...drawing }: TileDrawing): Draft<"tappe_tiles"> {
+    const name = names[shop.description.language];
+    return shop.add("tappe_tiles", shop.since, author, { ...drawing, ...libraryOf(kind), kind, name, active: true });
+  }
+
+  function fixedTo(groupId: string, code: string): GroupBinding {
+    const tile = tiles.find((candidate) => candidate.code === code);
+    if (!tile) throw new Error(`There is no sample tile ${code}.`);
+    return { groupId, source: "fixed", tileId: tile.id };
   }
 }
 
-type DesignContent = Pick<
-  GarmentDesign,
-  "setId" | "setName" | "templateId" | "templateVersion" | "state" | "tiles" | "codes" | "drawingKey"
->;
+/** Motifs are never asked for by code, and lie in the unnamed library. */
+export const libraryOf = (kind: TappeTileKind) => (kind === "strip" ? { library: STRIP_LIBRARY } : {});
 
-/** The sheet that the set draws for the codes chosen on a garment. */
-export function designFor(
-  { sets, tiles }: PatternLibrary,
-  setName: string,
-  codeOf: (fieldId: string) => string | undefined,
-): DesignContent | undefined {
-  const set = sets.find(({ name }) => name === setName);
-  if (!set) return undefined;
+/** What a till freezes with this garment. */
+export const designFor = (library: PatternLibrary, garment: Draft<"order_details">): GarmentDesignFields | null =>
+  resolveGarmentDesign({ ...library, entries: appliedAttributesToEntries(garment.appliedAttributes) });
 
-  const codes: { groupId: string; code: string; found: true }[] = [];
-  const groupAssignments = set.groupBindings.flatMap(({ groupId, source, fieldId, tileId }) => {
-    if (groupId === SET_CHOICE) return [];
-    const code = source === "field" && fieldId !== undefined ? codeOf(fieldId) : undefined;
-    const tile = tiles.find((candidate) => (code === undefined ? candidate.id === tileId : candidate.code === code));
-    if (code !== undefined && tile) codes.push({ groupId, code, found: true });
-    return [{ groupId, ...(tile && { tileId: tile.id }) }];
-  });
-  const drawn = new Set(groupAssignments.map(({ tileId }) => tileId));
-  const drawnTiles = tiles
-    .filter(({ id }) => drawn.has(id))
-    .map(({ id, code, kind, widthUnits, heightUnits, paths }) => ({ id, code, kind, widthUnits, heightUnits, paths }));
+export const isLaneQuestion = (question: FormField): boolean => laneOf(question) !== undefined;
 
-  const drawingKey = drawingKeyOf(
-    set.id,
-    {
-      templateId: set.templateId,
-      params: Object.fromEntries(set.params.map(({ key, value }) => [key, value])),
-      groupAssignments: Object.fromEntries(groupAssignments.map(({ groupId, tileId }) => [groupId, tileId ?? null])),
-      includeOutlines: set.includeOutlines,
-    },
-    set.templateVersion,
-    drawnTiles,
-  );
-  return {
-    ...TEMPLATE,
-    setId: set.id,
-    setName: set.name,
-    state: {
-      params: set.params,
-      groupAssignments,
-      linkMap: [],
-      includeOutlines: set.includeOutlines,
-      unit: "mm",
-      exportOptions: { infoBlock: true, cropMarks: false, workspaceGuides: false },
-      locked: [],
-    },
-    tiles: drawnTiles,
-    codes,
-    drawingKey,
-  };
-}
-
-export const isLaneQuestion = ({ description }: FormField): boolean =>
-  description.type === "TEXT" && description.lane !== undefined;
+const laneOf = ({ description }: FormField) => (description.type === "TEXT" ? description.lane : undefined);

@@ -1,5 +1,5 @@
 import type { Actor, ShopBuilder } from "#dev/shop/builder.ts";
-import type { PatternLibrary } from "#dev/shop/patterns.ts";
+import { libraryOf, type PatternLibrary } from "#dev/shop/patterns.ts";
 import type { Random } from "#dev/shop/random.ts";
 import { MAX_TAPPE_TILE_TOTAL_PATH_CHARS } from "#shared/constants/patterns.ts";
 
@@ -17,10 +17,12 @@ export function withTracedTiles(shop: ShopBuilder, author: Actor, library: Patte
   const tiles = Array.from({ length: scale.tracedTiles }, (_, index) => {
     const isGrainy = index % GRAINY_EVERY === GRAINY_EVERY - 1;
     const code = String(FIRST_CODE + index);
+    const kind = index % 4 === 2 ? "motif" : "strip";
     return shop.add("tappe_tiles", since, author, {
       code,
       name: code,
-      kind: index % 4 === 2 ? "motif" : "strip",
+      kind,
+      ...libraryOf(kind),
       widthUnits: WIDTH,
       heightUnits: HEIGHT,
       paths: outlines(random, isGrainy ? MAX_TAPPE_TILE_TOTAL_PATH_CHARS : random.whole(4000, 30_000)),

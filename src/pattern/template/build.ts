@@ -53,11 +53,13 @@ function addFrontColumn(draft: SheetDraft, params: CompleteParams): Column & { r
   const centreX = margin + width / 2;
 
   const inset = effectivePocketInset(params);
-  const yokeBottom = margin + (hasYoke ? params.jeegHeight : inset);
+  // A cap that is higher than the whole yoke must not stick out of the sheet.
+  const yokeTop = margin + (hasPocket ? Math.max(0, inset - params.jeegHeight) : 0);
+  const yokeBottom = hasYoke ? yokeTop + params.jeegHeight : margin + inset;
   const cuts: Cut[] = [];
   let bottom = margin - frameGap;
   if (hasYoke) {
-    addYoke(draft, params, centreX, margin);
+    addYoke(draft, params, centreX, yokeTop);
     bottom = yokeBottom;
   }
   if (hasPocket) {

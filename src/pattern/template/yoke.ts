@@ -124,12 +124,14 @@ function outerCorner(params: CompleteParams, { x, y, h }: Rect, stripLeft: numbe
 }
 
 /** Returns how many rings had room. */
-function addRings(draft: SheetDraft, { outer, centreX, stripLeft, laneBase, lanes }: Yoke): number {
+function addRings(draft: SheetDraft, { outer, centreX, neckDepth, stripLeft, laneBase, lanes }: Yoke): number {
   let placed = 0;
   for (let number = 1; number <= lanes.count; number++) {
     const path = offsetExact(laneBase, laneCentre(lanes, number));
     const thickness = stack(lanes, number);
     if (!path || outer.x + thickness >= stripLeft - 2 || 2 * thickness >= outer.h - 2) break;
+    // Under a deep neck the cloth ends sooner.
+    if (thickness > outer.h - neckDepth) break;
     const shared = { closed: false, width: lanes.width };
     draft.lanes.push(
       {
