@@ -1,4 +1,4 @@
-import type { GarmentAnswers } from "#pattern/design/answers.ts";
+import { foldCode, type GarmentAnswers, questionById, typedCode } from "#pattern/design/answers.ts";
 import type { TileDocument } from "#pattern/design/engine-tiles.ts";
 import { resolveTappeSet } from "#pattern/design/resolve.ts";
 import { chooseTappeSet, sameDesignName } from "#pattern/design/set-choice.ts";
@@ -18,19 +18,41 @@ export interface DesignSources extends GarmentAnswers {
 /** Returns what is frozen with a garment, or `null` when no set applies or it draws nothing. */
 export function resolveGarmentDesign(sources: DesignSources): GarmentDesignFields | null {
   const { previous } = sources;
-  const set = previous ? chooseSetAgain(sources, previous) : chooseTappeSet(sources).set;
+  const set = setOf(sources);
   if (!set) return null;
   const tiles = previous ? withFrozenTiles(sources.tiles, previous) : sources.tiles;
   const snapshot = snapshotFromResolution(resolveTappeSet({ ...sources, set, tiles }));
   return snapshot && garmentDesignFieldsFromSnapshot(snapshot);
 }
 
-/** The garment keeps its own set, unless its answers now ask for one of another name. */
-function chooseSetAgain(
-  sources: GarmentAnswers & Pick<DesignSources, "sets">,
-  previous: GarmentDesignFields,
-): TappeSet | undefined {
+/**
+ * Returns the ids of all tiles that could be part of the garment's design, judged by their codes alone. With only these
+ * the design is the same as with the whole library, whose drawings need not be read then.
+ */
+export function candidateTileIds(
+  sources: Omit<DesignSources, "tiles">,
+  library: readonly Pick<TileDocument, "id" | "code">[],
+): string[] {
+  const { groupBindings = [], codeAliases = [] } = setOf(sources) ?? {};
+  const questions = groupBindings.flatMap(({ fieldId }) => questionById(sources, fieldId) ?? []);
+  const typed = new Set(questions.flatMap((question) => typedCode(question, sources) ?? []).map(foldCode));
+  // A code may be followed by the letter of a variant.
+  const couldMatch = ({ code }: { readonly code: string }) =>
+    typed.has(foldCode(code)) || typed.has(foldCode(code).replace(/[a-z]$/, ""));
+  const named = new Set([
+    ...[...groupBindings, ...codeAliases.filter(couldMatch)].map(({ tileId }) => tileId),
+    ...(sources.previous?.tiles.map(({ id }) => id) ?? []),
+  ]);
+  return library
+    .filter((tile) => named.has(tile.id) || couldMatch(tile))
+    .map(({ id }) => id)
+    .sort();
+}
+
+/** An ordered garment keeps its own set, unless its answers now ask for one of another name. */
+function setOf({ previous, ...sources }: Omit<DesignSources, "tiles">): TappeSet | undefined {
   const { set, source } = chooseTappeSet(sources);
+  if (!previous) return set;
   const asksForAnother = set && source === "question" && !sameDesignName(set.name, previous.setName);
   return asksForAnother ? set : (sources.sets.find(({ id }) => id === previous.setId) ?? set);
 }

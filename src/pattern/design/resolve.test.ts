@@ -1,7 +1,7 @@
 import * as fc from "fast-check";
 import { describe, expect, test } from "vitest";
 import type { GarmentAnswers } from "#pattern/design/answers.ts";
-import { resolveGarmentDesign } from "#pattern/design/capture.ts";
+import { candidateTileIds, resolveGarmentDesign } from "#pattern/design/capture.ts";
 import { drawSnapshot, exportMetaFor } from "#pattern/design/draw.ts";
 import { engineLibrary } from "#pattern/design/engine-tiles.ts";
 import { resolveTappeSet } from "#pattern/design/resolve.ts";
@@ -66,7 +66,12 @@ describe("codes", () => {
     ["7", undefined, "ascii 7", "ascii 7"],
     ["8", undefined, "persian 8", "persian 8"],
   ])("%j in the library %s draws %s in a ring and %s as caps", (q, imageLibrary, ring, cap) => {
-    expect(resolved(set, tiles, answering({ q }, { imageLibrary })).state.groupAssignments).toEqual({
+    const answers = answering({ q }, { imageLibrary });
+    const candidates = candidateTileIds({ sets: [{ ...set, isDefault: true }], ...answers }, tiles);
+    const few = tiles.filter(({ id }) => candidates.includes(id));
+    expect(few.length).toBeLessThan(5);
+    expect(resolved(set, few, answers).groups).toEqual(resolved(set, tiles, answers).groups);
+    expect(resolved(set, tiles, answers).state.groupAssignments).toEqual({
       "ring-1": ring,
       cap,
     });

@@ -7,7 +7,7 @@ import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.b
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import { MAX_TAPPE_PARAMS, TAPPE_SET_BUSINESS_LINES } from "#shared/constants/patterns.ts";
 import { designMemoryKey, readRememberedDesign } from "#ui/db/tappe/design-memory.ts";
-import { readTappeSetsOnce, readTappeTilesOnce } from "#ui/db/tappe/reads.ts";
+import { readTappeSetsOnce, readTileCodes } from "#ui/db/tappe/reads.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 /* Freezes the designs of garments. Neither capturer ever rejects: a design that cannot be frozen must not block a sale. */
@@ -36,7 +36,7 @@ export const tillDesignCapturer =
   async ({ businessLine, ...garment }) => {
     try {
       const capture = await prepareCapture(database, { brandId, businessLine, form }, garment.previous?.setId);
-      return capture?.(garment) ?? null;
+      return capture ? await capture(garment) : null;
     } catch (error) {
       warnOf("garment design not captured", error);
       return null;
@@ -50,7 +50,10 @@ export const draftDesignCapturer =
     try {
       const capture = businessLine && (await prepareCapture(database, { brandId, businessLine, form }));
       for (const { orderDetailId, entries } of garments) {
-        const design = capture?.({ entries, memoryChoiceId: readRememberedDesign(designMemoryKey(id, orderDetailId)) });
+        const design = await capture?.({
+          entries,
+          memoryChoiceId: readRememberedDesign(designMemoryKey(id, orderDetailId)),
+        });
         if (design) designs.set(orderDetailId, design);
       }
     } catch (error) {
@@ -59,7 +62,7 @@ export const draftDesignCapturer =
     return designs;
   };
 
-/** Reads the line's sets and the tiles once. Returns `undefined` for a line without sets, which never loads the engine. */
+/** Reads the line's sets and the tiles' codes once. Returns `undefined` for a line without sets, which never loads the engine. */
 async function prepareCapture(
   database: TillDatabase,
   { form, ...line }: { readonly brandId: string; readonly businessLine: BusinessLine; readonly form: OrderForm },
@@ -71,14 +74,17 @@ async function prepareCapture(
   const ownSet = ownSetId === undefined ? undefined : await database.tappe_sets.get(ownSetId);
   const sets = ownSet && ownSet.deletedAt !== "" ? [...lineSets, { ...ownSet, active: false }] : lineSets;
   if (sets.length === 0) return undefined;
-  const [tiles, { resolveGarmentDesign }] = await Promise.all([
-    readTappeTilesOnce(database, line.brandId),
+  const [codes, { candidateTileIds, resolveGarmentDesign }] = await Promise.all([
+    readTileCodes(database, line.brandId),
     import("#pattern/design/capture.ts"),
   ]);
 
-  return (garment: Garment): GarmentDesignFields | null => {
+  return async (garment: Garment): Promise<GarmentDesignFields | null> => {
     try {
-      const design = resolveGarmentDesign({ ...garment, fields: form.fields, options: form.options, sets, tiles });
+      const sources = { ...garment, fields: form.fields, options: form.options, sets };
+      // The whole library can be 50 MB, and a customer is waiting.
+      const tiles = await database.tappe_tiles.getMany(candidateTileIds(sources, codes));
+      const design = resolveGarmentDesign({ ...sources, tiles });
       if (!design || fitsInDocument(design)) return design;
       log.warn("orders", "garment design over the size cap, not saved", { setId: design.setId });
     } catch (error) {

@@ -26,3 +26,10 @@ export const readTappeSetsOnce = (database: TillDatabase, line: BrandLine): Prom
 /** Costs no read while a screen shows the tiles, which can be many megabytes. */
 export const readTappeTilesOnce = (database: TillDatabase, brandId: string): Promise<readonly TappeTile[]> =>
   firstValueFrom(tappeTiles$(database, brandId));
+
+/** From the index, without reading a drawing. */
+export const readTileCodes = (
+  database: TillDatabase,
+  brandId: string,
+): Promise<readonly Pick<TappeTile, "id" | "code">[]> =>
+  database.tappe_tiles.findKeys({ selector: { deletedAt: "", brandId }, index: ["deletedAt", "brandId", "code"] });
