@@ -4,7 +4,10 @@ import { createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { chromium, type Page } from "playwright-core";
+import { BRIDGE_KEY, type InvokeChannel } from "#bridge/channels.ts";
+import type { AnswerOf, IpcResult, RequestOf } from "#bridge/contract.ts";
 import { type HeadOffice, type HeadOfficeOptions, startHeadOffice } from "#dev/head-office/start.ts";
+import { toAppError } from "#shared/errors.ts";
 
 export const PROGRAM = join(import.meta.dirname, "..", "build", "till-chromium.mjs");
 
@@ -31,6 +34,8 @@ export class RunningTill {
   readonly office: HeadOffice;
   /** What the page threw or its policy refused. */
   readonly complaints: string[] = [];
+  /** From the next start on the till opens its window on `DISPLAY`, as in a shop. */
+  isOnScreen = false;
   readonly #debuggingPort: number;
   readonly #appData: string;
   #program: { readonly process: ChildProcess; readonly ended: Promise<unknown> } | undefined;
@@ -65,9 +70,21 @@ export class RunningTill {
       env: {
         ...process.env,
         KORVANEST_DEV_SERVER_ORIGIN: this.office.origin,
-        TILL_SHELL: JSON.stringify({ appData: this.#appData, debuggingPort: this.#debuggingPort, headless: true }),
+        TILL_SHELL: JSON.stringify({
+          appData: this.#appData,
+          debuggingPort: this.#debuggingPort,
+          headless: !this.isOnScreen,
+        }),
       },
     });
+  }
+
+  /** Asks the host through the window's own bridge, and rejects with the host's error. */
+  async invoke<C extends InvokeChannel>(channel: C, request?: RequestOf<C>): Promise<AnswerOf<C>> {
+    const call = `${BRIDGE_KEY}.invoke(${JSON.stringify(channel)}, ${JSON.stringify(request)})`;
+    const answer = await this.page.evaluate<IpcResult<AnswerOf<C>>>(call);
+    if (answer.ok) return answer.value;
+    throw toAppError(answer.error);
   }
 
   log(): string {
@@ -102,7 +119,7 @@ export class RunningTill {
 async function findPage(port: number): Promise<Page> {
   const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { timeout: 5000 });
   const pages = browser.contexts().flatMap((context) => context.pages());
-  const page = pages.find((one) => one.url().startsWith("https://-/"));
+  const page = pages.find((one) => one.url().startsWith("https://-/") && !one.url().includes("/print.html"));
   if (page) return page;
   await browser.close();
   throw new Error("The till has no window.");

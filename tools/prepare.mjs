@@ -55,6 +55,7 @@ const TEST_TOOLS = {
   "cups-filters": "/usr/lib/cups/filter/pdftopdf",
   "poppler-utils": "/usr/bin/pdftoppm",
   "printer-driver-cups-pdf": "/usr/lib/cups/backend/cups-pdf",
+  xvfb: "/usr/bin/Xvfb",
   "zbar-tools": "/usr/bin/zbarimg",
 };
 

@@ -57,6 +57,7 @@ export const INVOKE_CHANNELS = [
   "print:document",
   "print:payload",
   "print:ready",
+  "print:failed",
   "print:now",
   "print:close",
   "print:printers",

@@ -1,7 +1,7 @@
 import type { z } from "zod";
 import type { BackupInspection, BackupProgress, BackupState } from "#bridge/backup.ts";
 import type { InvokeChannel, PushChannel } from "#bridge/channels.ts";
-import type { PrintJob } from "#bridge/print-job.ts";
+import type { PrintJob, PrintPaper } from "#bridge/print-job.ts";
 import type { REQUEST_SCHEMAS, sessionUserSchema } from "#bridge/requests.ts";
 import type { ChangeStreamEvent, ProbeAnswer, PullPage, PushAnswer, SyncStatus } from "#bridge/sync.ts";
 import type { CountryCode } from "#shared/constants/countries.ts";
@@ -82,6 +82,8 @@ export interface Answers {
   "print:document": void;
   "print:payload": PrintPayload;
   "print:ready": void;
+  /** The print page could not lay its job out. */
+  "print:failed": void;
   /** False when the person cancelled the system's dialog. */
   "print:now": boolean;
   "print:close": void;
@@ -233,7 +235,7 @@ export interface PrintPayload {
   readonly job: PrintJob;
   readonly preview: boolean;
   /** Null: the printer decides. */
-  readonly paper: NonNullable<PrintJob["documents"][number]["paper"]> | null;
+  readonly paper: PrintPaper | null;
   readonly previewIndex: number;
   readonly previewCount: number;
 }

@@ -13,23 +13,43 @@ import { z } from "#shared/inputs/zod.ts";
 export type PrintJob = z.output<typeof printJobSchema>;
 export type PrintDocument = PrintJob["documents"][number];
 export type PrintDocumentOf<Kind extends PrintDocument["kind"]> = Extract<PrintDocument, { readonly kind: Kind }>;
+export type PrintPaper = NonNullable<PrintDocument["paper"]>;
+export type PrintedCode = z.output<typeof printedCode>;
+export type PrintedIdentity = z.output<typeof identity>;
+export type PrintedFooter = z.output<typeof footer>;
+export type DescriptionRow = z.output<typeof descriptionRow>;
+export type ReceiptTotals = z.output<typeof receiptTotals>;
+export type ReceiptFiscal = NonNullable<z.output<typeof fiscal>>;
 
 /** One receipt and an artisan's ticket for each of 500 garments. */
 const MAX_DOCUMENTS = 501;
 const MAX_LINES = 500;
 const MAX_PIECES = 999;
+export const MAX_PRINT_TEXT = 2000;
+export const LOGO_DATA_URL_LIMIT = 2_000_000;
 export const TAPPE_DESIGN_IMAGE_LIMIT = 8_000_000;
 const SVG_DATA_URI = "data:image/svg+xml;base64,";
 
 // ── Shared pieces ────────────────────────────────────────────────────────────
 
-const text = z.string().max(2000);
+/** Counted in UTF-16 code units; the library's own `max` counts a surrogate pair once. */
+const text = z.string().check(({ value, issues }) => {
+  if (value.length <= MAX_PRINT_TEXT) return;
+  issues.push({
+    code: "too_big",
+    origin: "string",
+    maximum: MAX_PRINT_TEXT,
+    inclusive: true,
+    input: value,
+    continue: true,
+  });
+});
 const optionalText = text.optional();
 /** "No" is said by leaving the flag out. */
 const flag = z.literal(true).optional();
 const paper = z.enum(PAPER_SIZES).optional();
 const tagPaper = z.literal("tag50x25");
-const logo = z.string().max(2_000_000).optional();
+const logo = z.string().max(LOGO_DATA_URL_LIMIT).optional();
 const reference = z.string().min(1).max(64);
 const taxWording = z.literal("vat").optional();
 

@@ -168,6 +168,7 @@ export const REQUEST_SCHEMAS = {
   }),
   "print:payload": z.object({ jobId: hostId }),
   "print:ready": z.object({ jobId: hostId }),
+  "print:failed": z.object({ jobId: hostId, message: z.string() }),
   "print:now": z.object({ jobId: hostId }),
   "print:close": z.object({ jobId: hostId }),
   "print:printers": IGNORED,

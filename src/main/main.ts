@@ -98,6 +98,7 @@ async function start(host: Host): Promise<void> {
   loadPages(window.page, mode);
   services.startBackupScheduler();
   services.startUpdateChecker();
+  services.printing.warmUpSoon();
   shell.app.on("activate", () => {
     if (shell.windows().length === 0) loadPages(openMainWindow(host).page, mode);
   });

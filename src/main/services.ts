@@ -14,6 +14,8 @@ import { createImageLibraries, type ImageLibraries } from "#main/libraries/image
 import { relaunchTerminal } from "#main/lifecycle/relaunch.ts";
 import type { Net } from "#main/net/fetch.ts";
 import { createPairing, type Pairing } from "#main/pairing/pairing.ts";
+import { createPrintService, type PrintService } from "#main/print/print-service.ts";
+import { createPrinterSettings, type PrinterSettings } from "#main/print/printer-settings.ts";
 import { setLibraryFolderLookup } from "#main/scheme/app-scheme.ts";
 import { createSecrets, type Secrets } from "#main/secrets/secrets.ts";
 import type { Shell } from "#main/shell/shell.ts";
@@ -47,6 +49,8 @@ export interface HostServices {
   readonly updates: Updates;
   readonly libraries: ImageLibraries;
   readonly fileExport: FileExport;
+  readonly printing: PrintService;
+  readonly printerSettings: PrinterSettings;
   readonly initialiseImageLibraries: () => Promise<void>;
   readonly initialiseTerminal: () => Promise<void>;
   readonly checkDiskEncryption: () => Promise<void>;
@@ -100,6 +104,8 @@ export function createServices({ shell, mode, endpoints }: ServiceSurroundings):
     publicKeySpkiBase64: UPDATE_PUBLIC_KEY_SPKI_BASE64,
     push: pushToRenderer,
   });
+  const printerSettings = createPrinterSettings(record);
+  const printing = createPrintService({ shell, mode, settings: printerSettings, clock: systemClock });
   const { dialogs } = shell;
   const libraries = createImageLibraries({ record, dialogs, setLookup: setLibraryFolderLookup });
   const backups = createBackups({
@@ -129,6 +135,8 @@ export function createServices({ shell, mode, endpoints }: ServiceSurroundings):
     updates,
     libraries,
     fileExport: createFileExport({ dialogs, documentsFolder: () => shell.app.folder("documents") }),
+    printing,
+    printerSettings,
     initialiseImageLibraries: () => libraries.initialiseImageLibraries(),
     initialiseTerminal: () => initialiseTerminal().then(() => {}),
     checkDiskEncryption,
@@ -138,7 +146,7 @@ export function createServices({ shell, mode, endpoints }: ServiceSurroundings):
     startUpdateChecker: () => updates.startUpdateChecker(),
     stopUpdateChecker: () => updates.stopUpdateChecker(),
     stopSync: sync.stopSync,
-    destroyAllPrintWindows: () => {},
+    destroyAllPrintWindows: printing.destroyAllPrintWindows,
     relaunchTerminal: () => relaunchTerminal(shell, mode),
   };
 }

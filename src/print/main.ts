@@ -1,3 +1,6 @@
-import { log } from "#bridge/page/client.ts";
+import "#print/styles/fonts.css";
+import "#print/styles/print.css";
+import "#print/styles/preview-bar.css";
+import { run } from "#print/run.ts";
 
-log.error("print", "printing is not available in this build yet");
+void run();

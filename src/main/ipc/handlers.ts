@@ -3,6 +3,7 @@ import { tappeRecordRoute } from "#main/couriers/couriers.ts";
 import type { Handlers } from "#main/ipc/handler.ts";
 import { logDirectory, logFilePath } from "#main/log/logger.ts";
 import { messageOf } from "#main/log/reason.ts";
+import { printHandlers } from "#main/print/handlers.ts";
 import type { HostServices } from "#main/services.ts";
 import type { Shell } from "#main/shell/shell.ts";
 import { appError } from "#shared/errors.ts";
@@ -71,6 +72,8 @@ export function createHandlers(shell: Shell, services: HostServices): Partial<Ha
     "update:get-status": () => updates.currentUpdateStatus(),
 
     ...backupHandlers(services.backups, services.relaunchTerminal),
+
+    ...printHandlers(services.printing, services.printerSettings),
 
     "print-request:list-pending": () => couriers.listPendingPrintRequests(),
     "print-request:list-claimed": () => couriers.listClaimedPrintRequests(),

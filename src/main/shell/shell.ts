@@ -208,14 +208,17 @@ export interface ShellPrinting {
   list(window: ShellWindow): Promise<readonly { readonly name: string; readonly displayName: string }[]>;
   /** Resolves once the spooler has taken the job; false when the person cancelled the system's dialog. */
   print(page: ShellPage, options: PrintOptions): Promise<boolean>;
+  /** Starts whatever the first print would wait for, and prints nothing. Absent where there is nothing to start. */
+  readonly warmUp?: (page: ShellPage) => Promise<void>;
 }
+export type PageSizeName = "A4" | "A5" | "A6" | "Letter";
 export interface PrintOptions {
   /** Without a dialog, on the named printer or the system's default one. */
   readonly silent: boolean;
   readonly printer?: string;
   readonly copies?: number;
-  /** In micrometres, or absent to take what the printer's driver says. */
-  readonly pageSize?: { readonly width: number; readonly height: number };
+  /** By name or in micrometres; absent to take what the printer's driver says. */
+  readonly pageSize?: PageSizeName | { readonly width: number; readonly height: number };
   readonly landscape?: boolean;
 }
 

@@ -6,6 +6,8 @@ export const POP_DIRECTIONAL_ISOLATE = "\u2069";
 /** Whether the text holds a letter. Digits of every script, signs and blanks have no direction that could lead a line. */
 export const hasStrongDirectionalCharacter = (value: string): boolean => /\p{L}/u.test(value);
 
+export const hasArabicScript = (value: string): boolean => /\p{Script=Arabic}/u.test(value);
+
 /**
  * The value in one isolate, laid out by its own first letter. One without letters reads left to right, or with
  * `rtlFallback` right to left.

@@ -1,30 +1,254 @@
-import { PAYMENT_METHODS, type PaymentMethod } from "#shared/constants/payments.ts";
+import type { LanguageCode } from "#shared/constants/languages.ts";
+import type { PaymentMethod } from "#shared/constants/payments.ts";
 
 export type PrintLanguage = "fa" | "en";
+export type PrintDirection = "rtl" | "ltr";
 /** Absent: the tax is called sales tax. */
 export type TaxWording = "vat";
 
-/** The words of the printed documents. A layout adds the keys that it prints, in both languages. */
-export interface PrintStrings {
-  readonly paymentMethods: Readonly<Record<PaymentMethod, string>>;
-  readonly taxSalesTax: string;
-}
+/** The words of the printed documents. A layout or a composer adds the keys that it prints, in both languages. */
+export type PrintStrings = Readonly<typeof ENGLISH>;
 
-const PRINT_STRINGS: Readonly<Record<PrintLanguage, PrintStrings>> = {
-  en: { paymentMethods: paymentMethodsBy("name"), taxSalesTax: "Sales tax" },
-  fa: { paymentMethods: paymentMethodsBy("nativeName"), taxSalesTax: "مالیات فروش" },
-};
+/** Urdu has no papers of its own: a terminal that works in it prints English. */
+export const resolvePrintLanguage = (language: LanguageCode): PrintLanguage => (language === "fa" ? "fa" : "en");
 
-/** The words that change where the tax is a value-added tax. Papers in English carry the Arabic beside them. */
-const VAT_STRINGS: Readonly<Record<PrintLanguage, PrintStrings>> = {
-  en: { ...PRINT_STRINGS.en, taxSalesTax: "VAT ضريبة القيمة المضافة" },
-  fa: { ...PRINT_STRINGS.fa, taxSalesTax: "مالیات بر ارزش افزوده" },
-};
+export const printDirectionOf = (language: PrintLanguage): PrintDirection => (language === "fa" ? "rtl" : "ltr");
 
 export const printStringsFor = (language: PrintLanguage, taxWording?: TaxWording): PrintStrings =>
   (taxWording === "vat" ? VAT_STRINGS : PRINT_STRINGS)[language];
 
-function paymentMethodsBy(column: "name" | "nativeName"): Record<PaymentMethod, string> {
-  const { cash, card, bank_transfer } = PAYMENT_METHODS;
-  return { cash: cash[column], card: card[column], bank_transfer: bank_transfer[column] };
+/** Whether the words of this language and wording carry a second script beside the first. */
+export const isBilingual = (language: PrintLanguage, taxWording?: TaxWording): boolean =>
+  language === "en" && taxWording === "vat";
+
+const ENGLISH = {
+  paymentMethods: { cash: "Cash", card: "Card", bank_transfer: "Bank transfer" } satisfies Record<
+    PaymentMethod,
+    string
+  >,
+
+  previewPrint: "Print",
+  previewClose: "Close",
+  previewSheet: "Window {index} of {count}",
+  previewPaper: "Paper",
+  previewNote: "The paper's proportions are exact; its size on the screen depends on the display.",
+
+  customer: "Customer",
+  phone: "Phone",
+  terminal: "Till",
+  takenBy: "Served by",
+  takenAt: "Date",
+  editedBy: "Edited by",
+  promised: "Ready",
+  trial: "Fitting",
+  notes: "Notes",
+  footerAddress: "Address",
+  footerPhone: "Phone",
+  trackingHint: "Scan to follow your order.",
+  orderBarcode: "Show this code when you collect.",
+  letterCustomerHeading: "Bill to",
+  letterTicketHeading: "Order",
+
+  columnPosition: "#",
+  columnDescription: "Description",
+  columnQuantity: "Qty",
+  columnUnitAmount: "Price",
+  columnLineTotal: "Amount",
+  columnExcl: "Excl. tax",
+  columnTax: "Tax",
+  cancelled: "Cancelled",
+
+  grossTotal: "Subtotal",
+  discount: "Discount",
+  payable: "Total",
+  cashRounding: "Cash rounding",
+  amountPaid: "Paid",
+  balanceDue: "Balance due",
+
+  taxStrn: "STRN",
+  taxNtn: "NTN",
+  taxOffice: "Tax office",
+  taxBuyer: "Buyer",
+  taxSalesTax: "Sales tax",
+  taxValueExcl: "Value excl. tax",
+  taxIncludes: "Includes sales tax",
+  salesTaxInvoice: "SALES TAX INVOICE",
+  notTaxInvoice: "NOT A TAX INVOICE",
+  creditNoteTitle: "CREDIT NOTE",
+  creditTaxReversed: "Sales tax reversed",
+
+  fbrNotThisCode: "This is not the FBR code.",
+  fbrNotFbrInvoice: "This receipt is not an FBR invoice.",
+  fbrReprintNote: "Reprint with the FBR invoice number",
+  fbrOurInvoiceNumber: "Invoice no.",
+  fbrPaymentMode: "Payment",
+  fbrPaymentMixed: "Mixed",
+  fbrFee: "FBR POS service fee",
+  fbrPayToday: "To pay today",
+  fbrFeeChargedNote: "The fee is collected for FBR and is not part of the order's total.",
+  fbrRefsFinal: "Advance invoices",
+  fbrRefsCredit: "Against invoices",
+  fbrPosMark: "FBR POS",
+  fbrInvoiceNumber: "FBR invoice no.",
+  fbrFinalInvoiceNumber: "FBR final invoice no.",
+  fbrCreditNoteNumber: "FBR credit note no.",
+  fbrSoftwareRegNo: "Software reg. no.",
+  fbrVerify: "Verify this invoice with FBR's Tax Asaan app.",
+  fbrOfflineTitle: "Issued offline: no FBR number yet",
+  fbrOfflineUsin: "USIN",
+  fbrOfflineWindow: "It is reported to FBR as soon as the connection is back.",
+
+  ticketProvisional: "PROVISIONAL",
+  ticketSpecification: "Specification",
+  ticketNoSpecification: "None was recorded.",
+  ticketPrice: "This item",
+  pieceOf: "{n} of {total}",
+
+  slipTitleReturn: "Return and exchange slip",
+  slipTitleUnlinked: "Refund without a receipt",
+  slipOriginalSale: "Original sale",
+  slipComingBack: "Returned",
+  slipGoingOut: "Given in exchange",
+  slipTicketTotal: "Order total",
+  slipApprovedBy: "Approved by",
+
+  designTitle: "Embroidery design",
+  designGarment: "Garment",
+  designCodes: "Patterns",
+  designApproval: "I approve this design (customer's signature)",
+};
+
+const PERSIAN: PrintStrings = {
+  paymentMethods: { cash: "نقد", card: "کارت", bank_transfer: "واریز بانکی" },
+
+  previewPrint: "چاپ",
+  previewClose: "بستن",
+  previewSheet: "پنجرهٔ {index} از {count}",
+  previewPaper: "کاغذ",
+  previewNote: "تناسب کاغذ دقیق است؛ اندازهٔ آن روی صفحه به نمایشگر بستگی دارد.",
+
+  customer: "مشتری",
+  phone: "تلفن",
+  terminal: "صندوق",
+  takenBy: "ثبت‌کننده",
+  takenAt: "تاریخ",
+  editedBy: "ویرایش",
+  promised: "تحویل",
+  trial: "پرو",
+  notes: "یادداشت",
+  footerAddress: "نشانی",
+  footerPhone: "تلفن",
+  trackingHint: "برای پیگیری سفارش اسکن کنید.",
+  orderBarcode: "هنگام تحویل این کد را نشان دهید.",
+  letterCustomerHeading: "مشخصات مشتری",
+  letterTicketHeading: "مشخصات سفارش",
+
+  columnPosition: "#",
+  columnDescription: "شرح",
+  columnQuantity: "تعداد",
+  columnUnitAmount: "فی",
+  columnLineTotal: "مبلغ",
+  columnExcl: "بدون مالیات",
+  columnTax: "مالیات",
+  cancelled: "لغو شده",
+
+  grossTotal: "جمع",
+  discount: "تخفیف",
+  payable: "قابل پرداخت",
+  cashRounding: "گرد کردن نقدی",
+  amountPaid: "پرداخت‌شده",
+  balanceDue: "مانده",
+
+  taxStrn: "شمارهٔ ثبت مالیاتی",
+  taxNtn: "شمارهٔ ملی مالیاتی",
+  taxOffice: "ادارهٔ مالیات",
+  taxBuyer: "خریدار",
+  taxSalesTax: "مالیات فروش",
+  taxValueExcl: "مبلغ بدون مالیات",
+  taxIncludes: "شامل مالیات فروش",
+  salesTaxInvoice: "صورت‌حساب مالیات فروش",
+  notTaxInvoice: "صورت‌حساب مالیاتی نیست",
+  creditNoteTitle: "اعلامیهٔ بستانکار",
+  creditTaxReversed: "مالیات برگشتی",
+
+  fbrNotThisCode: "این کدِ FBR نیست.",
+  fbrNotFbrInvoice: "این رسید صورت‌حساب FBR نیست.",
+  fbrReprintNote: "چاپ دوباره با شمارهٔ FBR",
+  fbrOurInvoiceNumber: "شمارهٔ صورت‌حساب",
+  fbrPaymentMode: "پرداخت",
+  fbrPaymentMixed: "ترکیبی",
+  fbrFee: "کارمزد صندوق FBR",
+  fbrPayToday: "پرداختی امروز",
+  fbrFeeChargedNote: "این کارمزد برای FBR دریافت می‌شود و جزو مبلغ سفارش نیست.",
+  fbrRefsFinal: "صورت‌حساب‌های پیش‌پرداخت",
+  fbrRefsCredit: "بابت صورت‌حساب‌های",
+  fbrPosMark: "FBR POS",
+  fbrInvoiceNumber: "شمارهٔ صورت‌حساب FBR",
+  fbrFinalInvoiceNumber: "شمارهٔ صورت‌حساب نهایی FBR",
+  fbrCreditNoteNumber: "شمارهٔ اعلامیهٔ بستانکار FBR",
+  fbrSoftwareRegNo: "شمارهٔ ثبت نرم‌افزار",
+  fbrVerify: "این صورت‌حساب را با برنامهٔ Tax Asaan بررسی کنید.",
+  fbrOfflineTitle: "صدور آفلاین: هنوز شمارهٔ FBR ندارد",
+  fbrOfflineUsin: "شناسهٔ فروش",
+  fbrOfflineWindow: "با برقراری ارتباط به FBR اعلام می‌شود.",
+
+  ticketProvisional: "موقت، ثبت نشده",
+  ticketSpecification: "مشخصات",
+  ticketNoSpecification: "چیزی ثبت نشده است.",
+  ticketPrice: "این لباس",
+  pieceOf: "{n} از {total}",
+
+  slipTitleReturn: "برگهٔ مرجوعی و تعویض",
+  slipTitleUnlinked: "بازپرداخت بدون رسید",
+  slipOriginalSale: "فروش اصلی",
+  slipComingBack: "کالای برگشتی",
+  slipGoingOut: "کالای جایگزین",
+  slipTicketTotal: "جمع سفارش",
+  slipApprovedBy: "تأییدکننده",
+
+  designTitle: "طرح تپه",
+  designGarment: "لباس",
+  designCodes: "کد نقش‌ها",
+  designApproval: "این طرح را تأیید می‌کنم (امضای مشتری)",
+};
+
+const PRINT_STRINGS: Readonly<Record<PrintLanguage, PrintStrings>> = { en: ENGLISH, fa: PERSIAN };
+
+/** The words that change where the tax is a value-added tax. Papers in English carry the Arabic beside them. */
+const VAT_STRINGS: Readonly<Record<PrintLanguage, PrintStrings>> = {
+  en: {
+    ...ENGLISH,
+    columnDescription: withArabic("Description", "الوصف"),
+    columnQuantity: withArabic("Qty", "الكمية"),
+    columnUnitAmount: withArabic("Price", "السعر"),
+    columnLineTotal: withArabic("Amount", "المبلغ"),
+    columnExcl: withArabic("Net", "الصافي"),
+    columnTax: withArabic("VAT", "الضريبة"),
+    grossTotal: withArabic("Subtotal", "المجموع"),
+    discount: withArabic("Discount", "الخصم"),
+    payable: withArabic("Total", "الإجمالي"),
+    cashRounding: withArabic("Rounding", "التقريب"),
+    amountPaid: withArabic("Paid", "المدفوع"),
+    balanceDue: withArabic("Balance", "المتبقي"),
+    taxStrn: withArabic("TRN", "الرقم الضريبي"),
+    taxBuyer: withArabic("Buyer", "المشتري"),
+    taxSalesTax: withArabic("VAT", "ضريبة القيمة المضافة"),
+    taxValueExcl: withArabic("Excl. VAT", "قبل الضريبة"),
+    taxIncludes: withArabic("Includes VAT", "شامل الضريبة"),
+    salesTaxInvoice: withArabic("TAX INVOICE", "فاتورة ضريبية"),
+    notTaxInvoice: withArabic("NOT A TAX INVOICE", "ليست فاتورة ضريبية"),
+    creditNoteTitle: withArabic("TAX CREDIT NOTE", "إشعار دائن ضريبي"),
+    creditTaxReversed: withArabic("VAT reversed", "الضريبة المستردة"),
+  },
+  fa: {
+    ...PERSIAN,
+    taxSalesTax: "مالیات بر ارزش افزوده",
+    taxIncludes: "شامل مالیات بر ارزش افزوده",
+    salesTaxInvoice: "صورت‌حساب مالیاتی",
+  },
+};
+
+/** The Arabic is an isolate, or a rate after it would join its direction. A line that must break does so before it. */
+function withArabic(english: string, arabic: string): string {
+  return `${english} \u2067${arabic.replaceAll(" ", "\u00A0")}\u2069`;
 }

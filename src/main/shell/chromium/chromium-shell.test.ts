@@ -195,7 +195,7 @@ beforeAll(() => {
     `echo "$*" | grep -q Nowhere && { echo "lp: Error - No such printer." >&2; exit 1; }\nprintf '%s\\n' "$@" > ${job}.txt; cat > ${job}.pdf`,
   );
   fakeProgram("lpstat", "echo Desk; echo Labels");
-  fakeProgram("lpoptions", "echo 'PageSize/Media Size: A4 *w227h850 Letter'");
+  fakeProgram("lpoptions", "echo copies=1 PageSize=w227h850");
 });
 
 describe("printing", () => {

@@ -94,7 +94,7 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
   }
 
   // Only a browser without a screen can lay out a page for printing that nobody sees; so beside one with a screen it
-  // takes a second, which starts with the first print.
+  // takes a second, which starts with the first print window.
   const browsers = new Map<string, Browser>();
   const mainBrowser = () => browserOf(MAIN_PROFILE, isHeadless);
   const printBrowser = () => (isHeadless ? mainBrowser() : browserOf("printing", true));

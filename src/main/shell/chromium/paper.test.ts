@@ -1,17 +1,17 @@
 import { expect, test } from "vitest";
 import { defaultPaper, mediaOf } from "#main/shell/chromium/paper.ts";
 
+const ROLL_DRIVER = '*DefaultPageSize: RP80\n*PaperDimension A4/A4: "595 842"\n*PaperDimension RP80/Roll: "227 850"';
+
 test.each([
-  ["PageSize/Media Size: *A5 A4", { width: 148_000, height: 210_000 }],
-  [
-    "Duplex/2-Sided: *None\nmedia/Media Size: iso_a4_210x297mm *om_receipt_80x297mm",
-    { width: 80_000, height: 297_000 },
-  ],
-  ["PageSize/Media Size: w72h72 *w144h72", { width: 50_800, height: 25_400 }],
-  ["PageSize/Media Size: *Custom.WIDTHxHEIGHT", { width: 210_000, height: 297_000 }],
-  ["", { width: 210_000, height: 297_000 }],
-])("a printer that says %j starts from its own paper", (options, size) => {
-  expect(defaultPaper(options)).toEqual(size);
+  ["", "*DefaultPageSize: A5", [148_000, 210_000]],
+  ["media=unknown", "*DefaultPageSize: Custom.80x297mm", [80_000, 297_000]],
+  ["copies=1", ROLL_DRIVER, [80_081, 299_861]],
+  ["copies=1 media=om_receipt_80x200mm", ROLL_DRIVER, [80_000, 200_000]],
+  ["PageSize=w144h72", "", [50_800, 25_400]],
+  ["", "", [210_000, 297_000]],
+])("a queue with the options %j and the driver %j has its own paper", (options, driver, [width, height]) => {
+  expect(defaultPaper({ options, driver })).toEqual({ width, height });
 });
 
 test("only the usual sizes have names", () => {

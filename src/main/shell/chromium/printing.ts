@@ -1,8 +1,9 @@
 import type { Target } from "#main/shell/chromium/browser.ts";
 import { modally, type Person } from "#main/shell/chromium/dialogs.ts";
-import { defaultPaper, mediaOf, type PaperSize } from "#main/shell/chromium/paper.ts";
+import { defaultPaper, mediaOf, NAMED_PAPERS, type PaperSize } from "#main/shell/chromium/paper.ts";
+import { describeQueue } from "#main/shell/chromium/print-queue.ts";
 import { isMissing, runProgram } from "#main/shell/chromium/run-program.ts";
-import type { PrintOptions, ShellPage, ShellPrinting } from "#main/shell/shell.ts";
+import type { ShellPage, ShellPrinting } from "#main/shell/shell.ts";
 
 /** Prints through CUPS, which Linux and macOS have: the page becomes a PDF and goes to the spooler. */
 export function createPrinting(person: Person): ShellPrinting {
@@ -11,9 +12,16 @@ export function createPrinting(person: Person): ShellPrinting {
     async print(page, options) {
       const printer = options.silent ? options.printer : await choosePrinter(page, person);
       if (printer === null) return false;
-      const size = options.pageSize ?? defaultPaper(await describe(printer));
-      await sendToSpooler(await layOut(person.targetOf(page), size, options), { ...options, printer, size });
+      const { pageSize } = options;
+      const asked = typeof pageSize === "string" ? NAMED_PAPERS[pageSize] : pageSize;
+      const size = asked ?? defaultPaper(await describeQueue(printer));
+      const pdf = await layOut(person.targetOf(page), size, options.landscape);
+      await sendToSpooler(pdf, { ...options, printer, size: asked });
       return true;
+    },
+    // The browser starts a process of its own for the first PDF.
+    async warmUp(page) {
+      await layOut(person.targetOf(page), NAMED_PAPERS.A6);
     },
   };
 }
@@ -29,9 +37,6 @@ async function choosePrinter(page: ShellPage, { ask, targetOf }: Person): Promis
   return modally(targetOf(page), () => ask({ kind: "printer", printers }));
 }
 
-const describe = async (printer: string | undefined) =>
-  (await runProgram("lpoptions", [...(printer === undefined ? [] : ["-p", printer]), "-l"]).catch(noSpooler)).output;
-
 /** Without a spooler there are no printers; the job itself fails with the reason. */
 function noSpooler(error: unknown) {
   if (isMissing(error)) return { output: "" };
@@ -40,18 +45,14 @@ function noSpooler(error: unknown) {
 
 const MICROMETRES_PER_INCH = 25_400;
 
-async function layOut(
-  target: Target | null,
-  { width, height }: PaperSize,
-  { landscape }: PrintOptions,
-): Promise<Buffer> {
+async function layOut(target: Target | null, { width, height }: PaperSize, landscape = false): Promise<Buffer> {
   if (!target) throw new Error("The page to print is gone");
   // The page's own stylesheet sets the margins.
   const { data } = await target.send("Page.printToPDF", {
     printBackground: true,
     paperWidth: width / MICROMETRES_PER_INCH,
     paperHeight: height / MICROMETRES_PER_INCH,
-    landscape: landscape ?? false,
+    landscape,
   });
   return Buffer.from(data, "base64");
 }
@@ -59,13 +60,15 @@ async function layOut(
 interface Job {
   readonly printer: string | undefined;
   readonly copies?: number;
-  readonly size: PaperSize;
+  /** Without one the queue keeps its own, under whatever name its driver has for it. */
+  readonly size: PaperSize | undefined;
 }
 
 async function sendToSpooler(pdf: Buffer, { printer, copies = 1, size }: Job): Promise<void> {
   const destination = printer === undefined ? [] : ["-d", printer];
+  const media = size ? ["-o", `media=${mediaOf(size)}`] : [];
   // Measures on paper are exact: a label that is scaled to fit misses its edges.
-  const options = ["-n", String(copies), "-o", `media=${mediaOf(size)}`, "-o", "print-scaling=none"];
+  const options = ["-n", String(copies), ...media, "-o", "print-scaling=none"];
   const end = await runProgram("lp", [...destination, ...options], pdf).catch((error: unknown) => {
     throw isMissing(error) ? new Error("The printing system (CUPS) is not installed") : error;
   });

@@ -1,0 +1,156 @@
+import type { AcceptedRequestOf, PrintPayload } from "#bridge/contract.ts";
+import type { PrintJob } from "#bridge/print-job.ts";
+import { logger } from "#main/log/logger.ts";
+import { groupByDestination, groupByPaper, type PrintGroup } from "#main/print/groups.ts";
+import { createPrintWindows, unknownJob, type PrintWindowSurroundings } from "#main/print/print-windows.ts";
+import type { PrinterSettings } from "#main/print/printer-settings.ts";
+import { sendToSpooler } from "#main/print/spooler.ts";
+import { WARM_UP_JOB } from "#main/print/warm-up-job.ts";
+import type { Shell, ShellPage, ShellWindow } from "#main/shell/shell.ts";
+import { appError } from "#shared/errors.ts";
+
+/** After the main window has had the machine to itself, and before anybody has taken an order. */
+export const WARM_UP_DELAY = 10_000;
+
+interface PrintSurroundings extends PrintWindowSurroundings {
+  readonly shell: Pick<Shell, "createWindow" | "printing">;
+  readonly settings: Pick<PrinterSettings, "readPrinterRouting" | "readPrintingHalted">;
+}
+
+export type PrintService = ReturnType<typeof createPrintService>;
+
+/** The only code that prints. Requests run side by side; the groups of one request run one after another. */
+export function createPrintService(surroundings: PrintSurroundings) {
+  const { shell, settings, clock } = surroundings;
+  const windows = createPrintWindows(surroundings);
+  const spooler = { printing: shell.printing, clock };
+  let cancelWarmUp = () => {};
+  /** Raised when all windows are destroyed, so that a request under way opens no more of them. */
+  let shutdowns = 0;
+
+  async function printDocument({ job, copies, preview = false }: AcceptedRequestOf<"print:document">): Promise<void> {
+    if (await settings.readPrintingHalted()) {
+      logger.info("print", "refused: printing is halted on this terminal", {
+        documents: job.documents.length,
+        preview,
+      });
+      throw appError("PRINTING_HALTED", "Printing is switched off on this terminal.");
+    }
+    const failures = preview ? await openPreviews(job) : await printSilently(job, copies);
+    if (failures.length > 0) throw appError("INTERNAL_ERROR", failures.join(" "));
+  }
+
+  async function printSilently(job: PrintJob, copies: number | undefined): Promise<string[]> {
+    const groups = groupByDestination(job.documents, await settings.readPrinterRouting());
+    return failuresOfEach(groups, (group) => renderAndPrint(job, group, copies));
+  }
+
+  async function renderAndPrint(job: PrintJob, group: PrintGroup, copies: number | undefined): Promise<void> {
+    const { printer, paper = null } = group;
+    const documents = group.documents.length;
+    try {
+      const pending = await windows.openPrintWindow(payloadOf(job, group));
+      await sendToSpooler(spooler, pending, { silent: true, printer, copies }).finally(() =>
+        windows.discardPrintJob(pending),
+      );
+    } catch (error) {
+      logger.error("print", "printing failed", { documents, reason: failureText(error) });
+      throw error;
+    }
+    const routed = printer !== undefined;
+    logger.info("print", "documents sent to the printer", { documents, routed, paper, copies: copies ?? 1 });
+  }
+
+  async function openPreviews(job: PrintJob): Promise<string[]> {
+    const groups = groupByPaper(job.documents);
+    const opened: ShellWindow[] = [];
+    const failures = await failuresOfEach(groups, async (group) => {
+      const place = { preview: true, previewIndex: opened.length + 1, previewCount: groups.length };
+      const { window } = await windows.openPrintWindow({ ...payloadOf(job, group), ...place });
+      if (opened.length === 0) window.show();
+      else window.showInactive();
+      opened.push(window);
+      logger.info("print", "preview opened", { documents: group.documents.length, paper: group.paper ?? null });
+    });
+    const [first] = opened;
+    if (first && !first.isDestroyed()) first.focus();
+    return failures;
+  }
+
+  /** A group that fails does not stop the next. */
+  async function failuresOfEach(groups: readonly PrintGroup[], handle: (group: PrintGroup) => Promise<void>) {
+    const failures: string[] = [];
+    const shutdownsBefore = shutdowns;
+    for (const group of groups) {
+      if (shutdowns !== shutdownsBefore) return [...failures, "The till closed before everything was printed."];
+      await handle(group).catch((error: unknown) => void failures.push(failureText(error)));
+    }
+    return failures;
+  }
+
+  async function printPreviewNow(jobId: string, page: ShellPage): Promise<boolean> {
+    const pending = windows.previewOwnedBy(jobId, page);
+    if (!pending) throw unknownJob("That print job is not open for preview.");
+    const isSent = await sendToSpooler(spooler, pending, { silent: false }).catch((error: unknown) => {
+      logger.error("print", "printing from the preview failed", { reason: failureText(error) });
+      throw error;
+    });
+    if (!isSent) {
+      logger.info("print", "the operator cancelled the print dialog");
+      return false;
+    }
+    logger.info("print", "preview sent to the printer", { documents: pending.payload.job.documents.length });
+    windows.discardPrintJob(pending);
+    return true;
+  }
+
+  /** Lays a receipt out and throws it away, so that the day's first customer waits no longer than the others. */
+  async function warmUp(): Promise<void> {
+    if (await settings.readPrintingHalted()) return;
+    const pending = await windows.openPrintWindow(payloadOf(WARM_UP_JOB, { ...WARM_UP_JOB, paper: undefined }));
+    try {
+      await Promise.race([shell.printing.warmUp?.(pending.window.page), pending.lost]);
+    } finally {
+      windows.discardPrintJob(pending);
+    }
+    logger.info("print", "printing is warmed up");
+  }
+
+  return {
+    printDocument,
+    printPreviewNow,
+    takePrintJob: windows.takePrintJob,
+    signalPrintReady: windows.signalPrintReady,
+    signalPrintFailed: windows.signalPrintFailed,
+
+    closePrintPreview(jobId: string, page: ShellPage): void {
+      const pending = windows.previewOwnedBy(jobId, page);
+      if (pending) windows.discardPrintJob(pending);
+      else logger.debug("print", "close arrived for a preview that is no longer open");
+    },
+
+    listPrinters: async (window: ShellWindow | null) => (window ? shell.printing.list(window) : []),
+
+    warmUpSoon(): void {
+      cancelWarmUp = clock.after(WARM_UP_DELAY, () => {
+        warmUp().catch((error: unknown) => logger.warn("print", "warming up failed", { reason: failureText(error) }));
+      });
+    },
+
+    destroyAllPrintWindows: (): void => {
+      shutdowns++;
+      cancelWarmUp();
+      windows.destroyAllPrintWindows();
+    },
+  };
+}
+
+const payloadOf = (job: PrintJob, { documents, paper }: PrintGroup): PrintPayload => ({
+  job: { ...job, documents },
+  paper: paper ?? null,
+  preview: false,
+  previewIndex: 1,
+  previewCount: 1,
+});
+
+const failureText = (error: unknown): string => (error instanceof Error && error.message) || "unknown";

@@ -1,0 +1,60 @@
+import { useState } from "react";
+import { tryInvoke } from "#bridge/page/client.ts";
+import { isPaperKey, PREVIEW_PAPERS, type PaperKey } from "#print/primitives/preview-papers.ts";
+import { useRememberedPaper } from "#print/useRememberedPaper.ts";
+import type { PrintStrings } from "#shared/utils/print-strings.ts";
+
+interface PreviewBarProps {
+  readonly jobId: string;
+  readonly t: PrintStrings;
+  readonly configuredPaper: PaperKey | null;
+  /** This window's place among the previews of one request, from 1. */
+  readonly sheetIndex: number;
+  readonly sheetCount: number;
+}
+
+export function PreviewBar({ jobId, t, configuredPaper, sheetIndex, sheetCount }: PreviewBarProps) {
+  const [paper, setPaper] = useRememberedPaper(configuredPaper);
+  const [isPrinting, setPrinting] = useState(false);
+  const [failure, setFailure] = useState<string>();
+
+  async function print(): Promise<void> {
+    setFailure(undefined);
+    setPrinting(true);
+    const outcome = await tryInvoke("print:now", { jobId });
+    setPrinting(false);
+    if (!outcome.ok) setFailure(outcome.error.message);
+  }
+
+  return (
+    <div className="preview-bar">
+      <button type="button" className="primary" disabled={isPrinting} onClick={() => void print()}>
+        {t.previewPrint}
+      </button>
+      <button type="button" onClick={() => void tryInvoke("print:close", { jobId })}>
+        {t.previewClose}
+      </button>
+      {sheetCount > 1 && (
+        <b role="status">
+          {t.previewSheet.replace("{index}", String(sheetIndex)).replace("{count}", String(sheetCount))}
+        </b>
+      )}
+      <label>
+        {t.previewPaper}
+        <select dir="ltr" value={paper} onChange={({ target }) => isPaperKey(target.value) && setPaper(target.value)}>
+          {Object.entries(PREVIEW_PAPERS).map(([key, { label }]) => (
+            <option key={key} value={key}>
+              {label}
+            </option>
+          ))}
+        </select>
+      </label>
+      <span className="preview-note">{t.previewNote}</span>
+      {failure !== undefined && (
+        <p role="status" className="preview-failure">
+          <bdi>{failure}</bdi>
+        </p>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,104 @@
+import { Fragment } from "react";
+import type { PrintedCode, ReceiptFiscal } from "#bridge/print-job.ts";
+import { DOT, Ltr } from "#print/primitives/Bidi.tsx";
+import { FbrQrCode } from "#print/primitives/Symbols.tsx";
+import type { PrintStrings } from "#shared/utils/print-strings.ts";
+
+interface FiscalProps {
+  readonly fiscal: ReceiptFiscal;
+  readonly t: PrintStrings;
+}
+
+/** What a receipt or a return slip says of its declaration to FBR. */
+export function FiscalBlock({ fiscal, t }: FiscalProps) {
+  const { fee, refs = [], standing } = fiscal;
+  return (
+    <div className="fiscal">
+      {fiscal.reprintedWithNumber && <div className="fiscal-reprint">{t.fbrReprintNote}</div>}
+      <div>
+        {t.fbrOurInvoiceNumber} <Reference number={fiscal.invoiceNumber} />
+        {DOT}
+        {t.fbrPaymentMode} {paymentModeLabel(fiscal, t)}
+      </div>
+      {fee && (
+        <>
+          <div>
+            <div className="total-line">
+              {t.fbrFee} <Ltr>{fee.charged}</Ltr>
+            </div>
+            <b className="total-line">
+              {t.fbrPayToday} <Ltr>{fee.payToday}</Ltr>
+            </b>
+          </div>
+          <div className="small-print">{t.fbrFeeChargedNote}</div>
+        </>
+      )}
+      {refs.length > 0 && (
+        <div>
+          <b>{fiscal.kind === "credit" ? t.fbrRefsCredit : t.fbrRefsFinal}:</b>
+          {refs.map((number, place) => (
+            <Fragment key={place}>
+              {" "}
+              <Reference number={number} />
+            </Fragment>
+          ))}
+        </div>
+      )}
+      {standing.state === "accepted" ? (
+        <AcceptedBox fiscal={fiscal} t={t} fbrNumber={standing.fbrNumber} />
+      ) : (
+        <OfflineBox fiscal={fiscal} t={t} />
+      )}
+    </div>
+  );
+}
+
+function AcceptedBox({ fiscal, t, fbrNumber }: FiscalProps & { readonly fbrNumber: PrintedCode }) {
+  return (
+    <div className="fiscal-accepted">
+      <div className="fiscal-mark" dir="ltr">
+        {t.fbrPosMark}
+      </div>
+      <div className="fiscal-number">
+        <div className="small-print">{numberLabel(fiscal, t)}</div>
+        <b>
+          <Ltr>{fbrNumber.value}</Ltr>
+        </b>
+        {fiscal.softwareRegNo !== undefined && (
+          <div className="small-print">
+            {t.fbrSoftwareRegNo} <Ltr>{fiscal.softwareRegNo}</Ltr>
+          </div>
+        )}
+      </div>
+      <FbrQrCode code={fbrNumber} />
+      <div className="fiscal-verify">{t.fbrVerify}</div>
+    </div>
+  );
+}
+
+function OfflineBox({ fiscal, t }: FiscalProps) {
+  return (
+    <div className="fiscal-offline">
+      <b>{t.fbrOfflineTitle}</b>
+      <div className="small-print">
+        {t.fbrOfflineUsin}: <Ltr>{fiscal.usin}</Ltr>
+        {DOT}
+        {t.fbrOfflineWindow}
+      </div>
+    </div>
+  );
+}
+
+const Reference = ({ number }: { readonly number: string }) => (
+  <bdi dir="ltr" className="unbroken">
+    {number}
+  </bdi>
+);
+
+const numberLabel = ({ kind }: ReceiptFiscal, t: PrintStrings): string =>
+  ({ invoice: t.fbrInvoiceNumber, final: t.fbrFinalInvoiceNumber, credit: t.fbrCreditNoteNumber })[kind];
+
+function paymentModeLabel({ methods = [], paymentMode }: ReceiptFiscal, t: PrintStrings): string {
+  if (methods.length > 0) return methods.map((method) => t.paymentMethods[method]).join(" + ");
+  return paymentMode === "mixed" ? t.fbrPaymentMixed : t.paymentMethods[paymentMode];
+}

@@ -1,0 +1,49 @@
+import type { PrintDocumentOf } from "#bridge/print-job.ts";
+import type { LabelledValue } from "#print/layouts/props.ts";
+import { isBilingual, type PrintLanguage, type PrintStrings, type TaxWording } from "#shared/utils/print-strings.ts";
+
+type Receipt = PrintDocumentOf<"customer_receipt">;
+export type SalesTaxInvoice = NonNullable<Receipt["salesTaxInvoice"]>;
+interface TaxOfRate {
+  readonly rate: string;
+  readonly tax: string;
+}
+
+export function receiptSheetClass(language: PrintLanguage, taxWording: TaxWording | undefined): string {
+  if (taxWording !== "vat") return "sheet";
+  return isBilingual(language, taxWording) ? "sheet sheet-vat sheet-bilingual" : "sheet sheet-vat";
+}
+
+/** Where the tax is VAT, a walk-in's receipt that shows it is a simplified tax invoice. */
+export function printsTaxInvoiceTitle(receipt: Receipt): boolean {
+  if (!receipt.heading.identity.registered || receipt.notTaxInvoice) return false;
+  if (receipt.salesTaxInvoice) return true;
+  const hasTaxRows = receipt.taxSummary !== undefined || (receipt.taxIncluded ?? []).length > 0;
+  return receipt.taxWording === "vat" && hasTaxRows;
+}
+
+/** The rate is empty where the lines have several. */
+export const withRate = (label: string, rate: string, gap = " "): string => (rate === "" ? label : label + gap + rate);
+
+/** The rows of tax charged on top: one per rate, or the summary's own, or without a summary the fallback. */
+export function taxRowsOf({ taxSummary }: Receipt, t: PrintStrings, fallback?: TaxOfRate): readonly LabelledValue[] {
+  const single = taxSummary ?? fallback;
+  const singleRow = single ? [single] : [];
+  const rows = taxSummary?.byRate?.length ? taxSummary.byRate : singleRow;
+  return rows.map(({ rate, tax }) => ({ label: withRate(t.taxSalesTax, rate), value: tax }));
+}
+
+export const includedTaxNotesOf = ({ taxIncluded = [] }: Receipt, t: PrintStrings): readonly LabelledValue[] =>
+  taxIncluded.map(({ rate, tax }) => ({ label: withRate(t.taxIncludes, rate), value: tax }));
+
+interface Buyer {
+  readonly name: string;
+  readonly ntn?: string | undefined;
+  readonly strn?: string | undefined;
+  readonly address?: string | undefined;
+}
+
+export function buyerFactsOf({ name, ntn, strn, address }: Buyer, t: PrintStrings): readonly string[] {
+  const prefixed = (label: string, value: string | undefined) => (value === undefined ? [] : [`${label} ${value}`]);
+  return [name, ...prefixed(t.taxNtn, ntn), ...prefixed(t.taxStrn, strn), ...prefixed(t.footerAddress, address)];
+}

@@ -1,0 +1,139 @@
+import { join } from "node:path";
+import { afterAll, beforeAll, describe, expect, test, vi } from "vitest";
+import type { PrintJob } from "#bridge/print-job.ts";
+import { FBR_NUMBER, samplePapers } from "#bridge/testing/sample-papers.ts";
+import { ARTEFACTS, saveContactSheet } from "./contact-sheet.ts";
+import { paperCases } from "./paper-cases.ts";
+import { canPrint, startPrintServer, type PrintServer } from "./print-server.ts";
+import type { Printout } from "./printout.ts";
+import { startTill, type RunningTill } from "./running-till.ts";
+
+describe.skipIf(!canPrint())("printing through a real print server", () => {
+  const { job, receipt, ticket, productTag, fiscal } = samplePapers("en");
+  const shown = new Map<string, string[]>();
+  let server: PrintServer;
+  let till: RunningTill;
+
+  const print = (job: PrintJob) => till.invoke("print:document", { job });
+  const routeReceiptsTo = (deviceName: string | null) =>
+    till.invoke("print:set-routing", { documentType: "customer_receipt", deviceName });
+  const nextWindow = () => till.page.context().waitForEvent("page");
+
+  beforeAll(async () => {
+    server = await startPrintServer();
+    till = await startTill();
+    await till.page.getByRole("textbox").waitFor();
+    await till.invoke("print:set-routing", { documentType: "product_tag", deviceName: "Labels" });
+  });
+  afterAll(async () => {
+    await till?.stop();
+    saveContactSheet("papers", shown);
+    await server?.stop();
+  });
+
+  describe.each(["en", "fa"] as const)("in %s", (language) => {
+    const cases = paperCases(language);
+    let printouts: Printout[];
+
+    beforeAll(async () => {
+      for (const { documents, printer = null } of cases) {
+        await routeReceiptsTo(printer);
+        await print(samplePapers(language).job(...documents));
+      }
+      printouts = await server.takePrintouts();
+    }, 240_000);
+
+    test("every job is one print on its printer", () => {
+      expect(printouts.map(({ printer }) => printer)).toEqual(cases.map(({ printer = "Desk" }) => printer));
+    });
+
+    for (const [place, { name, size, codesByPage }] of cases.entries()) {
+      test.concurrent(`${name}: pages, size and codes`, async ({ expect }) => {
+        const printout = printouts[place]!;
+        shown.set(`${language} ${name}`, await printout.pictures());
+        expect(await printout.codes()).toEqual(codesByPage);
+        expect(await printout.paperSizes()).toEqual([size]);
+      });
+    }
+  });
+
+  test("a missing printer fails its own papers with a sentence, and the others come out", async () => {
+    expect(await till.invoke("print:printers")).toContainEqual({ name: "Roll", displayName: "Roll" });
+    await routeReceiptsTo("Unplugged");
+    await expect(print(job(receipt, productTag))).rejects.toMatchObject({
+      code: "INTERNAL_ERROR",
+      message: "The document could not be printed: The printer or class does not exist.",
+    });
+    expect((await server.takePrintouts()).map(({ printer }) => printer)).toEqual(["Labels"]);
+    await routeReceiptsTo(null);
+  });
+
+  test.each([
+    [{ ...productTag, barcode: { value: "6260000000010" } }, /could not be laid out: .*check digit/],
+    [
+      { ...ticket, businessLine: "retail" },
+      /could not be laid out: Goods sold over the counter have no artisan ticket/,
+    ],
+  ] as const)("a paper that cannot be laid out is not printed blank (%#)", async (document, sentence) => {
+    await expect(print(job(document))).rejects.toThrow(sentence);
+    expect(await server.takePrintouts()).toEqual([]);
+  });
+
+  test("a print window that dies is told, nothing is printed, and the next paper is", async () => {
+    // Without frames the page never reports ready, so the window is certain to be there when it is crashed.
+    const stall = await till.page.context().addInitScript("requestAnimationFrame = () => 0");
+    const opening = nextWindow();
+    const printing = print(job(receipt));
+    const window = await opening;
+    await window.locator(".sheet").waitFor();
+    await stall.dispose();
+    const protocol = await till.page.context().newCDPSession(window);
+    protocol.send("Page.crash").catch(() => {});
+    await expect(printing).rejects.toThrow("The print window stopped working before the document was printed.");
+    expect(await server.takePrintouts()).toEqual([]);
+
+    await print(job({ ...receipt, paper: "a6", fiscal }));
+    const [printout] = await server.takePrintouts();
+    expect((await printout?.codes())?.flat()).toContain(`QR-Code:${FBR_NUMBER}`);
+  });
+
+  test("a preview draws the chosen paper, shows why printing failed, and closes", async () => {
+    const opening = nextWindow();
+    await till.invoke("print:document", {
+      job: job({ ...receipt, paper: "a6" }, { ...ticket, paper: "a6" }),
+      preview: true,
+    });
+    const preview = await opening;
+    const widthInMm = async () =>
+      Math.round((((await preview.locator(".sheet").first().boundingBox())?.width ?? 0) * 25.4) / 96);
+    expect(await widthInMm()).toBe(105);
+    await preview.screenshot({ path: join(ARTEFACTS, "print-preview.png") });
+    await preview.getByLabel("Paper").selectOption("roll80");
+    await expect.poll(widthInMm).toBe(80);
+
+    await preview.getByRole("button", { name: "Print" }).click();
+    await preview.getByText("The document could not be printed: No dialog can be shown: there is no screen").waitFor();
+    await preview
+      .getByRole("button", { name: "Close" })
+      .dispatchEvent("click")
+      .catch(() => {});
+    await vi.waitUntil(() => preview.isClosed(), { timeout: 20_000 });
+    expect(await server.takePrintouts()).toEqual([]);
+  });
+
+  test("halted printing refuses, also after a restart, until it is switched on again", async () => {
+    await till.invoke("print:set-halted", { halted: true });
+    await till.quit();
+    await till.start();
+    await till.page.getByRole("textbox").waitFor();
+    await expect(print(job(productTag))).rejects.toMatchObject({
+      code: "PRINTING_HALTED",
+      message: "Printing is switched off on this terminal.",
+    });
+    expect(await server.takePrintouts()).toEqual([]);
+
+    await till.invoke("print:set-halted", { halted: false });
+    await print(job(productTag));
+    expect((await server.takePrintouts()).map(({ printer }) => printer)).toEqual(["Labels"]);
+  });
+});

@@ -1,0 +1,62 @@
+import { execFile } from "node:child_process";
+import { readdir } from "node:fs/promises";
+import { basename, dirname, join } from "node:path";
+import { promisify } from "node:util";
+
+const run = promisify(execFile);
+/** What a thermal head resolves. */
+const DOTS_PER_INCH = 203;
+const MM_PER_POINT = 25.4 / 72;
+const NO_SYMBOL_FOUND = 4;
+
+/** One job as it came out of a printer. */
+export class Printout {
+  readonly printer: string;
+  readonly file: string;
+  #pictures: Promise<string[]> | undefined;
+
+  constructor(printer: string, file: string) {
+    this.printer = printer;
+    this.file = file;
+  }
+
+  /** The sizes of its pages in millimetres, each once, such as "105x148". */
+  async paperSizes(): Promise<string[]> {
+    const { stdout } = await run("pdfinfo", ["-l", "9999", this.file]);
+    const pages = [...stdout.matchAll(/^Page +\d+ size: +([\d.]+) x ([\d.]+)/gm)];
+    return [...new Set(pages.map(([, ...points]) => points.map(wholeMillimetres).join("x")))];
+  }
+
+  /** A PNG file for each page. */
+  pictures(): Promise<string[]> {
+    return (this.#pictures ??= this.#raster());
+  }
+
+  /** What a scanner reads on each page, sorted: "CODE-128:T3-0046", "EAN-13:…", "QR-Code:…". */
+  async codes(): Promise<string[][]> {
+    const codes: string[][] = [];
+    for (const picture of await this.pictures()) codes.push(await scan(picture));
+    return codes;
+  }
+
+  async #raster(): Promise<string[]> {
+    await run("pdftoppm", ["-r", String(DOTS_PER_INCH), "-gray", "-png", this.file, this.file]);
+    const folder = dirname(this.file);
+    const names = (await readdir(folder)).filter((name) => name.startsWith(`${basename(this.file)}-`));
+    return names.sort().map((name) => join(folder, name));
+  }
+}
+
+/** Drivers state sizes in whole points and tend to round up: their A5 is 148.5 mm wide. */
+const wholeMillimetres = (points: string) => Math.floor(Number(points) * MM_PER_POINT + 0.4);
+
+async function scan(picture: string): Promise<string[]> {
+  const symbologies = ["-Sdisable", "-Scode128.enable", "-Sean13.enable", "-Sqrcode.enable"];
+  try {
+    const { stdout } = await run("zbarimg", ["--quiet", "--nodbus", ...symbologies, picture]);
+    return stdout.trim().split("\n").sort();
+  } catch (error) {
+    if ((error as { code?: unknown }).code === NO_SYMBOL_FOUND) return [];
+    throw error;
+  }
+}
