@@ -53,8 +53,10 @@ const TEST_TOOLS = {
   cups: "/usr/sbin/cupsd",
   "cups-client": "/usr/bin/lp",
   "cups-filters": "/usr/lib/cups/filter/pdftopdf",
+  "librsvg2-bin": "/usr/bin/rsvg-convert",
   "poppler-utils": "/usr/bin/pdftoppm",
   "printer-driver-cups-pdf": "/usr/lib/cups/backend/cups-pdf",
+  qpdf: "/usr/bin/qpdf",
   xvfb: "/usr/bin/Xvfb",
   "zbar-tools": "/usr/bin/zbarimg",
 };

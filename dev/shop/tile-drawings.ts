@@ -1,6 +1,21 @@
+import {
+  around,
+  type At,
+  box,
+  circle,
+  curved,
+  diamond,
+  leaf,
+  petals,
+  polygon,
+  satin,
+  sharedDiamond,
+  star,
+  times,
+} from "#dev/shop/stitches.ts";
 import type { LanguageCode } from "#shared/constants/languages.ts";
 
-/** Strips repeat along a lane, motifs are stamped. Drawn from plain shapes; everything inside a path is thread. */
+/** Strips repeat along a lane, motifs are stamped. What the paths fill under the even-odd rule is thread. */
 export interface TileDrawing {
   readonly code: string;
   readonly names: Readonly<Record<LanguageCode, string>>;
@@ -9,120 +24,139 @@ export interface TileDrawing {
   readonly paths: readonly string[];
 }
 
-type Point = readonly [x: number, y: number];
+const edges = (width: number): string[] => [box(0, 0, width, 6), box(0, 94, width, 6)];
 
-const number = (value: number): string => String(Math.round(value * 100) / 100);
-const at = ([x, y]: Point): string => `${number(x)} ${number(y)}`;
-
-const polygon = (...points: readonly Point[]): string => `M ${points.map(at).join(" L ")} Z`;
-
-const box = (x: number, y: number, width: number, height: number): string =>
-  polygon([x, y], [x + width, y], [x + width, y + height], [x, y + height]);
-
-const diamond = (x: number, y: number, width: number, height = width): string =>
-  polygon([x, y - height / 2], [x + width / 2, y], [x, y + height / 2], [x - width / 2, y]);
-
-/** The outline of a diamond, as four bars, so that the field inside stays cloth. */
-const diamondFrame = (x: number, y: number, size: number, thread: number): string[] => {
-  const outer = size / 2;
-  const inner = outer - thread;
-  const corners: readonly Point[] = [
-    [0, -1],
-    [1, 0],
-    [0, 1],
-    [-1, 0],
-  ];
-  return corners.map(([dx, dy], index) => {
-    const [nextX, nextY] = corners[(index + 1) % corners.length] ?? [0, 0];
-    return polygon(
-      [x + dx * outer, y + dy * outer],
-      [x + nextX * outer, y + nextY * outer],
-      [x + nextX * inner, y + nextY * inner],
-      [x + dx * inner, y + dy * inner],
-    );
-  });
-};
-
-/** Petals around a centre, pointed at both ends. */
-const petals = (x: number, y: number, count: number, from: number, to: number, width: number): string[] =>
-  Array.from({ length: count }, (_, index) => {
-    const angle = (index / count) * 2 * Math.PI;
-    const along = (distance: number, aside: number): Point => [
-      x + Math.cos(angle) * distance - Math.sin(angle) * aside,
-      y + Math.sin(angle) * distance + Math.cos(angle) * aside,
-    ];
-    const third = (to - from) / 3;
-    const side = (sign: number) => [along(from + third, sign * width), along(to - third, sign * width)];
-    const [out1, out2] = side(1);
-    const [back1, back2] = side(-1);
-    if (!out1 || !out2 || !back1 || !back2) return "";
-    return `M ${at(along(from, 0))} C ${at(out1)} ${at(out2)} ${at(along(to, 0))} C ${at(back2)} ${at(back1)} ${at(along(from, 0))} Z`;
-  });
-
-const edges = (width: number): string[] => [box(0, 0, width, 7), box(0, 93, width, 7)];
+/** Edges of slanting stitches between two threads. */
+const cordedEdges = (width: number): string[] =>
+  [0, 87].flatMap((top) => [
+    box(0, top, width, 2),
+    box(0, top + 11, width, 2),
+    ...satin(width / 4, 2.6, (share) => [
+      [share * width, top + 2.5],
+      [share * width, top + 10.5],
+    ]),
+  ]);
 
 export const STRIPS: readonly TileDrawing[] = [
   {
     code: "101",
     names: { fa: "دندان موشی", ur: "دندانہ", en: "Teeth" },
-    widthUnits: 40,
+    widthUnits: 56,
     heightUnits: 100,
-    paths: [...edges(40), polygon([2, 90], [20, 16], [38, 90])],
+    paths: [
+      ...edges(56),
+      polygon([2, 89], [28, 13], [54, 89]),
+      polygon([15, 80], [28, 42], [41, 80]),
+      ...sharedDiamond(56, 28, 24),
+    ],
   },
   {
     code: "102",
     names: { fa: "لوزی", ur: "ڈائمنڈ", en: "Diamonds" },
     widthUnits: 80,
     heightUnits: 100,
-    paths: [...edges(80), ...diamondFrame(40, 50, 74, 9), diamond(40, 50, 26)],
+    paths: [
+      ...edges(80),
+      ...[78, 54, 32, 12].map((size) => diamond([40, 50], size)),
+      ...[22, 78].flatMap((y) => sharedDiamond(80, y, 22)),
+    ],
   },
   {
     code: "103",
     names: { fa: "زیگزاگ", ur: "لہریا", en: "Zigzag" },
     widthUnits: 60,
     heightUnits: 100,
-    paths: [...edges(60), polygon([0, 66], [30, 16], [60, 66], [60, 86], [30, 36], [0, 86])],
+    paths: [
+      ...edges(60),
+      polygon([0, 66], [30, 12], [60, 66], [60, 88], [30, 34], [0, 88]),
+      circle([30, 76], 9),
+      ...sharedDiamond(60, 24, 22),
+    ],
   },
   {
     code: "104",
     names: { fa: "پله‌ای", ur: "سیڑھی", en: "Steps" },
     widthUnits: 72,
     heightUnits: 100,
-    paths: [...edges(72), box(4, 70, 64, 18), box(15, 50, 42, 18), box(26, 30, 20, 18)],
+    paths: [
+      ...edges(72),
+      ...times(4, (step) => box(3 + 9 * step, 71 - 19 * step, 66 - 18 * step, 16)),
+      ...[18, 36, 54].map((x) => diamond([x, 79], 10)),
+      ...sharedDiamond(72, 26, 24),
+    ],
   },
   {
     code: "105",
     names: { fa: "گل چهارپر", ur: "چار پتی", en: "Four petals" },
     widthUnits: 84,
     heightUnits: 100,
-    paths: [...edges(84), ...petals(42, 50, 4, 6, 38, 16), diamond(84, 50, 12), diamond(0, 50, 12)],
+    paths: [
+      ...edges(84),
+      ...petals([42, 50], 4, [8, 52], 24, 0.5),
+      ...petals([42, 50], 4, [19, 42], 8, 0.5),
+      circle([42, 50], 5),
+      ...sharedDiamond(84, 50, 22),
+    ],
   },
   {
     code: "106",
     names: { fa: "پر مرغی", ur: "پر", en: "Feathers" },
     widthUnits: 36,
     heightUnits: 100,
-    paths: [
-      ...edges(36),
-      polygon([0, 50], [24, 14], [36, 14], [12, 50]),
-      polygon([0, 50], [24, 86], [36, 86], [12, 50]),
-    ],
+    paths: [...edges(36), box(0, 48, 36, 4), leaf([2, 46], [34, 11], 15, -3), leaf([2, 54], [34, 89], 15, 3)],
   },
   {
     code: "107",
     names: { fa: "شطرنجی", ur: "خانے دار", en: "Checks" },
-    widthUnits: 40,
+    widthUnits: 52,
     heightUnits: 100,
-    paths: [...edges(40), box(0, 14, 20, 24), box(20, 38, 20, 24), box(0, 62, 20, 24)],
+    paths: [
+      ...edges(52),
+      ...times(3, (row) => {
+        const [x, y] = [26 * (row % 2), 11 + 26 * row];
+        return [box(x, y, 26, 26), diamond([x + 13, y + 13], 14)];
+      }),
+    ],
   },
   {
     code: "108",
     names: { fa: "موج", ur: "موج", en: "Wave" },
-    widthUnits: 80,
+    widthUnits: 120,
     heightUnits: 100,
     paths: [
-      ...edges(80),
-      "M 0 40 C 20 0 20 0 40 40 C 60 80 60 80 80 40 L 80 62 C 60 100 60 100 40 62 C 20 24 20 24 0 62 Z",
+      ...edges(120),
+      curved(
+        [0, 45],
+        [
+          [20, 2],
+          [40, 2],
+          [60, 45],
+        ],
+        [
+          [80, 88],
+          [100, 88],
+          [120, 45],
+        ],
+        [
+          [120, 48],
+          [120, 52],
+          [120, 55],
+        ],
+        [
+          [100, 98],
+          [80, 98],
+          [60, 55],
+        ],
+        [
+          [40, 12],
+          [20, 12],
+          [0, 55],
+        ],
+      ),
+      leaf([44, 42], [14, 86], 19, 6),
+      leaf([104, 58], [74, 14], 19, -6),
+      circle([48, 80], 6),
+      circle([108, 20], 6),
     ],
   },
 ];
@@ -133,27 +167,140 @@ export const MOTIFS: readonly TileDrawing[] = [
     names: { fa: "ترنج", ur: "ترنج", en: "Medallion" },
     widthUnits: 100,
     heightUnits: 100,
-    paths: [...diamondFrame(50, 50, 98, 7), ...petals(50, 50, 8, 8, 34, 9), diamond(50, 50, 10)],
+    paths: [
+      ...[100, 92, 86, 82].map((size) => diamond([50, 50], size)),
+      ...petals([50, 50], 4, [9, 36], 11),
+      ...petals([50, 50], 4, [16, 29], 3.5),
+      ...petals([50, 50], 4, [10, 26], 6, 0.5),
+      circle([50, 50], 7),
+      circle([50, 50], 4),
+    ],
   },
   {
     code: "202",
     names: { fa: "خال", ur: "بوٹی", en: "Spot" },
     widthUnits: 60,
     heightUnits: 60,
-    paths: [...petals(30, 30, 4, 4, 28, 10)],
+    paths: [...petals([30, 30], 6, [9, 30], 11), circle([30, 30], 7), circle([30, 30], 3.5)],
   },
   {
     code: "203K",
     names: { fa: "سرتاج", ur: "تاج", en: "Cap" },
     widthUnits: 80,
     heightUnits: 80,
-    paths: [polygon([4, 78], [40, 6], [76, 78], [62, 78], [40, 34], [18, 78]), diamond(40, 62, 16)],
+    paths: [
+      polygon([2, 80], [40, 16], [78, 80]),
+      polygon([14, 73], [40, 30], [66, 73]),
+      leaf([40, 70], [40, 42], 11),
+      circle([40, 8], 7),
+    ],
   },
   {
     code: "204",
     names: { fa: "ستاره", ur: "ستارہ", en: "Star" },
     widthUnits: 100,
     heightUnits: 100,
-    paths: [...petals(50, 50, 6, 12, 48, 12), diamond(50, 50, 16)],
+    paths: [
+      star([50, 50], 8, 50, 35),
+      star([50, 50], 8, 41, 28),
+      ...petals([50, 50], 8, [9, 33], 8),
+      circle([50, 50], 6),
+    ],
+  },
+];
+
+/** A small mirror, held by a ring of stitches. */
+const mirror = (centre: At, radius: number, stitches: number): string[] => [
+  circle(centre, 0.5 * radius),
+  circle(centre, 0.4 * radius),
+  ...petals(centre, stitches, [0.54 * radius, radius], (3.3 * radius) / stitches),
+];
+
+/** A leaf worked in herringbone from its middle vein. */
+function stitchedLeaf(from: At, to: At, width: number, stitches: number): string[] {
+  const [dx, dy] = [to[0] - from[0], to[1] - from[1]];
+  const length = Math.hypot(dx, dy);
+  const at = (share: number, aside: number): At => [
+    from[0] + dx * share - (dy * aside) / length,
+    from[1] + dy * share + (dx * aside) / length,
+  ];
+  return [-1, 1].flatMap((side) =>
+    satin(stitches, (0.55 * length) / stitches, (share) => {
+      const reach = (width / 2) * Math.sin(Math.PI * (0.08 + 0.86 * share));
+      return [at(0.85 * share, 0.3 * side), at(0.85 * share + (0.5 * reach) / length, (0.3 + reach) * side)];
+    }),
+  );
+}
+
+/** The middle line of a paisley, which curls to the left at its tip, and a point beside it. */
+function paisley(share: number, aside: number): At {
+  const halfWidth = 30 * Math.sqrt(share) * (1 - share) ** 1.2 * 2.7;
+  return around([-10, 59], 66 - 12 * share ** 3 + aside * halfWidth, 0.37 - 0.33 * share);
+}
+
+/** Drawn stitch by stitch, with thousands of points each, as a tile is that was traced from a photograph. */
+export const STITCHED_STRIPS: readonly TileDrawing[] = [
+  {
+    code: "109",
+    names: { fa: "آینه‌دوزی", ur: "شیشے کا کام", en: "Mirror work" },
+    widthUnits: 120,
+    heightUnits: 100,
+    paths: [
+      ...cordedEdges(120),
+      ...mirror([60, 50], 34, 48),
+      ...[12, 108].flatMap((x) => [
+        ...stitchedLeaf([x, 48], [x, 13], 20, 12),
+        ...stitchedLeaf([x, 52], [x, 87], 20, 12),
+      ]),
+      ...times(4, (corner) => mirror([corner % 2 === 0 ? 29 : 91, corner < 2 ? 21 : 79], 6, 12)),
+    ],
+  },
+  {
+    code: "110",
+    names: { fa: "پیچک", ur: "بیل", en: "Vine" },
+    widthUnits: 160,
+    heightUnits: 100,
+    paths: [
+      ...cordedEdges(160),
+      ...satin(64, 1.9, (share) => {
+        const y = 50 - 27 * Math.sin(2 * Math.PI * share);
+        return [
+          [160 * share, y - 6],
+          [160 * share, y + 6],
+        ];
+      }),
+      ...stitchedLeaf([46, 34], [10, 86], 26, 20),
+      ...stitchedLeaf([126, 66], [90, 14], 26, 20),
+      ...mirror([62, 70], 13, 24),
+      ...mirror([142, 30], 13, 24),
+    ],
+  },
+];
+
+export const STITCHED_MOTIFS: readonly TileDrawing[] = [
+  {
+    code: "205",
+    names: { fa: "شمسه", ur: "شمسہ", en: "Rosette" },
+    widthUnits: 100,
+    heightUnits: 100,
+    paths: [
+      ...mirror([50, 50], 17, 40),
+      ...times(12, (i) => stitchedLeaf(around([50, 50], 19, i / 12), around([50, 50], 54, i / 12), 13, 14)),
+      ...times(12, (i) => circle(around([50, 50], 46, (i + 0.5) / 12), 2.2)),
+    ],
+  },
+  {
+    code: "206",
+    names: { fa: "بته جقه", ur: "کیری", en: "Paisley" },
+    widthUnits: 90,
+    heightUnits: 120,
+    paths: [
+      ...[-1, 1].flatMap((side) =>
+        satin(70, 1.1, (share) => [paisley(share ** 1.4, 0.68 * side), paisley(share ** 1.4, side)]),
+      ),
+      ...mirror(paisley(0.26, 0), 16, 36),
+      ...mirror(paisley(0.54, 0), 8, 20),
+      ...mirror(paisley(0.7, 0), 4.5, 12),
+    ],
   },
 ];

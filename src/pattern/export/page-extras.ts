@@ -1,13 +1,14 @@
 // The page around a sheet, laid out once for the SVG and the PDF. In millimetres from the page's top left corner.
-import { formatLen, type LengthUnit } from "#pattern/export/units.ts";
+import { formatLen } from "#pattern/export/units.ts";
 import type { Point, Rect } from "#pattern/geometry/point.ts";
 import type { RenderedSheet } from "#pattern/render/sheet.ts";
 import type { Frame } from "#pattern/template/built-geometry.ts";
+import type { TappeUnit } from "#shared/constants/patterns.ts";
 
 export interface ExportMeta {
   /** Only the PDF has one. */
   readonly title?: string;
-  readonly unit?: LengthUnit;
+  readonly unit?: TappeUnit;
   /** Without them the page is exactly the sheet. */
   readonly options?: {
     readonly infoBlock?: boolean;
@@ -153,7 +154,7 @@ const SCALE_BARS = {
   in: { segs: 4, segLen: 25.4, label: "4 in" },
 };
 
-function infoBlock({ head, columns }: ReturnType<typeof infoLines>, unit: LengthUnit, measure: Measure) {
+function infoBlock({ head, columns }: ReturnType<typeof infoLines>, unit: TappeUnit, measure: Measure) {
   const widthOf = (lines: readonly string[]) => Math.max(0, ...lines.map((line) => measure(line, TEXT_MM, false)));
   const columnStart = (index: number) =>
     columns.slice(0, index).reduce((x, lines) => x + widthOf(lines) + COLUMN_GAP, 0);

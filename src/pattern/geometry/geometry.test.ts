@@ -4,9 +4,8 @@ import { fmt, parsePath, polyToPath, transformParsedInto } from "#pattern/geomet
 import { type ScatterMode, scatterPoints } from "#pattern/geometry/placement.ts";
 import type { Point } from "#pattern/geometry/point.ts";
 import { boxHitsPoly, cutOut, inPoly, rectFits, signedArea } from "#pattern/geometry/polygons.ts";
+import { points } from "#pattern/testing/sheets.ts";
 
-const points = (...numbers: number[]): Point[] =>
-  Array.from({ length: numbers.length / 2 }, (_, i) => ({ x: numbers[2 * i]!, y: numbers[2 * i + 1]! }));
 const text = (list: readonly Point[] | null) => list && polyToPath(list, false);
 const square = (from: number, to: number) => points(from, from, to, from, to, to, from, to);
 
@@ -14,6 +13,8 @@ describe("path data", () => {
   test.each([
     ["M0 0L10,5 C1 2 3 4 5 6z", "MLCZ", [0, 0, 10, 5, 1, 2, 3, 4, 5, 6]],
     ["m1e2-.5", "M", [100, -0.5]],
+    ["M0 0 1 1 2 2 Z M3 3", "MLLZM", [0, 0, 1, 1, 2, 2, 3, 3]],
+    ["L+5.e1 2.", "L", [50, 2]],
     ["1.5.5", "", [1.5, 0.5]],
     ["", "", []],
   ])("reads %j", (data, ops, nums) => {
@@ -92,8 +93,10 @@ describe("polygons", () => {
     for (const hole of [square(6, 14), square(6, 14).toReversed()]) {
       const cut = cutOut(clip, hole)!;
       expect(signedArea(cut)).toBe(84);
+      expect(cut).toHaveLength(6);
       expect([inPoly(cut, 8, 8), inPoly(cut, 8, 2)]).toEqual([false, true]);
     }
+    expect(signedArea(cutOut(clip, square(2, 4))!)).toBe(96);
     expect(cutOut(clip, square(10, 20))).toBe(clip);
     expect(cutOut(clip, square(-1, 11))).toBeUndefined();
   });

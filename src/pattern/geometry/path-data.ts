@@ -9,19 +9,34 @@ export interface ParsedPath {
   readonly nums: readonly number[];
 }
 
+export const numbersOf = (op: Exclude<PathOp, "Z">): number => (op === "C" ? 6 : 2);
+
 /** A command letter or a number. Everything else separates tokens. */
-export const NUM_RE = /[MLCZ]|-?\d*\.?\d+(?:e[-+]?\d+)?/gi;
+export const NUM_RE = /[MLCZ]|-?(?:\d+\.?\d*|\.\d+)(?:e[-+]?\d+)?/gi;
 
 /** Digits, the point and the minus sign all come before the letters. */
 export const isCommand = (token: string): boolean => token.charCodeAt(0) > 64;
 
-/** Never fails: what it cannot read it skips. Lower-case commands are read as the absolute ones. */
+/**
+ * Never fails: what it cannot read it skips. Lower-case commands are read as the absolute ones. A command that
+ * carries several points, as a stored tile's may, becomes several commands.
+ */
 export function parsePath(data: string): ParsedPath {
   const ops: PathOp[] = [];
   const nums: number[] = [];
+  let commandStart = 0;
   for (const token of data.match(NUM_RE) ?? []) {
-    if (isCommand(token)) ops.push(token.toUpperCase() as PathOp);
-    else nums.push(Number(token));
+    if (isCommand(token)) {
+      ops.push(token.toUpperCase() as PathOp);
+      commandStart = nums.length;
+      continue;
+    }
+    const op = ops.at(-1);
+    if (op && op !== "Z" && nums.length - commandStart === numbersOf(op)) {
+      ops.push(op === "M" ? "L" : op);
+      commandStart = nums.length;
+    }
+    nums.push(Number(token));
   }
   return { ops, nums };
 }
@@ -36,7 +51,7 @@ export function transformParsedInto({ ops, nums }: ParsedPath, [a, b, c, d, e, f
   };
   for (const op of ops) {
     if (op === "Z") out.push("Z");
-    else if (next + (op === "C" ? 6 : 2) > nums.length) next = nums.length;
+    else if (next + numbersOf(op) > nums.length) next = nums.length;
     else out.push(op === "C" ? `C${point()} ${point()} ${point()}` : op + point());
   }
 }

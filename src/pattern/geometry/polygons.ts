@@ -106,7 +106,23 @@ export function cutOut(clip: Polygon, hole: Polygon): Polygon | undefined {
     });
   });
   const { from, to } = bridge;
-  return [...clip.slice(0, from + 1), ...wound.slice(to), ...wound.slice(0, to + 1), ...clip.slice(from)];
+  return withoutSpikes([
+    ...clip.slice(0, from + 1),
+    ...wound.slice(to),
+    ...wound.slice(0, to + 1),
+    ...clip.slice(from),
+  ]);
+}
+
+/**
+ * Where a hole reaches the clip's edge, the polygon runs out along that edge and back. That encloses nothing, but a
+ * PDF reader paints every pixel that it touches: a hairline across the piece that the hole was cut for.
+ */
+function withoutSpikes(polygon: Polygon): Polygon {
+  const needless = polygon.findIndex(
+    (point, i) => Math.abs(signedArea([cyclic(polygon, i - 1), point, cyclic(polygon, i + 1)])) < 1e-7,
+  );
+  return needless < 0 ? polygon : withoutSpikes(polygon.toSpliced(needless, 1));
 }
 
 /** The corners and the middles of the edges of a box with half sizes 1. */

@@ -54,8 +54,9 @@ export function renderSheet(built: BuiltGeometry, state: SetState, library: Tile
 /** A bent lane of a traced tile holds megabytes, and dragging its size makes a new one every frame. */
 const RING_NUMBERS_PER_GENERATION = 4_000_000;
 
+const numbersIn = ({ rings = [] }: PathItem): number => rings.reduce((sum, { length }) => sum + length, 0);
 const laneWeight = (items: readonly PathItem[]): number =>
-  items.flatMap(({ rings }) => rings ?? []).reduce((sum, { length }) => sum + length, 0) / RING_NUMBERS_PER_GENERATION;
+  items.reduce((sum, item) => sum + numbersIn(item), 0) / RING_NUMBERS_PER_GENERATION;
 
 const laneMemo = new Memo2(MEMO_CAP, laneWeight);
 const stampMemo = new Memo2<readonly PathItem[]>(MEMO_CAP);

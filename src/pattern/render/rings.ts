@@ -40,3 +40,32 @@ export function clipHalf(ring: Ring, through: Point, normal: Point): Ring {
   }
   return kept;
 }
+
+/**
+ * That same part together with its mirror image in the line, as rings that have no edge on the line. Two halves
+ * would have their edges there, which a PDF reader shows as a hairline wherever they pass through a hole.
+ */
+export function mirrorJoined(ring: Ring, through: Point, normal: Point): Ring[] {
+  const half = clipHalf(ring, through, normal);
+  const sideOf = (points: Ring, i: number) =>
+    (points[i]! - through.x) * normal.x + (points[i + 1]! - through.y) * normal.y;
+  const mirrored = (points: Ring) =>
+    reverseRing(
+      points.map((value, i) => value - 2 * sideOf(points, i - (i % 2)) * (i % 2 === 0 ? normal.x : normal.y)),
+    );
+  const isOnLine = (i: number) => sideOf(half, i) > -1e-9;
+
+  const start = half.findIndex((_, i) => i % 2 === 0 && isOnLine(i));
+  if (start < 0) return half.length > 0 ? [half, mirrored(half)] : [];
+  // Each stretch that leaves the line and comes back to it closes with its own mirror image.
+  const joined: Ring[] = [];
+  let stretch = half.slice(start, start + 2);
+  for (let step = 2; step <= half.length; step += 2) {
+    const i = (start + step) % half.length;
+    stretch.push(half[i]!, half[i + 1]!);
+    if (!isOnLine(i)) continue;
+    if (stretch.length > 4) joined.push([...stretch, ...mirrored(stretch.slice(2, -2))]);
+    stretch = stretch.slice(-2);
+  }
+  return joined;
+}

@@ -1,4 +1,4 @@
-import { type ParsedPath, parsePath, pathBBox } from "#pattern/geometry/path-data.ts";
+import { numbersOf, type ParsedPath, parsePath, pathBBox } from "#pattern/geometry/path-data.ts";
 import type { Rect } from "#pattern/geometry/point.ts";
 import { perObject } from "#pattern/render/memo.ts";
 import { ringArea } from "#pattern/render/rings.ts";
@@ -20,8 +20,8 @@ export const inkBox = perObject((tile: EngineTile): Rect => {
   return { x: x0, y: y0, w: Math.max(x1 - x0, 1e-6), h: Math.max(y1 - y0, 1e-6) };
 });
 
-/** How far a ring may lie from its curve, as a share of the tile's height: 0.015 mm on the widest lane. */
-const FLATNESS = 1 / 2000;
+/** How far a ring may lie from its curve, as a share of the tile's height: under 0.04 mm on the widest lane. */
+const FLATNESS = 1 / 800;
 
 /** The tile as polygons, for the repeats that cannot be placed by a matrix. Each with its box and its signed area. */
 export const flatTile = perObject((tile: EngineTile) =>
@@ -38,14 +38,15 @@ export function flatten(tile: EngineTile, stepsFor: (bend: number) => number): R
     let ring: number[] = [];
     let next = 0;
     for (const op of ops) {
-      if (op === "M" || op === "Z") rings.push((ring = []));
+      // What follows a Z without an M goes on from the start of the subpath that it closed.
+      if (op === "M" || op === "Z") rings.push((ring = op === "M" ? [] : ring.slice(0, 2)));
       if (op === "Z") continue;
-      const numbers = nums.slice(next, (next += op === "C" ? 6 : 2));
+      const numbers = nums.slice(next, (next += numbersOf(op)));
       if (next > nums.length) break;
       if (op === "C" && ring.length > 0) appendCurve(ring, numbers as unknown as Curve, stepsFor);
       else ring.push(...numbers.slice(-2));
     }
-    return rings.filter(({ length }) => length > 0);
+    return rings.filter(({ length }) => length > 2);
   });
 }
 

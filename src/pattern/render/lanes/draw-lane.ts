@@ -23,30 +23,38 @@ export function drawLane(lane: Lane, tile: EngineTile, cap: number): PathItem[] 
   const runs = runsOf(layout.segs).map((segs) => {
     const repeats = new Repeats(segs, tile, width);
     if (segs.length === 1 && repeats.length < 0.01) return undefined;
-    const span = spanOf(repeats, quads);
+    const span = spanOf(repeats, quads, capReach(lane, layout, repeats));
     const clip = segs.length === 1 ? straightClip(lane, layout, repeats, span) : bentClip(layout, repeats);
     return clip.length < 3 ? undefined : { repeats, items: drawRun(repeats, span, clip, layout.pMin) };
   });
   const patches = runs.flatMap((run, index) => {
-    const next = closed ? cyclic(runs, index + 1) : runs[index + 1];
-    return run && next && reversal[next.repeats.segs[0]!.i] ? seamPatch(run.repeats, next.repeats, layout.pMin) : [];
+    const next = (closed ? cyclic(runs, index + 1) : runs[index + 1])?.repeats.segs[0];
+    return run && next && reversal[next.i] ? seamPatch(run.repeats, next, layout.pMin) : [];
   });
   return [...runs.flatMap((run) => run?.items ?? []), ...patches];
 }
 
-/** The arc lengths that a run covers, out to the tips of its mitres. */
+/** The arc lengths that a run covers, out to the tips of its mitres and of its cut along a cap line. */
 interface Span {
   readonly from: number;
   readonly to: number;
 }
 
-function spanOf({ segs, length }: Repeats, quads: readonly Quad[]): Span {
+function spanOf({ segs, length }: Repeats, quads: readonly Quad[], capEnds: readonly number[]): Span {
   const cornersAlong = ({ i, start, u }: LaneSeg) => quads[i]!.map((corner) => dot(moved(corner, start, -1), u));
   const last = segs.at(-1)!;
   return {
-    from: Math.min(...cornersAlong(segs[0]!)) - 3 * SEAM_BLEED,
-    to: Math.max(...cornersAlong(last)) + length - last.len + 3 * SEAM_BLEED,
+    from: Math.min(...cornersAlong(segs[0]!), ...capEnds) - 3 * SEAM_BLEED,
+    to: Math.max(...cornersAlong(last), ...capEnds) + length - last.len + 3 * SEAM_BLEED,
   };
+}
+
+/** Where the two edges of a straight run meet the lane's cap line. On a slope one of them runs on beyond the path's end. */
+function capReach({ capY, closed }: Lane, layout: LaneLayout, { segs, width }: Repeats): number[] {
+  const { i, start, u, n } = segs[0]!;
+  const isAtEnd = !closed && (i === 0 || i === layout.segs.length - 1);
+  if (capY === undefined || !isAtEnd || segs.length > 1 || Math.abs(u.y) < 0.01) return [];
+  return [-width / 2, width / 2].map((aside) => (capY - start.y - aside * n.y) / u.y);
 }
 
 function drawRun(repeats: Repeats, span: Span, clip: Polygon, shortestPitch: number): PathItem[] {

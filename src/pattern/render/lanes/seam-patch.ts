@@ -1,23 +1,23 @@
 // Two clipped shapes that meet on a line leave a pale hairline when they are painted. A patch covers it: a narrow
-// band along the mitre line, in which the ink of both sides is cut exactly and filled as one shape.
+// band along the mitre line, in which the ink before the corner and its mirror image are filled as one shape.
 import { mitreOf } from "#pattern/geometry/offsets.ts";
 import { type Affine, type Box, moved, type Point } from "#pattern/geometry/point.ts";
-import { bisector } from "#pattern/render/lanes/prepare.ts";
+import { bisector, type Segment } from "#pattern/render/lanes/prepare.ts";
 import { parityOf, type Repeats, repeatsBetween, SEAM_BLEED } from "#pattern/render/lanes/repeats.ts";
-import { clipHalf, mapRing, reverseRing, ringArea } from "#pattern/render/rings.ts";
+import { clipHalf, mapRing, mirrorJoined, reverseRing, ringArea } from "#pattern/render/rings.ts";
 import { PathItem, type Ring } from "#pattern/render/sheet.ts";
 import { flatTile } from "#pattern/render/tile-shapes.ts";
 
 const PATCH_HALF = 0.4;
 
-/** The band of one side: from the line through `corner` to `PATCH_HALF` behind it, seen along `normal`. */
+/** The band before the corner: from the line through `corner` to `PATCH_HALF` behind it, seen along `normal`. */
 interface Side {
   readonly corner: Point;
   readonly normal: Point;
 }
 
-export function seamPatch(before: Repeats, after: Repeats, shortestPitch: number): PathItem[] {
-  const [incoming, outgoing] = [before.segs.at(-1)!, after.segs[0]!];
+export function seamPatch(before: Repeats, outgoing: Segment, shortestPitch: number): PathItem[] {
+  const incoming = before.segs.at(-1)!;
   const across = bisector(incoming.u, outgoing.u);
   if (!across) return [];
 
@@ -27,16 +27,9 @@ export function seamPatch(before: Repeats, after: Repeats, shortestPitch: number
   const reach = (halfLength + PATCH_HALF + SEAM_BLEED / 2) / shortestPitch;
 
   const byParity: [Ring[], Ring[]] = [[], []];
-  const cornerPhase = before.phaseAt(before.length);
-  for (const [run, phase, normal] of [
-    [before, cornerPhase, across],
-    [after, after.phaseAt(0), { x: -across.x, y: -across.y }],
-  ] as const) {
-    // Each run numbers its own repeats. Counted alike, a repeat and its mirror image get into one item.
-    const shift = Math.round(cornerPhase - phase);
-    for (const repeat of repeatsBetween(phase - reach, phase + reach)) {
-      byParity[parityOf(repeat + shift)].push(...ringsBeside(run, repeat, { corner, normal }));
-    }
+  const phase = before.phaseAt(before.length);
+  for (const repeat of repeatsBetween(phase - reach, phase + reach)) {
+    byParity[parityOf(repeat)].push(...ringsInBand(before, repeat, { corner, normal: across }));
   }
 
   const at = (along: number, aside: number) =>
@@ -45,8 +38,8 @@ export function seamPatch(before: Repeats, after: Repeats, shortestPitch: number
   return byParity.filter((rings) => rings.length > 0).map((rings) => new PathItem(clip, { rings }));
 }
 
-/** What a repeat has in the band, each ring wound as in the tile. The rest would only be clipped away again. */
-function ringsBeside(run: Repeats, repeat: number, side: Side): Ring[] {
+/** A repeat and its mirror image in the band, each ring wound as in the tile. The rest would only be clipped away again. */
+function ringsInBand(run: Repeats, repeat: number, side: Side): Ring[] {
   const map = run.flatCopy(repeat);
   const bent = map ? [] : run.bentCopy(repeat);
   const farEdge = moved(side.corner, side.normal, -1.5 * PATCH_HALF);
@@ -54,9 +47,8 @@ function ringsBeside(run: Repeats, repeat: number, side: Side): Ring[] {
   return flatTile(run.tile).flatMap(({ ring, box, area }, index) => {
     if (map && missesBand(box, map, side)) return [];
     const placed = map ? mapRing(ring, map) : bent[index]!;
-    const kept = clipHalf(clipHalf(placed, side.corner, side.normal), farEdge, backward);
-    if (kept.length < 6) return [];
-    return [ringArea(placed) * area < 0 ? reverseRing(kept) : kept];
+    const near = clipHalf(placed, farEdge, backward);
+    return mirrorJoined(ringArea(placed) * area < 0 ? reverseRing(near) : near, side.corner, side.normal);
   });
 }
 
