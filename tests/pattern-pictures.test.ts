@@ -22,19 +22,21 @@ declare const pictures: PicturesPage;
 
 const FOLDER = "artefacts/patterns";
 const MISSING = ["rsvg-convert", "pdftoppm", "qpdf"].filter((program) => !existsSync(`/usr/bin/${program}`));
-/** Our PNG of this width has a margin of 60 pixels. */
-const PNG_WIDTH = 2400;
-const MARGIN = 60;
+/** Our PNG of this width has a margin of 75 pixels. */
+const PNG_WIDTH = 3000;
+const MARGIN = 75;
 const SHEET_WIDTH = PNG_WIDTH - 2 * MARGIN;
 
 const CURVES = { pocketShape: 2, backNeckShape: 1, backLanes: 2, yokeCorner: 2, yokeField: 3, pocketFill: 3 };
 const OVERLAPS = { hemStyle: 3, hemCapArt: 1, hemCapGap: -17, flankMotifs: 1, flankGap: -30, jeegLaneGap: -3 };
+/** So that a stitch is several pixels wide, and not all edge. */
+const WIDE_LANES = { jeegLanes: 1, jeegLaneWidth: 24, pendulLanes: 2, pendulLaneWidth: 20, daamanLaneWidth: 24 };
 const SHEETS: [string, ParamMap, Record<string, string>][] = [
   ...STYLES.map(({ id, params }): [string, ParamMap, Record<string, string>] => [id, params, PLAIN_TILES]),
   ["curves-and-overlaps", { ...CURVES, ...OVERLAPS }, PLAIN_TILES],
   [
     "stitched",
-    { ...sizedParams(2.5), includeBack: 0, includeAasteen: 0, includeShalwar: 0, pocketShape: 2 },
+    { ...sizedParams(2.5), includeBack: 0, includeAasteen: 0, includeShalwar: 0, pocketShape: 2, ...WIDE_LANES },
     STITCHED_TILES,
   ],
 ];

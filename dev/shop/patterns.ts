@@ -1,7 +1,7 @@
 import type { Actor, Draft, ShopBuilder } from "#dev/shop/builder.ts";
 import { STRIP_LIBRARY } from "#dev/shop/description.ts";
 import type { FormField, OrderForm } from "#dev/shop/order-form.ts";
-import { MOTIFS, STRIPS, type TileDrawing } from "#dev/shop/tile-drawings.ts";
+import { MOTIFS, STITCHED_MOTIFS, STITCHED_STRIPS, STRIPS, type TileDrawing } from "#dev/shop/tile-drawings.ts";
 import { resolveGarmentDesign } from "#pattern/design/capture.ts";
 import { newSetParams, type ParamMap } from "#pattern/template/params.ts";
 import { STYLES } from "#pattern/template/styles.ts";
@@ -43,7 +43,12 @@ export function collectPatterns(shop: ShopBuilder, author: Actor, form: OrderFor
   if (!setChoice) throw new Error("The form has no question that chooses the pattern set.");
 
   const strips = STRIPS.map((drawing) => draw("strip", drawing));
-  const tiles = [...strips, ...MOTIFS.map((drawing) => draw("motif", drawing))];
+  const tiles = [
+    ...strips,
+    // No sample order chooses the stitched tiles: each design keeps a copy of its tiles, and these are long.
+    ...STITCHED_STRIPS.map((drawing) => draw("strip", drawing)),
+    ...[...MOTIFS, ...STITCHED_MOTIFS].map((drawing) => draw("motif", drawing)),
+  ];
   const asked = (groupId: string, { field }: FormField): GroupBinding => ({
     groupId,
     source: "field",
