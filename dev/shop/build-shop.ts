@@ -9,7 +9,7 @@ import { linesOf, type ShopDescription } from "#dev/shop/description.ts";
 import { stockGoods } from "#dev/shop/goods.ts";
 import { writeForm } from "#dev/shop/order-form.ts";
 import { fillShelves, takeOrders } from "#dev/shop/orders.ts";
-import { collectPatterns } from "#dev/shop/patterns.ts";
+import { addStitchedTiles, collectPatterns } from "#dev/shop/patterns.ts";
 import { payArtisans, payWages } from "#dev/shop/payroll.ts";
 import { declareHolidays, foundBrand, furnish, installTills } from "#dev/shop/premises.ts";
 import { createRandom } from "#dev/shop/random.ts";
@@ -97,5 +97,6 @@ export function buildShop({ country, size, seed, now, days = SHOP_SIZES[size].da
   payArtisans(shop, staff, store, firstTill);
   payWages(shop, staff);
   keepAttendance(shop, staff, store.id);
+  if (counter.patterns) addStitchedTiles(shop, staff.owner);
   return shop.documents;
 }

@@ -42,13 +42,8 @@ export function collectPatterns(shop: ShopBuilder, author: Actor, form: OrderFor
   const sizeQuestion = questions.find(({ description }) => description.type === "NUMBER" && description.meaning);
   if (!setChoice) throw new Error("The form has no question that chooses the pattern set.");
 
-  const strips = STRIPS.map((drawing) => draw("strip", drawing));
-  const tiles = [
-    ...strips,
-    // No sample order chooses the stitched tiles: each design keeps a copy of its tiles, and these are long.
-    ...STITCHED_STRIPS.map((drawing) => draw("strip", drawing)),
-    ...[...MOTIFS, ...STITCHED_MOTIFS].map((drawing) => draw("motif", drawing)),
-  ];
+  const strips = STRIPS.map((drawing) => addTile(shop, author, "strip", drawing));
+  const tiles = [...strips, ...MOTIFS.map((drawing) => addTile(shop, author, "motif", drawing))];
   const asked = (groupId: string, { field }: FormField): GroupBinding => ({
     groupId,
     source: "field",
@@ -94,17 +89,28 @@ export function collectPatterns(shop: ShopBuilder, author: Actor, form: OrderFor
     options: questions.flatMap(({ options }) => options.map(({ option }) => option)),
     stripCodes: strips.map(({ code }) => code),
   };
+}
 
-  function draw(kind: TappeTileKind, { names, ...drawing }: TileDrawing): Draft<"tappe_tiles"> {
-    const name = names[shop.description.language];
-    return shop.add("tappe_tiles", shop.since, author, { ...drawing, ...libraryOf(kind), kind, name, active: true });
-  }
+/** For the library only. No sample order chooses them: each design keeps a copy of its tiles, and these are long. */
+export function addStitchedTiles(shop: ShopBuilder, author: Actor): void {
+  for (const drawing of STITCHED_STRIPS) addTile(shop, author, "strip", drawing);
+  for (const drawing of STITCHED_MOTIFS) addTile(shop, author, "motif", drawing);
+}
 
-  function fixedTo(groupId: string, code: string): GroupBinding {
-    const tile = tiles.find((candidate) => candidate.code === code);
-    if (!tile) throw new Error(`There is no sample tile ${code}.`);
-    return { groupId, source: "fixed", tileId: tile.id };
-  }
+function addTile(
+  shop: ShopBuilder,
+  author: Actor,
+  kind: TappeTileKind,
+  { names, ...drawing }: TileDrawing,
+): Draft<"tappe_tiles"> {
+  const name = names[shop.description.language];
+  return shop.add("tappe_tiles", shop.since, author, { ...drawing, ...libraryOf(kind), kind, name, active: true });
+}
+
+function fixedTo(groupId: string, code: string): GroupBinding {
+  const tile = tiles.find((candidate) => candidate.code === code);
+  if (!tile) throw new Error(`There is no sample tile ${code}.`);
+  return { groupId, source: "fixed", tileId: tile.id };
 }
 
 /** Motifs are never asked for by code, and lie in the unnamed library. */
