@@ -89,6 +89,12 @@ export function collectPatterns(shop: ShopBuilder, author: Actor, form: OrderFor
     options: questions.flatMap(({ options }) => options.map(({ option }) => option)),
     stripCodes: strips.map(({ code }) => code),
   };
+
+  function fixedTo(groupId: string, code: string): GroupBinding {
+    const tile = tiles.find((candidate) => candidate.code === code);
+    if (!tile) throw new Error(`There is no sample tile ${code}.`);
+    return { groupId, source: "fixed", tileId: tile.id };
+  }
 }
 
 /** For the library only. No sample order chooses them: each design keeps a copy of its tiles, and these are long. */
@@ -105,12 +111,6 @@ function addTile(
 ): Draft<"tappe_tiles"> {
   const name = names[shop.description.language];
   return shop.add("tappe_tiles", shop.since, author, { ...drawing, ...libraryOf(kind), kind, name, active: true });
-}
-
-function fixedTo(groupId: string, code: string): GroupBinding {
-  const tile = tiles.find((candidate) => candidate.code === code);
-  if (!tile) throw new Error(`There is no sample tile ${code}.`);
-  return { groupId, source: "fixed", tileId: tile.id };
 }
 
 /** Motifs are never asked for by code, and lie in the unnamed library. */
