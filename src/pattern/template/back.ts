@@ -114,11 +114,13 @@ function measureBack(params: CompleteParams, left: number, top: number): Back {
 
 /** Returns the thickness of the lanes that had room. */
 function addNeckTrim(draft: SheetDraft, { outer, neck, neckLine, lanes }: Back): number {
-  const room = Math.min((outer.w - neck.width) / 2 - 4, outer.h - neck.depth);
+  const room = (outer.w - neck.width) / 2 - 4;
   let placed = 0;
   for (let number = 1; number <= lanes.count; number++) {
     const path = offsetExact(neckLine, laneCentre(lanes, number));
     if (!path || stack(lanes, number) > room) break;
+    // A short back ends before its width does.
+    if (path.some(({ y }) => y + lanes.width / 2 > outer.y + outer.h)) break;
     draft.lanes.push({
       ...numberedLane("back.neck", "Back neck trim", "ring", number),
       partId: "back",
