@@ -1,0 +1,13 @@
+import { BehaviorSubject, type Observable } from "rxjs";
+
+const downSince = new BehaviorSubject<number | undefined>(undefined);
+
+/** When the fiscal program was first found silent, in milliseconds; `undefined` while it answers. */
+export const imsDownSince$: Observable<number | undefined> = downSince.asObservable();
+
+export const imsDownSince = (): number | undefined => downSince.value;
+
+export function reportImsHealth(isHealthy: boolean): void {
+  const next = isHealthy ? undefined : (downSince.value ?? Date.now());
+  if (next !== downSince.value) downSince.next(next);
+}

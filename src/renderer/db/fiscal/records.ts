@@ -1,0 +1,68 @@
+import { distinctUntilChanged, map, type Observable } from "rxjs";
+import type { TaxedOrder } from "#shared/business/fiscal/order-lines.ts";
+import type { ProductTaxOverride } from "#shared/business/tax/line-rule.ts";
+import type { TaxStanding } from "#shared/business/tax/standing.ts";
+import type { FiscalInvoice } from "#shared/collections/fiscal-invoice/fiscal-invoice.schema.ts";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import type { Order } from "#shared/collections/order/order.schema.ts";
+import type { Actor } from "#ui/db/audit.ts";
+import type { Tier3Counter } from "#ui/db/fiscal/counter.ts";
+import type { Query } from "#ui/db/store/query.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+
+type OrderRef = Pick<Order, "id" | "brandId">;
+
+export const orderRecordsQuery = (brandId: string, orderId: string): Query<"fiscal_invoices"> => ({
+  selector: { brandId, orderId },
+  index: ["brandId", "orderId"],
+});
+
+export const findOrderRecords = (
+  database: TillDatabase,
+  brandId: string,
+  orderId: string,
+): Promise<readonly FiscalInvoice[]> => database.fiscal_invoices.find(orderRecordsQuery(brandId, orderId)).exec();
+
+export const orderHasFinal = async (database: TillDatabase, order: OrderRef): Promise<boolean> =>
+  hasFinal(await findOrderRecords(database, order.brandId, order.id));
+
+export const orderHasFinal$ = (database: TillDatabase, order: OrderRef): Observable<boolean> =>
+  database.fiscal_invoices
+    .find(orderRecordsQuery(order.brandId, order.id))
+    .$.pipe(map(hasFinal), distinctUntilChanged());
+
+/** Everything from which a new record of the order is worked out, but the money. */
+export interface FiscalBasis extends TaxedOrder {
+  readonly records: readonly FiscalInvoice[];
+}
+
+export async function readFiscalBasis(
+  database: TillDatabase,
+  { order, garments }: { readonly order: Order; readonly garments: readonly OrderDetail[] },
+  { tax }: TaxStanding,
+): Promise<FiscalBasis> {
+  const [overrides, records] = await Promise.all([
+    productOverrides(database, garments),
+    findOrderRecords(database, order.brandId, order.id),
+  ]);
+  const { businessLine, discount: orderDiscount } = order;
+  return { businessLine, tax, garments, orderDiscount, productOverrides: overrides, records };
+}
+
+export const issuerOf = (counter: Tier3Counter, { userId, name }: Actor) => ({
+  ...counter,
+  actor: { id: userId, name },
+});
+
+async function productOverrides(
+  database: TillDatabase,
+  garments: readonly OrderDetail[],
+): Promise<Map<string, ProductTaxOverride>> {
+  const ids = garments
+    .flatMap(({ goodsLine, cloth }) => [goodsLine?.productId, cloth?.kind === "stock" ? cloth.productId : undefined])
+    .filter((id) => id !== undefined);
+  const products = ids.length > 0 ? await database.products.getMany([...new Set(ids)]) : [];
+  return new Map(products.flatMap(({ id, taxOverride }) => (taxOverride ? [[id, taxOverride]] : [])));
+}
+
+const hasFinal = (records: readonly FiscalInvoice[]) => records.some(({ kind }) => kind === "final");

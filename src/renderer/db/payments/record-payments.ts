@@ -1,0 +1,136 @@
+import { log } from "#bridge/page/client.ts";
+import { paymentFbrLines } from "#shared/business/fiscal/declared-lines.ts";
+import { paymentFiscalRecords, posFeeFor } from "#shared/business/fiscal/fiscal-records.ts";
+import { fiscalRecordCovers } from "#shared/business/fiscal/fiscal-standing.ts";
+import type { FiscalInvoice } from "#shared/collections/fiscal-invoice/fiscal-invoice.schema.ts";
+import type { Payment } from "#shared/collections/payment/payment.schema.ts";
+import { type Money, money } from "#shared/utils/money.ts";
+import { sumOf } from "#shared/utils/whole-numbers.ts";
+import { readTier3Counter } from "#ui/db/fiscal/counter.ts";
+import { logFiscalFailure } from "#ui/db/fiscal/log-failure.ts";
+import { type FiscalBasis, issuerOf, readFiscalBasis } from "#ui/db/fiscal/records.ts";
+import { newId } from "#ui/db/ids.ts";
+import type { Books } from "#ui/db/payments/books.ts";
+import { type PaymentLedger, readLedger } from "#ui/db/payments/ledger.ts";
+import type { PaymentOutcome, TenderRow } from "#ui/db/payments/outcome.ts";
+import { refuseRows } from "#ui/db/payments/refusals.ts";
+import { type PaymentWriteContext, requireCapability } from "#ui/db/payments/write-context.ts";
+import { writeRows } from "#ui/db/payments/write-rows.ts";
+import type { Steps } from "#ui/db/store/port.ts";
+import { readFbrStanding } from "#ui/db/tax/standing.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+
+export interface PaymentOptions {
+  /** "final": the hand-over that follows declares these payments, with `recordFinalInvoice`. */
+  readonly fiscal?: "advance" | "final" | undefined;
+}
+
+/** Records the tenders of one visit, each as its own receipt. A refusal is thrown before anything is written. */
+export async function recordPayments(
+  database: TillDatabase,
+  orderId: string,
+  rows: readonly TenderRow[],
+  context: PaymentWriteContext,
+  { fiscal }: PaymentOptions = {},
+): Promise<PaymentOutcome> {
+  requireCapability(context, "payment.record", "Taking a payment");
+  const ledger = await readLedger(database, orderId, context.currencyCode);
+  refuseRows(rows, ledger);
+  const { standing, declaration } = await readDeclaration(database, ledger, ledger.amountPaid, context);
+  const declaredRows = declaration ? rowsDeclaredToFbr(declaration, rows, orderId) : [];
+
+  return writeRows(database, {
+    order: ledger.order,
+    rows,
+    standing,
+    context,
+    fieldsOf: (row, written) => ({
+      type: "payment",
+      reference: row.reference,
+      cashRounding: row.cashRounding ? money(row.cashRounding, context.currencyCode) : undefined,
+      posFee: declaredRows.includes(row) && !carriesFee(written) ? posFeeFor().charged : undefined,
+    }),
+    *declare(books, written) {
+      if (declaration && fiscal !== "final") yield* recordFiscalInvoices(books, declaration, written, orderId);
+    },
+  });
+}
+
+/** Declares payments that were recorded for a final which then was not written. Never rejects. */
+export async function declareDeferredPayments(
+  database: TillDatabase,
+  orderId: string,
+  written: readonly Payment[],
+  context: PaymentWriteContext,
+): Promise<void> {
+  if (written.length === 0) return;
+  const details = detailsOf(orderId, written);
+  try {
+    const ledger = await readLedger(database, orderId, context.currencyCode);
+    const paidBefore = ledger.amountPaid - sumOf(written.map(({ amount }) => amount.amount));
+    const { declaration } = await readDeclaration(database, ledger, paidBefore, context);
+    if (!declaration) return;
+    if (declaration.records.some((record) => written.some(({ id }) => fiscalRecordCovers(record, id)))) return;
+    for (const record of buildPaymentFiscalRecords(declaration, written)) await database.fiscal_invoices.insert(record);
+    log.info("fbr", "hand-over payment declared as advances: no final carried it", details);
+  } catch (error) {
+    logFiscalFailure("fiscal record not written for a deferred hand-over payment", error, details);
+  }
+}
+
+/** All that a visit's fiscal record needs besides its payments. */
+type Declaration = FiscalBasis & ReturnType<typeof issuerOf> & { readonly paidBefore: Money };
+
+/** There is a `declaration` at integrated branches only. */
+async function readDeclaration(
+  database: TillDatabase,
+  ledger: PaymentLedger,
+  paidBefore: number,
+  { brandId, storeId, deviceId, actor, currencyCode }: PaymentWriteContext,
+) {
+  const standing = await readFbrStanding(database, brandId, storeId);
+  const counter = await readTier3Counter(database, standing, deviceId);
+  const declaration: Declaration | undefined = counter && {
+    ...(await readFiscalBasis(database, ledger, standing)),
+    ...issuerOf(counter, actor),
+    paidBefore: money(paidBefore, currencyCode),
+  };
+  return { standing, declaration };
+}
+
+/** The tenders of which some share falls on a line of the FBR's invoice. */
+function rowsDeclaredToFbr(declaration: Declaration, rows: readonly TenderRow[], orderId: string): TenderRow[] {
+  try {
+    const amounts = rows.map(({ amount }) => money(amount, declaration.paidBefore.currencyCode));
+    const lines = paymentFbrLines({ ...declaration, amounts });
+    return rows.filter((_, index) => lines[index]?.length);
+  } catch (error) {
+    logFiscalFailure("could not tell which rows FBR will see; no fee charged", error, { orderId });
+    return [];
+  }
+}
+
+function* recordFiscalInvoices(
+  books: Books,
+  declaration: Declaration,
+  written: readonly Payment[],
+  orderId: string,
+): Steps<void> {
+  try {
+    for (const record of buildPaymentFiscalRecords(declaration, written)) yield* books.fiscal_invoices.insert(record);
+  } catch (error) {
+    logFiscalFailure("fiscal record not written for a Tier-3 payment", error, detailsOf(orderId, written));
+  }
+}
+
+const buildPaymentFiscalRecords = (declaration: Declaration, payments: readonly Payment[]): FiscalInvoice[] =>
+  paymentFiscalRecords({ ...declaration, newId, payments }).map((record) =>
+    carriesFee(payments) ? record : { ...record, posFeeCharged: money(0, record.posFeeCharged.currencyCode) },
+  );
+
+const carriesFee = (payments: readonly Payment[]) => payments.some(({ posFee }) => posFee);
+
+const detailsOf = (orderId: string, payments: readonly Payment[]) => ({
+  orderId,
+  paymentIds: payments.map(({ id }) => id).join(","),
+});

@@ -1,0 +1,39 @@
+import { readTier3Counter } from "#ui/db/fiscal/counter.ts";
+import { recordCreditInvoice } from "#ui/db/payments/credit.ts";
+import { readLedger } from "#ui/db/payments/ledger.ts";
+import type { PaymentOutcome, RefundRow } from "#ui/db/payments/outcome.ts";
+import { refuseRefundRows } from "#ui/db/payments/refusals.ts";
+import { type PaymentWriteContext, requireCapability } from "#ui/db/payments/write-context.ts";
+import { writeRows } from "#ui/db/payments/write-rows.ts";
+import { readFbrStanding } from "#ui/db/tax/standing.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+
+/** Gives money back, also on a cancelled order. A refusal is thrown before anything is written. */
+export async function recordRefunds(
+  database: TillDatabase,
+  orderId: string,
+  rows: readonly RefundRow[],
+  context: PaymentWriteContext,
+): Promise<PaymentOutcome<RefundRow>> {
+  requireCapability(context, "payment.refund", "Giving a refund");
+  const ledger = await readLedger(database, orderId, context.currencyCode);
+  refuseRefundRows(rows, ledger);
+  const standing = await readFbrStanding(database, context.brandId, context.storeId);
+  const counter = await readTier3Counter(database, standing, context.deviceId);
+
+  return writeRows(database, {
+    order: ledger.order,
+    rows,
+    standing,
+    context,
+    fieldsOf: ({ refundsPaymentId, notes }) => ({ type: "refund", refundsPaymentId, notes: notes || undefined }),
+    *declare(books, written) {
+      if (!counter) return;
+      for (const refund of written) {
+        const receipt = ledger.payments.find(({ id }) => id === refund.refundsPaymentId);
+        if (!receipt) continue;
+        yield* recordCreditInvoice(books, { receipt, refund, counter, actor: context.actor, now: refund.paidAt });
+      }
+    },
+  });
+}

@@ -1,0 +1,57 @@
+import { log } from "#bridge/page/client.ts";
+import { appError } from "#shared/errors.ts";
+import { cancelPaymentSchema } from "#shared/inputs/payments.ts";
+import { patchWithAudit } from "#ui/db/audit.ts";
+import { checkedInput } from "#ui/db/checked-input.ts";
+import { readTier3Counter } from "#ui/db/fiscal/counter.ts";
+import { nowAsDateString } from "#ui/db/ids.ts";
+import { BOOKS, type Books, readEntries } from "#ui/db/payments/books.ts";
+import { recordCreditInvoice, wasCredited } from "#ui/db/payments/credit.ts";
+import { mirrorPaymentStatus } from "#ui/db/payments/payment-status.ts";
+import { refuseVoid } from "#ui/db/payments/refusals.ts";
+import { type PaymentWriteContext, requireCapability } from "#ui/db/payments/write-context.ts";
+import { readFbrStanding } from "#ui/db/tax/standing.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+
+/** Takes a receipt or refund that was entered in error out of every total. The row itself stays. */
+export async function voidPayment(
+  database: TillDatabase,
+  paymentId: string,
+  reason: string,
+  context: PaymentWriteContext,
+): Promise<void> {
+  requireCapability(context, "payment.void", "Voiding a payment");
+  const { version } = await database.write(BOOKS, (books) => readVoidable(books, paymentId));
+  const input = checkedInput(cancelPaymentSchema, { id: paymentId, expectedVersion: version, reason });
+  const standing = await readFbrStanding(database, context.brandId, context.storeId);
+  const counter = await readTier3Counter(database, standing, context.deviceId);
+
+  const { actor } = context;
+  const now = nowAsDateString();
+  const cancellation = {
+    cancelledAt: now,
+    cancelledById: actor.userId,
+    cancelledByName: actor.name,
+    cancellationReason: input.reason,
+  };
+  await database.write(BOOKS, function* (books) {
+    // Checked again: a void from another till may have arrived meanwhile, with its own credit.
+    const payment = yield* readVoidable(books, paymentId);
+    yield* patchWithAudit(books.payments, paymentId, cancellation, actor);
+    if (counter && payment.type === "payment") {
+      yield* recordCreditInvoice(books, { receipt: payment, counter, actor, now });
+    } else if (counter && (yield* wasCredited(books, payment))) {
+      log.warn("fbr", "a voided refund had a credit declared; nothing re-declares it", { refundId: paymentId });
+    }
+    yield* mirrorPaymentStatus(books, payment.orderId, context);
+  });
+}
+
+function* readVoidable(books: Books, id: string) {
+  const payment = yield* books.payments.get(id);
+  if (!payment) {
+    throw appError("RECORD_NOT_FOUND", "That payment is not on this terminal.", { collection: "payments", id });
+  }
+  refuseVoid(payment, yield* readEntries(books, { id: payment.orderId, brandId: payment.brandId }));
+  return payment;
+}

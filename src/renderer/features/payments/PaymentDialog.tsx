@@ -1,0 +1,194 @@
+import Check from "lucide-react/icons/check";
+import ReceiptText from "lucide-react/icons/receipt-text";
+import { type KeyboardEvent, type ReactNode, useRef, useState } from "react";
+import { log } from "#bridge/page/client.ts";
+import type { CurrencyCode } from "#shared/constants/currencies.ts";
+import { Alert } from "#ui/components/Alert.tsx";
+import { Badge } from "#ui/components/Badge.tsx";
+import { Button } from "#ui/components/Button.tsx";
+import { Choice } from "#ui/components/Choice.tsx";
+import {
+  CappedDialogContent,
+  Dialog,
+  DialogClose,
+  DialogDescription,
+  DialogMessage,
+  DialogScrollBody,
+  DialogTitle,
+  FlushDialogFooter,
+} from "#ui/components/Dialog.tsx";
+import { MoneyRefusalScope, useMoneyRefusals } from "#ui/components/money-refusals.tsx";
+import { RadioGroup } from "#ui/components/RadioGroup.tsx";
+import type { PartialSave, TenderRow } from "#ui/db/payments/outcome.ts";
+import { PartialSaveNotice } from "#ui/features/payments/PartialSaveNotice.tsx";
+import {
+  afterPartialSave,
+  openForm,
+  type PaymentFigures,
+  paymentFigures,
+  type PaymentTerms,
+  tendersOf,
+} from "#ui/features/payments/payment-form.ts";
+import { PaymentBill, type PaymentSummary } from "#ui/features/payments/PaymentBill.tsx";
+import { confirmLabel } from "#ui/features/payments/tender-rows.ts";
+import { Tenders } from "#ui/features/payments/Tenders.tsx";
+import { useStrings } from "#ui/strings/language.tsx";
+
+export interface PaymentDialogProps extends PaymentTerms {
+  readonly open: boolean;
+  readonly onOpenChange: (open: boolean) => void;
+  readonly summary: PaymentSummary;
+  readonly currencyCode: CurrencyCode;
+  readonly confirmText?: string | undefined;
+  readonly saving: boolean;
+  readonly error?: string | undefined;
+  /** No tenders: the order is taken unpaid. Resolve with a `PartialSave` to keep the rest on screen. */
+  readonly onConfirm: (tenders: TenderRow[]) => Promise<PartialSave | undefined | void> | void;
+}
+
+/** Collects the tenders of one visit. The caller records them and closes the dialog. */
+export function PaymentDialog(props: PaymentDialogProps) {
+  const { open, onOpenChange, saving } = props;
+  // Counted, because a dialog that is opened again while it fades out would keep its form.
+  const [opening, setOpening] = useState({ open, count: 0 });
+  if (opening.open !== open) setOpening({ open, count: opening.count + Number(open) });
+  return (
+    <Dialog open={open} onOpenChange={(next) => saving || onOpenChange(next)} disablePointerDismissal>
+      <CappedDialogContent className="top-[8dvh] mt-0 max-h-[88dvh] sm:max-w-220" showCloseButton={false}>
+        <PaymentForm key={opening.count} {...props} />
+        <DialogClose disabled={saving} />
+      </CappedDialogContent>
+    </Dialog>
+  );
+}
+
+function PaymentForm(props: PaymentDialogProps) {
+  const t = useStrings();
+  const { mode, open, saving, currencyCode, canTakePayment } = props;
+  const [state, change] = useState(() => openForm(props));
+  const refusals = useMoneyRefusals();
+  const isConfirming = useRef(false);
+  const ownFigures = paymentFigures(state, props);
+  const figures = { ...ownFigures, isBlocked: ownFigures.isBlocked || (state.payNow && refusals.anyRefused) };
+
+  async function confirm() {
+    if (isConfirming.current || !open || saving || figures.isBlocked) return;
+    isConfirming.current = true;
+    change((current) => ({ ...current, partial: undefined }));
+    try {
+      const partial = await props.onConfirm(tendersOf(figures));
+      if (partial) change((current) => afterPartialSave(current, partial));
+    } catch (error) {
+      const reason = error instanceof Error ? error.message.slice(0, 120) : "unknown";
+      log.warn("payments", "a payment confirm rejected", { reason });
+    } finally {
+      isConfirming.current = false;
+    }
+  }
+
+  function onKeyDown(event: KeyboardEvent) {
+    if (event.key !== "Enter") return;
+    const isOnField = event.target instanceof Element && event.target.matches("input, [role=radio]");
+    // The Enter that opened the dialog may still be held down.
+    if (isOnField || event.repeat) event.preventDefault();
+    if (isOnField && !event.repeat) void confirm();
+  }
+
+  return (
+    <div role="presentation" className="flex min-h-0 flex-col" onKeyDown={onKeyDown}>
+      <div className="flex min-h-88">
+        <section className="flex w-84 shrink-0 flex-col overflow-y-auto border-e bg-background px-screen py-5">
+          <DialogTitle className="flex flex-wrap items-center gap-near pe-0 text-xl">
+            <ReceiptText className="size-5" />
+            {mode === "checkout" ? t.paymentTitle : t.paymentCollectTitle}
+            {props.fbrTier3 && <Badge variant="info">{t.fbrTier3Badge}</Badge>}
+          </DialogTitle>
+          <DialogDescription className="mt-tight text-xs">
+            {mode === "checkout" ? t.paymentDescription : t.paymentCollectDescription}
+          </DialogDescription>
+          <PaymentBill summary={props.summary} balanceDue={props.balanceDue} currencyCode={currencyCode} />
+        </section>
+        <div className="flex min-w-0 flex-1 flex-col">
+          <h3 className="px-screen pt-group font-title">{t.paymentSection}</h3>
+          <DialogScrollBody className="grid content-start gap-field px-screen">
+            {mode === "checkout" && (
+              <PayWhen {...props} payNow={state.payNow} onChange={(payNow) => change({ ...state, payNow })} />
+            )}
+            {!canTakePayment && <Alert role="status">{t.paymentNoCapability}</Alert>}
+            {state.payNow && (
+              <MoneyRefusalScope refusals={refusals}>
+                <Tenders {...{ state, change, figures, currencyCode }} terms={props} disabled={saving} />
+              </MoneyRefusalScope>
+            )}
+          </DialogScrollBody>
+          <DialogMessage className="grid gap-near px-screen pb-field">
+            {/* Once the payment is written the balance drops, and the tenders would read as too much. */}
+            {open && !saving && <BlockingMessages figures={figures} />}
+            {state.partial && <PartialSaveNotice partial={state.partial} currencyCode={currencyCode} />}
+            {props.error && <Message tone="destructive">{props.error}</Message>}
+          </DialogMessage>
+        </div>
+      </div>
+      <FlushDialogFooter>
+        <Button variant="outline" disabled={saving} onClick={() => props.onOpenChange(false)}>
+          {t.paymentCancel}
+        </Button>
+        <Button disabled={saving || figures.isBlocked} onClick={() => void confirm()}>
+          <Check />
+          {saving ? t.paymentWorking : (props.confirmText ?? confirmLabel(mode, state.payNow, t))}
+        </Button>
+      </FlushDialogFooter>
+    </div>
+  );
+}
+
+interface PayWhenProps extends Pick<PaymentDialogProps, "saving" | "canTakePayment"> {
+  readonly payNow: boolean;
+  readonly onChange: (payNow: boolean) => void;
+}
+
+function PayWhen({ payNow, onChange, saving, canTakePayment }: PayWhenProps) {
+  const t = useStrings();
+  return (
+    <RadioGroup
+      aria-label={t.paymentWhen}
+      className="grid-cols-2"
+      value={payNow ? "now" : "later"}
+      onValueChange={(value) => onChange(value === "now")}
+    >
+      <Choice
+        kind="radio"
+        value="later"
+        checked={!payNow}
+        disabled={saving}
+        label={t.paymentPayLater}
+        detail={t.paymentPayLaterHint}
+      />
+      <Choice
+        kind="radio"
+        value="now"
+        checked={payNow}
+        disabled={saving || !canTakePayment}
+        label={t.paymentPayNow}
+        detail={t.paymentPayNowHint}
+      />
+    </RadioGroup>
+  );
+}
+
+function BlockingMessages({ figures }: { readonly figures: PaymentFigures }) {
+  const t = useStrings();
+  return (
+    <>
+      {figures.isAmountMissing && <Message tone="warning">{t.paymentNeedsAmount}</Message>}
+      {figures.isOverBalance && <Message tone="destructive">{t.paymentTooMuch}</Message>}
+      {figures.isCashShort && <Message tone="warning">{t.paymentCashShort}</Message>}
+    </>
+  );
+}
+
+const Message = ({ tone, children }: { readonly tone: "warning" | "destructive"; readonly children: ReactNode }) => (
+  <Alert variant={tone} role="presentation">
+    {children}
+  </Alert>
+);
