@@ -55,7 +55,9 @@ export async function startPrintServer() {
         .sort((a, b) => a.id - b.id);
       lastTaken = jobs.at(-1)?.id ?? lastTaken;
       await vi.waitUntil(() => jobs.every(({ file }) => existsSync(file)), { timeout: 120_000 });
-      return jobs.map(({ printer, file }) => new Printout(printer, file));
+      return jobs.map(
+        ({ printer, file, id }) => new Printout(printer, file, at("spool", `d${String(id).padStart(5, "0")}-001`)),
+      );
     },
 
     async stop(): Promise<void> {
@@ -86,7 +88,10 @@ function writeConfiguration(folder: string): void {
   writeFileSync(at("bin", "backend", "cups-pdf"), lines(backend), { mode: 0o700 });
 
   const openToAll = ["<Policy default>", "<Limit All>", "Order deny,allow", "</Limit>", "</Policy>"];
-  writeFileSync(at("cupsd.conf"), lines([`Listen ${at("socket")}`, "Browsing No", ...openToAll]));
+  writeFileSync(
+    at("cupsd.conf"),
+    lines([`Listen ${at("socket")}`, "Browsing No", "PreserveJobFiles Yes", ...openToAll]),
+  );
   const files = {
     ServerRoot: "",
     ServerBin: "bin",

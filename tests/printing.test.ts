@@ -9,7 +9,7 @@ import type { Printout } from "./printout.ts";
 import { startTill, type RunningTill } from "./running-till.ts";
 
 describe.skipIf(!canPrint())("printing through a real print server", () => {
-  const { job, receipt, ticket, productTag, fiscal } = samplePapers("en");
+  const { job, receipt, line, slip, ticket, productTag, fiscal } = samplePapers("en");
   const shown = new Map<string, string[]>();
   let server: PrintServer;
   let till: RunningTill;
@@ -55,6 +55,20 @@ describe.skipIf(!canPrint())("printing through a real print server", () => {
         expect(await printout.paperSizes()).toEqual([size]);
       });
     }
+  });
+
+  test("the shop's foot is at the bottom of every sheet, but on the roll it follows the slip", async () => {
+    const lines = Array.from({ length: 8 }, (_, place) => line(place + 1));
+    await routeReceiptsTo(null);
+    await print(job({ ...receipt, lines, paper: "a6" }, { ...ticket, paper: "a6" }));
+    await routeReceiptsTo("Roll");
+    await print(job({ ...slip, paper: "roll80" }));
+
+    const printouts = await server.takePrintouts();
+    const [sheets, roll] = await Promise.all(printouts.map((one) => one.placesOf("gulberg.tailors")));
+    // The dock of an A6 page reaches from 126 to 142 mm.
+    expect(sheets?.map((page) => page.map((place) => place > 126 && place <= 142))).toEqual([[true], [true], [true]]);
+    expect(roll?.flat().map((place) => place < 150)).toEqual([true]);
   });
 
   test("a missing printer fails its own papers with a sentence, and the others come out", async () => {

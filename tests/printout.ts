@@ -13,9 +13,12 @@ const NO_SYMBOL_FOUND = 4;
 export class Printout {
   readonly printer: string;
   readonly file: string;
+  /** The PDF as the till sent it. Its words can still be searched; on the way out they become drawings. */
+  readonly sentFile: string;
   #pictures: Promise<string[]> | undefined;
 
-  constructor(printer: string, file: string) {
+  constructor(printer: string, file: string, sentFile: string) {
+    this.sentFile = sentFile;
     this.printer = printer;
     this.file = file;
   }
@@ -25,6 +28,17 @@ export class Printout {
     const { stdout } = await run("pdfinfo", ["-l", "9999", this.file]);
     const pages = [...stdout.matchAll(/^Page +\d+ size: +([\d.]+) x ([\d.]+)/gm)];
     return [...new Set(pages.map(([, ...points]) => points.map(wholeMillimetres).join("x")))];
+  }
+
+  /** For each page, how many millimetres below its top edge a Latin word stands, wherever it does. */
+  async placesOf(word: string): Promise<number[][]> {
+    const { stdout } = await run("pdftotext", ["-bbox", this.sentFile, "-"], { maxBuffer: 2 ** 26 });
+    const [, ...pages] = stdout.split("<page ");
+    return pages.map((page) =>
+      [...page.matchAll(/yMax="([\d.]+)">([^<]*)</g)]
+        .filter(([, , text]) => text === word)
+        .map(([, points = ""]) => wholeMillimetres(points)),
+    );
   }
 
   /** A PNG file for each page. */

@@ -121,7 +121,7 @@ const fiscal = z
 
 // ── The kinds of document ────────────────────────────────────────────────────
 
-const customerReceipt = z.object({
+const customerReceiptDocument = z.object({
   kind: z.literal("customer_receipt"),
   paper,
   heading: z.object({
@@ -168,7 +168,7 @@ const customerReceipt = z.object({
   fiscal,
 });
 
-const designerTicket = z.object({
+const designerTicketDocument = z.object({
   kind: z.literal("designer_ticket"),
   /** Picks the ticket's layout and, before the kind does, its printer. */
   businessLine: enumOf(BUSINESS_LINES),
@@ -194,7 +194,7 @@ const designerTicket = z.object({
   footer,
 });
 
-const productTag = z.object({
+const productTagDocument = z.object({
   kind: z.literal("product_tag"),
   paper: tagPaper,
   count: z.int().min(1).max(MAX_PRODUCT_TAG_COUNT),
@@ -208,7 +208,7 @@ const productTag = z.object({
   taxNote: optionalText,
 });
 
-const pieceTag = z.object({
+const pieceTagDocument = z.object({
   kind: z.literal("piece_tag"),
   paper: tagPaper,
   orderNumber: text,
@@ -228,7 +228,7 @@ const returnSlipPiece = z.object({
   amount: text,
 });
 
-const returnSlip = z.object({
+const returnSlipDocument = z.object({
   kind: z.literal("return_slip"),
   paper,
   variant: z.enum(["return", "unlinked"]),
@@ -261,7 +261,7 @@ const returnSlip = z.object({
   footer,
 });
 
-const tappeDesign = z.object({
+const tappeDesignDocument = z.object({
   kind: z.literal("tappe_design"),
   paper,
   heading: z.object({
@@ -283,7 +283,14 @@ export const printJobSchema = z.object({
   direction: z.enum(["rtl", "ltr"]),
   documents: z
     .array(
-      z.discriminatedUnion("kind", [customerReceipt, designerTicket, productTag, pieceTag, returnSlip, tappeDesign]),
+      z.discriminatedUnion("kind", [
+        customerReceiptDocument,
+        designerTicketDocument,
+        productTagDocument,
+        pieceTagDocument,
+        returnSlipDocument,
+        tappeDesignDocument,
+      ]),
     )
     .min(1)
     .max(MAX_DOCUMENTS),

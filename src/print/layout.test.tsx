@@ -141,6 +141,11 @@ test("on a Persian paper a value without letters reads right to left, but a phon
   expect(["1 - 2", "K-104", "0912 345 6789"].map(directionOf)).toEqual(["rtl", "auto", null]);
 });
 
+test("a buyer's tax number is closed off from its Persian label", () => {
+  const paper = laidOut({ ...receipt, salesTaxInvoice: { ...invoice, buyerNtn: "1234567-8" } }, "fa");
+  expect(paper.querySelector(".buyer")?.textContent).toMatch(/ \u20681234567-\u20608\u2069$/);
+});
+
 test("a barcode that would scan as another text is refused", () => {
   expect(() => laidOut({ ...slip, code: { value: "T3-۰۰۴۶" } })).toThrow("A Code 128 barcode cannot hold");
 });

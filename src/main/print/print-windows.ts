@@ -48,20 +48,15 @@ export function createPrintWindows({ shell, mode, clock }: PrintWindowSurroundin
     const window = shell.createWindow({ ...WINDOW, purpose: payload.preview ? "preview" : "print" });
     const entry = createEntry(window, payload);
     pending.set(entry.id, entry);
+    entry.lost.catch(() => discardPrintJob(entry));
     window.page.lockZoom();
     watchPage(entry);
-    window.onClosed(() => {
-      pending.delete(entry.id);
-      entry.lose("The print window was closed before the document was printed.");
-    });
+    window.onClosed(() => entry.lose("The print window was closed before the document was printed."));
 
     const stopWaiting = clock.after(READY_TIMEOUT, () => giveUpWaiting(entry));
     try {
       void window.page.load(printEntryUrl(entry.id, mode.devServerUrl));
       await Promise.race([entry.lost, entry.ready]);
-    } catch (error) {
-      discardPrintJob(entry);
-      throw error;
     } finally {
       stopWaiting();
     }
@@ -118,8 +113,6 @@ function createEntry(window: ShellWindow, payload: PrintPayload): Entry {
   let lose!: (reason: string) => void;
   const ready = new Promise<void>((resolve) => (signalReady = resolve));
   const lost = new Promise<never>((_, reject) => (lose = (reason) => reject(appError("INTERNAL_ERROR", reason))));
-  // Every window is lost in the end, mostly with nobody waiting for it.
-  lost.catch(() => {});
   return { id: mintJobId(), window, payload, wasTaken: false, ready, signalReady, lost, lose };
 }
 

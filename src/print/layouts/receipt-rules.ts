@@ -1,5 +1,6 @@
 import type { PrintDocumentOf } from "#bridge/print-job.ts";
 import type { LabelledValue } from "#print/layouts/props.ts";
+import { isolateForDisplay } from "#shared/utils/bidi.ts";
 import { isBilingual, type PrintLanguage, type PrintStrings, type TaxWording } from "#shared/utils/print-strings.ts";
 
 type Receipt = PrintDocumentOf<"customer_receipt">;
@@ -44,6 +45,16 @@ interface Buyer {
 }
 
 export function buyerFactsOf({ name, ntn, strn, address }: Buyer, t: PrintStrings): readonly string[] {
-  const prefixed = (label: string, value: string | undefined) => (value === undefined ? [] : [`${label} ${value}`]);
-  return [name, ...prefixed(t.taxNtn, ntn), ...prefixed(t.taxStrn, strn), ...prefixed(t.footerAddress, address)];
+  // Without the isolate a Persian label would turn the groups of a tax number around.
+  const prefixed = (label: string, value: string | undefined) =>
+    value === undefined ? [] : [`${label} ${isolateForDisplay(value)}`];
+  return [
+    name,
+    ...prefixed(t.taxNtn, unbroken(ntn)),
+    ...prefixed(t.taxStrn, unbroken(strn)),
+    ...prefixed(t.footerAddress, address),
+  ];
 }
+
+const WORD_JOINER = "\u2060";
+const unbroken = (number: string | undefined) => number?.replaceAll("-", `-${WORD_JOINER}`);
