@@ -62,7 +62,11 @@ export function Choice({
           )}
         </span>
       </label>
-      {checked && children !== undefined && <div className="mx-px border-t px-field py-near">{children}</div>}
+      {checked && children !== undefined && (
+        <div data-slot="choice-details" className="mx-px border-t px-field py-near">
+          {children}
+        </div>
+      )}
     </div>
   );
 }

@@ -11,6 +11,7 @@ export { faultFix } from "#ui/strings/dictionaries/fault-fix.ts";
 export { fiscal } from "#ui/strings/dictionaries/fiscal.ts";
 export { frame } from "#ui/strings/dictionaries/frame.ts";
 export { garmentDesign } from "#ui/strings/dictionaries/garment-design.ts";
+export { garmentForm } from "#ui/strings/dictionaries/garment-form.ts";
 export { moneyInput } from "#ui/strings/dictionaries/money-input.ts";
 export { orders } from "#ui/strings/dictionaries/orders.ts";
 export { payments } from "#ui/strings/dictionaries/payments.ts";

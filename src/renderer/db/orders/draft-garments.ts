@@ -144,7 +144,7 @@ const withProvenance = (garment: DraftGarment, source: GarmentProvenance): Draft
 
 // ── Helpers ──────────────────────────────────────────────────────────────────
 
-const withLineChanged = (
+export const withLineChanged = (
   draft: OrderDraft,
   lineId: string,
   change: (garment: DraftGarment) => DraftGarment,

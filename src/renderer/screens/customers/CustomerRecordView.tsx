@@ -142,7 +142,7 @@ const Particular = ({ label, children }: { readonly label: string; readonly chil
   </div>
 );
 
-function Profiles({ profiles, mayEdit, dayText }: CustomerRecordModel) {
+function Profiles({ customer, profiles, enabledBusinessLines, mayEdit, dayText }: CustomerRecordModel) {
   const t = useStrings();
   return (
     <section className="grid gap-field">
@@ -163,7 +163,13 @@ function Profiles({ profiles, mayEdit, dayText }: CustomerRecordModel) {
       {profiles.status === "loading" ? (
         <p className="late text-muted-foreground">{t.loading}</p>
       ) : (
-        <ProfilesSection profiles={profiles.value ?? []} mayEdit={mayEdit} dayText={dayText} />
+        <ProfilesSection
+          profiles={profiles.value ?? []}
+          customerId={customer.id}
+          enabledBusinessLines={enabledBusinessLines}
+          mayEdit={mayEdit}
+          dayText={dayText}
+        />
       )}
     </section>
   );

@@ -5,7 +5,7 @@ import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { cn } from "#ui/components/cn.ts";
 import { Latin } from "#ui/components/Latin.tsx";
-import { ProfileValueList } from "#ui/screens/customers/ProfileValueList.tsx";
+import { ProfileValueList } from "#ui/features/profiles/ProfileValueList.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
 
 /** All measurements of a profile, voided ones included. */

@@ -1,19 +1,23 @@
-import ChevronRight from "lucide-react/icons/chevron-right";
 import History from "lucide-react/icons/history";
+import Pencil from "lucide-react/icons/pencil";
+import Plus from "lucide-react/icons/plus";
 import Ruler from "lucide-react/icons/ruler";
 import Trash from "lucide-react/icons/trash-2";
-import { type ReactNode, useState } from "react";
+import { useState } from "react";
 import { currentProfileValues } from "#shared/business/customers/profile-measurements.ts";
 import type { CustomerProfile } from "#shared/collections/customer-profile/customer-profile.schema.ts";
-import { formatNumber } from "#shared/utils/numbers.ts";
+import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { ConfirmDialog } from "#ui/components/ConfirmDialog.tsx";
+import { Disclosure } from "#ui/components/Disclosure.tsx";
 import { Empty, EmptyDescription, EmptyHeader, EmptyTitle } from "#ui/components/Empty.tsx";
 import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
-import { Latin } from "#ui/components/Latin.tsx";
+import { Field } from "#ui/components/Field.tsx";
+import { FormSelect } from "#ui/components/FormSelect.tsx";
+import { ProfileValueList } from "#ui/features/profiles/ProfileValueList.tsx";
+import { ProfileEditor } from "#ui/screens/customers/ProfileEditor.tsx";
 import { ProfileHistory } from "#ui/screens/customers/ProfileHistory.tsx";
-import { ProfileValueList } from "#ui/screens/customers/ProfileValueList.tsx";
 import { type ProfileActions, useProfileActions } from "#ui/screens/customers/useProfileActions.ts";
 import { VoidMeasurementDialog } from "#ui/screens/customers/VoidMeasurementDialog.tsx";
 import { fill } from "#ui/strings/fill.ts";
@@ -22,6 +26,8 @@ import { useStrings } from "#ui/strings/language.tsx";
 
 interface ProfilesProps {
   readonly profiles: readonly CustomerProfile[];
+  readonly customerId: string;
+  readonly enabledBusinessLines: readonly BusinessLine[];
   readonly mayEdit: boolean;
   readonly dayText: ((instant: string) => string) | undefined;
 }
@@ -35,10 +41,17 @@ interface Removal {
   readonly measurementId: string | undefined;
 }
 
+/** What the editor is open for: a profile, or only a line for a new one. */
+interface Editing {
+  readonly profile: CustomerProfile | undefined;
+  readonly businessLine: BusinessLine;
+}
+
 export function ProfilesView(props: ProfilesProps & ProfileActions) {
-  const { profiles, mayEdit, dayText, isBusy, error, forgetError } = props;
+  const { profiles, customerId, enabledBusinessLines, mayEdit, dayText, isBusy, error, forgetError } = props;
   const t = useStrings();
   const [removal, setRemoval] = useState<Removal>();
+  const [editing, setEditing] = useState<Editing>();
   const ask = (profile: CustomerProfile, measurementId?: string) => {
     forgetError();
     setRemoval({ profile, measurementId });
@@ -62,12 +75,59 @@ export function ProfilesView(props: ProfilesProps & ProfileActions) {
           mayEdit={mayEdit}
           dayText={dayText}
           isBusy={isBusy}
+          onEdit={() => setEditing({ profile, businessLine: profile.businessLine })}
           onDelete={() => ask(profile)}
           onVoid={(measurementId) => ask(profile, measurementId)}
         />
       ))}
+      {mayEdit && (
+        <NewProfile
+          lines={enabledBusinessLines}
+          onOpen={(businessLine) => setEditing({ profile: undefined, businessLine })}
+        />
+      )}
+      {editing && (
+        <ProfileEditor
+          {...editing}
+          customerId={customerId}
+          existing={profiles.filter(({ businessLine }) => businessLine === editing.businessLine)}
+          onClose={() => setEditing(undefined)}
+        />
+      )}
       {removal && <RemovalDialog {...props} {...removal} onClose={() => setRemoval(undefined)} />}
     </>
+  );
+}
+
+function NewProfile({
+  lines,
+  onOpen,
+}: {
+  readonly lines: readonly BusinessLine[];
+  readonly onOpen: (line: BusinessLine) => void;
+}) {
+  const t = useStrings();
+  const [chosen, setChosen] = useState("");
+  const line = lines.length === 1 ? lines[0] : lines.find((one) => one === chosen);
+  return (
+    <div className="flex flex-wrap items-end gap-near">
+      {lines.length > 1 && (
+        <div className="w-64">
+          <Field label={t.profileLineField}>
+            <FormSelect
+              placeholder={t.profileChooseLine}
+              options={lines.map((value) => ({ value, label: businessLineLabel(value, t) }))}
+              value={chosen}
+              onValueChange={setChosen}
+            />
+          </Field>
+        </div>
+      )}
+      <Button variant="outline" size="sm" disabled={!line} onClick={() => line && onOpen(line)}>
+        <Plus />
+        {t.profileNew}
+      </Button>
+    </div>
   );
 }
 
@@ -94,11 +154,13 @@ function ProfileCard({
   mayEdit,
   dayText,
   isBusy,
+  onEdit,
   onDelete,
   onVoid,
-}: Omit<ProfilesProps, "profiles"> & {
+}: Pick<ProfilesProps, "mayEdit" | "dayText"> & {
   readonly profile: CustomerProfile;
   readonly isBusy: boolean;
+  readonly onEdit: () => void;
   readonly onDelete: () => void;
   readonly onVoid: (measurementId: string) => void;
 }) {
@@ -113,10 +175,16 @@ function ProfileCard({
           </h3>
           <Badge variant="secondary">{businessLineLabel(profile.businessLine, t)}</Badge>
           {mayEdit && (
+            <Button variant="ghost" size="sm" className="ms-auto" onClick={onEdit}>
+              <Pencil />
+              {t.profileEdit}
+            </Button>
+          )}
+          {mayEdit && (
             <Button
               variant="ghost"
               size="sm"
-              className="ms-auto -me-field text-destructive"
+              className="-me-field text-destructive"
               disabled={isBusy}
               onClick={onDelete}
             >
@@ -150,26 +218,3 @@ function ProfileCard({
     </article>
   );
 }
-
-const Disclosure = ({
-  icon,
-  summary,
-  count,
-  children,
-}: {
-  readonly icon?: ReactNode;
-  readonly summary: string;
-  readonly count: number;
-  readonly children: ReactNode;
-}) => (
-  <details className="group/disclosure">
-    <summary className="flex w-fit list-none items-center gap-tight rounded-chip font-label">
-      <span className="mirrored">
-        <ChevronRight className="size-4 transition-[rotate] duration-(--motion-float) group-open/disclosure:rotate-90" />
-      </span>
-      {icon}
-      {summary} <Latin className="text-muted-foreground">{formatNumber(count)}</Latin>
-    </summary>
-    <div className="pt-near">{children}</div>
-  </details>
-);

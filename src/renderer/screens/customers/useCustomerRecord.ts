@@ -1,6 +1,7 @@
 import { log } from "#bridge/page/client.ts";
 import type { CustomerProfile } from "#shared/collections/customer-profile/customer-profile.schema.ts";
 import type { Customer } from "#shared/collections/customer/customer.schema.ts";
+import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { profilesForCustomer$ } from "#ui/db/customer-profiles/profiles.ts";
 import { type CustomerRefusal, customerRefusal$ } from "#ui/db/customers/refusal.ts";
@@ -18,6 +19,7 @@ export interface CustomerRecordModel {
   readonly mayEdit: boolean;
   readonly refusal: CustomerRefusal | null | undefined;
   readonly profiles: ReadState<readonly CustomerProfile[]>;
+  readonly enabledBusinessLines: readonly BusinessLine[];
   readonly showsCrm: boolean;
   /** Formats an instant as a date in the store's time zone. `undefined` while the store loads. */
   readonly dayText: ((instant: string) => string) | undefined;
@@ -45,6 +47,7 @@ export function useCustomerRecord(customer: Customer): CustomerRecordModel {
       profilesForCustomer$,
       brandId && { brandId, customerId: id },
     ),
+    enabledBusinessLines: brand?.enabledBusinessLines ?? [],
     showsCrm: useCrmOn(),
     dayText: brand && zone && ((instant) => dayIn(brand, zone, instant)),
     task,

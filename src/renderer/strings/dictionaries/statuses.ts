@@ -35,6 +35,10 @@ const en = {
   goodsUnitM: "m",
   goodsUnitGaz: "gaz",
   goodsUnitCm: "cm",
+  goodsUnitWordPcs: "pieces",
+  goodsUnitWordM: "metres",
+  goodsUnitWordGaz: "gaz",
+  goodsUnitWordCm: "centimetres",
 } as const;
 
 const fa: Translated<typeof en> = {
@@ -67,6 +71,10 @@ const fa: Translated<typeof en> = {
   goodsUnitM: "متر",
   goodsUnitGaz: "گز",
   goodsUnitCm: "سانت",
+  goodsUnitWordPcs: "عدد",
+  goodsUnitWordM: "متر",
+  goodsUnitWordGaz: "گز",
+  goodsUnitWordCm: "سانتی‌متر",
 };
 
 const ur: Translated<typeof en> = {
@@ -99,6 +107,10 @@ const ur: Translated<typeof en> = {
   goodsUnitM: "میٹر",
   goodsUnitGaz: "گز",
   goodsUnitCm: "سینٹی میٹر",
+  goodsUnitWordPcs: "عدد",
+  goodsUnitWordM: "میٹر",
+  goodsUnitWordGaz: "گز",
+  goodsUnitWordCm: "سینٹی میٹر",
 };
 
 export const statuses = dictionary({ en, fa, ur });

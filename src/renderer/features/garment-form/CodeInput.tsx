@@ -1,0 +1,99 @@
+import { type ChangeEvent, type KeyboardEvent, type SyntheticEvent, useState } from "react";
+import { Input } from "#ui/components/Input.tsx";
+import { firstCompletion, firstStrongDir } from "#ui/features/garment-form/codes.ts";
+import { useLanguage } from "#ui/strings/language.tsx";
+
+interface CodeInputProps {
+  readonly value: string;
+  readonly onChange: (text: string) => void;
+  readonly codes: readonly string[];
+  readonly disabled: boolean;
+  readonly invalid: boolean;
+  readonly maxLength: number;
+  readonly "aria-label": string;
+  readonly id?: string | undefined;
+}
+
+/** Shows the rest of a known code behind the caret. Tab, End and the forward arrow accept it. */
+export function CodeInput({ value, onChange, codes, disabled, invalid, maxLength, ...named }: CodeInputProps) {
+  const { direction: pageDirection } = useLanguage();
+  const [isFocused, setFocused] = useState(false);
+  const [isComposing, setComposing] = useState(false);
+  const [isCaretAtEnd, setCaretAtEnd] = useState(false);
+  const [isAfterDeletion, setAfterDeletion] = useState(false);
+  const [scrollLeft, setScrollLeft] = useState(0);
+
+  const completes = isFocused && isCaretAtEnd && !isComposing && !isAfterDeletion && !disabled;
+  const completion = completes ? firstCompletion(codes, value, maxLength) : undefined;
+  // A code that starts with digits runs the way it will once its letters are there; digits alone run left to right.
+  const direction = firstStrongDir(completion ?? value) ?? (value === "" ? pageDirection : "ltr");
+
+  function followCaret({ currentTarget: box }: SyntheticEvent<HTMLInputElement>) {
+    setCaretAtEnd(box.selectionStart === box.value.length && box.selectionEnd === box.value.length);
+    setScrollLeft(box.scrollLeft);
+  }
+
+  function change(event: ChangeEvent<HTMLInputElement>) {
+    const { inputType = "" } = event.nativeEvent as Partial<InputEvent>;
+    setAfterDeletion(inputType.startsWith("delete"));
+    followCaret(event);
+    onChange(event.currentTarget.value);
+  }
+
+  function acceptByKey(event: KeyboardEvent) {
+    const isForward = event.key === (direction === "rtl" ? "ArrowLeft" : "ArrowRight");
+    const accepts = isForward || event.key === "End" || (event.key === "Tab" && !event.shiftKey);
+    if (completion === undefined || !accepts) return;
+    if (isForward) event.preventDefault();
+    onChange(completion);
+  }
+
+  return (
+    <div className="relative rounded-control bg-card">
+      {completion !== undefined && (
+        <div
+          aria-hidden
+          dir={direction}
+          className="pointer-events-none absolute inset-0 flex items-center overflow-hidden border border-transparent px-2.5 text-base whitespace-pre md:text-sm"
+        >
+          <span style={{ translate: `${-scrollLeft}px` }}>
+            <span className="invisible">{value}</span>
+            <span data-slot="completion" className="text-muted-foreground">
+              {completion.slice(value.length)}
+            </span>
+          </span>
+        </div>
+      )}
+      <Input
+        {...named}
+        dir={direction}
+        // Aligned to its own start, so that the completion has room to follow.
+        className="relative bg-transparent text-start!"
+        aria-autocomplete="inline"
+        aria-invalid={invalid}
+        autoComplete="off"
+        spellCheck={false}
+        disabled={disabled}
+        maxLength={maxLength}
+        value={value}
+        onChange={change}
+        onKeyDown={acceptByKey}
+        onSelect={followCaret}
+        onScroll={followCaret}
+        onCompositionStart={() => setComposing(true)}
+        onCompositionEnd={(event) => {
+          setComposing(false);
+          followCaret(event);
+        }}
+        onFocus={(event) => {
+          setFocused(true);
+          followCaret(event);
+        }}
+        onBlur={() => {
+          setFocused(false);
+          setComposing(false);
+        }}
+      />
+    </div>
+  );
+}

@@ -1,0 +1,210 @@
+import { useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
+import { measurementStyleFor } from "#shared/business/customers/measurements.ts";
+import { resolveOptionUnitPrice } from "#shared/business/pricing/attribute-chain.ts";
+import type { GarmentIssue } from "#shared/business/pricing/garment-issues.ts";
+import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
+import { MAX_LONG_TEXT_LENGTH } from "#shared/constants/field-limits.ts";
+import { trialDateProblem } from "#shared/utils/business-date.ts";
+import { DatePicker } from "#ui/components/DatePicker.tsx";
+import { FieldError } from "#ui/components/Field.tsx";
+import { Textarea } from "#ui/components/Input.tsx";
+import { AttributeRow, attributeRowsOf } from "#ui/features/garment-form/AttributeRow.tsx";
+import {
+  CLOTH_GROUP_ID,
+  jumpableFieldIdsOf,
+  NOTES_GROUP_ID,
+  TRIAL_GROUP_ID,
+} from "#ui/features/garment-form/field-anchors.ts";
+import type { FieldContext } from "#ui/features/garment-form/field-context.ts";
+import type { GarmentFormProps, TrialRow } from "#ui/features/garment-form/form-props.ts";
+import { FormHeader } from "#ui/features/garment-form/FormHeader.tsx";
+import { FieldAnchor, GroupRow, type RowState } from "#ui/features/garment-form/GroupRow.tsx";
+import { IssueSummary, ProfileNoticeSummary } from "#ui/features/garment-form/Summaries.tsx";
+import { type Rows, useRows } from "#ui/features/garment-form/useRows.ts";
+import { useBrand } from "#ui/hooks/frame.ts";
+import { useInlineOptionCreator } from "#ui/hooks/order-form.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+import { formatMoney } from "#ui/utils/amounts.ts";
+import { dayText } from "#ui/utils/brand-dates.ts";
+
+/** Edits one garment, and writes nothing itself. It fills a flex column; only its rows scroll. */
+export function GarmentForm(form: GarmentFormProps) {
+  const { garment, chain, cloth, trial, mode } = form;
+  const attributeRows = useMemo(() => attributeRowsOf(chain), [chain]);
+  const rowKeys = [
+    ...(cloth ? [CLOTH_GROUP_ID] : []),
+    ...attributeRows.map(({ group }) => group.id),
+    ...(trial ? [TRIAL_GROUP_ID] : []),
+    ...(mode === "values" ? [] : [NOTES_GROUP_ID]),
+  ];
+  const rows = useRows(rowKeys, form);
+  return (
+    <div className="flex min-h-0 min-w-0 flex-1 flex-col">
+      <FormHeader {...form} rows={rows} />
+      {/* Half-typed text belongs to one garment. Which rows are closed holds for all. */}
+      <FormBody key={garment.orderDetailId} {...form} rows={rows} attributeRows={attributeRows} />
+    </div>
+  );
+}
+
+interface FormBodyProps extends GarmentFormProps {
+  readonly rows: Rows;
+  readonly attributeRows: ReturnType<typeof attributeRowsOf>;
+}
+
+function FormBody({ rows, attributeRows, ...form }: FormBodyProps) {
+  const { garment, chain, applied, cloth, trial, mode, profileNotices = [], onDismissProfileNotices } = form;
+  const t = useStrings();
+  const typing = useNumberBeingTyped();
+  const context = useFieldContext(form, (entry) => {
+    typing.note(entry);
+    form.onEntry(entry);
+  });
+  const issues = form.issues.filter(typing.isSettled);
+  const blockingIssues = form.blockingIssues.filter(typing.isSettled);
+
+  function goToIssue(issue: GarmentIssue) {
+    rows.goTo(issue.fieldId);
+    form.onGoToIssue?.(issue);
+  }
+
+  return (
+    <div className="relative grid min-h-0 flex-1 scroll-py-screen auto-rows-max grid-cols-1 gap-near overflow-y-auto bg-background p-field">
+      {onDismissProfileNotices && (
+        <ProfileNoticeSummary
+          notices={profileNotices}
+          jumpableFieldIds={jumpableFieldIdsOf(chain)}
+          onGoToField={rows.goTo}
+          onDismiss={onDismissProfileNotices}
+        />
+      )}
+      <IssueSummary issues={blockingIssues} onGoToIssue={goToIssue} />
+      {cloth && (
+        <GroupRow
+          {...rows.stateOf(CLOTH_GROUP_ID)}
+          title={t.clothSection}
+          summary={cloth.summary}
+          amount={cloth.amount}
+          blocking={cloth.blocking}
+        >
+          <FieldAnchor fieldId={CLOTH_GROUP_ID} width="w-full">
+            {cloth.content}
+          </FieldAnchor>
+        </GroupRow>
+      )}
+      {attributeRows.map((row) => (
+        <AttributeRow
+          key={row.group.id}
+          {...row}
+          {...rows.stateOf(row.group.id)}
+          {...{ issues, blockingIssues, context }}
+          entries={garment.entries}
+          applied={applied.find(({ groupId }) => groupId === row.group.id)}
+          showsAmount={mode !== "values"}
+        />
+      ))}
+      {trial && <TrialDateRow form={form} trial={trial} {...rows.stateOf(TRIAL_GROUP_ID)} />}
+      {mode !== "values" && <NotesRow form={form} {...rows.stateOf(NOTES_GROUP_ID)} />}
+    </div>
+  );
+}
+
+function useFieldContext(form: GarmentFormProps, onEntry: (entry: GarmentEntry) => void): FieldContext {
+  const { garment, chain, storeId, currencyCode, supportsRush, mode, disabled } = form;
+  const t = useStrings();
+  const country = useBrand()?.countryCode;
+  const { canCreateInline, createOption } = useInlineOptionCreator();
+  const tier = supportsRush ? garment.pricingTier : "normal";
+  const latestOnEntry = useRef(onEntry);
+  useLayoutEffect(() => {
+    latestOnEntry.current = onEntry;
+  });
+
+  return useMemo(
+    () => ({
+      currencyCode,
+      measurementStyle: country ? measurementStyleFor(country) : "decimal",
+      disabled,
+      canCreateInline,
+      priceOf(option) {
+        if (mode === "values" || option.pricingType === "NONE") return undefined;
+        if (option.pricingType === "VARIABLE") return t.orderPriceVariable;
+        const price = resolveOptionUnitPrice(option, chain.storePrices, storeId, tier);
+        return price ? formatMoney(price) : t.orderPriceMissing;
+      },
+      labelOf: (optionId) => chain.options.find(({ id }) => id === optionId)?.label,
+      onCreateOption: createOption,
+      onEntry: (entry) => latestOnEntry.current(entry),
+    }),
+    [chain, storeId, currencyCode, tier, mode, country, disabled, canCreateInline, createOption, t],
+  );
+}
+
+const TYPING_PAUSE_MS = 800;
+
+/** On the way to 112 a measurement is 1 and 11. Saying so would make the form jump under the cursor at every key. */
+function useNumberBeingTyped() {
+  const [typed, setTyped] = useState<GarmentEntry>();
+  useEffect(() => {
+    if (!typed) return undefined;
+    const timer = setTimeout(() => setTyped(undefined), TYPING_PAUSE_MS);
+    return () => clearTimeout(timer);
+  }, [typed]);
+  return {
+    note: (entry: GarmentEntry) => setTyped(entry.numberValue === undefined ? undefined : entry),
+    isSettled: ({ code, fieldId }: GarmentIssue) => code !== "number_out_of_range" || fieldId !== typed?.fieldId,
+  };
+}
+
+interface OwnRowProps extends RowState {
+  readonly form: GarmentFormProps;
+}
+
+function TrialDateRow({ form, trial, ...row }: OwnRowProps & { readonly trial: TrialRow }) {
+  const t = useStrings();
+  const { trialDate } = form.garment;
+  const isLate = trialDateProblem(trialDate, trial.promised) === "after_ready";
+  return (
+    <GroupRow
+      {...row}
+      title={t.trialGarmentLabel}
+      summary={trialDate ? dayText(trialDate, trial) : ""}
+      blocking={isLate ? 1 : 0}
+    >
+      <FieldAnchor fieldId={TRIAL_GROUP_ID} width="grid w-56 gap-tight">
+        <DatePicker
+          label={t.trialGarmentLabel}
+          bound="future"
+          calendarSystem={trial.calendarSystem}
+          countryCode={trial.countryCode}
+          zone={trial.zone}
+          value={trialDate}
+          onChange={(day) => form.onGarment((latest) => ({ ...latest, trialDate: day }))}
+          disabled={form.disabled}
+        />
+        {isLate && <FieldError>{t.trialAfterReady}</FieldError>}
+      </FieldAnchor>
+    </GroupRow>
+  );
+}
+
+function NotesRow({ form, ...row }: OwnRowProps) {
+  const t = useStrings();
+  const { notes = "" } = form.garment;
+  const title = form.goodsLine ? t.orderItemNotes : t.orderGarmentNotes;
+  const setNotes = (text: string) => form.onGarment((latest) => ({ ...latest, notes: text || undefined }));
+  return (
+    <GroupRow {...row} title={title} summary={notes}>
+      <FieldAnchor fieldId={NOTES_GROUP_ID} width="w-full">
+        <Textarea
+          aria-label={title}
+          className="block"
+          maxLength={MAX_LONG_TEXT_LENGTH}
+          value={notes}
+          onChange={(event) => setNotes(event.currentTarget.value)}
+          disabled={form.disabled}
+        />
+      </FieldAnchor>
+    </GroupRow>
+  );
+}

@@ -1,0 +1,23 @@
+import type { AttributeChain } from "#shared/business/pricing/attribute-chain.ts";
+
+/** The keys of the form's own rows. Each can be gone to like a field. */
+export const CLOTH_GROUP_ID = "__cloth__";
+export const TRIAL_GROUP_ID = "__trial__";
+export const NOTES_GROUP_ID = "__notes__";
+
+export const garmentFieldAnchorId = (fieldId: string): string => `garment-field-${fieldId}`;
+
+export const jumpableFieldIdsOf = (chain: AttributeChain): ReadonlySet<string> =>
+  new Set(chain.fields.filter(({ active }) => active).map(({ id }) => id));
+
+/** Scrolls the field to the middle of the view and focuses it. Its row must be open. */
+export function focusField(fieldId: string): void {
+  const anchor = document.getElementById(garmentFieldAnchorId(fieldId));
+  if (!anchor) return;
+  anchor.scrollIntoView({ block: "center" });
+  // A missing price or a retired choice is what the jump is for, wherever it stands among the tiles.
+  const needsAttention = anchor.querySelector("[data-needs-attention]") ?? anchor;
+  const controls = needsAttention.querySelectorAll<HTMLElement>("input, textarea, button, [tabindex]");
+  const first = [...controls].find((control) => control.tabIndex >= 0 && !control.matches(":disabled"));
+  (first ?? anchor).focus({ preventScroll: true });
+}

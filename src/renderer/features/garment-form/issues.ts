@@ -1,0 +1,60 @@
+import { type GarmentIssue, type GarmentIssueCode, hasBlockingIssue } from "#shared/business/pricing/garment-issues.ts";
+import type { ProfileNotice } from "#shared/collections/order-draft/order-draft.blocks.ts";
+import { isolateForDisplay } from "#shared/utils/bidi.ts";
+import type { StringKey, Strings } from "#ui/strings/string-table.ts";
+
+/** These only say that something is not filled in yet. */
+const ABSENCE_CODES: ReadonlySet<GarmentIssueCode> = new Set([
+  "required_selection_missing",
+  "text_required",
+  "number_required",
+  "variable_amount_missing",
+]);
+
+/** An empty field is no error until somebody has tried to save. */
+export const visibleIssues = (issues: readonly GarmentIssue[], attempted: boolean): readonly GarmentIssue[] =>
+  attempted ? issues : issues.filter(({ code }) => !ABSENCE_CODES.has(code));
+
+export const blockingIssuesOf = (issues: readonly GarmentIssue[]): readonly GarmentIssue[] =>
+  issues.filter((issue) => hasBlockingIssue([issue]));
+
+const ISSUE_PHRASES = {
+  required_selection_missing: "orderIssueRequiredSelection",
+  too_many_selections: "orderIssueTooManySelections",
+  text_required: "orderIssueTextRequired",
+  text_too_long: "orderIssueTextTooLong",
+  number_required: "orderIssueNumberRequired",
+  number_out_of_range: "orderIssueNumberOutOfRange",
+  variable_amount_missing: "orderIssueVariableAmountMissing",
+  option_not_priced: "orderIssueOptionNotPriced",
+  option_currency_mismatch: "orderIssueOptionCurrencyMismatch",
+  quantity_clamped: "orderIssueQuantityClamped",
+  option_unavailable: "orderIssueOptionUnavailable",
+} as const satisfies Record<GarmentIssueCode, StringKey>;
+
+/** Only the issues whose phrase ends in a figure carry `expected`. */
+export function issueText({ code, optionLabel, fieldLabel, groupLabel, expected = "" }: GarmentIssue, t: Strings) {
+  const subject = optionLabel ?? (fieldLabel?.trim() || groupLabel);
+  return `${subject} — ${t[ISSUE_PHRASES[code]]} ${expected}`.trim();
+}
+
+/** Each phrase, and which of the notice's values follows it. */
+const NOTICE_PHRASES: Record<ProfileNotice["code"], readonly [StringKey, ("previous" | "current")?]> = {
+  field_gone: ["noticeFieldGone"],
+  field_retired: ["noticeFieldRetired"],
+  field_type_changed: ["noticeFieldTypeChanged"],
+  option_gone: ["noticeOptionGone", "previous"],
+  option_renamed: ["noticeOptionRenamed", "current"],
+  needs_amount: ["noticeNeedsAmount"],
+  quantity_clamped: ["noticeQuantityClamped", "current"],
+  number_out_of_range: ["noticeNumberOutOfRange", "previous"],
+  unit_changed: ["noticeUnitChanged", "previous"],
+  text_too_long: ["noticeTextTooLong"],
+};
+
+export function noticeText(notice: ProfileNotice, t: Strings): string {
+  const [phrase, follows] = NOTICE_PHRASES[notice.code];
+  const value = follows && notice[follows];
+  const subject = isolateForDisplay(notice.fieldLabel ?? notice.groupLabel);
+  return `${subject} — ${t[phrase]} ${value ? isolateForDisplay(value) : ""}`.trim();
+}

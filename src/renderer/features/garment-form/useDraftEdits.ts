@@ -1,0 +1,66 @@
+import { withEntry } from "#shared/collections/order-draft/draft-edits.ts";
+import type { DraftGarment, GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
+import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
+import { useBoot } from "#ui/boot/boot-value.ts";
+import { clearDraftCloth, type ClothChoice, clothFromChoice, setDraftCloth } from "#ui/db/orders/draft-cloth.ts";
+import { forgetProfileUndo, setEntry, updateGarment, withLineChanged } from "#ui/db/orders/draft-garments.ts";
+import { usePendingEdits } from "#ui/hooks/usePendingEdits.ts";
+
+type LineChange = (garment: DraftGarment) => DraftGarment;
+
+export interface DraftEdits {
+  /** The stored draft with the edits that are still being written. Render, check and total this one. */
+  readonly draft: OrderDraft | null | undefined;
+  /** Also ends the offer to undo a profile. */
+  readonly setEntry: (lineId: string, entry: GarmentEntry) => void;
+  readonly changeGarment: (lineId: string, change: LineChange) => void;
+  readonly chooseCloth: (lineId: string, choice: ClothChoice | undefined) => void;
+}
+
+/**
+ * The edits of the garment form on a draft. Each shows in the same frame and is written at once, so whatever reads or
+ * writes the draft later comes after it. A failed edit is taken back, and `onFailure` gets it with a message for the log.
+ */
+export function useDraftEdits(
+  stored: OrderDraft | null | undefined,
+  onFailure: (failure: unknown, logMessage: string) => void,
+): DraftEdits {
+  const { database } = useBoot();
+  const [draft, showUntilWritten] = usePendingEdits(stored);
+
+  function edit(lineId: string, change: LineChange, write: (draftId: string) => Promise<unknown>, logMessage: string) {
+    if (!draft) return;
+    const { id } = draft;
+    showUntilWritten(
+      (shown) => (shown?.id === id ? withLineChanged(shown, lineId, change) : shown),
+      write(id).catch((failure: unknown) => onFailure(failure, logMessage)),
+    );
+  }
+
+  const offersUndo = (lineId: string) =>
+    draft?.garments.some((line) => line.orderDetailId === lineId && line.entriesBeforeProfile);
+
+  return {
+    draft,
+    setEntry: (lineId, entry) =>
+      edit(
+        lineId,
+        (garment) => ({ ...garment, entries: withEntry(garment.entries, entry), entriesBeforeProfile: undefined }),
+        (id) =>
+          Promise.all([
+            setEntry(database, id, lineId, entry),
+            offersUndo(lineId) ? forgetProfileUndo(database, id, lineId) : undefined,
+          ]),
+        "a garment value could not be saved",
+      ),
+    changeGarment: (lineId, change) =>
+      edit(lineId, change, (id) => updateGarment(database, id, lineId, change), "a garment could not be changed"),
+    chooseCloth: (lineId, choice) =>
+      edit(
+        lineId,
+        (garment) => ({ ...garment, cloth: choice && clothFromChoice(choice, garment.cloth) }),
+        (id) => (choice ? setDraftCloth(database, id, lineId, choice) : clearDraftCloth(database, id, lineId)),
+        "a garment cloth could not be saved",
+      ),
+  };
+}

@@ -1,0 +1,147 @@
+import { type ReactNode, useState } from "react";
+import { currentProfileValues, liveMeasurements } from "#shared/business/customers/profile-measurements.ts";
+import type { CustomerProfile } from "#shared/collections/customer-profile/customer-profile.schema.ts";
+import type { TradingZone } from "#shared/utils/trading-zone.ts";
+import { Alert } from "#ui/components/Alert.tsx";
+import { Button } from "#ui/components/Button.tsx";
+import {
+  CappedDialogContent,
+  CappedDialogHeader,
+  Dialog,
+  DialogDescription,
+  DialogScrollBody,
+  DialogTitle,
+  FlushDialogFooter,
+} from "#ui/components/Dialog.tsx";
+import { Disclosure } from "#ui/components/Disclosure.tsx";
+import { Latin } from "#ui/components/Latin.tsx";
+import { ProfileValueList } from "#ui/features/profiles/ProfileValueList.tsx";
+import { useStrings } from "#ui/strings/language.tsx";
+import { type DatingBrand, dayIn } from "#ui/utils/brand-dates.ts";
+
+interface ProfilePickerDialogProps {
+  readonly profiles: readonly CustomerProfile[];
+  /** The rows of the garment that hold values. With any, the dialog asks before it applies. */
+  readonly replacing: readonly string[];
+  readonly hasCustomer: boolean;
+  readonly calendar: DatingBrand | undefined;
+  readonly zone: TradingZone | undefined;
+  /** The host applies the profile and then closes the dialog. */
+  readonly onApply: (profile: CustomerProfile) => void | Promise<unknown>;
+  readonly onClose: () => void;
+}
+
+export function ProfilePickerDialog(props: ProfilePickerDialogProps) {
+  const { profiles, replacing, hasCustomer, calendar, zone, onApply, onClose } = props;
+  const t = useStrings();
+  const [pending, setPending] = useState<CustomerProfile>();
+  const [isApplying, setApplying] = useState(false);
+
+  // Applied twice, a profile would replace the values that its undo is meant to bring back.
+  function apply(profile: CustomerProfile) {
+    if (isApplying) return;
+    setApplying(true);
+    void Promise.resolve(onApply(profile)).finally(() => setApplying(false));
+  }
+
+  function measuredOn({ measurements }: CustomerProfile): string | undefined {
+    const newest = liveMeasurements(measurements).at(-1);
+    return newest && calendar && zone && dayIn(calendar, zone, newest.recordedAt);
+  }
+
+  return (
+    <Dialog open onOpenChange={(open) => !open && onClose()}>
+      <CappedDialogContent className="sm:max-w-xl">
+        <CappedDialogHeader>
+          <DialogTitle>{pending ? t.profileReplaceTitle : t.profileUseTitle}</DialogTitle>
+          <DialogDescription>{pending ? t.profileReplaceBody : t.profileUseBody}</DialogDescription>
+        </CappedDialogHeader>
+        {pending ? (
+          <>
+            <DialogScrollBody key="confirm" className="grid gap-field">
+              <ul className="list-disc ps-screen">
+                {replacing.map((label) => (
+                  <li key={label}>
+                    <bdi>{label}</bdi>
+                  </li>
+                ))}
+              </ul>
+              <ProfileCard profile={pending} />
+            </DialogScrollBody>
+            <FlushDialogFooter key="confirm-buttons">
+              <Button variant="outline" onClick={() => setPending(undefined)}>
+                {t.back}
+              </Button>
+              <Button autoFocus onClick={() => apply(pending)}>
+                {t.profileReplaceConfirm}
+              </Button>
+            </FlushDialogFooter>
+          </>
+        ) : (
+          <>
+            <DialogScrollBody className="grid gap-near">
+              {profiles.length === 0 && (
+                <Alert role="status">{hasCustomer ? t.profileNoneForLine : t.profileNoCustomer}</Alert>
+              )}
+              {profiles.map((profile, index) => (
+                <ProfileCard key={profile.id} profile={profile} measuredOn={measuredOn(profile)} showsNote>
+                  <Button
+                    variant="outline"
+                    size="sm"
+                    autoFocus={index === 0}
+                    aria-label={`${t.profileUse} — ${profile.label}`}
+                    onClick={() => (replacing.length === 0 ? apply(profile) : setPending(profile))}
+                  >
+                    {t.profileUse}
+                  </Button>
+                </ProfileCard>
+              ))}
+            </DialogScrollBody>
+            <FlushDialogFooter>
+              <Button variant="outline" onClick={onClose}>
+                {t.cancel}
+              </Button>
+            </FlushDialogFooter>
+          </>
+        )}
+      </CappedDialogContent>
+    </Dialog>
+  );
+}
+
+interface ProfileCardProps {
+  readonly profile: CustomerProfile;
+  readonly measuredOn?: string | undefined;
+  readonly showsNote?: boolean;
+  readonly children?: ReactNode;
+}
+
+function ProfileCard({ profile, measuredOn, showsNote, children }: ProfileCardProps) {
+  const t = useStrings();
+  const values = currentProfileValues(profile.measurements);
+  return (
+    <article className="grid grid-cols-1 gap-near rounded-card border bg-card p-field">
+      <header className="flex items-center gap-near">
+        <div className="min-w-0 flex-1">
+          <h3 className="truncate font-title">
+            <bdi>{profile.label}</bdi>
+          </h3>
+          {measuredOn && (
+            <p className="text-xs text-muted-foreground">
+              {t.profileMeasuredOn} <Latin>{measuredOn}</Latin>
+            </p>
+          )}
+        </div>
+        {children}
+      </header>
+      {showsNote && profile.notes && (
+        <p className="wrap-anywhere">
+          {t.profileNote}: <bdi>{profile.notes}</bdi>
+        </p>
+      )}
+      <Disclosure summary={t.profileValues} count={values.length}>
+        <ProfileValueList values={values} />
+      </Disclosure>
+    </article>
+  );
+}

@@ -1,0 +1,156 @@
+import Info from "lucide-react/icons/info";
+import TriangleAlert from "lucide-react/icons/triangle-alert";
+import { type KeyboardEvent, useState } from "react";
+import type { ProfileValue } from "#shared/business/customers/profile-measurements.ts";
+import type { CustomerProfile } from "#shared/collections/customer-profile/customer-profile.schema.ts";
+import type { BusinessLine } from "#shared/constants/business-lines.ts";
+import { MAX_LONG_TEXT_LENGTH, MAX_SHORT_TEXT_LENGTH } from "#shared/constants/field-limits.ts";
+import { useBoot } from "#ui/boot/boot-value.ts";
+import { Alert } from "#ui/components/Alert.tsx";
+import { Button } from "#ui/components/Button.tsx";
+import {
+  CappedDialogContent,
+  CappedDialogHeader,
+  Dialog,
+  DialogDescription,
+  DialogScrollBody,
+  DialogTitle,
+  FlushDialogFooter,
+} from "#ui/components/Dialog.tsx";
+import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
+import { Field } from "#ui/components/Field.tsx";
+import { Input, Textarea } from "#ui/components/Input.tsx";
+import {
+  anotherProfileHasLabel,
+  saveAsNewProfile,
+  type SavedProfile,
+  saveOverProfile,
+} from "#ui/db/customer-profiles/save-profile.ts";
+import { ProfileValueList } from "#ui/features/profiles/ProfileValueList.tsx";
+import { useFocusOnFailure } from "#ui/hooks/useTask.ts";
+import { useWrite } from "#ui/hooks/useWrite.ts";
+import { useActor } from "#ui/session/session-value.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+interface SaveProfileDialogProps {
+  readonly values: readonly ProfileValue[];
+  readonly customerId: string;
+  readonly businessLine: BusinessLine;
+  /** The profile that the values came from. */
+  readonly source?: CustomerProfile | undefined;
+  /** The customer's profiles of this line. */
+  readonly existing: readonly CustomerProfile[];
+  readonly losesVariableAmounts: boolean;
+  /** The host closes the dialog. */
+  readonly onSaved: (saved: SavedProfile) => void;
+  readonly onClose: () => void;
+}
+
+/** Saves values as a new profile, or as the next measurement of the profile they came from. */
+export function SaveProfileDialog(props: SaveProfileDialogProps) {
+  const { values, customerId, businessLine, existing, losesVariableAmounts, onSaved, onClose } = props;
+  const t = useStrings();
+  const { database, terminal } = useBoot();
+  const actor = useActor();
+  // Kept from the opening: if another till deletes it, "Update" must fail and not quietly turn into "Save".
+  const [source] = useState(props.source);
+  const [label, setLabel] = useState(source?.label ?? "");
+  const [notes, setNotes] = useState(source?.notes ?? "");
+  const [isSaved, setSaved] = useState(false);
+  const { run, isBusy, error } = useWrite("profiles");
+  const labelInput = useFocusOnFailure(error);
+  const isSaving = isBusy || isSaved;
+  const canSave = !isSaving && label.trim() !== "";
+
+  function save(over: CustomerProfile | undefined) {
+    if (!canSave) return;
+    void run("a profile could not be saved", async () => {
+      const typed = { label, notes, values };
+      const context = { brandId: terminal.brandId ?? "", actor: actor() };
+      const saved = over
+        ? await saveOverProfile(database, over.id, typed, context.actor)
+        : await saveAsNewProfile(database, context, { ...typed, customerId, businessLine });
+      setSaved(true);
+      onSaved(saved);
+    });
+  }
+
+  function saveOnEnter(event: KeyboardEvent) {
+    if (event.key !== "Enter" || event.nativeEvent.isComposing) return;
+    event.preventDefault();
+    // A held Enter has just opened this dialog.
+    if (!event.repeat) save(source);
+  }
+
+  const action = source ? (
+    <span className="truncate">
+      {t.profileSaveUpdate} · <bdi>{source.label}</bdi>
+    </span>
+  ) : (
+    t.profileSaveNew
+  );
+
+  return (
+    <Dialog open onOpenChange={(open) => !open && !isSaving && onClose()}>
+      <CappedDialogContent className="sm:max-w-xl">
+        <CappedDialogHeader>
+          <DialogTitle>{t.profileSaveTitle}</DialogTitle>
+          <DialogDescription>{t.profileEditorDescription}</DialogDescription>
+        </CappedDialogHeader>
+        <DialogScrollBody className="grid auto-rows-max gap-field">
+          <Field label={t.profileLabelField} hint={t.profileLabelHint} required>
+            <Input
+              ref={labelInput}
+              autoComplete="off"
+              maxLength={MAX_SHORT_TEXT_LENGTH}
+              value={label}
+              onChange={(event) => setLabel(event.currentTarget.value)}
+              onKeyDown={saveOnEnter}
+              disabled={isSaving}
+            />
+          </Field>
+          {anotherProfileHasLabel(existing, label, source?.id) && !isSaving && (
+            <Alert variant="warning" role="status">
+              <TriangleAlert />
+              {t.profileSaveSameLabel}
+            </Alert>
+          )}
+          <Field label={t.profileNotesField}>
+            <Textarea
+              rows={2}
+              maxLength={MAX_LONG_TEXT_LENGTH}
+              value={notes}
+              onChange={(event) => setNotes(event.currentTarget.value)}
+              disabled={isSaving}
+            />
+          </Field>
+          <div className="rounded-card border p-near">
+            <ProfileValueList values={values} />
+          </div>
+          {losesVariableAmounts && (
+            <Alert role="status">
+              <Info />
+              {t.profileSaveNoAmounts}
+            </Alert>
+          )}
+        </DialogScrollBody>
+        <div className="px-group has-[[data-slot=alert]]:py-near">
+          <ErrorRegion error={error} />
+        </div>
+        <FlushDialogFooter>
+          <Button variant="outline" disabled={isSaving} onClick={onClose}>
+            {t.cancel}
+          </Button>
+          {source && (
+            <Button variant="outline" disabled={!canSave} onClick={() => save(undefined)}>
+              {t.profileSaveAsNew}
+            </Button>
+          )}
+          <Button className="max-w-64" disabled={!canSave} onClick={() => save(source)}>
+            {isSaving ? t.profileSaving : action}
+          </Button>
+        </FlushDialogFooter>
+      </CappedDialogContent>
+    </Dialog>
+  );
+}

@@ -1,0 +1,23 @@
+import { useCallback, useMemo, useState } from "react";
+
+type Change<Value> = (value: Value) => Value;
+
+/** Shows `change` at once, and until `write` has settled. */
+export type ShowUntilWritten<Value> = (change: Change<Value>, write: Promise<unknown> | void) => void;
+
+/**
+ * Returns a stored value with the edits that are still being written laid over it, so that a control never falls back
+ * behind what was typed. A live read has a local write by the time that write resolves; a failed edit just disappears.
+ * For a moment a change is applied to a value that already has it, so it must set something, not add to it.
+ */
+export function usePendingEdits<Value>(stored: Value): readonly [Value, ShowUntilWritten<Value>] {
+  const [pending, setPending] = useState<readonly { readonly change: Change<Value> }[]>([]);
+  const value = useMemo(() => pending.reduce((edited, { change }) => change(edited), stored), [pending, stored]);
+  const showUntilWritten = useCallback<ShowUntilWritten<Value>>((change, write) => {
+    const edit = { change };
+    const forget = () => setPending((edits) => edits.filter((other) => other !== edit));
+    setPending((edits) => [...edits, edit]);
+    Promise.resolve(write).then(forget, forget);
+  }, []);
+  return [value, showUntilWritten];
+}

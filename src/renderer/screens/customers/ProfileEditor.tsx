@@ -1,0 +1,136 @@
+import { useMemo, useState } from "react";
+import { applyProfile } from "#shared/business/customers/apply-profile.ts";
+import { currentProfileValues } from "#shared/business/customers/profile-measurements.ts";
+import { losesVariableAmounts, toProfileValues } from "#shared/business/customers/profile-values.ts";
+import { appliedAttributesToEntries } from "#shared/business/pricing/applied-attributes.ts";
+import { activeGroupsOf, type AttributeChain, chainIsEmpty } from "#shared/business/pricing/attribute-chain.ts";
+import { composeGarment } from "#shared/business/pricing/compose-garment.ts";
+import type { CustomerProfile } from "#shared/collections/customer-profile/customer-profile.schema.ts";
+import { withEntry } from "#shared/collections/order-draft/draft-edits.ts";
+import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
+import type { BusinessLine } from "#shared/constants/business-lines.ts";
+import type { CurrencyCode } from "#shared/constants/currencies.ts";
+import { Alert } from "#ui/components/Alert.tsx";
+import { Button } from "#ui/components/Button.tsx";
+import {
+  CappedDialogContent,
+  CappedDialogHeader,
+  Dialog,
+  DialogDescription,
+  DialogScrollBody,
+  DialogTitle,
+  FlushDialogFooter,
+} from "#ui/components/Dialog.tsx";
+import { GarmentForm } from "#ui/features/garment-form/GarmentForm.tsx";
+import { visibleIssues } from "#ui/features/garment-form/issues.ts";
+import { SaveProfileDialog } from "#ui/features/profiles/SaveProfileDialog.tsx";
+import { useBrand } from "#ui/hooks/frame.ts";
+import { useAttributeChain } from "#ui/hooks/order-form.ts";
+import { useSession } from "#ui/session/session-value.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+interface ProfileEditorProps {
+  /** `undefined` for a new profile. */
+  readonly profile: CustomerProfile | undefined;
+  readonly customerId: string;
+  readonly businessLine: BusinessLine;
+  /** The customer's profiles of this line. */
+  readonly existing: readonly CustomerProfile[];
+  readonly onClose: () => void;
+}
+
+/** The line's garment form, for measurements that are taken without an order. */
+export function ProfileEditor(props: ProfileEditorProps) {
+  const t = useStrings();
+  const chain = useAttributeChain(props.businessLine);
+  const brand = useBrand();
+  return (
+    // A click beside the dialog must not throw a whole set of measurements away.
+    <Dialog open disablePointerDismissal onOpenChange={(open) => !open && props.onClose()}>
+      <CappedDialogContent className="h-176 sm:max-w-4xl">
+        <CappedDialogHeader>
+          <DialogTitle>{props.profile ? t.profileEditorEditTitle : t.profileEditorNewTitle}</DialogTitle>
+          <DialogDescription>{t.profileEditorDescription}</DialogDescription>
+        </CappedDialogHeader>
+        {chain && brand ? (
+          <ProfileEditorForm {...props} chain={chain} currencyCode={brand.currencyCode} />
+        ) : (
+          <DialogScrollBody>
+            <p className="late text-muted-foreground">{t.loading}</p>
+          </DialogScrollBody>
+        )}
+      </CappedDialogContent>
+    </Dialog>
+  );
+}
+
+interface ProfileEditorFormProps extends ProfileEditorProps {
+  readonly chain: AttributeChain;
+  readonly currencyCode: CurrencyCode;
+}
+
+function ProfileEditorForm(props: ProfileEditorFormProps) {
+  const { profile, customerId, businessLine, existing, chain, currencyCode, onClose } = props;
+  const t = useStrings();
+  const storeId = useSession().session?.activeStoreId ?? "";
+  const seed = useMemo(
+    () => applyProfile({ values: currentProfileValues(profile?.measurements ?? []), chain, tier: "normal", storeId }),
+    [profile, chain, storeId],
+  );
+  const [entries, setEntries] = useState<readonly GarmentEntry[]>(() => appliedAttributesToEntries(seed.draft));
+  const [showsNotices, setShowsNotices] = useState(true);
+  const [isSaveOpen, setSaveOpen] = useState(false);
+  const [firstFieldId, setFirstFieldId] = useState(() => firstFieldIdOf(chain));
+  const { appliedAttributes, issues } = composeGarment({ entries, chain, tier: "normal", storeId, currencyCode });
+
+  return (
+    <>
+      {chainIsEmpty(chain) ? (
+        <DialogScrollBody>
+          <Alert role="status">{t.profileNoFields}</Alert>
+        </DialogScrollBody>
+      ) : (
+        <GarmentForm
+          mode="values"
+          garment={{ orderDetailId: profile?.id ?? "new-profile", entries, quantity: 1, pricingTier: "normal" }}
+          index={0}
+          {...{ chain, storeId, currencyCode }}
+          applied={appliedAttributes}
+          supportsRush={false}
+          issues={visibleIssues(issues, false)}
+          blockingIssues={[]}
+          disabled={false}
+          onEntry={(entry) => setEntries((latest) => withEntry(latest, entry))}
+          onGarment={ignore}
+          profileNotices={showsNotices ? seed.notices : []}
+          onDismissProfileNotices={() => setShowsNotices(false)}
+          pendingFocusFieldId={seed.notices.length === 0 ? firstFieldId : undefined}
+          onFieldFocused={() => setFirstFieldId(undefined)}
+        />
+      )}
+      <FlushDialogFooter>
+        <Button variant="outline" onClick={onClose}>
+          {t.cancel}
+        </Button>
+        <Button disabled={entries.length === 0} onClick={() => setSaveOpen(true)}>
+          {t.profileSaveTitle}
+        </Button>
+      </FlushDialogFooter>
+      {isSaveOpen && (
+        <SaveProfileDialog
+          {...{ customerId, businessLine, existing }}
+          values={toProfileValues(appliedAttributes)}
+          source={profile}
+          losesVariableAmounts={losesVariableAmounts(appliedAttributes)}
+          onSaved={onClose}
+          onClose={() => setSaveOpen(false)}
+        />
+      )}
+    </>
+  );
+}
+
+const firstFieldIdOf = (chain: AttributeChain) => activeGroupsOf(chain).flatMap(({ fields }) => fields)[0]?.id;
+
+/** A profile has no quantity, tier or garment note, and in this mode the form offers none. */
+const ignore = () => {};
