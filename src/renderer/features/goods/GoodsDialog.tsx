@@ -1,0 +1,56 @@
+import type { FormEvent, ReactNode } from "react";
+import {
+  CappedDialogContent,
+  CappedDialogHeader,
+  Dialog,
+  DialogDescription,
+  DialogScrollBody,
+  DialogTitle,
+  FlushDialogFooter,
+} from "#ui/components/Dialog.tsx";
+import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
+
+interface GoodsDialogProps {
+  readonly title: string;
+  readonly description: ReactNode;
+  /** The dialog cannot be closed meanwhile. */
+  readonly isSaving: boolean;
+  readonly error: string | undefined;
+  readonly onSubmit: () => void;
+  readonly onClose: () => void;
+  /** Where the focus goes afterwards, if not back to the control that opened the dialog. */
+  readonly finalFocus?: (() => HTMLElement | null) | undefined;
+  readonly className: string;
+  readonly footer: ReactNode;
+  readonly children: ReactNode;
+}
+
+/** The frame of the dialogs about one product: a form that is open while it is rendered. */
+export function GoodsDialog(props: GoodsDialogProps) {
+  const { title, description, isSaving, error, onSubmit, onClose, finalFocus, className, footer, children } = props;
+  function submit(event: FormEvent) {
+    event.preventDefault();
+    // React bubbles events out of a portal, into a form that the dialog may be rendered in.
+    event.stopPropagation();
+    if (!isSaving) onSubmit();
+  }
+  return (
+    <Dialog open onOpenChange={() => !isSaving && onClose()}>
+      <CappedDialogContent className={className} finalFocus={finalFocus}>
+        <form noValidate className="contents" onSubmit={submit}>
+          <CappedDialogHeader>
+            <DialogTitle>
+              <bdi>{title}</bdi>
+            </DialogTitle>
+            <DialogDescription>{description}</DialogDescription>
+          </CappedDialogHeader>
+          <DialogScrollBody className="grid gap-field">{children}</DialogScrollBody>
+          <div className="px-group *:mb-field">
+            <ErrorRegion error={error} />
+          </div>
+          <FlushDialogFooter>{footer}</FlushDialogFooter>
+        </form>
+      </CappedDialogContent>
+    </Dialog>
+  );
+}

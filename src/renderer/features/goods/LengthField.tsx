@@ -1,0 +1,157 @@
+import CircleAlert from "lucide-react/icons/circle-alert";
+import Delete from "lucide-react/icons/delete";
+import type { ProductUnit } from "#shared/constants/products.ts";
+import { Button } from "#ui/components/Button.tsx";
+import { FieldError } from "#ui/components/Field.tsx";
+import { Input } from "#ui/components/Input.tsx";
+import { Latin } from "#ui/components/Latin.tsx";
+import { KEYPAD_ROWS, type KeypadKey, parseLength, pressKey } from "#ui/features/goods/length.ts";
+import { unitWord } from "#ui/features/goods/QuantityText.tsx";
+import { fill } from "#ui/strings/fill.ts";
+import { unitText } from "#ui/strings/labels.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+import type { Strings } from "#ui/strings/string-table.ts";
+import { formatQuantity } from "#ui/utils/amounts.ts";
+
+interface LengthFieldProps {
+  readonly id: string;
+  /** As typed. Read it with `parseLength`. */
+  readonly value: string;
+  readonly onChange: (text: string) => void;
+  readonly unit: ProductUnit;
+  readonly precision: number;
+  readonly invalid: boolean;
+  readonly disabled?: boolean;
+  readonly autoFocus?: boolean;
+  readonly quick?: readonly number[];
+  readonly keypad?: boolean;
+  /** The keypad's next press starts a new number. */
+  readonly keypadReplaces?: boolean;
+}
+
+export function LengthField(props: LengthFieldProps) {
+  const { id, value, onChange, unit, precision, invalid, disabled = false, quick = [] } = props;
+  const t = useStrings();
+  const unitLabel = unitText(unit, t);
+  const [hintId, errorId] = [`${id}-hint`, `${id}-error`];
+  return (
+    <div className="flex min-w-0 flex-col gap-near">
+      <label htmlFor={id} className="text-xs font-label text-muted-foreground">
+        {fill(t.goodsLengthAsk, { unit: unitWord(unit, t) })}
+      </label>
+      <div className="flex items-center gap-near">
+        <Input
+          id={id}
+          dir="ltr"
+          inputMode="decimal"
+          autoComplete="off"
+          autoFocus={props.autoFocus}
+          disabled={disabled}
+          aria-invalid={invalid}
+          aria-describedby={[precision > 0 && hintId, invalid && errorId].filter(Boolean).join(" ") || undefined}
+          className="h-target max-w-40 text-lg! font-title"
+          value={value}
+          onChange={(event) => onChange(event.currentTarget.value)}
+          onFocus={(event) => event.currentTarget.select()}
+        />
+        {unitLabel && <span className="text-muted-foreground">{unitLabel}</span>}
+      </div>
+      <QuickLengthChips
+        lengths={quick}
+        current={parseLength(value, precision)}
+        unitLabel={unitLabel}
+        label={t.goodsQuickLengths}
+        disabled={disabled}
+        onPick={(length) => onChange(String(length))}
+      />
+      {props.keypad && (
+        <Keypad
+          hasPoint={precision > 0}
+          disabled={disabled}
+          onPress={(key) => onChange(pressKey(props.keypadReplaces ? "" : value, key, precision))}
+        />
+      )}
+      {precision > 0 && (
+        <p id={hintId} className="text-xs text-muted-foreground">
+          {precision === 1
+            ? fill(t.goodsLengthHintOne, { unit: unitLabel })
+            : fill(t.goodsLengthHint, { unit: unitLabel, places: precision })}
+        </p>
+      )}
+      {invalid && (
+        <FieldError id={errorId} className="flex items-center gap-tight">
+          <CircleAlert className="size-4 shrink-0" />
+          {lengthErrorText(precision, t)}
+        </FieldError>
+      )}
+    </div>
+  );
+}
+
+function lengthErrorText(precision: number, t: Strings): string {
+  if (precision === 0) return t.goodsPiecesError;
+  return precision === 1 ? t.goodsLengthErrorOne : fill(t.goodsLengthError, { places: precision });
+}
+
+interface QuickLengthChipsProps {
+  readonly lengths: readonly number[];
+  readonly current: number | undefined;
+  readonly unitLabel: string;
+  readonly label: string;
+  readonly disabled: boolean;
+  readonly onPick: (length: number) => void;
+}
+
+function QuickLengthChips({ lengths, current, unitLabel, label, disabled, onPick }: QuickLengthChipsProps) {
+  if (lengths.length === 0) return null;
+  return (
+    <div role="group" aria-label={label} className="flex flex-wrap gap-near">
+      {lengths.map((length) => (
+        <Button
+          key={length}
+          variant="outline"
+          size="sm"
+          className="gap-tight rounded-full"
+          aria-pressed={length === current}
+          disabled={disabled}
+          onClick={() => onPick(length)}
+        >
+          <Latin>{formatQuantity(length)}</Latin> {unitLabel}
+        </Button>
+      ))}
+    </div>
+  );
+}
+
+interface KeypadProps {
+  readonly hasPoint: boolean;
+  readonly disabled: boolean;
+  readonly onPress: (key: KeypadKey) => void;
+}
+
+/** For touch screens. The keys stand in the same places in every language, and leave the focus in the input. */
+function Keypad({ hasPoint, disabled, onPress }: KeypadProps) {
+  const t = useStrings();
+  return (
+    <div role="group" aria-label={t.goodsKeypad} dir="ltr" className="grid w-full max-w-88 grid-cols-3 gap-tight">
+      {KEYPAD_ROWS.flat().map((key) =>
+        key === "." && !hasPoint ? (
+          <span key={key} />
+        ) : (
+          <Button
+            key={key}
+            variant="outline"
+            tabIndex={-1}
+            disabled={disabled}
+            aria-label={key === "delete" ? t.goodsKeypadDelete : undefined}
+            className="h-target text-lg after:hidden"
+            onMouseDown={(event) => event.preventDefault()}
+            onClick={() => onPress(key)}
+          >
+            {key === "delete" ? <Delete className="size-5 mirrored" /> : key}
+          </Button>
+        ),
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,28 @@
+import { expect, test } from "vitest";
+import { combinations, gridStep } from "#ui/features/goods/goods-grid.ts";
+
+test("the first option varies slowest, and retired values are left out", () => {
+  const option = (...ids: string[]) => ({ values: ids.map((id) => ({ id, label: id, active: id !== "retired" })) });
+  const rows = combinations([option("slim", "wide"), option("S", "retired", "M")]);
+  expect(rows.map((row) => row.map(({ id }) => id).join(" "))).toEqual(["slim S", "slim M", "wide S", "wide M"]);
+  expect(combinations([])).toEqual([[]]);
+});
+
+const LAYOUT = [
+  ["a", undefined, "b"],
+  [undefined, "c", undefined],
+  ["d", "e", undefined],
+];
+
+test.each([
+  ["a", "ArrowRight", "ltr", "b"],
+  ["a", "ArrowLeft", "rtl", "b"],
+  ["a", "ArrowLeft", "ltr", "a"],
+  ["a", "ArrowDown", "ltr", "d"],
+  ["b", "ArrowDown", "ltr", "b"],
+  ["e", "Home", "ltr", "d"],
+  ["d", "End", "rtl", "e"],
+  ["a", "Tab", "ltr", undefined],
+] as const)("from %s, %s in %s leads to %s", (from, key, direction, to) => {
+  expect(gridStep(LAYOUT, from, key, direction)).toBe(to);
+});

@@ -1,0 +1,73 @@
+import type { ReactNode } from "react";
+import { GOODS_LOW_LEFT, type GoodsTicketLine } from "#ui/features/goods/goods-ticket.ts";
+import { QuantityText } from "#ui/features/goods/QuantityText.tsx";
+import { approvalReasonLabel } from "#ui/features/stock-approval/approval-reasons.ts";
+import { fillNodes } from "#ui/strings/fill.ts";
+import type { Strings } from "#ui/strings/string-table.ts";
+
+export type GoodsIssue = GoodsTicketLine["issues"][number];
+
+export const NOTE_TONES = {
+  muted: "text-muted-foreground",
+  warning: "text-warning",
+  success: "text-success",
+  destructive: "text-destructive",
+} as const;
+
+export interface StockNote {
+  readonly tone: keyof typeof NOTE_TONES;
+  readonly text: ReactNode;
+}
+
+export const goodsLineName = ({ title, sku, variantId, variantLabel }: GoodsTicketLine): string =>
+  [title || sku || variantId, variantLabel].filter(Boolean).join(" ");
+
+export const goodsLineAnchorId = (orderDetailId: string): string => `goods-line-${orderDetailId}`;
+
+export function stateNote(line: GoodsTicketLine, t: Strings): StockNote | undefined {
+  const { after, approval, onHand } = line;
+  const qty = (quantity: number | null | undefined) => ({
+    qty: <QuantityText quantity={quantity ?? 0} unit={line.unit} />,
+  });
+  switch (line.state) {
+    case "checking":
+      return { tone: "muted", text: t.loading };
+    case "untracked":
+      return { tone: "muted", text: t.goodsNotTracked };
+    case "ok":
+      if (after === undefined) return undefined;
+      return { tone: after <= GOODS_LOW_LEFT ? "warning" : "muted", text: fillNodes(t.goodsLeftAfter, qty(after)) };
+    case "warn":
+      return { tone: "warning", text: fillNodes(t.goodsWarnOver, qty(onHand)) };
+    case "approved": {
+      if (!approval) return undefined;
+      const reason = approvalReasonLabel(approval.reason, t);
+      return { tone: "success", text: fillNodes(t.goodsApprovedBy, { name: approval.approvedByName, reason }) };
+    }
+    case "blocked":
+      return { tone: "destructive", text: fillNodes(t.goodsBlocked, qty(onHand)) };
+    case "reblocked":
+      return { tone: "destructive", text: fillNodes(t.goodsReBlocked, qty(approval?.quantity)) };
+    case "unavailable":
+      return undefined;
+  }
+}
+
+const ISSUE_TEXTS = {
+  not_on_sale: "goodsIssueNotOnSale",
+  quantity_shape: "goodsIssueQuantity",
+  amount_rounds_to_zero: "goodsIssueTooSmall",
+  currency_mismatch: "goodsIssueCurrency",
+  inventory_off: "goodsIssueInventoryOff",
+  not_retail: "goodsIssueNotRetail",
+  needs_connection: "goodsIssueNeedsConnection",
+} as const;
+
+export function goodsIssueText(
+  { code }: GoodsIssue,
+  line: Pick<GoodsTicketLine, "onHand" | "unit">,
+  t: Strings,
+): ReactNode {
+  if (code !== "out_of_stock_blocked") return t[ISSUE_TEXTS[code]];
+  return fillNodes(t.goodsIssueOutOfStock, { qty: <QuantityText quantity={line.onHand ?? 0} unit={line.unit} /> });
+}
