@@ -11,11 +11,8 @@ export { faultFix } from "#ui/strings/dictionaries/fault-fix.ts";
 export { fiscal } from "#ui/strings/dictionaries/fiscal.ts";
 export { frame } from "#ui/strings/dictionaries/frame.ts";
 export { garmentDesign } from "#ui/strings/dictionaries/garment-design.ts";
-<<<<<<< HEAD
 export { garmentForm } from "#ui/strings/dictionaries/garment-form.ts";
-=======
 export { goods } from "#ui/strings/dictionaries/goods.ts";
->>>>>>> 3e1a5c2 (Goods by length, other branches' stock, the variant grid, ticket lines and the approval of an over-sale)
 export { moneyInput } from "#ui/strings/dictionaries/money-input.ts";
 export { orders } from "#ui/strings/dictionaries/orders.ts";
 export { payments } from "#ui/strings/dictionaries/payments.ts";

@@ -11,7 +11,6 @@ import { Empty, EmptyDescription, EmptyHeader, EmptyTitle } from "#ui/components
 import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { NumberStepper } from "#ui/components/NumberStepper.tsx";
-import { useStoredValue } from "#ui/components/stored-value.ts";
 import { type GoodsTicketLine, lineNeedsApproval, lineStopsOrder } from "#ui/features/goods/goods-ticket.ts";
 import {
   type GoodsIssue,
@@ -22,6 +21,7 @@ import {
   stateNote,
 } from "#ui/features/goods/line-texts.tsx";
 import { QuantityText } from "#ui/features/goods/QuantityText.tsx";
+import { usePendingEdits } from "#ui/hooks/usePendingEdits.ts";
 import { fill } from "#ui/strings/fill.ts";
 import { unitText } from "#ui/strings/labels.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -117,7 +117,7 @@ function GoodsLine(props: LineProps) {
 function LineQuantity({ line, disabled, onQuantity, onEditLength }: LineProps) {
   const t = useStrings();
   const name = goodsLineName(line);
-  const quantity = useStoredValue(line.quantity, (next) => onQuantity(line, next));
+  const [quantity, showUntilWritten] = usePendingEdits(line.quantity);
   if (line.unit !== "pcs" && onEditLength) {
     return (
       <Button variant="outline" disabled={disabled} onClick={() => onEditLength(line)}>
@@ -131,12 +131,12 @@ function LineQuantity({ line, disabled, onQuantity, onEditLength }: LineProps) {
     <div className="flex items-center gap-near">
       <NumberStepper
         label={fill(t.goodsQtyOf, { name })}
-        value={quantity.value}
+        value={quantity}
         min={smallestQuantityStep(line.precision)}
         max={MAX_STOCK_QUANTITY}
         precision={line.precision}
         disabled={disabled}
-        onChange={quantity.set}
+        onChange={(next) => showUntilWritten(() => next, onQuantity(line, next))}
       />
       {unitText(line.unit, t)}
     </div>

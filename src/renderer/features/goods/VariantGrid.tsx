@@ -86,7 +86,7 @@ export function VariantGrid({ label, choice }: ChoiceProps) {
   const tabStop = focusedId ?? choice.selectedId ?? layout.flat().find(Boolean);
 
   function handleKey(event: KeyboardEvent, variantId: string) {
-    if (isByPiece && REMOVAL_KEYS.has(event.key)) return choice.stage(variantId, oneLess);
+    if (isByPiece && REMOVAL_KEYS.has(event.key)) choice.stage(variantId, oneLess);
     const next = gridStep(layout, variantId, event.key, direction);
     if (next === undefined) return;
     event.preventDefault();

@@ -2,7 +2,9 @@ import { expect, test } from "vitest";
 import { combinations, gridStep } from "#ui/features/goods/goods-grid.ts";
 
 test("the first option varies slowest, and retired values are left out", () => {
-  const option = (...ids: string[]) => ({ values: ids.map((id) => ({ id, label: id, active: id !== "retired" })) });
+  const option = (...ids: string[]) => ({
+    values: ids.map((id) => ({ id, label: id, code: id, active: id !== "retired" })),
+  });
   const rows = combinations([option("slim", "wide"), option("S", "retired", "M")]);
   expect(rows.map((row) => row.map(({ id }) => id).join(" "))).toEqual(["slim S", "slim M", "wide S", "wide M"]);
   expect(combinations([])).toEqual([[]]);

@@ -12,9 +12,8 @@ test.each([
 });
 
 test("anything but a plain number above 0 within the precision is no length", () => {
-  for (const text of ["", "1.255", "1.", ".5", "1,5", "-1", "1e2", "0", "0.00", "1000000.01"]) {
-    expect(parseLength(text, 2), text).toBeUndefined();
-  }
+  const texts = ["", "1.255", "1.", ".5", "1,5", "-1", "1e2", "0", "0.00", "1000000.01"];
+  expect(texts.filter((text) => parseLength(text, 2) !== undefined)).toEqual([]);
   expect(parseLength("12.0", 0)).toBeUndefined();
 });
 

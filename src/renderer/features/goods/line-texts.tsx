@@ -49,8 +49,9 @@ export function stateNote(line: GoodsTicketLine, t: Strings): StockNote | undefi
     case "reblocked":
       return { tone: "destructive", text: fillNodes(t.goodsReBlocked, qty(approval?.quantity)) };
     case "unavailable":
-      return undefined;
+      break;
   }
+  return undefined;
 }
 
 const ISSUE_TEXTS = {

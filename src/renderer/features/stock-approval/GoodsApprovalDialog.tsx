@@ -70,13 +70,18 @@ export function GoodsApprovalDialog({ line, onApprove, onClose, finalFocus }: Go
 
   async function submit() {
     write.forgetError();
-    if (!reason) return setProblem({ reason: "reason" });
-    if (asksCredentials && !(username.trim() && password)) return setProblem({ ok: false, reason: "credentials" });
+    if (!reason || (asksCredentials && !(username.trim() && password))) {
+      setProblem(reason ? { ok: false, reason: "credentials" } : { reason: "reason" });
+      return;
+    }
     setProblem(undefined);
     const detail = { reason, ...(note.trim() && { note: note.trim() }), quantity: line.onTicket };
     await write.run(async () => {
       const approver = await findApprover();
-      if (!approver.ok) return setProblem(approver);
+      if (!approver.ok) {
+        setProblem(approver);
+        return;
+      }
       await onApprove({ approvedById: approver.userId, approvedByName: approver.name, ...detail });
       setApproved(true);
     });
