@@ -1,3 +1,5 @@
+import type { TappeTileKind } from "#shared/constants/patterns.ts";
+
 /** What the tracer found out about a tile's picture; 0 and false where nothing is known. */
 export interface TileMeta {
   readonly sourceWidthPx: number;
@@ -11,6 +13,8 @@ export interface TileMeta {
 export interface EngineTile {
   readonly id: string;
   readonly name: string;
+  /** What the stored tile was declared as. A traced tile that was never stored has none. */
+  readonly kind?: TappeTileKind;
   readonly widthUnits: number;
   readonly heightUnits: number;
   /** Path data in tile units. Together the paths fill the ink under the even-odd rule. */

@@ -36,6 +36,8 @@ export const LIBRARY_TEXTS: Wordings = {
   ],
   "strips.swapped": ["The two strips were swapped.", "دو نوار جابه‌جا شد."],
   "strips.title": ["Strips", "نوارها"],
+  "tile.Demo dots": ["Demo dots", "نمونهٔ خال‌دار"],
+  "tile.Demo zigzag": ["Demo zigzag", "نمونهٔ زیگزاگ"],
   "tile.border": ["Border {n}", "حاشیهٔ {n}"],
 
   "lib.addFolder": ["Add a folder", "افزودن پوشه"],

@@ -1,0 +1,56 @@
+import { type Child, h } from "#ui/builder/dom.ts";
+import type { Lifetime } from "#ui/builder/env/lifetime.ts";
+
+export interface ToastAction {
+  readonly label: string;
+  readonly run: () => void;
+}
+
+export interface NoticeOptions {
+  readonly action?: ToastAction;
+  /** Stays until it is closed. */
+  readonly sticky?: boolean;
+  readonly ms?: number;
+}
+
+/** A status region that shows one message at a time. Its element is created on first use. */
+export class Toast {
+  readonly #lifetime: Lifetime;
+  readonly #create: () => HTMLElement;
+  #element: HTMLElement | undefined;
+  #timer: number | undefined;
+
+  constructor(lifetime: Lifetime, create: () => HTMLElement) {
+    this.#lifetime = lifetime;
+    this.#create = create;
+  }
+
+  /** Without `ms` it stays. */
+  show(content: readonly Child[], ms: number | undefined): void {
+    const element = (this.#element ??= this.#create());
+    this.#releaseFocus();
+    element.hidden = false;
+    element.replaceChildren(...h("div", null, ...content).childNodes);
+    this.#lifetime.clearTimeout(this.#timer);
+    if (ms !== undefined) this.#timer = this.#lifetime.setTimeout(() => this.hide(), ms);
+  }
+
+  hide(): void {
+    this.#lifetime.clearTimeout(this.#timer);
+    this.#releaseFocus();
+    if (this.#element) this.#element.hidden = true;
+  }
+
+  button({ label, run }: ToastAction): HTMLButtonElement {
+    const onclick = () => {
+      this.hide();
+      run();
+    };
+    return h("button", { type: "button", class: "btn small", onclick }, label);
+  }
+
+  /** The focus would fall to the page with the button, where the builder no longer hears keys. */
+  #releaseFocus(): void {
+    if (this.#element?.matches(":focus-within")) this.#element.parentElement?.focus({ preventScroll: true });
+  }
+}

@@ -1,0 +1,7 @@
+/* oxlint-disable no-console -- The builder has no bridge to the host, and these failures are already handled. */
+
+export const logWarning = (what: string, error: unknown): void => console.warn(`[builder] ${what}`, error);
+
+export const logError = (what: string, error: unknown): void => console.error(`[builder] ${what}`, error);
+
+export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));

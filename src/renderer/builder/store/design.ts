@@ -1,0 +1,248 @@
+import { frameOfPart } from "#pattern/design/hit-tests.ts";
+import { itemsOf, type SheetItem } from "#pattern/design/sheet-items.ts";
+import { buildStored } from "#pattern/design/stored-template.ts";
+import { renderSheet } from "#pattern/render/render-sheet.ts";
+import type { RenderedSheet } from "#pattern/render/sheet.ts";
+import type { EngineTile, TileLibrary } from "#pattern/render/tile.ts";
+import { localizeBuilt } from "#pattern/strings/template-texts.ts";
+import type { BuiltGeometry, Fill, Frame } from "#pattern/template/built-geometry.ts";
+import { balochiSet } from "#pattern/template/templates.ts";
+import { resolveTileId } from "#pattern/template/tile-resolution.ts";
+import type { TappeUnit } from "#shared/constants/patterns.ts";
+import type { SetState } from "#shared/utils/garment-design.ts";
+import { type LocalStore, lsGet, lsSet } from "#ui/builder/env/persistence.ts";
+import { logWarning } from "#ui/builder/log.ts";
+import { rememberLast } from "#ui/builder/remember-last.ts";
+import {
+  completeState,
+  defaultParams,
+  type DesignState,
+  type ExportOptions,
+  loadState,
+  STATE_KEY,
+} from "#ui/builder/store/state.ts";
+
+export const UPLOADS_KEY = "tappe.uploads.v1";
+
+const MAX_UNDO_STEPS = 200;
+
+export interface StoreOptions {
+  readonly local?: LocalStore;
+  readonly state?: Partial<SetState>;
+  readonly readOnly?: boolean;
+  /** Gets the store's own state, also on every step of a drag. Copy it to keep it. */
+  readonly onChange?: (state: SetState) => void;
+}
+
+/** The store's first layer: the design, what is built from it, the tiles, and the undo history. */
+export class DesignLayer {
+  readonly readOnly: boolean;
+  readonly local: LocalStore | undefined;
+  /** Change it only inside `edit`. */
+  state: DesignState;
+  /** With the template's English labels, for exports. */
+  builtEn!: BuiltGeometry;
+  built!: BuiltGeometry;
+  items!: readonly SheetItem[];
+  /** Both lists are replaced, never changed in place. Call `emit` after setting the host's. */
+  baseTiles: readonly EngineTile[] = [];
+  uploads: readonly EngineTile[];
+  version = 0;
+  notify: (message: string) => void = () => {};
+
+  /** Snapshots are the state's JSON text. */
+  protected past: string[] = [];
+  protected future: string[] = [];
+  /** The snapshot from before a running drag. */
+  protected dragBase: string | null = null;
+
+  readonly #onChange: StoreOptions["onChange"];
+  readonly #listeners = new Set<() => void>();
+  readonly #library = rememberLast((base: readonly EngineTile[], uploads: readonly EngineTile[]) => {
+    const tiles = [...base, ...uploads];
+    return { lib: { tiles }, byId: new Map(tiles.map((tile) => [tile.id, tile])) };
+  });
+
+  constructor({ local, state, readOnly = false, onChange }: StoreOptions = {}) {
+    this.local = local;
+    this.readOnly = readOnly;
+    this.#onChange = onChange;
+    this.state = state ? completeState(state, defaultParams()) : loadState(local);
+    const uploads = lsGet(local, UPLOADS_KEY);
+    this.uploads = Array.isArray(uploads) ? (uploads as EngineTile[]) : [];
+    this.#build();
+  }
+
+  /** Returns the unsubscribe function. */
+  subscribe(listener: () => void): () => void {
+    this.#listeners.add(listener);
+    return () => this.#listeners.delete(listener);
+  }
+
+  emit(): void {
+    this.version++;
+    for (const listener of Array.from(this.#listeners)) listener();
+  }
+
+  /** The same object until one of the lists is replaced. */
+  get lib(): TileLibrary {
+    return this.#library(this.baseTiles, this.uploads).lib;
+  }
+
+  tile(id: string | null | undefined): EngineTile | null {
+    return (id && this.#library(this.baseTiles, this.uploads).byId.get(id)) || null;
+  }
+
+  get frames(): readonly Frame[] {
+    return this.built.frames;
+  }
+
+  get framesEn(): readonly Frame[] {
+    return this.builtEn.frames;
+  }
+
+  frame(id: string | null | undefined): Frame | null {
+    return this.frames.find((frame) => frame.id === id) ?? null;
+  }
+
+  item(id: string | null | undefined): SheetItem | null {
+    return this.items.find((item) => item.id === id) ?? null;
+  }
+
+  /** The strips beside the pocket belong to no frame. */
+  frameOf(item: Pick<SheetItem, "partId"> | null | undefined): Frame | null {
+    return (item && frameOfPart(this.frames, item.partId)) ?? null;
+  }
+
+  frameItems(frameId: string): SheetItem[] {
+    const partIds = this.frame(frameId)?.partIds ?? [];
+    return this.items.filter(({ partId }) => partIds.includes(partId));
+  }
+
+  fillOf(id: string): Fill | null {
+    return this.built.fills.find((fill) => fill.id === id) ?? null;
+  }
+
+  /** Returns the id of the tile that the item shows. */
+  effective(item: Pick<SheetItem, "id" | "linkGroup">): string | null {
+    return resolveTileId(this.state, item);
+  }
+
+  get emptyItems(): SheetItem[] {
+    return this.items.filter((item) => !this.effective(item));
+  }
+
+  usage(tileId: string): number {
+    return this.items.filter((item) => this.effective(item) === tileId).length;
+  }
+
+  /** Changes when a tile that the design uses arrives in the library or leaves it. */
+  get assignedSig(): string {
+    const { groupAssignments, laneOverrides } = this.state;
+    return [...Object.values(groupAssignments), ...Object.values(laneOverrides)]
+      .filter((id) => this.tile(id))
+      .join(",");
+  }
+
+  exportSheet(includeOutlines = this.state.includeOutlines): RenderedSheet {
+    return renderSheet(this.builtEn, { ...this.state, includeOutlines }, this.lib);
+  }
+
+  get canUndo(): boolean {
+    return this.past.length > 0;
+  }
+
+  get canRedo(): boolean {
+    return this.future.length > 0;
+  }
+
+  /** Runs a change of the state as one undo step. Returns whether anything changed, and so whether there is a step. */
+  edit(change: (state: DesignState) => void): boolean {
+    if (this.readOnly) return false;
+    const before = this.snapshot();
+    change(this.state);
+    if (this.snapshot() === before) return false;
+    this.record(before);
+    this.dragBase = null;
+    this.publish();
+    return true;
+  }
+
+  undo(): void {
+    this.#travel(this.past, this.future);
+  }
+
+  redo(): void {
+    this.#travel(this.future, this.past);
+  }
+
+  /* The next three are no undo steps, and a viewer may use them too. */
+
+  setUnit(unit: TappeUnit): void {
+    this.state.unit = unit;
+    this.#persist();
+    this.emit();
+  }
+
+  setOptions(options: Partial<ExportOptions>): void {
+    this.state.exportOptions = { ...this.state.exportOptions, ...options };
+    this.#persist();
+  }
+
+  setIncludeOutlines(includeOutlines: boolean): void {
+    this.state.includeOutlines = includeOutlines;
+    this.#persist();
+  }
+
+  /** Call it when the language has changed. */
+  relabel(): void {
+    this.rebuild();
+    this.emit();
+  }
+
+  protected snapshot(): string {
+    return JSON.stringify(this.state);
+  }
+
+  protected record(before: string): void {
+    this.past = [...this.past, before].slice(-MAX_UNDO_STEPS);
+    this.future = [];
+  }
+
+  /** Follows every change of the design. The host hears of it after the rebuild, so that it may read the store. */
+  protected publish(): void {
+    this.rebuild();
+    this.#persist();
+    this.emit();
+  }
+
+  protected rebuild(): void {
+    this.#build();
+  }
+
+  #build(): void {
+    // A host's or a file's sizes may lie out of range, where the build would take minutes.
+    this.builtEn = buildStored(balochiSet, this.state.params);
+    this.built = localizeBuilt(this.builtEn);
+    this.items = itemsOf(this.built);
+  }
+
+  #travel(from: string[], to: string[]): void {
+    const snapshot = this.readOnly ? undefined : from.pop();
+    if (snapshot === undefined) return;
+    to.push(this.snapshot());
+    this.dragBase = null;
+    this.state = JSON.parse(snapshot) as DesignState;
+    this.publish();
+  }
+
+  #persist(): void {
+    if (this.readOnly) return;
+    lsSet(this.local, STATE_KEY, this.state);
+    try {
+      this.#onChange?.(this.state);
+    } catch (error) {
+      logWarning("onChange", error);
+    }
+  }
+}

@@ -1,0 +1,73 @@
+import { migrateOverrides } from "#pattern/design/link-edits.ts";
+import { cleanLocks } from "#pattern/template/locks.ts";
+import { completeParams, newSetParams, type ParamMap } from "#pattern/template/params.ts";
+import { balochiSet } from "#pattern/template/templates.ts";
+import type { TappeUnit } from "#shared/constants/patterns.ts";
+import type { SetState } from "#shared/utils/garment-design.ts";
+import { type LocalStore, lsGet } from "#ui/builder/env/persistence.ts";
+
+export const STATE_KEY = "tappe.state.v2";
+
+export type ExportOptions = Required<NonNullable<SetState["exportOptions"]>>;
+
+/** A complete `SetState`, which the store changes in place. */
+export interface DesignState {
+  templateId: string;
+  params: Record<string, number>;
+  groupAssignments: Record<string, string | null>;
+  laneOverrides: Record<string, string | null>;
+  linkMap: Record<string, string>;
+  includeOutlines: boolean;
+  unit: TappeUnit;
+  exportOptions: ExportOptions;
+  /** Absent when nothing is locked. */
+  locked?: string[];
+}
+
+export const DEFAULT_OPTIONS: ExportOptions = { infoBlock: true, cropMarks: true, workspaceGuides: true, orderNo: "" };
+
+export const freshState = (): DesignState => ({
+  templateId: balochiSet.id,
+  params: { ...newSetParams() },
+  groupAssignments: {},
+  laneOverrides: {},
+  linkMap: {},
+  includeOutlines: false,
+  unit: "mm",
+  exportOptions: { ...DEFAULT_OPTIONS },
+});
+
+/** Unlike a new set's, these leave the back out: a set saved before the back existed must not grow one. */
+export const defaultParams = (): ParamMap => completeParams({});
+
+/** Returns a copy of `given` with everything that it lacks filled in; missing parameters come from `baseParams`. */
+export function completeState(given: Partial<SetState>, baseParams: ParamMap = newSetParams()): DesignState {
+  const copy = JSON.parse(JSON.stringify(given)) as Partial<DesignState>;
+  return normalized({
+    ...freshState(),
+    ...copy,
+    params: { ...baseParams, ...copy.params },
+    exportOptions: { ...DEFAULT_OPTIONS, ...copy.exportOptions },
+  });
+}
+
+/** Turns tiles of single items into groups and cleans the locks, in place. */
+export function normalized(state: DesignState): DesignState {
+  migrateOverrides(state);
+  putLocks(state, state.locked);
+  return state;
+}
+
+export function putLocks(state: DesignState, locks: unknown): void {
+  const cleaned = cleanLocks(locks);
+  if (cleaned.length > 0) state.locked = cleaned;
+  else delete state.locked;
+}
+
+export function loadState(local: LocalStore | undefined): DesignState {
+  const stored = lsGet(local, STATE_KEY) as Partial<SetState> | null;
+  return stored?.templateId === balochiSet.id ? completeState(stored) : freshState();
+}
+
+/** False while the sheet follows its pieces. */
+export const isFixedSheet = (params: ParamMap): boolean => Math.round(params.sheetMode ?? 0) === 1;
