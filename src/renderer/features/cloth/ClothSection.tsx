@@ -1,0 +1,220 @@
+import { useEffect, useEffectEvent, useId, useRef, useState } from "react";
+import { quickLengthsFor } from "#shared/business/stock/inventory-settings.ts";
+import { variantLabelFor } from "#shared/business/stock/variants.ts";
+import type { Brand } from "#shared/collections/brand/brand.schema.ts";
+import { MAX_MONEY_AMOUNT } from "#shared/constants/field-limits.ts";
+import { MAX_STOCK_NOTE_LENGTH } from "#shared/constants/stock.ts";
+import { Button } from "#ui/components/Button.tsx";
+import { cn } from "#ui/components/cn.ts";
+import { Field, FieldError } from "#ui/components/Field.tsx";
+import { Input } from "#ui/components/Input.tsx";
+import { MoneyInput } from "#ui/components/MoneyInput.tsx";
+import { Segmented } from "#ui/components/Segmented.tsx";
+import { priceOf } from "#ui/db/catalogue/goods-catalogue.ts";
+import type { ClothIssue, ClothLineView } from "#ui/features/cloth/cloth-lines.ts";
+import { clothIssueText, stockNote } from "#ui/features/cloth/cloth-notes.tsx";
+import { ClothFinder, ClothIdentity } from "#ui/features/cloth/ClothFinder.tsx";
+import {
+  type ClothEditing,
+  type ClothEditor,
+  type ClothPending,
+  useClothEditor,
+} from "#ui/features/cloth/useClothEditor.ts";
+import { lineNeedsApproval } from "#ui/features/goods/goods-ticket.ts";
+import { lengthPrecision } from "#ui/features/goods/length.ts";
+import { LengthField } from "#ui/features/goods/LengthField.tsx";
+import { NOTE_TONES } from "#ui/features/goods/line-texts.tsx";
+import { fill } from "#ui/strings/fill.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+interface ClothSectionProps extends ClothEditing {
+  readonly garmentId: string;
+  readonly view: ClothLineView | undefined;
+  readonly brand: Brand;
+  readonly storeId: string;
+  readonly disabled: boolean;
+  readonly canDiscount: boolean;
+  /** Why the last save refused this cloth. */
+  readonly refusals?: readonly ClothIssue[] | undefined;
+  readonly onApprove?: (() => void) | undefined;
+  readonly onPendingChange?: ((pending: ClothPending) => void) | undefined;
+  /** Raise it to make the section say what it waits for, and focus that. */
+  readonly nudge?: number | undefined;
+}
+
+/** Where one garment's cloth comes from. Every finished choice goes to the host at once. */
+export const ClothSection = (props: ClothSectionProps) => <GarmentCloth key={props.garmentId} {...props} />;
+
+function GarmentCloth(props: ClothSectionProps) {
+  const { view, catalogue, brand, storeId, disabled, refusals = [] } = props;
+  const t = useStrings();
+  const editor = useClothEditor(props);
+  const { section, showsPending } = usePendingReport(editor, props);
+  // The length takes the focus when the finder closes, not when a garment with cloth is opened.
+  const [hasUsedFinder, setUsedFinder] = useState(false);
+  if (editor.isSearching && !hasUsedFinder) setUsedFinder(true);
+  const codes = new Set([...(view?.issues ?? []), ...refusals].map(({ code }) => code));
+
+  return (
+    <div ref={section} className="@container grid grid-cols-1 gap-field">
+      <Segmented
+        label={t.clothModeLabel}
+        options={[
+          { value: "stock", label: t.clothModeStock },
+          { value: "own", label: t.clothModeOwn },
+          { value: "none", label: t.clothModeNone },
+        ]}
+        value={editor.mode}
+        onChange={editor.setMode}
+        disabled={disabled}
+      />
+      {editor.mode === "none" && <p className="text-muted-foreground">{t.clothNoneBody}</p>}
+      {editor.mode === "own" && <OwnCloth editor={editor} disabled={disabled} />}
+      {editor.isSearching && (
+        <ClothFinder
+          {...{ catalogue, storeId, disabled }}
+          brandId={brand.id}
+          onPick={editor.pick}
+          onClose={editor.variantId === undefined ? undefined : () => editor.setFinderOpen(false)}
+        />
+      )}
+      {editor.mode === "stock" && !editor.isSearching && (
+        <ChosenCloth
+          {...props}
+          editor={editor}
+          autoFocus={hasUsedFinder}
+          isLengthMissing={showsPending}
+          isDiscountInvalid={codes.has("discount_exceeds_amount") || codes.has("discount_shape")}
+        />
+      )}
+      {showsPending && (
+        <FieldError>{editor.pending === "length" ? t.clothPendingLength : t.clothPendingFabric}</FieldError>
+      )}
+      <FieldError className="empty:hidden">
+        {[...codes].map((code) => (
+          <p key={code}>{clothIssueText({ code }, view, t)}</p>
+        ))}
+      </FieldError>
+    </div>
+  );
+}
+
+/** Tells the host what is pending, and answers its nudges. */
+function usePendingReport({ pending }: ClothEditor, { nudge = 0, onPendingChange }: ClothSectionProps) {
+  const section = useRef<HTMLDivElement>(null);
+  const report = useEffectEvent((now: ClothPending) => onPendingChange?.(now));
+  useEffect(() => report(pending), [pending]);
+  useEffect(() => () => report(null), []);
+
+  // Nudges up to this one were for another garment, or for something that has been given since.
+  const [answeredNudge, setAnsweredNudge] = useState(nudge);
+  if (!pending && answeredNudge !== nudge) setAnsweredNudge(nudge);
+  const openNudge = pending && nudge > answeredNudge ? nudge : 0;
+  useEffect(() => {
+    if (openNudge === 0) return;
+    // The search box or the length, whichever is showing.
+    const input = section.current?.querySelector("input");
+    input?.scrollIntoView({ block: "center" });
+    input?.focus({ preventScroll: true });
+  }, [openNudge]);
+  return { section, showsPending: openNudge > 0 };
+}
+
+function OwnCloth({ editor, disabled }: { readonly editor: ClothEditor; readonly disabled: boolean }) {
+  const t = useStrings();
+  return (
+    <>
+      <p className="text-muted-foreground">{t.clothOwnBody}</p>
+      <Field label={t.clothOwnNote}>
+        <Input
+          autoComplete="off"
+          maxLength={MAX_STOCK_NOTE_LENGTH}
+          value={editor.note}
+          onChange={(event) => editor.setNote(event.currentTarget.value)}
+          disabled={disabled}
+        />
+      </Field>
+    </>
+  );
+}
+
+interface ChosenClothProps extends ClothSectionProps {
+  readonly editor: ClothEditor;
+  readonly autoFocus: boolean;
+  readonly isLengthMissing: boolean;
+  readonly isDiscountInvalid: boolean;
+}
+
+function ChosenCloth({ editor, autoFocus, isLengthMissing, isDiscountInvalid, ...section }: ChosenClothProps) {
+  const { catalogue, brand, disabled, canDiscount, onApprove } = section;
+  const { source, stock } = editor;
+  const t = useStrings();
+  const lengthId = useId();
+  const isChosen = editor.picked === undefined;
+  // While a pick waits for its length, the view is still that of the cloth before it.
+  const view = isChosen ? section.view : undefined;
+  const title = source?.product.title ?? view?.title ?? "";
+  const note = view && stockNote(view, t);
+
+  return (
+    <>
+      <div className="flex items-center gap-field rounded-control bg-muted px-field py-near">
+        <ClothIdentity
+          title={title}
+          variantLabel={source ? variantLabelFor(source.product, source.variant) : view?.variantLabel}
+          sku={source?.variant.sku ?? view?.sku}
+          price={source && catalogue ? priceOf(catalogue, source.variant).price : view?.unitPrice}
+        />
+        <Button
+          variant="outline"
+          size="sm"
+          aria-label={fill(t.clothChangeOf, { name: title })}
+          disabled={disabled}
+          onClick={() => editor.setFinderOpen(true)}
+        >
+          {t.clothChange}
+        </Button>
+      </div>
+      <div className="grid items-start gap-x-screen gap-y-field @lg:grid-cols-2">
+        {source && (
+          <LengthField
+            id={lengthId}
+            unit={source.product.unit}
+            precision={lengthPrecision(source.product)}
+            quick={quickLengthsFor(brand, source.product.unit, lengthPrecision(source.product))}
+            keypad
+            keypadReplaces={editor.keypadReplaces}
+            value={editor.lengthText}
+            onChange={editor.setLength}
+            invalid={editor.isLengthInvalid || isLengthMissing}
+            autoFocus={autoFocus}
+            disabled={disabled}
+          />
+        )}
+        <div className="grid gap-field">
+          <p role="status" className={cn("font-label empty:hidden", note && NOTE_TONES[note.tone])}>
+            {note?.text}
+          </p>
+          {view && lineNeedsApproval(view) && onApprove && (
+            <Button variant="secondary" className="justify-self-start" disabled={disabled} onClick={() => onApprove()}>
+              {t.goodsApproveSelf}
+            </Button>
+          )}
+          {canDiscount && stock && isChosen && (
+            <Field label={t.clothDiscount} hint={t.clothDiscountHint}>
+              <MoneyInput
+                label={`${t.clothDiscount} (${brand.currencyCode})`}
+                currencyCode={brand.currencyCode}
+                value={stock.discountAmount}
+                // A draft cannot store more, so the digit is ignored.
+                onChange={(amount) => (amount ?? 0) <= MAX_MONEY_AMOUNT && editor.setDiscount(amount)}
+                invalid={isDiscountInvalid}
+                disabled={disabled}
+              />
+            </Field>
+          )}
+        </div>
+      </div>
+    </>
+  );
+}

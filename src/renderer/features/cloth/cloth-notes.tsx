@@ -1,0 +1,44 @@
+import type { ReactNode } from "react";
+import type { ClothIssue, ClothLineView } from "#ui/features/cloth/cloth-lines.ts";
+import { GOODS_LOW_LEFT } from "#ui/features/goods/goods-ticket.ts";
+import { goodsIssueText, type StockNote } from "#ui/features/goods/line-texts.tsx";
+import { QuantityText } from "#ui/features/goods/QuantityText.tsx";
+import { approvalReasonLabel } from "#ui/features/stock-approval/approval-reasons.ts";
+import { fill, fillNodes } from "#ui/strings/fill.ts";
+import type { Strings } from "#ui/strings/string-table.ts";
+
+/** How the cloth stands against the branch's stock. An unavailable cloth has issues instead. */
+export function stockNote(view: ClothLineView, t: Strings): StockNote | undefined {
+  const { state, after, approval } = view;
+  const length = (quantity: number) => <QuantityText quantity={quantity} unit={view.unit} />;
+  if (state === "checking") return { tone: "muted", text: t.loading };
+  if (state === "untracked" && view.kind === "stock") return { tone: "muted", text: t.goodsNotTracked };
+  if (state === "ok" && after !== undefined) {
+    const text = fillNodes(t.clothLeftAfter, { qty: length(after), name: <bdi>{view.title}</bdi> });
+    return { tone: after <= GOODS_LOW_LEFT ? "warning" : "muted", text };
+  }
+  if (state === "warn") {
+    return { tone: "warning", text: fillNodes(t.clothBelowStock, { qty: length(Math.abs(after ?? 0)) }) };
+  }
+  if (state === "approved" && approval) {
+    const reason = approvalReasonLabel(approval.reason, t);
+    return { tone: "success", text: fill(t.goodsApprovedBy, { name: approval.approvedByName, reason }) };
+  }
+  if (state === "blocked") {
+    const left = Math.max(0, view.onHand ?? 0);
+    return { tone: "destructive", text: fillNodes(t.clothBlocked, { qty: length(left), len: length(view.onTicket) }) };
+  }
+  if (state === "reblocked") {
+    return { tone: "destructive", text: fillNodes(t.goodsReBlocked, { qty: length(approval?.quantity ?? 0) }) };
+  }
+  return undefined;
+}
+
+export function clothIssueText({ code }: ClothIssue, view: ClothLineView | undefined, t: Strings): ReactNode {
+  if (code === "discount_shape") return t.clothIssueDiscountShape;
+  if (code === "discount_exceeds_amount") return t.clothIssueDiscountTooBig;
+  if (code === "inventory_off") return t.clothIssueInventoryOff;
+  if (code === "cloth_off") return t.clothIssueOff;
+  if (code === "not_production") return t.clothIssueNotProduction;
+  return goodsIssueText({ code }, { onHand: view?.onHand ?? 0, unit: view?.unit ?? "pcs" }, t);
+}

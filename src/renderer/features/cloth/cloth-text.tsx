@@ -1,0 +1,74 @@
+import type { ReactNode } from "react";
+import { calculateClothTotal } from "#shared/business/orders/order-figures.ts";
+import type { OrderCloth } from "#shared/collections/order-detail/order-detail.blocks.ts";
+import type { ProductUnit } from "#shared/constants/products.ts";
+import type { Money } from "#shared/utils/money.ts";
+import { type ClothLineView, clothStopped } from "#ui/features/cloth/cloth-lines.ts";
+import { QuantityText } from "#ui/features/goods/QuantityText.tsx";
+import { fill, fillNodes } from "#ui/strings/fill.ts";
+import { unitText } from "#ui/strings/labels.ts";
+import type { Strings } from "#ui/strings/string-table.ts";
+import { formatAmount, formatMoney, formatQuantity } from "#ui/utils/amounts.ts";
+
+/** For the header of the form's cloth row. */
+export function clothSummaryText(
+  view: ClothLineView | undefined,
+  choice: Pick<OrderCloth, "kind"> | undefined,
+  t: Strings,
+): string {
+  if (!choice) return t.clothSummaryNone;
+  if (choice.kind === "own") return t.clothSummaryOwn;
+  if (!view) return t.loading;
+  const len = `${formatQuantity(view.quantity)} ${unitText(view.unit, t)}`.trim();
+  return fill(t.clothSummaryStock, { name: nameOf(view), len });
+}
+
+export const clothAmountText = (view: ClothLineView | undefined): string | undefined =>
+  view?.kind === "stock" && view.unitPrice ? formatAmount(view.amount, view.unitPrice.currencyCode) : undefined;
+
+/** A garment's cloth on its card in the order's list. */
+export interface ClothRailEntry {
+  readonly label: ReactNode;
+  readonly amount?: string;
+  readonly discount?: ReactNode;
+  /** It keeps the order from being taken. */
+  readonly stopped: boolean;
+}
+
+export const clothRailEntries = (
+  views: ReadonlyMap<string, ClothLineView>,
+  t: Strings,
+): ReadonlyMap<string, ClothRailEntry> =>
+  new Map([...views].map(([garmentId, view]) => [garmentId, { ...railEntry(view, t), stopped: clothStopped(view) }]));
+
+export function storedClothRailEntry(cloth: OrderCloth, t: Strings): ClothRailEntry {
+  const amount = calculateClothTotal({ cloth, isCancelled: false });
+  return { ...railEntry({ ...cloth, amount, discount: cloth.discount?.amount ?? 0 }, t), stopped: false };
+}
+
+interface RailCloth extends Pick<ClothLineView, "kind" | "amount" | "discount"> {
+  readonly title?: string;
+  readonly sku?: string;
+  readonly quantity?: number;
+  readonly unit?: ProductUnit;
+  readonly unitPrice?: Money;
+}
+
+function railEntry(cloth: RailCloth, t: Strings): Omit<ClothRailEntry, "stopped"> {
+  if (cloth.kind === "own") return { label: t.clothRailOwn };
+  const { quantity = 0, unit = "pcs", unitPrice, amount, discount } = cloth;
+  const label = fillNodes(t.clothRailLine, {
+    name: <bdi>{nameOf(cloth)}</bdi>,
+    len: <QuantityText quantity={quantity} unit={unit} />,
+    price: unitPrice ? formatMoney(unitPrice) : "",
+  });
+  if (!unitPrice) return { label };
+  const { currencyCode } = unitPrice;
+  return {
+    label,
+    amount: formatAmount(amount, currencyCode),
+    ...(discount > 0 && { discount: fillNodes(t.clothRailDiscount, { amt: formatAmount(discount, currencyCode) }) }),
+  };
+}
+
+const nameOf = ({ title, sku = "" }: Pick<RailCloth, "title" | "sku">): string => title || sku;

@@ -1,0 +1,291 @@
+import { act, type ReactNode, useState } from "react";
+import { afterEach, describe, expect, it, vi } from "vitest";
+import { composeGarment } from "#shared/business/pricing/compose-garment.ts";
+import type { AttributeField } from "#shared/collections/attribute-field/attribute-field.schema.ts";
+import type { AttributeOption } from "#shared/collections/attribute-option/attribute-option.schema.ts";
+import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
+import { money } from "#shared/utils/money.ts";
+import { typeInto } from "#ui/components/testing.tsx";
+import { addDraftGarment, updateGarment } from "#ui/db/orders/draft-garments.ts";
+import { openTestCounter, SHIRT } from "#ui/db/testing/counter.ts";
+import { documentFor } from "#ui/db/testing/documents.ts";
+import { holdWrites } from "#ui/db/testing/held-writes.ts";
+import { draftClothItems } from "#ui/features/cloth/cloth-lines.ts";
+import { ClothSection } from "#ui/features/cloth/ClothSection.tsx";
+import type { ClothPending } from "#ui/features/cloth/useClothEditor.ts";
+import { useClothLines } from "#ui/features/cloth/useClothLines.ts";
+import { GarmentForm } from "#ui/features/garment-form/GarmentForm.tsx";
+import { blockingIssuesOf } from "#ui/features/garment-form/issues.ts";
+import { useDraftEdits } from "#ui/features/garment-form/useDraftEdits.ts";
+import { useDraft } from "#ui/hooks/drafts.ts";
+import { useBrand } from "#ui/hooks/frame.ts";
+import { useAttributeChain } from "#ui/hooks/order-form.ts";
+import { drawScreen, WORDS } from "#ui/screens/testing.tsx";
+
+/** The least that a screen does around the form. */
+function Host({ draftId, onFailure }: { readonly draftId: string; readonly onFailure: () => void }): ReactNode {
+  const edits = useDraftEdits(useDraft(draftId), onFailure);
+  const [index, setIndex] = useState(0);
+  const [pending, setPending] = useState<ClothPending>(null);
+  const [nudge, setNudge] = useState(0);
+  const [chain, brand] = [useAttributeChain("mens"), useBrand()];
+  const garments = edits.draft?.garments ?? [];
+  const items = draftClothItems(garments);
+  const cloth = useClothLines({ brand, storeId: "s", businessLine: "mens", items, offered: true });
+  const garment = garments[index];
+  if (!garment || !chain || !brand || !cloth.catalogue) return null;
+  const id = garment.orderDetailId;
+  const prices = { chain, storeId: "s", currencyCode: "IRT" } as const;
+  const composed = composeGarment({ ...prices, entries: garment.entries, tier: garment.pricingTier });
+  const content = (
+    <ClothSection
+      {...{ brand, nudge }}
+      garmentId={id}
+      value={garment.cloth}
+      view={cloth.lines.get(id)}
+      catalogue={cloth.catalogue}
+      storeId="s"
+      disabled={false}
+      canDiscount
+      onChoose={(choice) => edits.chooseCloth(id, choice)}
+      onPendingChange={setPending}
+    />
+  );
+  function holdOpen() {
+    if (pending) setNudge(nudge + 1);
+    return pending !== null;
+  }
+  return (
+    <>
+      <output>{composed.unitAmount.amount * garment.quantity + cloth.amount}</output>
+      <button onClick={() => setIndex(index + 1)}>Next</button>
+      <GarmentForm
+        {...{ ...prices, garment, index }}
+        applied={composed.appliedAttributes}
+        supportsRush
+        issues={composed.issues}
+        blockingIssues={blockingIssuesOf(composed.issues)}
+        disabled={false}
+        cloth={{ summary: "", blocking: 0, content, holdOpen }}
+        onEntry={(entry) => edits.setEntry(id, entry)}
+        onGarment={(change) => edits.changeGarment(id, change)}
+      />
+    </>
+  );
+}
+
+const removals: (() => void)[] = [];
+afterEach(() => {
+  for (const remove of removals.splice(0)) remove();
+});
+
+/** A draft of two shirts, on a form that also has a row of extras. */
+async function openForm(entries: readonly GarmentEntry[] = []) {
+  const counter = await openTestCounter();
+  const { database, context } = counter;
+  const live = { brandId: context.brandId, deletedAt: "", active: true };
+  const field = (id: string, more: Partial<AttributeField>) =>
+    database.attribute_fields.insert(
+      documentFor("attribute_fields", { ...live, id, label: id, groupId: "extras", ...more }),
+    );
+  const option = (id: string, more: Partial<AttributeOption>) =>
+    database.attribute_options.insert(
+      documentFor("attribute_options", { ...live, id, label: id, fieldId: "Trim", ordinal: 0, ...more }),
+    );
+  await database.attribute_groups.insert(
+    documentFor("attribute_groups", { ...live, id: "extras", label: "Extras", businessLine: "mens" }),
+  );
+  await field("Chest", { inputType: "NUMBER", maxValue: 200 });
+  await field("Initials", { inputType: "TEXT" });
+  await field("Trim", { inputType: "SELECT", allowFreeText: true });
+  await option("Silk", { pricingType: "FLAT", price: { normal: money(300, "IRT") } });
+  await option("Beads", { pricingType: "VARIABLE" });
+  await option("Velvet", { pricingType: "NONE", active: false });
+  await counter.stock("lawn", 0, {}, { sku: "LAWN", tracked: false });
+  const draftId = await counter.draftFor("mens");
+  const lineId = await addDraftGarment(database, draftId, "normal", [...SHIRT, ...entries]);
+  await addDraftGarment(database, draftId, "normal", SHIRT);
+
+  const onFailure = vi.fn<() => void>();
+  const terminal = { brandId: context.brandId };
+  const { container, remove } = drawScreen(<Host {...{ draftId, onFailure }} />, { database, terminal });
+  removals.push(remove);
+  await vi.waitFor(() => expect(container.querySelector("output")).not.toBeNull());
+  return {
+    database,
+    onFailure,
+    total: () => Number(container.querySelector("output")?.textContent),
+    stored: async (index = 0) => (await database.order_drafts.get(draftId))?.garments[index],
+    changeElsewhere: (change: Parameters<typeof updateGarment>[3]) =>
+      act(() => updateGarment(database, draftId, lineId, change)),
+  };
+}
+
+function find(selector: string, text = ""): HTMLElement {
+  const found = [...document.querySelectorAll<HTMLElement>(selector)].find((one) => one.textContent.startsWith(text));
+  if (!found) throw new Error(`No ${selector} says "${text}".`);
+  return found;
+}
+const box = (name: string) => find(`input[aria-label^="${name}"]`) as HTMLInputElement;
+const clothBox = () => find("#garment-field-__cloth__ input") as HTMLInputElement;
+const press = (text: string) => act(() => find("button", text).click());
+const tick = (text: string) => act(() => find("label", text).querySelector("input")?.click());
+const enter = (input: HTMLElement) =>
+  act(() => void input.dispatchEvent(new KeyboardEvent("keydown", { key: "Enter", bubbles: true })));
+
+/** Appends to whatever the box shows at that moment, as a keyboard does. */
+function type(input: HTMLInputElement, text: string) {
+  for (const letter of text) typeInto(input, input.value + letter);
+}
+
+function chooseLawn() {
+  press(WORDS.clothModeStock);
+  type(clothBox(), "LAWN");
+  enter(clothBox());
+}
+
+describe("however slowly the store answers", () => {
+  // How many of the waiting writes land between two actions.
+  it.each([0, 1, 2])("keeps every letter, tick and digit, and totals them at once (%i)", async (landing) => {
+    const form = await openForm();
+    const writes = holdWrites(form.database);
+    const actions = [
+      ...["A", ".", " ", "B"].map((key) => () => type(box("Initials"), key)),
+      ...["1", "2", " ", "3", "/", "8"].map((key) => () => type(box("Chest"), key)),
+      () => tick("Silk"),
+      () => tick("Beads"),
+      ...["2", "5", "0"].map((key) => () => type(box("Beads"), key)),
+      chooseLawn,
+      ...["1", "2", ".", "5"].map((key) => () => type(clothBox(), key)),
+      () => type(box(WORDS.orderGarmentQuantity), "2"),
+    ];
+    for (const [at, action] of actions.entries()) {
+      action();
+      // With a head start, what lands is an old value.
+      if (at > 1) await act(() => writes.land(landing));
+    }
+    const expectedTotal = 12 * (1000 + 300 + 250) + 12.5 * 200;
+    expect(form.total()).toBe(expectedTotal);
+
+    await act(() => writes.land(Infinity));
+    expect(form.total()).toBe(expectedTotal);
+    expect(await form.stored()).toMatchObject({
+      quantity: 12,
+      cloth: { variantId: "lawn", quantity: 12.5 },
+      entries: [
+        ...SHIRT,
+        { textValue: "A. B" },
+        { numberValue: 12.375 },
+        { selectedOptions: [{ optionId: "Silk" }, { optionId: "Beads", amount: 250 }] },
+      ],
+    });
+  });
+
+  it("keeps what is ticked and typed while a new option is being added", async () => {
+    const form = await openForm();
+    const writes = holdWrites(form.database);
+    type(box(WORDS.orderAddOptionLabel), "Lace");
+    enter(box(WORDS.orderAddOptionLabel));
+    tick("Silk");
+    type(box(WORDS.orderAddOptionLabel), "Zari");
+    await act(() => writes.land(Infinity));
+    await vi.waitFor(async () => expect((await form.stored())?.entries.at(-1)?.selectedOptions).toHaveLength(2));
+    expect(box(WORDS.orderAddOptionLabel).value).toBe("Zari");
+  });
+
+  it("takes back and reports an edit that could not be written", async () => {
+    const form = await openForm();
+    vi.spyOn(form.database, "write").mockRejectedValueOnce(new Error("disk full"));
+    await act(async () => type(box("Initials"), "A"));
+    expect([box("Initials").value, form.onFailure.mock.calls.length]).toEqual(["", 1]);
+  });
+});
+
+it("lets a retired or deleted option be taken off, and nothing else", async () => {
+  const selectedOptions = ["Velvet", "gone", "Silk"].map((optionId) => ({ optionId, quantity: 1 }));
+  const form = await openForm([{ fieldId: "Trim", selectedOptions }]);
+  expect(find("label", "Velvet").textContent).toContain(WORDS.orderOptionRetired);
+  tick("Velvet");
+  tick(WORDS.orderOptionDeleted);
+  expect(document.body.textContent).not.toContain("Velvet");
+  expect(document.body.textContent).not.toContain(WORDS.orderIssuesHeading);
+  await act(async () =>
+    expect((await form.stored())?.entries.at(-1)?.selectedOptions).toEqual(selectedOptions.slice(2)),
+  );
+});
+
+it("offers Clear only on a row of optional choices, and clears nothing but them", async () => {
+  const chest = { fieldId: "Chest", numberValue: 90 };
+  const form = await openForm([chest, { fieldId: "Trim", selectedOptions: [{ optionId: "Silk", quantity: 1 }] }]);
+  expect(find("section[aria-label=Style]").textContent).not.toContain(WORDS.orderClearRow);
+  press(WORDS.orderClearRow);
+  await act(async () => expect((await form.stored())?.entries).toEqual([...SHIRT, chest]));
+});
+
+it("opens a closed row to go to its issue", async () => {
+  await openForm([{ fieldId: "Chest", numberValue: 900 }]);
+  press("Extras");
+  expect(find("button", "Extras").textContent).toContain(`1 ${WORDS.orderIssuesToFix}`);
+  press(WORDS.orderGoToIssue);
+  expect(document.activeElement).toBe(box("Chest"));
+});
+
+it("ends the offer to undo a profile with the first edit", async () => {
+  const form = await openForm();
+  await form.changeElsewhere((garment) => ({ ...garment, entriesBeforeProfile: [] }));
+  type(box("Chest"), "9");
+  await act(async () => expect((await form.stored())?.entriesBeforeProfile).toBeUndefined());
+});
+
+describe("the cloth row", () => {
+  it("builds one length from keypad presses, and starts anew only for a length chosen elsewhere", async () => {
+    const form = await openForm();
+    const keypad = (key: string) =>
+      act(async () => {
+        find(`[aria-label="${WORDS.goodsKeypad}"] button`, key).click();
+        await form.stored();
+      });
+    chooseLawn();
+    for (const key of "12.5") await keypad(key);
+    expect((await form.stored())?.cloth?.quantity).toBe(12.5);
+
+    await form.changeElsewhere((garment) => ({
+      ...garment,
+      cloth: garment.cloth && { ...garment.cloth, quantity: 4 },
+    }));
+    expect(clothBox().value).toBe("4");
+    await keypad("7");
+    expect((await form.stored())?.cloth?.quantity).toBe(7);
+  });
+
+  it("leaves one garment's note for the cutter on that garment", async () => {
+    const form = await openForm();
+    press(WORDS.clothModeOwn);
+    type(clothBox(), "on the bias ");
+    press("Next");
+    press(WORDS.clothModeOwn);
+    expect(clothBox().value).toBe("");
+    await act(async () => {
+      expect([(await form.stored(0))?.cloth, (await form.stored(1))?.cloth]).toEqual([
+        { kind: "own", note: "on the bias" },
+        { kind: "own" },
+      ]);
+    });
+  });
+
+  it("stays open on a cloth without a length, stores nothing and points at the length", async () => {
+    const form = await openForm();
+    chooseLawn();
+    type(clothBox(), "0.");
+    act(() => clothBox().blur());
+    press(WORDS.orderCollapseAll);
+    expect(document.querySelectorAll("section > div > [aria-expanded=true]")).toHaveLength(1);
+    expect(document.body.textContent).toContain(WORDS.clothPendingLength);
+    expect(document.activeElement).toBe(clothBox());
+    expect((await form.stored())?.cloth).toBeUndefined();
+
+    await act(async () => type(clothBox(), "5"));
+    press(WORDS.clothSection);
+    expect(document.querySelector("#garment-field-__cloth__")).toBeNull();
+  });
+});
