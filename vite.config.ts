@@ -28,6 +28,8 @@ export default defineConfig({
     chunkSizeWarningLimit: 2000,
     rolldownOptions: {
       input: [path("./src/index.html"), path("./src/print.html")],
+      // The streaming JSON parser imports it only when it finds itself in Node.
+      external: ["node:string_decoder"],
       // Libraries mark what runs on a server and what does not; here nothing does.
       onwarn: (warning, warn) => warning.code === "MODULE_LEVEL_DIRECTIVE" || warn(warning),
       output: { codeSplitting: { groups: START_FILES } },

@@ -1,5 +1,5 @@
 import { type ChildProcess, spawn, spawnSync } from "node:child_process";
-import { existsSync, mkdtempSync, readFileSync, rmSync } from "node:fs";
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -10,6 +10,7 @@ import { type HeadOffice, type HeadOfficeOptions, startHeadOffice } from "#dev/h
 import { toAppError } from "#shared/errors.ts";
 
 export const PROGRAM = join(import.meta.dirname, "..", "build", "till-chromium.mjs");
+const ANSWER_FILE = "dialog-answer";
 
 /**
  * The whole till as `node tools/build.mjs` last built it, beside a head office of its own. It is new and unpaired, unless
@@ -74,6 +75,7 @@ export class RunningTill {
           appData: this.#appData,
           debuggingPort: this.#debuggingPort,
           headless: !this.isOnScreen,
+          answerFile: join(this.#appData, ANSWER_FILE),
         }),
       },
     });
@@ -87,8 +89,22 @@ export class RunningTill {
     throw toAppError(answer.error);
   }
 
+  get userData(): string {
+    return join(this.#appData, "Korvanest POS Dev");
+  }
+
+  /** The host's, since the last start. */
+  get processId(): number | undefined {
+    return this.#program?.process.pid;
+  }
+
+  /** What the person chooses in every file, folder or printer dialog from now on. Until then they cancel. */
+  answerDialogs(answer: string): void {
+    writeFileSync(join(this.#appData, ANSWER_FILE), answer);
+  }
+
   log(): string {
-    return readFileSync(join(this.#appData, "Korvanest POS Dev", "logs", "till.log"), "utf8");
+    return readFileSync(join(this.userData, "logs", "till.log"), "utf8");
   }
 
   /** Ends the till as a person does. */

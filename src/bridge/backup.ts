@@ -1,3 +1,6 @@
+/** A dump crosses in pieces of at most this many bytes: every shell carries so few at its fastest, and no sale waits. */
+export const DUMP_PIECE_BYTES = 48_000;
+
 export interface BackupState {
   readonly passphraseSet: boolean;
   readonly folder: string | null;

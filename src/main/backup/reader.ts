@@ -1,5 +1,5 @@
 import { setImmediate as letOthersRun } from "node:timers/promises";
-import type { BackupInspection, BackupManifest } from "#bridge/backup.ts";
+import { type BackupInspection, type BackupManifest, DUMP_PIECE_BYTES } from "#bridge/backup.ts";
 import type { AcceptedRequestOf } from "#bridge/contract.ts";
 import type { Argon2 } from "#main/auth/argon2.ts";
 import { openForReading, withFile } from "#main/backup/disk.ts";
@@ -17,9 +17,6 @@ import { COMPILED_SCHEMA_DIGESTS } from "#shared/generated/validators.js";
 import { validateDocument } from "#shared/registry/validation.ts";
 import { keysOf } from "#shared/utils/keys-of.ts";
 
-/** A few milliseconds of parsing: the host hands out order numbers meanwhile. */
-const PARSED_AT_ONCE = 32_768;
-
 interface ReaderOptions {
   readonly settings: BackupSettings;
   readonly store: BackupStore;
@@ -30,8 +27,7 @@ interface ReaderOptions {
 }
 
 interface Reading extends Transfer {
-  readonly payload: OpenedBackup["payload"];
-  openedChunks: number;
+  readonly pieces: AsyncGenerator<Uint8Array, void>;
 }
 
 /** Opens backup files: to judge one, to verify one, and to hand its dump to the page for a restore. */
@@ -72,26 +68,25 @@ export function createBackupReader({ settings, store, record, argon2, clock, pus
       const file = await openForReading(store.pathOf(id));
       try {
         const { payload } = await decryptBackup({ argon2, passphrase, file });
-        const reading = { payload, openedChunks: 0, release: () => file.close() };
-        reportChunk(reading);
-        return reading;
+        return { pieces: inPieces(reportingProgress(payload)), release: () => file.close() };
       } catch (error) {
         await file.close();
         throw error;
       }
     });
 
-  async function nextPiece(reading: Reading): Promise<Uint8Array | null> {
-    const chunk = await reading.payload.next();
-    if (chunk.done) return null;
-    reportChunk(reading);
-    return chunk.value;
+  /** The manifest counts as the first chunk. */
+  async function* reportingProgress(payload: OpenedBackup["payload"]): AsyncGenerator<Buffer> {
+    let done = 0;
+    const report = () => push("backup:progress", { phase: "decrypting", done: ++done, total: done });
+    report();
+    for await (const chunk of payload) {
+      report();
+      yield chunk;
+    }
   }
 
-  function reportChunk(reading: Reading): void {
-    const done = ++reading.openedChunks;
-    push("backup:progress", { phase: "decrypting", done, total: done });
-  }
+  const nextPiece = async ({ pieces }: Reading) => (await pieces.next()).value ?? null;
 
   return {
     inspectBackup,
@@ -110,7 +105,7 @@ const manifestOf = ({ manifest }: OpenedBackup) => JSON.parse(manifest) as Backu
  */
 async function checkDump({ payload }: OpenedBackup): Promise<void> {
   const known = keysOf(COMPILED_SCHEMA_DIGESTS);
-  for await (const { name, schemaHash, docs } of readDump(inSmallPieces(payload))) {
+  for await (const { name, schemaHash, docs } of readDump(inPieces(payload))) {
     const collection = known.find((one) => one === name && COMPILED_SCHEMA_DIGESTS[one] === schemaHash);
     if (!collection) continue;
     for (const { _meta, ...document } of docs) {
@@ -120,10 +115,12 @@ async function checkDump({ payload }: OpenedBackup): Promise<void> {
   }
 }
 
-async function* inSmallPieces(chunks: AsyncIterable<Uint8Array>): AsyncGenerator<Uint8Array> {
+/** Pauses after each piece, since the host hands out order numbers meanwhile. */
+async function* inPieces(chunks: AsyncIterable<Uint8Array>): AsyncGenerator<Uint8Array, void> {
   for await (const chunk of chunks) {
-    for (let start = 0; start < chunk.length; start += PARSED_AT_ONCE) {
-      yield chunk.subarray(start, start + PARSED_AT_ONCE);
+    for (let start = 0; start < chunk.length; start += DUMP_PIECE_BYTES) {
+      // A copy: Electron would send the whole chunk along with a view of it.
+      yield new Uint8Array(chunk.subarray(start, start + DUMP_PIECE_BYTES));
       await letOthersRun();
     }
   }

@@ -244,6 +244,8 @@ function flagsOf({ profile, isHeadless, appName, reachableHost }: BrowserOptions
     `--host-resolver-rules=MAP * ~NOTFOUND${reachableHost ? ` , EXCLUDE ${reachableHost}` : ""}`,
     "--webrtc-ip-handling-policy=disable_non_proxied_udp",
     "--disable-pinch",
+    // The protocol compiles each of our messages as a script, and this cache would keep hundreds of megabytes of them.
+    "--js-flags=--no-compilation-cache",
     // A page that prints in the background must not be held back.
     "--disable-background-timer-throttling",
     "--disable-backgrounding-occluded-windows",

@@ -1,3 +1,4 @@
+import { readFile } from "node:fs/promises";
 import { dirname } from "node:path";
 import { fileURLToPath } from "node:url";
 import { runHost } from "#main/main.ts";
@@ -6,11 +7,15 @@ import { createChromiumShell, type ChromiumShellOptions } from "#main/shell/chro
 import { version } from "../../../../package.json";
 
 /** The till on an installed browser: how it runs from a working copy. The tools say how in `TILL_SHELL`. */
-const options = JSON.parse(process.env["TILL_SHELL"] ?? "{}") as Partial<ChromiumShellOptions>;
+const { answerFile, ...options } = JSON.parse(process.env["TILL_SHELL"] ?? "{}") as Partial<ChromiumShellOptions> & {
+  /** For tests: every dialog is answered with what this file holds, and cancelled while there is none. */
+  readonly answerFile?: string;
+};
 const shell = await createChromiumShell({
   version,
   isPackaged: false,
   programFolder: dirname(fileURLToPath(import.meta.url)),
   ...options,
+  ...(answerFile !== undefined && { askPerson: () => readFile(answerFile, "utf8").catch(() => null) }),
 });
 await runHost(shell, options.devServerUrl ? { devServerUrl: options.devServerUrl } : {});

@@ -1,7 +1,7 @@
 /**
  * What travels between a page and the host. Both ends link this file, so it uses nothing that only one of them has.
  *
- * Messages are JSON. A byte array or a long text in them is taken out and carried by itself, in pieces, over requests
+ * Messages are JSON. A long byte array or a long text in them is taken out and carried by itself, in pieces, over requests
  * that never leave the computer: JSON that long would hold up the page and the host alike.
  */
 
@@ -10,6 +10,8 @@ export const EVENT = "shell:message";
 export const PIECES_PATH = "/.shell/pieces/";
 /** Below this many characters a message travels as it is. */
 export const SHORT = 1 << 16;
+/** Up to this many bytes travel in the message, as base64. That is three times as fast as a request for them. */
+const FEW_BYTES = 48_000;
 
 export type FromPage =
   | { readonly type: "invoke"; readonly id: number; readonly channel: string; readonly body: Packed }
@@ -39,19 +41,20 @@ export interface Carried {
 }
 export interface Packed {
   readonly value: unknown;
-  /** Where in the value the long contents belong. */
-  readonly long: readonly { readonly path: Path; readonly content: Carried }[];
+  /** Where in the value the long contents belong, and the short byte arrays, which stand here as base64. */
+  readonly long: readonly { readonly path: Path; readonly content: Carried | string }[];
 }
 type Path = readonly (string | number)[];
 
 /** Copies plain data, with its long contents given to `carry`. */
 export function pack(value: unknown, carry: (content: Long) => Carried): Packed {
-  const long: { path: Path; content: Carried }[] = [];
+  const long: { path: Path; content: Carried | string }[] = [];
   const path: (string | number)[] = [];
 
   const copy = (value: unknown): unknown => {
     if (value instanceof Uint8Array || (typeof value === "string" && value.length > SHORT && isSound(value))) {
-      long.push({ path: [...path], content: carry(value) });
+      const isFew = value instanceof Uint8Array && value.length <= FEW_BYTES;
+      long.push({ path: [...path], content: isFew ? toBase64(value) : carry(value) });
       return null;
     }
     if (typeof value === "function" || typeof value === "symbol" || typeof value === "bigint") {
@@ -72,7 +75,9 @@ export function pack(value: unknown, carry: (content: Long) => Carried): Packed 
 /** Puts the long contents back, once they have arrived. */
 export async function unpack(packed: Packed, receive: (content: Carried) => Promise<Long>): Promise<unknown> {
   const root = { value: packed.value };
-  const contents = await Promise.all(packed.long.map(({ content }) => receive(content)));
+  const contents = await Promise.all(
+    packed.long.map(async ({ content }) => (typeof content === "string" ? fromBase64(content) : receive(content))),
+  );
   packed.long.forEach(({ path }, index) => {
     let holder = root as Record<string, unknown>;
     let key = "value";
@@ -84,6 +89,18 @@ export async function unpack(packed: Packed, receive: (content: Carried) => Prom
     holder[key] = contents[index];
   });
   return root.value;
+}
+
+/** The second way is for Node and older browsers, and takes many times as long. */
+function toBase64(bytes: Uint8Array & { toBase64?: () => string }): string {
+  return bytes.toBase64?.() ?? btoa(String.fromCharCode.apply(null, bytes as unknown as number[]));
+}
+
+function fromBase64(text: string): Uint8Array {
+  const characters = atob(text);
+  const bytes = new Uint8Array(characters.length);
+  for (let at = 0; at < bytes.length; at++) bytes[at] = characters.charCodeAt(at);
+  return bytes;
 }
 
 /** The path comes from the other end: it must not lead out of the message. */

@@ -27,12 +27,13 @@ async function filledTill() {
 }
 
 async function dumpOf(database: TillDatabase, onPiece: () => unknown = () => {}) {
+  const decoder = new TextDecoder();
   let text = "";
   const summary = await dumpTerminal(database, {
-    pieceCharacters: 50,
+    pieceBytes: 7,
     onProgress: () => {},
     send: async (bytes) => {
-      text += new TextDecoder("utf-8", { ignoreBOM: true }).decode(bytes);
+      text += decoder.decode(bytes, { stream: true });
       await onPiece();
     },
   });

@@ -1,4 +1,4 @@
-import type { BackupManifest } from "#bridge/backup.ts";
+import { type BackupManifest, DUMP_PIECE_BYTES } from "#bridge/backup.ts";
 import { appError } from "#shared/errors.ts";
 import { type AnyCollectionName, isLocalCollection, type LocalCollectionName } from "#shared/registry/schemas.ts";
 import { type BackupSource, readForBackup } from "#ui/db/outbox/backup.ts";
@@ -13,22 +13,19 @@ const LOCAL_COLLECTIONS_IN_BACKUP: Readonly<Record<LocalCollectionName, boolean>
   saga_executions: false,
 };
 
-/** Long enough that the bridge is not the brake, short enough that a sale does not wait behind one. */
-const PIECE_CHARACTERS = 262_144;
-
 export type DumpSummary = Pick<BackupManifest, "schemaHashes" | "documentCounts">;
 
 export interface DumpTarget {
   /** Takes the next UTF-8 bytes of the dump. Nothing more is read until it resolves. */
-  readonly send: (bytes: Uint8Array<ArrayBuffer>) => Promise<void>;
+  readonly send: (bytes: Uint8Array) => Promise<void>;
   /** In documents. */
   readonly onProgress: (done: number, total: number) => void;
-  readonly pieceCharacters?: number;
+  readonly pieceBytes?: number;
 }
 
 /** Writes one moment of the database as a `TerminalDump`, while the till goes on working. */
 export function dumpTerminal(database: TillDatabase, target: DumpTarget): Promise<DumpSummary> {
-  const { send, onProgress, pieceCharacters = PIECE_CHARACTERS } = target;
+  const { send, onProgress, pieceBytes = DUMP_PIECE_BYTES } = target;
   const names = collectionsToBackUp(database);
   return readForBackup(database, names, async (source) => {
     let total = 0;
@@ -41,17 +38,10 @@ export function dumpTerminal(database: TillDatabase, target: DumpTarget): Promis
       done += documents;
     }
 
-    const encoder = new TextEncoder();
-    let piece = "";
-    for await (const text of dumpText(database, names, source, count)) {
-      piece += text;
-      if (piece.length < pieceCharacters) continue;
-      await send(encoder.encode(piece));
+    for await (const piece of inPieces(dumpText(database, names, source, count), pieceBytes)) {
+      await send(piece);
       onProgress(done, total);
-      piece = "";
     }
-    await send(encoder.encode(piece));
-    onProgress(done, total);
     return {
       schemaHashes: Object.fromEntries(names.map((name) => [name, database.model.digests[name]])),
       documentCounts,
@@ -92,12 +82,30 @@ async function* dumpText(
     let separator = "";
     for await (const documents of source.pages(name)) {
       onRead(name, documents.length);
-      yield separator + JSON.stringify(documents).slice(1, -1);
+      yield separator;
+      yield JSON.stringify(documents).slice(1, -1);
       separator = ",";
     }
     yield LIST_END;
   }
   yield LIST_END;
+}
+
+/** The texts as UTF-8, in pieces of one length and a last shorter one. */
+async function* inPieces(texts: AsyncIterable<string>, pieceBytes: number): AsyncGenerator<Uint8Array> {
+  const encoder = new TextEncoder();
+  const piece = new Uint8Array(pieceBytes);
+  let filled = 0;
+  for await (const text of texts) {
+    for (let rest = encoder.encode(text); rest.length > 0;) {
+      const part = rest.subarray(0, pieceBytes - filled);
+      piece.set(part, filled);
+      filled = (filled + part.length) % pieceBytes;
+      rest = rest.subarray(part.length);
+      if (filled === 0) yield piece.slice();
+    }
+  }
+  yield piece.slice(0, filled);
 }
 
 const LIST_END = "]}";

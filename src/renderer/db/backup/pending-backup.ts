@@ -1,4 +1,4 @@
-import { BehaviorSubject, type Observable } from "rxjs";
+import { BehaviorSubject, distinctUntilChanged, type Observable } from "rxjs";
 import type { BackupState } from "#bridge/backup.ts";
 import { invoke, tryInvoke } from "#bridge/page/client.ts";
 import { toAppError } from "#shared/errors.ts";
@@ -10,7 +10,7 @@ let isHeldBack = false;
 const dumpedShare = new BehaviorSubject<number | undefined>(undefined);
 
 /** How much of the database the pending backup has read, from 0 to 1; `undefined` while there is none. */
-export const dumpedShare$ = (): Observable<number | undefined> => dumpedShare;
+export const dumpedShare$ = (): Observable<number | undefined> => dumpedShare.pipe(distinctUntilChanged());
 
 export const pendingBackup = (): Promise<BackupState> | undefined => backupInFlight;
 export const areBackupsHeldBack = (): boolean => isHeldBack;
@@ -55,7 +55,7 @@ async function writeBackup(slot: string | undefined): Promise<BackupState> {
   return duringTransfer(transferId, async () => {
     const summary = await dumpTerminal(database, {
       send: (bytes) => invoke("backup:append", { transferId, bytes }),
-      onProgress: (done, total) => dumpedShare.next(done / Math.max(total, 1)),
+      onProgress: (done, total) => dumpedShare.next(Math.floor((100 * done) / Math.max(total, 1)) / 100),
     });
     return invoke("backup:write", { transferId, ...summary, ...(slot !== undefined && { slot }) });
   });

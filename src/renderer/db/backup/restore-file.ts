@@ -1,8 +1,12 @@
+import { DUMP_PIECE_BYTES } from "#bridge/backup.ts";
 import type { RequestOf } from "#bridge/contract.ts";
 import { invoke, log } from "#bridge/page/client.ts";
 import { duringTransfer, withoutBackups } from "#ui/db/backup/pending-backup.ts";
 import { restoreTerminal } from "#ui/db/backup/restore.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
+
+/** Each portion is a transaction that waits for the disk, so it should be worth the wait. */
+const PIECES_PER_PORTION = 8;
 
 /** Replaces the database with a backup file's and reloads the window. After a failure the old data is all there. */
 export const restoreFile = (
@@ -13,21 +17,33 @@ export const restoreFile = (
   withoutBackups(async () => {
     const { transferId } = await invoke("backup:read", file);
     const restored = await duringTransfer(transferId, () =>
-      restoreTerminal(database, piecesOf(transferId), onProgress),
+      restoreTerminal(database, portionsOf(transferId), onProgress),
     );
     log.info("backup", "backup restored", { restored });
     await invoke("backup:reload");
   });
 
-/** The host decrypts the next piece while this one is stored. */
-async function* piecesOf(transferId: string): AsyncGenerator<Uint8Array> {
-  const readPiece = () => invoke("backup:read-piece", { transferId });
-  let piece = await readPiece();
-  while (piece) {
-    const next = readPiece();
+/** Fetches the next portion while this one is stored. */
+async function* portionsOf(transferId: string): AsyncGenerator<Uint8Array> {
+  let portion = await readPortion(transferId);
+  while (!portion.isLast) {
+    const next = readPortion(transferId);
     // Its failure is raised below, unless the restore has failed by itself before then.
     next.catch(() => {});
-    yield piece;
-    piece = await next;
+    yield portion.bytes;
+    portion = await next;
   }
+  yield portion.bytes;
+}
+
+async function readPortion(transferId: string): Promise<{ readonly bytes: Uint8Array; readonly isLast: boolean }> {
+  const bytes = new Uint8Array(PIECES_PER_PORTION * DUMP_PIECE_BYTES);
+  let filled = 0;
+  for (let count = 0; count < PIECES_PER_PORTION; count++) {
+    const piece = await invoke("backup:read-piece", { transferId });
+    if (!piece) return { bytes: bytes.subarray(0, filled), isLast: true };
+    bytes.set(piece, filled);
+    filled += piece.length;
+  }
+  return { bytes: bytes.subarray(0, filled), isLast: false };
 }

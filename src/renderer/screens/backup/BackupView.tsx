@@ -76,13 +76,13 @@ function Messages({ failure, notice, dumpedShare, progress }: BackupScreenModel)
         )}
       </div>
       {failure && (
-        <div className="px-screen pt-field">
+        <div className="border-b px-screen py-near">
           <DangerAlert>
             <bdi>{failure}</bdi>
           </DangerAlert>
         </div>
       )}
-      <div role="status" className="px-screen pt-field empty:hidden">
+      <div role="status" className="border-b px-screen py-near empty:hidden">
         {notice && (
           <Alert role="presentation">
             <Info />

@@ -4,7 +4,7 @@ const en = {
   // The screen
   backupTitle: "Backup",
   backupIntro:
-    "A backup is one encrypted file with all of this terminal's data, including work that has not been sent yet.",
+    "A backup is one encrypted file with all of this till's data, including work that has not been sent yet.",
   backupNow: "Back up now",
   backupRestore: "Restore from a file",
   backupRunning: "Backing up",
@@ -61,7 +61,7 @@ const en = {
   // Retention
   backupRetentionTitle: "Old backups",
   backupRetentionIntro:
-    "They are deleted after each backup. This terminal's newest one and other terminals' files always stay.",
+    "They are deleted after each backup. This till's newest one and other tills' files always stay.",
   backupRetentionKeep: "Keep at most",
   backupRetentionKeepHint: "From 1 to 365 backups",
   backupRetentionDays: "Delete after",
@@ -101,14 +101,14 @@ const en = {
   restorePassphrase: "Passphrase of this backup",
   restoreWritten: "Written",
   restoreContains: "Records",
-  restoreFrom: "From terminal",
+  restoreFrom: "From till",
   restoreWrongTerminal: "This backup belongs to another brand or branch and cannot be restored here.",
   restoreIncompatible: "This version of the till stores its data differently and cannot restore this backup.",
   restoreIncompatibleHint: "Restore it with the version that wrote it:",
   restoreUnsent:
-    "Changes on this terminal that have not reached head office: {n}. Those that are not in this backup will be lost.",
-  restoreTypeCode: "Type this terminal's code to replace all its data",
-  restoreTypeCodeHint: "This terminal's code:",
+    "Changes on this till that have not reached head office: {n}. Those that are not in this backup will be lost.",
+  restoreTypeCode: "Type this till's device code to replace all its data",
+  restoreTypeCodeHint: "This till's device code:",
   restoreKeep: "Keep current data",
   restoreGo: "Replace all data",
   restoreWorking: "Working…",
@@ -116,7 +116,7 @@ const en = {
 
 const fa: Translated<typeof en> = {
   backupTitle: "پشتیبان‌گیری",
-  backupIntro: "هر پشتیبان یک فایل رمزگذاری‌شده از همهٔ داده‌های این پایانه است، حتی کارهایی که هنوز ارسال نشده‌اند.",
+  backupIntro: "هر پشتیبان یک فایل رمزگذاری‌شده از همهٔ داده‌های این صندوق است، حتی کارهایی که هنوز ارسال نشده‌اند.",
   backupNow: "پشتیبان‌گیری فوری",
   backupRestore: "بازیابی از فایل",
   backupRunning: "در حال پشتیبان‌گیری",
@@ -169,7 +169,7 @@ const fa: Translated<typeof en> = {
 
   backupRetentionTitle: "پشتیبان‌های قدیمی",
   backupRetentionIntro:
-    "پس از هر پشتیبان‌گیری پاک می‌شوند. تازه‌ترین پشتیبان این پایانه و فایل‌های پایانه‌های دیگر همیشه می‌مانند.",
+    "پس از هر پشتیبان‌گیری پاک می‌شوند. تازه‌ترین پشتیبان این صندوق و فایل‌های صندوق‌های دیگر همیشه می‌مانند.",
   backupRetentionKeep: "بیشترین تعداد",
   backupRetentionKeepHint: "از 1 تا 365 پشتیبان",
   backupRetentionDays: "حذف پس از",
@@ -206,13 +206,13 @@ const fa: Translated<typeof en> = {
   restorePassphrase: "عبارت عبور این پشتیبان",
   restoreWritten: "زمان تهیه",
   restoreContains: "تعداد رکوردها",
-  restoreFrom: "از پایانهٔ",
+  restoreFrom: "از صندوق",
   restoreWrongTerminal: "این پشتیبان مال برند یا شعبهٔ دیگری است و اینجا بازیابی نمی‌شود.",
   restoreIncompatible: "این نسخهٔ برنامه داده‌ها را به شکل دیگری نگه می‌دارد و نمی‌تواند این پشتیبان را بازیابی کند.",
   restoreIncompatibleHint: "آن را با همان نسخه‌ای که آن را نوشته بازیابی کنید:",
-  restoreUnsent: "تغییرهای این پایانه که به دفتر مرکزی نرسیده‌اند: {n}. هرکدام که در این پشتیبان نباشد از دست می‌رود.",
-  restoreTypeCode: "برای جایگزینی همهٔ داده‌ها، کد این پایانه را بنویسید",
-  restoreTypeCodeHint: "کد این پایانه:",
+  restoreUnsent: "تغییرهای این صندوق که به دفتر مرکزی نرسیده‌اند: {n}. هرکدام که در این پشتیبان نباشد از دست می‌رود.",
+  restoreTypeCode: "برای جایگزینی همهٔ داده‌ها، کد دستگاه این صندوق را بنویسید",
+  restoreTypeCodeHint: "کد دستگاه این صندوق:",
   restoreKeep: "نگه‌داشتن داده‌های فعلی",
   restoreGo: "جایگزینی همهٔ داده‌ها",
   restoreWorking: "در حال انجام…",
@@ -315,8 +315,8 @@ const ur: Translated<typeof en> = {
   restoreIncompatible: "پروگرام کا یہ ورژن ڈیٹا مختلف انداز میں رکھتا ہے اور یہ بیک اپ بحال نہیں کر سکتا۔",
   restoreIncompatibleHint: "اسے اسی ورژن سے بحال کریں جس نے اسے لکھا تھا:",
   restoreUnsent: "اس ٹرمینل کی تبدیلیاں جو ہیڈ آفس نہیں پہنچیں: {n}۔ جو اس بیک اپ میں نہیں وہ ضائع ہو جائیں گی۔",
-  restoreTypeCode: "سارا ڈیٹا بدلنے کے لیے اس ٹرمینل کا کوڈ لکھیں",
-  restoreTypeCodeHint: "اس ٹرمینل کا کوڈ:",
+  restoreTypeCode: "سارا ڈیٹا بدلنے کے لیے اس ٹرمینل کا ڈیوائس کوڈ لکھیں",
+  restoreTypeCodeHint: "اس ٹرمینل کا ڈیوائس کوڈ:",
   restoreKeep: "موجودہ ڈیٹا رکھیں",
   restoreGo: "سارا ڈیٹا بدل دیں",
   restoreWorking: "کام جاری ہے…",
