@@ -48,10 +48,8 @@ test("the large shop is backed up while orders are written", LONG, async () => {
 });
 
 test("its file is verified", LONG, async () => {
-  await measured("verify", async () => {
-    await desk.press(`${desk.t.backupVerify} ${file}`);
-    await till.page.getByText(desk.t.backupVerifyOk).waitFor(LONG);
-  });
+  const id = (await till.invoke("backup:get-state")).backups[0]?.id ?? "";
+  expect(await measured("verify", () => till.invoke("backup:validate", { id }))).toEqual({ ok: true });
 });
 
 test("it is restored, and every document is as it was", LONG, async () => {

@@ -17,7 +17,7 @@ export type DumpSummary = Pick<BackupManifest, "schemaHashes" | "documentCounts"
 
 export interface DumpTarget {
   /** Takes the next UTF-8 bytes of the dump. Nothing more is read until it resolves. */
-  readonly send: (bytes: Uint8Array) => Promise<void>;
+  readonly send: (bytes: Uint8Array<ArrayBuffer>) => Promise<void>;
   /** In documents. */
   readonly onProgress: (done: number, total: number) => void;
   readonly pieceBytes?: number;
@@ -92,7 +92,7 @@ async function* dumpText(
 }
 
 /** The texts as UTF-8, in pieces of one length and a last shorter one. */
-async function* inPieces(texts: AsyncIterable<string>, pieceBytes: number): AsyncGenerator<Uint8Array> {
+async function* inPieces(texts: AsyncIterable<string>, pieceBytes: number): AsyncGenerator<Uint8Array<ArrayBuffer>> {
   const encoder = new TextEncoder();
   const piece = new Uint8Array(pieceBytes);
   let filled = 0;
