@@ -1,4 +1,5 @@
 import { filter, firstValueFrom, throwError, timeout } from "rxjs";
+import type { SagaExecution } from "#shared/collections/saga-execution/saga-execution.schema.ts";
 import { appError } from "#shared/errors.ts";
 import type { AnyCollectionName } from "#shared/registry/schemas.ts";
 import type { State } from "#ui/db/merge/state.ts";
@@ -34,7 +35,7 @@ export async function readForBackup<T>(
     const outcome = await database.withSnapshot([...collections, "sync_state"], async (snapshot) => {
       // Started before anything is awaited, so this transaction sees the same moment as the snapshot.
       const runs = await database.read(["saga_executions"], (all) => all.saga_executions.find(UNFINISHED_RUNS));
-      return runs.length === 0 ? { value: await use(await sourceOf(snapshot)) } : undefined;
+      return runs.some(isHalfDone) ? undefined : { value: await use(await sourceOf(snapshot)) };
     });
     if (outcome) return outcome.value;
     await sagasFinished(database);
@@ -63,12 +64,15 @@ async function sourceOf(snapshot: Snapshot): Promise<BackupSource> {
   };
 }
 
+/** An unfinished run that has written nothing yet does not matter. */
+const isHalfDone = ({ completedStepIds }: SagaExecution): boolean => completedStepIds.length > 0;
+
 function sagasFinished(database: TillDatabase): Promise<unknown> {
   const interrupted = () =>
     appError("STORAGE_UNAVAILABLE", "An operation on this till was interrupted. Restart the till, then back up again.");
   return firstValueFrom(
     database.saga_executions.find(UNFINISHED_RUNS).$.pipe(
-      filter((runs) => runs.length === 0),
+      filter((runs) => !runs.some(isHalfDone)),
       timeout({ first: SAGA_WAIT_MS, with: () => throwError(interrupted) }),
     ),
   );

@@ -160,7 +160,7 @@ describe.each<[string, () => StoragePort]>([
 test("a backup waits for a saga that is half done, and gives up on one that was interrupted", async () => {
   vi.useFakeTimers();
   const db = await openTillDatabase(new MemoryPort());
-  const run = documentFor("saga_executions", { id: "run", state: "executing" });
+  const run = documentFor("saga_executions", { id: "run", state: "executing", completedStepIds: ["first"] });
   const countOrders = () => readForBackup(db, ["orders"], (source) => source.count("orders"));
   await db.saga_executions.insert(run);
   const interrupted = countOrders().catch((error: unknown) => error);
