@@ -71,6 +71,8 @@ export class World {
       this.#boot(till);
     }
     await this.#settle();
+    // Tills that have never finished a pull share no documents to fight over.
+    if (this.#random.chance(0.7)) for (const till of this.#tills) await this.#catchUp(till);
     for (let event = 0; event < events; event++) {
       await this.#happen();
       this.#clock.advance(this.#random.chance(0.1) ? this.#random.below(20_000) : 1);
@@ -222,6 +224,15 @@ export class World {
     while (underWay.count > 0);
   }
 
+  /** Delivers every request, answer and event of one till. */
+  async #catchUp(till: SimulatedTill): Promise<void> {
+    while (till.messages.length > 0 || till.stream?.length) {
+      till.deliverEvent();
+      this.#moveMessage(till);
+      await this.#settle();
+    }
+  }
+
   /** Everybody runs the new build, stays connected and gets every answer, until nothing moves any more. */
   async #comeToRest(): Promise<void> {
     this.#trace("everything comes to rest");
@@ -237,11 +248,7 @@ export class World {
       for (const till of this.#tills) {
         till.openStream();
         isMoving ||= till.messages.length > 0 || Number(till.stream?.length) > 0;
-        while (till.messages.length > 0 || till.stream?.length) {
-          till.deliverEvent();
-          this.#moveMessage(till);
-          await this.#settle();
-        }
+        await this.#catchUp(till);
       }
       quiet = isMoving ? 0 : quiet + 1000;
       this.#clock.advance(1000);
