@@ -94,7 +94,8 @@ export class SimulatedTill {
 
   isUncertain(collection: CollectionName): boolean {
     // The older build may have had to leave customers out.
-    const isWhole = (this.build === NEW_BUILD || collection !== "customers") && this.replication?.status.latest.ready.has(collection);
+    const isWhole =
+      (this.build === NEW_BUILD || collection !== "customers") && this.replication?.status.latest.ready.has(collection);
     if (isWhole) this.#uncertain.delete(collection);
     return this.#uncertain.has(collection);
   }
