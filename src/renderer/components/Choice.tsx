@@ -31,7 +31,7 @@ export function Choice({
   return (
     <div
       className={cn(
-        "min-w-0 rounded-control border border-input bg-card transition-colors duration-(--motion-press)",
+        "flex min-w-0 flex-col rounded-control border border-input bg-card transition-colors duration-(--motion-press)",
         "has-focus-visible:outline-(length:--ring-width) has-focus-visible:outline-offset-(--ring-gap) has-focus-visible:outline-ring has-focus-visible:outline-solid",
         disabled && "opacity-48",
         checked ? "border-primary bg-selected inset-ring inset-ring-primary" : !disabled && "hover:bg-accent",
@@ -39,7 +39,7 @@ export function Choice({
     >
       <label
         htmlFor={id}
-        className={cn("flex min-h-13 items-start gap-2.5 px-field py-near", disabled && "cursor-not-allowed")}
+        className={cn("flex min-h-13 flex-1 items-start gap-2.5 px-field py-near", disabled && "cursor-not-allowed")}
       >
         {kind === "radio" ? (
           <RadioGroupItem id={id} value={value} disabled={disabled} className={MARK} />

@@ -24,7 +24,7 @@ interface SelectFieldProps {
   readonly context: FieldContext;
 }
 
-const CHOICE_GRID = "grid grid-cols-[repeat(auto-fill,minmax(9.5rem,1fr))] items-start gap-1.5";
+const CHOICE_GRID = "grid grid-cols-[repeat(auto-fill,minmax(9.5rem,1fr))] gap-1.5";
 
 export function SelectField({ field, options, entry, accessibleName, invalid, context }: SelectFieldProps) {
   const { disabled, priceOf, labelOf } = context;

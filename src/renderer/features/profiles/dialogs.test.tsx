@@ -1,0 +1,122 @@
+import { act } from "react";
+import { afterEach, expect, it, vi } from "vitest";
+import type { ProfileValue } from "#shared/business/customers/profile-measurements.ts";
+import type { CustomerProfile } from "#shared/collections/customer-profile/customer-profile.schema.ts";
+import { appError } from "#shared/errors.ts";
+import { typeInto } from "#ui/components/testing.tsx";
+import { createCustomerProfile, deleteCustomerProfile } from "#ui/db/customer-profiles/profiles.ts";
+import type { SavedProfile } from "#ui/db/customer-profiles/save-profile.ts";
+import { openTestTill } from "#ui/db/testing/till.ts";
+import { ProfilePickerDialog } from "#ui/features/profiles/ProfilePickerDialog.tsx";
+import { SaveProfileDialog } from "#ui/features/profiles/SaveProfileDialog.tsx";
+import { drawScreen, WORDS } from "#ui/screens/testing.tsx";
+import { errorText, renderError } from "#ui/strings/errors.ts";
+import { standInForHost } from "#ui/testing/host.ts";
+
+const chest = (numberValue: number): ProfileValue[] => [
+  { fieldId: "chest", groupId: "sizes", groupLabel: "Sizes", inputType: "NUMBER", numberValue },
+];
+const OWNER = { customerId: "customer", businessLine: "mens" } as const;
+
+let remove = () => {};
+afterEach(() => remove());
+
+async function tillWithProfile() {
+  standInForHost({});
+  const { database, context } = await openTestTill();
+  const profile = await createCustomerProfile(database, context, { ...OWNER, label: "Eid", values: chest(90) });
+  return { database, context, profile };
+}
+
+const button = (text: string) =>
+  [...document.querySelectorAll("button")].find((one) => one.textContent.startsWith(text));
+const press = (text: string) => act(async () => button(text)?.click());
+
+async function openSaveDialog() {
+  const till = await tillWithProfile();
+  const onSaved = vi.fn<(saved: SavedProfile) => void>();
+  ({ remove } = drawScreen(
+    <SaveProfileDialog
+      {...OWNER}
+      values={chest(95)}
+      source={till.profile}
+      existing={[till.profile, { ...till.profile, id: "other", label: "Wedding" }]}
+      losesVariableAmounts={false}
+      onSaved={onSaved}
+      onClose={() => {}}
+    />,
+    { database: till.database, terminal: { brandId: till.context.brandId } },
+  ));
+  return {
+    ...till,
+    onSaved,
+    setLabel: (text: string) => typeInto(document.querySelector("input") as HTMLInputElement, text),
+  };
+}
+
+it("needs a name, warns of a namesake, and saves over the source once however often it is pressed", async () => {
+  const { database, profile, onSaved, setLabel } = await openSaveDialog();
+  setLabel("  ");
+  expect([button(WORDS.profileSaveUpdate)?.disabled, button(WORDS.profileSaveAsNew)?.disabled]).toEqual([true, true]);
+  setLabel(" Wedding ");
+  expect(document.body.textContent).toContain(WORDS.profileSaveSameLabel);
+
+  const update = button(WORDS.profileSaveUpdate);
+  await act(async () => [update?.click(), update?.click()]);
+  await vi.waitFor(() => expect(onSaved).toHaveBeenCalledOnce());
+  const saved = await database.customer_profiles.get(profile.id);
+  expect(saved?.measurements).toHaveLength(2);
+  expect(onSaved).toHaveBeenCalledWith({ id: profile.id, label: "Wedding", measurementId: saved?.measurements[1]?.id });
+});
+
+it("refuses to save into a profile that was deleted meanwhile, and still saves as new", async () => {
+  const { database, context, profile, onSaved } = await openSaveDialog();
+  await deleteCustomerProfile(database, profile.id, context.actor);
+  await press(WORDS.profileSaveUpdate);
+  const missing = errorText(renderError(appError("RECORD_NOT_FOUND", "gone"), WORDS));
+  await vi.waitFor(() => expect(document.body.textContent).toContain(missing));
+  expect(onSaved).not.toHaveBeenCalled();
+
+  await press(WORDS.profileSaveAsNew);
+  await vi.waitFor(() => expect(onSaved).toHaveBeenCalledOnce());
+  expect(await database.customer_profiles.get(onSaved.mock.calls[0]?.[0].id ?? "")).toMatchObject({
+    label: "Eid",
+    deletedAt: "",
+    measurements: [{ values: chest(95) }],
+  });
+});
+
+async function openPicker(replacing: readonly string[]) {
+  const { database, profile } = await tillWithProfile();
+  const onApply = vi.fn<(profile: CustomerProfile) => Promise<void>>(() => new Promise(() => {}));
+  ({ remove } = drawScreen(
+    <ProfilePickerDialog
+      {...{ replacing, onApply }}
+      profiles={[profile]}
+      hasCustomer
+      calendar={undefined}
+      zone={undefined}
+      onClose={() => {}}
+    />,
+    { database },
+  ));
+  return { profile, onApply };
+}
+
+it("applies a profile to an untouched garment with one press, and not again while that is being written", async () => {
+  const { profile, onApply } = await openPicker([]);
+  await press(WORDS.profileUse);
+  await press(WORDS.profileUse);
+  expect(onApply.mock.calls).toEqual([[profile]]);
+});
+
+it("names the filled rows before it replaces them", async () => {
+  const { profile, onApply } = await openPicker(["Sizes", "Collar"]);
+  await press(WORDS.profileUse);
+  expect([...document.querySelectorAll("li")].map((row) => row.textContent)).toEqual(["Sizes", "Collar"]);
+  await press(WORDS.back);
+  expect(onApply).not.toHaveBeenCalled();
+  await press(WORDS.profileUse);
+  await press(WORDS.profileReplaceConfirm);
+  expect(onApply.mock.calls).toEqual([[profile]]);
+});
