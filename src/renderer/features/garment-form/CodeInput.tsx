@@ -1,4 +1,5 @@
-import { type ChangeEvent, type KeyboardEvent, type SyntheticEvent, useState } from "react";
+import { type ChangeEvent, type KeyboardEvent, type SyntheticEvent, useLayoutEffect, useRef, useState } from "react";
+import { cn } from "#ui/components/cn.ts";
 import { Input } from "#ui/components/Input.tsx";
 import { firstCompletion, firstStrongDir } from "#ui/features/garment-form/codes.ts";
 import { useLanguage } from "#ui/strings/language.tsx";
@@ -28,6 +29,14 @@ export function CodeInput({ value, onChange, codes, disabled, invalid, maxLength
   // A code that starts with digits runs the way it will once its letters are there; digits alone run left to right.
   const direction = firstStrongDir(completion ?? value) ?? (value === "" ? pageDirection : "ltr");
 
+  // A code that runs against the page still stands under its label, so it has to make room for its completion.
+  const runsAgainstPage = direction !== pageDirection;
+  const frame = useRef<HTMLDivElement>(null);
+  const rest = useRef<HTMLSpanElement>(null);
+  useLayoutEffect(() => {
+    frame.current?.style.setProperty("--rest-width", `${rest.current?.getBoundingClientRect().width ?? 0}px`);
+  });
+
   function followCaret({ currentTarget: box }: SyntheticEvent<HTMLInputElement>) {
     setCaretAtEnd(box.selectionStart === box.value.length && box.selectionEnd === box.value.length);
     setScrollLeft(box.scrollLeft);
@@ -49,16 +58,19 @@ export function CodeInput({ value, onChange, codes, disabled, invalid, maxLength
   }
 
   return (
-    <div className="relative rounded-control bg-card">
+    <div ref={frame} className="relative rounded-control bg-card">
       {completion !== undefined && (
         <div
           aria-hidden
           dir={direction}
-          className="pointer-events-none absolute inset-0 flex items-center overflow-hidden border border-transparent px-2.5 text-base whitespace-pre md:text-sm"
+          className={cn(
+            "pointer-events-none absolute inset-0 flex items-center overflow-hidden border border-transparent px-2.5 text-base whitespace-pre md:text-sm",
+            runsAgainstPage && "justify-end",
+          )}
         >
-          <span style={{ translate: `${-scrollLeft}px` }}>
+          <span style={{ translate: `${runsAgainstPage ? 0 : -scrollLeft}px` }}>
             <span className="invisible">{value}</span>
-            <span data-slot="completion" className="text-muted-foreground">
+            <span ref={rest} className="bg-selected text-muted-foreground">
               {completion.slice(value.length)}
             </span>
           </span>
@@ -67,8 +79,7 @@ export function CodeInput({ value, onChange, codes, disabled, invalid, maxLength
       <Input
         {...named}
         dir={direction}
-        // Aligned to its own start, so that the completion has room to follow.
-        className="relative bg-transparent text-start!"
+        className={cn("relative bg-transparent", runsAgainstPage && "pe-[calc(0.625rem+var(--rest-width))]!")}
         aria-autocomplete="inline"
         aria-invalid={invalid}
         autoComplete="off"
