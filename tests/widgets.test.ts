@@ -197,3 +197,30 @@ it("goes to the search box in front, and hands over all that a scanner typed whe
   await press("Enter");
   expect(await page.locator("[data-sample=submitted]").textContent()).toBe("2000000004623");
 });
+
+it("takes a split payment by keyboard alone, losing no digit, and sends the unsaved tender again", async () => {
+  await open("payment", "en");
+  const { keyboard } = page;
+  const sent = () => page.getByTestId("sent").textContent();
+  await page.getByRole("button", { name: "New order" }).focus();
+  // Held down: the repeat must not confirm the dialog that the first press opened.
+  await keyboard.down("Enter");
+  await keyboard.down("Enter");
+  await keyboard.up("Enter");
+  await keyboard.type("6000000");
+  await keyboard.press("Tab");
+  await keyboard.press("Enter");
+  expect(await caret()).toBe("|4,800,000");
+  for (const _ of ["remove", "add a method", "cash received"]) await keyboard.press("Tab");
+  await keyboard.type("400000\n");
+  await page.getByText("less than the cash to take").waitFor();
+  expect(await sent()).toBe("");
+
+  await keyboard.press("Control+A");
+  await keyboard.type("5000000\n\n");
+  await page.getByText("These were not saved").waitFor();
+  expect(await sent()).toBe("card 6000000, cash 4800000");
+  await keyboard.press("Enter");
+  await page.getByRole("dialog").waitFor({ state: "hidden" });
+  expect(await sent()).toBe("card 6000000, cash 4800000; cash 4800000");
+});

@@ -3,6 +3,7 @@ import type { Archive } from "#dev/head-office/archive.ts";
 import type { Call, Routes } from "#dev/head-office/http.ts";
 import { OFFICE_ID } from "#dev/head-office/own-records.ts";
 import { newDevice } from "#dev/shop/premises.ts";
+import { resolveFbrStanding } from "#shared/business/tax/standing.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { Device } from "#shared/collections/device/device.schema.ts";
 import { APP_VERSION_HEADER } from "#shared/constants/collections.ts";
@@ -71,6 +72,7 @@ export const pairingRoutes = (archive: Archive, newId: () => string): Routes => 
       registered && registered.storeId !== store.id ? changed(registered, { status: "revoked" }) : undefined;
     const now = new Date().toISOString();
     const { [APP_VERSION_HEADER]: appVersion } = headers;
+    const isIntegrated = resolveFbrStanding(brandOf(archive, store), store).tier === 3;
     const known = registered && !moved ? registered : register(devices.length + 1);
     const device = { ...known, lastSeenAt: now, ...(typeof appVersion === "string" && { appVersion }) };
     const deviceToken = randomBytes(24).toString("base64url");
@@ -86,7 +88,8 @@ export const pairingRoutes = (archive: Archive, newId: () => string): Routes => 
     function register(number: number): Device {
       const fields = newDevice(`T${number}`, { storeId: store?.id ?? "", hardwareFingerprint, label: `T${number}` });
       const { brandId } = store ?? { brandId: "" };
-      return { ...fields, id: newId(), createdAt: now, updatedAt: now, version: 1, deletedAt: "", brandId };
+      const fiscal = isIntegrated && { fbrPosId: String(900_000 + number) };
+      return { ...fields, ...fiscal, id: newId(), createdAt: now, updatedAt: now, version: 1, deletedAt: "", brandId };
     }
   },
 });

@@ -1,8 +1,10 @@
 import { parseArgs } from "node:util";
+import { startFiscalProgram } from "#dev/fiscal/program.ts";
 import { startHeadOffice } from "#dev/head-office/start.ts";
 import { SHOP_SIZES } from "#dev/shop/sizes.ts";
 import { BUILD_COUNTRY } from "#shared/constants/build.ts";
-import { SUPPORTED_COUNTRIES } from "#shared/constants/countries.ts";
+import { COUNTRY_FEATURES, SUPPORTED_COUNTRIES } from "#shared/constants/countries.ts";
+import { FBR_IMS_PORT } from "#shared/constants/tax.ts";
 import "#shared/load.ts";
 import { z } from "#shared/inputs/zod.ts";
 import { keysOf } from "#shared/utils/keys-of.ts";
@@ -38,6 +40,14 @@ const office = await startHeadOffice({
   dataFile: `${values.data}/head-office-${country}-${size}.jsonl`,
 });
 
+if (COUNTRY_FEATURES[country].fbr) {
+  const dataFile = `${values.data}/fiscal-${country}-${size}.jsonl`;
+  const where = await startFiscalProgram({ port: FBR_IMS_PORT, dataFile, isFresh: values.fresh }).then(
+    ({ origin }) => `${origin}   for the second branch, which is integrated`,
+    (error: unknown) => `not started: ${String(error)}`,
+  );
+  console.log(`FBR program   ${where}`);
+}
 console.log(`Head office   ${office.origin}`);
 for (const { code, storeName } of office.pairingCodes) {
   console.log(`Pairing code  ${code.slice(0, 5)}-${code.slice(5)}   ${storeName}`);

@@ -67,7 +67,10 @@ interface ShopWords {
   readonly tags: readonly string[];
 }
 
-type StoreDescription = Pick<Store, "name" | "phone" | "address" | "timeZone" | "salesTaxRatePercent">;
+type StoreDescription = Pick<
+  Store,
+  "name" | "phone" | "address" | "fbrTier" | "taxRegistration" | "timeZone" | "salesTaxRatePercent"
+>;
 
 export type StaffDescription = Pick<User, "name" | "username" | "role" | "phone"> & {
   /** A monthly wage, a share of each garment, the rate card with a rate for what it leaves out, or a sum agreed each time. */

@@ -9,6 +9,7 @@ import { UPDATE_PUBLIC_KEY_SPKI_BASE64 } from "#main/config/release-key.ts";
 import { createCouriers, type Couriers } from "#main/couriers/couriers.ts";
 import { isDevBootstrapEnabled, type BuildMode } from "#main/dev/build-mode.ts";
 import { createFileExport, type FileExport } from "#main/export/save-file.ts";
+import { createImsClient, type ImsClient } from "#main/fiscal/ims-client.ts";
 import { pushToRenderer } from "#main/ipc/push.ts";
 import { createImageLibraries, type ImageLibraries } from "#main/libraries/image-libraries.ts";
 import { relaunchTerminal } from "#main/lifecycle/relaunch.ts";
@@ -49,6 +50,7 @@ export interface HostServices {
   readonly updates: Updates;
   readonly libraries: ImageLibraries;
   readonly fileExport: FileExport;
+  readonly ims: ImsClient;
   readonly printing: PrintService;
   readonly printerSettings: PrinterSettings;
   readonly initialiseImageLibraries: () => Promise<void>;
@@ -147,6 +149,7 @@ export function createServices({ shell, mode, endpoints }: ServiceSurroundings):
     stopUpdateChecker: () => updates.stopUpdateChecker(),
     stopSync: sync.stopSync,
     destroyAllPrintWindows: printing.destroyAllPrintWindows,
+    ims: createImsClient({ origin: mode.devVariable("KORVANEST_DEV_FBR_ORIGIN") ?? undefined }),
     relaunchTerminal: () => relaunchTerminal(shell, mode),
   };
 }

@@ -40,6 +40,8 @@ export const PAKISTAN: ShopDescription = {
       name: "ڈی ایچ اے فیز 5",
       phone: "042-37184420",
       address: { street: "سی سی اے، فیز 5، ڈی ایچ اے", city: "لاہور", countryCode: "PK" },
+      fbrTier: 3,
+      taxRegistration: { strn: "0300123456789", ntn: "1234567-8", taxOffice: "RTO Lahore" },
     },
   ],
   hours: { opens: 11, closes: 21.5 },

@@ -11,7 +11,7 @@ export interface BuildMode {
   /** A development environment variable as it was set; nothing in an installed build. */
   devVariable(name: DevVariable): string | null;
 }
-export type DevVariable = "KORVANEST_DEV_SERVER_ORIGIN" | "KORVANEST_DEV_PROVISION";
+export type DevVariable = "KORVANEST_DEV_SERVER_ORIGIN" | "KORVANEST_DEV_PROVISION" | "KORVANEST_DEV_FBR_ORIGIN";
 
 export function buildModeOf(shell: Shell, devServerUrl: string | undefined, env = process.env): BuildMode {
   const { isPackaged } = shell.app;

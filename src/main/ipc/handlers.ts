@@ -1,5 +1,6 @@
 import { backupHandlers } from "#main/backup/handlers.ts";
 import { tappeRecordRoute } from "#main/couriers/couriers.ts";
+import { fiscalHandlers } from "#main/fiscal/handlers.ts";
 import type { Handlers } from "#main/ipc/handler.ts";
 import { logDirectory, logFilePath } from "#main/log/logger.ts";
 import { messageOf } from "#main/log/reason.ts";
@@ -92,6 +93,8 @@ export function createHandlers(shell: Shell, services: HostServices): Partial<Ha
     "returns:goods-sales": ({ variantId }) => couriers.fetchGoodsSales(variantId),
     "unlinked-refunds:create": (body) => couriers.postUnlinkedRefund(body),
     "unlinked-refunds:day": ({ businessDate }) => couriers.fetchUnlinkedRefundDay(businessDate),
+
+    ...fiscalHandlers(services.ims),
 
     "tappe:create-set": (body) => couriers.postTappe("sets", body),
     "tappe:update-set": ({ id, body }) => couriers.postTappe(tappeRecordRoute("sets", id, "update"), body),

@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useSyncExternalStore } from "react";
 import type { TerminalInfo } from "#bridge/contract.ts";
 import { bindReplication, ReplicationContext } from "#ui/boot/replication.ts";
+import { startFiscalQueue } from "#ui/db/fiscal/queue.ts";
 import {
   getReplicationStatus,
   startReplication,
@@ -10,12 +11,12 @@ import {
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 /**
- * Runs replication whenever the terminal is paired, even with nobody signed in: on a new terminal the accounts must
+ * Runs replication and the fiscal queue whenever the terminal is paired, even with nobody signed in: on a new terminal the accounts must
  * arrive before anybody can sign in.
  */
 export function ReplicationProvider({
   database,
-  terminal: { provisioned, brandId, storeId },
+  terminal: { provisioned, brandId, storeId, deviceId },
   children,
 }: {
   readonly database: TillDatabase;
@@ -31,6 +32,11 @@ export function ReplicationProvider({
       void stopReplication();
     };
   }, [database, provisioned, brandId, storeId]);
+
+  useEffect(() => {
+    if (!provisioned || !brandId || !storeId || !deviceId) return undefined;
+    return startFiscalQueue(database, { brandId, storeId, deviceId });
+  }, [database, provisioned, brandId, storeId, deviceId]);
 
   const status = useSyncExternalStore(subscribeToReplicationStatus, getReplicationStatus);
   return <ReplicationContext value={status}>{children}</ReplicationContext>;

@@ -13,6 +13,7 @@ import { DatesPage } from "#ui/gallery/DatesPage.tsx";
 import { FloatingPage } from "#ui/gallery/FloatingPage.tsx";
 import { InLanguage } from "#ui/gallery/InLanguage.tsx";
 import { LayoutPage } from "#ui/gallery/LayoutPage.tsx";
+import { PaymentPage } from "#ui/gallery/PaymentPage.tsx";
 
 /** Every widget in every state: ?lang=fa|ur|en &theme=light|dark &page=actions|… */
 const PAGES = {
@@ -22,6 +23,7 @@ const PAGES = {
   dates: DatesPage,
   floating: FloatingPage,
   layout: LayoutPage,
+  payment: PaymentPage,
 };
 
 const query = new URLSearchParams(location.search);

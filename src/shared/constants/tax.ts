@@ -39,3 +39,7 @@ export const MAX_TAX_RATE_PERCENT = 100;
 /** Of a store in the United States, in steps of `SALES_TAX_RATE_STEP`. */
 export const MAX_SALES_TAX_RATE_PERCENT = 20;
 export const SALES_TAX_RATE_STEP = 0.001;
+
+/** Where the FBR's fiscal program listens, on the till's own computer. */
+export const FBR_IMS_PORT = 8524;
+export const FBR_IMS_PATH = "/api/IMSFiscal";

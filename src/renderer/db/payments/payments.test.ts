@@ -1,4 +1,4 @@
-import { describe, expect, test } from "vitest";
+import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { proposeRefundSplit, splitFits } from "#shared/business/payments/refund-split.ts";
 import { appError } from "#shared/errors.ts";
 import { sumOf } from "#shared/utils/whole-numbers.ts";
@@ -41,7 +41,7 @@ describe("taking payments", () => {
     ]);
     expect(written[1]).not.toHaveProperty("posFee");
     expect(await desk.records()).toMatchObject([
-      { invoiceNumber: "T1-1", posId: "4711", paymentMode: "mixed", paymentIds: written.map(({ id }) => id) },
+      { invoiceNumber: "T1-0001", posId: "4711", paymentMode: "mixed", paymentIds: written.map(({ id }) => id) },
     ]);
     expect(await declared(desk)).toEqual(["advance 1000"]);
     expect(await desk.ledger()).toMatchObject({
@@ -103,7 +103,7 @@ describe("taking payments", () => {
     const cash = tender("cash", 300);
     const outcome = await desk.pay(tender("card", 700), cash);
     expect(outcome.written).toMatchObject([{ method: "cash", posFee: { amount: 1 } }]);
-    expect(partialSaveOf(outcome)).toMatchObject({ saved: [{ amount: 300, receipt: "T1-1" }], notSaved: ["card"] });
+    expect(partialSaveOf(outcome)).toMatchObject({ saved: [{ amount: 300, receipt: "T1-0001" }], notSaved: ["card"] });
 
     const again = await desk.pay(cash);
     expect(again).toMatchObject({ written: [], failed: [{ failure: { code: "DUPLICATE" } }] });
@@ -143,6 +143,18 @@ describe("the final at hand-over", () => {
     await voidIt(desk, firstId(outcome));
     await desk.pay(tender("card", 400));
     expect(await declared(desk)).toEqual(["final 1000", "credit 400", "advance 400"]);
+  });
+
+  test("an advance that is voided after it, on a clock set back, is declared again when it is taken again", async () => {
+    const desk = await openCashDesk(1000);
+    const advance = await desk.pay(tender("cash", 600));
+    await desk.deliver();
+    await recordFinalInvoice(desk.database, "order", desk.context);
+    vi.setSystemTime(Date.now() - 600_000);
+    onTestFinished(() => void vi.useRealTimers());
+    await voidIt(desk, firstId(advance));
+    await desk.pay(tender("card", 600));
+    expect(await declared(desk)).toEqual(["advance 600", "final 400", "credit 600", "advance 600"]);
   });
 
   test("payments that no final carried are declared by themselves, once", async () => {
@@ -191,10 +203,10 @@ describe("refunds and voids", () => {
     expect((await desk.ledger()).order.paymentStatus).toBe("unpaid");
     expect(await declared(desk)).toEqual(["advance 1000", "credit 300", "credit 500", "credit 200"]);
     expect((await desk.records()).map(({ invoiceNumber }) => invoiceNumber)).toEqual([
-      "T1-1",
-      "T1-3",
-      "T1-4",
-      "T1-1-V",
+      "T1-0001",
+      "T1-0003",
+      "T1-0004",
+      "T1-0001-V",
     ]);
   });
 

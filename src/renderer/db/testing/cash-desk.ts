@@ -38,7 +38,7 @@ export async function openCashDesk(
   };
   await database.brands.remove(brandId);
   await database.brands.insert(documentFor("brands", { id: brandId, ...brand }));
-  await database.devices.modify(deviceId, (device) => ({ ...device, fbrPosId: "4711" }));
+  await database.devices.modify(deviceId, (device) => ({ ...device, fbrPosId: "4711", lastIssuedPaymentNumber: 0 }));
   await database.orders.insert(
     documentFor("orders", { id: "order", brandId, storeId, businessLine: "mens", paymentStatus: "unpaid" }),
   );

@@ -7,6 +7,7 @@ import { SidebarProvider } from "#ui/components/SidebarFrame.tsx";
 import { prepareCustomerSearch } from "#ui/db/customers/search.ts";
 import { prepareGoods } from "#ui/db/stock/prepare-goods.ts";
 import { useScheduledBackups } from "#ui/features/backup/useScheduledBackups.ts";
+import { FbrBanner } from "#ui/features/fiscal/FbrBanner.tsx";
 import { prefetchScreens } from "#ui/routes/screen-loading.ts";
 import { ScreenErrorBoundary } from "#ui/routes/ScreenErrorBoundary.tsx";
 import { ShellHeader } from "#ui/screens/shell/ShellHeader.tsx";
@@ -34,6 +35,7 @@ export function AppShell() {
       <ShellNav />
       <SidebarInset>
         <ShellHeader />
+        <FbrBanner />
         <ScreenRegion key={pathname} />
       </SidebarInset>
     </SidebarProvider>

@@ -54,6 +54,7 @@ export function RefusedWrites({
                 <p className="text-destructive">
                   {row.failureCode ? errorText(renderErrorCode(row.failureCode, t)) : t.errorUnexpected}
                 </p>
+                {row.label?.advice && <p>{t[row.label.advice]}</p>}
                 {row.isDuplicateCustomer && <DuplicateAdvice customerId={row.documentId} />}
               </div>
               {mayDismiss && (
@@ -81,6 +82,7 @@ export function RefusedWrites({
               </p>
             </Alert>
           )}
+          {pending.label?.advice && <p>{t[pending.label.advice]}</p>}
           <Alert variant="warning" role="presentation">
             <TriangleAlert />
             {t.syncDismissReturns}

@@ -19,6 +19,8 @@ export interface RefusedLabel {
   readonly kind: StringKey & `syncRefused${string}`;
   readonly number?: string;
   readonly name?: string | undefined;
+  /** What to do before recording it again. */
+  readonly advice?: "paymentRefusedAdvice" | undefined;
   /** The path of the screen where it can be fixed. */
   readonly to?: string | undefined;
 }
@@ -50,7 +52,15 @@ const DESCRIBE: Partial<Record<CollectionName, Describe>> = {
   },
   async payments(database, id) {
     const payment = await database.payments.get(id);
-    return payment && { kind: "syncRefusedPayment", number: formatReceiptNumber(payment), name: payment.customerName };
+    return (
+      payment && {
+        kind: "syncRefusedPayment",
+        number: formatReceiptNumber(payment),
+        name: payment.customerName,
+        // A refused receipt stays in this till's totals, so recording it again would count it twice.
+        advice: payment.cancelledAt ? undefined : "paymentRefusedAdvice",
+      }
+    );
   },
   async order_details(database, id) {
     const garment = await database.order_details.get(id);

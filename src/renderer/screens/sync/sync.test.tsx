@@ -117,3 +117,12 @@ test("refused writes are called by the number and the name that the counter know
     g: { kind: "syncRefusedGarment", number: "T3-0046-2" },
   });
 });
+
+test("a refused receipt is to be voided before it is recorded again, until it is", async () => {
+  await database.payments.insert(documentFor("payments", { id: "p" }));
+  const rows = [{ id: "row", collectionName: "payments", documentId: "p" }] as const;
+  const advice = async () => (await firstValueFrom(refusedLabels$(database, rows)))["row"]?.advice;
+  expect(await advice()).toBe("paymentRefusedAdvice");
+  await database.payments.modify("p", (payment) => ({ ...payment, cancelledAt: payment.paidAt }));
+  expect(await advice()).toBeUndefined();
+});

@@ -11,7 +11,7 @@ import type { OrderDetail } from "#shared/collections/order-detail/order-detail.
 import type { Order } from "#shared/collections/order/order.schema.ts";
 import type { Payment } from "#shared/collections/payment/payment.schema.ts";
 import type { PaymentMethod } from "#shared/constants/payments.ts";
-import { compareInstants } from "#shared/utils/instants.ts";
+import { compareInstants, trustedNow } from "#shared/utils/instants.ts";
 import { type Money, money, sumMoney } from "#shared/utils/money.ts";
 import { formatOrderNumber, formatReceiptNumber } from "#shared/utils/order-number.ts";
 
@@ -151,7 +151,8 @@ export function creditFiscalRecord(correction: Correction): FiscalInvoice | unde
     paymentId: (refund ?? receipt).id,
     orderId: receipt.orderId,
     refUsin: declared.id,
-    issuedAt: refund?.paidAt ?? now,
+    // A credit dated before the final would count as one that the final has made up for, also when a clock was set back.
+    issuedAt: trustedNow(refund?.paidAt ?? now, correction.records.find(({ kind }) => kind === "final")?.issuedAt),
     lines,
     paymentMode: (refund ?? receipt).method,
     ...(declared.buyer && { buyer: declared.buyer }),

@@ -1,0 +1,117 @@
+import { afterEach, expect, onTestFinished, test, vi } from "vitest";
+import type { FbrVerdict } from "#bridge/contract.ts";
+import { fiscalStatus } from "#shared/business/fiscal/fiscal-standing.ts";
+import { appError } from "#shared/errors.ts";
+import { awaitFiscalAnswer, FISCAL_ANSWER_WAIT_MS } from "#ui/db/fiscal/await-answer.ts";
+import { imsDownSince } from "#ui/db/fiscal/health.ts";
+import { startFiscalQueue, SWEEP_MS } from "#ui/db/fiscal/queue.ts";
+import { readPullState, writePullState } from "#ui/db/replication/pull-state.ts";
+import { REPLICATION_TABLE } from "#ui/db/store/internal-tables.ts";
+import { INTEGRATED, openCashDesk, tender } from "#ui/db/testing/cash-desk.ts";
+
+const ACCEPTED: FbrVerdict = { outcome: "accepted", fbrInvoiceNumber: "77", fbrCode: "100" };
+const MINUTE = 60_000;
+
+afterEach(() => vi.useRealTimers());
+
+async function openQueue({ isPulled = true } = {}) {
+  vi.useFakeTimers({ toFake: ["Date", "setInterval", "clearInterval", "setTimeout", "clearTimeout"] });
+  const program = { isUp: true, post: vi.fn<() => FbrVerdict | Promise<FbrVerdict>>(() => ACCEPTED) };
+  const desk = await openCashDesk(1000, INTEGRATED, {
+    "fbr:health": () => ({ healthy: program.isUp }),
+    "fbr:post": program.post,
+  });
+  const scope = { brandId: "brand", storeId: "store", deviceId: "T1" };
+  const finishPull = () =>
+    desk.database.change([REPLICATION_TABLE], function* () {
+      const state = yield* readPullState(scope, "fiscal_invoices");
+      yield* writePullState({ ...state, completedAt: new Date().toISOString() });
+    });
+  if (isPulled) await finishPull();
+  onTestFinished(startFiscalQueue(desk.database, scope));
+  const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
+  return {
+    ...desk,
+    program,
+    finishPull,
+    pass,
+    sell: () => desk.pay(tender("cash", 100)).then(() => pass()),
+    statuses: async () => (await desk.records()).map(fiscalStatus),
+    answered: () => awaitFiscalAnswer(desk.database, { ...scope, orderId: "order" }),
+  };
+}
+
+test("nothing is sent before the first pull has ended, nor another till's record, nor one of eight days ago", async () => {
+  const till = await openQueue({ isPulled: false });
+  await till.sell();
+  vi.setSystemTime(Date.now() + 8 * 24 * 60 * MINUTE);
+  await till.sell();
+  await till.pass(SWEEP_MS);
+  expect(till.program.post).not.toHaveBeenCalled();
+
+  await till.finishPull();
+  const [, recent] = await till.records();
+  if (recent) await till.database.fiscal_invoices.insert({ ...recent, id: "z", deviceId: "T2", attempts: [] });
+  await till.pass();
+  expect(await till.statuses()).toEqual(["pending", "accepted", "pending"]);
+});
+
+test("while the program is down nothing is claimed, and the next sweep sends it all", async () => {
+  const till = await openQueue();
+  till.program.isUp = false;
+  await till.sell();
+  const since = Date.now();
+  await till.pass(SWEEP_MS);
+  expect(imsDownSince()).toBe(since);
+  expect(await till.records()).toMatchObject([{ attempts: [] }]);
+
+  till.program.isUp = true;
+  await till.pass(SWEEP_MS);
+  expect(await till.statuses()).toEqual(["accepted"]);
+  expect(imsDownSince()).toBeUndefined();
+});
+
+test("only an unreachable program makes a record due again, also when the clock is set back", async () => {
+  const till = await openQueue();
+  till.program.post
+    .mockReturnValueOnce({ outcome: "unreachable", message: "Closed." })
+    .mockRejectedValueOnce(appError("VALIDATION_FAILED", "Not the expected shape."));
+  await till.sell();
+  vi.setSystemTime(Date.now() - 10 * MINUTE);
+  await till.pass(10 * SWEEP_MS);
+  expect(till.program.post).toHaveBeenCalledTimes(2);
+  expect(await till.statuses()).toEqual(["unknown"]);
+  expect((await till.records())[0]?.attempts.at(-1)?.message).toBe("VALIDATION_FAILED");
+});
+
+test("a record that head office settles while a sweep is on its way to it is not posted", async () => {
+  const till = await openQueue();
+  till.program.isUp = false;
+  await till.sell();
+  await till.sell();
+  const [, second] = await till.records();
+  till.program.isUp = true;
+  till.program.post.mockImplementationOnce(async () => {
+    const attempt = { ...ACCEPTED, at: new Date().toISOString(), channel: "fbr_cloud" } as const;
+    await till.database.fiscal_invoices.modify(second?.id ?? "", (record) => ({ ...record, attempts: [attempt] }));
+    return ACCEPTED;
+  });
+  await till.pass(SWEEP_MS);
+  expect(till.program.post).toHaveBeenCalledTimes(1);
+});
+
+test.each([
+  ["the answer", true, 800, 800],
+  ["its time, when the program is slow", true, 14_000, FISCAL_ANSWER_WAIT_MS],
+  ["nothing, when the program is down", false, 800, 0],
+])("a receipt waits for %s", async (_what, isUp, answerMs, waitedMs) => {
+  const till = await openQueue();
+  till.program.isUp = isUp;
+  till.program.post.mockImplementation(() => new Promise((resolve) => setTimeout(() => resolve(ACCEPTED), answerMs)));
+  const start = Date.now();
+  await till.pay(tender("cash", 100));
+  const waited = till.answered().then(() => Date.now() - start);
+  await till.pass();
+  await till.pass(15_000);
+  expect(await waited).toBe(waitedMs);
+});

@@ -1,0 +1,108 @@
+import { filter } from "rxjs";
+import type { FbrVerdict } from "#bridge/contract.ts";
+import { log, tryInvoke } from "#bridge/page/client.ts";
+import { buildFbrPayload } from "#shared/business/fiscal/fbr-payload.ts";
+import { nextFiscalAction } from "#shared/business/fiscal/fiscal-standing.ts";
+import type { FiscalInvoice } from "#shared/collections/fiscal-invoice/fiscal-invoice.schema.ts";
+import { claimRecord, storeVerdict } from "#ui/db/fiscal/attempts.ts";
+import { reportImsHealth } from "#ui/db/fiscal/health.ts";
+import { logFiscalFailure } from "#ui/db/fiscal/log-failure.ts";
+import { notePosted, wasPosted } from "#ui/db/fiscal/posted.ts";
+import { type FiscalScope, recentRecords } from "#ui/db/fiscal/recent.ts";
+import { pulledInFull$, wasPulledInFull } from "#ui/db/replication/pull-state.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+
+export const SWEEP_MS = 120_000;
+
+const POSTED_BEFORE: FbrVerdict = {
+  outcome: "unknown",
+  message: "Posted before a backup was restored: check before resending.",
+};
+
+/** Posts this till's due records to the fiscal program, each at most once. Returns the function that stops it. */
+export function startFiscalQueue(database: TillDatabase, scope: FiscalScope): () => void {
+  const inFlight = new Set<string>();
+  let isStopped = false;
+  let isSweeping = false;
+
+  const isOwnAndDue = (record: FiscalInvoice) =>
+    record.deviceId === scope.deviceId &&
+    record.brandId === scope.brandId &&
+    record.storeId === scope.storeId &&
+    nextFiscalAction(record) === "send" &&
+    !inFlight.has(record.id);
+
+  async function sendDue(records: readonly FiscalInvoice[]): Promise<void> {
+    const due = records.filter(isOwnAndDue);
+    // After a restore, head office may know of attempts that are not here yet.
+    if (due.length === 0 || !(await wasPulledInFull(database, scope, "fiscal_invoices")) || isStopped) return;
+    if (!(await probe())) return;
+    for (const { id } of due) {
+      if (isStopped) return;
+      if (inFlight.has(id)) continue;
+      inFlight.add(id);
+      await sendRecord(database, id);
+      inFlight.delete(id);
+    }
+  }
+
+  async function probe(): Promise<boolean> {
+    const answer = await tryInvoke("fbr:health");
+    const isHealthy = answer.ok && answer.value.healthy;
+    if (!isStopped) reportImsHealth(isHealthy);
+    return isHealthy;
+  }
+
+  async function sweep(): Promise<void> {
+    if (isStopped || isSweeping) return;
+    isSweeping = true;
+    try {
+      await sendDue(await recentRecords(database, scope).exec());
+    } catch (error) {
+      logSweepFailure(error);
+    } finally {
+      isSweeping = false;
+    }
+  }
+
+  const unsubscribe = database.feed.subscribe("fiscal_invoices", (changes) => {
+    const inserted = changes.flatMap(({ before, after }) => (after && !before ? [after] : []));
+    sendDue(inserted as readonly unknown[] as readonly FiscalInvoice[]).catch(logSweepFailure);
+  });
+  // The first sweep: at once, or when the first pull ends.
+  const pulled = pulledInFull$(database, scope, ["fiscal_invoices"])
+    .pipe(filter(Boolean))
+    .subscribe({ next: () => void sweep(), error: logSweepFailure });
+  const timer = setInterval(() => void sweep(), SWEEP_MS);
+
+  return () => {
+    isStopped = true;
+    reportImsHealth(true);
+    clearInterval(timer);
+    pulled.unsubscribe();
+    unsubscribe();
+  };
+}
+
+/** Never rejects. Whatever fails after the claim leaves the record "unknown", for head office to look into. */
+async function sendRecord(database: TillDatabase, usin: string): Promise<void> {
+  try {
+    const claimed = await claimRecord(database, usin);
+    if (!claimed) return;
+    const verdict = wasPosted(usin) ? POSTED_BEFORE : await post(claimed);
+    await storeVerdict(database, usin, verdict);
+    log.info("fbr", "fiscal record sent to the IMS", { usin, outcome: verdict.outcome });
+  } catch (error) {
+    logFiscalFailure("fiscal record could not be sent", error, { usin });
+  }
+}
+
+async function post(record: FiscalInvoice): Promise<FbrVerdict> {
+  notePosted(record.id, true);
+  const answer = await tryInvoke("fbr:post", { payload: buildFbrPayload(record) });
+  if (!answer.ok) return { outcome: "unknown", message: answer.error.code };
+  if (answer.value.outcome === "unreachable") notePosted(record.id, false);
+  return answer.value;
+}
+
+const logSweepFailure = (error: unknown) => logFiscalFailure("fiscal sweep failed", error);

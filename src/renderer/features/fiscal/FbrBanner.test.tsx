@@ -1,0 +1,40 @@
+import { act } from "react";
+import { expect, test, vi } from "vitest";
+import { reportImsHealth } from "#ui/db/fiscal/health.ts";
+import { openCashDesk } from "#ui/db/testing/cash-desk.ts";
+import { documentFor } from "#ui/db/testing/documents.ts";
+import { FbrBanner } from "#ui/features/fiscal/FbrBanner.tsx";
+import { drawScreen, WORDS } from "#ui/screens/testing.tsx";
+
+test("lists this till's overdue records, gives way to the program being down, and is gone below tier 3", async () => {
+  const { database } = await openCashDesk(1000);
+  await database.stores.insert(documentFor("stores", { id: "s", brandId: "brand", deletedAt: "" }));
+  const record = (id: string, deviceId: string, minutesAgo: number) =>
+    documentFor("fiscal_invoices", {
+      id,
+      brandId: "brand",
+      storeId: "s",
+      deviceId,
+      invoiceNumber: id,
+      issuedAt: new Date(Date.now() - minutesAgo * 60_000).toISOString(),
+      attempts: [],
+    });
+  await database.fiscal_invoices.bulkInsert([
+    record("T1-0001", "T1", 1205),
+    record("T1-0002", "T1", 1190),
+    record("T2-0001", "T2", 1205),
+  ]);
+  const { container } = drawScreen(<FbrBanner />, { database, terminal: { brandId: "brand", deviceId: "T1" } });
+  await vi.waitFor(() => expect(container.textContent).toContain(WORDS.fbrNearOne));
+  act(() => container.querySelector("button")?.click());
+  expect([...container.querySelectorAll("li")].map((row) => row.textContent)).toEqual([
+    expect.stringMatching(/T1-0001.*20.*0[56]/),
+  ]);
+
+  act(() => reportImsHealth(false));
+  expect(container.textContent).toContain(WORDS.fbrDown.split("{")[0]);
+  expect(container.textContent).not.toContain(WORDS.fbrNearOne);
+
+  await database.stores.modify("s", (store) => ({ ...store, fbrTier: 2 }));
+  await vi.waitFor(() => expect(container.textContent).toBe(""));
+});

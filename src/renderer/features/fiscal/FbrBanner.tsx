@@ -1,0 +1,72 @@
+import TriangleAlert from "lucide-react/icons/triangle-alert";
+import { type ReactNode, useState } from "react";
+import { useBoot } from "#ui/boot/boot-value.ts";
+import { Alert } from "#ui/components/Alert.tsx";
+import { Button } from "#ui/components/Button.tsx";
+import { Latin } from "#ui/components/Latin.tsx";
+import { type OverdueRecord, overdueRecords$ } from "#ui/db/fiscal/recent.ts";
+import { useFbrTier3, useImsDownSince } from "#ui/features/fiscal/fiscal-hooks.ts";
+import { useBrand, useStoreZone } from "#ui/hooks/frame.ts";
+import { useTolerantStream } from "#ui/hooks/streams.ts";
+import { useSession } from "#ui/session/session-value.ts";
+import { fill, fillNodes } from "#ui/strings/fill.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+import { timeIn } from "#ui/utils/brand-dates.ts";
+
+/** Tells the staff of an integrated branch that declarations are stuck: the program is down, or records are overdue. */
+export function FbrBanner() {
+  const t = useStrings();
+  const { brandId, deviceId } = useBoot().terminal;
+  const storeId = useSession().session?.activeStoreId;
+  const brand = useBrand();
+  const zone = useStoreZone();
+  const isTier3 = useFbrTier3();
+  const downSince = useImsDownSince();
+  const scope = isTier3 && brandId && storeId && deviceId && { brandId, storeId, deviceId };
+  const overdue = useTolerantStream("the FBR overdue records", overdueRecords$, scope) ?? [];
+  const [isOpen, setOpen] = useState(false);
+
+  if (!isTier3 || !brand) return null;
+  if (downSince !== undefined) {
+    const time = <Latin>{timeIn(brand, zone, new Date(downSince).toISOString())}</Latin>;
+    return (
+      <Strip>
+        <p>{fillNodes(t.fbrDown, { time })}</p>
+      </Strip>
+    );
+  }
+  if (overdue.length === 0) return null;
+  return (
+    <Strip>
+      <div className="flex items-center gap-field">
+        <p className="font-title">{overdue.length === 1 ? t.fbrNearOne : fill(t.fbrNearMany, { n: overdue.length })}</p>
+        <Button variant="outline" size="xs" aria-expanded={isOpen} onClick={() => setOpen(!isOpen)}>
+          {isOpen ? t.fbrNearHide : t.fbrNearDetails}
+        </Button>
+      </div>
+      {isOpen && (
+        <>
+          <ul className="my-tight max-h-40 list-disc overflow-y-auto ps-5">
+            {overdue.map((record) => (
+              <OverdueRow key={record.id} {...record} />
+            ))}
+          </ul>
+          <p>{t.fbrNearFoot}</p>
+        </>
+      )}
+    </Strip>
+  );
+}
+
+function OverdueRow({ invoiceNumber, waitedMinutes }: OverdueRecord) {
+  const t = useStrings();
+  const age = fill(t.fbrAge, { h: Math.floor(waitedMinutes / 60), m: String(waitedMinutes % 60).padStart(2, "0") });
+  return <li>{fillNodes(t.fbrNearRow, { age, invoice: <Latin className="font-mono">{invoiceNumber}</Latin> })}</li>;
+}
+
+const Strip = ({ children }: { readonly children: ReactNode }) => (
+  <Alert variant="warning" className="shrink-0 rounded-none border-x-0 border-t-0 px-screen py-near">
+    <TriangleAlert />
+    {children}
+  </Alert>
+);

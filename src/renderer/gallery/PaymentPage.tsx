@@ -1,0 +1,99 @@
+import { useState } from "react";
+import { Button } from "#ui/components/Button.tsx";
+import type { PartialSave, TenderRow } from "#ui/db/payments/outcome.ts";
+import { PaymentDialog, type PaymentDialogProps } from "#ui/features/payments/PaymentDialog.tsx";
+
+type Sample = Pick<
+  PaymentDialogProps,
+  "mode" | "summary" | "balanceDue" | "currencyCode" | "defaultMethod" | "fbrTier3" | "cashRounding"
+>;
+
+const SAMPLES: Readonly<Record<string, Sample>> = {
+  "New order": {
+    mode: "checkout",
+    currencyCode: "IRT",
+    defaultMethod: "card",
+    balanceDue: 10_800_000,
+    summary: {
+      customerName: "نرگس احمدزاده",
+      garmentCount: 2,
+      subtotal: 11_020_000,
+      discount: 220_000,
+      total: 10_800_000,
+      amountPaid: 0,
+    },
+  },
+  "Integrated branch": {
+    mode: "collect",
+    currencyCode: "PKR",
+    defaultMethod: "cash",
+    fbrTier3: true,
+    balanceDue: 5000,
+    summary: {
+      customerName: "عائشہ صدیقی",
+      garmentCount: 3,
+      subtotal: 12_500,
+      discount: 500,
+      total: 12_000,
+      amountPaid: 7000,
+    },
+  },
+  "Rounded cash": {
+    mode: "checkout",
+    currencyCode: "USD",
+    defaultMethod: "cash",
+    cashRounding: "down_to_5",
+    balanceDue: 19_843,
+    summary: {
+      customerName: "Dana Whitfield",
+      garmentCount: 1,
+      subtotal: 17_998,
+      discount: 0,
+      taxByRate: [{ rate: "10.25%", tax: 1845 }],
+      total: 19_843,
+      amountPaid: 0,
+    },
+  },
+};
+
+/** Of several tenders only the first is saved, to show what a partial save looks like. */
+export function PaymentPage() {
+  const [sample, setSample] = useState<Sample>();
+  const [saving, setSaving] = useState(false);
+  const [sent, setSent] = useState<readonly string[]>([]);
+
+  async function confirm(tenders: TenderRow[]): Promise<PartialSave | undefined> {
+    setSent((earlier) => [...earlier, tenders.map(({ method, amount }) => `${method} ${amount}`).join(", ")]);
+    setSaving(true);
+    await new Promise((resolve) => setTimeout(resolve, 300));
+    setSaving(false);
+    const [first, ...others] = tenders;
+    if (!first || others.length === 0) {
+      setSample(undefined);
+      return undefined;
+    }
+    setSample((current) => current && { ...current, balanceDue: current.balanceDue - first.amount });
+    return { saved: [{ ...first, receipt: "T1-0042" }], notSaved: others.map(({ method }) => method) };
+  }
+
+  return (
+    <section className="col-span-4 flex items-center gap-near">
+      {Object.entries(SAMPLES).map(([name, one]) => (
+        <Button key={name} variant="outline" onClick={() => setSample(one)}>
+          {name}
+        </Button>
+      ))}
+      <output data-testid="sent">{sent.join("; ")}</output>
+      {sample && (
+        <PaymentDialog
+          {...sample}
+          open
+          canTakePayment
+          saving={saving}
+          onConfirm={confirm}
+          onOpenChange={() => setSample(undefined)}
+        />
+      )}
+    </section>
+  );
+}
