@@ -13,7 +13,7 @@ const START_FILES = [
   { name: "words", test: /renderer\/strings\/dictionaries\// },
 ];
 
-/** The pages: the till's own (`index.html`) and the one that every paper is printed from (`print.html`). */
+/** The pages: the till's own (`index.html`), the one that papers are printed from, and the one shown during a slow start. */
 export default defineConfig({
   root: path("./src"),
   base: "/",
@@ -27,7 +27,7 @@ export default defineConfig({
     assetsInlineLimit: 0,
     chunkSizeWarningLimit: 2000,
     rolldownOptions: {
-      input: [path("./src/index.html"), path("./src/print.html")],
+      input: [path("./src/index.html"), path("./src/print.html"), path("./src/waiting.html")],
       // The streaming JSON parser imports it only when it finds itself in Node.
       external: ["node:string_decoder"],
       // Libraries mark what runs on a server and what does not; here nothing does.

@@ -135,7 +135,7 @@ export class RunningTill {
 async function findPage(port: number): Promise<Page> {
   const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { timeout: 5000 });
   const pages = browser.contexts().flatMap((context) => context.pages());
-  const page = pages.find((one) => one.url().startsWith("https://-/") && !one.url().includes("/print.html"));
+  const page = pages.find((one) => one.url().startsWith("https://-/") && !/\/(print|waiting)\.html/.test(one.url()));
   if (page) return page;
   await browser.close();
   throw new Error("The till has no window.");

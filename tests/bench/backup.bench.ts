@@ -68,10 +68,14 @@ test("the morning's snapshot shows a sign of life", LONG, async () => {
   await till.quit();
   desk.changeSettings({ lastSnapshotDate: "2020-01-01" });
   await till.start();
-  const firstAddress = till.page.url();
   await desk.openScreen();
-  console.log(/snapshot taken.*/.exec(till.log())?.[0]);
-  expect(firstAddress).toContain("waiting.html");
+  console.log(
+    till
+      .log()
+      .match(/snapshot taken.*/g)
+      ?.at(-1),
+  );
+  expect(till.log().split("shutting down").at(-1)).toMatch(/main window shown[^]*snapshot taken/);
 });
 
 /**
