@@ -16,6 +16,7 @@ export { goods } from "#ui/strings/dictionaries/goods.ts";
 export { moneyInput } from "#ui/strings/dictionaries/money-input.ts";
 export { orders } from "#ui/strings/dictionaries/orders.ts";
 export { payments } from "#ui/strings/dictionaries/payments.ts";
+export { printing } from "#ui/strings/dictionaries/printing.ts";
 export { profiles } from "#ui/strings/dictionaries/profiles.ts";
 export { returns } from "#ui/strings/dictionaries/returns.ts";
 export { signIn } from "#ui/strings/dictionaries/sign-in.ts";

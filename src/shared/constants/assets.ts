@@ -4,6 +4,9 @@ export const DESIGN_FILE_TYPES = ["application/pdf", "application/postscript", "
 /** A brand may set its own window; 0 keeps the files for good. */
 export const DEFAULT_DELIVERABLE_RETENTION_DAYS = 365;
 
+/** The name under which an asset's file is attached to its document. */
+export const ASSET_ATTACHMENT_ID = "file";
+
 interface AssetKindDefinition {
   readonly code: string;
   readonly name: string;

@@ -59,4 +59,11 @@ export function toInternationalPhone(value: string, country: CountryCode): strin
   return `+${SUPPORTED_COUNTRIES[country].dialingCode}${national.slice(1)}`;
 }
 
+/** A North American number as people write it there; every other number as it is stored. */
+export function formatPhoneForDisplay(value: string, country: CountryCode): string {
+  const national = nanpMatchingKey(value);
+  if (phonePlanFor(country) !== "nanp" || !NANP_NATIONAL.test(national)) return value;
+  return `(${national.slice(0, 3)}) ${national.slice(3, 6)}-${national.slice(6)}`;
+}
+
 const digitsOf = (text: string): string => text.replace(/[^0-9]/g, "");

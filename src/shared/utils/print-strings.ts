@@ -1,5 +1,6 @@
 import type { LanguageCode } from "#shared/constants/languages.ts";
 import type { PaymentMethod } from "#shared/constants/payments.ts";
+import type { ReturnReason } from "#shared/constants/stock.ts";
 
 export type PrintLanguage = "fa" | "en";
 export type PrintDirection = "rtl" | "ltr";
@@ -58,6 +59,16 @@ const ENGLISH = {
   columnTax: "Tax",
   cancelled: "Cancelled",
 
+  cloth: "Cloth",
+  clothOwn: "Customer's own",
+  clothFromStock: "From our stock",
+  goodsWas: "Was",
+  goodsWindowBoth: "Returns within {r} days, exchanges within {e} days.",
+  goodsWindowReturn: "Returns within {r} days.",
+  goodsWindowExchange: "Exchanges within {e} days.",
+  goodsKeepReceipt: "Please keep this receipt.",
+  tagTaxNote: "Includes sales tax",
+
   grossTotal: "Subtotal",
   discount: "Discount",
   payable: "Total",
@@ -99,6 +110,7 @@ const ENGLISH = {
   fbrOfflineWindow: "It is reported to FBR as soon as the connection is back.",
 
   ticketProvisional: "PROVISIONAL",
+  ticketRush: "RUSH",
   ticketSpecification: "Specification",
   ticketNoSpecification: "None was recorded.",
   ticketPrice: "This item",
@@ -111,6 +123,24 @@ const ENGLISH = {
   slipGoingOut: "Given in exchange",
   slipTicketTotal: "Order total",
   slipApprovedBy: "Approved by",
+  slipRestocked: "Back in stock",
+  slipDamaged: "Written off",
+  slipInExchangeFor: "In exchange for {piece}",
+  slipRefunded: "Refunded",
+  slipPaidNow: "Paid now",
+  slipEven: "Even exchange",
+  slipPaidBefore: "Paid before",
+  slipNewPieceBoth: "The new piece can be returned within {r} days or exchanged within {e} days.",
+  slipNewPieceReturn: "The new piece can be returned within {r} days.",
+  slipNewPieceExchange: "The new piece can be exchanged within {e} days.",
+  returnReasons: {
+    too_big: "Too big",
+    too_small: "Too small",
+    not_as_expected: "Not as expected",
+    damaged_defective: "Damaged or faulty",
+    changed_mind: "Changed their mind",
+    other: "Other reason",
+  } satisfies Record<ReturnReason, string>,
 
   designTitle: "Embroidery design",
   designGarment: "Garment",
@@ -151,6 +181,16 @@ const PERSIAN: PrintStrings = {
   columnExcl: "بدون مالیات",
   columnTax: "مالیات",
   cancelled: "لغو شده",
+
+  cloth: "پارچه",
+  clothOwn: "از خود مشتری",
+  clothFromStock: "از موجودی فروشگاه",
+  goodsWas: "قیمت قبلی",
+  goodsWindowBoth: "مهلت مرجوعی {r} روز و مهلت تعویض {e} روز است.",
+  goodsWindowReturn: "مهلت مرجوعی {r} روز است.",
+  goodsWindowExchange: "مهلت تعویض {e} روز است.",
+  goodsKeepReceipt: "لطفاً این رسید را نگه دارید.",
+  tagTaxNote: "با احتساب مالیات",
 
   grossTotal: "جمع",
   discount: "تخفیف",
@@ -193,6 +233,7 @@ const PERSIAN: PrintStrings = {
   fbrOfflineWindow: "با برقراری ارتباط به FBR اعلام می‌شود.",
 
   ticketProvisional: "موقت، ثبت نشده",
+  ticketRush: "فوری",
   ticketSpecification: "مشخصات",
   ticketNoSpecification: "چیزی ثبت نشده است.",
   ticketPrice: "این لباس",
@@ -205,6 +246,24 @@ const PERSIAN: PrintStrings = {
   slipGoingOut: "کالای جایگزین",
   slipTicketTotal: "جمع سفارش",
   slipApprovedBy: "تأییدکننده",
+  slipRestocked: "به موجودی برگشت",
+  slipDamaged: "ضایعات",
+  slipInExchangeFor: "به جای {piece}",
+  slipRefunded: "بازپرداخت",
+  slipPaidNow: "پرداخت امروز",
+  slipEven: "تعویض سربه‌سر",
+  slipPaidBefore: "پرداخت قبلی",
+  slipNewPieceBoth: "مهلت مرجوعی کالای جدید {r} روز و مهلت تعویض آن {e} روز است.",
+  slipNewPieceReturn: "مهلت مرجوعی کالای جدید {r} روز است.",
+  slipNewPieceExchange: "مهلت تعویض کالای جدید {e} روز است.",
+  returnReasons: {
+    too_big: "بزرگ بود",
+    too_small: "کوچک بود",
+    not_as_expected: "مطابق انتظار نبود",
+    damaged_defective: "آسیب‌دیده یا معیوب",
+    changed_mind: "انصراف از خرید",
+    other: "دلیل دیگر",
+  },
 
   designTitle: "طرح تپه",
   designGarment: "لباس",
@@ -239,6 +298,7 @@ const VAT_STRINGS: Readonly<Record<PrintLanguage, PrintStrings>> = {
     notTaxInvoice: withArabic("NOT A TAX INVOICE", "ليست فاتورة ضريبية"),
     creditNoteTitle: withArabic("TAX CREDIT NOTE", "إشعار دائن ضريبي"),
     creditTaxReversed: withArabic("VAT reversed", "الضريبة المستردة"),
+    tagTaxNote: withArabic("Incl. VAT", "شامل الضريبة"),
   },
   fa: {
     ...PERSIAN,

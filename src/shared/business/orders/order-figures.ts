@@ -132,3 +132,15 @@ export const ticketLinesOf = <Garment extends GarmentContribution>(
 
 /** In minor units; a discount of the whole subtotal is allowed. */
 export const orderDiscountExceedsSubtotal = (subtotal: number, discount: number): boolean => discount > subtotal;
+
+/** What a goods line is still worth after its returns and its discount; `undefined` when nothing of it came back. */
+export function goodsLineValueNow(
+  garment: PricedGarment & { readonly status: string },
+): { readonly value: Money; readonly allReturned: boolean } | undefined {
+  const line = garmentContributionOf(garment);
+  if (!line.goodsLine || !line.returns || line.isCancelled) return undefined;
+  return {
+    value: money(calculateLineTotal(line), garment.unitAmount.currencyCode),
+    allReturned: keptQuantityOf(line.goodsLine, line.returns) <= 0,
+  };
+}

@@ -1,0 +1,26 @@
+import { invoke, log } from "#bridge/page/client.ts";
+import type { ReturnRecord } from "#shared/business/returns/return-record.ts";
+import { type ErrorCode, toAppError } from "#shared/errors.ts";
+
+export type OnlineRead<Value> =
+  | { readonly status: "ok"; readonly value: Value }
+  | { readonly status: "offline" }
+  | { readonly status: "unavailable"; readonly code: ErrorCode };
+
+export const returnsByOrder = (orderId: string) =>
+  readOnline<{ readonly items: readonly ReturnRecord[] }>(
+    () => invoke("returns:by-order", { orderId }),
+    "returns of an order",
+  );
+
+/** Asks head office once. Never rejects. */
+async function readOnline<Value>(read: () => Promise<unknown>, what: string): Promise<OnlineRead<Value>> {
+  try {
+    return { status: "ok", value: (await read()) as Value };
+  } catch (error) {
+    const { code } = toAppError(error);
+    if (code === "NETWORK_UNAVAILABLE") return { status: "offline" };
+    log.warn("returns", `${what} could not be read`, { code });
+    return { status: "unavailable", code };
+  }
+}

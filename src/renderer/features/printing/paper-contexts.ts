@@ -1,0 +1,68 @@
+import { firstValueFrom } from "rxjs";
+import { resolveOrderEditor } from "#shared/business/orders/order-rules.ts";
+import type { Brand } from "#shared/collections/brand/brand.schema.ts";
+import type { Store } from "#shared/collections/store/store.schema.ts";
+import type { LanguageCode } from "#shared/constants/languages.ts";
+import { resolvePrintLanguage } from "#shared/utils/print-strings.ts";
+import { loadBrandMark } from "#ui/db/assets/brand-mark.ts";
+import { findTicketGridGroups } from "#ui/db/catalogue/attribute-chain.ts";
+import { awaitFiscalAnswer } from "#ui/db/fiscal/await-answer.ts";
+import { findOrderRecords } from "#ui/db/fiscal/records.ts";
+import type { OrderView } from "#ui/db/orders/order-view.ts";
+import { findPlatformSettings$ } from "#ui/db/readers.ts";
+import { readPaperBuyer } from "#ui/db/tax/standing.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+import type { GarmentPaperContext, PaperContext, ReceiptContext } from "#ui/papers/context.ts";
+import type { DraftPrintContext, DraftPrintFacts } from "#ui/papers/pre-bill.ts";
+import { findDeviceLabel } from "#ui/session/people.ts";
+
+/** The till that prints. */
+export interface PrintingTill {
+  readonly database: TillDatabase;
+  readonly brand: Brand;
+  readonly store?: Store;
+  readonly deviceId?: string;
+  readonly language: LanguageCode;
+}
+
+export const paperContextFor = async ({ database, brand, store, language }: PrintingTill): Promise<PaperContext> => ({
+  brand,
+  store,
+  language: resolvePrintLanguage(language),
+  logoDataUrl: await loadBrandMark(database, brand.logo),
+});
+
+/** For a job with a receipt in it: first gives FBR a moment to answer, so that the receipt carries its number. */
+export async function receiptContextFor(till: PrintingTill, view: OrderView): Promise<ReceiptContext> {
+  await awaitFiscalAnswer(till.database, { brandId: till.brand.id, orderId: view.order.id, deviceId: till.deviceId });
+  return orderContextFor(till, view);
+}
+
+export async function orderContextFor(till: PrintingTill, view: OrderView): Promise<ReceiptContext> {
+  const { database } = till;
+  const { order } = view;
+  const [common, buyer, fiscalRecords, platformSettings] = await Promise.all([
+    garmentContextFor(till, order.deviceId),
+    readPaperBuyer(database, order.customerId),
+    findOrderRecords(database, order.brandId, order.id),
+    firstValueFrom(findPlatformSettings$(database)),
+  ]);
+  return { ...common, ...buyer, view, fiscalRecords, platformSettings, editedBy: resolveOrderEditor(view)?.name };
+}
+
+export const draftContextFor = async (till: PrintingTill, facts: DraftPrintFacts): Promise<DraftPrintContext> => ({
+  ...(await garmentContextFor(till, till.deviceId)),
+  ...facts,
+});
+
+async function garmentContextFor(
+  till: PrintingTill,
+  takenOnDeviceId: string | undefined,
+): Promise<GarmentPaperContext> {
+  const [paper, gridGroups, terminalName] = await Promise.all([
+    paperContextFor(till),
+    findTicketGridGroups(till.database, till.brand.id),
+    findDeviceLabel(till.database, takenOnDeviceId),
+  ]);
+  return { ...paper, gridGroups, terminalName };
+}

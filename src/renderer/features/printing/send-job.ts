@@ -1,0 +1,25 @@
+import { fitPrintJob } from "#bridge/fit-print-job.ts";
+import { tryInvoke } from "#bridge/page/client.ts";
+import type { PrintJob } from "#bridge/print-job.ts";
+import { notPrinted, type PrintFailure, type PrintOutcome } from "#ui/features/printing/print-outcome.ts";
+import { stickersIn } from "#ui/papers/product-tags.ts";
+
+/** Resolves once the spooler has all of the job, or its previews are open. */
+export async function sendJob(job: PrintJob, preview: boolean): Promise<PrintOutcome> {
+  const answer = await tryInvoke("print:document", { job: fitPrintJob(job), preview });
+  return answer.ok ? { ok: true } : notPrinted(answer.error.code, answer.error.message);
+}
+
+/** One after another, up to the first failure. `sent` counts the stickers of the jobs that went through. */
+export async function sendTagJobs(
+  jobs: readonly PrintJob[],
+  preview: boolean,
+): Promise<{ readonly sent: number; readonly failure?: PrintFailure }> {
+  let sent = 0;
+  for (const job of jobs) {
+    const outcome = await sendJob(job, preview);
+    if (!outcome.ok) return { sent, failure: outcome };
+    sent += stickersIn(job);
+  }
+  return { sent };
+}

@@ -1,0 +1,67 @@
+import { hasDesignerTicket } from "#shared/business/workshop/business-line-workflow.ts";
+import type { Brand } from "#shared/collections/brand/brand.schema.ts";
+import type { BusinessLine } from "#shared/constants/business-lines.ts";
+import { appError } from "#shared/errors.ts";
+import { nowAsDateString } from "#ui/db/ids.ts";
+import { type OrderView, readOrderView } from "#ui/db/orders/order-view.ts";
+import {
+  draftContextFor,
+  orderContextFor,
+  paperContextFor,
+  type PrintingTill,
+  receiptContextFor,
+} from "#ui/features/printing/paper-contexts.ts";
+import { usePrinter } from "#ui/features/printing/usePrinter.ts";
+import { composeTappeDesign, type DesignToPrint } from "#ui/papers/design-sheet.ts";
+import { composeCustomerReceipt, composeGarmentTicket, composeOrderBundle } from "#ui/papers/order-jobs.ts";
+import { composePieceTags } from "#ui/papers/piece-tags.ts";
+import {
+  composeDraftBundle,
+  composeDraftGarmentTicket,
+  composeDraftTickets,
+  type DraftPrintFacts,
+  type PreBillGarment,
+} from "#ui/papers/pre-bill.ts";
+
+export type OrderPrinter = ReturnType<typeof usePrintOrder>;
+
+/** Prints the papers of an order or a draft. Disable the controls while `printing` or `halted`, and show `failure`. */
+export function usePrintOrder(brand: Brand | undefined) {
+  const { print, ...state } = usePrinter(brand);
+  return {
+    ...state,
+
+    /** An id is read afresh, so that the receipt of a new order has the payments that were just written. */
+    printBundle: (order: OrderView | string) =>
+      print(async (till) => {
+        const view = typeof order === "string" ? await readBack(till, order) : order;
+        return composeOrderBundle(await receiptContextFor(till, view));
+      }),
+    printReceipt: (view: OrderView) =>
+      print(async (till) => composeCustomerReceipt(await receiptContextFor(till, view))),
+    printTicket: (view: OrderView, orderDetailId: string) =>
+      print(async (till) => composeGarmentTicket(await orderContextFor(till, view), orderDetailId)),
+    printPieceTags: (view: OrderView) => print(async (till) => composePieceTags(await orderContextFor(till, view))),
+
+    printDraftBundle: (facts: DraftPrintFacts, garments: readonly PreBillGarment[]) =>
+      print(async (till) => composeDraftBundle(await draftContextFor(till, facts), garments)),
+    printDraftTickets: (facts: DraftPrintFacts, garments: readonly PreBillGarment[]) =>
+      print(async (till) => composeDraftTickets(await draftContextFor(till, facts), garments)),
+    printDraftTicket: (facts: DraftPrintFacts, garment: PreBillGarment, garments: readonly PreBillGarment[]) =>
+      print(async (till) => composeDraftGarmentTicket(await draftContextFor(till, facts), garment, garments)),
+
+    printTappeDesign: (design: DesignToPrint) =>
+      print(async (till) =>
+        composeTappeDesign({ ...(await paperContextFor(till)), ...design, now: nowAsDateString() }),
+      ),
+
+    ticketsAvailable: ({ order }: OrderView) => hasDesignerTicket(order.businessLine),
+    draftTicketsAvailable: (line: BusinessLine | undefined) => line !== undefined && hasDesignerTicket(line),
+  };
+}
+
+async function readBack({ database, brand }: PrintingTill, orderId: string): Promise<OrderView> {
+  const view = await readOrderView(database, orderId, brand.currencyCode);
+  if (!view) throw appError("RECORD_NOT_FOUND", "That order could not be read back to print it.");
+  return view;
+}

@@ -1,0 +1,73 @@
+import { useEffect, useRef, useState } from "react";
+import { toast } from "sonner";
+import { log } from "#bridge/page/client.ts";
+import type { PrintJob } from "#bridge/print-job.ts";
+import type { Brand } from "#shared/collections/brand/brand.schema.ts";
+import { toAppError } from "#shared/errors.ts";
+import { useBoot } from "#ui/boot/boot-value.ts";
+import { usePrintingHalted } from "#ui/boot/printing-halted.ts";
+import type { PrintingTill } from "#ui/features/printing/paper-contexts.ts";
+import { NO_BRAND, notPrinted, type PrintFailure, type PrintOutcome } from "#ui/features/printing/print-outcome.ts";
+import { sendJob } from "#ui/features/printing/send-job.ts";
+import { usePrintPreview } from "#ui/features/printing/usePrintPreview.ts";
+import { useActiveStore } from "#ui/hooks/frame.ts";
+import { useLanguage } from "#ui/strings/language.tsx";
+import type { Strings } from "#ui/strings/string-table.ts";
+
+/** Reads what a paper needs and composes it; `undefined` when there is nothing to print. */
+type Compose = (till: PrintingTill) => Promise<PrintJob | undefined>;
+
+export interface Printer {
+  /** Never rejects: a failure shows in `failure`, or as a toast when the screen has been left meanwhile. */
+  readonly print: (compose: Compose) => Promise<void>;
+  readonly printing: boolean;
+  readonly failure: string | undefined;
+  readonly halted: boolean;
+  readonly clearFailure: () => void;
+}
+
+/** A screen's printing. For the papers of an order or a draft, `usePrintOrder` has the composers ready. */
+export function usePrinter(brand: Brand | undefined): Printer {
+  const { database, terminal } = useBoot();
+  const { language, t } = useLanguage();
+  const store = useActiveStore();
+  const halted = usePrintingHalted();
+  const preview = usePrintPreview();
+  const [running, setRunning] = useState(0);
+  const [failure, setFailure] = useState<string>();
+  const isShown = useRef(false);
+  useEffect(() => {
+    isShown.current = true;
+    return () => {
+      isShown.current = false;
+    };
+  }, []);
+
+  async function print(compose: Compose): Promise<void> {
+    if (halted) return;
+    setFailure(undefined);
+    setRunning((count) => count + 1);
+    const till = brand && { database, brand, store, language, deviceId: terminal.deviceId };
+    const outcome = till ? await composeAndSend(compose, till, preview) : NO_BRAND;
+    setRunning((count) => count - 1);
+    if (outcome.ok) return;
+    if (isShown.current) setFailure(printFailureText(outcome, t));
+    else toast.error(`${t.printFailed} ${printFailureText(outcome, t)}`);
+  }
+
+  return { print, printing: running > 0, failure, halted, clearFailure: () => setFailure(undefined) };
+}
+
+export const printFailureText = ({ code, reason }: PrintFailure, t: Strings): string =>
+  code === "PRINTING_HALTED" ? t.printingHaltedNotice : reason;
+
+async function composeAndSend(compose: Compose, till: PrintingTill, preview: boolean): Promise<PrintOutcome> {
+  try {
+    const job = await compose(till);
+    return job ? await sendJob(job, preview) : { ok: true };
+  } catch (error) {
+    const { code, message } = toAppError(error);
+    log.error("print", "a paper could not be composed", { code, reason: message.slice(0, 200) });
+    return notPrinted(code, message);
+  }
+}

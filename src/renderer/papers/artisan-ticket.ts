@@ -1,0 +1,62 @@
+import type { PrintDocumentOf } from "#bridge/print-job.ts";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import type { BusinessLine } from "#shared/constants/business-lines.ts";
+import { printStringsFor } from "#shared/utils/print-strings.ts";
+import { footerFor, type GarmentPaperContext, letterheadFor, ticketPaperFor } from "#ui/papers/context.ts";
+import { attributeRows, clothTicketRows, lineTotalText, type PrintedGarment } from "#ui/papers/receipt-lines.ts";
+import { type MoneyStyle, type PrintedTotals, receiptTotalsFor } from "#ui/papers/receipt-totals.ts";
+
+export type Ticket = PrintDocumentOf<"designer_ticket">;
+
+interface TicketMoney {
+  readonly orderTotals?: MoneyStyle;
+  readonly garmentPrice?: true;
+}
+
+/** Which figures each line's artisans get to see. */
+const TICKET_MONEY: Readonly<Record<BusinessLine, TicketMoney>> = {
+  tappe: { orderTotals: "balance", garmentPrice: true },
+  sareeg: { orderTotals: "none", garmentPrice: true },
+  zehdoozi: { orderTotals: "none", garmentPrice: true },
+  mens: { orderTotals: "balance" },
+  womens: { orderTotals: "balance" },
+  alterations: { orderTotals: "balance" },
+  retail: {},
+  cleaning: {},
+};
+
+/** What a ticket says of the order, or of the draft, that its garment belongs to. */
+interface TicketOrder {
+  readonly businessLine: BusinessLine;
+  readonly heading: Omit<Ticket["heading"], "storeName" | "brandName" | "logoDataUrl" | "rush">;
+  readonly totals: PrintedTotals;
+}
+
+export function artisanTicket(
+  garment: PrintedGarment & Pick<OrderDetail, "pricingTier" | "notes">,
+  { businessLine, heading, totals }: TicketOrder,
+  context: GarmentPaperContext,
+): Ticket {
+  if (!Object.hasOwn(TICKET_MONEY, businessLine)) throw new Error(`No ticket price rule exists for ${businessLine}.`);
+  const { orderTotals, garmentPrice } = TICKET_MONEY[businessLine];
+  return {
+    kind: "designer_ticket",
+    paper: ticketPaperFor(context, businessLine),
+    businessLine,
+    heading: {
+      ...letterheadFor(context),
+      brandName: context.brand.name,
+      ...heading,
+      rush: garment.pricingTier === "rush" ? printStringsFor(context.language).ticketRush : undefined,
+    },
+    rows: [...clothTicketRows(garment.cloth, context), ...attributeRows(garment, context, businessLine)],
+    notes: garment.notes || undefined,
+    orderTotals: orderTotals && receiptTotalsFor(totals, orderTotals),
+    garmentPrice: garmentPrice && lineTotalText(garment, context),
+    footer: footerFor(context),
+  };
+}
+
+/** A sheet for each piece. */
+export const ticketCopies = (ticket: Ticket, quantity: number): Ticket[] =>
+  Array.from({ length: Number.isFinite(quantity) ? Math.max(1, Math.trunc(quantity)) : 1 }, () => ticket);

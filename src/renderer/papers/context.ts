@@ -1,0 +1,99 @@
+import { LOGO_DATA_URL_LIMIT, type PrintDocument, type PrintedFooter, type PrintJob } from "#bridge/print-job.ts";
+import type { OrderTotals } from "#shared/business/orders/order-totals.ts";
+import type { BusinessBuyer } from "#shared/business/tax/standing.ts";
+import type { Brand } from "#shared/collections/brand/brand.schema.ts";
+import type { FiscalInvoice } from "#shared/collections/fiscal-invoice/fiscal-invoice.schema.ts";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import type { Order } from "#shared/collections/order/order.schema.ts";
+import type { Payment } from "#shared/collections/payment/payment.schema.ts";
+import type { Store } from "#shared/collections/store/store.schema.ts";
+import type { BusinessLine } from "#shared/constants/business-lines.ts";
+import type { PaperSize } from "#shared/constants/papers.ts";
+import { formatPhoneForDisplay } from "#shared/utils/phone.ts";
+import { printDirectionOf, type PrintLanguage } from "#shared/utils/print-strings.ts";
+import { brandTradingZone, storeTradingZone, type TradingZone } from "#shared/utils/trading-zone.ts";
+import { formatPostalAddress } from "#ui/utils/address-text.ts";
+import { dayIn, dayText, dayTimeIn } from "#ui/utils/brand-dates.ts";
+import type { TicketGridGroups } from "#ui/utils/garment-description.ts";
+
+/** What every paper needs. */
+export interface PaperContext {
+  readonly brand: Brand;
+  /** Absent while it loads. */
+  readonly store?: Store;
+  readonly language: PrintLanguage;
+  readonly logoDataUrl?: string;
+}
+
+export interface BuyerContext {
+  readonly businessBuyer?: BusinessBuyer;
+  readonly buyerAddress?: string;
+}
+
+export interface GarmentPaperContext extends PaperContext {
+  /** The label of the till that took the order, which need not be the one that prints. */
+  readonly terminalName?: string;
+  readonly gridGroups?: TicketGridGroups;
+}
+
+/** It has no signed-in user: a reprint names the same people as the first print. */
+export interface ReceiptContext extends GarmentPaperContext, BuyerContext {
+  readonly view: {
+    readonly order: Order;
+    readonly garments: readonly OrderDetail[];
+    readonly payments: readonly Payment[];
+    readonly totals: OrderTotals;
+  };
+  readonly platformSettings?: { readonly orderTrackingBaseUrl?: string };
+  readonly fiscalRecords: readonly FiscalInvoice[];
+  readonly editedBy?: string;
+}
+
+export const jobOf = (language: PrintLanguage, documents: PrintDocument[]): PrintJob => ({
+  language,
+  direction: printDirectionOf(language),
+  documents,
+});
+
+export const headingNameFor = ({ brand, store }: PaperContext): string => store?.name ?? brand.name;
+
+/** A logo that is too large is left off, so that the paper still prints. */
+export const brandMarkFor = ({ logoDataUrl }: PaperContext): string | undefined =>
+  logoDataUrl && logoDataUrl.length <= LOGO_DATA_URL_LIMIT ? logoDataUrl : undefined;
+
+export const letterheadFor = (context: PaperContext) => ({
+  storeName: headingNameFor(context),
+  logoDataUrl: brandMarkFor(context),
+});
+
+export const terminalNameFor = ({ brand, terminalName }: GarmentPaperContext): string | undefined =>
+  (brand.showTerminalNameOnReceipt && terminalName?.trim()) || undefined;
+
+/** `undefined` leaves the size to the printer. Slips and design sheets go on this paper too. */
+export const receiptPaperFor = ({ brand, store }: PaperContext): PaperSize | undefined =>
+  store?.customerReceiptPaper ?? brand.customerReceiptPaper;
+
+export const ticketPaperFor = ({ brand, store }: PaperContext, line: BusinessLine): PaperSize | undefined =>
+  store?.designerTicketPaper?.[line] ?? brand.designerTicketPaper?.[line];
+
+export const footerFor = ({ brand, store }: PaperContext): PrintedFooter => ({
+  address: formatPostalAddress(store?.address),
+  phone: store?.phone ? formatPhoneForDisplay(store.phone, brand.countryCode) : undefined,
+  instagramHandle: brand.instagramHandle || undefined,
+});
+
+export const printedInstant = (instant: string, context: PaperContext): string =>
+  dayTimeIn(context.brand, printZoneFor(context), instant);
+
+export const printedDay = (instant: string, context: PaperContext): string =>
+  dayIn(context.brand, printZoneFor(context), instant);
+
+export const printedDate = (day: string | undefined, { brand }: PaperContext): string | undefined =>
+  day ? dayText(day, brand) : undefined;
+
+/** Where a country has several zones, the brand's own says nothing about the branch's clock. */
+function printZoneFor({ brand, store }: PaperContext): TradingZone | undefined {
+  if (store) return storeTradingZone(brand, store);
+  const zone = brandTradingZone(brand);
+  return zone.kind === "offset" ? zone : undefined;
+}

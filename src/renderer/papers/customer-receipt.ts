@@ -1,0 +1,83 @@
+import type { DescriptionRow, PrintDocumentOf, PrintedCode } from "#bridge/print-job.ts";
+import { trialDatePlacement } from "#shared/business/orders/order-rules.ts";
+import { money } from "#shared/utils/money.ts";
+import { buildOrderTrackingUrl } from "#shared/utils/tracking-url.ts";
+import {
+  footerFor,
+  letterheadFor,
+  printedDate,
+  type ReceiptContext,
+  receiptPaperFor,
+  terminalNameFor,
+} from "#ui/papers/context.ts";
+import { fiscalFor } from "#ui/papers/fiscal-block.ts";
+import { garmentsToPrint, numberOn, type OrderGarment, orderHeadingFor } from "#ui/papers/order-facts.ts";
+import { type ReceiptLine, receiptLinesFor } from "#ui/papers/receipt-lines.ts";
+import { paidViaFor, receiptTotalsFor } from "#ui/papers/receipt-totals.ts";
+import { receiptTaxFor } from "#ui/papers/tax-blocks.ts";
+import { orderTaxOf } from "#ui/papers/tax-rows.ts";
+import { customerPaperStrings, taxWordingFor, windowSentence } from "#ui/papers/wording.ts";
+import { dayText } from "#ui/utils/brand-dates.ts";
+
+export function receiptFor(context: ReceiptContext): PrintDocumentOf<"customer_receipt"> {
+  const { order, payments, totals } = context.view;
+  const { currencyCode } = context.brand;
+  const garments = garmentsToPrint(context);
+  const trials = trialDatePlacement(garments.filter(({ isCancelled }) => !isCancelled));
+  const tax = orderTaxOf(garments, currencyCode, order.discount);
+  // Tax on top has rows of its own under the subtotal.
+  const computedGrossTotal = money(totals.computedGrossTotal.amount - (tax?.onTop.amount ?? 0), currencyCode);
+  return {
+    kind: "customer_receipt",
+    paper: receiptPaperFor(context),
+    heading: {
+      ...letterheadFor(context),
+      ...orderHeadingFor(context),
+      trackingCode: trackingCodeFor(context),
+      terminalName: terminalNameFor(context),
+    },
+    lines: linesFor(garments, trials.kind === "per_garment", context),
+    totals: {
+      ...receiptTotalsFor({ ...totals, computedGrossTotal }),
+      paidVia: paidViaFor(payments, customerPaperStrings(context)),
+    },
+    ...receiptTaxFor(tax, context),
+    taxWording: taxWordingFor(currencyCode),
+    footer: footerFor(context),
+    promisedDate: printedDate(order.promisedDeliveryDate, context),
+    trialDate: trials.kind === "once" ? printedDate(trials.date, context) : undefined,
+    notes: order.notes || undefined,
+    ...fiscalFor(context),
+  };
+}
+
+function linesFor(garments: readonly OrderGarment[], hasTrialRows: boolean, context: ReceiptContext): ReceiptLine[] {
+  const t = customerPaperStrings(context);
+  const lastGoods = garments.findLast(({ goodsLine, isCancelled }) => goodsLine && !isCancelled);
+  const returnTerms = windowSentence(context.brand, {
+    both: t.goodsWindowBoth,
+    return: t.goodsWindowReturn,
+    exchange: t.goodsWindowExchange,
+  });
+  return garments.flatMap((garment, index) => {
+    const extraRows: DescriptionRow[] = [];
+    if (hasTrialRows && garment.trialDate && !garment.isCancelled) {
+      extraRows.push({ label: t.trial, values: [dayText(garment.trialDate, context.brand)] });
+    }
+    if (returnTerms && garment === lastGoods)
+      extraRows.push({ values: [returnTerms] }, { values: [t.goodsKeepReceipt] });
+    const detailNumber = numberOn(context, garment.detailNumber);
+    return receiptLinesFor(garment, { position: index + 1, detailNumber, extraRows }, context);
+  });
+}
+
+/** A receipt cannot be taken back, so it gets no code rather than one that leads nowhere. */
+function trackingCodeFor({ platformSettings, view: { order } }: ReceiptContext): PrintedCode | undefined {
+  const base = platformSettings?.orderTrackingBaseUrl;
+  if (!base || !order.trackingToken) return undefined;
+  try {
+    return { value: buildOrderTrackingUrl(base, order.trackingToken) };
+  } catch {
+    return undefined;
+  }
+}

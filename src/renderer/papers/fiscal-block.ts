@@ -1,0 +1,113 @@
+import type { PrintDocumentOf, ReceiptFiscal } from "#bridge/print-job.ts";
+import {
+  fbrNumberOf,
+  fiscalRecordCovers,
+  lateFbrNumberAt,
+  receiptFbrState,
+} from "#shared/business/fiscal/fiscal-standing.ts";
+import { orderFiscalLines } from "#shared/business/fiscal/order-lines.ts";
+import { garmentsAsCounted } from "#shared/business/orders/order-totals.ts";
+import { onFbrInvoice } from "#shared/business/tax/line-rule.ts";
+import { resolveFbrStanding } from "#shared/business/tax/standing.ts";
+import type { FiscalInvoice } from "#shared/collections/fiscal-invoice/fiscal-invoice.schema.ts";
+import type { Payment } from "#shared/collections/payment/payment.schema.ts";
+import { compareInstants } from "#shared/utils/instants.ts";
+import { sumMoney } from "#shared/utils/money.ts";
+import type { ReceiptContext } from "#ui/papers/context.ts";
+import { latestStanding } from "#ui/papers/tax-blocks.ts";
+import { formatMoney } from "#ui/utils/amounts.ts";
+
+const INTEGRATED_TIER = 3;
+
+/** The FBR block, or the note that stands in its place when an integrated branch had nothing to declare to FBR. */
+export function fiscalFor(
+  context: ReceiptContext,
+): Pick<PrintDocumentOf<"customer_receipt">, "fiscal" | "notFbrInvoice"> {
+  const { brand, store, fiscalRecords } = context;
+  const { order, garments, payments } = context.view;
+  if (fiscalRecords.some(isDeclaration)) return { fiscal: receiptFiscalFor(fiscalRecords, payments) };
+  if (latestStanding(payments.filter(({ type }) => type === "payment"))?.tier !== INTEGRATED_TIER) return {};
+  const lines = orderFiscalLines({
+    currencyCode: brand.currencyCode,
+    businessLine: order.businessLine,
+    tax: resolveFbrStanding(brand, store).tax,
+    garments: garmentsAsCounted(order, garments),
+    orderDiscount: order.discount,
+  });
+  return lines.some(({ authority, value }) => onFbrInvoice(authority) && value.amount > 0)
+    ? {}
+    : { notFbrInvoice: true };
+}
+
+/** The block of the newest credit that carries one of a return visit's payments. */
+export function creditFiscalFor(
+  records: readonly FiscalInvoice[],
+  paymentIds: readonly string[],
+): ReceiptFiscal | undefined {
+  const credit = newestOf(
+    records.filter((record) => !isDeclaration(record) && paymentIds.some((id) => fiscalRecordCovers(record, id))),
+  );
+  if (!credit) return undefined;
+  return {
+    kind: "credit",
+    ...identityOf(credit),
+    ...(credit.refUsin && { refs: [referenceTo(credit.refUsin, records)] }),
+  };
+}
+
+function receiptFiscalFor(records: readonly FiscalInvoice[], payments: readonly Payment[]): ReceiptFiscal | undefined {
+  const record = records.find(({ kind }) => kind === "final") ?? newestOf(records.filter(isDeclaration));
+  if (!record) return undefined;
+  const isFinal = record.kind === "final";
+  const tier = isFinal ? INTEGRATED_TIER : payments.find(({ id }) => id === record.paymentId)?.fbrStanding?.tier;
+  if (receiptFbrState(tier, record) === "none") return undefined;
+
+  const covered = coveredPayments(record, payments);
+  const refs = isFinal ? (record.advanceUsins ?? []).map((usin) => referenceTo(usin, records)) : [];
+  return {
+    kind: isFinal ? "final" : "invoice",
+    ...identityOf(record),
+    ...(covered && record.paymentMode === "mixed" && { methods: [...new Set(covered.map(({ method }) => method))] }),
+    fee: covered && feeFor(record, covered),
+    ...(refs.length > 0 && { refs }),
+    ...(fbrNumberOf(record) && lateFbrNumberAt(record) && { reprintedWithNumber: true }),
+  };
+}
+
+/** A rejected record prints as offline: the customer gets its USIN either way. */
+function identityOf(record: FiscalInvoice): Pick<ReceiptFiscal, "standing" | "usin" | "invoiceNumber" | "paymentMode"> {
+  const value = fbrNumberOf(record);
+  return {
+    standing: value ? { state: "accepted", fbrNumber: { value } } : { state: "offline" },
+    usin: record.id,
+    invoiceNumber: record.invoiceNumber,
+    paymentMode: record.paymentMode,
+  };
+}
+
+/** `undefined` when the record names no payment, or one that is not on this till. */
+function coveredPayments(record: FiscalInvoice, payments: readonly Payment[]): Payment[] | undefined {
+  const ids = record.paymentIds ?? (record.paymentId ? [record.paymentId] : []);
+  const covered = ids.flatMap((id) => payments.find((payment) => payment.id === id) ?? []);
+  return ids.length > 0 && covered.length === ids.length ? covered : undefined;
+}
+
+function feeFor({ posFeeCharged: fee }: FiscalInvoice, covered: readonly Payment[]): ReceiptFiscal["fee"] {
+  const amounts = covered.map(({ amount }) => amount);
+  if (fee.amount === 0 || amounts.some(({ currencyCode }) => currencyCode !== fee.currencyCode)) return undefined;
+  return {
+    mode: "charged",
+    charged: formatMoney(fee),
+    payToday: formatMoney(sumMoney([fee, ...amounts], fee.currencyCode)),
+  };
+}
+
+function referenceTo(usin: string, records: readonly FiscalInvoice[]): string {
+  const record = records.find(({ id }) => id === usin);
+  return (record && fbrNumberOf(record)) ?? usin;
+}
+
+const isDeclaration = ({ kind }: FiscalInvoice): boolean => kind !== "credit";
+
+const newestOf = (records: readonly FiscalInvoice[]): FiscalInvoice | undefined =>
+  records.toSorted((a, b) => compareInstants(b.issuedAt, a.issuedAt))[0];

@@ -1,0 +1,46 @@
+import type { PrintedIdentity } from "#bridge/print-job.ts";
+import { garmentContributionOf } from "#shared/business/orders/order-figures.ts";
+import { garmentsAsCounted } from "#shared/business/orders/order-totals.ts";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import { formatOrderNumber } from "#shared/utils/order-number.ts";
+import { printedInstant, type ReceiptContext } from "#ui/papers/context.ts";
+import type { PrintedGarment } from "#ui/papers/receipt-lines.ts";
+
+export type OrderGarment = PrintedGarment &
+  Pick<OrderDetail, "id" | "detailNumber" | "pricingTier" | "trialDate" | "notes">;
+
+/** In ticket order, and cancelled wherever the totals count them as cancelled. */
+export const garmentsToPrint = ({ view }: ReceiptContext): OrderGarment[] =>
+  garmentsAsCounted(view.order, view.garments).map((garment) => {
+    const { id, detailNumber, pricingTier, trialDate, notes, goodsLine, cloth, appliedAttributes: applied } = garment;
+    return {
+      ...garmentContributionOf(garment),
+      id,
+      detailNumber,
+      pricingTier,
+      trialDate,
+      notes,
+      goodsLine,
+      cloth,
+      applied,
+    };
+  });
+
+/** The order's number, or with a detail number a garment's. */
+export const numberOn = ({ view: { order } }: ReceiptContext, detailNumber?: number): string =>
+  formatOrderNumber({ deviceCode: order.deviceCode, orderNumber: order.orderNumber, detailNumber });
+
+/** What the heads of the receipt and of a garment's ticket both say. */
+export function orderHeadingFor(context: ReceiptContext, detailNumber?: number) {
+  const { order } = context.view;
+  const printedNumber = numberOn(context, detailNumber);
+  const identity: PrintedIdentity = { registered: true, printedNumber, barcode: { value: printedNumber } };
+  return {
+    identity,
+    customerName: order.customerName,
+    customerPhone: order.customerPhone || undefined,
+    takenBy: order.createdByName || undefined,
+    editedBy: context.editedBy,
+    takenAt: printedInstant(order.createdAt, context),
+  };
+}

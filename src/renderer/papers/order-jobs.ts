@@ -1,0 +1,34 @@
+import type { PrintJob } from "#bridge/print-job.ts";
+import { hasDesignerTicket } from "#shared/business/workshop/business-line-workflow.ts";
+import { artisanTicket, type Ticket, ticketCopies } from "#ui/papers/artisan-ticket.ts";
+import { jobOf, printedDate, type ReceiptContext } from "#ui/papers/context.ts";
+import { receiptFor } from "#ui/papers/customer-receipt.ts";
+import { garmentsToPrint, type OrderGarment, orderHeadingFor } from "#ui/papers/order-facts.ts";
+
+export const composeCustomerReceipt = (context: ReceiptContext): PrintJob =>
+  jobOf(context.language, [receiptFor(context)]);
+
+/** The receipt, then the tickets of every live garment. */
+export function composeOrderBundle(context: ReceiptContext): PrintJob {
+  const live = garmentsToPrint(context).filter(({ isCancelled }) => !isCancelled);
+  return jobOf(context.language, [receiptFor(context), ...live.flatMap((garment) => stackOf(garment, context))]);
+}
+
+/** One garment's tickets again, as many as the first time. */
+export function composeGarmentTicket(context: ReceiptContext, orderDetailId: string): PrintJob | undefined {
+  const garment = garmentsToPrint(context).find(({ id }) => id === orderDetailId);
+  const tickets = garment ? stackOf(garment, context) : [];
+  return tickets.length > 0 ? jobOf(context.language, tickets) : undefined;
+}
+
+function stackOf(garment: OrderGarment, context: ReceiptContext): Ticket[] {
+  const { order, totals } = context.view;
+  const { businessLine } = order;
+  if (!hasDesignerTicket(businessLine)) return [];
+  const heading = {
+    ...orderHeadingFor(context, garment.detailNumber),
+    promisedDate: printedDate(order.promisedDeliveryDate, context),
+    trialDate: printedDate(garment.trialDate, context),
+  };
+  return ticketCopies(artisanTicket(garment, { businessLine, heading, totals }, context), garment.quantity);
+}

@@ -1,0 +1,120 @@
+import type { DescriptionRow, PrintDocumentOf } from "#bridge/print-job.ts";
+import { measurementStyleFor } from "#shared/business/customers/measurements.ts";
+import {
+  calculateClothGross,
+  calculateLineGross,
+  type GarmentContribution,
+  goodsLineAmount,
+} from "#shared/business/orders/order-figures.ts";
+import type { AppliedAttribute, GoodsLine, OrderCloth } from "#shared/collections/order-detail/order-detail.blocks.ts";
+import type { BusinessLine } from "#shared/constants/business-lines.ts";
+import { money } from "#shared/utils/money.ts";
+import { formatNumber } from "#shared/utils/numbers.ts";
+import { type PrintStrings, printStringsFor } from "#shared/utils/print-strings.ts";
+import type { GarmentPaperContext, PaperContext } from "#ui/papers/context.ts";
+import { customerPaperStrings, goodsQuantityText, rowAmountText } from "#ui/papers/wording.ts";
+import { describeGarment } from "#ui/utils/garment-description.ts";
+
+export type ReceiptLine = PrintDocumentOf<"customer_receipt">["lines"][number];
+
+export type PrintedGoods = Pick<
+  GoodsLine,
+  "title" | "variantLabel" | "unit" | "quantity" | "unitPrice" | "compareAtPrice"
+>;
+
+/** A line of an order or of a draft. Both go through here, so that the pre-bill prints what the receipt will. */
+export interface PrintedGarment extends GarmentContribution {
+  readonly applied: readonly AppliedAttribute[];
+  readonly goodsLine?: PrintedGoods;
+  readonly cloth?: OrderCloth;
+}
+
+interface Placement {
+  readonly position: number;
+  readonly detailNumber: string;
+  /** Printed under the garment's description. */
+  readonly extraRows?: readonly DescriptionRow[];
+}
+
+/** The garment's line, followed by that of its stock cloth. Both are at list price: discounts show once, in the totals. */
+export function receiptLinesFor(
+  garment: PrintedGarment,
+  { position, detailNumber, extraRows = [] }: Placement,
+  context: GarmentPaperContext,
+): ReceiptLine[] {
+  const { goodsLine, cloth, isCancelled } = garment;
+  const { currencyCode } = context.brand;
+  const t = customerPaperStrings(context);
+  const place = { position, detailNumber, cancelled: isCancelled };
+  const own: ReceiptLine = {
+    ...place,
+    description: [
+      ...(goodsLine ? goodsDescriptionFor(goodsLine, t) : attributeRows(garment, context)),
+      ...extraRows,
+      ...(cloth?.kind === "own" ? [ownClothRow(cloth, t)] : []),
+    ],
+    quantity: goodsLine ? goodsQuantityText(goodsLine) : formatNumber(garment.quantity),
+    unitAmount: rowAmountText(goodsLine?.unitPrice ?? money(garment.unitAmount, currencyCode)),
+    lineTotal: lineTotalText(garment, context),
+  };
+  if (cloth?.kind !== "stock") return [own];
+
+  const goods = clothAsGoods(cloth, context);
+  const clothLine: ReceiptLine = {
+    ...place,
+    description: goodsDescriptionFor(goods, t, t.cloth),
+    quantity: goodsQuantityText(goods),
+    unitAmount: rowAmountText(goods.unitPrice),
+    lineTotal: rowAmountText(money(calculateClothGross(garment), currencyCode)),
+  };
+  return [own, clothLine];
+}
+
+export const lineTotalText = (garment: PrintedGarment, { brand }: PaperContext): string =>
+  rowAmountText(money(calculateLineGross(garment), brand.currencyCode));
+
+/** The customer's groups of the order form; with `ticketLine`, all of them, as that line's artisan gets them. */
+export function attributeRows(
+  { applied }: PrintedGarment,
+  { brand, gridGroups }: GarmentPaperContext,
+  ticketLine?: BusinessLine,
+): DescriptionRow[] {
+  const style = measurementStyleFor(brand.countryCode);
+  return describeGarment(applied, ticketLine === undefined, gridGroups, ticketLine, style).map(
+    ({ label, values, grid }) => ({ label, values: [...values], grid: grid && [...grid] }),
+  );
+}
+
+export function clothTicketRows(cloth: OrderCloth | undefined, context: PaperContext): DescriptionRow[] {
+  if (!cloth) return [];
+  const t = printStringsFor(context.language);
+  if (cloth.kind === "own") return [ownClothRow(cloth, t)];
+  const { title, variantLabel, sku } = cloth;
+  const names = title ? [title, variantLabel, sku] : [sku, variantLabel];
+  const length = goodsQuantityText(clothAsGoods(cloth, context));
+  return [{ label: t.cloth, values: [...names.flatMap((name) => name || []), length, t.clothFromStock] }];
+}
+
+function goodsDescriptionFor(goods: PrintedGoods, t: PrintStrings, label?: string): DescriptionRow[] {
+  const { title, variantLabel, compareAtPrice, unitPrice, quantity } = goods;
+  const rows: DescriptionRow[] = [{ label, values: [title] }];
+  if (variantLabel) rows.push({ values: [variantLabel] });
+  if (compareAtPrice && compareAtPrice.amount > unitPrice.amount) {
+    rows.push({ label: t.goodsWas, values: [rowAmountText(goodsLineAmount(compareAtPrice, quantity))] });
+  }
+  return rows;
+}
+
+const ownClothRow = ({ note }: OrderCloth, t: PrintStrings): DescriptionRow => ({
+  label: t.cloth,
+  values: note ? [t.clothOwn, note] : [t.clothOwn],
+});
+
+/** Stock cloth has all of these fields; its type shares them with own cloth, which has none. */
+const clothAsGoods = (cloth: OrderCloth, { brand }: PaperContext): PrintedGoods => ({
+  ...cloth,
+  title: cloth.title ?? "",
+  unit: cloth.unit ?? "pcs",
+  quantity: cloth.quantity ?? 0,
+  unitPrice: cloth.unitPrice ?? money(0, brand.currencyCode),
+});

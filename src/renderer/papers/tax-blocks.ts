@@ -1,0 +1,97 @@
+import type { PrintDocumentOf } from "#bridge/print-job.ts";
+import {
+  type BusinessBuyer,
+  type PaymentFbrSnapshot,
+  paymentFbrSnapshot,
+  resolveFbrStanding,
+  taxApplies,
+} from "#shared/business/tax/standing.ts";
+import type { TaxSplit } from "#shared/business/tax/tax-arithmetic.ts";
+import type { Payment } from "#shared/collections/payment/payment.schema.ts";
+import type { BuyerContext, PaperContext, ReceiptContext } from "#ui/papers/context.ts";
+import { inPaidOrder } from "#ui/papers/receipt-totals.ts";
+import { includedTaxByRate, onTopRowsOf, type OrderTax } from "#ui/papers/tax-rows.ts";
+import { customerPaperStrings, rowAmountText, salesTaxRateText, taxWordingFor } from "#ui/papers/wording.ts";
+import { formatMoney } from "#ui/utils/amounts.ts";
+
+type Receipt = PrintDocumentOf<"customer_receipt">;
+
+/** Registration and buyer are those of the newest payment, so that a later change of settings alters no reprint. */
+export function receiptTaxFor(
+  figures: OrderTax | undefined,
+  context: ReceiptContext,
+): Pick<Receipt, "taxRegistration" | "salesTaxInvoice" | "taxSummary" | "taxIncluded"> {
+  if (!figures) return {};
+  const { brand, store, view, businessBuyer } = context;
+  const standing = latestStanding(view.payments) ?? paymentFbrSnapshot(resolveFbrStanding(brand, store), businessBuyer);
+  const common = { taxRegistration: receiptRegistrationOf(standing), taxSummary: taxSummaryOf(figures) };
+  if (standing?.buyer) return { ...common, salesTaxInvoice: salesTaxInvoiceFor(standing.buyer, figures, context) };
+  const taxIncluded = includedTaxByRate(figures);
+  return { ...common, ...(taxIncluded.length > 0 && { taxIncluded }) };
+}
+
+export const latestStanding = (payments: readonly Payment[]): PaymentFbrSnapshot | undefined =>
+  inPaidOrder(payments).findLast(({ fbrStanding }) => fbrStanding)?.fbrStanding;
+
+export function receiptRegistrationOf(
+  standing: Pick<PaymentFbrSnapshot, "registration"> | undefined,
+): Receipt["taxRegistration"] {
+  const { strn, ntn, taxOffice } = standing?.registration ?? {};
+  return strn ? { strn, ntn: ntn || undefined, taxOffice: taxOffice || undefined } : undefined;
+}
+
+export function taxSummaryOf(figures: OrderTax | undefined): Receipt["taxSummary"] {
+  const rows = onTopRowsOf(figures);
+  if (!figures || !rows) return undefined;
+  return {
+    rate: rateText(rows.byRate?.map(({ ratePercent }) => ratePercent) ?? figures.rates),
+    tax: formatMoney(rows.tax),
+    excl: rows.excl && formatMoney(rows.excl),
+    byRate: rows.byRate?.map(({ ratePercent, tax }) => ({
+      rate: salesTaxRateText(ratePercent),
+      tax: formatMoney(tax),
+    })),
+  };
+}
+
+/** Only a VAT invoice must name it. */
+export const buyerAddressFor = ({ brand, buyerAddress }: PaperContext & BuyerContext): string | undefined =>
+  (taxWordingFor(brand.currencyCode) && buyerAddress?.trim()) || undefined;
+
+export function tagTaxNoteFor(context: PaperContext): string | undefined {
+  const standing = resolveFbrStanding(context.brand, context.store);
+  const isNoted = taxApplies(standing) && standing.tax.tagTaxNote && standing.tax.pricing === "included";
+  return isNoted ? customerPaperStrings(context).tagTaxNote : undefined;
+}
+
+/** The columns are at list price. What was declared after an order discount stands under them, or in the summary. */
+function salesTaxInvoiceFor(
+  buyer: BusinessBuyer,
+  figures: OrderTax,
+  context: ReceiptContext,
+): Receipt["salesTaxInvoice"] {
+  const { list, discounted, orderDiscountMoved } = figures;
+  const needsDiscountedPair = orderDiscountMoved && !onTopRowsOf(figures);
+  return {
+    buyerName: buyer.name,
+    buyerNtn: buyer.ntn,
+    buyerStrn: buyer.strn,
+    buyerAddress: buyerAddressFor(context),
+    rate: rateText(figures.rates),
+    lines: list.lines.map(columnsOf),
+    ...columnsOf(list),
+    ...(needsDiscountedPair && {
+      afterDiscount: { excl: formatMoney(discounted.excl), tax: formatMoney(discounted.tax) },
+    }),
+  };
+}
+
+const columnsOf = ({ excl, tax, total }: TaxSplit) => ({
+  excl: rowAmountText(excl),
+  tax: rowAmountText(tax),
+  total: rowAmountText(total),
+});
+
+/** Empty unless there is exactly one rate. */
+const rateText = ([first, ...others]: readonly number[]): string =>
+  first !== undefined && others.every((rate) => rate === first) ? salesTaxRateText(first) : "";

@@ -1,0 +1,106 @@
+import {
+  type GarmentContribution,
+  garmentContributionOf,
+  ticketLinesOf,
+} from "#shared/business/orders/order-figures.ts";
+import { type ReceiptTaxFigures, receiptTaxFigures, type ReceiptTaxLine } from "#shared/business/tax/receipt-tax.ts";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import type { CurrencyCode } from "#shared/constants/currencies.ts";
+import type { TaxPricing } from "#shared/constants/tax.ts";
+import { addMoney, type Money } from "#shared/utils/money.ts";
+import { salesTaxRateText } from "#ui/papers/wording.ts";
+import { formatMoney } from "#ui/utils/amounts.ts";
+
+/* The tax rows under an order's total, on paper and on screens. Pass stored garments through `garmentsAsCounted` first. */
+
+export interface OrderTax extends ReceiptTaxFigures {
+  readonly pricing: TaxPricing;
+  readonly lines: readonly ReceiptTaxLine[];
+  /** Of the live garments that have a rate. */
+  readonly rates: readonly number[];
+}
+
+/** The first taxed garment decides the pricing; one that was priced the other way counts as untaxed. */
+export function orderTaxOf(
+  garments: readonly GarmentContribution[],
+  currencyCode: CurrencyCode,
+  orderDiscount: Money | undefined,
+): OrderTax | undefined {
+  const pricing = garments.find((one) => one.taxPricing && one.taxRatePercent !== undefined)?.taxPricing;
+  if (!pricing) return undefined;
+  const rateOf = ({ taxPricing, taxRatePercent = 0 }: GarmentContribution) =>
+    taxPricing === pricing ? taxRatePercent : 0;
+  const lines = ticketLinesOf(garments).map(({ garment, gross, net }) => ({
+    gross,
+    net,
+    ratePercent: rateOf(garment),
+  }));
+  const rates = garments.filter((one) => !one.isCancelled && one.taxRatePercent !== undefined).map(rateOf);
+  return { pricing, lines, rates, ...receiptTaxFigures(lines, pricing, currencyCode, orderDiscount) };
+}
+
+export interface OnTopTaxRows {
+  /** The subtotal is the gross total less this. */
+  readonly onTop: Money;
+  readonly tax: Money;
+  /** Where the country lists its tax by rate. */
+  readonly byRate?: readonly { readonly ratePercent: number; readonly tax: Money }[];
+  /** The value without tax, when an order discount changed it. */
+  readonly excl?: Money;
+}
+
+export function onTopRowsOf(figures: OrderTax | undefined): OnTopTaxRows | undefined {
+  if (!figures || figures.onTop.amount <= 0) return undefined;
+  const { onTop, byRate, discounted, orderDiscountMoved } = figures;
+  if (!byRate) return { onTop, tax: discounted.tax, ...(orderDiscountMoved && { excl: discounted.excl }) };
+  const charged = byRate.filter(({ base }) => base.amount > 0);
+  return { onTop, tax: onTop, byRate: charged.map(({ ratePercent, tax }) => ({ ratePercent, tax })) };
+}
+
+/** One row for each rate, in the order in which the rates are met. */
+export function includedTaxByRate(figures: OrderTax | undefined): { rate: string; tax: string }[] {
+  if (figures?.pricing !== "included") return [];
+  const sums = new Map<number, Money>();
+  for (const [index, { ratePercent }] of figures.lines.entries()) {
+    const tax = figures.discounted.lines[index]?.tax;
+    const earlier = sums.get(ratePercent);
+    if (tax && tax.amount > 0) sums.set(ratePercent, earlier ? addMoney(earlier, tax) : tax);
+  }
+  return [...sums].map(([rate, tax]) => ({ rate: salesTaxRateText(rate), tax: formatMoney(tax) }));
+}
+
+export const onTopTaxRowsFor = (garments: readonly OrderDetail[], currencyCode: CurrencyCode, orderDiscount?: Money) =>
+  onTopRowsOf(orderTaxOf(garments.map(garmentContributionOf), currencyCode, orderDiscount));
+
+export const includedTaxRowsFor = (
+  garments: readonly OrderDetail[],
+  currencyCode: CurrencyCode,
+  orderDiscount?: Money,
+) => includedTaxByRate(orderTaxOf(garments.map(garmentContributionOf), currencyCode, orderDiscount));
+
+/** In minor units: to be spread into the payment dialog's summary. */
+export interface CollectRows {
+  readonly subtotal: number;
+  readonly taxOnTop: number;
+  readonly taxByRate?: readonly { readonly rate: string; readonly tax: number }[];
+  readonly taxExcl?: number;
+}
+
+export function onTopCollectRows(
+  garments: readonly OrderDetail[],
+  orderDiscount: Money | undefined,
+  grossTotal: Money,
+): CollectRows | undefined {
+  const rows = onTopTaxRowsFor(garments, grossTotal.currencyCode, orderDiscount);
+  if (!rows) return undefined;
+  const taxByRate = rows.byRate?.map(({ ratePercent, tax }) => ({
+    rate: salesTaxRateText(ratePercent),
+    tax: tax.amount,
+  }));
+  return {
+    subtotal: grossTotal.amount - rows.onTop.amount,
+    taxOnTop: rows.tax.amount,
+    ...(taxByRate && { taxByRate }),
+    ...(rows.excl && { taxExcl: rows.excl.amount }),
+  };
+}
