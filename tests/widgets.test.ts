@@ -1,47 +1,20 @@
-import { mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
-import tailwindcss from "@tailwindcss/vite";
-import { type Browser, chromium, type Page } from "playwright-core";
-import { build, preview, type PreviewServer } from "vite";
+import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, it } from "vitest";
-import { contentSecurityPolicy } from "#main/security/policy.ts";
-import { findBrowser } from "#main/shell/chromium/find-browser.ts";
+import { type GalleryPage, startGallery } from "./gallery-page.ts";
 
-/**
- * Carets, focus and directions as a browser has them, tried on the gallery of widgets, which is built and served under the
- * policy of the till's pages.
- */
-let server: PreviewServer;
-let browser: Browser;
+/** Carets, focus and directions as a browser has them, tried on the gallery of widgets. */
+let gallery: GalleryPage;
 let page: Page;
-const outDir = mkdtempSync(join(tmpdir(), "till-widgets-"));
-const complaints: string[] = [];
 
 beforeAll(async () => {
-  await build({
-    configFile: false, // the till's own pages are not wanted here
-    root: "src",
-    logLevel: "error",
-    plugins: [tailwindcss()],
-    build: { outDir, assetsInlineLimit: 0, rolldownOptions: { input: "src/gallery.html" } },
-  });
-  const headers = { "Content-Security-Policy": contentSecurityPolicy([], null) };
-  server = await preview({ configFile: false, logLevel: "error", build: { outDir }, preview: { port: 0, headers } });
-  browser = await chromium.launch({ executablePath: findBrowser() ?? "", args: ["--no-sandbox"] });
-  page = await browser.newPage({ viewport: { width: 1366, height: 768 } });
-  page.on("console", (message) => message.type() === "error" && complaints.push(message.text()));
-  page.on("pageerror", (error) => complaints.push(error.message));
+  gallery = await startGallery("gallery.html");
+  page = gallery.page;
 });
 
-afterAll(async () => {
-  await browser?.close();
-  await server?.close();
-  rmSync(outDir, { recursive: true, force: true });
-});
+afterAll(() => gallery?.close());
 
 const open = async (name: string, language = "fa", theme = "light") => {
-  await page.goto(`${server.resolvedUrls?.local[0]}gallery.html?page=${name}&lang=${language}&theme=${theme}`);
+  await gallery.open(`page=${name}&lang=${language}&theme=${theme}`);
   await page.locator("main section").first().waitFor();
 };
 
@@ -68,7 +41,7 @@ it("shows every widget in every language without a complaint of the page or its 
   await open("all", "fa");
   await open("all", "ur", "dark");
   await open("all", "en");
-  expect(complaints).toEqual([]);
+  expect(gallery.complaints).toEqual([]);
   expect(await page.evaluate("document.fonts.ready.then(() => document.fonts.check('16px Vazirmatn Variable'))")).toBe(
     true,
   );

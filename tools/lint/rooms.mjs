@@ -54,7 +54,7 @@ const ROOMS = [
   ...FRAME.map((folder) => ({ folder, may: [...FRAME, ...BELOW_FRAME] })),
   { folder: "src/renderer/features", may: BELOW_SCREENS },
   ...SHELL_FAMILY.map((folder) => ({ folder, may: [...SHELL_FAMILY, ...BELOW_SCREENS] })),
-  { folder: "src/renderer/gallery", may: BELOW_SCREENS },
+  { folder: "src/renderer/gallery", may: [...BELOW_SCREENS, "dev/shop/tile-drawings.ts"] },
   ...ui("App.tsx", "main.tsx").map((folder) => ({ folder, may: [...ui("App.tsx"), ...BELOW_SCREENS] })),
   { folder: "dev", may: ["src/bridge", "src/pattern", "src/main/auth"] },
 ];

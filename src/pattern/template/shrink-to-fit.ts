@@ -2,7 +2,8 @@ import { build } from "#pattern/template/build.ts";
 import type { ParamMap } from "#pattern/template/params.ts";
 import { ADULT_WAJAB, sizedParams, WAJAB_MAX, WAJAB_MIN, WAJAB_STEP } from "#pattern/template/sizing.ts";
 
-const OVERHANG_TOLERANCE = 0.5;
+/** Pieces that are at most this much larger than the sheet count as fitting. */
+export const OVERHANG_TOLERANCE = 0.5;
 
 /** Returns the largest size, up to the current one, at which the pieces fit the fixed sheet. `keep` marks keys that stay. */
 export function shrinkToFitWajab(params: ParamMap, keep?: (key: string) => boolean): number | null {

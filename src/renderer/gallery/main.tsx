@@ -63,6 +63,9 @@ function Gallery() {
         <Links name="lang" values={keysOf(SUPPORTED_LANGUAGES)} current={language} />
         <Links name="theme" values={["light", "dark"]} current={theme} />
         <Links name="page" values={["all", ...keysOf(PAGES)]} current={page ?? "all"} />
+        <a href={`gallery-builder.html?lang=${language}&theme=${theme}`} className="underline underline-offset-4">
+          builder
+        </a>
       </nav>
       {keysOf(PAGES)
         .filter((name) => page === undefined || name === page)

@@ -34,7 +34,7 @@ function bind(slot: string, entry: () => void): () => void {
 function dispatch(event: KeyboardEvent): void {
   if (event.defaultPrevented || event.repeat || event.altKey || event.metaKey || event.shiftKey) return;
   const entry = slots.get(event.ctrlKey ? `ctrl:${event.code}` : event.key)?.at(-1);
-  if (!entry || modalOwnsKeys()) return;
+  if (!entry || modalOwnsKeys() || editorOwnsKeys()) return;
   // F10 would open the window's menu.
   event.preventDefault();
   entry();
@@ -43,3 +43,6 @@ function dispatch(event: KeyboardEvent): void {
 /** True even when the dialog has lost the focus: a shortcut must not act on the page behind it. */
 const modalOwnsKeys = (): boolean =>
   (document.activeElement?.closest("[role=dialog], [role=alertdialog]") ?? openModal()) !== undefined;
+
+/** The pattern builder has keys and dialogs of its own, in a shadow root where neither its focus nor they can be seen. */
+const editorOwnsKeys = (): boolean => document.querySelector("[data-owns-keys]") !== null;

@@ -116,7 +116,7 @@ export class SizesLayer extends ViewingLayer {
 }
 
 /** Leaves out unknown keys and values that are not finite. */
-const withinRanges = (values: ParamMap): ParamMap =>
+export const withinRanges = (values: ParamMap): ParamMap =>
   Object.fromEntries(
     Object.entries(values).flatMap(([key, value]) => {
       const param = PARAM_BY_KEY.get(key);

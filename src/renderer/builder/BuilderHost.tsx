@@ -1,0 +1,72 @@
+import { useEffect, useEffectEvent, useRef } from "react";
+import type { TileLibrary } from "#pattern/render/tile.ts";
+import type { Lang } from "#pattern/strings/lookup.ts";
+import type { SetState } from "#shared/utils/garment-design.ts";
+import { type BuilderHandle, type BuilderTheme, mount } from "#ui/builder/mount.ts";
+
+export interface BuilderHostProps {
+  /** Read once, like `readOnly`. To change either, give the component a new `key`. */
+  readonly initialState: SetState;
+  readonly readOnly?: boolean;
+  /** Applied again whenever it is another object. */
+  readonly library: TileLibrary;
+  readonly lang: Lang;
+  readonly theme: BuilderTheme;
+  /** Gets the builder's own state, also on every step of a drag. Copy it to keep it. */
+  readonly onChange?: (state: SetState) => void;
+  /** Gets the handle after mounting, and `null` just before the builder goes. */
+  readonly onReady?: (handle: BuilderHandle | null) => void;
+}
+
+const TILL_CHROME = {
+  brand: false,
+  langSwitch: false,
+  projectMenu: false,
+  frames: false,
+  exportButton: false,
+  help: true,
+};
+
+interface Mounted {
+  readonly handle: BuilderHandle;
+  readonly wrapper: HTMLElement | null;
+  library: TileLibrary;
+}
+
+/** The pattern builder in a screen of the till. It fills its parent, and the till's shortcuts rest while it is shown. */
+export function BuilderHost({ initialState, readOnly, library, lang, theme, onChange, onReady }: BuilderHostProps) {
+  const element = useRef<HTMLDivElement>(null);
+  const mounted = useRef<Mounted>(null);
+  const reportChange = useEffectEvent((state: SetState) => onChange?.(state));
+  const reportReady = useEffectEvent((handle: BuilderHandle | null) => onReady?.(handle));
+  const currentOptions = useEffectEvent(() => ({ state: initialState, readOnly, library, lang, theme }));
+
+  useEffect(() => {
+    if (!element.current) return undefined;
+    const scope = element.current.shadowRoot ?? element.current.attachShadow({ mode: "open" });
+    const filler = scope.appendChild(document.createElement("div"));
+    filler.style.height = "100%";
+    const options = currentOptions();
+    const handle = mount(filler, { ...options, chrome: TILL_CHROME, onChange: (state) => reportChange(state) });
+    const wrapper = filler.querySelector<HTMLElement>(".tp");
+    wrapper?.style.setProperty("--font-ui", getComputedStyle(document.body).fontFamily);
+    mounted.current = { handle, wrapper, library: options.library };
+    reportReady(handle);
+    return () => {
+      reportReady(null);
+      mounted.current = null;
+      handle.dispose();
+      filler.remove();
+    };
+  }, []);
+
+  useEffect(() => mounted.current?.handle.setLang(lang), [lang]);
+  useEffect(() => mounted.current?.wrapper?.setAttribute("data-theme", theme), [theme]);
+  useEffect(() => {
+    if (!mounted.current || mounted.current.library === library) return;
+    mounted.current.library = library;
+    void mounted.current.handle.setLibrary(library);
+  }, [library]);
+
+  return <div ref={element} data-owns-keys="" className="size-full min-h-0 overflow-hidden rounded-card border" />;
+}

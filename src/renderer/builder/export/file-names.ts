@@ -1,0 +1,9 @@
+export const FORMAT_MIME = { ai: "application/illustrator", svg: "image/svg+xml", png: "image/png" } as const;
+
+export type ExportKind = keyof typeof FORMAT_MIME;
+
+/** In UTC. */
+export const today = (): string => new Date().toISOString().slice(0, 10);
+
+/** Leaves only what every file system takes. */
+export const safe = (text: string): string => text.replace(/[^\w-]+/g, "-").replace(/^-+|-+$/g, "");

@@ -1,0 +1,115 @@
+import { buildStored } from "#pattern/design/stored-template.ts";
+import { ltr, t } from "#pattern/strings/lookup.ts";
+import type { Size } from "#pattern/template/built-geometry.ts";
+import { isLockedKey, SHEET_LOCK } from "#pattern/template/locks.ts";
+import { OVERHANG_TOLERANCE, shrinkToFitWajab } from "#pattern/template/shrink-to-fit.ts";
+import { balochiSet } from "#pattern/template/templates.ts";
+import type { TappeUnit } from "#shared/constants/patterns.ts";
+import { h } from "#ui/builder/dom.ts";
+import type { Inst } from "#ui/builder/env/inst.ts";
+import { rememberLast } from "#ui/builder/remember-last.ts";
+import { withinRanges } from "#ui/builder/store/sizes.ts";
+import { isFixedSheet } from "#ui/builder/store/state.ts";
+import type { Store } from "#ui/builder/store/store.ts";
+import { fmt, trim, unitLabel } from "#ui/builder/units.ts";
+
+/** By how many millimetres the pieces are larger than the sheet. One of the two may be negative. */
+export interface Overhang {
+  readonly dx: number;
+  readonly dy: number;
+}
+
+export interface OverflowFixes {
+  /** Shrink, grow, restack. */
+  readonly buttons: readonly HTMLButtonElement[];
+  refresh(): void;
+  /** The whole-set size that would fit, as of the last `refresh`. */
+  readonly shrinkTo: number | null;
+}
+
+/** Returns a function that fits the view on the next frame, when the canvas has the new build. */
+export const soon =
+  (inst: Inst, fit: () => void): (() => void) =>
+  () =>
+    void inst.raf(() => fit());
+
+/** Returns `null` unless the sheet is fixed and too small. */
+export const sheetOverhang = ({ state, built }: Store): Overhang | null =>
+  isFixedSheet(state.params) ? overhangOf(built.content, built.sheet) : null;
+
+export function overhangMessage({ dx, dy }: Overhang, unit: TappeUnit): string {
+  const [x = "", y = ""] = [dx, dy].map((mm) => `${ltr(fmt(mm, unit))} ${unitLabel(unit)}`);
+  if (dx <= OVERHANG_TOLERANCE) return t("sheet.overH", { y });
+  return dy > OVERHANG_TOLERANCE ? t("sheet.over", { x, y }) : t("sheet.overW", { x });
+}
+
+export const lockedPieces = (store: Store): string[] => store.lockedIds.filter((id) => id !== SHEET_LOCK);
+
+export const whyNoShrink = (store: Store): string =>
+  t(lockedPieces(store).length > 0 ? "lock.shrinkLocked" : "sheet.shrinkNone");
+
+export const isStacked = (store: Store): boolean => Math.round(store.state.params.sheetFlow ?? 0) === 1;
+
+export function overflowFixes(store: Store, fitSoon: () => void, toast: (message: string) => void): OverflowFixes {
+  let shrinkTo: number | null = null;
+  const fixButton = (key: string, onclick: () => void) =>
+    h("button", { type: "button", class: "btn small", title: t(`${key}Tip`), onclick }, t(key));
+
+  const shrink = fixButton("sheet.shrink", () => {
+    const wajab = shrinkTo;
+    if (wajab === null) return;
+    store.setWajab(wajab, true);
+    fitSoon();
+    toast(t("sheet.shrunkToast", { w: ltr(trim(wajab)) }));
+  });
+  const grow = fixButton("sheet.grow", () => {
+    if (store.isLocked(SHEET_LOCK)) {
+      store.lockedTry(SHEET_LOCK);
+      return;
+    }
+    store.setSheetSize(Math.ceil(store.built.content.width), Math.ceil(store.built.content.height), true);
+    fitSoon();
+  });
+  const restack = fixButton("sheet.restack", () => {
+    store.setParams({ sheetFlow: 1 }, true);
+    fitSoon();
+  });
+
+  // The search builds the whole template up to twenty times.
+  const search = rememberLast((_key: string) => searchFixes(store));
+  return {
+    buttons: [shrink, grow, restack],
+    get shrinkTo() {
+      return shrinkTo;
+    },
+    refresh() {
+      const found = search(searchKey(store));
+      shrinkTo = found.shrinkTo;
+      restack.hidden = !found.fitsStacked;
+      shrink.disabled = shrinkTo === null;
+      shrink.title = shrink.disabled ? whyNoShrink(store) : t("sheet.shrinkTip");
+      grow.disabled = store.isLocked(SHEET_LOCK);
+      grow.title = t(grow.disabled ? "lock.growLocked" : "sheet.growTip");
+    },
+  };
+}
+
+function overhangOf(content: Size, sheet: Size): Overhang | null {
+  const dx = content.width - sheet.width;
+  const dy = content.height - sheet.height;
+  return Math.max(dx, dy) > OVERHANG_TOLERANCE ? { dx, dy } : null;
+}
+
+function searchKey({ state: { params }, built: { content }, lockedIds }: Store): string {
+  const { sheetWidth, sheetHeight, wajab, sheetFlow } = params;
+  return [sheetWidth, sheetHeight, wajab, sheetFlow, content.width, content.height, ...lockedIds].join();
+}
+
+function searchFixes(store: Store) {
+  const { params, locked } = store.state;
+  const stackedContent = () => buildStored(balochiSet, { ...params, sheetFlow: 1 }).content;
+  return {
+    shrinkTo: shrinkToFitWajab(withinRanges(params), (key) => isLockedKey(locked, key)),
+    fitsStacked: !isStacked(store) && !overhangOf(stackedContent(), store.built.sheet),
+  };
+}
