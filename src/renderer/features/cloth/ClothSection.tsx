@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useId, useRef, useState } from "react";
+import { type ReactNode, useEffect, useEffectEvent, useId, useRef, useState } from "react";
 import { quickLengthsFor } from "#shared/business/stock/inventory-settings.ts";
 import { variantLabelFor } from "#shared/business/stock/variants.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
@@ -54,6 +54,19 @@ function GarmentCloth(props: ClothSectionProps) {
   const [hasUsedFinder, setUsedFinder] = useState(false);
   if (editor.isSearching && !hasUsedFinder) setUsedFinder(true);
   const codes = new Set([...(view?.issues ?? []), ...refusals].map(({ code }) => code));
+  const showsChosen = editor.mode === "stock" && !editor.isSearching;
+  const messages = (
+    <>
+      {showsPending && (
+        <FieldError>{editor.pending === "length" ? t.clothPendingLength : t.clothPendingFabric}</FieldError>
+      )}
+      <FieldError className="empty:hidden">
+        {[...codes].map((code) => (
+          <p key={code}>{clothIssueText({ code }, view, t)}</p>
+        ))}
+      </FieldError>
+    </>
+  );
 
   return (
     <div ref={section} className="@container grid grid-cols-1 gap-field">
@@ -78,23 +91,17 @@ function GarmentCloth(props: ClothSectionProps) {
           onClose={editor.variantId === undefined ? undefined : () => editor.setFinderOpen(false)}
         />
       )}
-      {editor.mode === "stock" && !editor.isSearching && (
+      {showsChosen && (
         <ChosenCloth
           {...props}
           editor={editor}
+          messages={messages}
           autoFocus={hasUsedFinder}
           isLengthMissing={showsPending}
           isDiscountInvalid={codes.has("discount_exceeds_amount") || codes.has("discount_shape")}
         />
       )}
-      {showsPending && (
-        <FieldError>{editor.pending === "length" ? t.clothPendingLength : t.clothPendingFabric}</FieldError>
-      )}
-      <FieldError className="empty:hidden">
-        {[...codes].map((code) => (
-          <p key={code}>{clothIssueText({ code }, view, t)}</p>
-        ))}
-      </FieldError>
+      {!showsChosen && messages}
     </div>
   );
 }
@@ -140,12 +147,21 @@ function OwnCloth({ editor, disabled }: { readonly editor: ClothEditor; readonly
 
 interface ChosenClothProps extends ClothSectionProps {
   readonly editor: ClothEditor;
+  /** Shown beside the length: under its keypad they would be out of sight. */
+  readonly messages: ReactNode;
   readonly autoFocus: boolean;
   readonly isLengthMissing: boolean;
   readonly isDiscountInvalid: boolean;
 }
 
-function ChosenCloth({ editor, autoFocus, isLengthMissing, isDiscountInvalid, ...section }: ChosenClothProps) {
+function ChosenCloth({
+  editor,
+  messages,
+  autoFocus,
+  isLengthMissing,
+  isDiscountInvalid,
+  ...section
+}: ChosenClothProps) {
   const { catalogue, brand, disabled, canDiscount, onApprove } = section;
   const { source, stock } = editor;
   const t = useStrings();
@@ -213,6 +229,7 @@ function ChosenCloth({ editor, autoFocus, isLengthMissing, isDiscountInvalid, ..
               />
             </Field>
           )}
+          {messages}
         </div>
       </div>
     </>
