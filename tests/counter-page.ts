@@ -29,8 +29,8 @@ export async function ask<T = void>(page: Page, name: string, ...parameters: rea
 }
 
 /** Pairs a new till with the office, and gives the page what that till would pull. */
-export async function stockCounter(page: Page, office: HeadOffice) {
-  const wire = await pairTestTill(office.origin, office.pairingCodes[0]?.code ?? "");
+export async function stockCounter(page: Page, office: HeadOffice, branch = 0) {
+  const wire = await pairTestTill(office.origin, office.pairingCodes[branch]?.code ?? "");
   for (const name of COLLECTIONS) {
     const { documents } = await wire.pullAll(name);
     await ask(page, "load", { [name]: documents.map(({ _deleted, ...document }) => document) });

@@ -8,7 +8,7 @@ import type { CountryCode } from "#shared/constants/countries.ts";
 import { ask, stockCounter } from "./counter-page.ts";
 import { PageUnderTest } from "./page-under-test.ts";
 
-/** The Pakistani sample shop is not registered for sales tax. */
+/** The first branch of the Pakistani sample shop is not registered for sales tax. */
 const TAXED = new Set(["US", "AE"]);
 
 let browser: PageUnderTest;
@@ -18,11 +18,11 @@ beforeAll(async () => {
 afterEach(() => browser.kill());
 afterAll(() => browser.close());
 
-async function openShop(country: CountryCode, origin: string) {
+async function openShop(country: CountryCode, origin: string, branch = 0) {
   const office = await startHeadOffice({ country, size: "small" });
   onTestFinished(() => office.close());
   const page = await browser.open(origin);
-  return { office, page, ...(await stockCounter(page, office)) };
+  return { office, page, ...(await stockCounter(page, office, branch)) };
 }
 
 async function unsentOf(page: Page) {
@@ -56,6 +56,22 @@ test.each(["IR", "PK", "US", "AE"] as const)(
     expect(of("order_details").some((garment) => garment["taxPricing"])).toBe(TAXED.has(country));
   },
 );
+
+test("head office accepts the receipts, refund, void and fiscal records of an integrated branch", async () => {
+  const { office, page, wire, till } = await openShop("PK", "fbr.localhost", 1);
+  const { orderId } = await ask<{ orderId: string }>(page, "takeOrder", till, "mens");
+  await ask(page, "settleOrder", till, orderId);
+
+  const { of } = await unsentOf(page);
+  for (const collection of ["orders", "payments", "fiscal_invoices"] as const) {
+    for (const document of of(collection).sort((a, b) => a.id.localeCompare(b.id))) {
+      expect(await wire.push(collection, { newDocumentState: document })).toEqual({ conflicts: [], rejected: [] });
+    }
+  }
+  expect(office.archive.get("orders", orderId)?.paymentStatus).toBe("paid");
+  const kinds = office.archive.all("fiscal_invoices").map(({ kind }) => kind);
+  expect(kinds).toEqual(["advance", "credit", "credit", "final"]);
+});
 
 test("a till that is killed while it commits has each order whole or its draft, never both or neither", async () => {
   const { till } = await openShop("IR", "localhost");

@@ -9,6 +9,7 @@ import { attributeChain$ } from "#ui/db/catalogue/attribute-chain.ts";
 import { resolveBarcode } from "#ui/db/catalogue/barcodes.ts";
 import { goodsCatalogue$ } from "#ui/db/catalogue/goods-catalogue.ts";
 import { searchGoods } from "#ui/db/catalogue/goods-search.ts";
+import { recordFinalInvoice } from "#ui/db/fiscal/final-invoice.ts";
 import { asUserId } from "#ui/db/ids.ts";
 import { initDatabase } from "#ui/db/open/database.ts";
 import { commitDraft, type CommitOutcome, prepareStoredDraft } from "#ui/db/orders/commit-draft.ts";
@@ -17,8 +18,13 @@ import { addDraftGarment } from "#ui/db/orders/draft-garments.ts";
 import { addGoods, setGoodsOverride } from "#ui/db/orders/draft-goods.ts";
 import { readDraft, reuseOrCreateDraft, setDraftTrialDate, updateDraftHeader } from "#ui/db/orders/drafts.ts";
 import { pendingWrites$ } from "#ui/db/outbox/outbox.ts";
+import { readLedger } from "#ui/db/payments/ledger.ts";
+import { recordPayments } from "#ui/db/payments/record-payments.ts";
+import { recordRefunds } from "#ui/db/payments/refunds.ts";
+import { voidPayment } from "#ui/db/payments/void-payment.ts";
 import { onHandByVariant$ } from "#ui/db/stock/on-hand.ts";
 import { draftDesignCapturer } from "#ui/db/tappe/design-capture.ts";
+import { tender } from "#ui/db/testing/cash-desk.ts";
 import { issueNumbers } from "#ui/db/testing/till.ts";
 import { goodsTicketLines } from "#ui/features/goods/goods-ticket.ts";
 import { standInForHost } from "#ui/testing/host.ts";
@@ -132,6 +138,23 @@ async function readyToTake(till: Till, draftId: string): Promise<() => Promise<C
 const takeOrder = async (till: Till, businessLine: BusinessLine) =>
   (await readyToTake(till, await fillDraft(till, businessLine)))();
 
+/** An advance in two tenders, of which one is partly refunded and one voided; the rest is paid at hand-over. */
+async function settleOrder(till: Till, orderId: string): Promise<void> {
+  const { brand, manager } = await shopOf(till);
+  const { currencyCode } = brand;
+  const actor = { userId: asUserId(manager.id), name: manager.name };
+  const context = { ...till, actor, user: { ...manager, storeIds: [till.storeId] }, roleConfigs: [], currencyCode };
+  const advance = await recordPayments(database, orderId, [tender("card", 300), tender("cash", 200)], context);
+  const [card = "", cash = ""] = advance.written.map(({ id }) => id);
+  await recordRefunds(database, orderId, [{ ...tender("cash", 100), refundsPaymentId: card }], context);
+  await voidPayment(database, cash, "Mis-keyed", context);
+
+  const { balanceDue, garments } = await readLedger(database, orderId, currencyCode);
+  const rest = await recordPayments(database, orderId, [tender("card", balanceDue)], context, { fiscal: "final" });
+  for (const { id } of garments) await database.order_details.modify(id, (one) => ({ ...one, status: "delivered" }));
+  await recordFinalInvoice(database, orderId, context, rest.written);
+}
+
 /** Takes orders until it is killed, naming each draft by its token before the commit begins. */
 async function keepSelling(till: Till): Promise<void> {
   const drafts = [];
@@ -191,4 +214,6 @@ async function measure(till: Till) {
   return { ...figures, orders: (await unsent()).filter(({ collection }) => collection === "orders").length };
 }
 
-Object.assign(globalThis, { counter: { load, takeOrder, keepSelling, takeParked, draftTokens, unsent, measure } });
+Object.assign(globalThis, {
+  counter: { load, takeOrder, settleOrder, keepSelling, takeParked, draftTokens, unsent, measure },
+});

@@ -1,12 +1,14 @@
 import type { TrialEntry } from "#shared/collections/order-detail/order-detail.blocks.ts";
 import type { Documents } from "#shared/registry/schemas.ts";
-import { money } from "#shared/utils/money.ts";
 import { patchWithAudit } from "#ui/db/audit.ts";
 import { asUserId, newId, nowAsDateString } from "#ui/db/ids.ts";
+import { readLedger } from "#ui/db/payments/ledger.ts";
+import { recordPayments } from "#ui/db/payments/record-payments.ts";
 import { patchStep } from "#ui/db/sagas/plan.ts";
 import { runSagaAtOnce } from "#ui/db/sagas/run-at-once.ts";
 import { runSaga } from "#ui/db/sagas/run-saga.ts";
 import { sameJson } from "#ui/db/store/plain.ts";
+import { tender } from "#ui/db/testing/cash-desk.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import { MERGE_DRIFT_MS } from "./books.ts";
@@ -89,15 +91,31 @@ const failOrder: Act = async ({ db, oracle, till, random }) => {
 const takePayment: Act = async ({ db, oracle, till, random }) => {
   const order = pickOld(random, await db.orders.find({ index: ["clientOrderId"] }).exec());
   if (!order || order.cancelledAt) return;
-  const [id, amount] = [newId(), money(1 + random.below(500), CURRENCY)];
-  await db.write(["payments", "orders"], function* ({ payments, orders }) {
-    yield* payments.insert(
-      documentFor("payments", { id, ...ours, clientPaymentId: id, orderId: order.id, amount, ...fresh() }),
-    );
-    yield* patchWithAudit(orders, order.id, { paymentStatus: "partially_paid" }, CASHIER);
-  });
-  oracle.promise(till, "payments", id, "exists", (one) => sameJson(one["amount"], amount));
-  oracle.promise(till, "orders", order.id, "paid", (one) => one["paymentStatus"] === "partially_paid");
+  const { balanceDue } = await readLedger(db, order.id, CURRENCY);
+  if (balanceDue === 0) return;
+  const { deviceId } = till;
+  // Registrations are not among the collections that the simulation replicates.
+  await db.devices.restore([
+    documentFor("devices", { id: deviceId, brandId: BRAND, deviceCode: `T${till.index}`, status: "active" }),
+  ]);
+  const { written, failed } = await recordPayments(
+    db,
+    order.id,
+    [tender("cash", 1 + random.below(Math.min(500, balanceDue)))],
+    {
+      ...ours,
+      deviceId,
+      actor: CASHIER,
+      user: { role: "cashier", active: true, storeIds: [ours.storeId] },
+      roleConfigs: [],
+      currencyCode: CURRENCY,
+    },
+  );
+  if (failed[0]) throw failed[0].failure;
+  for (const { id, amount } of written) {
+    oracle.promise(till, "payments", id, "exists", (one) => sameJson(one["amount"], amount));
+    oracle.promise(till, "orders", order.id, "paid", (one) => one["paymentStatus"] !== "unpaid");
+  }
 };
 
 /** A voided payment must never count again, whatever another till writes on it at the same time. */

@@ -24,7 +24,10 @@ export async function runSeeds(
       const world = new World(seed, clock, newDisk, trace);
       const send = (_channel: string, entry: { message: string; detail: object }) =>
         world.onLog(entry.message, { ...entry.detail });
-      Object.assign(globalThis, { [BRIDGE_KEY]: { send } });
+      // Receipt numbers are all that the writers ask of the host.
+      let issued = 0;
+      const invoke = async () => ({ ok: true, value: { recorded: issued, number: ++issued } });
+      Object.assign(globalThis, { [BRIDGE_KEY]: { send, invoke } });
       outcomes.push({ seed, ...(await world.run(EVENTS)) });
     }
   } finally {
