@@ -1,14 +1,16 @@
 import type { TrialEntry } from "#shared/collections/order-detail/order-detail.blocks.ts";
+import { toAppError } from "#shared/errors.ts";
 import type { Documents } from "#shared/registry/schemas.ts";
+import { money } from "#shared/utils/money.ts";
 import { patchWithAudit } from "#ui/db/audit.ts";
 import { asUserId, newId, nowAsDateString } from "#ui/db/ids.ts";
-import { readLedger } from "#ui/db/payments/ledger.ts";
 import { recordPayments } from "#ui/db/payments/record-payments.ts";
+import { voidPayment } from "#ui/db/payments/void-payment.ts";
+import type { PaymentWriteContext } from "#ui/db/payments/write-context.ts";
 import { patchStep } from "#ui/db/sagas/plan.ts";
 import { runSagaAtOnce } from "#ui/db/sagas/run-at-once.ts";
 import { runSaga } from "#ui/db/sagas/run-saga.ts";
 import { sameJson } from "#ui/db/store/plain.ts";
-import { tender } from "#ui/db/testing/cash-desk.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import { MERGE_DRIFT_MS } from "./books.ts";
@@ -88,33 +90,29 @@ const failOrder: Act = async ({ db, oracle, till, random }) => {
   if (run.state !== "compensated") throw new Error(`The failed order ended ${run.state}: ${run.failureReason}`);
 };
 
+const paymentContextOf = ({ deviceId }: SimulatedTill): PaymentWriteContext => ({
+  ...ours,
+  deviceId,
+  actor: CASHIER,
+  user: { role: "store_manager", active: true, storeIds: [ours.storeId] },
+  roleConfigs: [],
+  currencyCode: CURRENCY,
+});
+
+/** Such as a payment above the balance, or the second void of one payment. */
+function unlessRefused(error: unknown): undefined {
+  if (toAppError(error).code !== "VALIDATION_FAILED") throw error;
+  return undefined;
+}
+
 const takePayment: Act = async ({ db, oracle, till, random }) => {
   const order = pickOld(random, await db.orders.find({ index: ["clientOrderId"] }).exec());
-  if (!order || order.cancelledAt) return;
-  const { balanceDue } = await readLedger(db, order.id, CURRENCY);
-  if (balanceDue === 0) return;
-  const { deviceId } = till;
-  // Registrations are not among the collections that the simulation replicates.
-  await db.devices.restore([
-    documentFor("devices", { id: deviceId, brandId: BRAND, deviceCode: `T${till.index}`, status: "active" }),
-  ]);
-  const { written, failed } = await recordPayments(
-    db,
-    order.id,
-    [tender("cash", 1 + random.below(Math.min(500, balanceDue)))],
-    {
-      ...ours,
-      deviceId,
-      actor: CASHIER,
-      user: { role: "cashier", active: true, storeIds: [ours.storeId] },
-      roleConfigs: [],
-      currencyCode: CURRENCY,
-    },
-  );
-  if (failed[0]) throw failed[0].failure;
-  for (const { id, amount } of written) {
-    oracle.promise(till, "payments", id, "exists", (one) => sameJson(one["amount"], amount));
-    oracle.promise(till, "orders", order.id, "paid", (one) => one["paymentStatus"] !== "unpaid");
+  if (!order || !(await db.devices.get(till.deviceId))) return;
+  const tender = { clientPaymentId: newId(), method: "card", amount: 1 + random.below(500) } as const;
+  const outcome = await recordPayments(db, order.id, [tender], paymentContextOf(till)).catch(unlessRefused);
+  if (outcome?.failed[0]) throw toAppError(outcome.failed[0].failure);
+  for (const { id } of outcome?.written ?? []) {
+    oracle.promise(till, "payments", id, "exists", (one) => sameJson(one["amount"], money(tender.amount, CURRENCY)));
   }
 };
 
@@ -126,13 +124,11 @@ const voidOrAnnotatePayment: Act = async ({ db, oracle, till, random }) => {
     await patchWithAudit(db.payments, payment.id, { notes: `${++counter}` }, CASHIER);
     return;
   }
-  await patchWithAudit(
-    db.payments,
-    payment.id,
-    (one) => ({ cancelledAt: one.cancelledAt ?? nowAsDateString() }),
-    CASHIER,
+  const isVoided = await voidPayment(db, payment.id, "Mistyped", paymentContextOf(till)).then(
+    () => true,
+    unlessRefused,
   );
-  oracle.promise(till, "payments", payment.id, "voided", (one) => one["cancelledAt"] !== undefined);
+  if (isVoided) oracle.promise(till, "payments", payment.id, "voided", (one) => one["cancelledAt"] !== undefined);
 };
 
 /** All tills write the same field, and nothing else of its document: the latest edit must remain. */
@@ -307,6 +303,7 @@ export const ACTS: readonly Act[] = [
   takeOrder,
   takeOrder,
   failOrder,
+  takePayment,
   takePayment,
   voidOrAnnotatePayment,
   contestNote,

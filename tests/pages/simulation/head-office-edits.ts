@@ -71,6 +71,11 @@ export function fileDayClosing(headOffice: HeadOffice): void {
   headOffice.commit("day_closings", documentFor("day_closings", { id: newId(), ...ours, ...fresh() }));
 }
 
+export function registerTill(headOffice: HeadOffice, id: string, deviceCode: string): void {
+  const device = { id, ...ours, deviceCode, deletedAt: "", status: "active", lastIssuedPaymentNumber: 0 } as const;
+  headOffice.commit("devices", documentFor("devices", { ...device, ...fresh() }));
+}
+
 function hire(headOffice: HeadOffice): void {
   const [userId, now] = [newId(), nowAsDateString()];
   const [passwordHash, passwordUpdatedAt] = [hashFor(now), now];

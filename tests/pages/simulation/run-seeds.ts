@@ -1,4 +1,6 @@
 import { BRIDGE_KEY } from "#bridge/channels.ts";
+import { issueNumbers } from "#ui/db/testing/till.ts";
+import { standInForHost } from "#ui/testing/host.ts";
 import { Clock } from "./clock.ts";
 import { type Disk, type Outcome, World } from "./world.ts";
 
@@ -22,12 +24,10 @@ export async function runSeeds(
     for (const seed of seeds) {
       clock.reset(Date.UTC(2026, 0, 1));
       const world = new World(seed, clock, newDisk, trace);
+      standInForHost(issueNumbers());
       const send = (_channel: string, entry: { message: string; detail: object }) =>
         world.onLog(entry.message, { ...entry.detail });
-      // Receipt numbers are all that the writers ask of the host.
-      let issued = 0;
-      const invoke = async () => ({ ok: true, value: { recorded: issued, number: ++issued } });
-      Object.assign(globalThis, { [BRIDGE_KEY]: { send, invoke } });
+      Object.assign(Reflect.get(globalThis, BRIDGE_KEY) as object, { send });
       outcomes.push({ seed, ...(await world.run(EVENTS)) });
     }
   } finally {

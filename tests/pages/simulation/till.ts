@@ -21,6 +21,7 @@ export const REPLICATED: readonly CollectionName[] = [
   "orders",
   "order_details",
   "payments",
+  "devices",
   "day_closings",
   "stock_movements",
   "garment_designs",

@@ -7,7 +7,7 @@ import type { TillDatabase } from "#ui/db/till-database.ts";
 import { type Act, ACTS } from "./acts.ts";
 import { NEW_BUILD, OLD_BUILD, withEmail } from "./builds.ts";
 import type { Clock } from "./clock.ts";
-import { editAtHeadOffice, fileDayClosing } from "./head-office-edits.ts";
+import { editAtHeadOffice, fileDayClosing, registerTill } from "./head-office-edits.ts";
 import { HeadOffice, type ServerDocument } from "./head-office.ts";
 import { underWay } from "./mortal-port.ts";
 import { Oracle } from "./oracle.ts";
@@ -57,6 +57,7 @@ export class World {
         for (const one of event.documents) this.#oracle.books.noteCommit(event.collection, one);
     };
     fileDayClosing(this.#headOffice);
+    for (const { deviceId, index } of this.#tills) registerTill(this.#headOffice, deviceId, `T${index + 1}`);
   }
 
   /** What the tills write to their logs. */
