@@ -116,7 +116,7 @@ export const FRAME_TEXTS: Wordings = {
   "keys.foldBoth": ["Fold or open both side panels", "بستن یا باز کردن هر دو بخش کناری"],
   "keys.foldInsp": ["Fold or open the details", "بستن یا باز کردن جزئیات"],
   "keys.foldStrips": ["Fold or open the strips", "بستن یا باز کردن نوارها"],
-  "keys.frameNum": ["Select the piece of that number; 0 is the sheet", "انتخاب تکهٔ همان شماره؛ ۰ خود برگه است"],
+  "keys.frameNum": ["Select the piece of that number; 0 is the sheet", "انتخاب تکهٔ همان شماره؛ 0 خود برگه است"],
   "keys.frames": ["Switch frames", "عوض کردن قاب‌ها"],
   "keys.hand": ["Hand tool", "ابزار دست"],
   "keys.links": ["Tint the linked groups", "رنگ کردن گروه‌های پیوسته"],

@@ -1,0 +1,80 @@
+import { expect, it } from "vitest";
+import type { ParamMap } from "#pattern/template/params.ts";
+import { h } from "#ui/builder/dom.ts";
+import type { Live } from "#ui/builder/panels/locks.ts";
+import { sheetOverhang } from "#ui/builder/panels/overflow.ts";
+import { sheetSection, wajabSection } from "#ui/builder/panels/size-sections.ts";
+import { anInstance } from "#ui/builder/testing/instance.ts";
+
+function open(params: ParamMap = {}, locked: string[] = []) {
+  const inst = anInstance();
+  const { store } = inst;
+  store.loadDesign({ params, locked }, false);
+  const live: Live = [];
+  const context = { inst, store, toast: inst.toast, fit() {}, sizeRow: () => h("div") };
+  inst.wrapper.append(wajabSection(context, live), sheetSection(context, live, "cm"));
+  store.subscribe(() => live.forEach((update) => update()));
+  const field = (name: string) => inst.q(`#${inst.uid(name)}`) as HTMLInputElement;
+  return {
+    store,
+    field,
+    button: (text: string) => inst.qa("button").find(({ textContent }) => textContent === text) as HTMLButtonElement,
+    warning: () => inst.q(".warn:not([hidden]) p")?.textContent,
+    enter: (name: string, value: string, event = "change") => {
+      field(name).value = value;
+      field(name).dispatchEvent(new Event(event));
+      return field(name).value;
+    },
+  };
+}
+
+it("shows what the store made of a typed size, and leaves a field alone while it is typed in", () => {
+  const { store, enter, field } = open({ sheetMode: 1 });
+  expect(["150.5", "", "999"].map((text) => enter("p-sheetWidth", text))).toEqual(["150.5", "150.5", "300"]);
+  expect([store.state.params.sheetWidth, enter("p-wajab", "4.1")]).toEqual([3000, "4"]);
+  field("p-wajab").focus();
+  enter("p-wajab", "3.", "input");
+  const typed = field("p-wajab").value;
+  store.setWajab(6);
+  expect(field("p-wajab").value).toBe(typed);
+});
+
+it("can undo a slide that ends where it began, since it has replaced the sizes set by hand", () => {
+  const { store, enter } = open({ jeegWidth: 600 });
+  enter("wajab-slider", "5.25", "input");
+  enter("wajab-slider", "5", "input");
+  enter("wajab-slider", "5", "pointerup");
+  expect(store.state.params.jeegWidth).toBe(560);
+  store.undo();
+  expect([store.state.params.jeegWidth, store.canUndo]).toEqual([600, false]);
+});
+
+it.each([
+  [0.5, 0.5, undefined],
+  [38, 0.3, "The pieces are 3.8 cm too wide for the sheet."],
+  [-9, 20, "The pieces are 2 cm too high for the sheet."],
+  [10, 20, "The pieces are 1 cm too wide and 2 cm too high for the sheet."],
+])("words an overhang of %d by %d mm", (dx, dy, sentence) => {
+  const { store, warning } = open();
+  store.setSheetSize(store.built.content.width - dx, store.built.content.height - dy);
+  expect(warning()).toBe(sentence);
+});
+
+it.each(["Shrink the set to fit", "Enlarge the sheet", "Stack the pieces"])("ends an overflow by: %s", (fix) => {
+  const { store, button } = open({ sheetMode: 1, sheetWidth: 1000, sheetHeight: 4000 });
+  expect([sheetOverhang(store) !== null, button(fix).hidden]).toEqual([true, false]);
+  button(fix).click();
+  expect(sheetOverhang(store)).toBeNull();
+});
+
+it("offers no way around a lock, and says why the set cannot shrink", () => {
+  const { button, field, warning } = open({ sheetMode: 1, sheetWidth: 500, sheetHeight: 500 }, ["sheet", "jeeg"]);
+  const blocked = ["Fit to the pieces", "Roll 112 cm", "A0", "Enlarge the sheet", "Shrink the set to fit"];
+  expect(blocked.filter((text) => !button(text).disabled)).toEqual([]);
+  expect([field("p-sheetWidth").readOnly, button("Stacked").disabled, button("Stack the pieces").hidden]).toEqual([
+    true,
+    false,
+    true,
+  ]);
+  expect(warning()).toMatch(/while pieces are locked\.$/);
+});
