@@ -62,7 +62,7 @@ const unbuilt = <const Path extends string>(path: Path, options: RouteOptions = 
  */
 export const ROUTES = {
   home: route("/", { entry: { label: "navHome", icon: House, group: "main" } }),
-  newOrder: unbuilt("/orders/new", {
+  newOrder: route("/orders/new", {
     needs: [["order.create"]],
     entry: { label: "navNewOrder", icon: FilePlus, group: "main" },
   }),

@@ -9,6 +9,7 @@ const SCREENS: ScreenLoaders = {
   customerNew: async () => (await import("#ui/screens/customers/NewCustomerScreen.tsx")).NewCustomerScreen,
   customerRecord: async () => (await import("#ui/screens/customers/CustomerRecordScreen.tsx")).CustomerRecordScreen,
   customers: async () => (await import("#ui/screens/customers/CustomersScreen.tsx")).CustomersScreen,
+  newOrder: async () => (await import("#ui/screens/new-order/NewOrderScreen.tsx")).NewOrderScreen,
   sync: async () => (await import("#ui/screens/sync/SyncScreen.tsx")).SyncScreen,
 };
 

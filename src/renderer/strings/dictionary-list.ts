@@ -14,6 +14,7 @@ export { garmentDesign } from "#ui/strings/dictionaries/garment-design.ts";
 export { garmentForm } from "#ui/strings/dictionaries/garment-form.ts";
 export { goods } from "#ui/strings/dictionaries/goods.ts";
 export { moneyInput } from "#ui/strings/dictionaries/money-input.ts";
+export { newOrder } from "#ui/strings/dictionaries/new-order.ts";
 export { orders } from "#ui/strings/dictionaries/orders.ts";
 export { payments } from "#ui/strings/dictionaries/payments.ts";
 export { printing } from "#ui/strings/dictionaries/printing.ts";

@@ -103,14 +103,22 @@ export async function patchDraft(
   });
 }
 
+/** Resolves once every edit that was started before has ended, and live reads have it. */
+export async function earlierEditsLanded(database: TillDatabase, id: string): Promise<void> {
+  await database.write(["order_drafts"], ({ order_drafts: drafts }) => drafts.get(id));
+}
+
 type HeaderField = "customerId" | "businessLine" | "discountAmount" | "label" | "promisedDeliveryDate" | "notes";
 export type DraftHeader = { readonly [F in HeaderField]?: OrderDraft[F] | "" };
 
 /** A field given as `undefined` or as the empty text is removed; 0 is stored. */
-export function updateDraftHeader(database: TillDatabase, id: string, header: DraftHeader): Promise<void> {
+export function withHeader(draft: OrderDraft, header: DraftHeader): OrderDraft {
   const fields = Object.entries(header).map(([field, value]) => [field, value === "" ? undefined : value] as const);
-  return patchDraft(database, id, (draft) => ({ ...draft, ...Object.fromEntries(fields) }));
+  return { ...draft, ...Object.fromEntries(fields) };
 }
+
+export const updateDraftHeader = (database: TillDatabase, id: string, header: DraftHeader): Promise<void> =>
+  patchDraft(database, id, (draft) => withHeader(draft, header));
 
 /** Sets or removes the trial day of the draft and of all its lines. */
 export const setDraftTrialDate = (database: TillDatabase, id: string, date: BusinessDate | undefined): Promise<void> =>

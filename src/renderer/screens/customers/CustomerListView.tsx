@@ -6,7 +6,7 @@ import { Screen, ScreenBody, ScreenHeader } from "#ui/components/Screen.tsx";
 import { ButtonLink } from "#ui/routes/ButtonLink.tsx";
 import { ROUTES } from "#ui/routes/route-table.ts";
 import { CustomerResults } from "#ui/screens/customers/CustomerResults.tsx";
-import { moveThroughRows } from "#ui/screens/customers/row-keys.ts";
+import { moveThroughRows } from "#ui/components/row-keys.ts";
 import type { CustomerListModel } from "#ui/screens/customers/useCustomerList.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 

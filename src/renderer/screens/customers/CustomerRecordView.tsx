@@ -16,7 +16,7 @@ import { CustomerRefusalAdvice } from "#ui/features/customer-refusal/CustomerRef
 import { ButtonLink } from "#ui/routes/ButtonLink.tsx";
 import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
 import { CustomerCrmPanel } from "#ui/screens/customers/CustomerCrmPanel.tsx";
-import { CustomerNumber } from "#ui/screens/customers/CustomerNumber.tsx";
+import { CustomerNumber } from "#ui/features/customers/CustomerNumber.tsx";
 import { ProfilesSection } from "#ui/screens/customers/ProfilesSection.tsx";
 import type { CustomerRecordModel } from "#ui/screens/customers/useCustomerRecord.ts";
 import { fill } from "#ui/strings/fill.ts";

@@ -8,7 +8,7 @@ import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
 import { CUSTOMER_SEARCH_LIMIT, type CustomerMatch } from "#ui/db/customers/search.ts";
 import { ButtonLink } from "#ui/routes/ButtonLink.tsx";
 import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
-import { CustomerNumber } from "#ui/screens/customers/CustomerNumber.tsx";
+import { CustomerNumber } from "#ui/features/customers/CustomerNumber.tsx";
 import { PhoneMatch } from "#ui/screens/customers/PhoneMatch.tsx";
 import type { CustomerListModel } from "#ui/screens/customers/useCustomerList.ts";
 import { errorText, renderError } from "#ui/strings/errors.ts";

@@ -7,7 +7,7 @@ import { customerById$ } from "#ui/db/customers/read-customer.ts";
 import { useStream } from "#ui/hooks/streams.ts";
 import { CustomerFormPage } from "#ui/screens/customers/CustomerFormPage.tsx";
 import { CustomerNotFound } from "#ui/screens/customers/CustomerNotFound.tsx";
-import { CustomerNumber } from "#ui/screens/customers/CustomerNumber.tsx";
+import { CustomerNumber } from "#ui/features/customers/CustomerNumber.tsx";
 import { type EditCustomerModel, useEditCustomer } from "#ui/screens/customers/useEditCustomer.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 

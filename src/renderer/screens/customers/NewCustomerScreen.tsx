@@ -1,4 +1,4 @@
-import { ConsentTick } from "#ui/screens/customers/ConsentTick.tsx";
+import { ConsentTick } from "#ui/features/customers/ConsentTick.tsx";
 import { CustomerFormPage } from "#ui/screens/customers/CustomerFormPage.tsx";
 import { type NewCustomerModel, useNewCustomer } from "#ui/screens/customers/useNewCustomer.ts";
 import { useStrings } from "#ui/strings/language.tsx";

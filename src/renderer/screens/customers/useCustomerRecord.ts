@@ -10,7 +10,7 @@ import { useBrand, useStoreZone } from "#ui/hooks/frame.ts";
 import type { ReadState } from "#ui/hooks/live-reads.ts";
 import { useTolerantStream, useTolerantStreamState } from "#ui/hooks/streams.ts";
 import { useWrite, type Write } from "#ui/hooks/useWrite.ts";
-import { useCrmOn } from "#ui/screens/customers/useCrmOn.ts";
+import { useCrmOn } from "#ui/features/customers/useCrmOn.ts";
 import { useActor, useSession } from "#ui/session/session-value.ts";
 import { dayIn } from "#ui/utils/brand-dates.ts";
 

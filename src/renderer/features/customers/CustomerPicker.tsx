@@ -1,0 +1,157 @@
+import Plus from "lucide-react/icons/plus";
+import { type KeyboardEvent, useEffect, useRef, useState } from "react";
+import type { CurrencyCode } from "#shared/constants/currencies.ts";
+import { useBoot } from "#ui/boot/boot-value.ts";
+import { Button } from "#ui/components/Button.tsx";
+import { Input } from "#ui/components/Input.tsx";
+import { Latin } from "#ui/components/Latin.tsx";
+import { moveThroughRows } from "#ui/components/row-keys.ts";
+import {
+  SEARCH_HINT_PADDING,
+  SEARCH_SHORTCUT,
+  SearchShortcutHint,
+  useSearchShortcut,
+} from "#ui/components/search-shortcut.tsx";
+import { SEARCH_DEBOUNCE_MS } from "#ui/constants/search.ts";
+import { CUSTOMER_SEARCH_LIMIT, type CustomerMatch, customerSearch$ } from "#ui/db/customers/search.ts";
+import { customerStanding$ } from "#ui/db/customers/standing.ts";
+import { CustomerNumber } from "#ui/features/customers/CustomerNumber.tsx";
+import { QuickRegistration } from "#ui/features/customers/QuickRegistration.tsx";
+import { CustomerStandingBadges } from "#ui/features/customers/Standing.tsx";
+import { useTolerantStream, useTolerantStreamState } from "#ui/hooks/streams.ts";
+import { useSession } from "#ui/session/session-value.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+export const CUSTOMER_BOX_ID = "customer-picker-box";
+
+interface CustomerPickerProps {
+  readonly onPick: (customer: CustomerMatch) => void;
+  readonly disabled: boolean;
+  readonly storeId: string;
+  readonly currencyCode: CurrencyCode;
+  readonly showEmail?: boolean;
+}
+
+/** Finds a customer, or registers one on the spot. */
+export function CustomerPicker(props: CustomerPickerProps) {
+  const { onPick, disabled, storeId, showEmail = false } = props;
+  const t = useStrings();
+  const { brandId } = useBoot().terminal;
+  const mayRegister = useSession().can("customer.create");
+  const [term, setTerm] = useState("");
+  const [isRegistering, setRegistering] = useState(false);
+  const box = useRef<HTMLInputElement>(null);
+  const list = useRef<HTMLDivElement>(null);
+  useSearchShortcut(box, { passThroughWhenFocused: false });
+
+  // The search runs in memory, so it follows every key without a pause.
+  const wanted = term.trim();
+  const read = useTolerantStreamState("customer search", customerSearch$, brandId && wanted && { brandId, term: wanted });
+  const found = read.status === "failed" ? [] : read.value;
+
+  function handleKey(event: KeyboardEvent) {
+    moveThroughRows(event, box.current, list.current);
+    if (event.key !== "Enter" || event.target !== box.current) return;
+    event.preventDefault();
+    if (read.status === "ready" && read.value.length === 1 && read.value[0]) onPick(read.value[0]);
+    else list.current?.querySelector("button")?.focus();
+  }
+
+  if (isRegistering) {
+    return (
+      <QuickRegistration
+        searched={wanted}
+        storeId={storeId}
+        showEmail={showEmail}
+        onRegistered={(customer) => {
+          onPick(customer);
+          setRegistering(false);
+          setTerm("");
+        }}
+        onClose={() => {
+          setRegistering(false);
+          requestAnimationFrame(() => box.current?.focus());
+        }}
+      />
+    );
+  }
+
+  const newCustomerButton = mayRegister && (
+    <Button variant="outline" size="sm" disabled={disabled} onClick={() => setRegistering(true)}>
+      <Plus />
+      {t.orderNewCustomer}
+    </Button>
+  );
+  return (
+    <div role="presentation" className="grid gap-near" onKeyDown={handleKey}>
+      <div className="relative">
+        <Input
+          ref={box}
+          id={CUSTOMER_BOX_ID}
+          type="search"
+          dir={term === "" ? undefined : "auto"}
+          autoComplete="off"
+          aria-label={t.orderCustomerSearch}
+          aria-keyshortcuts={SEARCH_SHORTCUT.ariaKeyShortcuts}
+          placeholder={t.customerSearchPlaceholder}
+          className={term === "" ? SEARCH_HINT_PADDING : undefined}
+          disabled={disabled}
+          value={term}
+          onChange={(event) => setTerm(event.currentTarget.value)}
+        />
+        <SearchShortcutHint visible={term === ""} />
+      </div>
+      <div ref={list} className="grid gap-tight empty:hidden">
+        {wanted === "" && newCustomerButton}
+        {wanted !== "" && !found && <p className="text-xs text-muted-foreground">{t.loading}</p>}
+        {found?.length === 0 && (
+          <div className="flex items-center justify-between gap-near rounded-card border border-dashed border-input p-near">
+            <p className="text-xs text-muted-foreground">{t.customerSearchNoResults}</p>
+            {newCustomerButton}
+          </div>
+        )}
+        {found && found.length > 0 && <FoundCustomers {...props} found={found} />}
+        {found?.length === CUSTOMER_SEARCH_LIMIT && <p className="text-xs text-muted-foreground">{t.customerSearchTruncated}</p>}
+      </div>
+    </div>
+  );
+}
+
+function FoundCustomers(props: CustomerPickerProps & { readonly found: readonly CustomerMatch[] }) {
+  const { found, storeId, currencyCode, disabled, onPick } = props;
+  const { brandId } = useBoot().terminal;
+  // A standing reads all of a customer's orders, so it waits until the typing pauses.
+  const [customerIds, setCustomerIds] = useState<readonly string[]>();
+  useEffect(() => {
+    const timer = setTimeout(() => setCustomerIds(found.map(({ id }) => id)), SEARCH_DEBOUNCE_MS);
+    return () => clearTimeout(timer);
+  }, [found]);
+  const standings = useTolerantStream(
+    "a customer's tier and outstanding balance in the order screen's picker",
+    customerStanding$,
+    brandId && customerIds && { brandId, storeId, customerIds, currencyCode },
+  );
+  return (
+    <ul className="max-h-44 divide-y overflow-y-auto rounded-card border">
+      {found.map((customer) => (
+        <li key={customer.id}>
+          <button
+            type="button"
+            disabled={disabled}
+            className="flex w-full items-center gap-near rounded-card px-field py-tight text-start -outline-offset-3 hover:bg-accent"
+            onClick={() => onPick(customer)}
+          >
+            <span className="grid min-w-0 flex-1 justify-items-start">
+              <span className="flex w-full min-w-0 items-center gap-tight">
+                <bdi className="truncate font-label">{customer.name}</bdi>
+                <CustomerStandingBadges standing={standings?.get(customer.id)} />
+              </span>
+              <Latin className="text-xs text-muted-foreground">{customer.phone}</Latin>
+            </span>
+            <CustomerNumber {...customer} />
+          </button>
+        </li>
+      ))}
+    </ul>
+  );
+}

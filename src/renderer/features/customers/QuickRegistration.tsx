@@ -1,0 +1,102 @@
+import X from "lucide-react/icons/x";
+import { type FormEvent, type KeyboardEvent, useState } from "react";
+import { log } from "#bridge/page/client.ts";
+import type { Customer } from "#shared/collections/customer/customer.schema.ts";
+import { foldDigitsToAscii } from "#shared/utils/text-folding.ts";
+import { useBoot } from "#ui/boot/boot-value.ts";
+import { Button } from "#ui/components/Button.tsx";
+import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
+import { Field } from "#ui/components/Field.tsx";
+import { Input } from "#ui/components/Input.tsx";
+import { createCustomer } from "#ui/db/customers/create-customer.ts";
+import { ConsentTick } from "#ui/features/customers/ConsentTick.tsx";
+import { useCrmOn } from "#ui/features/customers/useCrmOn.ts";
+import { useWrite } from "#ui/hooks/useWrite.ts";
+import { useActor } from "#ui/session/session-value.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+const PHONE_SHAPE = /^[\d+][\d\s()+-]*$/;
+
+interface QuickRegistrationProps {
+  /** The search term that found nobody. It becomes the phone or the name. */
+  readonly searched: string;
+  readonly storeId: string;
+  readonly showEmail: boolean;
+  readonly onRegistered: (customer: Customer) => void;
+  readonly onClose: () => void;
+}
+
+/** The short form of the customer picker. */
+export function QuickRegistration({ searched, storeId, showEmail, onRegistered, onClose }: QuickRegistrationProps) {
+  const t = useStrings();
+  const { database, terminal } = useBoot();
+  const getActor = useActor();
+  const asksConsent = useCrmOn();
+  const { isBusy, error, run } = useWrite("customers");
+  const term = foldDigitsToAscii(searched);
+  const isPhone = PHONE_SHAPE.test(term);
+  const startsWithName = term !== "" && !isPhone;
+  const [name, setName] = useState(isPhone ? "" : term);
+  const [phone, setPhone] = useState(isPhone ? term : "");
+  const [email, setEmail] = useState("");
+  const [isConsentGiven, giveConsent] = useState(false);
+  const isComplete = name.trim() !== "" && phone.trim() !== "";
+
+  function save(event: FormEvent) {
+    event.preventDefault();
+    if (!isComplete) return;
+    void run("could not register from the order screen", async () => {
+      const { brandId = "", deviceId } = terminal;
+      const customer = await createCustomer(
+        database,
+        { brandId, deviceId, actor: getActor(), storeId },
+        {
+          name: name.trim(),
+          phone: phone.trim(),
+          email: (showEmail && email.trim()) || undefined,
+          consentGranted: asksConsent && isConsentGiven,
+        },
+      );
+      const { customerNumber, deviceCode } = customer;
+      log.info("customers", "customer registered from the order screen", { customerNumber, deviceCode });
+      onRegistered(customer);
+    });
+  }
+
+  function handleKey({ key, currentTarget }: KeyboardEvent<HTMLElement>) {
+    if (key === "Escape" && !isBusy) onClose();
+    if (key !== "Enter" || isComplete) return;
+    const required = [...currentTarget.querySelectorAll<HTMLInputElement>("input[required]")];
+    required.find(({ value }) => value.trim() === "")?.focus();
+  }
+
+  return (
+    // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- hears the keys of the inputs inside
+    <form noValidate aria-label={t.orderNewCustomer} className="grid gap-near" onSubmit={save} onKeyDown={handleKey}>
+      <div className="flex items-center justify-between">
+        <h3 className="font-title">{t.orderNewCustomer}</h3>
+        <Button variant="ghost" size="icon-sm" aria-label={t.cancel} disabled={isBusy} onClick={onClose}>
+          <X />
+        </Button>
+      </div>
+      <ErrorRegion error={error} />
+      <div className="grid grid-cols-2 gap-near">
+        <Field label={t.orderCustomerName} required>
+          <Input required autoFocus={!startsWithName} disabled={isBusy} value={name} onChange={(event) => setName(event.currentTarget.value)} />
+        </Field>
+        <Field label={t.orderCustomerPhone} required>
+          <Input required type="tel" autoFocus={startsWithName} disabled={isBusy} value={phone} onChange={(event) => setPhone(event.currentTarget.value)} />
+        </Field>
+      </div>
+      {showEmail && (
+        <Field label={t.customerEmail} hint={t.customerEmailHint}>
+          <Input type="email" autoComplete="off" disabled={isBusy} value={email} onChange={(event) => setEmail(event.currentTarget.value)} />
+        </Field>
+      )}
+      {asksConsent && <ConsentTick checked={isConsentGiven} onChange={giveConsent} disabled={isBusy} forEmail={showEmail} />}
+      <Button type="submit" variant="secondary" disabled={isBusy || !isComplete}>
+        {isBusy ? t.savingCustomer : t.orderSaveCustomer}
+      </Button>
+    </form>
+  );
+}

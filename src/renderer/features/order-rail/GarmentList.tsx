@@ -1,0 +1,156 @@
+import CircleAlert from "lucide-react/icons/circle-alert";
+import Plus from "lucide-react/icons/plus";
+import Printer from "lucide-react/icons/printer";
+import Repeat from "lucide-react/icons/repeat";
+import type { ComposedGarment } from "#shared/business/pricing/compose-garment.ts";
+import type { CurrencyCode } from "#shared/constants/currencies.ts";
+import { Badge } from "#ui/components/Badge.tsx";
+import { Button } from "#ui/components/Button.tsx";
+import { cn } from "#ui/components/cn.ts";
+import { Empty, EmptyContent, EmptyDescription, EmptyHeader, EmptyTitle } from "#ui/components/Empty.tsx";
+import { Latin } from "#ui/components/Latin.tsx";
+import { MoneyText } from "#ui/components/MoneyText.tsx";
+import type { ClothRailEntry } from "#ui/features/cloth/cloth-text.tsx";
+import { blockingIssuesOf, visibleIssues } from "#ui/features/garment-form/issues.ts";
+import { summariseFields } from "#ui/features/garment-form/summarise-fields.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+export const ADD_GARMENT_ID = "add-garment";
+
+export interface ListedGarment {
+  readonly garment: { readonly orderDetailId: string; readonly quantity: number };
+  readonly result: ComposedGarment;
+}
+
+interface GarmentListProps {
+  readonly composed: readonly ListedGarment[];
+  readonly selectedId: string | undefined;
+  readonly currencyCode: CurrencyCode;
+  /** Disables the actions. The cards can still be opened. */
+  readonly disabled: boolean;
+  /** Missing values count as issues only after an attempt to save. */
+  readonly attempted: boolean;
+  readonly onSelect: (orderDetailId: string) => void;
+  readonly onAdd: () => void;
+  readonly onRepeat?: (() => void) | undefined;
+  readonly onPrintGarment?: ((orderDetailId: string) => void) | undefined;
+  readonly printDisabled?: boolean | undefined;
+  readonly lockedIds?: ReadonlySet<string> | undefined;
+  /** Given for a closed sale of goods, to which nothing can be added. */
+  readonly closedSaleNote?: string | undefined;
+  readonly cloth?: ReadonlyMap<string, ClothRailEntry> | undefined;
+}
+
+/** One card per garment, beside the garment form. */
+export function GarmentList(props: GarmentListProps) {
+  const { composed, disabled, closedSaleNote, onAdd, onRepeat } = props;
+  const t = useStrings();
+  const actions = (
+    <>
+      <Button id={ADD_GARMENT_ID} variant="outline" size="sm" disabled={disabled} onClick={() => onAdd()}>
+        <Plus />
+        {t.orderAddGarment}
+      </Button>
+      {onRepeat && (
+        <Button variant="outline" size="sm" disabled={disabled} onClick={() => onRepeat()}>
+          <Repeat />
+          {t.orderRepeatGarment}
+        </Button>
+      )}
+    </>
+  );
+  if (composed.length === 0 && closedSaleNote) return <p className="m-auto text-center text-muted-foreground">{closedSaleNote}</p>;
+  if (composed.length === 0) {
+    return (
+      <Empty className="my-auto p-near">
+        <EmptyHeader>
+          <Plus />
+          <EmptyTitle>{t.orderNoGarments}</EmptyTitle>
+          <EmptyDescription className="text-xs">{t.orderNoGarmentsHint}</EmptyDescription>
+        </EmptyHeader>
+        <EmptyContent>{actions}</EmptyContent>
+      </Empty>
+    );
+  }
+  return (
+    <>
+      <ol className="grid gap-near">
+        {composed.map((entry, at) => (
+          <GarmentCard key={entry.garment.orderDetailId} {...props} {...entry} number={at + 1} />
+        ))}
+      </ol>
+      {!closedSaleNote && <div className="flex gap-near *:flex-1">{actions}</div>}
+    </>
+  );
+}
+
+const garmentSummary = ({ appliedAttributes }: ComposedGarment): string =>
+  summariseFields(appliedAttributes.flatMap(({ fields }) => fields), 3);
+
+function GarmentCard(props: GarmentListProps & ListedGarment & { readonly number: number }) {
+  const { garment, result, number, currencyCode, onSelect, onPrintGarment } = props;
+  const t = useStrings();
+  const { orderDetailId, quantity } = garment;
+  const cloth = props.cloth?.get(orderDetailId);
+  const blocking = blockingIssuesOf(visibleIssues(result.issues, props.attempted)).length + (cloth?.stopped ? 1 : 0);
+  const summary = garmentSummary(result) || t.orderGarmentUnconfigured;
+  const isSelected = orderDetailId === props.selectedId;
+  const isLocked = props.lockedIds?.has(orderDetailId) ?? false;
+  return (
+    <li className="flex min-w-0 items-center gap-tight">
+      <button
+        type="button"
+        disabled={isLocked}
+        aria-current={isSelected}
+        className={cn(
+          "flex min-w-0 flex-1 gap-near rounded-card border border-s-4 border-s-transparent bg-card p-near text-start",
+          "hover:bg-accent disabled:border-dashed disabled:opacity-62",
+          isSelected && "border-primary",
+          blocking > 0 && (isSelected ? "border-destructive" : "border-s-destructive"),
+        )}
+        onClick={() => onSelect(orderDetailId)}
+      >
+        <Latin
+          className={cn(
+            "grid size-6 shrink-0 place-items-center rounded-full text-xs font-title",
+            isSelected ? "bg-primary text-primary-foreground" : "bg-muted",
+          )}
+        >
+          {number}
+        </Latin>
+        <span className="grid min-w-0 flex-1 gap-0.5 text-xs text-muted-foreground">
+          <span className="truncate text-sm font-label text-foreground">{summary}</span>
+          {cloth && (
+            <span className={cn(cloth.stopped && "text-destructive")}>
+              {cloth.label} {cloth.amount && <span className="font-title whitespace-nowrap">{cloth.amount}</span>}
+            </span>
+          )}
+          {cloth?.discount && <span>{cloth.discount}</span>}
+          <span className="flex items-center gap-near">
+            {blocking > 0 && (
+              <Badge variant="destructive">
+                <CircleAlert />
+                <Latin>{blocking}</Latin> {t.orderIssuesToFix}
+              </Badge>
+            )}
+            {isLocked && t.orderGarmentLocked}
+            <span className="flex-1" />
+            {quantity > 1 && <Latin>× {quantity}</Latin>}
+            <MoneyText className="text-sm text-foreground" money={{ amount: result.unitAmount.amount * quantity, currencyCode }} />
+          </span>
+        </span>
+      </button>
+      {onPrintGarment && !isLocked && (
+        <Button
+          variant="ghost"
+          size="icon-sm"
+          aria-label={`${t.orderPrintTicket} ${number} ${summary}`}
+          disabled={props.disabled || props.printDisabled}
+          onClick={() => onPrintGarment(orderDetailId)}
+        >
+          <Printer />
+        </Button>
+      )}
+    </li>
+  );
+}

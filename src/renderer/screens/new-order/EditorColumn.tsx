@@ -1,0 +1,101 @@
+import Info from "lucide-react/icons/info";
+import Shirt from "lucide-react/icons/shirt";
+import { useState } from "react";
+import { chainIsEmpty } from "#shared/business/pricing/attribute-chain.ts";
+import { Alert } from "#ui/components/Alert.tsx";
+import { Empty, EmptyDescription, EmptyHeader } from "#ui/components/Empty.tsx";
+import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
+import { ScreenLoading } from "#ui/components/Screen.tsx";
+import { Segmented } from "#ui/components/Segmented.tsx";
+import { addGoodsItems, type GoodsItem } from "#ui/db/orders/draft-goods.ts";
+import { revealGoodsLine } from "#ui/screens/new-order/focus.ts";
+import { GarmentEditor } from "#ui/screens/new-order/GarmentEditor.tsx";
+import { GoodsPanel } from "#ui/screens/new-order/GoodsPanel.tsx";
+import { Notice } from "#ui/screens/new-order/NoticeStrip.tsx";
+import type { NewOrderModel } from "#ui/screens/new-order/useNewOrder.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+export function EditorColumn({ model }: { readonly model: NewOrderModel }) {
+  const t = useStrings();
+  const { editor, taking, saving } = model;
+  const notice = model.notices.current;
+  return (
+    <div className="flex min-w-0 flex-1 flex-col">
+      <div className="px-field *:mt-near">
+        <ErrorRegion error={taking.error} />
+        <div role="status" className="empty:hidden">
+          {notice && <Notice tone={notice.tone ?? "warning"}>{notice.text}</Notice>}
+        </div>
+        {editor.goodsAvailable && (
+          <div className="w-fit">
+            <Segmented
+              label={t.goodsModeLabel}
+              options={[
+                { value: "goods", label: t.goodsModeGoods },
+                { value: "other", label: t.goodsModeOther },
+              ]}
+              value={editor.mode}
+              disabled={saving}
+              onChange={editor.setMode}
+            />
+          </div>
+        )}
+      </div>
+      <Pane model={model} />
+    </div>
+  );
+}
+
+function Pane({ model }: { readonly model: NewOrderModel }) {
+  const t = useStrings();
+  const { brand, store, ticket, editor, writer, saving } = model;
+  const { draft, chain } = ticket;
+  // Kept here, because it must outlive the garment form.
+  const [promptedIds, setPromptedIds] = useState<ReadonlySet<string>>(new Set());
+
+  async function addGoods(items: readonly GoodsItem[]) {
+    const added = await writer.attempt((database, id) => addGoodsItems(database, id, items));
+    const last = added.at(-1);
+    if (last) revealGoodsLine(last.orderDetailId);
+  }
+
+  if (!draft.businessLine) {
+    return (
+      <Alert role="status" className="m-field w-auto">
+        <Info />
+        {t.orderPickLineFirst}
+      </Alert>
+    );
+  }
+  if (editor.goodsMode) {
+    return <GoodsPanel key={draft.id} brand={brand} storeId={store.id} ticket={ticket.goods} disabled={saving} onAdd={addGoods} />;
+  }
+  if (!chain) return <ScreenLoading />;
+  if (chainIsEmpty(chain)) {
+    return (
+      <div role="status" className="p-field">
+        <Notice tone="warning">{t.orderCatalogueEmpty}</Notice>
+      </div>
+    );
+  }
+  if (!editor.selected) {
+    return (
+      <Empty className="my-auto">
+        <EmptyHeader>
+          <Shirt />
+          <EmptyDescription>{t.orderPickGarment}</EmptyDescription>
+        </EmptyHeader>
+      </Empty>
+    );
+  }
+  return (
+    <GarmentEditor
+      model={model}
+      selected={editor.selected}
+      chain={chain}
+      businessLine={draft.businessLine}
+      promptedIds={promptedIds}
+      onPrompted={(lineId) => setPromptedIds((ids) => new Set(ids).add(lineId))}
+    />
+  );
+}

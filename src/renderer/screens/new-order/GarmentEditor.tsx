@@ -1,0 +1,211 @@
+import { useState } from "react";
+import { applyProfileToGarment } from "#shared/business/customers/apply-profile.ts";
+import { losesVariableAmounts, rowsHoldingValues, toProfileValues } from "#shared/business/customers/profile-values.ts";
+import type { AttributeChain } from "#shared/business/pricing/attribute-chain.ts";
+import { garmentIsUntouched } from "#shared/business/pricing/default-entries.ts";
+import { isProductionLine, offersTrial } from "#shared/business/workshop/business-line-workflow.ts";
+import type { CustomerProfile } from "#shared/collections/customer-profile/customer-profile.schema.ts";
+import type { BusinessLine } from "#shared/constants/business-lines.ts";
+import type { SavedProfile } from "#ui/db/customer-profiles/save-profile.ts";
+import { setDraftClothOverride } from "#ui/db/orders/draft-cloth.ts";
+import {
+  clearProfileNotices,
+  removeGarment,
+  seedGarmentFromProfile,
+  setGarmentProfileSource,
+  undoProfileApply,
+} from "#ui/db/orders/draft-garments.ts";
+import { readDraft } from "#ui/db/orders/drafts.ts";
+import { clothStopped } from "#ui/features/cloth/cloth-lines.ts";
+import { clothAmountText, clothSummaryText } from "#ui/features/cloth/cloth-text.tsx";
+import { ClothSection } from "#ui/features/cloth/ClothSection.tsx";
+import type { ClothRow } from "#ui/features/garment-form/form-props.ts";
+import { GarmentForm } from "#ui/features/garment-form/GarmentForm.tsx";
+import { blockingIssuesOf, visibleIssues } from "#ui/features/garment-form/issues.ts";
+import { lineNeedsApproval } from "#ui/features/goods/goods-ticket.ts";
+import { ProfilePickerDialog } from "#ui/features/profiles/ProfilePickerDialog.tsx";
+import { SaveProfileDialog } from "#ui/features/profiles/SaveProfileDialog.tsx";
+import { GoodsApprovalDialog } from "#ui/features/stock-approval/GoodsApprovalDialog.tsx";
+import { useCustomerProfiles, useProfilePrompt } from "#ui/hooks/order-form.ts";
+import type { WorkGarment } from "#ui/screens/new-order/draft-bill.ts";
+import type { NewOrderModel } from "#ui/screens/new-order/useNewOrder.ts";
+import { useSession } from "#ui/session/session-value.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+interface GarmentEditorProps {
+  readonly model: NewOrderModel;
+  readonly selected: WorkGarment;
+  readonly chain: AttributeChain;
+  readonly businessLine: BusinessLine;
+  /** The garments whose profile picker has been open. It opens by itself for none of them again. */
+  readonly promptedIds: ReadonlySet<string>;
+  readonly onPrompted: (lineId: string) => void;
+}
+
+/** Joins the garment form, its cloth and the saved measurements to the draft. */
+export function GarmentEditor(props: GarmentEditorProps) {
+  const { model, selected, chain, businessLine } = props;
+  const { brand, store, zone, ticket, editor, writer, saving } = model;
+  const { garment, result } = selected;
+  const lineId = garment.orderDetailId;
+  const issues = visibleIssues(result.issues, editor.attempted);
+  const profiles = useProfiles(props);
+  const cloth = useClothRow(props);
+  const { calendarSystem, countryCode } = brand;
+  const promised = garment.promisedDeliveryDate ?? ticket.draft.promisedDeliveryDate;
+  return (
+    <>
+      <GarmentForm
+        {...profiles.formProps}
+        garment={garment}
+        index={ticket.composed.indexOf(selected)}
+        chain={chain}
+        applied={result.appliedAttributes}
+        storeId={store.id}
+        currencyCode={brand.currencyCode}
+        supportsRush={ticket.supportsRush}
+        goodsLine={!isProductionLine(businessLine)}
+        issues={issues}
+        blockingIssues={blockingIssuesOf(issues)}
+        disabled={saving}
+        cloth={cloth.row}
+        trial={offersTrial(brand.businessLineWorkflow, businessLine) ? { calendarSystem, countryCode, zone, promised } : undefined}
+        pendingFocusFieldId={editor.pendingFocusFieldId}
+        onFieldFocused={editor.fieldFocused}
+        onEntry={(entry) => writer.setEntry(lineId, entry)}
+        onGarment={(change) => writer.changeGarment(lineId, change)}
+        onDuplicate={() => void model.duplicate(lineId)}
+        onRemove={() => void writer.write("a garment could not be removed", (database, id) => removeGarment(database, id, lineId))}
+      />
+      {profiles.dialogs}
+      {cloth.dialog}
+    </>
+  );
+}
+
+function useClothRow({ model, selected: { garment } }: GarmentEditorProps) {
+  const t = useStrings();
+  const { brand, store, ticket, editor, writer, notices, saving } = model;
+  const lineId = garment.orderDetailId;
+  const view = ticket.cloth.lines.get(lineId);
+  const [approvingId, setApprovingId] = useState<string>();
+  const approving = approvingId === lineId && view && lineNeedsApproval(view) && view;
+  if (approvingId && !approving) setApprovingId(undefined);
+
+  const row: ClothRow = {
+    summary: clothSummaryText(view, garment.cloth, t),
+    amount: clothAmountText(view),
+    blocking: view && clothStopped(view) ? 1 : 0,
+    holdOpen() {
+      if (editor.clothPending) editor.nudgeCloth();
+      return editor.clothPending !== null;
+    },
+    content: (
+      <ClothSection
+        garmentId={lineId}
+        value={garment.cloth}
+        view={view}
+        catalogue={ticket.cloth.catalogue}
+        brand={brand}
+        storeId={store.id}
+        disabled={saving}
+        canDiscount={ticket.canDiscount}
+        refusals={notices.current?.refusals?.find(({ garmentId }) => garmentId === lineId)?.clothIssues}
+        nudge={editor.clothNudge}
+        onChoose={(choice) => writer.chooseCloth(lineId, choice)}
+        onApprove={() => setApprovingId(lineId)}
+        onPendingChange={editor.setClothPending}
+      />
+    ),
+  };
+  const dialog = approving && (
+    <GoodsApprovalDialog
+      line={approving}
+      onApprove={async (approval) => {
+        await writer.attempt((database, id) => setDraftClothOverride(database, id, lineId, approval));
+        setApprovingId(undefined);
+      }}
+      onClose={() => setApprovingId(undefined)}
+    />
+  );
+  return { row: ticket.cloth.enabled || garment.cloth ? row : undefined, dialog };
+}
+
+function useProfiles({ model, selected, chain, businessLine, promptedIds, onPrompted }: GarmentEditorProps) {
+  const t = useStrings();
+  const { can } = useSession();
+  const { brand, store, zone, ticket, writer, notices } = model;
+  const { customerId } = ticket.draft;
+  const { garment, result } = selected;
+  const lineId = garment.orderDetailId;
+  const { profiles, failed } = useCustomerProfiles(customerId, businessLine);
+  const prompt = useProfilePrompt(businessLine);
+  const [open, setOpen] = useState<"picker" | "save">();
+
+  const hasOffer = can("customer.view") && prompt !== "off" && profiles.length > 0;
+  const isPromptable = hasOffer && prompt === "auto_open" && garmentIsUntouched(garment.entries, chain);
+  if (!open && isPromptable && !promptedIds.has(lineId)) setOpen("picker");
+
+  function closePicker() {
+    onPrompted(lineId);
+    setOpen(undefined);
+  }
+
+  const applyChosenProfile = (profile: CustomerProfile) =>
+    writer.write("a profile could not be applied", async (database, id) => {
+      const { businessLineWorkflow } = brand;
+      const context = { chain, storeId: store.id, businessLineWorkflow, businessLine, pricingTier: garment.pricingTier };
+      await seedGarmentFromProfile(database, id, lineId, applyProfileToGarment(profile, context));
+      closePicker();
+    });
+
+  function recordProfileSource(saved: SavedProfile) {
+    onPrompted(lineId);
+    setOpen(undefined);
+    void writer.write("the profile link could not be recorded on the garment", async (database, id) => {
+      await setGarmentProfileSource(database, id, lineId, saved);
+      notices.show({ text: t.profileSaved, tone: "success" }, await readDraft(database, id));
+    });
+  }
+
+  const undo = () => void writer.write("a profile apply could not be undone", (database, id) => undoProfileApply(database, id, lineId));
+  const formProps = {
+    onApplyProfile: can("customer.view") ? () => setOpen("picker") : undefined,
+    onSaveAsProfile: can("customer.update") && customerId ? () => setOpen("save") : undefined,
+    onUndoProfile: garment.entriesBeforeProfile && undo,
+    onDismissProfileNotices: () =>
+      void writer.write("profile notices could not be dismissed", (database, id) => clearProfileNotices(database, id, lineId)),
+    sourceProfileLabel: garment.sourceProfileLabel,
+    profileNotices: garment.profileNotices,
+    savedProfileCount: hasOffer ? profiles.length : undefined,
+    profilesUnavailable: failed,
+  };
+  const dialogs = (
+    <>
+      {open === "picker" && (
+        <ProfilePickerDialog
+          profiles={profiles}
+          replacing={rowsHoldingValues(garment.entries, chain)}
+          hasCustomer={customerId !== undefined}
+          calendar={brand}
+          zone={zone}
+          onApply={applyChosenProfile}
+          onClose={closePicker}
+        />
+      )}
+      {open === "save" && (
+        <SaveProfileDialog
+          values={toProfileValues(result.appliedAttributes)}
+          customerId={customerId ?? ""}
+          businessLine={businessLine}
+          source={profiles.find(({ id }) => id === garment.sourceProfileId)}
+          existing={profiles}
+          losesVariableAmounts={losesVariableAmounts(result.appliedAttributes)}
+          onSaved={recordProfileSource}
+          onClose={() => setOpen(undefined)}
+        />
+      )}
+    </>
+  );
+  return { formProps, dialogs };
+}

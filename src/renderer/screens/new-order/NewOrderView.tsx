@@ -1,0 +1,76 @@
+import Pause from "lucide-react/icons/pause";
+import { resolveDefaultPaymentMethod } from "#shared/business/payments/payment-method.ts";
+import { Button } from "#ui/components/Button.tsx";
+import { Kbd } from "#ui/components/Kbd.tsx";
+import { Latin } from "#ui/components/Latin.tsx";
+import { MoneyRefusalScope } from "#ui/components/money-refusals.tsx";
+import { Screen, ScreenHeader } from "#ui/components/Screen.tsx";
+import { useFbrTier3 } from "#ui/features/fiscal/fiscal-hooks.ts";
+import { PaymentDialog } from "#ui/features/payments/PaymentDialog.tsx";
+import { useParkedDrafts } from "#ui/hooks/drafts.ts";
+import { EditorColumn } from "#ui/screens/new-order/EditorColumn.tsx";
+import { NoticeStrip } from "#ui/screens/new-order/NoticeStrip.tsx";
+import { Rail } from "#ui/screens/new-order/Rail.tsx";
+import type { NewOrderModel } from "#ui/screens/new-order/useNewOrder.ts";
+import { useSession } from "#ui/session/session-value.ts";
+import { SHORTCUTS } from "#ui/shortcuts/shortcuts.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+export function NewOrderView({ model }: { readonly model: NewOrderModel }) {
+  const t = useStrings();
+  return (
+    <MoneyRefusalScope refusals={model.moneyRefusals}>
+      <Screen>
+        <ScreenHeader title={t.orderNewTitle}>
+          <ParkedButton model={model} />
+        </ScreenHeader>
+        <NoticeStrip model={model} />
+        <div className="flex min-h-0 flex-1">
+          <Rail model={model} />
+          <EditorColumn model={model} />
+        </div>
+        {/* Without a closing animation, so that the next order takes keys at once. */}
+        {model.taking.isPaymentOpen && <Checkout model={model} />}
+      </Screen>
+    </MoneyRefusalScope>
+  );
+}
+
+function ParkedButton({ model }: { readonly model: NewOrderModel }) {
+  const t = useStrings();
+  const others = useParkedDrafts().filter(({ id }) => id !== model.ticket.draft.id).length;
+  return (
+    <Button variant="outline" size="sm" aria-pressed={model.editor.showParked} aria-keyshortcuts={SHORTCUTS.parked.key} onClick={model.toggleParked}>
+      <Pause />
+      {t.orderParked}
+      {others > 0 && <Latin>({others})</Latin>}
+      <Kbd aria-hidden>{SHORTCUTS.parked.label}</Kbd>
+    </Button>
+  );
+}
+
+function Checkout({ model: { brand, ticket, taking, saving } }: { readonly model: NewOrderModel }) {
+  const { gross, discount, taxOnTop, taxExcl, taxByRate, total } = ticket.figures;
+  return (
+    <PaymentDialog
+      open
+      onOpenChange={taking.closePayment}
+      mode="checkout"
+      summary={{
+        customerName: ticket.customer?.name ?? "",
+        garmentCount: ticket.draft.garments.length,
+        subtotal: gross,
+        amountPaid: 0,
+        ...{ discount, taxOnTop, taxExcl, taxByRate, total },
+      }}
+      balanceDue={total}
+      currencyCode={brand.currencyCode}
+      canTakePayment={useSession().can("payment.record")}
+      defaultMethod={resolveDefaultPaymentMethod(brand)}
+      fbrTier3={useFbrTier3()}
+      cashRounding={brand.cashRounding}
+      saving={saving}
+      onConfirm={taking.confirmPayment}
+    />
+  );
+}

@@ -1,0 +1,113 @@
+import ChevronRight from "lucide-react/icons/chevron-right";
+import { isProductionLine, offersTrial } from "#shared/business/workshop/business-line-workflow.ts";
+import { MAX_SHORT_TEXT_LENGTH } from "#shared/constants/field-limits.ts";
+import { type BusinessDate, trialDateProblem } from "#shared/utils/business-date.ts";
+import { useBoot } from "#ui/boot/boot-value.ts";
+import { Badge } from "#ui/components/Badge.tsx";
+import { Button } from "#ui/components/Button.tsx";
+import { DatePicker } from "#ui/components/DatePicker.tsx";
+import { daysBetween, todayBusinessDate } from "#ui/components/dates.ts";
+import { Field, FieldError } from "#ui/components/Field.tsx";
+import { Input } from "#ui/components/Input.tsx";
+import { MoneyInput } from "#ui/components/MoneyInput.tsx";
+import { MoneyText } from "#ui/components/MoneyText.tsx";
+import { setDraftTrialDate } from "#ui/db/orders/drafts.ts";
+import { rememberDeliveryOffset } from "#ui/features/order-rail/delivery-offset.ts";
+import type { NewOrderModel } from "#ui/screens/new-order/useNewOrder.ts";
+import type { Ticket } from "#ui/screens/new-order/useTicket.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+import type { Strings } from "#ui/strings/string-table.ts";
+
+export function discountErrorOf({ discountNotAllowed, discountTooBig }: Ticket, t: Strings): string | undefined {
+  if (discountNotAllowed) return t.orderDiscountNotAllowed;
+  return discountTooBig ? t.orderDiscountTooBig : undefined;
+}
+
+/** Discount, dates and label. The fields stay mounted while it is closed, so a refused amount still stops the take. */
+export function OrderDetails({ model }: { readonly model: NewOrderModel }) {
+  const t = useStrings();
+  const { terminal } = useBoot();
+  const { brand, zone, ticket, writer, saving } = model;
+  const { businessLine, discountAmount = 0, promisedDeliveryDate, trialDate, label = "" } = ticket.draft;
+  const promisesDate = !businessLine || isProductionLine(businessLine);
+  const isSet = discountAmount > 0 || (promisesDate && promisedDeliveryDate !== undefined) || label !== "";
+  const { calendarSystem, countryCode } = brand;
+  const picker = { calendarSystem, countryCode, zone, bound: "future", disabled: saving } as const;
+
+  function promise(day: BusinessDate | undefined) {
+    writer.setHeader({ promisedDeliveryDate: day });
+    rememberDeliveryOffset(terminal, day && daysBetween(todayBusinessDate(zone), day));
+  }
+  const setTrial = (day: BusinessDate | undefined) =>
+    void writer.write("the trial date could not be saved", (database, id) => setDraftTrialDate(database, id, day));
+
+  return (
+    <details className="group/details">
+      <summary className="flex min-h-6 list-none items-center gap-near rounded-chip font-label">
+        <span className="mirrored">
+          <ChevronRight className="size-4 transition-[rotate] duration-(--motion-float) group-open/details:rotate-90" />
+        </span>
+        {t.orderDetailsSection}
+        {discountErrorOf(ticket, t) ? (
+          <Badge variant="destructive">{t.orderDiscount}</Badge>
+        ) : (
+          isSet && <Badge variant="secondary">{t.orderDetailsSet}</Badge>
+        )}
+      </summary>
+      <div className="grid gap-near pt-near">
+        <Discount model={model} />
+        {promisesDate && (
+          <Field label={t.orderPromisedDate}>
+            <DatePicker {...picker} label={t.orderPromisedDate} value={promisedDeliveryDate} onChange={promise} />
+          </Field>
+        )}
+        {businessLine && offersTrial(brand.businessLineWorkflow, businessLine) && (
+          <Field
+            label={t.trialOrderFormLabel}
+            hint={t.trialOrderFormHint}
+            error={trialDateProblem(trialDate, promisedDeliveryDate) === "after_ready" ? t.trialAfterReady : undefined}
+          >
+            <DatePicker {...picker} label={t.trialOrderFormLabel} value={trialDate} onChange={setTrial} />
+          </Field>
+        )}
+        <Field label={t.orderLabel} hint={t.orderLabelHint}>
+          <Input maxLength={MAX_SHORT_TEXT_LENGTH} disabled={saving} value={label} onChange={(event) => writer.setHeader({ label: event.currentTarget.value })} />
+        </Field>
+      </div>
+    </details>
+  );
+}
+
+function Discount({ model: { brand, ticket, writer, saving } }: { readonly model: NewOrderModel }) {
+  const t = useStrings();
+  const { currencyCode } = brand;
+  const amount = ticket.draft.discountAmount ?? 0;
+  const error = discountErrorOf(ticket, t);
+  if (ticket.canDiscount) {
+    const label = `${t.orderDiscount} (${currencyCode})`;
+    return (
+      <Field label={label} error={error}>
+        <MoneyInput
+          label={label}
+          currencyCode={currencyCode}
+          invalid={error !== undefined}
+          disabled={saving}
+          value={amount || undefined}
+          onChange={(discountAmount = 0) => writer.setHeader({ discountAmount })}
+        />
+      </Field>
+    );
+  }
+  if (amount === 0) return null;
+  return (
+    <div className="grid justify-items-start gap-tight">
+      <p>
+        {t.orderDiscount} <MoneyText money={{ amount, currencyCode }} />
+      </p>
+      <FieldError>{error}</FieldError>
+      <Button variant="outline" size="sm" disabled={saving} onClick={() => writer.setHeader({ discountAmount: 0 })}>
+        {t.orderDiscountRemove}
+      </Button>
+    </div>
+  );
+}

@@ -1,0 +1,220 @@
+import ArrowRight from "lucide-react/icons/arrow-right";
+import Pause from "lucide-react/icons/pause";
+import Trash from "lucide-react/icons/trash";
+import X from "lucide-react/icons/x";
+import { useId, useState } from "react";
+import { countryOffers } from "#shared/constants/countries.ts";
+import { Button } from "#ui/components/Button.tsx";
+import { FormSelect } from "#ui/components/FormSelect.tsx";
+import { Kbd } from "#ui/components/Kbd.tsx";
+import { Latin } from "#ui/components/Latin.tsx";
+import { MoneyText } from "#ui/components/MoneyText.tsx";
+import { customerStanding$ } from "#ui/db/customers/standing.ts";
+import { CustomerPicker } from "#ui/features/customers/CustomerPicker.tsx";
+import { CustomerStandingBadges, CustomerStandingCaption } from "#ui/features/customers/Standing.tsx";
+import { Row, Rows } from "#ui/features/payments/Row.tsx";
+import { taxWordsFor } from "#ui/features/payments/tax-words.ts";
+import { useTolerantStream } from "#ui/hooks/streams.ts";
+import { focusAfterCustomer, focusCustomerBox, LINE_SELECT_ID, TAKE_BUTTON_ID } from "#ui/screens/new-order/focus.ts";
+import { discountErrorOf, OrderDetails } from "#ui/screens/new-order/OrderDetails.tsx";
+import { DiscardDialog } from "#ui/screens/new-order/ParkedOrders.tsx";
+import { goodsStopNote } from "#ui/screens/new-order/take-checks.ts";
+import type { NewOrderModel } from "#ui/screens/new-order/useNewOrder.ts";
+import { SHORTCUTS } from "#ui/shortcuts/shortcuts.ts";
+import { businessLineLabel } from "#ui/strings/labels.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+interface PanelProps {
+  readonly model: NewOrderModel;
+}
+
+export function OrderTotalsPanel({ model }: PanelProps) {
+  const t = useStrings();
+  const headingId = useId();
+  return (
+    <section aria-labelledby={headingId} className="flex min-h-0 flex-col border-t bg-card">
+      {/* Half-typed text belongs to one draft. */}
+      <div key={model.ticket.draft.id} className="grid min-h-0 grid-cols-1 gap-near overflow-y-auto px-field pt-near pb-tight">
+        <h2 id={headingId} className="-mb-tight text-xs font-label text-muted-foreground">
+          {t.orderSummaryHeading}
+        </h2>
+        <OrderCustomer model={model} />
+        <BusinessLineField model={model} />
+        <OrderDetails model={model} />
+      </div>
+      <div className="grid shrink-0 gap-near px-field pt-tight pb-field">
+        <Totals model={model} />
+        <ClosingActions model={model} />
+      </div>
+    </section>
+  );
+}
+
+function OrderCustomer({ model: { brand, ticket, writer, saving } }: PanelProps) {
+  const t = useStrings();
+  const { draft, customer } = ticket;
+  const { id: brandId, currencyCode } = brand;
+  const { storeId } = draft;
+  const standings = useTolerantStream(
+    "the attached customer's tier and outstanding balance on the order rail",
+    customerStanding$,
+    customer && { brandId, storeId, customerIds: [customer.id], currencyCode },
+  );
+  if (!customer) {
+    return (
+      <CustomerPicker
+        storeId={storeId}
+        currencyCode={currencyCode}
+        showEmail={countryOffers(brand.countryCode, "customerEmail")}
+        disabled={saving}
+        onPick={({ id }) => {
+          writer.setHeader({ customerId: id });
+          focusAfterCustomer(draft.businessLine !== undefined, draft.garments.length > 0);
+        }}
+      />
+    );
+  }
+  const standing = standings?.get(customer.id);
+  return (
+    <div className="flex items-start gap-near">
+      <div className="min-w-0 flex-1">
+        <p className="flex items-center gap-near">
+          <bdi className="truncate text-base font-title">{customer.name}</bdi>
+          <CustomerStandingBadges standing={standing} />
+        </p>
+        <div className="flex flex-wrap items-baseline gap-x-near">
+          <Latin className="text-xs text-muted-foreground">{customer.phone}</Latin>
+          <CustomerStandingCaption standing={standing} />
+        </div>
+      </div>
+      <Button
+        variant="ghost"
+        size="icon-sm"
+        aria-label={t.orderChangeCustomer}
+        disabled={saving}
+        onClick={() => {
+          writer.setHeader({ customerId: "" });
+          focusCustomerBox();
+        }}
+      >
+        <X />
+      </Button>
+    </div>
+  );
+}
+
+function BusinessLineField({ model: { brand, ticket, writer, saving } }: PanelProps) {
+  const t = useStrings();
+  const { businessLine, garments } = ticket.draft;
+  const isLocked = garments.length > 0;
+  // A parked order may be on a line that the brand has switched off since.
+  const lines = [...new Set([...brand.enabledBusinessLines, ...(businessLine ? [businessLine] : [])])];
+  return (
+    <div className="grid grid-cols-[auto_minmax(0,1fr)] items-center gap-x-near text-muted-foreground">
+      <label htmlFor={LINE_SELECT_ID} className="text-xs font-label">
+        {t.orderBusinessLine}
+        <span aria-hidden className="ms-0.75 text-destructive">
+          *
+        </span>
+      </label>
+      <FormSelect
+        id={LINE_SELECT_ID}
+        className="text-foreground"
+        placeholder={t.orderChoosePlaceholder}
+        options={lines.map((line) => ({ value: line, label: businessLineLabel(line, t) }))}
+        value={businessLine ?? ""}
+        disabled={saving || isLocked}
+        onValueChange={(value) => writer.setHeader({ businessLine: lines.find((line) => line === value) })}
+      />
+      {isLocked && <p className="col-start-2 text-2xs">{t.orderBusinessLineLocked}</p>}
+    </div>
+  );
+}
+
+function Totals({ model: { brand, ticket } }: PanelProps) {
+  const t = useStrings();
+  const { currencyCode } = brand;
+  const { gross, discount, taxOnTop, taxExcl, taxByRate, total } = ticket.figures;
+  const discountError = discountErrorOf(ticket, t);
+  const words = taxWordsFor(t, currencyCode);
+  const text = (amount: number) => <MoneyText money={{ amount, currencyCode }} />;
+  return (
+    <>
+      <Rows className="gap-y-0.5">
+        <Row label={t.orderSubtotal} value={text(gross)} />
+        {discount > 0 && (
+          <Row label={t.orderDiscount} value={<MoneyText sign="− " className="text-destructive" money={{ amount: discount, currencyCode }} />} />
+        )}
+        {taxExcl !== undefined && <Row label={words.valueExcl} value={text(taxExcl)} />}
+        {taxByRate?.map(({ rate, tax }) => (
+          <Row
+            key={rate}
+            label={
+              <>
+                {words.salesTax} <Latin>{rate}</Latin>
+              </>
+            }
+            value={text(tax)}
+          />
+        ))}
+        {!taxByRate && taxOnTop > 0 && <Row label={words.salesTax} value={text(taxOnTop)} />}
+      </Rows>
+      {discountError && <p className="text-xs text-destructive">{discountError}</p>}
+      <p className="flex flex-wrap items-baseline justify-between gap-x-near border-t pt-tight">
+        <span className="font-title">{t.orderPayable}</span>
+        <span data-slot="payable">
+          <MoneyText className="text-2xl leading-10 *:first:font-figure xl:*:first:text-3xl *:nth-2:text-sm" money={{ amount: total, currencyCode }} />
+        </span>
+      </p>
+    </>
+  );
+}
+
+function ClosingActions({ model }: PanelProps) {
+  const t = useStrings();
+  const { ticket, taking, saving } = model;
+  const noteId = useId();
+  const [isDiscarding, setDiscarding] = useState(false);
+  const blockedNote = goodsStopNote(ticket.goods, t);
+  return (
+    <>
+      {blockedNote && (
+        <p id={noteId} className="text-xs font-label text-destructive">
+          {blockedNote}
+        </p>
+      )}
+      <Button
+        id={TAKE_BUTTON_ID}
+        size="lg"
+        aria-keyshortcuts={SHORTCUTS.finish.key}
+        aria-describedby={blockedNote && noteId}
+        disabled={saving}
+        onClick={() => void taking.take()}
+      >
+        {saving ? (
+          t.orderTaking
+        ) : (
+          <>
+            {t.orderTake}
+            <ArrowRight className="mirrored" />
+            <Kbd aria-hidden className="absolute end-field">
+              {SHORTCUTS.finish.label}
+            </Kbd>
+          </>
+        )}
+      </Button>
+      <div className="grid grid-cols-2 gap-near">
+        <Button variant="outline" size="sm" aria-keyshortcuts={SHORTCUTS.park.key} disabled={saving} onClick={model.park}>
+          <Pause />
+          {t.orderPark}
+          <Kbd aria-hidden>{SHORTCUTS.park.label}</Kbd>
+        </Button>
+        <Button variant="ghost" size="sm" className="text-destructive" disabled={saving} onClick={() => setDiscarding(true)}>
+          <Trash />
+          {t.orderDiscard}
+        </Button>
+      </div>
+      {isDiscarding && <DiscardDialog discard={model.discard} onClose={() => setDiscarding(false)} />}
+    </>
+  );
+}

@@ -1,0 +1,119 @@
+import { useState } from "react";
+import { chainIsEmpty } from "#shared/business/pricing/attribute-chain.ts";
+import { quickLengthsFor } from "#shared/business/stock/inventory-settings.ts";
+import { removeGarment } from "#ui/db/orders/draft-garments.ts";
+import { setGoodsOverride, setGoodsQuantity } from "#ui/db/orders/draft-goods.ts";
+import { clothRailEntries } from "#ui/features/cloth/cloth-text.tsx";
+import { lineNeedsApproval } from "#ui/features/goods/goods-ticket.ts";
+import { GoodsTicketEmpty, GoodsTicketLines } from "#ui/features/goods/GoodsTicketLines.tsx";
+import { GoodsLengthEditDialog } from "#ui/features/goods/LengthDialogs.tsx";
+import { goodsLineName } from "#ui/features/goods/line-texts.tsx";
+import { GarmentList } from "#ui/features/order-rail/GarmentList.tsx";
+import { GoodsApprovalDialog } from "#ui/features/stock-approval/GoodsApprovalDialog.tsx";
+import { focusGoodsScan } from "#ui/screens/new-order/focus.ts";
+import { OrderTotalsPanel } from "#ui/screens/new-order/OrderTotalsPanel.tsx";
+import { ParkedOrders } from "#ui/screens/new-order/ParkedOrders.tsx";
+import type { NewOrderModel } from "#ui/screens/new-order/useNewOrder.ts";
+import { useSession } from "#ui/session/session-value.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+interface RailProps {
+  readonly model: NewOrderModel;
+}
+
+/** The order's lines scroll; its total and its last step stay in sight. */
+export function Rail({ model }: RailProps) {
+  const { draft } = model.ticket;
+  return (
+    <div className="flex w-80 shrink-0 flex-col border-e xl:w-94">
+      <div className="flex min-h-20 flex-1 flex-col gap-near overflow-y-auto p-field">
+        {model.editor.showParked ? (
+          <ParkedOrders currentDraftId={draft.id} onRecall={model.recall} />
+        ) : (
+          <>
+            <GoodsLines model={model} />
+            <Garments model={model} />
+          </>
+        )}
+      </div>
+      <OrderTotalsPanel model={model} />
+    </div>
+  );
+}
+
+function Garments({ model }: RailProps) {
+  const t = useStrings();
+  const { brand, ticket, editor, saving } = model;
+  const { draft, composed, chain, cloth } = ticket;
+  if (editor.goodsMode && composed.length === 0) return draft.garments.length === 0 && <GoodsTicketEmpty />;
+  if (!chain && draft.garments.length > 0) return null;
+  return (
+    <GarmentList
+      composed={composed}
+      selectedId={editor.goodsMode ? undefined : editor.selected?.garment.orderDetailId}
+      cloth={clothRailEntries(cloth.lines, t)}
+      currencyCode={brand.currencyCode}
+      attempted={editor.attempted}
+      disabled={saving || !chain || chainIsEmpty(chain)}
+      onSelect={editor.show}
+      onAdd={() => void model.addGarment()}
+    />
+  );
+}
+
+function GoodsLines({ model: { brand, ticket, writer, notices, saving } }: RailProps) {
+  const t = useStrings();
+  const { lines, loading } = ticket.goods;
+  const [approvingId, setApprovingId] = useState<string>();
+  const [editingId, setEditingId] = useState<string>();
+  const approving = lines.find((line) => line.orderDetailId === approvingId && lineNeedsApproval(line));
+  const editing = lines.find((line) => line.orderDetailId === editingId);
+  // Stock that arrives can end the need. The dialog must not come back by itself later.
+  if (approvingId && !approving) setApprovingId(undefined);
+  const refusals = notices.current?.refusals ?? [];
+
+  return (
+    <>
+      {loading && <p className="text-muted-foreground">{t.loading}</p>}
+      <GoodsTicketLines
+        lines={lines}
+        currencyCode={brand.currencyCode}
+        disabled={saving}
+        refusals={new Map(refusals.map(({ garmentId, goodsIssues = [] }) => [garmentId, goodsIssues]))}
+        canApproveSelf={useSession().can("inventory.adjust")}
+        onQuantity={({ orderDetailId }, quantity) =>
+          writer.write("a goods quantity could not be changed", (database, id) => setGoodsQuantity(database, id, orderDetailId, quantity))
+        }
+        onRemove={({ orderDetailId }) =>
+          void writer.write("a goods line could not be removed", (database, id) => removeGarment(database, id, orderDetailId).then(focusGoodsScan))
+        }
+        onApprove={(line) => setApprovingId(line.orderDetailId)}
+        onEditLength={(line) => setEditingId(line.orderDetailId)}
+      />
+      {approving && (
+        <GoodsApprovalDialog
+          line={approving}
+          onApprove={async (approval) => {
+            await writer.attempt((database, id) => setGoodsOverride(database, id, approving.orderDetailId, approval));
+            setApprovingId(undefined);
+            focusGoodsScan();
+          }}
+          onClose={() => setApprovingId(undefined)}
+        />
+      )}
+      {editing && (
+        <GoodsLengthEditDialog
+          {...editing}
+          title={editing.title || goodsLineName(editing)}
+          currencyCode={brand.currencyCode}
+          quick={quickLengthsFor(brand, editing.unit, editing.precision)}
+          onSave={async (length) => {
+            await writer.attempt((database, id) => setGoodsQuantity(database, id, editing.orderDetailId, length));
+            setEditingId(undefined);
+          }}
+          onClose={() => setEditingId(undefined)}
+        />
+      )}
+    </>
+  );
+}

@@ -1,0 +1,63 @@
+import { clothStopped } from "#ui/features/cloth/cloth-lines.ts";
+import type { ClothPending } from "#ui/features/cloth/useClothEditor.ts";
+import { blockingIssuesOf } from "#ui/features/garment-form/issues.ts";
+import { lineStopsOrder } from "#ui/features/goods/goods-ticket.ts";
+import type { Ticket } from "#ui/screens/new-order/useTicket.ts";
+import { fill } from "#ui/strings/fill.ts";
+import type { Strings } from "#ui/strings/string-table.ts";
+
+/** Where the screen takes the cashier. */
+export type Culprit =
+  | { readonly kind: "garment"; readonly lineId: string; readonly fieldId?: string | undefined }
+  | { readonly kind: "goods" | "cloth"; readonly lineId: string }
+  | { readonly kind: "pending-cloth" | "business-line" | "customer" };
+
+export interface Obstacle {
+  readonly notice: string;
+  readonly culprit?: Culprit;
+}
+
+export interface UnsavedInput {
+  /** A money field holds text that is no amount. */
+  readonly isMoneyRefused: boolean;
+  readonly clothPending: ClothPending;
+}
+
+/** Returns the first thing that keeps the order from being taken. */
+export function firstObstacle(ticket: Ticket, { isMoneyRefused, clothPending }: UnsavedInput, t: Strings): Obstacle | undefined {
+  const { draft, composed, goods, cloth } = ticket;
+  if (draft.garments.length === 0) return { notice: t.orderNoGarments };
+  if (!ticket.isPriced) return { notice: t.loading };
+  if (isMoneyRefused) return { notice: t.moneyRefusedBeforeSave };
+  if (ticket.discountTooBig) return { notice: t.orderDiscountTooBig };
+  if (ticket.discountNotAllowed) return { notice: t.orderDiscountNotAllowed };
+
+  for (const { garment, result } of composed) {
+    const [issue] = blockingIssuesOf(result.issues);
+    if (!issue) continue;
+    return { notice: t.orderBlockedAnnounce, culprit: { kind: "garment", lineId: garment.orderDetailId, fieldId: issue.fieldId } };
+  }
+  const stoppedGoods = goods.lines.find(lineStopsOrder);
+  if (stoppedGoods) {
+    return { notice: goodsStopNote(goods, t) ?? t.orderBlockedAnnounce, culprit: { kind: "goods", lineId: stoppedGoods.orderDetailId } };
+  }
+  if (clothPending) {
+    return { notice: clothPending === "length" ? t.clothPendingLength : t.clothPendingFabric, culprit: { kind: "pending-cloth" } };
+  }
+  const stoppedCloth = [...cloth.lines.values()].find(clothStopped);
+  if (stoppedCloth) {
+    const notice = stopNote(cloth.needsApproval, t.clothStopOne, t.clothStopMany, t);
+    return { notice, culprit: { kind: "cloth", lineId: stoppedCloth.orderDetailId } };
+  }
+  if (!draft.businessLine) return { notice: t.orderPickLineFirst, culprit: { kind: "business-line" } };
+  if (!ticket.customer) return { notice: t.orderCustomerRequired, culprit: { kind: "customer" } };
+  return undefined;
+}
+
+export const goodsStopNote = ({ stopping, needsApproval }: Ticket["goods"], t: Strings): string | undefined =>
+  stopping === 0 ? undefined : stopNote(needsApproval, t.goodsBlockedFooterOne, t.goodsBlockedFooterMany, t);
+
+function stopNote(needsApproval: number, one: string, many: string, t: Strings): string {
+  if (needsApproval === 0) return t.orderBlockedAnnounce;
+  return needsApproval === 1 ? one : fill(many, { n: needsApproval });
+}

@@ -1,0 +1,85 @@
+import { log } from "#bridge/page/client.ts";
+import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
+import { toAppError } from "#shared/errors.ts";
+import { type AlreadyTaken, type CommitContext, commitDraft, type CommitOutcome, prepareStoredDraft } from "#ui/db/orders/commit-draft.ts";
+import type { TenderRow } from "#ui/db/payments/outcome.ts";
+import { recordPayments } from "#ui/db/payments/record-payments.ts";
+import type { PaymentWriteContext } from "#ui/db/payments/write-context.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+
+/** How many of the typed tenders were recorded. "all" also when there were none. */
+export type Recorded = "all" | "some" | "none";
+
+export type RunCheck =
+  | AlreadyTaken
+  | { readonly kind: "ready"; readonly draft: OrderDraft }
+  /** An earlier run of this draft has not ended yet. */
+  | { readonly kind: "in_flight" }
+  | { readonly kind: "failed"; readonly failure: unknown };
+
+export type TakeOutcome =
+  | Exclude<RunCheck, { kind: "ready" }>
+  | (Extract<CommitOutcome, { kind: "committed" }> & { readonly recorded: Recorded })
+  /** `draft` is the state that was refused. */
+  | (Exclude<CommitOutcome, { kind: "committed" }> & { readonly draft: OrderDraft });
+
+/** Looks at the draft's earlier run. Never rejects. */
+export async function checkRun(database: TillDatabase, draftId: string): Promise<RunCheck> {
+  try {
+    const check = await prepareStoredDraft(database, draftId);
+    if (check.kind === "already_taken") {
+      log.info("orders", "order already taken", { orderNumber: check.orderNumber, deviceCode: check.deviceCode });
+    }
+    return check;
+  } catch (failure) {
+    const { code } = toAppError(failure);
+    if (code === "STATE_CONFLICT") return { kind: "in_flight" };
+    log.warn("orders", "could not check the order before taking it", { code });
+    return { kind: "failed", failure };
+  }
+}
+
+/** Commits the stored draft and then records the tenders. Never rejects. */
+export async function takeOrder(
+  database: TillDatabase,
+  draftId: string,
+  tenders: readonly TenderRow[],
+  context: CommitContext & PaymentWriteContext,
+): Promise<TakeOutcome> {
+  const check = await checkRun(database, draftId);
+  if (check.kind !== "ready") return check;
+  const { draft } = check;
+
+  let outcome: CommitOutcome;
+  try {
+    outcome = await commitDraft(database, draft, context);
+  } catch (failure) {
+    log.warn("orders", "could not take the order", { code: toAppError(failure).code });
+    return { kind: "failed", failure };
+  }
+  if (outcome.kind === "needs_attention") log.error("orders", "order saga needs attention", { executionId: outcome.executionId });
+  if (outcome.kind !== "committed") return { ...outcome, draft };
+
+  const { orderId, orderNumber, deviceCode } = outcome;
+  log.info("orders", "order taken", { orderNumber, deviceCode, garments: draft.garments.length });
+  return { ...outcome, recorded: await recordTenders(database, orderId, tenders, context) };
+}
+
+/** The order stands whatever becomes of its payments. */
+async function recordTenders(
+  database: TillDatabase,
+  orderId: string,
+  tenders: readonly TenderRow[],
+  context: PaymentWriteContext,
+): Promise<Recorded> {
+  if (tenders.length === 0) return "all";
+  try {
+    const { written, failed } = await recordPayments(database, orderId, tenders, context);
+    if (written.length === tenders.length) return "all";
+    log.error("payments", "some tenders were not recorded", { orderId, written: written.length, failed: failed.length });
+    return written.length > 0 ? "some" : "none";
+  } catch (failure) {
+    log.error("payments", "no payment was recorded", { orderId, code: toAppError(failure).code });
+    return "none";
+  }
+}

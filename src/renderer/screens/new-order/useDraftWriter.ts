@@ -1,0 +1,62 @@
+import { useEffect, useEffectEvent } from "react";
+import type { Brand } from "#shared/collections/brand/brand.schema.ts";
+import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
+import type { TradingZone } from "#shared/utils/trading-zone.ts";
+import { useBoot } from "#ui/boot/boot-value.ts";
+import { type DraftHeader, draftIsEmpty, refreshStandingPromise, updateDraftHeader, withHeader } from "#ui/db/orders/drafts.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+import { useDraftEdits } from "#ui/features/garment-form/useDraftEdits.ts";
+import { standingPromise } from "#ui/features/order-rail/delivery-offset.ts";
+import { useBusinessDateIn } from "#ui/hooks/frame.ts";
+import { usePendingEdits } from "#ui/hooks/usePendingEdits.ts";
+import type { Notices } from "#ui/screens/new-order/useNotice.ts";
+
+type DraftWrite<Result> = (database: TillDatabase, draftId: string) => Promise<Result>;
+
+export type DraftWriter = ReturnType<typeof useDraftWriter>;
+
+/** Every edit of the draft on screen. Each write starts in the event that asks for it, so they land in that order. */
+export function useDraftWriter(stored: OrderDraft, brand: Brand, zone: TradingZone, notices: Notices) {
+  const { database, terminal } = useBoot();
+  const [withPendingHeader, showUntilWritten] = usePendingEdits(stored);
+  const { draft, ...lineEdits } = useDraftEdits(withPendingHeader, notices.reportFailedWrite);
+  const { id } = stored;
+
+  function refreshPromise() {
+    if (!draftIsEmpty(stored)) return;
+    refreshStandingPromise(database, id, standingPromise(terminal, zone), zone).catch((failure: unknown) =>
+      notices.reportFailedWrite(failure, "the promised date could not be brought up to date"),
+    );
+  }
+
+  /** Rejects, for a dialog that shows its own failure. */
+  function attempt<Result>(work: DraftWrite<Result>): Promise<Result> {
+    // The first edit makes a left-over draft today's, and a computer that has just woken has not yet seen the day turn.
+    refreshPromise();
+    return work(database, id);
+  }
+
+  /** Never rejects: a failure becomes the screen's notice. */
+  async function write(failureLog: string, work: DraftWrite<unknown>): Promise<void> {
+    await attempt(work).catch((failure: unknown) => notices.reportFailedWrite(failure, failureLog));
+  }
+
+  const setHeader = (header: DraftHeader) =>
+    showUntilWritten(
+      (shown) => (shown.id === id ? withHeader(shown, header) : shown),
+      write("the order's details could not be saved", () => updateDraftHeader(database, id, header)),
+    );
+
+  const today = useBusinessDateIn(zone);
+  const onNewDraftOrDay = useEffectEvent(refreshPromise);
+  useEffect(() => onNewDraftOrDay(), [id, today]);
+
+  const [onlyLine, ...otherLines] = brand.enabledBusinessLines;
+  const defaultLine = !stored.businessLine && otherLines.length === 0 ? onlyLine : undefined;
+  const setDefaultLine = useEffectEvent(() => setHeader({ businessLine: defaultLine }));
+  useEffect(() => {
+    if (defaultLine) setDefaultLine();
+  }, [id, defaultLine]);
+
+  return { draft: draft ?? stored, ...lineEdits, attempt, write, setHeader };
+}

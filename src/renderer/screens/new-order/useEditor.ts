@@ -1,0 +1,68 @@
+import { useState } from "react";
+import { useLocation } from "react-router";
+import type { ClothPending } from "#ui/features/cloth/useClothEditor.ts";
+import { CLOTH_GROUP_ID } from "#ui/features/garment-form/field-anchors.ts";
+import { focusCustomerBox, focusLineSelect, goToGoodsLine } from "#ui/screens/new-order/focus.ts";
+import type { Culprit } from "#ui/screens/new-order/take-checks.ts";
+import type { Ticket } from "#ui/screens/new-order/useTicket.ts";
+
+export type EditorMode = "goods" | "other";
+
+interface EditorState {
+  readonly selectedId?: string | undefined;
+  /** What the editor shows on a business line that sells goods. */
+  readonly mode: EditorMode;
+  readonly showParked: boolean;
+  /** A take was tried, so missing values show as issues. */
+  readonly attempted: boolean;
+  readonly pendingFocusFieldId?: string | undefined;
+}
+
+const FRESH: EditorState = { mode: "goods", showParked: false, attempted: false };
+
+export type Editor = ReturnType<typeof useEditor>;
+
+/** What the rail and the editor column show. None of it is stored. */
+export function useEditor({ draft, composed, goods }: Ticket) {
+  const arrival: unknown = useLocation().state;
+  const [state, setState] = useState({ ...FRESH, showParked: asksForParked(arrival) });
+  const [clothPending, setClothPending] = useState<ClothPending>(null);
+  const [clothNudge, setClothNudge] = useState(0);
+  const change = (changes: Partial<EditorState>) => setState((current) => ({ ...current, ...changes }));
+  const nudgeCloth = () => setClothNudge((count) => count + 1);
+  const show = (selectedId: string, pendingFocusFieldId?: string) =>
+    change({ selectedId, mode: "other", showParked: false, pendingFocusFieldId });
+
+  function goTo(culprit: Culprit) {
+    if (culprit.kind === "garment") show(culprit.lineId, culprit.fieldId);
+    else if (culprit.kind === "cloth") show(culprit.lineId, CLOTH_GROUP_ID);
+    else if (culprit.kind === "goods") {
+      change({ showParked: false });
+      goToGoodsLine(culprit.lineId);
+    } else if (culprit.kind === "pending-cloth") nudgeCloth();
+    else if (culprit.kind === "customer") focusCustomerBox();
+    else focusLineSelect();
+  }
+
+  const goodsAvailable = goods.enabled && draft.businessLine === "retail";
+  return {
+    ...state,
+    selected: composed.find(({ garment }) => garment.orderDetailId === state.selectedId) ?? composed.at(-1),
+    goodsAvailable,
+    goodsMode: goodsAvailable && state.mode === "goods",
+    clothPending,
+    clothNudge,
+    setClothPending,
+    nudgeCloth,
+    show,
+    goTo,
+    setMode: (mode: EditorMode) => change({ mode }),
+    setShowParked: (showParked: boolean) => change({ showParked }),
+    markAttempted: () => change({ attempted: true }),
+    fieldFocused: () => change({ pendingFocusFieldId: undefined }),
+    reset: () => setState(FRESH),
+  };
+}
+
+const asksForParked = (state: unknown): boolean =>
+  typeof state === "object" && state !== null && "parked" in state && state.parked === true;

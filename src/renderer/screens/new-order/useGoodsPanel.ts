@@ -1,0 +1,124 @@
+import { useRef, useState } from "react";
+import { log } from "#bridge/page/client.ts";
+import { variantLabelFor } from "#shared/business/stock/variants.ts";
+import type { ProductVariant } from "#shared/collections/product-variant/product-variant.schema.ts";
+import type { Product } from "#shared/collections/product/product.schema.ts";
+import { foldDigitsToAscii } from "#shared/utils/text-folding.ts";
+import { type BarcodeVerdict, resolveBarcode } from "#ui/db/catalogue/barcodes.ts";
+import { type GoodsHit, searchGoods } from "#ui/db/catalogue/goods-search.ts";
+import type { GoodsItem } from "#ui/db/orders/draft-goods.ts";
+import type { GoodsTicket } from "#ui/features/goods/useGoodsTicket.ts";
+import { renderError } from "#ui/strings/errors.ts";
+import { fill } from "#ui/strings/fill.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+import type { Strings } from "#ui/strings/string-table.ts";
+
+const BARCODE_SHAPE = /^[0-9]{8,14}$/;
+
+export interface ScanMessage {
+  readonly kind: "message";
+  readonly tone: "ok" | "warn" | "bad";
+  readonly text: string;
+  readonly fix?: string;
+}
+
+/** An added line's status follows the live line, so it holds only what names that line. */
+export type ScanStatus = ScanMessage | { readonly kind: "added"; readonly variantId: string; readonly name: string };
+
+type OpenDialog = { readonly kind: "matrix"; readonly productId: string } | { readonly kind: "length"; readonly variantId: string };
+
+/** Adds all items or none. Calls land in the order in which they are made. */
+export type AddGoods = (items: readonly GoodsItem[]) => Promise<unknown>;
+
+export function useGoodsPanel({ catalogue, onHand }: GoodsTicket, addGoods: AddGoods) {
+  const t = useStrings();
+  const box = useRef<HTMLInputElement>(null);
+  const [text, setText] = useState("");
+  const [status, setStatus] = useState<ScanStatus>();
+  const [open, setOpen] = useState<OpenDialog>();
+  /** Counts Enters and picks: a slow add must not report success over the refusal of a later scan. */
+  const turn = useRef(0);
+
+  function type(typed: string) {
+    setText(typed);
+    setStatus(undefined);
+  }
+
+  /** The text is left selected, so that the next scan replaces it. */
+  function refuse(text: string, fix: string) {
+    setStatus({ kind: "message", tone: "bad", text, fix });
+    box.current?.focus();
+    box.current?.select();
+  }
+
+  async function choose(product: Product, variant: ProductVariant) {
+    if (product.unit !== "pcs") return setOpen({ kind: "length", variantId: variant.id });
+    // The box is emptied before the write, because the next scan does not wait for it.
+    const typed = box.current?.value ?? "";
+    const ownTurn = turn.current;
+    setText("");
+    box.current?.focus();
+    try {
+      await addGoods([{ variantId: variant.id, quantity: 1 }]);
+      if (ownTurn === turn.current) setStatus(addedStatus(product, variant));
+    } catch (failure) {
+      log.warn("stock", "goods could not be added to the ticket");
+      // A failure is never hidden, not even by the success of a scan that was made meanwhile.
+      turn.current += 1;
+      const reason = renderError(failure, t).message;
+      setStatus({ kind: "message", tone: "bad", text: fill(t.goodsNotAdded, { name: nameOf(product, variant) }), fix: reason });
+      setText((current) => current || typed);
+    }
+  }
+
+  function pick({ product, matched: [variant, ...others] }: GoodsHit) {
+    turn.current += 1;
+    setStatus(undefined);
+    if (variant && others.length === 0) void choose(product, variant);
+    else setOpen({ kind: "matrix", productId: product.id });
+  }
+
+  function submit(boxText: string) {
+    const typed = boxText.trim();
+    if (typed === "" || !catalogue || !onHand) return box.current?.select();
+    turn.current += 1;
+    const verdict = resolveBarcode(catalogue.barcodes, typed);
+    if (verdict.kind === "found") return void choose(verdict.product, verdict.variant);
+    if (verdict.kind === "not_on_sale") return refuse(...notOnSaleTexts(verdict, t));
+
+    const { hits } = searchGoods(catalogue, onHand, { text: typed });
+    const exactHit = hits.find(({ exact }) => exact);
+    if (exactHit?.exact) return void choose(exactHit.product, exactHit.exact);
+    if (hits.length > 1) return setStatus({ kind: "message", tone: "warn", text: t.goodsSeveralMatch });
+    if (hits[0]) return pick(hits[0]);
+    if (!BARCODE_SHAPE.test(foldDigitsToAscii(typed))) return refuse(t.goodsNoMatch, t.goodsNoMatchHint);
+    refuse(fill(t.goodsUnknownBarcode, { code: verdict.scanned }), t.goodsUnknownBarcodeHint);
+  }
+
+  /** Rejects for the dialog to show. */
+  async function addFromDialog(product: Product, items: readonly GoodsItem[]) {
+    const known = items.filter(({ variantId }) => catalogue?.variants.has(variantId));
+    await addGoods(known);
+    const first = known[0] && catalogue?.variants.get(known[0].variantId);
+    if (known.length > 1) setStatus({ kind: "message", tone: "ok", text: fill(t.goodsAdded, { name: product.title }) });
+    else if (first) setStatus(addedStatus(product, first));
+    setText("");
+    setOpen(undefined);
+  }
+
+  return { box, text, status, open, type, submit, pick, addFromDialog, closeDialog: () => setOpen(undefined) };
+}
+
+const nameOf = (product: Product, variant: ProductVariant): string =>
+  [product.title, variantLabelFor(product, variant)].filter(Boolean).join(" ");
+
+const addedStatus = (product: Product, variant: ProductVariant): ScanStatus => ({
+  kind: "added",
+  variantId: variant.id,
+  name: nameOf(product, variant),
+});
+
+function notOnSaleTexts({ product, variant }: BarcodeVerdict & { kind: "not_on_sale" }, t: Strings) {
+  const text = fill(t.goodsNotOnSale, { name: product ? nameOf(product, variant) : variant.sku });
+  return [text, product?.status === "draft" ? t.goodsNotOnSaleDraftHint : t.goodsNotOnSaleRetiredHint] as const;
+}

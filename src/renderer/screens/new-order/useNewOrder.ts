@@ -1,0 +1,132 @@
+import { useEffect, useState } from "react";
+import { useNavigate, useSearchParams } from "react-router";
+import { activeGroupsOf } from "#shared/business/pricing/attribute-chain.ts";
+import { copyOfCommittedGarment } from "#shared/business/pricing/copy-garment.ts";
+import { defaultGarmentEntries } from "#shared/business/pricing/default-entries.ts";
+import type { Brand } from "#shared/collections/brand/brand.schema.ts";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
+import type { Store } from "#shared/collections/store/store.schema.ts";
+import type { TradingZone } from "#shared/utils/trading-zone.ts";
+import { useBoot } from "#ui/boot/boot-value.ts";
+import { useMoneyRefusals } from "#ui/components/money-refusals.tsx";
+import { addConfiguredGarment, addDraftGarment, adoptDraftTrialDate, duplicateGarment } from "#ui/db/orders/draft-garments.ts";
+import { discardDraft } from "#ui/db/orders/drafts.ts";
+import { ROUTES } from "#ui/routes/route-table.ts";
+import { focusOrderStart } from "#ui/screens/new-order/focus.ts";
+import { useDraftWriter } from "#ui/screens/new-order/useDraftWriter.ts";
+import { useEditor } from "#ui/screens/new-order/useEditor.ts";
+import { useNotice } from "#ui/screens/new-order/useNotice.ts";
+import type { OpenDraft } from "#ui/screens/new-order/useOpenDraft.ts";
+import { useTakeOrder } from "#ui/screens/new-order/useTakeOrder.ts";
+import { useTicket } from "#ui/screens/new-order/useTicket.ts";
+import { useShortcut } from "#ui/shortcuts/use-shortcut.ts";
+
+export interface Counter {
+  readonly brand: Brand;
+  readonly store: Store;
+  readonly zone: TradingZone;
+}
+
+export type NewOrderModel = ReturnType<typeof useNewOrder>;
+
+export function useNewOrder({ brand, store, zone }: Counter, drafts: OpenDraft, stored: OrderDraft) {
+  const { database } = useBoot();
+  const navigate = useNavigate();
+  const [saving, setSaving] = useState(false);
+  const moneyRefusals = useMoneyRefusals();
+  const notices = useNotice(stored);
+  const writer = useDraftWriter(stored, brand, zone, notices);
+  const ticket = useTicket(writer.draft, brand, store, saving);
+  const editor = useEditor(ticket);
+  const dropped = useDroppedOptions(stored.id);
+  const isMoneyRefused = moneyRefusals.anyRefused;
+  const taking = useTakeOrder({ brand, ticket, drafts, editor, notices, isMoneyRefused, setSaving });
+  const { draft, chain } = ticket;
+
+  /** Runs `add` and gives the line that it returns the order's trial day. */
+  async function addLine(add: () => Promise<string | undefined>) {
+    const lineId = await add();
+    if (lineId && draft.trialDate) await adoptDraftTrialDate(database, draft.id, lineId);
+    return lineId;
+  }
+
+  const addGarment = () =>
+    writer.write("a garment could not be added", async () => {
+      if (!chain) return;
+      const lineId = await addLine(() => addDraftGarment(database, draft.id, "normal", defaultGarmentEntries(chain)));
+      if (lineId) editor.show(lineId, activeGroupsOf(chain)[0]?.fields[0]?.id);
+    });
+
+  const duplicate = (lineId: string) =>
+    writer.write("a garment could not be duplicated", async () => {
+      const copyId = await addLine(() => duplicateGarment(database, draft.id, lineId));
+      if (copyId) editor.show(copyId);
+    });
+
+  /** Appends copies of garments of earlier orders, at today's prices. */
+  const pullIn = (garments: readonly OrderDetail[]) =>
+    writer.write("garments could not be repeated", async () => {
+      const { businessLine } = draft;
+      if (!chain || !businessLine) return;
+      const { currencyCode, businessLineWorkflow } = brand;
+      for (const [at, garment] of garments.entries()) {
+        const copy = copyOfCommittedGarment(garment, { chain, storeId: store.id, currencyCode, businessLineWorkflow, businessLine });
+        const lineId = await addLine(() => addConfiguredGarment(database, draft.id, copy));
+        dropped.add(copy.dropped.length);
+        if (at === 0 && lineId) editor.show(lineId);
+      }
+    });
+
+  function recall(parked: OrderDraft) {
+    if (saving) return;
+    editor.setShowParked(false);
+    drafts.open(parked);
+    focusOrderStart();
+  }
+
+  /** Rejects, for the confirmation to show. */
+  async function discard() {
+    drafts.hold(true);
+    try {
+      await discardDraft(database, draft.id);
+    } catch (failure) {
+      drafts.hold(false);
+      throw failure;
+    }
+    void navigate(ROUTES.home.path, { replace: true });
+  }
+
+  const park = () => void navigate(ROUTES.home.path);
+  const toggleParked = () => editor.setShowParked(!editor.showParked);
+  useShortcut("parked", toggleParked);
+  useShortcut("park", park, !saving);
+  useShortcut("finish", () => void taking.take(), !saving);
+
+  const [opensOnParked] = useState(editor.showParked);
+  useEffect(() => {
+    if (!opensOnParked) focusOrderStart();
+  }, [opensOnParked]);
+
+  return {
+    ...{ brand, store, zone, saving, moneyRefusals, notices, writer, ticket, editor, taking, dropped },
+    ...{ addGarment, duplicate, pullIn, recall, discard, park, toggleParked },
+    replacesMissing: drafts.replacesMissing,
+  };
+}
+
+/** How many priced options the copies on this draft have lost, those that another screen made included. */
+function useDroppedOptions(draftId: string) {
+  const [params, setParams] = useSearchParams();
+  const [own, setOwn] = useState({ draftId, count: 0 });
+  if (own.draftId !== draftId) setOwn({ draftId, count: 0 });
+  const onArrival = Number(params.get("dropped"));
+  return {
+    count: own.count + (Number.isFinite(onArrival) ? Math.max(0, onArrival) : 0),
+    add: (more: number) => setOwn((current) => ({ ...current, count: current.count + more })),
+    dismiss() {
+      setOwn({ draftId, count: 0 });
+      setParams({ draft: draftId }, { replace: true });
+    },
+  };
+}

@@ -1,0 +1,48 @@
+import { useLayoutEffect, useRef, useState } from "react";
+import { log } from "#bridge/page/client.ts";
+import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
+import type { LineRefusal } from "#ui/db/orders/compose-lines.ts";
+import { errorText, renderError } from "#ui/strings/errors.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+type DraftState = Pick<OrderDraft, "id" | "updatedAt">;
+
+interface Notice {
+  readonly text: string;
+  readonly tone?: "success";
+  /** What a blocked commit said about each line. */
+  readonly refusals?: readonly LineRefusal[];
+}
+
+export interface Notices {
+  readonly current: Notice | undefined;
+  /** `about` is the state of the draft that the notice speaks of; by default the one on screen. */
+  readonly show: (notice: Notice, about?: DraftState) => void;
+  readonly clear: () => void;
+  readonly reportFailedWrite: (failure: unknown, logMessage: string) => void;
+}
+
+/** The screen's one notice. It goes with the first change of the draft that is later than the state it speaks of. */
+export function useNotice(draft: DraftState): Notices {
+  const t = useStrings();
+  const [shown, setShown] = useState<{ readonly notice: Notice; readonly about: DraftState }>();
+  if (shown && (shown.about.id !== draft.id || draft.updatedAt > shown.about.updatedAt)) setShown(undefined);
+
+  // A write fails some renders after it was started.
+  const onScreen = useRef(draft);
+  useLayoutEffect(() => {
+    onScreen.current = draft;
+  });
+
+  const show: Notices["show"] = (notice, about = onScreen.current) => setShown({ notice, about });
+  return {
+    current: shown?.notice,
+    show,
+    clear: () => setShown(undefined),
+    reportFailedWrite(failure, logMessage) {
+      const rendered = renderError(failure, t);
+      log.warn("orders", logMessage, { code: rendered.code ?? null });
+      show({ text: errorText(rendered) });
+    },
+  };
+}

@@ -1,0 +1,78 @@
+import { useEffect, useEffectEvent, useState } from "react";
+import { useSearchParams } from "react-router";
+import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
+import type { BusinessLine } from "#shared/constants/business-lines.ts";
+import type { TradingZone } from "#shared/utils/trading-zone.ts";
+import { useBoot } from "#ui/boot/boot-value.ts";
+import { startDraft } from "#ui/db/orders/drafts.ts";
+import { standingPromise } from "#ui/features/order-rail/delivery-offset.ts";
+import { useDraft } from "#ui/hooks/drafts.ts";
+
+export interface Place {
+  readonly brandId: string;
+  readonly storeId: string;
+  readonly zone: TradingZone;
+}
+
+export interface OpenDraft {
+  /** Between two drafts it is still the earlier one, so that the screen never goes blank. `undefined` only at first. */
+  readonly draft: OrderDraft | undefined;
+  /** It was started in place of a draft that the address named and this till does not have. */
+  readonly replacesMissing: boolean;
+  readonly open: (draft: OrderDraft) => void;
+  readonly startNext: (businessLine: BusinessLine | undefined) => Promise<OrderDraft>;
+  /** While held, the draft may vanish without being replaced: the screen itself is taking or discarding it. */
+  readonly hold: (isHeld: boolean) => void;
+}
+
+/** Follows the draft that the address names, and starts one when there is none. */
+export function useOpenDraft({ brandId, storeId, zone }: Place): OpenDraft {
+  const { database, terminal } = useBoot();
+  const [params, setParams] = useSearchParams();
+  const addressed = params.get("draft") || undefined;
+
+  // The router renders a new address a little later than the state that goes with it.
+  const [opened, setOpened] = useState<OrderDraft>();
+  if (opened && opened.id === addressed) setOpened(undefined);
+  const id = opened?.id ?? addressed;
+  const stored = useDraft(id);
+  const isOwn = stored?.storeId === storeId;
+
+  const [last, keep] = useState<OrderDraft>();
+  const current = isOwn ? stored : opened;
+  if (current && current !== last) keep(current);
+
+  const [isHeld, hold] = useState(false);
+  const [replacementId, setReplacementId] = useState<string>();
+  const [failed, fail] = useState<{ readonly error: unknown }>();
+  if (failed) throw failed.error;
+
+  function open(draft: OrderDraft) {
+    setOpened(draft);
+    setParams({ draft: draft.id }, { replace: true });
+  }
+  const startNext = (businessLine?: BusinessLine) =>
+    startDraft(database, { brandId, storeId, businessLine, promisedDeliveryDate: standingPromise(terminal, zone) }, zone);
+
+  const isMissing = stored !== undefined && !isOwn;
+  const needsDraft = !isHeld && (id === undefined || isMissing);
+  const start = useEffectEvent(() => startNext());
+  const openStarted = useEffectEvent((draft: OrderDraft) => {
+    if (isMissing) setReplacementId(draft.id);
+    open(draft);
+  });
+  useEffect(() => {
+    if (!needsDraft) return undefined;
+    let isWanted = true;
+    start().then(
+      (draft) => isWanted && openStarted(draft),
+      (error: unknown) => fail({ error }),
+    );
+    return () => {
+      isWanted = false;
+    };
+  }, [needsDraft]);
+
+  const draft = current ?? last;
+  return { draft, replacesMissing: draft !== undefined && draft.id === replacementId, open, startNext, hold };
+}

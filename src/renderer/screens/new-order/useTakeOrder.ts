@@ -1,0 +1,156 @@
+import { useLayoutEffect, useRef, useState } from "react";
+import { flushSync } from "react-dom";
+import { useNavigate } from "react-router";
+import type { Brand } from "#shared/collections/brand/brand.schema.ts";
+import { useBoot } from "#ui/boot/boot-value.ts";
+import type { TakenOrder } from "#ui/db/orders/commit-draft.ts";
+import { earlierEditsLanded } from "#ui/db/orders/drafts.ts";
+import type { TenderRow } from "#ui/db/payments/outcome.ts";
+import { draftDesignCapturer } from "#ui/db/tappe/design-capture.ts";
+import { usePaymentContext } from "#ui/features/payments/usePaymentContext.ts";
+import { isOpenTo, useVisitor } from "#ui/routes/navigation.ts";
+import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
+import { focusOrderStart } from "#ui/screens/new-order/focus.ts";
+import { firstObstacle } from "#ui/screens/new-order/take-checks.ts";
+import { checkRun, type Recorded, takeOrder, type TakeOutcome } from "#ui/screens/new-order/take-order.ts";
+import type { Editor } from "#ui/screens/new-order/useEditor.ts";
+import type { Notices } from "#ui/screens/new-order/useNotice.ts";
+import type { OpenDraft } from "#ui/screens/new-order/useOpenDraft.ts";
+import type { Ticket } from "#ui/screens/new-order/useTicket.ts";
+import { errorText, renderError } from "#ui/strings/errors.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+export interface JustTaken extends TakenOrder {
+  readonly printed: boolean;
+  /** An earlier attempt had taken it. */
+  readonly already: boolean;
+  readonly recorded: Recorded;
+}
+
+interface TakeInputs {
+  readonly brand: Brand;
+  readonly ticket: Ticket;
+  readonly drafts: OpenDraft;
+  readonly editor: Editor;
+  readonly notices: Notices;
+  readonly isMoneyRefused: boolean;
+  readonly setSaving: (isSaving: boolean) => void;
+}
+
+export const takenOrderPath = (orderId: string, recorded: Recorded = "all"): string =>
+  `${pathTo(ROUTES.orderSummary, { orderId })}?taken=1${{ all: "", none: "&unpaid=1", some: "&unpaid=1&partial=1" }[recorded]}`;
+
+export type Taking = ReturnType<typeof useTakeOrder>;
+
+/** From F10 through the payment dialog to the next order. */
+export function useTakeOrder({ brand, ticket, drafts, editor, notices, isMoneyRefused, setSaving }: TakeInputs) {
+  const t = useStrings();
+  const { database } = useBoot();
+  const navigate = useNavigate();
+  const visitor = useVisitor();
+  const payment = usePaymentContext();
+  const [isPaymentOpen, setPaymentOpen] = useState(false);
+  const [error, setError] = useState<string>();
+  const [takenOrder, setTakenOrder] = useState<JustTaken>();
+  const isBusy = useRef(false);
+  // As it was when the action began: the commit deletes the draft.
+  const { draft, chain, customer } = ticket;
+
+  const findObstacle = useRef(() => firstObstacle(ticket, { isMoneyRefused, clothPending: editor.clothPending }, t));
+  useLayoutEffect(() => {
+    findObstacle.current = () => firstObstacle(ticket, { isMoneyRefused, clothPending: editor.clothPending }, t);
+  });
+
+  /** One action at a time. The draft is held meanwhile, and for good when the action leaves the screen. */
+  async function exclusively(action: () => Promise<"left" | undefined>) {
+    if (isBusy.current) return;
+    isBusy.current = true;
+    drafts.hold(true);
+    let hasLeft = false;
+    try {
+      hasLeft = (await action()) === "left";
+    } finally {
+      if (!hasLeft) {
+        isBusy.current = false;
+        drafts.hold(false);
+        setSaving(false);
+      }
+    }
+  }
+
+  const take = () =>
+    exclusively(async () => {
+      // The checks must see the scan or the digit that came just before the key. A failed edit has said so itself.
+      await earlierEditsLanded(database, draft.id).catch(() => {});
+      flushSync(editor.markAttempted);
+      const obstacle = findObstacle.current();
+      if (obstacle) {
+        notices.show({ text: obstacle.notice });
+        if (obstacle.culprit) editor.goTo(obstacle.culprit);
+        return undefined;
+      }
+      const check = await checkRun(database, draft.id);
+      if (check.kind !== "ready") return conclude(check, []);
+      setError(undefined);
+      notices.clear();
+      setPaymentOpen(true);
+      return undefined;
+    });
+
+  const confirmPayment = (tenders: readonly TenderRow[]) =>
+    exclusively(async () => {
+      if (!customer || !chain || !payment) return undefined;
+      setSaving(true);
+      const outcome = await takeOrder(database, draft.id, tenders, {
+        ...payment,
+        chain,
+        businessLineWorkflow: brand.businessLineWorkflow,
+        customerName: customer.name,
+        customerPhone: customer.phone,
+        captureDesigns: draftDesignCapturer(database, brand.id, chain),
+      });
+      return conclude(outcome, tenders);
+    });
+
+  async function conclude(outcome: TakeOutcome, tenders: readonly TenderRow[]): Promise<"left" | undefined> {
+    if (outcome.kind !== "committed" && outcome.kind !== "already_taken") {
+      setPaymentOpen(false);
+      explain(outcome);
+      return undefined;
+    }
+    const already = outcome.kind === "already_taken";
+    const recorded = already ? (tenders.length > 0 ? "none" : "all") : outcome.recorded;
+    if (recorded !== "all" && isOpenTo(ROUTES.orderSummary, visitor)) {
+      void navigate(takenOrderPath(outcome.orderId, recorded), { replace: true });
+      return "left";
+    }
+    await moveToNextOrder({ ...outcome, printed: false, already, recorded });
+    return undefined;
+  }
+
+  function explain(outcome: Exclude<TakeOutcome, TakenOrder>) {
+    if (outcome.kind === "failed") setError(errorText(renderError(outcome.failure, t)));
+    else if (outcome.kind === "rolled_back") setError(t.orderRolledBack);
+    else if (outcome.kind === "needs_attention") setError(t.orderNeedsAttention);
+    else if (outcome.kind === "in_flight") notices.show({ text: t.orderTaking });
+    else {
+      const { refusals } = outcome;
+      notices.show({ text: t.orderBlockedAnnounce, refusals }, outcome.draft);
+      const first = refusals.find(({ goodsIssues }) => !goodsIssues) ?? refusals[0];
+      if (first) editor.goTo({ kind: first.goodsIssues ? "goods" : "garment", lineId: first.garmentId });
+    }
+  }
+
+  async function moveToNextOrder(taken: JustTaken) {
+    // The order is taken whatever happens here. Without a next draft, `useOpenDraft` tries again.
+    const next = await drafts.startNext(draft.businessLine).catch(() => undefined);
+    setTakenOrder(taken);
+    setPaymentOpen(false);
+    setError(undefined);
+    editor.reset();
+    if (next) drafts.open(next);
+    focusOrderStart();
+  }
+
+  return { take, confirmPayment, isPaymentOpen, closePayment: () => setPaymentOpen(false), error, takenOrder };
+}

@@ -1,0 +1,21 @@
+import { expect, test } from "vitest";
+import { deriveCustomerTier, standingOf } from "#shared/business/customers/standing.ts";
+
+test("a tier begins with its first order", () => {
+  expect([0, 1, 5, 6, 20, 21, 400].map(deriveCustomerTier).join(" ")).toBe("new tier1 tier1 tier2 tier4 tier5 tier5");
+});
+
+test("cancelled orders do not count, and an overpaid order pays for no other", () => {
+  const orders = [
+    { total: 1000, amountPaid: 400, createdAt: "2026-05-02T01:00:00+04:00", isCancelled: false },
+    { total: 1000, amountPaid: 1500, createdAt: "2026-05-01T23:00:00.000Z", isCancelled: false },
+    { total: 9000, amountPaid: 0, createdAt: "2026-06-01T00:00:00.000Z", isCancelled: true },
+  ];
+  expect(standingOf(orders, "PKR")).toEqual({
+    tier: "tier1",
+    orderCount: 2,
+    owes: true,
+    balanceDue: { amount: 600, currencyCode: "PKR" },
+    lastOrderDate: "2026-05-01T23:00:00.000Z",
+  });
+});

@@ -1,0 +1,67 @@
+import { orderTotals } from "#shared/business/orders/order-totals.ts";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import type { Order } from "#shared/collections/order/order.schema.ts";
+import type { Payment } from "#shared/collections/payment/payment.schema.ts";
+import type { CurrencyCode } from "#shared/constants/currencies.ts";
+import { type Money, money } from "#shared/utils/money.ts";
+import { sumOf } from "#shared/utils/whole-numbers.ts";
+
+/** By the number of orders that are not cancelled. */
+export const CUSTOMER_TIERS = [
+  { code: "new", name: "New", nativeName: "جدید", minOrders: 0, maxOrders: 0 },
+  { code: "tier1", name: "Tier 1", nativeName: "سطح ۱", minOrders: 1, maxOrders: 5 },
+  { code: "tier2", name: "Tier 2", nativeName: "سطح ۲", minOrders: 6, maxOrders: 10 },
+  { code: "tier3", name: "Tier 3", nativeName: "سطح ۳", minOrders: 11, maxOrders: 15 },
+  { code: "tier4", name: "Tier 4", nativeName: "سطح ۴", minOrders: 16, maxOrders: 20 },
+  { code: "tier5", name: "Tier 5", nativeName: "سطح ۵", minOrders: 21, maxOrders: undefined },
+] as const;
+
+export type CustomerTier = (typeof CUSTOMER_TIERS)[number]["code"];
+
+/** In minor units. */
+export interface OrderContribution {
+  readonly total: number;
+  readonly amountPaid: number;
+  readonly createdAt: string;
+  readonly isCancelled: boolean;
+}
+
+export interface CustomerStanding {
+  readonly tier: CustomerTier;
+  readonly orderCount: number;
+  readonly owes: boolean;
+  readonly balanceDue: Money;
+  readonly lastOrderDate?: string;
+}
+
+export function contributionOf(
+  order: Order,
+  garments: readonly OrderDetail[],
+  payments: readonly Payment[],
+  currencyCode: CurrencyCode,
+): OrderContribution {
+  const { computedTotal, computedAmountPaid } = orderTotals(order, garments, payments, currencyCode);
+  return {
+    total: computedTotal.amount,
+    amountPaid: computedAmountPaid.amount,
+    createdAt: order.createdAt,
+    isCancelled: Boolean(order.cancelledAt),
+  };
+}
+
+export const deriveCustomerTier = (orderCount: number): CustomerTier =>
+  CUSTOMER_TIERS.findLast(({ minOrders }) => orderCount >= minOrders)?.code ?? "new";
+
+/** An order that is overpaid does not make up for another one. */
+export function standingOf(contributions: readonly OrderContribution[], currencyCode: CurrencyCode): CustomerStanding {
+  const live = contributions.filter(({ isCancelled }) => !isCancelled);
+  const due = sumOf(live.map(({ total, amountPaid }) => Math.max(0, total - amountPaid)));
+  const [newest] = live.toSorted((a, b) => Date.parse(b.createdAt) - Date.parse(a.createdAt));
+  return {
+    tier: deriveCustomerTier(live.length),
+    orderCount: live.length,
+    owes: due > 0,
+    balanceDue: money(due, currencyCode),
+    ...(newest && { lastOrderDate: newest.createdAt }),
+  };
+}
