@@ -46,7 +46,11 @@ export function CustomerPicker(props: CustomerPickerProps) {
 
   // The search runs in memory, so it follows every key without a pause.
   const wanted = term.trim();
-  const read = useTolerantStreamState("customer search", customerSearch$, brandId && wanted && { brandId, term: wanted });
+  const read = useTolerantStreamState(
+    "customer search",
+    customerSearch$,
+    brandId && wanted && { brandId, term: wanted },
+  );
   const found = read.status === "failed" ? [] : read.value;
 
   function handleKey(event: KeyboardEvent) {
@@ -111,7 +115,9 @@ export function CustomerPicker(props: CustomerPickerProps) {
           </div>
         )}
         {found && found.length > 0 && <FoundCustomers {...props} found={found} />}
-        {found?.length === CUSTOMER_SEARCH_LIMIT && <p className="text-xs text-muted-foreground">{t.customerSearchTruncated}</p>}
+        {found?.length === CUSTOMER_SEARCH_LIMIT && (
+          <p className="text-xs text-muted-foreground">{t.customerSearchTruncated}</p>
+        )}
       </div>
     </div>
   );

@@ -82,18 +82,39 @@ export function QuickRegistration({ searched, storeId, showEmail, onRegistered, 
       <ErrorRegion error={error} />
       <div className="grid grid-cols-2 gap-near">
         <Field label={t.orderCustomerName} required>
-          <Input required autoFocus={!startsWithName} disabled={isBusy} value={name} onChange={(event) => setName(event.currentTarget.value)} />
+          <Input
+            required
+            autoFocus={!startsWithName}
+            disabled={isBusy}
+            value={name}
+            onChange={(event) => setName(event.currentTarget.value)}
+          />
         </Field>
         <Field label={t.orderCustomerPhone} required>
-          <Input required type="tel" autoFocus={startsWithName} disabled={isBusy} value={phone} onChange={(event) => setPhone(event.currentTarget.value)} />
+          <Input
+            required
+            type="tel"
+            autoFocus={startsWithName}
+            disabled={isBusy}
+            value={phone}
+            onChange={(event) => setPhone(event.currentTarget.value)}
+          />
         </Field>
       </div>
       {showEmail && (
         <Field label={t.customerEmail} hint={t.customerEmailHint}>
-          <Input type="email" autoComplete="off" disabled={isBusy} value={email} onChange={(event) => setEmail(event.currentTarget.value)} />
+          <Input
+            type="email"
+            autoComplete="off"
+            disabled={isBusy}
+            value={email}
+            onChange={(event) => setEmail(event.currentTarget.value)}
+          />
         </Field>
       )}
-      {asksConsent && <ConsentTick checked={isConsentGiven} onChange={giveConsent} disabled={isBusy} forEmail={showEmail} />}
+      {asksConsent && (
+        <ConsentTick checked={isConsentGiven} onChange={giveConsent} disabled={isBusy} forEmail={showEmail} />
+      )}
       <Button type="submit" variant="secondary" disabled={isBusy || !isComplete}>
         {isBusy ? t.savingCustomer : t.orderSaveCustomer}
       </Button>

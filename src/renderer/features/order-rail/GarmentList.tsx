@@ -59,7 +59,8 @@ export function GarmentList(props: GarmentListProps) {
       )}
     </>
   );
-  if (composed.length === 0 && closedSaleNote) return <p className="m-auto text-center text-muted-foreground">{closedSaleNote}</p>;
+  if (composed.length === 0 && closedSaleNote)
+    return <p className="m-auto text-center text-muted-foreground">{closedSaleNote}</p>;
   if (composed.length === 0) {
     return (
       <Empty className="my-auto p-near">
@@ -85,7 +86,10 @@ export function GarmentList(props: GarmentListProps) {
 }
 
 const garmentSummary = ({ appliedAttributes }: ComposedGarment): string =>
-  summariseFields(appliedAttributes.flatMap(({ fields }) => fields), 3);
+  summariseFields(
+    appliedAttributes.flatMap(({ fields }) => fields),
+    3,
+  );
 
 function GarmentCard(props: GarmentListProps & ListedGarment & { readonly number: number }) {
   const { garment, result, number, currencyCode, onSelect, onPrintGarment } = props;
@@ -136,7 +140,10 @@ function GarmentCard(props: GarmentListProps & ListedGarment & { readonly number
             {isLocked && t.orderGarmentLocked}
             <span className="flex-1" />
             {quantity > 1 && <Latin>× {quantity}</Latin>}
-            <MoneyText className="text-sm text-foreground" money={{ amount: result.unitAmount.amount * quantity, currencyCode }} />
+            <MoneyText
+              className="text-sm text-foreground"
+              money={{ amount: result.unitAmount.amount * quantity, currencyCode }}
+            />
           </span>
         </span>
       </button>

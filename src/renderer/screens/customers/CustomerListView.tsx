@@ -2,11 +2,11 @@ import Plus from "lucide-react/icons/plus";
 import { useRef } from "react";
 import { FilterBar } from "#ui/components/FilterBar.tsx";
 import { FilterSearch } from "#ui/components/FilterSearch.tsx";
+import { moveThroughRows } from "#ui/components/row-keys.ts";
 import { Screen, ScreenBody, ScreenHeader } from "#ui/components/Screen.tsx";
 import { ButtonLink } from "#ui/routes/ButtonLink.tsx";
 import { ROUTES } from "#ui/routes/route-table.ts";
 import { CustomerResults } from "#ui/screens/customers/CustomerResults.tsx";
-import { moveThroughRows } from "#ui/components/row-keys.ts";
 import type { CustomerListModel } from "#ui/screens/customers/useCustomerList.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 

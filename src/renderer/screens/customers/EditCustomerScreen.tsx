@@ -4,10 +4,10 @@ import type { Customer } from "#shared/collections/customer/customer.schema.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { ScreenLoading } from "#ui/components/Screen.tsx";
 import { customerById$ } from "#ui/db/customers/read-customer.ts";
+import { CustomerNumber } from "#ui/features/customers/CustomerNumber.tsx";
 import { useStream } from "#ui/hooks/streams.ts";
 import { CustomerFormPage } from "#ui/screens/customers/CustomerFormPage.tsx";
 import { CustomerNotFound } from "#ui/screens/customers/CustomerNotFound.tsx";
-import { CustomerNumber } from "#ui/features/customers/CustomerNumber.tsx";
 import { type EditCustomerModel, useEditCustomer } from "#ui/screens/customers/useEditCustomer.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 

@@ -6,11 +6,11 @@ import { useBoot } from "#ui/boot/boot-value.ts";
 import { profilesForCustomer$ } from "#ui/db/customer-profiles/profiles.ts";
 import { type CustomerRefusal, customerRefusal$ } from "#ui/db/customers/refusal.ts";
 import { restoreCustomer, retireCustomer } from "#ui/db/customers/update-customer.ts";
+import { useCrmOn } from "#ui/features/customers/useCrmOn.ts";
 import { useBrand, useStoreZone } from "#ui/hooks/frame.ts";
 import type { ReadState } from "#ui/hooks/live-reads.ts";
 import { useTolerantStream, useTolerantStreamState } from "#ui/hooks/streams.ts";
 import { useWrite, type Write } from "#ui/hooks/useWrite.ts";
-import { useCrmOn } from "#ui/features/customers/useCrmOn.ts";
 import { useActor, useSession } from "#ui/session/session-value.ts";
 import { dayIn } from "#ui/utils/brand-dates.ts";
 

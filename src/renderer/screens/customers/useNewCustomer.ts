@@ -4,9 +4,9 @@ import { log } from "#bridge/page/client.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { createCustomer } from "#ui/db/customers/create-customer.ts";
 import { isPhoneLikeTerm } from "#ui/db/customers/search.ts";
+import { useCrmOn } from "#ui/features/customers/useCrmOn.ts";
 import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
 import { type CustomerFormValues, EMPTY_CUSTOMER_FORM } from "#ui/screens/customers/customer-form.ts";
-import { useCrmOn } from "#ui/features/customers/useCrmOn.ts";
 import { type CustomerFormModel, useCustomerForm } from "#ui/screens/customers/useCustomerForm.ts";
 import { useActor, useSession } from "#ui/session/session-value.ts";
 

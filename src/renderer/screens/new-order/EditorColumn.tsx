@@ -23,7 +23,7 @@ export function EditorColumn({ model }: { readonly model: NewOrderModel }) {
     <div className="flex min-w-0 flex-1 flex-col">
       <div className="px-field *:mt-near">
         <ErrorRegion error={taking.error} />
-        <div role="status" className="empty:hidden">
+        <div role="status" className="mb-near empty:hidden">
           {notice && <Notice tone={notice.tone ?? "warning"}>{notice.text}</Notice>}
         </div>
         {editor.goodsAvailable && (
@@ -68,7 +68,16 @@ function Pane({ model }: { readonly model: NewOrderModel }) {
     );
   }
   if (editor.goodsMode) {
-    return <GoodsPanel key={draft.id} brand={brand} storeId={store.id} ticket={ticket.goods} disabled={saving} onAdd={addGoods} />;
+    return (
+      <GoodsPanel
+        key={draft.id}
+        brand={brand}
+        storeId={store.id}
+        ticket={ticket.goods}
+        disabled={saving}
+        onAdd={addGoods}
+      />
+    );
   }
   if (!chain) return <ScreenLoading />;
   if (chainIsEmpty(chain)) {

@@ -69,13 +69,19 @@ export function GarmentEditor(props: GarmentEditorProps) {
         blockingIssues={blockingIssuesOf(issues)}
         disabled={saving}
         cloth={cloth.row}
-        trial={offersTrial(brand.businessLineWorkflow, businessLine) ? { calendarSystem, countryCode, zone, promised } : undefined}
+        trial={
+          offersTrial(brand.businessLineWorkflow, businessLine)
+            ? { calendarSystem, countryCode, zone, promised }
+            : undefined
+        }
         pendingFocusFieldId={editor.pendingFocusFieldId}
         onFieldFocused={editor.fieldFocused}
         onEntry={(entry) => writer.setEntry(lineId, entry)}
         onGarment={(change) => writer.changeGarment(lineId, change)}
         onDuplicate={() => void model.duplicate(lineId)}
-        onRemove={() => void writer.write("a garment could not be removed", (database, id) => removeGarment(database, id, lineId))}
+        onRemove={() =>
+          void writer.write("a garment could not be removed", (database, id) => removeGarment(database, id, lineId))
+        }
       />
       {profiles.dialogs}
       {cloth.dialog}
@@ -154,7 +160,13 @@ function useProfiles({ model, selected, chain, businessLine, promptedIds, onProm
   const applyChosenProfile = (profile: CustomerProfile) =>
     writer.write("a profile could not be applied", async (database, id) => {
       const { businessLineWorkflow } = brand;
-      const context = { chain, storeId: store.id, businessLineWorkflow, businessLine, pricingTier: garment.pricingTier };
+      const context = {
+        chain,
+        storeId: store.id,
+        businessLineWorkflow,
+        businessLine,
+        pricingTier: garment.pricingTier,
+      };
       await seedGarmentFromProfile(database, id, lineId, applyProfileToGarment(profile, context));
       closePicker();
     });
@@ -168,13 +180,16 @@ function useProfiles({ model, selected, chain, businessLine, promptedIds, onProm
     });
   }
 
-  const undo = () => void writer.write("a profile apply could not be undone", (database, id) => undoProfileApply(database, id, lineId));
+  const undo = () =>
+    void writer.write("a profile apply could not be undone", (database, id) => undoProfileApply(database, id, lineId));
   const formProps = {
     onApplyProfile: can("customer.view") ? () => setOpen("picker") : undefined,
     onSaveAsProfile: can("customer.update") && customerId ? () => setOpen("save") : undefined,
     onUndoProfile: garment.entriesBeforeProfile && undo,
     onDismissProfileNotices: () =>
-      void writer.write("profile notices could not be dismissed", (database, id) => clearProfileNotices(database, id, lineId)),
+      void writer.write("profile notices could not be dismissed", (database, id) =>
+        clearProfileNotices(database, id, lineId),
+      ),
     sourceProfileLabel: garment.sourceProfileLabel,
     profileNotices: garment.profileNotices,
     savedProfileCount: hasOffer ? profiles.length : undefined,

@@ -23,7 +23,12 @@ import { QuantityText } from "#ui/features/goods/QuantityText.tsx";
 import type { GoodsTicket } from "#ui/features/goods/useGoodsTicket.ts";
 import { goodsScanBox, SCAN_BOX_ID } from "#ui/screens/new-order/focus.ts";
 import { GoodsResults } from "#ui/screens/new-order/GoodsResults.tsx";
-import { type AddGoods, type ScanMessage, type ScanStatus, useGoodsPanel } from "#ui/screens/new-order/useGoodsPanel.ts";
+import {
+  type AddGoods,
+  type ScanMessage,
+  type ScanStatus,
+  useGoodsPanel,
+} from "#ui/screens/new-order/useGoodsPanel.ts";
 import { fillNodes } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import type { Strings } from "#ui/strings/string-table.ts";
@@ -65,7 +70,11 @@ export function GoodsPanel(props: GoodsPanelProps) {
   return (
     <>
       {/* oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- hears the keys of the controls inside */}
-      <section aria-label={t.goodsModeGoods} className="flex min-h-0 flex-1 flex-col gap-near p-field" onKeyDown={handleKey}>
+      <section
+        aria-label={t.goodsModeGoods}
+        className="flex min-h-0 flex-1 flex-col gap-near p-field"
+        onKeyDown={handleKey}
+      >
         <label id={SCAN_BOX_ID} className="grid gap-tight">
           <span className="text-xs font-label text-muted-foreground">{t.goodsScanLabel}</span>
           <FilterSearch
@@ -93,7 +102,12 @@ export function GoodsPanel(props: GoodsPanelProps) {
   );
 }
 
-function OpenGoodsDialog({ brand, storeId, ticket, panel }: GoodsPanelProps & { readonly panel: ReturnType<typeof useGoodsPanel> }) {
+function OpenGoodsDialog({
+  brand,
+  storeId,
+  ticket,
+  panel,
+}: GoodsPanelProps & { readonly panel: ReturnType<typeof useGoodsPanel> }) {
   const { catalogue, onHand } = ticket;
   const { open } = panel;
   if (!open || !catalogue || !onHand) return null;
@@ -143,7 +157,13 @@ interface StatusText {
   readonly fix?: ReactNode;
 }
 
-function ScanStatusLine({ status, lines }: { readonly status: ScanStatus | undefined; readonly lines: readonly GoodsTicketLine[] }) {
+function ScanStatusLine({
+  status,
+  lines,
+}: {
+  readonly status: ScanStatus | undefined;
+  readonly lines: readonly GoodsTicketLine[];
+}) {
   const t = useStrings();
   const shown = status?.kind === "added" ? addedText(status, lines, t) : status;
   const tone = shown && STATUS_TONES[shown.tone];
@@ -162,7 +182,11 @@ function ScanStatusLine({ status, lines }: { readonly status: ScanStatus | undef
 }
 
 /** `undefined` once the line has been removed again: "added" would no longer be true. */
-function addedText({ variantId, name }: ScanStatus & { kind: "added" }, lines: readonly GoodsTicketLine[], t: Strings): StatusText | undefined {
+function addedText(
+  { variantId, name }: ScanStatus & { kind: "added" },
+  lines: readonly GoodsTicketLine[],
+  t: Strings,
+): StatusText | undefined {
   const line = lines.find((one) => one.variantId === variantId);
   if (!line) return undefined;
   const { quantity, unit } = line;
@@ -170,7 +194,8 @@ function addedText({ variantId, name }: ScanStatus & { kind: "added" }, lines: r
     quantity === 1 && unit === "pcs"
       ? fillNodes(t.goodsAdded, { name })
       : fillNodes(t.goodsAddedCount, { name, qty: <QuantityText quantity={quantity} unit={unit} /> });
-  if (lineNeedsApproval(line)) return { tone: "bad", text, fix: goodsIssueText({ code: "out_of_stock_blocked" }, line, t) };
+  if (lineNeedsApproval(line))
+    return { tone: "bad", text, fix: goodsIssueText({ code: "out_of_stock_blocked" }, line, t) };
   return line.state === "warn" ? { tone: "warn", text, fix: stateNote(line, t)?.text } : { tone: "ok", text };
 }
 
@@ -187,7 +212,12 @@ function CategoryRow({ categories, browsed: { top, leaf }, onBrowse }: CategoryR
   const topCategory = roots.find(({ id }) => id === top);
   const children = topCategory ? categoryChildren(categories, top) : [];
   if (roots.length === 0) return null;
-  const chips = (label: string, options: readonly ProductCategory[], chosen: string | undefined, choose: (id?: string) => void) => (
+  const chips = (
+    label: string,
+    options: readonly ProductCategory[],
+    chosen: string | undefined,
+    choose: (id?: string) => void,
+  ) => (
     <FilterChips
       label={label}
       options={options.map(({ id, name }) => ({ value: id, label: name }))}

@@ -44,7 +44,9 @@ export function GoodsResults({ results, disabled, hasText, onPick }: GoodsResult
           </li>
         ))}
       </ul>
-      {capped && <p className="mt-near text-xs text-muted-foreground">{fill(t.goodsCapped, { shown: hits.length, total })}</p>}
+      {capped && (
+        <p className="mt-near text-xs text-muted-foreground">{fill(t.goodsCapped, { shown: hits.length, total })}</p>
+      )}
     </>
   );
 }

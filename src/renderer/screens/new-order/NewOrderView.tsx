@@ -1,3 +1,4 @@
+import Eye from "lucide-react/icons/eye";
 import Pause from "lucide-react/icons/pause";
 import { resolveDefaultPaymentMethod } from "#shared/business/payments/payment-method.ts";
 import { Button } from "#ui/components/Button.tsx";
@@ -7,9 +8,10 @@ import { MoneyRefusalScope } from "#ui/components/money-refusals.tsx";
 import { Screen, ScreenHeader } from "#ui/components/Screen.tsx";
 import { useFbrTier3 } from "#ui/features/fiscal/fiscal-hooks.ts";
 import { PaymentDialog } from "#ui/features/payments/PaymentDialog.tsx";
+import { setPrintPreview, usePrintPreview } from "#ui/features/printing/usePrintPreview.ts";
 import { useParkedDrafts } from "#ui/hooks/drafts.ts";
 import { EditorColumn } from "#ui/screens/new-order/EditorColumn.tsx";
-import { NoticeStrip } from "#ui/screens/new-order/NoticeStrip.tsx";
+import { NoticeStrip, PrintButton } from "#ui/screens/new-order/NoticeStrip.tsx";
 import { Rail } from "#ui/screens/new-order/Rail.tsx";
 import type { NewOrderModel } from "#ui/screens/new-order/useNewOrder.ts";
 import { useSession } from "#ui/session/session-value.ts";
@@ -18,10 +20,23 @@ import { useStrings } from "#ui/strings/language.tsx";
 
 export function NewOrderView({ model }: { readonly model: NewOrderModel }) {
   const t = useStrings();
+  const isPreviewing = usePrintPreview();
   return (
     <MoneyRefusalScope refusals={model.moneyRefusals}>
       <Screen>
         <ScreenHeader title={t.orderNewTitle}>
+          {model.printPreBill && (
+            <PrintButton size="sm" printer={model.printer} label={t.orderPrintOrder} onClick={model.printPreBill} />
+          )}
+          <Button
+            variant="outline"
+            size="sm"
+            aria-pressed={isPreviewing}
+            onClick={() => setPrintPreview((isOn) => !isOn)}
+          >
+            <Eye />
+            {t.orderPrintPreview}
+          </Button>
           <ParkedButton model={model} />
         </ScreenHeader>
         <NoticeStrip model={model} />
@@ -40,7 +55,13 @@ function ParkedButton({ model }: { readonly model: NewOrderModel }) {
   const t = useStrings();
   const others = useParkedDrafts().filter(({ id }) => id !== model.ticket.draft.id).length;
   return (
-    <Button variant="outline" size="sm" aria-pressed={model.editor.showParked} aria-keyshortcuts={SHORTCUTS.parked.key} onClick={model.toggleParked}>
+    <Button
+      variant="outline"
+      size="sm"
+      aria-pressed={model.editor.showParked}
+      aria-keyshortcuts={SHORTCUTS.parked.key}
+      onClick={model.toggleParked}
+    >
       <Pause />
       {t.orderParked}
       {others > 0 && <Latin>({others})</Latin>}
@@ -61,7 +82,11 @@ function Checkout({ model: { brand, ticket, taking, saving } }: { readonly model
         garmentCount: ticket.draft.garments.length,
         subtotal: gross,
         amountPaid: 0,
-        ...{ discount, taxOnTop, taxExcl, taxByRate, total },
+        discount,
+        taxOnTop,
+        taxExcl,
+        taxByRate,
+        total,
       }}
       balanceDue={total}
       currencyCode={brand.currencyCode}

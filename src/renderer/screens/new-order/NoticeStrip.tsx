@@ -1,4 +1,5 @@
 import CircleCheck from "lucide-react/icons/circle-check";
+import Printer from "lucide-react/icons/printer";
 import Tag from "lucide-react/icons/tag";
 import TriangleAlert from "lucide-react/icons/triangle-alert";
 import type { ReactNode } from "react";
@@ -13,31 +14,47 @@ import type { NewOrderModel } from "#ui/screens/new-order/useNewOrder.ts";
 import { type JustTaken, takenOrderPath } from "#ui/screens/new-order/useTakeOrder.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
+const PRINTING_HALTED_ID = "printing-halted-notice";
+
 export function NoticeStrip({ model }: { readonly model: NewOrderModel }) {
   const t = useStrings();
-  const { dropped, taking, ticket, replacesMissing } = model;
+  const { dropped, taking, ticket, printer, replacesMissing } = model;
   const isBlank = ticket.draft.garments.length === 0;
+  const dismissButton = (dismiss: () => void) => (
+    <Button variant="outline" size="xs" onClick={dismiss}>
+      {t.dismiss}
+    </Button>
+  );
   return (
     <div role="status" className="grid gap-near border-b bg-card px-field py-near empty:hidden">
+      {printer.halted && (
+        <Notice id={PRINTING_HALTED_ID} tone="warning">
+          {t.printingHaltedNotice}
+        </Notice>
+      )}
       {dropped.count > 0 && (
-        <Notice
-          tone="warning"
-          actions={
-            <Button variant="outline" size="xs" onClick={dropped.dismiss}>
-              {t.dismiss}
-            </Button>
-          }
-        >
+        <Notice tone="warning" actions={dismissButton(dropped.dismiss)}>
           {t.orderCopyDroppedCount} <Latin>{dropped.count}</Latin>
         </Notice>
       )}
+      {printer.failure && (
+        <Notice tone="warning" actions={dismissButton(printer.clearFailure)}>
+          {t.orderPrintFailed} <bdi>{printer.failure}</bdi>
+        </Notice>
+      )}
       {replacesMissing && isBlank && <Notice tone="warning">{t.orderDraftGone}</Notice>}
-      {taking.takenOrder && isBlank && <TakenBanner order={taking.takenOrder} isRetail={ticket.draft.businessLine === "retail"} />}
+      {taking.takenOrder && isBlank && <TakenBanner order={taking.takenOrder} model={model} />}
     </div>
   );
 }
 
-function TakenBanner({ order, isRetail }: { readonly order: JustTaken; readonly isRetail: boolean }) {
+function TakenBanner({
+  order,
+  model: { printer, ticket },
+}: {
+  readonly order: JustTaken;
+  readonly model: NewOrderModel;
+}) {
   const t = useStrings();
   const visitor = useVisitor();
   const isPaidAsTyped = order.recorded === "all";
@@ -46,12 +63,18 @@ function TakenBanner({ order, isRetail }: { readonly order: JustTaken; readonly 
       tone={isPaidAsTyped ? "success" : "warning"}
       actions={
         <>
+          <PrintButton
+            size="xs"
+            printer={printer}
+            label={t.orderPrintFull}
+            onClick={() => void printer.printBundle(order.orderId)}
+          />
           {isOpenTo(ROUTES.orderSummary, visitor) && (
             <ButtonLink variant="outline" size="xs" to={takenOrderPath(order.orderId)}>
               {t.orderOpenTicket}
             </ButtonLink>
           )}
-          {isRetail && <PrintTagsLink />}
+          {ticket.draft.businessLine === "retail" && <PrintTagsLink />}
         </>
       }
     >
@@ -62,6 +85,29 @@ function TakenBanner({ order, isRetail }: { readonly order: JustTaken; readonly 
       {!isPaidAsTyped && <strong className="font-title">{t.orderTakenUnpaid} </strong>}
       {!order.printed && !order.already && t.orderNotPrinted}
     </Notice>
+  );
+}
+
+interface PrintButtonProps {
+  readonly printer: NewOrderModel["printer"];
+  readonly label: string;
+  readonly size: "xs" | "sm";
+  readonly onClick: () => void;
+}
+
+export function PrintButton({ printer: { printing, halted }, label, size, onClick }: PrintButtonProps) {
+  const t = useStrings();
+  return (
+    <Button
+      variant="outline"
+      size={size}
+      disabled={printing || halted}
+      aria-describedby={halted ? PRINTING_HALTED_ID : undefined}
+      onClick={onClick}
+    >
+      <Printer />
+      {printing ? t.orderPrinting : label}
+    </Button>
   );
 }
 
@@ -78,14 +124,15 @@ function PrintTagsLink() {
 }
 
 interface NoticeProps {
+  readonly id?: string;
   readonly tone: "success" | "warning";
   readonly actions?: ReactNode;
   readonly children: ReactNode;
 }
 
 /** For use inside a live region. */
-export const Notice = ({ tone, actions, children }: NoticeProps) => (
-  <Alert variant={tone} role="presentation" className="py-1.5">
+export const Notice = ({ id, tone, actions, children }: NoticeProps) => (
+  <Alert id={id} variant={tone} role="presentation" className="py-1.5">
     {tone === "success" ? <CircleCheck /> : <TriangleAlert />}
     <div className="flex flex-wrap items-center gap-near">
       <p className="flex-1">{children}</p>

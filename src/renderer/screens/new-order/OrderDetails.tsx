@@ -36,7 +36,7 @@ export function OrderDetails({ model }: { readonly model: NewOrderModel }) {
 
   function promise(day: BusinessDate | undefined) {
     writer.setHeader({ promisedDeliveryDate: day });
-    rememberDeliveryOffset(terminal, day && daysBetween(todayBusinessDate(zone), day));
+    rememberDeliveryOffset(terminal, day ? daysBetween(todayBusinessDate(zone), day) : undefined);
   }
   const setTrial = (day: BusinessDate | undefined) =>
     void writer.write("the trial date could not be saved", (database, id) => setDraftTrialDate(database, id, day));
@@ -71,7 +71,12 @@ export function OrderDetails({ model }: { readonly model: NewOrderModel }) {
           </Field>
         )}
         <Field label={t.orderLabel} hint={t.orderLabelHint}>
-          <Input maxLength={MAX_SHORT_TEXT_LENGTH} disabled={saving} value={label} onChange={(event) => writer.setHeader({ label: event.currentTarget.value })} />
+          <Input
+            maxLength={MAX_SHORT_TEXT_LENGTH}
+            disabled={saving}
+            value={label}
+            onChange={(event) => writer.setHeader({ label: event.currentTarget.value })}
+          />
         </Field>
       </div>
     </details>

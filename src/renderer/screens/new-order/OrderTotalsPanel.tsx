@@ -34,7 +34,10 @@ export function OrderTotalsPanel({ model }: PanelProps) {
   return (
     <section aria-labelledby={headingId} className="flex min-h-0 flex-col border-t bg-card">
       {/* Half-typed text belongs to one draft. */}
-      <div key={model.ticket.draft.id} className="grid min-h-0 grid-cols-1 gap-near overflow-y-auto px-field pt-near pb-tight">
+      <div
+        key={model.ticket.draft.id}
+        className="grid min-h-0 grid-cols-1 gap-near overflow-y-auto px-field pt-near pb-tight"
+      >
         <h2 id={headingId} className="-mb-tight text-xs font-label text-muted-foreground">
           {t.orderSummaryHeading}
         </h2>
@@ -143,7 +146,10 @@ function Totals({ model: { brand, ticket } }: PanelProps) {
       <Rows className="gap-y-0.5">
         <Row label={t.orderSubtotal} value={text(gross)} />
         {discount > 0 && (
-          <Row label={t.orderDiscount} value={<MoneyText sign="− " className="text-destructive" money={{ amount: discount, currencyCode }} />} />
+          <Row
+            label={t.orderDiscount}
+            value={<MoneyText sign="− " className="text-destructive" money={{ amount: discount, currencyCode }} />}
+          />
         )}
         {taxExcl !== undefined && <Row label={words.valueExcl} value={text(taxExcl)} />}
         {taxByRate?.map(({ rate, tax }) => (
@@ -163,7 +169,10 @@ function Totals({ model: { brand, ticket } }: PanelProps) {
       <p className="flex flex-wrap items-baseline justify-between gap-x-near border-t pt-tight">
         <span className="font-title">{t.orderPayable}</span>
         <span data-slot="payable">
-          <MoneyText className="text-2xl leading-10 *:first:font-figure xl:*:first:text-3xl *:nth-2:text-sm" money={{ amount: total, currencyCode }} />
+          <MoneyText
+            className="text-2xl leading-10 *:first:font-figure xl:*:first:text-3xl *:nth-2:text-sm"
+            money={{ amount: total, currencyCode }}
+          />
         </span>
       </p>
     </>
@@ -204,12 +213,24 @@ function ClosingActions({ model }: PanelProps) {
         )}
       </Button>
       <div className="grid grid-cols-2 gap-near">
-        <Button variant="outline" size="sm" aria-keyshortcuts={SHORTCUTS.park.key} disabled={saving} onClick={model.park}>
+        <Button
+          variant="outline"
+          size="sm"
+          aria-keyshortcuts={SHORTCUTS.park.key}
+          disabled={saving}
+          onClick={model.park}
+        >
           <Pause />
           {t.orderPark}
           <Kbd aria-hidden>{SHORTCUTS.park.label}</Kbd>
         </Button>
-        <Button variant="ghost" size="sm" className="text-destructive" disabled={saving} onClick={() => setDiscarding(true)}>
+        <Button
+          variant="ghost"
+          size="sm"
+          className="text-destructive"
+          disabled={saving}
+          onClick={() => setDiscarding(true)}
+        >
           <Trash />
           {t.orderDiscard}
         </Button>

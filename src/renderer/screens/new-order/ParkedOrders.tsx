@@ -35,11 +35,22 @@ export function ParkedOrders({ currentDraftId, onRecall }: ParkedOrdersProps) {
       ) : (
         <ul aria-label={t.orderParked} className="grid gap-near">
           {drafts.map((draft, at) => (
-            <ParkedOrder key={draft.id} draft={draft} isFirst={at === 0} onRecall={() => onRecall(draft)} onDiscard={() => setDiscardingId(draft.id)} />
+            <ParkedOrder
+              key={draft.id}
+              draft={draft}
+              isFirst={at === 0}
+              onRecall={() => onRecall(draft)}
+              onDiscard={() => setDiscardingId(draft.id)}
+            />
           ))}
         </ul>
       )}
-      {discardingId && <DiscardDialog discard={() => discardDraft(database, discardingId)} onClose={() => setDiscardingId(undefined)} />}
+      {discardingId && (
+        <DiscardDialog
+          discard={() => discardDraft(database, discardingId)}
+          onClose={() => setDiscardingId(undefined)}
+        />
+      )}
     </>
   );
 }
@@ -85,7 +96,13 @@ function ParkedOrder({ draft, isFirst, onRecall, onDiscard }: ParkedOrderProps) 
   );
 }
 
-export function DiscardDialog({ discard, onClose }: { readonly discard: () => Promise<void>; readonly onClose: () => void }) {
+export function DiscardDialog({
+  discard,
+  onClose,
+}: {
+  readonly discard: () => Promise<void>;
+  readonly onClose: () => void;
+}) {
   const t = useStrings();
   const { isBusy, error, run } = useWrite("orders");
   return (

@@ -56,6 +56,8 @@ function Garments({ model }: RailProps) {
       attempted={editor.attempted}
       disabled={saving || !chain || chainIsEmpty(chain)}
       onSelect={editor.show}
+      onPrintGarment={model.printGarment}
+      printDisabled={model.printer.halted}
       onAdd={() => void model.addGarment()}
     />
   );
@@ -82,10 +84,14 @@ function GoodsLines({ model: { brand, ticket, writer, notices, saving } }: RailP
         refusals={new Map(refusals.map(({ garmentId, goodsIssues = [] }) => [garmentId, goodsIssues]))}
         canApproveSelf={useSession().can("inventory.adjust")}
         onQuantity={({ orderDetailId }, quantity) =>
-          writer.write("a goods quantity could not be changed", (database, id) => setGoodsQuantity(database, id, orderDetailId, quantity))
+          writer.write("a goods quantity could not be changed", (database, id) =>
+            setGoodsQuantity(database, id, orderDetailId, quantity),
+          )
         }
         onRemove={({ orderDetailId }) =>
-          void writer.write("a goods line could not be removed", (database, id) => removeGarment(database, id, orderDetailId).then(focusGoodsScan))
+          void writer.write("a goods line could not be removed", (database, id) =>
+            removeGarment(database, id, orderDetailId).then(focusGoodsScan),
+          )
         }
         onApprove={(line) => setApprovingId(line.orderDetailId)}
         onEditLength={(line) => setEditingId(line.orderDetailId)}

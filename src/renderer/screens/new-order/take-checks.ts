@@ -24,7 +24,11 @@ export interface UnsavedInput {
 }
 
 /** Returns the first thing that keeps the order from being taken. */
-export function firstObstacle(ticket: Ticket, { isMoneyRefused, clothPending }: UnsavedInput, t: Strings): Obstacle | undefined {
+export function firstObstacle(
+  ticket: Ticket,
+  { isMoneyRefused, clothPending }: UnsavedInput,
+  t: Strings,
+): Obstacle | undefined {
   const { draft, composed, goods, cloth } = ticket;
   if (draft.garments.length === 0) return { notice: t.orderNoGarments };
   if (!ticket.isPriced) return { notice: t.loading };
@@ -35,14 +39,23 @@ export function firstObstacle(ticket: Ticket, { isMoneyRefused, clothPending }: 
   for (const { garment, result } of composed) {
     const [issue] = blockingIssuesOf(result.issues);
     if (!issue) continue;
-    return { notice: t.orderBlockedAnnounce, culprit: { kind: "garment", lineId: garment.orderDetailId, fieldId: issue.fieldId } };
+    return {
+      notice: t.orderBlockedAnnounce,
+      culprit: { kind: "garment", lineId: garment.orderDetailId, fieldId: issue.fieldId },
+    };
   }
   const stoppedGoods = goods.lines.find(lineStopsOrder);
   if (stoppedGoods) {
-    return { notice: goodsStopNote(goods, t) ?? t.orderBlockedAnnounce, culprit: { kind: "goods", lineId: stoppedGoods.orderDetailId } };
+    return {
+      notice: goodsStopNote(goods, t) ?? t.orderBlockedAnnounce,
+      culprit: { kind: "goods", lineId: stoppedGoods.orderDetailId },
+    };
   }
   if (clothPending) {
-    return { notice: clothPending === "length" ? t.clothPendingLength : t.clothPendingFabric, culprit: { kind: "pending-cloth" } };
+    return {
+      notice: clothPending === "length" ? t.clothPendingLength : t.clothPendingFabric,
+      culprit: { kind: "pending-cloth" },
+    };
   }
   const stoppedCloth = [...cloth.lines.values()].find(clothStopped);
   if (stoppedCloth) {

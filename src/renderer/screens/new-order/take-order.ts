@@ -1,7 +1,13 @@
 import { log } from "#bridge/page/client.ts";
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
 import { toAppError } from "#shared/errors.ts";
-import { type AlreadyTaken, type CommitContext, commitDraft, type CommitOutcome, prepareStoredDraft } from "#ui/db/orders/commit-draft.ts";
+import {
+  type AlreadyTaken,
+  type CommitContext,
+  commitDraft,
+  type CommitOutcome,
+  prepareStoredDraft,
+} from "#ui/db/orders/commit-draft.ts";
 import type { TenderRow } from "#ui/db/payments/outcome.ts";
 import { recordPayments } from "#ui/db/payments/record-payments.ts";
 import type { PaymentWriteContext } from "#ui/db/payments/write-context.ts";
@@ -57,7 +63,8 @@ export async function takeOrder(
     log.warn("orders", "could not take the order", { code: toAppError(failure).code });
     return { kind: "failed", failure };
   }
-  if (outcome.kind === "needs_attention") log.error("orders", "order saga needs attention", { executionId: outcome.executionId });
+  if (outcome.kind === "needs_attention")
+    log.error("orders", "order saga needs attention", { executionId: outcome.executionId });
   if (outcome.kind !== "committed") return { ...outcome, draft };
 
   const { orderId, orderNumber, deviceCode } = outcome;
@@ -76,7 +83,11 @@ async function recordTenders(
   try {
     const { written, failed } = await recordPayments(database, orderId, tenders, context);
     if (written.length === tenders.length) return "all";
-    log.error("payments", "some tenders were not recorded", { orderId, written: written.length, failed: failed.length });
+    log.error("payments", "some tenders were not recorded", {
+      orderId,
+      written: written.length,
+      failed: failed.length,
+    });
     return written.length > 0 ? "some" : "none";
   } catch (failure) {
     log.error("payments", "no payment was recorded", { orderId, code: toAppError(failure).code });

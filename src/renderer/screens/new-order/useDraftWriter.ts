@@ -3,7 +3,13 @@ import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
-import { type DraftHeader, draftIsEmpty, refreshStandingPromise, updateDraftHeader, withHeader } from "#ui/db/orders/drafts.ts";
+import {
+  type DraftHeader,
+  draftIsEmpty,
+  refreshStandingPromise,
+  updateDraftHeader,
+  withHeader,
+} from "#ui/db/orders/drafts.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import { useDraftEdits } from "#ui/features/garment-form/useDraftEdits.ts";
 import { standingPromise } from "#ui/features/order-rail/delivery-offset.ts";
@@ -49,6 +55,7 @@ export function useDraftWriter(stored: OrderDraft, brand: Brand, zone: TradingZo
 
   const today = useBusinessDateIn(zone);
   const onNewDraftOrDay = useEffectEvent(refreshPromise);
+  // oxlint-disable-next-line react/exhaustive-effect-dependencies -- these two changes are what it is for
   useEffect(() => onNewDraftOrDay(), [id, today]);
 
   const [onlyLine, ...otherLines] = brand.enabledBusinessLines;
@@ -56,7 +63,7 @@ export function useDraftWriter(stored: OrderDraft, brand: Brand, zone: TradingZo
   const setDefaultLine = useEffectEvent(() => setHeader({ businessLine: defaultLine }));
   useEffect(() => {
     if (defaultLine) setDefaultLine();
-  }, [id, defaultLine]);
+  }, [defaultLine]);
 
   return { draft: draft ?? stored, ...lineEdits, attempt, write, setHeader };
 }

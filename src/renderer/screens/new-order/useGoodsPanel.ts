@@ -25,7 +25,9 @@ export interface ScanMessage {
 /** An added line's status follows the live line, so it holds only what names that line. */
 export type ScanStatus = ScanMessage | { readonly kind: "added"; readonly variantId: string; readonly name: string };
 
-type OpenDialog = { readonly kind: "matrix"; readonly productId: string } | { readonly kind: "length"; readonly variantId: string };
+type OpenDialog =
+  | { readonly kind: "matrix"; readonly productId: string }
+  | { readonly kind: "length"; readonly variantId: string };
 
 /** Adds all items or none. Calls land in the order in which they are made. */
 export type AddGoods = (items: readonly GoodsItem[]) => Promise<unknown>;
@@ -52,7 +54,10 @@ export function useGoodsPanel({ catalogue, onHand }: GoodsTicket, addGoods: AddG
   }
 
   async function choose(product: Product, variant: ProductVariant) {
-    if (product.unit !== "pcs") return setOpen({ kind: "length", variantId: variant.id });
+    if (product.unit !== "pcs") {
+      setOpen({ kind: "length", variantId: variant.id });
+      return;
+    }
     // The box is emptied before the write, because the next scan does not wait for it.
     const typed = box.current?.value ?? "";
     const ownTurn = turn.current;
@@ -66,7 +71,12 @@ export function useGoodsPanel({ catalogue, onHand }: GoodsTicket, addGoods: AddG
       // A failure is never hidden, not even by the success of a scan that was made meanwhile.
       turn.current += 1;
       const reason = renderError(failure, t).message;
-      setStatus({ kind: "message", tone: "bad", text: fill(t.goodsNotAdded, { name: nameOf(product, variant) }), fix: reason });
+      setStatus({
+        kind: "message",
+        tone: "bad",
+        text: fill(t.goodsNotAdded, { name: nameOf(product, variant) }),
+        fix: reason,
+      });
       setText((current) => current || typed);
     }
   }
@@ -80,19 +90,25 @@ export function useGoodsPanel({ catalogue, onHand }: GoodsTicket, addGoods: AddG
 
   function submit(boxText: string) {
     const typed = boxText.trim();
-    if (typed === "" || !catalogue || !onHand) return box.current?.select();
+    if (typed === "" || !catalogue || !onHand) {
+      box.current?.select();
+      return;
+    }
     turn.current += 1;
     const verdict = resolveBarcode(catalogue.barcodes, typed);
-    if (verdict.kind === "found") return void choose(verdict.product, verdict.variant);
-    if (verdict.kind === "not_on_sale") return refuse(...notOnSaleTexts(verdict, t));
+    if (verdict.kind === "found") void choose(verdict.product, verdict.variant);
+    else if (verdict.kind === "not_on_sale") refuse(...notOnSaleTexts(verdict, t));
+    else followSearch(searchGoods(catalogue, onHand, { text: typed }).hits, typed, verdict.scanned);
+  }
 
-    const { hits } = searchGoods(catalogue, onHand, { text: typed });
+  /** The hits are of the whole catalogue, whatever category is being browsed. */
+  function followSearch(hits: readonly GoodsHit[], typed: string, code: string) {
     const exactHit = hits.find(({ exact }) => exact);
-    if (exactHit?.exact) return void choose(exactHit.product, exactHit.exact);
-    if (hits.length > 1) return setStatus({ kind: "message", tone: "warn", text: t.goodsSeveralMatch });
-    if (hits[0]) return pick(hits[0]);
-    if (!BARCODE_SHAPE.test(foldDigitsToAscii(typed))) return refuse(t.goodsNoMatch, t.goodsNoMatchHint);
-    refuse(fill(t.goodsUnknownBarcode, { code: verdict.scanned }), t.goodsUnknownBarcodeHint);
+    if (exactHit?.exact) void choose(exactHit.product, exactHit.exact);
+    else if (hits.length > 1) setStatus({ kind: "message", tone: "warn", text: t.goodsSeveralMatch });
+    else if (hits[0]) pick(hits[0]);
+    else if (!BARCODE_SHAPE.test(foldDigitsToAscii(typed))) refuse(t.goodsNoMatch, t.goodsNoMatchHint);
+    else refuse(fill(t.goodsUnknownBarcode, { code }), t.goodsUnknownBarcodeHint);
   }
 
   /** Rejects for the dialog to show. */

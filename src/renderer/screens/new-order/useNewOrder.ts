@@ -10,8 +10,14 @@ import type { Store } from "#shared/collections/store/store.schema.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { useMoneyRefusals } from "#ui/components/money-refusals.tsx";
-import { addConfiguredGarment, addDraftGarment, adoptDraftTrialDate, duplicateGarment } from "#ui/db/orders/draft-garments.ts";
+import {
+  addConfiguredGarment,
+  addDraftGarment,
+  adoptDraftTrialDate,
+  duplicateGarment,
+} from "#ui/db/orders/draft-garments.ts";
 import { discardDraft } from "#ui/db/orders/drafts.ts";
+import { type OrderPrinter, usePrintOrder } from "#ui/features/printing/usePrintOrder.ts";
 import { ROUTES } from "#ui/routes/route-table.ts";
 import { focusOrderStart } from "#ui/screens/new-order/focus.ts";
 import { useDraftWriter } from "#ui/screens/new-order/useDraftWriter.ts";
@@ -19,7 +25,7 @@ import { useEditor } from "#ui/screens/new-order/useEditor.ts";
 import { useNotice } from "#ui/screens/new-order/useNotice.ts";
 import type { OpenDraft } from "#ui/screens/new-order/useOpenDraft.ts";
 import { useTakeOrder } from "#ui/screens/new-order/useTakeOrder.ts";
-import { useTicket } from "#ui/screens/new-order/useTicket.ts";
+import { type Ticket, useTicket } from "#ui/screens/new-order/useTicket.ts";
 import { useShortcut } from "#ui/shortcuts/use-shortcut.ts";
 
 export interface Counter {
@@ -41,7 +47,8 @@ export function useNewOrder({ brand, store, zone }: Counter, drafts: OpenDraft, 
   const editor = useEditor(ticket);
   const dropped = useDroppedOptions(stored.id);
   const isMoneyRefused = moneyRefusals.anyRefused;
-  const taking = useTakeOrder({ brand, ticket, drafts, editor, notices, isMoneyRefused, setSaving });
+  const printer = usePrintOrder(brand);
+  const taking = useTakeOrder({ brand, ticket, drafts, editor, notices, printer, isMoneyRefused, setSaving });
   const { draft, chain } = ticket;
 
   /** Runs `add` and gives the line that it returns the order's trial day. */
@@ -71,7 +78,13 @@ export function useNewOrder({ brand, store, zone }: Counter, drafts: OpenDraft, 
       if (!chain || !businessLine) return;
       const { currencyCode, businessLineWorkflow } = brand;
       for (const [at, garment] of garments.entries()) {
-        const copy = copyOfCommittedGarment(garment, { chain, storeId: store.id, currencyCode, businessLineWorkflow, businessLine });
+        const copy = copyOfCommittedGarment(garment, {
+          chain,
+          storeId: store.id,
+          currencyCode,
+          businessLineWorkflow,
+          businessLine,
+        });
         const lineId = await addLine(() => addConfiguredGarment(database, draft.id, copy));
         dropped.add(copy.dropped.length);
         if (at === 0 && lineId) editor.show(lineId);
@@ -109,9 +122,49 @@ export function useNewOrder({ brand, store, zone }: Counter, drafts: OpenDraft, 
   }, [opensOnParked]);
 
   return {
-    ...{ brand, store, zone, saving, moneyRefusals, notices, writer, ticket, editor, taking, dropped },
-    ...{ addGarment, duplicate, pullIn, recall, discard, park, toggleParked },
+    brand,
+    store,
+    zone,
+    saving,
+    moneyRefusals,
+    notices,
+    writer,
+    ticket,
+    editor,
+    taking,
+    dropped,
+    printer,
+    ...draftPrints(ticket, printer),
+    addGarment,
+    duplicate,
+    pullIn,
+    recall,
+    discard,
+    park,
+    toggleParked,
     replacesMissing: drafts.replacesMissing,
+  };
+}
+
+/** The papers of an order that is not taken yet. Each is `undefined` while there is nothing to print. */
+function draftPrints({ draft, customer, bill }: Ticket, printer: OrderPrinter) {
+  const { businessLine, promisedDeliveryDate, discountAmount } = draft;
+  if (!businessLine || bill.length === 0) return { printPreBill: undefined, printGarment: undefined };
+  const facts = {
+    businessLine,
+    promisedDeliveryDate,
+    customerName: customer?.name || undefined,
+    customerPhone: customer?.phone || undefined,
+    orderDiscount: discountAmount || undefined,
+  };
+  const garments = bill.filter(({ goods }) => !goods);
+  function printGarment(lineId: string) {
+    const garment = garments.find(({ orderDetailId }) => orderDetailId === lineId);
+    if (garment) void printer.printDraftTicket(facts, garment, garments);
+  }
+  return {
+    printPreBill: () => void printer.printDraftBundle(facts, bill),
+    printGarment: printer.draftTicketsAvailable(businessLine) ? printGarment : undefined,
   };
 }
 
@@ -124,7 +177,7 @@ function useDroppedOptions(draftId: string) {
   return {
     count: own.count + (Number.isFinite(onArrival) ? Math.max(0, onArrival) : 0),
     add: (more: number) => setOwn((current) => ({ ...current, count: current.count + more })),
-    dismiss() {
+    dismiss: () => {
       setOwn({ draftId, count: 0 });
       setParams({ draft: draftId }, { replace: true });
     },

@@ -52,7 +52,11 @@ export function useOpenDraft({ brandId, storeId, zone }: Place): OpenDraft {
     setParams({ draft: draft.id }, { replace: true });
   }
   const startNext = (businessLine?: BusinessLine) =>
-    startDraft(database, { brandId, storeId, businessLine, promisedDeliveryDate: standingPromise(terminal, zone) }, zone);
+    startDraft(
+      database,
+      { brandId, storeId, businessLine, promisedDeliveryDate: standingPromise(terminal, zone) },
+      zone,
+    );
 
   const isMissing = stored !== undefined && !isOwn;
   const needsDraft = !isHeld && (id === undefined || isMissing);

@@ -8,6 +8,7 @@ import { earlierEditsLanded } from "#ui/db/orders/drafts.ts";
 import type { TenderRow } from "#ui/db/payments/outcome.ts";
 import { draftDesignCapturer } from "#ui/db/tappe/design-capture.ts";
 import { usePaymentContext } from "#ui/features/payments/usePaymentContext.ts";
+import type { OrderPrinter } from "#ui/features/printing/usePrintOrder.ts";
 import { isOpenTo, useVisitor } from "#ui/routes/navigation.ts";
 import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
 import { focusOrderStart } from "#ui/screens/new-order/focus.ts";
@@ -33,6 +34,7 @@ interface TakeInputs {
   readonly drafts: OpenDraft;
   readonly editor: Editor;
   readonly notices: Notices;
+  readonly printer: OrderPrinter;
   readonly isMoneyRefused: boolean;
   readonly setSaving: (isSaving: boolean) => void;
 }
@@ -43,7 +45,16 @@ export const takenOrderPath = (orderId: string, recorded: Recorded = "all"): str
 export type Taking = ReturnType<typeof useTakeOrder>;
 
 /** From F10 through the payment dialog to the next order. */
-export function useTakeOrder({ brand, ticket, drafts, editor, notices, isMoneyRefused, setSaving }: TakeInputs) {
+export function useTakeOrder({
+  brand,
+  ticket,
+  drafts,
+  editor,
+  notices,
+  printer,
+  isMoneyRefused,
+  setSaving,
+}: TakeInputs) {
   const t = useStrings();
   const { database } = useBoot();
   const navigate = useNavigate();
@@ -103,6 +114,7 @@ export function useTakeOrder({ brand, ticket, drafts, editor, notices, isMoneyRe
       setSaving(true);
       const outcome = await takeOrder(database, draft.id, tenders, {
         ...payment,
+        deviceId: payment.deviceId,
         chain,
         businessLineWorkflow: brand.businessLineWorkflow,
         customerName: customer.name,
@@ -120,11 +132,12 @@ export function useTakeOrder({ brand, ticket, drafts, editor, notices, isMoneyRe
     }
     const already = outcome.kind === "already_taken";
     const recorded = already ? (tenders.length > 0 ? "none" : "all") : outcome.recorded;
+    if (!already) void printer.printBundle(outcome.orderId);
     if (recorded !== "all" && isOpenTo(ROUTES.orderSummary, visitor)) {
       void navigate(takenOrderPath(outcome.orderId, recorded), { replace: true });
       return "left";
     }
-    await moveToNextOrder({ ...outcome, printed: false, already, recorded });
+    await moveToNextOrder({ ...outcome, printed: !already && !printer.halted, already, recorded });
     return undefined;
   }
 

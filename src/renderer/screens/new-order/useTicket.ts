@@ -1,5 +1,4 @@
 import { useMemo, useState } from "react";
-import { draftTotalsOptionsFor } from "#shared/business/orders/draft-tax.ts";
 import { orderDiscountExceedsSubtotal } from "#shared/business/orders/order-figures.ts";
 import { composeGarment } from "#shared/business/pricing/compose-garment.ts";
 import { supportsRushPricing } from "#shared/business/workshop/business-line-workflow.ts";
@@ -11,6 +10,7 @@ import { useClothLines } from "#ui/features/cloth/useClothLines.ts";
 import { useGoodsTicket } from "#ui/features/goods/useGoodsTicket.ts";
 import { useDraftCustomer } from "#ui/hooks/drafts.ts";
 import { useAttributeChain } from "#ui/hooks/order-form.ts";
+import { draftTotalsOptionsFor } from "#ui/papers/pre-bill.ts";
 import { billFigures, draftBill, type WorkGarment } from "#ui/screens/new-order/draft-bill.ts";
 import { useSession } from "#ui/session/session-value.ts";
 
@@ -31,14 +31,21 @@ export function useTicket(draft: OrderDraft, brand: Brand, store: Store, isSavin
       garments.flatMap((garment) => {
         if (garment.goods || !chain) return [];
         const tier = supportsRush ? garment.pricingTier : "normal";
-        return { garment, tier, result: composeGarment({ entries: garment.entries, chain, tier, storeId, currencyCode }) };
+        return {
+          garment,
+          tier,
+          result: composeGarment({ entries: garment.entries, chain, tier, storeId, currencyCode }),
+        };
       }),
     [garments, chain, supportsRush, storeId, currencyCode],
   );
   const items = useMemo(() => draftClothItems(garments), [garments]);
   // The commit takes the lines off the stock, after which they would look oversold until the next order opens.
   const goods = useFrozenWhile(isSaving, useGoodsTicket({ draft, brand, storeId }));
-  const cloth = useFrozenWhile(isSaving, useClothLines({ brand, storeId, businessLine, items, offered: composed.length > 0 }));
+  const cloth = useFrozenWhile(
+    isSaving,
+    useClothLines({ brand, storeId, businessLine, items, offered: composed.length > 0 }),
+  );
 
   const bill = draftBill(garments, { composed, goods: goods.lines, cloth: cloth.lines });
   const figures = billFigures(bill, currencyCode, draftTotalsOptionsFor({ brand, store, businessLine, orderDiscount }));
@@ -51,6 +58,7 @@ export function useTicket(draft: OrderDraft, brand: Brand, store: Store, isSavin
     composed,
     goods,
     cloth,
+    bill,
     figures,
     isPriced,
     canDiscount,

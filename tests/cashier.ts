@@ -1,0 +1,214 @@
+import type { Locator } from "playwright-core";
+import { vi } from "vitest";
+import { STAFF_PASSWORD } from "#dev/head-office/start.ts";
+import { isShopifyLinked } from "#shared/business/stock/goods-verdicts.ts";
+import { computeOnHand } from "#shared/business/stock/ledger.ts";
+import type { BusinessLine } from "#shared/constants/business-lines.ts";
+import type { LanguageCode } from "#shared/constants/languages.ts";
+import { groupBy } from "#shared/utils/group-by.ts";
+import { formatOrderNumber } from "#shared/utils/order-number.ts";
+import { businessLineLabel } from "#ui/strings/labels.ts";
+import { type Strings, stringsFor } from "#ui/strings/string-table.ts";
+import type { RunningTill } from "./running-till.ts";
+
+/**
+ * A person at a running till, who uses the keyboard only and reads the till's language:
+ *
+ *     const cashier = await Cashier.pairAndSignIn(await startTill({ country: "PK" }));
+ *     const order = await cashier.takeOrder("mens");   // head office's copy of it
+ */
+export class Cashier {
+  readonly till: RunningTill;
+  readonly t: Strings;
+
+  private constructor(till: RunningTill, language: LanguageCode) {
+    this.till = till;
+    this.t = stringsFor(language);
+  }
+
+  /** Pairs a new till with the first branch. */
+  static async pairAndSignIn(till: RunningTill, role = "cashier"): Promise<Cashier> {
+    await till.page.getByRole("textbox").fill(till.office.pairingCodes[0]?.code ?? "");
+    await till.page.keyboard.press("Enter");
+    return Cashier.signIn(till, role);
+  }
+
+  static async signIn(till: RunningTill, role = "cashier"): Promise<Cashier> {
+    const { username, languageCode = "en" } = personWith(till, role);
+    const cashier = new Cashier(till, languageCode);
+    await till.page.locator("input[type=password]").waitFor();
+    await cashier.enter(till.page.getByRole("textbox").first(), username, "Tab");
+    await cashier.type(STAFF_PASSWORD, "Enter");
+    await cashier.waitForShell();
+    return cashier;
+  }
+
+  // ── Keys and controls ──────────────────────────────────────────────────────
+
+  get page() {
+    return this.till.page;
+  }
+
+  get dialog(): Locator {
+    return this.page.getByRole("dialog");
+  }
+
+  get scanBox(): Locator {
+    return this.page.locator("#goods-scan-box input");
+  }
+
+  button(name: string): Locator {
+    return this.page.getByRole("button", { name });
+  }
+
+  async press(...keys: readonly string[]): Promise<void> {
+    for (const key of keys) await this.page.keyboard.press(key);
+  }
+
+  /** Types wherever the focus is, as fast as a scanner. */
+  async type(text: string, ...thenKeys: readonly string[]): Promise<void> {
+    await this.page.keyboard.type(text);
+    await this.press(...thenKeys);
+  }
+
+  /** Stands for the presses of Tab that lead to the control, and fails where none would. */
+  async reach(control: Locator): Promise<void> {
+    await control.and(this.page.locator(":not(:disabled, [tabindex='-1'])")).focus();
+  }
+
+  async use(control: Locator, key = "Enter"): Promise<void> {
+    await this.reach(control);
+    await this.press(key);
+  }
+
+  async enter(box: Locator, text: string, ...thenKeys: readonly string[]): Promise<void> {
+    await this.reach(box);
+    await this.press("Control+A");
+    await this.type(text, ...thenKeys);
+  }
+
+  waitForFocus(control: Locator): Promise<void> {
+    return control.and(this.page.locator(":focus")).waitFor();
+  }
+
+  waitForShell(): Promise<void> {
+    return this.page.getByRole("link", { name: this.t.navNewOrder }).first().waitFor();
+  }
+
+  // ── Taking an order ────────────────────────────────────────────────────────
+
+  /** One garment, or one piece of goods, paid in full. Returns the order once head office has it. */
+  async takeOrder(line: BusinessLine) {
+    await this.openNewOrder();
+    await this.chooseLine(line);
+    await this.findCustomer(this.customers()[0]?.phone ?? "");
+    if (line === "retail") await this.scan(this.piecesForSale()[0]?.barcode ?? "");
+    else await this.addGarment();
+    await this.openPayment();
+    return this.orderAtHeadOffice(await this.confirmPayment());
+  }
+
+  async openNewOrder(): Promise<void> {
+    await this.press("F1");
+    await this.button(this.t.orderTake).waitFor();
+  }
+
+  async chooseLine(line: BusinessLine): Promise<void> {
+    const select = this.page.locator("#order-business-line");
+    const name = businessLineLabel(line, this.t);
+    if ((await select.innerText()).trim() === name) return;
+    await this.use(select);
+    const focused = this.page.locator("[role=option]:focus");
+    await focused.waitFor();
+    await this.press("Home");
+    await vi.waitUntil(async () => (await focused.innerText()).trim() === name || this.press("ArrowDown"), WAIT);
+    await this.press("Enter");
+    await this.page.getByRole("listbox").waitFor({ state: "hidden" });
+  }
+
+  async findCustomer(phone: string): Promise<void> {
+    await this.enter(this.page.getByLabel(this.t.orderCustomerSearch), phone);
+    await this.page.getByRole("button").filter({ hasText: phone }).waitFor();
+    await this.press("ArrowDown", "Enter");
+    await this.button(this.t.orderChangeCustomer).waitFor();
+  }
+
+  async scan(barcode: string): Promise<void> {
+    await this.page.getByRole("region", { name: this.t.goodsModeGoods }).getByRole("listitem").first().waitFor();
+    await this.enter(this.scanBox, barcode, "Enter");
+  }
+
+  /** Leaves the form as it opens. */
+  async addGarment(): Promise<void> {
+    await this.use(this.button(this.t.orderAddGarment));
+    await this.page.locator("[id^=garment-field-]").first().waitFor();
+  }
+
+  /** Presses F10, and fills in each missing value that the till leads to, until the payment dialog opens. */
+  async openPayment(): Promise<void> {
+    const payment = this.page.getByRole("dialog", { name: this.t.paymentTitle });
+    const missing = this.page.locator("[id^=garment-field-]:has([aria-invalid=true], [data-invalid=true]) :focus");
+    await vi.waitUntil(async () => {
+      if (await payment.isVisible()) return true;
+      if (await this.page.getByRole("dialog", { name: this.t.profileUseTitle }).isVisible()) await this.press("Escape");
+      else if ((await missing.count()) === 0) await this.press("F10");
+      else if (await missing.and(this.page.locator("input, textarea")).count()) await this.type("30");
+      else await this.press("Space");
+      return false;
+    }, WAIT);
+    await payment.locator("input:focus").waitFor();
+  }
+
+  /** Confirms the dialog as it stands, and returns the printed number of the order. */
+  async confirmPayment(): Promise<string> {
+    await this.press("Enter");
+    await this.dialog.waitFor({ state: "detached" });
+    return this.page.locator("[data-slot=taken-number]").innerText();
+  }
+
+  // ── What head office knows ─────────────────────────────────────────────────
+
+  /** Customers without saved measurements come first, so that no dialog opens by itself. */
+  customers() {
+    const { archive } = this.till.office;
+    const measured = new Set(archive.all("customer_profiles").map(({ customerId }) => customerId));
+    const live = archive.all("customers").filter(({ deletedAt }) => deletedAt === "");
+    return live.sort((a, b) => Number(measured.has(a.id)) - Number(measured.has(b.id)));
+  }
+
+  /** Variants that are sold by the piece and can be scanned, those with the most stock at this branch first. */
+  piecesForSale() {
+    const { archive, pairingCodes } = this.till.office;
+    const { storeId } = archive.get("pairing_codes", pairingCodes[0]?.code ?? "") ?? {};
+    const ledgers = groupBy(
+      archive.all("stock_movements").filter((row) => row.storeId === storeId),
+      (row) => row.variantId,
+    );
+    const pieces = archive.all("product_variants").flatMap((variant) => {
+      const product = archive.get("products", variant.productId);
+      const barcode = variant.barcodes[0]?.value;
+      if (!barcode || !variant.active || !variant.tracked || product?.status !== "active" || product.unit !== "pcs")
+        return [];
+      if (isShopifyLinked({ product, variant })) return [];
+      return { product, variant, barcode, onHand: computeOnHand(ledgers.get(variant.id) ?? []) };
+    });
+    return pieces.sort((a, b) => b.onHand - a.onHand);
+  }
+
+  /** Waits until head office has the order and a line of it. */
+  orderAtHeadOffice(number: string) {
+    const { archive } = this.till.office;
+    return vi.waitUntil(() => {
+      const order = archive.all("orders").find((one) => formatOrderNumber(one) === number);
+      return archive.all("order_details").some(({ orderId }) => orderId === order?.id) && order;
+    }, WAIT);
+  }
+}
+
+const WAIT = { timeout: 40_000, interval: 50 };
+
+export function personWith({ office }: RunningTill, role: string) {
+  const person = office.signIns.find((one) => one.role === role);
+  if (!person) throw new Error(`The sample shop has no ${role}.`);
+  return person;
+}
