@@ -49,10 +49,12 @@ export const pointInPoly = (point: Point, polygon: Polygon): boolean => inPoly(p
 export const inRect = ({ x, y }: Point, rect: Rect, margin = 0): boolean =>
   x >= rect.x - margin && x <= rect.x + rect.w + margin && y >= rect.y - margin && y <= rect.y + rect.h + margin;
 
-/** Returns the point halfway along a lane. */
-export function laneMid(lane: LaneShape): Point {
+export const laneMid = (lane: LaneShape): Point => laneAt(lane, 0.5);
+
+/** Returns the point at a fraction of a lane's length. */
+export function laneAt(lane: LaneShape, fraction: number): Point {
   const segments = segmentsOf(lane);
-  let remaining = segments.reduce((length, [from, to]) => length + distance(from, to), 0) / 2;
+  let remaining = segments.reduce((length, [from, to]) => length + distance(from, to), 0) * fraction;
   for (const [from, to] of segments) {
     if (remaining <= distance(from, to)) return moved(from, direction(from, to), remaining);
     remaining -= distance(from, to);

@@ -1,3 +1,4 @@
+import { CANVAS_TEXTS } from "#pattern/strings/texts/canvas.ts";
 import { FRAME_TEXTS } from "#pattern/strings/texts/frame.ts";
 import { INSPECTOR_TEXTS } from "#pattern/strings/texts/inspector.ts";
 import { LIBRARY_TEXTS } from "#pattern/strings/texts/library.ts";
@@ -18,6 +19,7 @@ export function builtInDictionaries(): { readonly en: Map<string, string>; reado
   const wordings = {
     ...LABEL_PATTERNS,
     ...FRAME_TEXTS,
+    ...CANVAS_TEXTS,
     ...INSPECTOR_TEXTS,
     ...LIBRARY_TEXTS,
     ...SETUP_TEXTS,

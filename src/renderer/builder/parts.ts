@@ -1,4 +1,10 @@
+import { connectCanvas, viewDataOf } from "#ui/builder/canvas/connect-canvas.ts";
+import { initViewControls, showCursor } from "#ui/builder/canvas/view-controls.ts";
+import { h } from "#ui/builder/dom.ts";
 import type { Inst } from "#ui/builder/env/inst.ts";
+import { createStripsPanel } from "#ui/builder/library/strips-panel.ts";
+import { createFrameBar } from "#ui/builder/panels/frame-bar.ts";
+import { initPanelFold } from "#ui/builder/panels/panel-fold.ts";
 import type { Renderers } from "#ui/builder/shell/refresh.ts";
 import type { Refs } from "#ui/builder/shell/shell.ts";
 
@@ -13,14 +19,28 @@ export interface Parts extends Renderers {
 }
 
 /** Creates the canvas and the panels whose elements exist. The order of creation is the order in which they hear keys. */
-export function createParts(inst: Inst, _refs: Refs): Parts {
-  const { store } = inst;
+export function createParts(inst: Inst, refs: Refs): Parts {
+  const { store, toast } = inst;
+  const canvasHost = refs.stage.appendChild(h("div", { class: "sheet-view" }));
+  const view = connectCanvas(inst, canvasHost, (mm) => showCursor(refs.curLbl, mm, store.state.unit));
+  initViewControls(inst, view, refs);
+  const strips = refs.strips && createStripsPanel(inst, refs.strips, { store, toast });
+  const frameBar = refs.frameBar && createFrameBar(refs.frameBar, store);
+  initPanelFold(inst, store, refs);
   return {
-    render() {},
+    render() {
+      view.setData(viewDataOf(store));
+      strips?.render();
+      frameBar?.render();
+    },
     startStyles: () => undefined,
-    pickFrame: (number) => store.selectFrame(store.frames[number - 1]?.id ?? null),
-    jumpTo: (itemId) => store.selectLane(itemId),
-    highlight() {},
+    pickFrame: (number) => frameBar?.pick(number),
+    jumpTo(itemId) {
+      store.selectLane(itemId);
+      const frame = store.frameOf(store.item(itemId));
+      if (frame) view.zoomToFrame(frame.id);
+    },
+    highlight: (itemId) => view.setExternalHover(itemId),
     async start() {
       inst.raf(() => inst.fit());
     },

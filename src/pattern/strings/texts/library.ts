@@ -62,6 +62,8 @@ export const LIBRARY_TEXTS: Wordings = {
   "lib.exportLib": ["Export my patterns", "خروجی نقش‌های من"],
   "lib.exported": ["{n} patterns were exported.", "از {n} نقش خروجی گرفته شد.", "One pattern was exported."],
   "lib.failed": ["{n} failed", "{n} ناموفق"],
+  "lib.flipToBorder": ["Trace again as a border", "ساختن دوباره به صورت حاشیه"],
+  "lib.flipToMotif": ["Trace again as a motif", "ساختن دوباره به صورت گل"],
   "lib.importBad": ["This is not a library file.", "این فایل کتابخانه نیست."],
   "lib.importLib": ["Import a library file", "وارد کردن فایل کتابخانه"],
   "lib.imported": ["{n} imported", "{n} وارد شد"],

@@ -4,7 +4,8 @@ import type { TappeUnit } from "#shared/constants/patterns.ts";
 /** The rulers' thickness in pixels. They lie along the top and the left edge in both directions. */
 export const RULER = 22;
 
-export const FONT_EN = '11px Bahnschrift, "Segoe UI Variable Text", "Segoe UI", system-ui, sans-serif';
+export const FONT_EN =
+  '11px Bahnschrift, "Segoe UI Variable Text", "Segoe UI", "Vazirmatn Variable", system-ui, sans-serif';
 export const FONT_FA = '11px "Vazirmatn Variable", Vazirmatn, "Segoe UI", system-ui, sans-serif';
 
 /* These are drawn on the paper, which is white in both themes. */

@@ -1,0 +1,36 @@
+import type { Point } from "#pattern/geometry/point.ts";
+import type { Gesture } from "#ui/builder/canvas/gestures/gesture.ts";
+import type { SheetHandle } from "#ui/builder/canvas/handles.ts";
+import type { Scene } from "#ui/builder/canvas/scene.ts";
+import { sheetStepMm, snapParam } from "#ui/builder/canvas/snapping.ts";
+import type { ViewState } from "#ui/builder/canvas/view-state.ts";
+import { toSheet } from "#ui/builder/canvas/view-transform.ts";
+
+/** Commits also without a move: that fixes a sheet that followed its pieces at the size it has. */
+export function draggingSheet(state: ViewState, { data }: Scene, handle: SheetHandle, press: Point): Gesture {
+  const { viewport, events } = state;
+  const paper = data.sheet;
+  const start = toSheet(viewport.view, press);
+  const drag = { handleId: handle.id, width: paper.width, height: paper.height };
+  let pending = false;
+
+  return {
+    mode: "sheet",
+    sheetDrag: drag,
+    move(pointer) {
+      state.setCursorStyle(handle.cursor);
+      const { x, y } = toSheet(viewport.view, pointer);
+      const step = sheetStepMm(data.unit, pointer.shift);
+      const width = handle.id === "h" ? paper.width : snapParam("sheetWidth", paper.width + x - start.x, step);
+      const height = handle.id === "w" ? paper.height : snapParam("sheetHeight", paper.height + y - start.y, step);
+      if (width !== drag.width || height !== drag.height) [drag.width, drag.height, pending] = [width, height, true];
+      return undefined;
+    },
+    flush() {
+      if (!pending) return;
+      pending = false;
+      events.sheetDrag?.(drag.width, drag.height, false);
+    },
+    commit: () => events.sheetDrag?.(drag.width, drag.height, true),
+  };
+}
