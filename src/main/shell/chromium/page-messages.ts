@@ -69,8 +69,9 @@ export function createPageMessages(options: PageMessagesOptions): PageMessages {
   function post(message: ToPage, context: number | undefined): void {
     if (context === undefined) return;
     const text = JSON.stringify(message);
-    const crossing: Crossing<ToPage> = { type: "long", text: transfers.offer(text) };
-    const value = text.length <= SHORT ? text : JSON.stringify(crossing);
+    // Offer only what the page will fetch: an offer stays in memory until then.
+    const offered = (): Crossing<ToPage> => ({ type: "long", text: transfers.offer(text) });
+    const value = text.length <= SHORT ? text : JSON.stringify(offered());
     // The document may be gone by now, and the question with it.
     void target()
       ?.send("Runtime.callFunctionOn", {
