@@ -63,6 +63,15 @@ it("keeps the till's function keys still, wherever the focus is, and an Escape t
   await expect.poll(() => page.locator("main").getAttribute("data-f1-presses")).toBe("1");
 });
 
+it("explains once that one drop filled several lanes", async () => {
+  await builder.open();
+  await builder.run("store.assign(store.items[0].id, '101')");
+  await builder.page.getByText("One drop filled 4 places").waitFor();
+  await builder.run("[store.undo(), store.notify('later')]");
+  await builder.run("store.redo()");
+  expect(await builder.page.locator(".toast").textContent()).toBe("later");
+});
+
 it("shows a viewer nothing to edit with", async () => {
   await builder.open("lang=en&readOnly");
   await builder.page.getByText("View only").first().waitFor();
