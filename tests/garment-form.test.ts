@@ -1,0 +1,98 @@
+import { mkdirSync } from "node:fs";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import type { Strings } from "#ui/strings/string-table.ts";
+import { openOrderAsManager, startGarment } from "./garment-page.ts";
+import { startTill } from "./running-till.ts";
+
+const PICTURES = join(import.meta.dirname, "..", "build", "screenshots");
+mkdirSync(PICTURES, { recursive: true });
+
+/** A transaction that stays open until `releaseDrafts()`: no write of a draft gets past it. */
+const BLOCK_DRAFTS = `new Promise((blocked) => {
+  indexedDB.open("korvanest_pos").onsuccess = ({ target: { result: database } }) => {
+    const drafts = (mode) => database.transaction("order_drafts", mode).objectStore("order_drafts");
+    const held = drafts("readwrite");
+    let isHeld = true;
+    const spin = () => isHeld && (held.count().onsuccess = () => (blocked(), spin()));
+    spin();
+    globalThis.releaseDrafts = () => new Promise((written) => {
+      isHeld = false;
+      drafts("readonly").count().onsuccess = () => (database.close(), written());
+    });
+  };
+})`;
+
+const FORM_STATE = `({
+  total: document.querySelector("[data-slot=payable]").textContent,
+  controls: [...document.querySelectorAll("[id^=garment-field-] :is(input:not([aria-hidden]), textarea, [aria-checked])")]
+    .map((control) => control.ariaChecked ?? control.value),
+})`;
+
+/** What the focused control takes. */
+const FOCUSED_KIND = `[
+  ["notes", "textarea"],
+  ["tile", "[aria-checked=false]"],
+  ["quantity", "[data-slot=input-group] input"],
+  ["number", "input[inputmode]"],
+  ["text", "input"],
+].find(([, selector]) => document.activeElement.matches("[id^=garment-field-]:not([id*=cloth]) " + selector))?.[0]`;
+
+/** Tabs through the form and answers everything, with no pause between keys. Returns the texts that were typed. */
+async function fillByKeyboard(page: Page, t: Strings, measurement: string): Promise<string[]> {
+  const typed: string[] = [];
+  await page.getByRole("button", { name: t.orderCollapseAll }).focus();
+  for (let presses = 0; presses < 150; presses++) {
+    await page.keyboard.press("Tab");
+    const kind = await page.evaluate<string | undefined>(FOCUSED_KIND);
+    if (kind === "tile") await page.keyboard.press("Space");
+    if (kind === undefined || kind === "tile") continue;
+    const text = { quantity: "2", number: measurement }[kind] ?? `zari ${presses}`;
+    await page.keyboard.type(text);
+    typed.push(text);
+    if (kind === "notes") return typed;
+  }
+  throw new Error("The tab key does not lead to the notes.");
+}
+
+test.each([
+  ["IR", "41.5"],
+  ["US", "12 3/8"],
+] as const)(
+  "in %s a garment of every line is typed while the store does not answer, and nothing is lost",
+  { timeout: 180_000 },
+  async (country, measurement) => {
+    const till = await startTill({ country });
+    const { office, page } = till;
+    try {
+      await page.getByRole("textbox").fill(office.pairingCodes[0]?.code ?? "");
+      await page.keyboard.press("Enter");
+      const t = await openOrderAsManager(till);
+      const formState = () => page.evaluate<{ total: string; controls: string[] }>(FORM_STATE);
+
+      for (const line of office.archive.all("brands")[0]?.enabledBusinessLines ?? []) {
+        // The shops' retail line sells goods only, and has no form.
+        if (!office.archive.all("attribute_groups").some(({ businessLine }) => businessLine === line)) continue;
+        await startGarment(page, line, t);
+        const empty = await formState();
+        await page.evaluate(BLOCK_DRAFTS);
+        const typed = await fillByKeyboard(page, t, measurement);
+        const shown = await formState();
+        expect(shown.controls.filter((value) => !["true", "false", ""].includes(value))).toEqual(typed);
+        expect(shown).not.toEqual(empty);
+
+        await page.evaluate("releaseDrafts()");
+        await page.reload();
+        await page.locator("#garment-field-__notes__").waitFor();
+        await expect.poll(formState).toEqual(shown);
+        await page.screenshot({ path: join(PICTURES, `garment-${country}-${line}.png`) });
+        await page.getByRole("button", { name: t.orderRemoveGarment }).press("Enter");
+        await page.locator("#order-business-line:enabled").waitFor();
+      }
+      expect(till.complaints).toEqual([]);
+    } finally {
+      await till.stop();
+    }
+  },
+);
