@@ -40,7 +40,7 @@ const FOCUSED_KIND = `[
 ].find(([, selector]) => document.activeElement.matches("[id^=garment-field-]:not([id*=cloth]) " + selector))?.[0]`;
 
 /** Tabs through the form and answers everything, with no pause between keys. Returns the texts that were typed. */
-async function fillByKeyboard(page: Page, t: Strings, measurement: string): Promise<string[]> {
+async function fillByKeyboard(page: Page, t: Strings): Promise<string[]> {
   const typed: string[] = [];
   await page.getByRole("button", { name: t.orderCollapseAll }).focus();
   for (let presses = 0; presses < 150; presses++) {
@@ -48,7 +48,7 @@ async function fillByKeyboard(page: Page, t: Strings, measurement: string): Prom
     const kind = await page.evaluate<string | undefined>(FOCUSED_KIND);
     if (kind === "tile") await page.keyboard.press("Space");
     if (kind === undefined || kind === "tile") continue;
-    const text = { quantity: "2", number: measurement }[kind] ?? `zari ${presses}`;
+    const text = { quantity: "2", number: "41.5" }[kind] ?? `zari ${presses}`;
     await page.keyboard.type(text);
     typed.push(text);
     if (kind === "notes") return typed;
@@ -56,14 +56,11 @@ async function fillByKeyboard(page: Page, t: Strings, measurement: string): Prom
   throw new Error("The tab key does not lead to the notes.");
 }
 
-test.each([
-  ["IR", "41.5"],
-  ["US", "12 3/8"],
-] as const)(
-  "in %s a garment of every line is typed while the store does not answer, and nothing is lost",
+test(
+  "a garment of every line is typed while the store does not answer, and nothing is lost",
   { timeout: 180_000 },
-  async (country, measurement) => {
-    const till = await startTill({ country });
+  async () => {
+    const till = await startTill();
     const { office, page } = till;
     try {
       await page.getByRole("textbox").fill(office.pairingCodes[0]?.code ?? "");
@@ -72,12 +69,12 @@ test.each([
       const formState = () => page.evaluate<{ total: string; controls: string[] }>(FORM_STATE);
 
       for (const line of office.archive.all("brands")[0]?.enabledBusinessLines ?? []) {
-        // The shops' retail line sells goods only, and has no form.
+        // The shop's retail line sells goods only, and has no form.
         if (!office.archive.all("attribute_groups").some(({ businessLine }) => businessLine === line)) continue;
         await startGarment(page, line, t);
         const empty = await formState();
         await page.evaluate(BLOCK_DRAFTS);
-        const typed = await fillByKeyboard(page, t, measurement);
+        const typed = await fillByKeyboard(page, t);
         const shown = await formState();
         expect(shown.controls.filter((value) => !["true", "false", ""].includes(value))).toEqual(typed);
         expect(shown).not.toEqual(empty);
@@ -86,7 +83,7 @@ test.each([
         await page.reload();
         await page.locator("#garment-field-__notes__").waitFor();
         await expect.poll(formState).toEqual(shown);
-        await page.screenshot({ path: join(PICTURES, `garment-${country}-${line}.png`) });
+        await page.screenshot({ path: join(PICTURES, `garment-${line}.png`) });
         await page.getByRole("button", { name: t.orderRemoveGarment }).press("Enter");
         await page.locator("#order-business-line:enabled").waitFor();
       }

@@ -20,7 +20,6 @@ export async function openOrderAsManager({ office, page }: RunningTill): Promise
 export async function startGarment(page: Page, line: BusinessLine, t: Strings): Promise<void> {
   await page.locator("#order-business-line").press("Enter");
   await page.getByRole("option", { name: businessLineLabel(line, t), exact: true }).press("Enter");
-  if (line === "retail") await page.getByRole("button", { name: t.goodsModeOther }).press("Enter");
   await page.getByRole("button", { name: t.orderAddGarment }).and(page.locator(":enabled")).press("Enter");
   await page.locator("#garment-field-__notes__").waitFor();
 }

@@ -25,7 +25,7 @@ async function medianKeyMs(size: "small" | "large"): Promise<number> {
     for (const [index, key] of [...KEYS].entries()) {
       await quantity.selectText();
       await page.keyboard.press(key);
-      await page.waitForFunction(`painted.length > ${index}`);
+      await expect.poll(() => page.evaluate("painted.length"), { timeout: 10_000 }).toBe(index + 1);
     }
     const painted = await page.evaluate<{ total: string; ms: number }[]>("painted");
     expect(painted.filter(({ total }, index) => total === painted[index - 1]?.total)).toEqual([]);
