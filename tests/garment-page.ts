@@ -10,7 +10,10 @@ import type { RunningTill } from "./running-till.ts";
 export async function openOrderAsManager({ office, page }: RunningTill): Promise<Strings> {
   const manager = office.signIns.find(({ role }) => role === "store_manager");
   await page.locator("input[type=password]").fill(STAFF_PASSWORD, { timeout: 90_000 });
-  await page.getByRole("textbox").first().fill(manager?.username ?? "");
+  await page
+    .getByRole("textbox")
+    .first()
+    .fill(manager?.username ?? "");
   await page.keyboard.press("Enter");
   await page.locator("nav a[href='/orders/new']").press("Enter");
   await page.locator("#order-business-line").waitFor();
