@@ -11,7 +11,7 @@ document.addEventListener("input", ({ timeStamp }) => requestAnimationFrame(() =
   port2.postMessage(null);
 }))`;
 
-const KEYS = "23456789".repeat(5);
+const KEYS = Array.from({ length: 40 }, (_, index) => String(2 + (index % 8)));
 
 async function medianKeyMs(size: "small" | "large"): Promise<number> {
   const till = await startStockedTill(size);
@@ -22,7 +22,7 @@ async function medianKeyMs(size: "small" | "large"): Promise<number> {
     await page.locator("[id^=garment-field-] [role=radio]").first().press("Space");
     const quantity = page.getByRole("textbox", { name: t.orderGarmentQuantity, exact: true });
     await page.evaluate(WATCH);
-    for (const [index, key] of [...KEYS].entries()) {
+    for (const [index, key] of KEYS.entries()) {
       await quantity.selectText();
       await page.keyboard.press(key);
       await expect.poll(() => page.evaluate("painted.length"), { timeout: 10_000 }).toBe(index + 1);
