@@ -13,7 +13,7 @@ import { RadioGroup } from "#ui/components/RadioGroup.tsx";
 import type { FieldContext } from "#ui/features/garment-form/field-context.ts";
 import { asksForMore, isDropdown, isSingleChoice } from "#ui/features/garment-form/field-layout.ts";
 import { InlineOptionAdd } from "#ui/features/garment-form/InlineOptionAdd.tsx";
-import { useStrings } from "#ui/strings/language.tsx";
+import { useLanguage, useStrings } from "#ui/strings/language.tsx";
 
 interface SelectFieldProps {
   readonly field: AttributeField;
@@ -28,7 +28,7 @@ const CHOICE_GRID = "grid grid-cols-[repeat(auto-fill,minmax(9.5rem,1fr))] gap-1
 
 export function SelectField({ field, options, entry, accessibleName, invalid, context }: SelectFieldProps) {
   const { disabled, priceOf, labelOf } = context;
-  const t = useStrings();
+  const { t, direction } = useLanguage();
   const selection = useSelection(field, entry, context);
   const offersAdding = field.allowFreeText === true && context.canCreateInline && !disabled;
   const picked = options.find(({ id }) => selection.pickOf(id));
@@ -47,6 +47,12 @@ export function SelectField({ field, options, entry, accessibleName, invalid, co
     return <PickDetails key={option.id} {...{ option, pick, invalid, context }} onChange={selection.change} />;
   }
 
+  // A currency follows its amount in the page's direction, as it does in the totals, whatever its script.
+  function priceDetailOf(option: AttributeOption): ReactNode {
+    const price = priceOf(option);
+    return price && <span dir={direction}>{price}</span>;
+  }
+
   const tiles = () =>
     options.map((option) => (
       <Choice
@@ -54,7 +60,7 @@ export function SelectField({ field, options, entry, accessibleName, invalid, co
         kind={isSingleChoice(field) ? "radio" : "checkbox"}
         value={option.id}
         label={option.label}
-        detail={priceOf(option)}
+        detail={priceDetailOf(option)}
         disabled={disabled}
         checked={selection.pickOf(option.id) !== undefined}
         onChange={(checked) => (checked ? selection.pick(option) : selection.unpick(option.id))}

@@ -32,7 +32,7 @@ const en = {
   profileSaveNoAmounts: "Agreed prices are not saved with measurements. They are entered in each order.",
   profileSaved: "The measurements were saved.",
   profileSaving: "Saving…",
-  profileUse: "Use saved measurements",
+  profileUse: "Use saved",
   profileUseTitle: "Use saved measurements",
   profileUseBody: "Put one of this customer’s saved measurements on this garment.",
   profileReadFailed: "The saved measurements could not be read.",
