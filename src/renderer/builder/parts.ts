@@ -2,11 +2,14 @@ import { connectCanvas, viewDataOf } from "#ui/builder/canvas/connect-canvas.ts"
 import { initViewControls, showCursor } from "#ui/builder/canvas/view-controls.ts";
 import { h } from "#ui/builder/dom.ts";
 import type { Inst } from "#ui/builder/env/inst.ts";
+import { createInspector } from "#ui/builder/inspector/inspector.ts";
 import { createStripsPanel } from "#ui/builder/library/strips-panel.ts";
 import { createFrameBar } from "#ui/builder/panels/frame-bar.ts";
 import { initPanelFold } from "#ui/builder/panels/panel-fold.ts";
+import { createStartFrames } from "#ui/builder/setups/starters.ts";
 import type { Renderers } from "#ui/builder/shell/refresh.ts";
 import type { Refs } from "#ui/builder/shell/shell.ts";
+import { Thumbs } from "#ui/builder/thumbs/thumbs.ts";
 
 /** What the mount needs of the canvas and the panels. */
 export interface Parts extends Renderers {
@@ -26,14 +29,19 @@ export function createParts(inst: Inst, refs: Refs): Parts {
   initViewControls(inst, view, refs);
   const strips = refs.strips && createStripsPanel(inst, refs.strips, { store, toast });
   const frameBar = refs.frameBar && createFrameBar(refs.frameBar, store);
+  const thumbs = new Thumbs(inst);
+  const frames = () => undefined;
+  const zoomToFrame = (id: string) => view.zoomToFrame(id);
+  const inspector = refs.insp && createInspector(refs.insp, { inst, thumbs, zoomToFrame, frames });
   initPanelFold(inst, store, refs);
   return {
     render() {
       view.setData(viewDataOf(store));
       strips?.render();
+      inspector?.render();
       frameBar?.render();
     },
-    startStyles: () => undefined,
+    startStyles: createStartFrames(inst, thumbs, frames),
     pickFrame: (number) => frameBar?.pick(number),
     jumpTo(itemId) {
       store.selectLane(itemId);

@@ -220,7 +220,7 @@ interface NumberField {
 }
 
 /** Follows the store except while it has the focus. After a change it shows what the store made of the number. */
-function numberField(inst: Inst, live: Live, { props, read, write }: NumberField): HTMLInputElement {
+export function numberField(inst: Inst, live: Live, { props, read, write }: NumberField): HTMLInputElement {
   const input = h("input", { type: "number", dir: "ltr", ...props });
   const show = () => (input.value = trim(read()));
   input.addEventListener("change", () => {
@@ -235,7 +235,11 @@ function numberField(inst: Inst, live: Live, { props, read, write }: NumberField
 }
 
 /** A slider that is let go where it started fires no "change", although its steps have rewritten every size. */
-function onSlide(slider: HTMLInputElement, step: (value: number) => void, commit: (value: number) => void): void {
+export function onSlide(
+  slider: HTMLInputElement,
+  step: (value: number) => void,
+  commit: (value: number) => void,
+): void {
   let isSliding = false;
   const release = () => {
     if (!isSliding) return;

@@ -1,0 +1,82 @@
+import { getLang } from "#pattern/strings/lookup.ts";
+import { PRESETS } from "#pattern/template/sizing.ts";
+import type { Child } from "#ui/builder/dom.ts";
+import type { InspectorContext, View } from "#ui/builder/inspector/context.ts";
+import { viewFrame } from "#ui/builder/inspector/frame-view.ts";
+import { viewLane } from "#ui/builder/inspector/item-view.ts";
+import { viewMulti } from "#ui/builder/inspector/pick-panel.ts";
+import { viewSet } from "#ui/builder/inspector/set-view.ts";
+import { keepingFocus } from "#ui/builder/keep-focus.ts";
+import type { Live } from "#ui/builder/panels/locks.ts";
+import { activeStyle } from "#ui/builder/starter-styles.ts";
+import type { Store } from "#ui/builder/store/store.ts";
+import { setChildren } from "#ui/builder/widgets.ts";
+
+/** The details panel. It is rebuilt only when its structure changes, and never under the user's hands. */
+export function createInspector(panel: HTMLElement, context: InspectorContext): { render(): void } {
+  const { inst } = context;
+  const { store } = inst;
+  const tweaks = { open: false };
+  let shown = { subject: "", structure: "" };
+  let live: Live = [];
+  let isPressed = false;
+
+  function render(): void {
+    const { mode, build } = chooseView(store);
+    const subject = [getLang(), mode, store.state.unit].join("|");
+    const structure = `${structureOf(store)}|${Boolean(context.frames())}`;
+    const isSameSubject = subject === shown.subject;
+    if (!isSameSubject || (structure !== shown.structure && !isInUse())) {
+      shown = { subject, structure };
+      if (isSameSubject) keepingFocus(inst, panel, () => rebuild(build));
+      else rebuild(build);
+    }
+    for (const update of live) update();
+  }
+
+  /** A press that ends typing also changes the design, and its click would be lost with the pressed button. */
+  function isInUse(): boolean {
+    const active = inst.active();
+    return isPressed || (active instanceof HTMLInputElement && panel.contains(active));
+  }
+
+  function rebuild(build: (view: View) => readonly Child[]): void {
+    const { scrollTop } = panel;
+    // Now and not by its removal, so that what was typed is committed before the old view goes.
+    if (panel.contains(inst.active())) inst.wrapper.focus({ preventScroll: true });
+    live = [];
+    setChildren(panel, ...build({ ...context, store, live, tweaks }));
+    panel.scrollTop = scrollTop;
+  }
+
+  function release(): void {
+    if (isPressed) inst.setTimeout(render);
+    isPressed = false;
+  }
+
+  inst.on(panel, "focusout", () => inst.setTimeout(render));
+  inst.on(panel, "pointerdown", ({ button }) => (isPressed = button === 0));
+  for (const type of ["pointerup", "pointercancel"] as const) inst.on(window, type, release, true);
+  return { render };
+}
+
+function chooseView(store: Store): { mode: string; build: (view: View) => readonly Child[] } {
+  const frame = store.frame(store.selectedFrameId);
+  const item = store.item(store.selectedLaneId);
+  if (store.picking && !frame) return { mode: "multi", build: viewMulti };
+  if (item && !store.picking) return { mode: `lane:${item.id}`, build: (view) => viewLane(view, item) };
+  if (frame) return { mode: `frame:${frame.id}`, build: (view) => viewFrame(view, frame) };
+  return { mode: "set", build: viewSet };
+}
+
+/** Everything that a view reads once, when it is built. Sizes reach the screen through the live list instead. */
+function structureOf(store: Store): string {
+  const { groupAssignments, laneOverrides, linkMap } = store.state;
+  return JSON.stringify([
+    [store.lockedIds, store.hiddenFrames, groupAssignments, laneOverrides, linkMap, store.multi, store.pickMode],
+    [store.frames.map(({ id }) => id), store.items.map(({ id }) => id), store.lib.tiles.length],
+    store.items.map((item) => store.tile(store.effective(item))?.name),
+    store.built.fills.map(({ mode, count }) => [mode, count]),
+    [activeStyle(store)?.id, store.swapMode, Object.values(PRESETS).map((sizes) => store.matchesPreset(sizes))],
+  ]);
+}

@@ -1,0 +1,83 @@
+import { fromUnit, toUnit, unitStep } from "#pattern/export/units.ts";
+import { t } from "#pattern/strings/lookup.ts";
+import { paramText } from "#pattern/strings/template-texts.ts";
+import { isLockedKey } from "#pattern/template/locks.ts";
+import type { ParamDef } from "#pattern/template/params.ts";
+import { effectivePocketInset, maxPocketInset } from "#pattern/template/pocket-inset.ts";
+import { h, setText } from "#ui/builder/dom.ts";
+import { lockIcon } from "#ui/builder/icons.ts";
+import type { View } from "#ui/builder/inspector/context.ts";
+import { keepLive } from "#ui/builder/panels/locks.ts";
+import { numberField, onSlide } from "#ui/builder/panels/size-sections.ts";
+import type { Store } from "#ui/builder/store/store.ts";
+import { trim, unitLabel } from "#ui/builder/units.ts";
+
+const INSET = "pocketInset";
+const EPSILON = 1e-6;
+
+/** A slider and a number field for one length or count. */
+export function sizeRow(view: View, param: ParamDef): HTMLElement {
+  const { inst, store, live } = view;
+  if (store.readOnly) return sizeRowRO(view, param);
+  const { unit } = store.state;
+  const isCount = param.kind === "count";
+  const shown = (value: number) => shownValue(store, param, value);
+  const largest = () => (param.key === INSET ? maxPocketInset(store.state.params) : param.max);
+  // The parameter's own maximum means "fully inside" for the inset, whatever the cap's height becomes.
+  const put = (value: number, commit: boolean) =>
+    store.setParam(param.key, value >= largest() - EPSILON ? param.max : value, commit);
+
+  const { name, hint } = paramText(param);
+  const locked = isLockedKey(store.lockedIds, param.key);
+  const title = locked && t("lock.note");
+  const step = isCount ? 1 : param.step || 1;
+  const slider = h("input", { type: "range", min: param.min, step, disabled: locked, title, "aria-label": name });
+  // The largest inset may lie between two steps, where the slider cannot go.
+  const slid = (value: number) => (param.key === INSET && value + step > largest() + EPSILON ? largest() : value);
+  onSlide(
+    slider,
+    (value) => put(slid(value), false),
+    (value) => put(slid(value), true),
+  );
+  const field = numberField(inst, live, {
+    props: {
+      id: inst.uid(`p-${param.key}`),
+      min: trim(shown(param.min), 3),
+      step: isCount ? 1 : unitStep(unit),
+      readOnly: locked,
+      title,
+    },
+    read: () => shown(currentValue(store, param)),
+    write: (typed) => put(isCount ? typed : Number(trim(fromUnit(typed, unit), 6)), true),
+  });
+  keepLive(live, () => {
+    slider.max = String(largest());
+    slider.value = String(currentValue(store, param));
+    const max = trim(shown(largest()), 3);
+    if (field.max !== max) field.max = max;
+  });
+  return h(
+    "div",
+    { class: locked ? "field size-row locked" : "field size-row", dataset: { param: param.key } },
+    h("label", { htmlFor: field.id }, locked && lockIcon(false), name, hint && h("small", null, hint)),
+    h("div", { class: "row" }, slider, field, h("span", { class: "unit" }, !isCount && unitLabel(unit))),
+  );
+}
+
+function sizeRowRO({ store, live }: View, param: ParamDef): HTMLElement {
+  const value = h("b");
+  const suffix = param.kind === "count" ? "" : ` ${unitLabel(store.state.unit)}`;
+  keepLive(live, () => setText(value, trim(shownValue(store, param, currentValue(store, param))) + suffix));
+  return h(
+    "div",
+    { class: "row spread", dataset: { param: param.key } },
+    h("span", null, paramText(param).name),
+    value,
+  );
+}
+
+const currentValue = ({ state: { params } }: Store, param: ParamDef): number =>
+  param.key === INSET ? effectivePocketInset(params) : (params[param.key] ?? param.default);
+
+const shownValue = (store: Store, { kind }: ParamDef, value: number): number =>
+  kind === "count" ? Math.round(value) : toUnit(value, store.state.unit);

@@ -1,0 +1,39 @@
+import type { ParamMap } from "#pattern/template/params.ts";
+import { h } from "#ui/builder/dom.ts";
+import type { Inst } from "#ui/builder/env/inst.ts";
+import { type PaintOptions, paintParams, setShownSize, stripsSignature } from "#ui/builder/thumbs/paint-params.ts";
+
+/** A picture with strips costs a whole render, so it is not repainted until a drag has come to rest. */
+const STRIPS_REPAINT_MS = 160;
+
+interface Thumb {
+  readonly canvas: HTMLCanvasElement;
+  signature?: string;
+  timer?: number;
+}
+
+/** Small pictures of sheets. Asking for one costs a comparison; it is painted later, and only when it has changed. */
+export class Thumbs {
+  readonly #inst: Inst;
+  readonly #thumbs = new Map<string, Thumb>();
+
+  constructor(inst: Inst) {
+    this.#inst = inst;
+  }
+
+  /** Returns the one canvas of this key, so placing it again moves it. */
+  thumbFor(key: string, params: ParamMap, options: PaintOptions): HTMLCanvasElement {
+    const inst = this.#inst;
+    const thumb = this.#thumbs.get(key) ?? { canvas: h("canvas", { class: "thumb", "aria-hidden": "true" }) };
+    this.#thumbs.set(key, thumb);
+    const signature = JSON.stringify([params, options, options.withStrips && stripsSignature(inst.store)]);
+    if (signature === thumb.signature) return thumb.canvas;
+
+    const delay = options.withStrips && thumb.signature !== undefined ? STRIPS_REPAINT_MS : 0;
+    thumb.signature = signature;
+    setShownSize(thumb.canvas, options);
+    inst.clearTimeout(thumb.timer);
+    thumb.timer = inst.setTimeout(() => paintParams(inst.store, params, thumb.canvas, options), delay);
+    return thumb.canvas;
+  }
+}
