@@ -12,7 +12,7 @@ const BELOW_SCREENS = [
   "src/pattern",
   "src/print/primitives",
 ];
-const SHELL_FAMILY = ui("screens/shell", "screens/sign-in", "screens/pairing", "screens/staff-switch");
+const SHELL_FAMILY = ui("screens/shell", "screens/sign-in", "screens/pairing");
 
 /** Every room may import these, and itself. */
 const COMMON = ["src/shared"];

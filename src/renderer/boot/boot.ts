@@ -1,6 +1,7 @@
 import type { TerminalInfo } from "#bridge/contract.ts";
 import { invoke, log } from "#bridge/page/client.ts";
 import type { BootValue } from "#ui/boot/boot-value.ts";
+import { seedDiskEncryption } from "#ui/boot/disk-encryption.ts";
 import { seedPrintingHalted } from "#ui/boot/printing-halted.ts";
 import { seedServerContact } from "#ui/boot/server-contact.ts";
 import { initDatabase } from "#ui/db/open/database.ts";
@@ -26,5 +27,6 @@ async function readTerminal(): Promise<TerminalInfo> {
   const terminal = await invoke("terminal:get-info");
   seedServerContact(terminal.serverContact);
   seedPrintingHalted(terminal.printingHalted);
+  seedDiskEncryption(terminal.diskEncryption);
   return terminal;
 }

@@ -122,13 +122,13 @@ export const ROUTES = {
   }),
   tappeLibrary: unbuilt("/tappe/library", { brandHas: "tappe" }),
   tappeEditor: unbuilt("/tappe/:setId", { brandHas: "tappe" }),
-  alerts: unbuilt("/alerts"),
+  alerts: route("/alerts"),
   myPay: unbuilt("/my-pay"),
   sync: route("/settings/sync", {
     entry: { label: "navSync", icon: RefreshCw, group: "terminal" },
   }),
   backup: route("/settings/backup", { entry: { label: "navBackup", icon: HardDrive, group: "terminal" } }),
-  settings: unbuilt("/settings", { entry: { label: "navSettings", icon: Settings, group: "terminal" } }),
+  settings: route("/settings", { entry: { label: "navSettings", icon: Settings, group: "terminal" } }),
 } as const satisfies Record<string, AppRoute>;
 
 /** The pairing screen is outside the shell and its guards. */

@@ -4,12 +4,14 @@ import { ScreenChunkError } from "#ui/routes/screen-chunk-error.ts";
 
 /** One loader for each built route, in alphabetical order. The compiler keeps this table and the route table in step. */
 const SCREENS: ScreenLoaders = {
+  alerts: async () => (await import("#ui/screens/alerts/AlertsScreen.tsx")).AlertsScreen,
   backup: async () => (await import("#ui/screens/backup/BackupScreen.tsx")).BackupScreen,
   customerEdit: async () => (await import("#ui/screens/customers/EditCustomerScreen.tsx")).EditCustomerScreen,
   customerNew: async () => (await import("#ui/screens/customers/NewCustomerScreen.tsx")).NewCustomerScreen,
   customerRecord: async () => (await import("#ui/screens/customers/CustomerRecordScreen.tsx")).CustomerRecordScreen,
   customers: async () => (await import("#ui/screens/customers/CustomersScreen.tsx")).CustomersScreen,
   newOrder: async () => (await import("#ui/screens/new-order/NewOrderScreen.tsx")).NewOrderScreen,
+  settings: async () => (await import("#ui/screens/settings/SettingsScreen.tsx")).SettingsScreen,
   sync: async () => (await import("#ui/screens/sync/SyncScreen.tsx")).SyncScreen,
 };
 

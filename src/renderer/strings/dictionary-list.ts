@@ -20,6 +20,7 @@ export { payments } from "#ui/strings/dictionaries/payments.ts";
 export { printing } from "#ui/strings/dictionaries/printing.ts";
 export { profiles } from "#ui/strings/dictionaries/profiles.ts";
 export { returns } from "#ui/strings/dictionaries/returns.ts";
+export { settings } from "#ui/strings/dictionaries/settings.ts";
 export { signIn } from "#ui/strings/dictionaries/sign-in.ts";
 export { staffPay } from "#ui/strings/dictionaries/staff-pay.ts";
 export { staffSwitch } from "#ui/strings/dictionaries/staff-switch.ts";

@@ -33,6 +33,12 @@ export const PRODUCT_IDENTITIES = {
   AE: { name: VIRNO, exampleBrandSlug: "marina-tailors" },
 } as const satisfies Record<CountryCode, ProductIdentity>;
 
+/** The settings screen shows a country's support address once it is entered here. */
+const SUPPORT_EMAILS: Readonly<Partial<Record<CountryCode, string>>> = {};
+
+export const supportEmailFor = (country: CountryCode | undefined): string | undefined =>
+  country && SUPPORT_EMAILS[country];
+
 export function checkEditions(
   homes: Readonly<Record<SoftwareProduct, CountryCode>> = HOME_COUNTRY_OF_PRODUCT,
   productOfCountry: Readonly<Record<CountryCode, SoftwareProduct>> = PRODUCT_OF_COUNTRY,

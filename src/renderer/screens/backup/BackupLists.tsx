@@ -5,8 +5,8 @@ import type { BackupFileEntry, SnapshotEntry, SnapshotReason } from "#bridge/bac
 import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
+import { Section } from "#ui/components/Section.tsx";
 import { Spinner } from "#ui/components/Spinner.tsx";
-import { Section } from "#ui/screens/backup/Section.tsx";
 import type { BackupScreenModel } from "#ui/screens/backup/useBackupScreen.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import { formatByteSize } from "#ui/utils/amounts.ts";

@@ -8,9 +8,9 @@ import { Button } from "#ui/components/Button.tsx";
 import { Field } from "#ui/components/Field.tsx";
 import { Input } from "#ui/components/Input.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
+import { Section } from "#ui/components/Section.tsx";
 import { Switch } from "#ui/components/Switch.tsx";
 import { PassphraseDialog } from "#ui/screens/backup/PassphraseDialog.tsx";
-import { Section } from "#ui/screens/backup/Section.tsx";
 import type { BackupScreenModel } from "#ui/screens/backup/useBackupScreen.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 

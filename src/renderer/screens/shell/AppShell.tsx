@@ -6,6 +6,8 @@ import { SidebarInset } from "#ui/components/Sidebar.tsx";
 import { SidebarProvider } from "#ui/components/SidebarFrame.tsx";
 import { prepareCustomerSearch } from "#ui/db/customers/search.ts";
 import { prepareGoods } from "#ui/db/stock/prepare-goods.ts";
+import { AlertBanner } from "#ui/features/alerts/AlertBanner.tsx";
+import { TillAlertsProvider } from "#ui/features/alerts/TillAlertsProvider.tsx";
 import { useScheduledBackups } from "#ui/features/backup/useScheduledBackups.ts";
 import { FbrBanner } from "#ui/features/fiscal/FbrBanner.tsx";
 import { prefetchScreens } from "#ui/routes/screen-loading.ts";
@@ -13,6 +15,7 @@ import { ScreenErrorBoundary } from "#ui/routes/ScreenErrorBoundary.tsx";
 import { ShellHeader } from "#ui/screens/shell/ShellHeader.tsx";
 import { ShellNav } from "#ui/screens/shell/ShellNav.tsx";
 import { useNavCollapsed } from "#ui/screens/shell/useNavCollapsed.ts";
+import { useSession } from "#ui/session/session-value.ts";
 
 /** The navigation and header around every screen of a signed-in user. */
 export function AppShell() {
@@ -20,6 +23,7 @@ export function AppShell() {
   const { pathname } = useLocation();
   const { database, terminal } = useBoot();
   const { brandId, storeId } = terminal;
+  const { user } = useSession();
   useEffect(prefetchScreens, []);
   useScheduledBackups();
   useEffect(() => prepareCustomerSearch(database), [database]);
@@ -27,18 +31,21 @@ export function AppShell() {
     if (brandId && storeId) prepareGoods(database, { brandId, storeId });
   }, [database, brandId, storeId]);
   return (
-    <SidebarProvider
-      open={!isCollapsed}
-      onOpenChange={(isOpen) => setCollapsed(!isOpen)}
-      style={{ "--sidebar-width": "16rem", "--sidebar-width-icon": "3.5rem" }}
-    >
-      <ShellNav />
-      <SidebarInset>
-        <ShellHeader />
-        <FbrBanner />
-        <ScreenRegion key={pathname} />
-      </SidebarInset>
-    </SidebarProvider>
+    <TillAlertsProvider userId={user?.id}>
+      <SidebarProvider
+        open={!isCollapsed}
+        onOpenChange={(isOpen) => setCollapsed(!isOpen)}
+        style={{ "--sidebar-width": "16rem", "--sidebar-width-icon": "3.5rem" }}
+      >
+        <ShellNav />
+        <SidebarInset>
+          <ShellHeader />
+          <FbrBanner />
+          <AlertBanner />
+          <ScreenRegion key={pathname} />
+        </SidebarInset>
+      </SidebarProvider>
+    </TillAlertsProvider>
   );
 }
 

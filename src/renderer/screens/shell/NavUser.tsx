@@ -16,11 +16,11 @@ import {
 } from "#ui/components/DropdownMenu.tsx";
 import { Kbd } from "#ui/components/Kbd.tsx";
 import { SidebarMenu, SidebarMenuButton, SidebarMenuItem } from "#ui/components/Sidebar.tsx";
+import { SwitchStaffDialog } from "#ui/features/staff-switch/SwitchStaffDialog.tsx";
 import { isOpenTo, useVisitor } from "#ui/routes/navigation.ts";
 import { ROUTES } from "#ui/routes/route-table.ts";
 import { useAccountActions } from "#ui/screens/shell/useAccountActions.ts";
 import { useActiveStoreName } from "#ui/screens/shell/useActiveStoreName.ts";
-import { SwitchStaffDialog } from "#ui/screens/staff-switch/SwitchStaffDialog.tsx";
 import { useSession } from "#ui/session/session-value.ts";
 import { CTRL_SHORTCUTS } from "#ui/shortcuts/shortcuts.ts";
 import { useCtrlShortcut } from "#ui/shortcuts/use-shortcut.ts";

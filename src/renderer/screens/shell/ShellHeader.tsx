@@ -5,12 +5,13 @@ import { Latin } from "#ui/components/Latin.tsx";
 import { Separator } from "#ui/components/Separator.tsx";
 import { SidebarTrigger } from "#ui/components/Sidebar.tsx";
 import { useSidebar } from "#ui/components/SidebarFrame.tsx";
-import { activeNavItem, isOpenTo, useNavItems, useVisitor } from "#ui/routes/navigation.ts";
-import { ROUTES } from "#ui/routes/route-table.ts";
+import { AlertBell } from "#ui/features/alerts/AlertBell.tsx";
+import { PrintingHaltedIndicator } from "#ui/features/printing/PrintingHaltedIndicator.tsx";
+import { UpdateIndicator } from "#ui/features/updates/UpdateIndicator.tsx";
+import { activeNavItem, useNavItems } from "#ui/routes/navigation.ts";
 import { ActiveStore } from "#ui/screens/shell/ActiveStore.tsx";
 import { QuickActions } from "#ui/screens/shell/QuickActions.tsx";
 import { SyncIndicator } from "#ui/screens/shell/SyncIndicator.tsx";
-import { UpdateIndicator } from "#ui/screens/shell/UpdateIndicator.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
 
 /** The bar above every screen: the title, the status indicators and the quick actions. */
@@ -18,7 +19,6 @@ export function ShellHeader() {
   const t = useStrings();
   const { appInfo } = useBoot();
   const { state } = useSidebar();
-  const visitor = useVisitor();
   const active = activeNavItem(useLocation().pathname, useNavItems());
   return (
     <header className="flex h-header shrink-0 items-center gap-field bg-card px-group">
@@ -30,7 +30,9 @@ export function ShellHeader() {
           <Latin>{t.devBuildBadge}</Latin>
         </Badge>
       )}
-      {isOpenTo(ROUTES.settings, visitor) && <UpdateIndicator />}
+      <PrintingHaltedIndicator />
+      <UpdateIndicator />
+      <AlertBell />
       <SyncIndicator />
       <ActiveStore />
       <QuickActions />

@@ -1,10 +1,10 @@
 import TriangleAlert from "lucide-react/icons/triangle-alert";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Button } from "#ui/components/Button.tsx";
+import { PasswordField } from "#ui/components/PasswordField.tsx";
 import { useFocusOnFailure } from "#ui/hooks/useTask.ts";
 import { EntranceCard } from "#ui/screens/sign-in/EntranceCard.tsx";
 import { EntranceForm } from "#ui/screens/sign-in/EntranceForm.tsx";
-import { PasswordField } from "#ui/screens/sign-in/PasswordField.tsx";
 import { SubmitButton } from "#ui/screens/sign-in/SubmitButton.tsx";
 import type { ChangePasswordModel } from "#ui/screens/sign-in/useChangePassword.ts";
 import { useStrings } from "#ui/strings/language.tsx";

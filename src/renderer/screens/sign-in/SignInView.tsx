@@ -1,10 +1,10 @@
 import type { ReactNode } from "react";
 import { Field } from "#ui/components/Field.tsx";
 import { Input } from "#ui/components/Input.tsx";
+import { PasswordField } from "#ui/components/PasswordField.tsx";
 import { useFocusOnFailure } from "#ui/hooks/useTask.ts";
 import { EntranceCard } from "#ui/screens/sign-in/EntranceCard.tsx";
 import { EntranceForm } from "#ui/screens/sign-in/EntranceForm.tsx";
-import { PasswordField } from "#ui/screens/sign-in/PasswordField.tsx";
 import { SubmitButton } from "#ui/screens/sign-in/SubmitButton.tsx";
 import type { SignInModel } from "#ui/screens/sign-in/useSignIn.ts";
 import { useStrings } from "#ui/strings/language.tsx";

@@ -1,7 +1,7 @@
 import { USER_ROLES, type UserRole } from "#shared/constants/roles.ts";
 import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";
-import type { Candidate } from "#ui/screens/staff-switch/candidates.ts";
+import type { Candidate } from "#ui/features/staff-switch/candidates.ts";
 import { paidRoleLabel } from "#ui/strings/labels.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import type { Strings } from "#ui/strings/string-table.ts";

@@ -13,12 +13,12 @@ import {
   DialogTitle,
   FlushDialogFooter,
 } from "#ui/components/Dialog.tsx";
+import { PasswordField } from "#ui/components/PasswordField.tsx";
 import { Spinner } from "#ui/components/Spinner.tsx";
+import type { Candidate } from "#ui/features/staff-switch/candidates.ts";
+import { CandidateSection } from "#ui/features/staff-switch/CandidateSection.tsx";
+import type { StaffSwitchModel } from "#ui/features/staff-switch/useStaffSwitch.ts";
 import { useFocusOnFailure } from "#ui/hooks/useTask.ts";
-import { PasswordField } from "#ui/screens/sign-in/PasswordField.tsx";
-import type { Candidate } from "#ui/screens/staff-switch/candidates.ts";
-import { CandidateSection } from "#ui/screens/staff-switch/CandidateSection.tsx";
-import type { StaffSwitchModel } from "#ui/screens/staff-switch/useStaffSwitch.ts";
 import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 

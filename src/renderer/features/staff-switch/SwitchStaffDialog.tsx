@@ -1,5 +1,5 @@
-import { StaffSwitchView } from "#ui/screens/staff-switch/StaffSwitchView.tsx";
-import { useStaffSwitch } from "#ui/screens/staff-switch/useStaffSwitch.ts";
+import { StaffSwitchView } from "#ui/features/staff-switch/StaffSwitchView.tsx";
+import { useStaffSwitch } from "#ui/features/staff-switch/useStaffSwitch.ts";
 
 /** Hands the till to a colleague without signing out. Render it to open it. */
 export function SwitchStaffDialog({

@@ -4,7 +4,7 @@ import type { User } from "#shared/collections/user/user.schema.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { MemoryPort } from "#ui/db/testing/memory-port.ts";
 import { openTillDatabase } from "#ui/db/till-database.ts";
-import { switchCandidates$ } from "#ui/screens/staff-switch/candidates.ts";
+import { switchCandidates$ } from "#ui/features/staff-switch/candidates.ts";
 
 test("the till is offered to the counter's own people and to head office, and to nobody else", async () => {
   const database = await openTillDatabase(new MemoryPort());
