@@ -36,6 +36,29 @@ test("a dragged knob changes the sheet on its way, and is one undo step", async 
   expect(await param("jeegHeight")).toBe(before + 1);
 });
 
+test("the draft that is shown during a change has its ink where the sharp artwork has it", async () => {
+  await builder.open("lang=en&filled");
+  await canvas.rest();
+  await builder.page.mouse.move(600, 300);
+  await builder.page.mouse.wheel(0, -400);
+  await canvas.rest();
+  const shades = `(() => {
+    const { canvas } = window.sheetView;
+    const { data, width } = canvas.getContext("2d").getImageData(0, 0, 720, 560);
+    const squares = new Array((720 / 8) * (560 / 8)).fill(0);
+    for (let at = 0; at < data.length / 4; at++) squares[(at / width >> 3) * 90 + (at % width >> 3)] += data[at * 4] / 64;
+    return squares;
+  })()`;
+  const draft = await builder.run<number[]>(`{
+    store.setParam("jeegHeight", 500);
+    return new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(() => requestAnimationFrame(() => done(${shades})))));
+  }`);
+  await canvas.rest();
+  const sharp = await builder.run<number[]>(shades);
+  expect(sharp.filter((shade) => shade < 160).length).toBeGreaterThan(500);
+  expect(Math.max(...sharp.map((shade, index) => Math.abs(shade - draft[index]!)))).toBeLessThan(40);
+});
+
 test("the padlock on the canvas holds a piece against knobs, arrow keys and dragging its body", async () => {
   await builder.open("lang=en&filled");
   const { keyboard } = builder.page;

@@ -33,7 +33,7 @@ export function pathOfItem(item: SheetItem): Path2D {
 /** Path data has two decimals, which is too coarse for a tile that is only a few units high. */
 const MAGNIFIED = 1000;
 
-const pathOfTile = perObject((paths: readonly ParsedPath[]): Path2D => {
+export const pathOfTile = perObject((paths: readonly ParsedPath[]): Path2D => {
   const commands: string[] = [];
   for (const parsed of paths) transformParsedInto(parsed, [MAGNIFIED, 0, 0, MAGNIFIED, 0, 0], commands);
   const path = new Path2D();

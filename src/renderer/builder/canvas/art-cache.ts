@@ -1,10 +1,8 @@
-import { clipOf, type RenderedSheet, type SheetItem } from "#pattern/render/sheet.ts";
+import type { RenderedSheet } from "#pattern/render/sheet.ts";
 import type { Size } from "#pattern/template/built-geometry.ts";
-import { itemPath, polyPath } from "#ui/builder/canvas/art-paths.ts";
+import { paintArt } from "#ui/builder/canvas/paint-art.ts";
 import type { ViewTransform } from "#ui/builder/canvas/view-transform.ts";
 
-const INK = "#111";
-const OUTLINE = "#8a959b";
 const FULL_MARGIN = 0.5;
 const THIN_MARGIN = 0.04;
 const MAX_BITMAP_SIDE = 7000;
@@ -20,12 +18,13 @@ export interface Shot {
 interface Painted extends Shot {
   /** How many pixels were painted beyond each edge of the viewport. */
   readonly margin: number;
-  readonly thin: boolean;
+  readonly draft: boolean;
 }
 
 /**
  * Keeps the artwork, which is many thousands of tile copies, in a bitmap that reaches beyond the viewport. A pan only
  * moves the bitmap and a zoom scales it. While the design changes it is repainted with a thin margin only.
+ * What is painted within a frame is always a draft; only `refresh` is sharp.
  */
 export class ArtCache {
   readonly #bitmap = document.createElement("canvas");
@@ -45,11 +44,11 @@ export class ArtCache {
     // On whole pixels the bitmap is copied and stays sharp; between them it would be resampled.
     else target.drawImage(this.#bitmap, Math.round(x * dpr), Math.round(y * dpr));
     target.restore();
-    return painted.thin || scaled || slack < painted.margin / 4 ? "stale" : "ok";
+    return painted.draft || scaled || slack < painted.margin / 4 ? "stale" : "ok";
   }
 
   refresh(shot: Shot): void {
-    this.#paint(shot, false);
+    this.#paint(shot, { thin: false, draft: false });
   }
 
   /** Gives the bitmap's memory back at once: it can be some hundred megabytes. */
@@ -60,12 +59,12 @@ export class ArtCache {
 
   #paintedFor(shot: Shot): Painted {
     const painted = this.#painted;
-    if (!painted) return this.#paint(shot, false);
-    if (painted.dpr !== shot.dpr || painted.sheet !== shot.sheet) return this.#paint(shot, true);
-    return covers(painted, shot) ? painted : this.#paint(shot, false);
+    if (!painted) return this.#paint(shot, { thin: false, draft: true });
+    if (painted.dpr !== shot.dpr || painted.sheet !== shot.sheet) return this.#paint(shot, { thin: true, draft: true });
+    return covers(painted, shot) ? painted : this.#paint(shot, { thin: false, draft: true });
   }
 
-  #paint(shot: Shot, thin: boolean): Painted {
+  #paint(shot: Shot, { thin, draft }: { thin: boolean; draft: boolean }): Painted {
     const { sheet, view, size, dpr } = shot;
     const margin = marginOf(shot, thin);
     const width = Math.ceil((size.width + 2 * margin) * dpr);
@@ -74,28 +73,11 @@ export class ArtCache {
     if (this.#bitmap.width === width && this.#bitmap.height === height) context.reset();
     else Object.assign(this.#bitmap, { width, height });
 
-    context.setTransform(dpr * view.s, 0, 0, dpr * view.s, dpr * (view.ox + margin), dpr * (view.oy + margin));
-    context.fillStyle = INK;
-    context.strokeStyle = OUTLINE;
-    context.lineWidth = Math.max(0.25, 0.8 / view.s);
-    for (const { stroke, items } of sheet.layers) {
-      for (const item of items) {
-        if (stroke) context.stroke(itemPath(item));
-        else fillItem(context, item);
-      }
-    }
-    this.#painted = { ...shot, margin, thin };
+    const onBitmap = { s: dpr * view.s, ox: dpr * (view.ox + margin), oy: dpr * (view.oy + margin) };
+    paintArt(context, sheet, { view: onBitmap, dpr, draft });
+    this.#painted = { ...shot, margin, draft };
     return this.#painted;
   }
-}
-
-/** Each by itself, as in the exports: joined under the even-odd rule, items would erase each other where they overlap. */
-function fillItem(context: CanvasRenderingContext2D, item: SheetItem): void {
-  const clip = clipOf(item);
-  context.save();
-  if (clip) context.clip(polyPath(clip));
-  context.fill(itemPath(item), "evenodd");
-  context.restore();
 }
 
 function marginOf({ size, dpr }: Shot, thin: boolean): number {
