@@ -7,6 +7,7 @@ import { type Entry, openArchive, type Write } from "#dev/head-office/archive.ts
 import { changed, forDevices, pairingRoutes } from "#dev/head-office/devices.ts";
 import { createFaults, type Fault, faultsSchema } from "#dev/head-office/faults.ts";
 import { listen, type Routes } from "#dev/head-office/http.ts";
+import { logoRecords } from "#dev/head-office/logo.ts";
 import { OFFICE_ID } from "#dev/head-office/own-records.ts";
 import {
   type PhoneRequest,
@@ -165,6 +166,7 @@ async function openingRecords(options: ShopOptions): Promise<Write[]> {
     ["office", { id: OFFICE_ID, pepper, releaseKey: newReleaseKey(), printMode: "auto" }],
     ...codes,
     ...COLLECTION_NAMES.flatMap((name) => shop[name].map((document) => [name, document] as unknown as Write)),
+    ...shop.brands.flatMap(logoRecords),
     ...shop.users.filter(maySignIn).map(({ id: userId, brandId = "", createdAt }): Write => {
       const hash = { userId, passwordHash, algorithm: "argon2id", passwordUpdatedAt: createdAt } as const;
       const base = { id: ulid(), createdAt, updatedAt: createdAt, version: 1, deletedAt: "", brandId };

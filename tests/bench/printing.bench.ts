@@ -7,6 +7,7 @@ import { samplePapers } from "#bridge/testing/sample-papers.ts";
 import { ean13CheckDigit } from "#shared/utils/codes.ts";
 import { canPrint, startPrintServer, type PrintServer } from "../print-server.ts";
 import { startTill, type RunningTill } from "../running-till.ts";
+import { longestFrameGapDuring } from "./frames.ts";
 
 const DAYS = 3;
 const median = (times: readonly number[]) => times.toSorted((a, b) => a - b)[Math.floor(times.length / 2)] ?? NaN;
@@ -65,19 +66,9 @@ describe.skipIf(!canPrint() || !existsSync("/usr/bin/Xvfb"))("printing", () => {
       const digits = String(626_000_000_000 + place);
       return { ...productTag, barcode: { value: `${digits}${ean13CheckDigit(digits)}` } };
     });
-    await till.page.evaluate(WATCH_FRAMES);
-    const time = await timeOf(job(...tags));
-    const longestGap = await till.page.evaluate<number>("longestGap");
+    let time = 0;
+    const longestGap = await longestFrameGapDuring(till.page, async () => (time = await timeOf(job(...tags))));
     console.log(`500 tags ${time.toFixed(0)} ms   longest wait for a frame ${longestGap.toFixed(0)} ms`);
     expect(longestGap).toBeLessThan(250);
   });
 });
-
-const WATCH_FRAMES = `{
-  globalThis.longestGap = 0;
-  const watch = (last) => requestAnimationFrame((now) => {
-    longestGap = Math.max(longestGap, now - last);
-    watch(now);
-  });
-  watch(performance.now());
-}`;

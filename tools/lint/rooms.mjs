@@ -10,7 +10,8 @@ const BELOW_SCREENS = [
   ...BELOW_FRAME,
   ...ui("features", "papers", "images", "builder"),
   "src/pattern",
-  "src/print/primitives",
+  // A screen shows a paper with the layout that prints it.
+  ...["layouts", "primitives", "styles"].map((folder) => `src/print/${folder}`),
 ];
 const SHELL_FAMILY = ui("screens/shell", "screens/sign-in", "screens/pairing");
 

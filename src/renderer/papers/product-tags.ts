@@ -30,7 +30,7 @@ export interface TagEntry {
 export interface TaggedVariant {
   readonly product: Product;
   readonly variant: ProductVariant;
-  readonly branchPrice?: Pick<ProductVariant, "price" | "compareAtPrice">;
+  readonly branchPrice?: Pick<ProductVariant, "price" | "compareAtPrice"> | null;
   readonly labelName?: string;
 }
 
@@ -50,7 +50,7 @@ export function tagFactsFor(
   const printable = variant.barcodes.filter(({ value }) => isValidEan13(value));
   const barcode = printable.find(({ kind }) => kind === "internal") ?? printable[0];
   if (!barcode) return undefined;
-  const { price, compareAtPrice } = resolveVariantPrice(variant, branchPrice);
+  const { price, compareAtPrice } = resolveVariantPrice(variant, branchPrice ?? undefined);
   const priceText = (amount: Money) => `${formatMoney(amount)}${PER_UNIT[product.unit][language]}`;
   const isReduced = compareAtPrice && compareAtPriceIsAbovePrice(price, compareAtPrice);
   return {

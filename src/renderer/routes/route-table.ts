@@ -107,7 +107,7 @@ export const ROUTES = {
     needs: [["day_closing.file"]],
     entry: { label: "navDayClosing", icon: CalendarCheck, group: "main" },
   }),
-  printTags: unbuilt("/tags", {
+  printTags: route("/tags", {
     brandHas: "inventory",
     entry: { label: "navPrintTags", icon: Tag, group: "main" },
   }),

@@ -11,6 +11,7 @@ const SCREENS: ScreenLoaders = {
   customerRecord: async () => (await import("#ui/screens/customers/CustomerRecordScreen.tsx")).CustomerRecordScreen,
   customers: async () => (await import("#ui/screens/customers/CustomersScreen.tsx")).CustomersScreen,
   newOrder: async () => (await import("#ui/screens/new-order/NewOrderScreen.tsx")).NewOrderScreen,
+  printTags: async () => (await import("#ui/screens/tags/PrintTagsScreen.tsx")).PrintTagsScreen,
   settings: async () => (await import("#ui/screens/settings/SettingsScreen.tsx")).SettingsScreen,
   sync: async () => (await import("#ui/screens/sync/SyncScreen.tsx")).SyncScreen,
 };

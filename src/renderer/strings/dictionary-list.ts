@@ -26,6 +26,7 @@ export { staffPay } from "#ui/strings/dictionaries/staff-pay.ts";
 export { staffSwitch } from "#ui/strings/dictionaries/staff-switch.ts";
 export { statuses } from "#ui/strings/dictionaries/statuses.ts";
 export { sync } from "#ui/strings/dictionaries/sync.ts";
+export { tags } from "#ui/strings/dictionaries/tags.ts";
 export { tappeDesign } from "#ui/strings/dictionaries/tappe-design.ts";
 export { trials } from "#ui/strings/dictionaries/trials.ts";
 export { workshop } from "#ui/strings/dictionaries/workshop.ts";

@@ -1,5 +1,4 @@
-import { useEffect, useRef, useState } from "react";
-import { toast } from "sonner";
+import { useState } from "react";
 import { log } from "#bridge/page/client.ts";
 import type { PrintJob } from "#bridge/print-job.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
@@ -7,12 +6,12 @@ import { toAppError } from "#shared/errors.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { usePrintingHalted } from "#ui/boot/printing-halted.ts";
 import type { PrintingTill } from "#ui/features/printing/paper-contexts.ts";
-import { NO_BRAND, notPrinted, type PrintFailure, type PrintOutcome } from "#ui/features/printing/print-outcome.ts";
+import { NO_BRAND, notPrinted, type PrintOutcome } from "#ui/features/printing/print-outcome.ts";
 import { sendJob } from "#ui/features/printing/send-job.ts";
+import { useFailureReport } from "#ui/features/printing/useFailureReport.ts";
 import { usePrintPreview } from "#ui/features/printing/usePrintPreview.ts";
 import { useActiveStore } from "#ui/hooks/frame.ts";
 import { useLanguage } from "#ui/strings/language.tsx";
-import type { Strings } from "#ui/strings/string-table.ts";
 
 /** Reads what a paper needs and composes it; `undefined` when there is nothing to print. */
 type Compose = (till: PrintingTill) => Promise<PrintJob | undefined>;
@@ -29,37 +28,25 @@ export interface Printer {
 /** A screen's printing. For the papers of an order or a draft, `usePrintOrder` has the composers ready. */
 export function usePrinter(brand: Brand | undefined): Printer {
   const { database, terminal } = useBoot();
-  const { language, t } = useLanguage();
+  const { language } = useLanguage();
   const store = useActiveStore();
   const halted = usePrintingHalted();
   const preview = usePrintPreview();
   const [running, setRunning] = useState(0);
-  const [failure, setFailure] = useState<string>();
-  const isShown = useRef(false);
-  useEffect(() => {
-    isShown.current = true;
-    return () => {
-      isShown.current = false;
-    };
-  }, []);
+  const { failure, reportFailure, clearFailure } = useFailureReport();
 
   async function print(compose: Compose): Promise<void> {
     if (halted) return;
-    setFailure(undefined);
+    clearFailure();
     setRunning((count) => count + 1);
     const till = brand && { database, brand, store, language, deviceId: terminal.deviceId };
     const outcome = till ? await composeAndSend(compose, till, preview) : NO_BRAND;
     setRunning((count) => count - 1);
-    if (outcome.ok) return;
-    if (isShown.current) setFailure(printFailureText(outcome, t));
-    else toast.error(`${t.printFailed} ${printFailureText(outcome, t)}`);
+    if (!outcome.ok) reportFailure(outcome);
   }
 
-  return { print, printing: running > 0, failure, halted, clearFailure: () => setFailure(undefined) };
+  return { print, printing: running > 0, failure, halted, clearFailure };
 }
-
-export const printFailureText = ({ code, reason }: PrintFailure, t: Strings): string =>
-  code === "PRINTING_HALTED" ? t.printingHaltedNotice : reason;
 
 async function composeAndSend(compose: Compose, till: PrintingTill, preview: boolean): Promise<PrintOutcome> {
   try {

@@ -10,6 +10,7 @@ import { AlertBanner } from "#ui/features/alerts/AlertBanner.tsx";
 import { TillAlertsProvider } from "#ui/features/alerts/TillAlertsProvider.tsx";
 import { useScheduledBackups } from "#ui/features/backup/useScheduledBackups.ts";
 import { FbrBanner } from "#ui/features/fiscal/FbrBanner.tsx";
+import { PrintRequestConsumer } from "#ui/features/print-requests/PrintRequestConsumer.tsx";
 import { prefetchScreens } from "#ui/routes/screen-loading.ts";
 import { ScreenErrorBoundary } from "#ui/routes/ScreenErrorBoundary.tsx";
 import { ShellHeader } from "#ui/screens/shell/ShellHeader.tsx";
@@ -37,6 +38,7 @@ export function AppShell() {
         onOpenChange={(isOpen) => setCollapsed(!isOpen)}
         style={{ "--sidebar-width": "16rem", "--sidebar-width-icon": "3.5rem" }}
       >
+        <PrintRequestConsumer />
         <ShellNav />
         <SidebarInset>
           <ShellHeader />

@@ -1,6 +1,7 @@
 import { Link } from "react-router";
 import { Kbd } from "#ui/components/Kbd.tsx";
 import { Screen, ScreenBody, ScreenHeader } from "#ui/components/Screen.tsx";
+import { PhonePrintRequests } from "#ui/features/print-requests/PhonePrintRequests.tsx";
 import { type NavItem, useNavItems } from "#ui/routes/navigation.ts";
 import { ROUTES } from "#ui/routes/route-table.ts";
 import { useSession } from "#ui/session/session-value.ts";
@@ -17,7 +18,7 @@ export function HomeScreen() {
       <ScreenHeader title={t.homeGreeting}>
         <bdi className="text-muted-foreground">{user?.name}</bdi>
       </ScreenHeader>
-      <ScreenBody className="flex flex-col">
+      <ScreenBody className="flex flex-col gap-group">
         <ul className="grid flex-1 auto-rows-[minmax(7rem,12rem)] grid-cols-[repeat(auto-fill,minmax(14rem,1fr))] gap-group">
           {items.map((item) => (
             <li key={item.path} className="grid">
@@ -25,6 +26,7 @@ export function HomeScreen() {
             </li>
           ))}
         </ul>
+        <PhonePrintRequests />
       </ScreenBody>
     </Screen>
   );

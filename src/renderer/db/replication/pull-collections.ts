@@ -1,0 +1,27 @@
+import { first, firstValueFrom, of, skipWhile, timeout } from "rxjs";
+import { log } from "#bridge/page/client.ts";
+import type { CollectionName } from "#shared/constants/collections.ts";
+import { replicationFor } from "#ui/db/replication/replication.ts";
+
+const PULL_WAIT_MS = 5000;
+
+/** Pulls the collections before they are read. Waits a few seconds at most, and never rejects. */
+export async function pullCollections(collections: readonly CollectionName[]): Promise<void> {
+  await Promise.all(collections.map(pullCollection));
+}
+
+async function pullCollection(collection: CollectionName): Promise<void> {
+  const replication = replicationFor(collection);
+  if (!replication || replication.isStopped()) return;
+  const settled = firstValueFrom(
+    replication.active$.pipe(
+      skipWhile((isActive) => !isActive),
+      first((isActive) => !isActive),
+      timeout({ first: PULL_WAIT_MS, with: () => of("timed out") }),
+    ),
+  );
+  replication.reSync();
+  if ((await settled) === "timed out") {
+    log.info("print-request", "pull did not settle in time; reading what is here", { collection });
+  }
+}

@@ -1,0 +1,52 @@
+import type { StockMovement } from "#shared/collections/stock-movement/stock-movement.schema.ts";
+import { groupBy } from "#shared/utils/group-by.ts";
+import { sumStockQuantities } from "#shared/utils/quantities.ts";
+import type { Branch } from "#ui/db/branch-reads.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+
+/** One arrival of goods at the branch. */
+export interface Delivery {
+  readonly key: string;
+  readonly reference?: string;
+  readonly counterparty?: string;
+  readonly kind: "arrival" | "opening";
+  /** Of its latest movement. */
+  readonly at: string;
+  readonly rows: readonly { readonly productId: string; readonly variantId: string; readonly quantity: number }[];
+}
+
+const DELIVERY_REASONS: StockMovement["reason"][] = ["received", "transfer_in", "opening"];
+
+export async function readDeliveries(database: TillDatabase, { brandId, storeId }: Branch): Promise<Delivery[]> {
+  const arrivals = database.stock_movements.find({
+    selector: { brandId, storeId, reason: { $in: DELIVERY_REASONS } },
+    index: ["brandId", "storeId", "variantId", "occurredAt"],
+  });
+  return groupDeliveries(await arrivals.exec());
+}
+
+/** The newest first. Movements with one reference are one delivery; those without are one for each reason and day. */
+export function groupDeliveries(movements: readonly StockMovement[]): Delivery[] {
+  const arrived = movements.filter(({ quantity = 0 }) => quantity > 0);
+  return [...groupBy(arrived, deliveryKeyOf)]
+    .map(([key, group]): Delivery => ({
+      key,
+      reference: group[0]?.referenceNumber?.trim() || undefined,
+      counterparty: group[0]?.referenceCounterparty?.trim() || undefined,
+      kind: key.startsWith("opening:") ? "opening" : "arrival",
+      at: group.reduce((latest, { occurredAt }) => (occurredAt > latest ? occurredAt : latest), ""),
+      rows: [...groupBy(group, ({ variantId }) => variantId)].map(([variantId, ofVariant]) => ({
+        productId: ofVariant[0]?.productId ?? "",
+        variantId,
+        quantity: sumStockQuantities(ofVariant.map(({ quantity = 0 }) => quantity)),
+      })),
+    }))
+    .sort((a, b) => ((a.at === b.at ? a.key < b.key : a.at > b.at) ? -1 : 1));
+}
+
+function deliveryKeyOf({ referenceNumber, reason, occurredAt }: StockMovement): string {
+  const reference = referenceNumber?.trim();
+  if (reference) return `ref:${reference}`;
+  const day = occurredAt.slice(0, 10);
+  return reason === "opening" ? `opening:${day}` : `none:${reason}:${day}`;
+}

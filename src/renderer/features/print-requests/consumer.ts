@@ -1,0 +1,264 @@
+import { log, type Outcome, tryInvoke } from "#bridge/page/client.ts";
+import type { CompanionPrintMode } from "#shared/constants/companion.ts";
+import { type AppError, toAppError } from "#shared/errors.ts";
+import { createQueue } from "#shared/utils/queue.ts";
+import { QueueStore } from "#ui/features/print-requests/queue-store.ts";
+import { Reporter } from "#ui/features/print-requests/reporter.ts";
+import {
+  type AnyPrintRequest,
+  type ClaimRefusal,
+  LOG_SCOPE,
+  type PrintRequest,
+  type RequestPrinter,
+  type TagPrintRequest,
+} from "#ui/features/print-requests/requests.ts";
+import { notPrinted, type PrintOutcome } from "#ui/features/printing/print-outcome.ts";
+
+const HALTED_GRACE_MS = 45_000;
+const HALTED_RECHECK_MARGIN_MS = 500;
+const QUEUE_REFRESH_MS = 60_000;
+const INTERRUPTED = notPrinted("INTERNAL_ERROR", "interrupted: claimed, then the till stopped before reporting");
+
+/** Head office keeps two lists: papers of orders, and product tags. */
+type List = "orders" | "tags";
+const CLAIMED = { orders: "print-request:list-claimed", tags: "print-request:list-claimed-tags" } as const;
+
+interface Listings {
+  "print-request:list-pending": { readonly requests: readonly PrintRequest[]; readonly printMode: CompanionPrintMode };
+  "print-request:list-claimed": readonly PrintRequest[];
+  "print-request:list-pending-tags": readonly TagPrintRequest[];
+  "print-request:list-claimed-tags": readonly TagPrintRequest[];
+}
+
+/** Lists, claims and prints the requests of phones. No request is printed twice; when in doubt it is reported as failed. */
+export class RequestConsumer {
+  readonly queue = new QueueStore();
+  readonly #reporter = new Reporter();
+  /** Passes and a person's commands never overlap. */
+  readonly #inTurn = createQueue();
+  readonly #recovered = new Set<List>();
+  /** Lists on which a claim got no answer, so that this till may hold a request without knowing. */
+  readonly #inDoubt = new Set<List>();
+  readonly #attempted = new Set<string>();
+  readonly #printedOnce = new Set<string>();
+  readonly #firstSeen = new Map<string, number>();
+  readonly #haltNoted = new Set<string>();
+  #printer: RequestPrinter | undefined;
+  #isOnline = false;
+  #isWanted = false;
+  #isDraining = false;
+  #refreshTimer: ReturnType<typeof setTimeout> | undefined;
+  #recheckTimer: ReturnType<typeof setTimeout> | undefined;
+
+  /** Returns the stop function. What was claimed and reported is remembered across a stop. */
+  start(printer: RequestPrinter): () => void {
+    this.#printer = printer;
+    this.askForPass();
+    return () => {
+      if (this.#printer !== printer) return;
+      this.#printer = undefined;
+      clearTimeout(this.#refreshTimer);
+      clearTimeout(this.#recheckTimer);
+      this.#recheckTimer = undefined;
+    };
+  }
+
+  setOnline(isOnline: boolean): void {
+    const isBack = isOnline && !this.#isOnline;
+    this.#isOnline = isOnline;
+    if (isBack) this.askForPass();
+  }
+
+  askForPass(): void {
+    this.#isWanted = true;
+    if (!this.#isDraining) void this.#drain();
+  }
+
+  /** A person's command. It goes ahead while printing is halted too, and then fails. */
+  async printQueued(id: string): Promise<void> {
+    await this.#inTurn(async () => {
+      const request = this.queue.current().pending.find((one) => one.id === id);
+      if (this.#printer && request && !this.#printedOnce.has(id)) await this.#claimAndPrint(request, this.#printer);
+    });
+    this.askForPass();
+  }
+
+  async #drain(): Promise<void> {
+    this.#isDraining = true;
+    while (this.#isWanted && this.#printer && this.#isOnline) {
+      this.#isWanted = false;
+      await this.#inTurn(() => this.#pass()).catch((error: unknown) => {
+        log.error(LOG_SCOPE, "a pass failed unexpectedly", { code: toAppError(error).code });
+      });
+    }
+    this.#isDraining = false;
+  }
+
+  async #pass(): Promise<void> {
+    if (!(await this.#recover("orders"))) return;
+    this.#reporter.resend();
+    await this.#printHeld("orders");
+    await this.#takeOrderRequests();
+    if (!this.#printer || !(await this.#recover("tags"))) return;
+    await this.#printHeld("tags");
+    if (this.#printer?.takesTags()) await this.#takeTagRequests();
+  }
+
+  /** Fails what an earlier run claimed and never reported: it may have been printed. Returns whether that is done. */
+  async #recover(list: List): Promise<boolean> {
+    if (this.#recovered.has(list)) return true;
+    const claimed = await read(CLAIMED[list]);
+    if (!claimed.ok) {
+      const { code, retryability } = claimed.error;
+      if (list === "orders" || retryability !== "permanent") {
+        const claims = list === "orders" ? "claims" : "tags claims";
+        log.warn(LOG_SCOPE, `could not read this till's unfinished ${claims}; will retry`, { code });
+        return false;
+      }
+      log.info(LOG_SCOPE, "the tags claims were not listed; nothing to fail", { code });
+    }
+    for (const { id } of claimed.ok ? claimed.value : []) {
+      this.#attempted.add(id);
+      this.#printedOnce.add(id);
+      log.warn(LOG_SCOPE, "failing a claim interrupted by a restart; it will not be reprinted", { id });
+      await this.#reporter.report(id, INTERRUPTED);
+    }
+    this.#recovered.add(list);
+    return true;
+  }
+
+  /** A claim whose answer was lost has left the pending list: it is found only among this till's claims. */
+  async #printHeld(list: List): Promise<void> {
+    if (!this.#inDoubt.has(list)) return;
+    const claimed = await read(CLAIMED[list]);
+    if (!claimed.ok) {
+      log.warn(LOG_SCOPE, "could not read whether a claim went through; will retry", { code: claimed.error.code });
+      return;
+    }
+    for (const request of claimed.value) {
+      const printer = this.#printer;
+      if (!printer) return;
+      if (!this.#printedOnce.has(request.id)) await this.#whileWorking(request, () => this.#print(request, printer));
+    }
+    this.#inDoubt.delete(list);
+  }
+
+  async #takeOrderRequests(): Promise<void> {
+    const pending = await read("print-request:list-pending");
+    if (!pending.ok) {
+      log.warn(LOG_SCOPE, "could not read the pending list", { code: pending.error.code });
+      return;
+    }
+    const { requests, printMode } = pending.value;
+    this.#noteSeen(requests);
+    this.queue.publish({ mode: printMode, pending: requests.filter(({ id }) => !this.#printedOnce.has(id)) });
+    clearTimeout(this.#refreshTimer);
+    if (printMode === "auto") await this.#takeAll(requests);
+    else if (this.#printer) this.#refreshTimer = setTimeout(() => this.askForPass(), QUEUE_REFRESH_MS);
+  }
+
+  async #takeTagRequests(): Promise<void> {
+    const pending = await read("print-request:list-pending-tags");
+    if (!pending.ok) {
+      log.warn(LOG_SCOPE, "could not read the pending tags list", { code: pending.error.code });
+      return;
+    }
+    this.#noteSeen(pending.value);
+    await this.#takeAll(pending.value);
+  }
+
+  #noteSeen(requests: readonly AnyPrintRequest[]): void {
+    for (const { id } of requests) if (!this.#firstSeen.has(id)) this.#firstSeen.set(id, Date.now());
+  }
+
+  async #takeAll(requests: readonly AnyPrintRequest[]): Promise<void> {
+    for (const request of requests) {
+      const { id } = request;
+      if (!this.#printer) return;
+      if (this.#attempted.has(id) || this.#printedOnce.has(id)) continue;
+      if (this.#printer.halted() && this.#leaveForAnotherTill(id)) continue;
+      await this.#claimAndPrint(request, this.#printer);
+    }
+  }
+
+  /** Once the grace is over the request is taken and fails, so that the phone hears why nothing came out. */
+  #leaveForAnotherTill(id: string): boolean {
+    const graceLeftMs = HALTED_GRACE_MS - (Date.now() - (this.#firstSeen.get(id) ?? 0));
+    if (graceLeftMs <= 0) return false;
+    if (!this.#haltNoted.has(id)) {
+      this.#haltNoted.add(id);
+      log.info(LOG_SCOPE, "printing is halted; leaving the request for another till", { id, graceMs: HALTED_GRACE_MS });
+    }
+    this.#recheckTimer ??= setTimeout(() => {
+      this.#recheckTimer = undefined;
+      this.askForPass();
+    }, graceLeftMs + HALTED_RECHECK_MARGIN_MS);
+    return true;
+  }
+
+  #claimAndPrint(request: AnyPrintRequest, printer: RequestPrinter): Promise<void> {
+    return this.#whileWorking(request, async () => {
+      if (await this.#claim(request)) await this.#print(request, printer);
+    });
+  }
+
+  async #claim(request: AnyPrintRequest): Promise<boolean> {
+    const { id } = request;
+    this.#attempted.add(id);
+    const claim = await tryInvoke("print-request:claim", { id });
+    if (claim.ok) return true;
+    const { code } = claim.error;
+    const refusal = claimRefusal(claim.error);
+    if (refusal) {
+      log.info(LOG_SCOPE, "claim refused", { id, code, outcome: refusal });
+      if (hasRow(request)) this.queue.settle(request, { kind: refusal });
+    } else {
+      this.#attempted.delete(id);
+      this.#inDoubt.add(hasRow(request) ? "orders" : "tags");
+      log.warn(LOG_SCOPE, "claim did not complete; will try again", { id, code });
+    }
+    return false;
+  }
+
+  async #print(request: AnyPrintRequest, printer: RequestPrinter): Promise<void> {
+    const { id, kind } = request;
+    this.#printedOnce.add(id);
+    log.info(LOG_SCOPE, "claimed; printing", { id, kind });
+    const outcome = await outcomeOf(request, printer);
+    if (outcome.ok) log.info(LOG_SCOPE, "printed", { id });
+    else log.warn(LOG_SCOPE, "could not print", { id, code: outcome.code });
+    if (hasRow(request)) {
+      const fate = outcome.ok ? undefined : ({ kind: "failed", code: outcome.code, reason: outcome.reason } as const);
+      this.queue.settle(request, fate ?? { kind: "printed" });
+    }
+    await this.#reporter.report(id, outcome);
+  }
+
+  async #whileWorking(request: AnyPrintRequest, work: () => Promise<void>): Promise<void> {
+    if (!hasRow(request)) return work();
+    this.queue.setWorking(request.id, true);
+    return work().finally(() => this.queue.setWorking(request.id, false));
+  }
+}
+
+/** Tag requests never show in the panel. */
+const hasRow = (request: AnyPrintRequest): request is PrintRequest => request.kind !== "product_tags";
+
+const read = <Channel extends keyof Listings>(channel: Channel) =>
+  tryInvoke<keyof Listings>(channel) as Promise<Outcome<Listings[Channel]>>;
+
+async function outcomeOf(request: AnyPrintRequest, printer: RequestPrinter): Promise<PrintOutcome> {
+  try {
+    return await (hasRow(request) ? printer.print(request) : printer.printTags(request));
+  } catch (error) {
+    return notPrinted("INTERNAL_ERROR", toAppError(error).message);
+  }
+}
+
+/** `undefined` when head office has not said no. */
+function claimRefusal({ code, params }: AppError): ClaimRefusal | undefined {
+  if (code === "RECORD_NOT_FOUND") return "gone";
+  if (code !== "STATE_CONFLICT") return undefined;
+  if (params["invariant"] === "print-request-expired") return "expired";
+  return params["invariant"] === "print-request-already-claimed" ? "taken" : "gone";
+}

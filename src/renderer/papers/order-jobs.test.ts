@@ -1,0 +1,95 @@
+import * as fc from "fast-check";
+import { expect, test } from "vitest";
+import { type PrintJob, printJobSchema } from "#bridge/print-job.ts";
+import { resolveFbrStanding, ticketTaxSnapshot } from "#shared/business/tax/standing.ts";
+import { garment, sample, stockCloth } from "#shared/business/testing/documents.ts";
+import type { Brand } from "#shared/collections/brand/brand.schema.ts";
+import { DEFAULT_TAX_SETTINGS } from "#shared/schema/tax-blocks.ts";
+import { money } from "#shared/utils/money.ts";
+import { composeGarmentTicket, composeOrderBundle } from "#ui/papers/order-jobs.ts";
+import { composePieceTags } from "#ui/papers/piece-tags.ts";
+import { composeDraftBundle } from "#ui/papers/pre-bill.ts";
+import { AE, contextOf, plain, US } from "#ui/papers/testing/contexts.ts";
+
+const garments = [
+  garment(1, 500, { quantity: 2, pricingTier: "rush" }),
+  garment(2, 9, { status: "cancelled", cancelledAt: "2026" }),
+  garment(3, 300, { pricingTier: "normal" }),
+];
+
+test("a bundle has a ticket for each piece of each live garment, and a reprint gives the same stack", () => {
+  const context = contextOf({ garments });
+  const [, ...tickets] = composeOrderBundle(context).documents;
+  const heading = (printedNumber: string, rush?: string) => ({ heading: { identity: { printedNumber }, rush } });
+  expect(tickets).toMatchObject([heading("T1-0007-1", "RUSH"), heading("T1-0007-1", "RUSH"), heading("T1-0007-3")]);
+  expect(composeGarmentTicket(context, "g1")?.documents).toEqual(tickets.slice(0, 2));
+});
+
+test.each([
+  ["mens", { orderTotals: { payable: "13.00", balanceDue: "$13.00" }, garmentPrice: undefined }],
+  ["sareeg", { orderTotals: { payable: "13.00", balanceDue: "13.00" }, garmentPrice: "10.00" }],
+  ["cleaning", undefined],
+] as const)("the money on a %s ticket", (businessLine, expected) => {
+  const ticket = composeGarmentTicket(contextOf({ brand: US, garments, order: { businessLine } }), "g1")?.documents[0];
+  expect({ ticket }).toMatchObject({ ticket: expected });
+});
+
+test.each([
+  ["  mary  jane Watson ", "m. Watson"],
+  ["Cher", "Cher"],
+  ["مریم   احمدی", "مریم احمدی"],
+  [" ", undefined],
+])("piece tags for %j", (customerName, short) => {
+  const piece = (index: number, value: string) => ({ index, code: { value } });
+  expect(
+    composePieceTags(contextOf({ garments, order: { businessLine: "cleaning", customerName } }))?.documents,
+  ).toMatchObject([
+    { total: 3, customerName: short, pieces: [piece(1, "T1-0007-1"), piece(2, "T1-0007-1"), piece(3, "T1-0007-3")] },
+  ]);
+});
+
+const BRANDS: readonly Partial<Brand>[] = [
+  { countryCode: "IR", currencyCode: "IRT" },
+  { fbrTier: 2 },
+  { fbrTier: 3, taxSettings: { ...DEFAULT_TAX_SETTINGS, pricing: "on_top", ratePercent: 17.5 } },
+  { ...US, salesTaxableLines: ["tappe"] },
+  { ...AE, fbrTier: 2 },
+];
+
+const anyLine = fc.record({
+  unitAmount: fc.integer({ min: 0, max: 99_999 }),
+  quantity: fc.integer({ min: 1, max: 3 }),
+  cloth: fc.constantFrom(undefined, { kind: "own", note: "Blue" } as const, stockCloth(333, 2.75, 7)),
+});
+
+const figuresOf = (job: PrintJob | undefined) =>
+  plain(job)?.documents.map((paper) => {
+    if (paper.kind === "designer_ticket")
+      return [paper.rows, paper.garmentPrice, paper.orderTotals?.payable, paper.orderTotals?.discount];
+    if (paper.kind !== "customer_receipt") return paper;
+    return [paper.lines.map((line) => ({ ...line, detailNumber: "" })), paper.totals, paper.taxSummary];
+  });
+
+test("a pre-bill and its tickets equal the later papers, figure for figure", () => {
+  const store = sample("stores", { salesTaxRatePercent: 8.875 });
+  const businessLine = "tappe";
+  const lines = fc.array(anyLine, { minLength: 1, maxLength: 4 });
+  fc.assert(
+    fc.property(fc.constantFrom(...BRANDS), lines, fc.nat(5000), (fields, drafted, orderDiscount) => {
+      const { brand } = contextOf({ brand: fields, garments: [] });
+      const tax = ticketTaxSnapshot({ standing: resolveFbrStanding(brand, store), brand, store, businessLine });
+      const taken = drafted.map(({ unitAmount, ...line }, index) =>
+        garment(index + 1, unitAmount, { ...line, ...tax }),
+      );
+      const order = { businessLine, discount: money(orderDiscount, brand.currencyCode) } as const;
+      const preBill = composeDraftBundle(
+        { brand, store, language: "en", businessLine, orderDiscount },
+        drafted.map((line) => ({ ...line, applied: [], pricingTier: "normal" })),
+      );
+      expect(figuresOf(preBill)).toEqual(
+        figuresOf(composeOrderBundle(contextOf({ brand, store, order, garments: taken }))),
+      );
+      expect(printJobSchema.parse(preBill).documents[0]).toMatchObject({ notTaxInvoice: brand.fbrTier && true });
+    }),
+  );
+});

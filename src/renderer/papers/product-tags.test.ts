@@ -1,0 +1,43 @@
+import { expect, test } from "vitest";
+import { rupees, sample } from "#shared/business/testing/documents.ts";
+import type { ProductVariant } from "#shared/collections/product-variant/product-variant.schema.ts";
+import { composeProductTag, composeTagJobs, tagFactsFor } from "#ui/papers/product-tags.ts";
+import { plain } from "#ui/papers/testing/contexts.ts";
+
+const [SUPPLIERS, OURS, MISTYPED] = ["4006381333931", "2000000000008", "2000000000009"];
+const barcodes = (ours: string) =>
+  [
+    { kind: "supplier", value: SUPPLIERS },
+    { kind: "internal", value: ours },
+  ] as ProductVariant["barcodes"];
+const factsOf = (fields: Partial<ProductVariant>) =>
+  tagFactsFor(
+    {
+      product: sample("products", { unit: "m" }),
+      variant: sample("product_variants", { price: rupees(1200), barcodes: barcodes(OURS), ...fields }),
+    },
+    "Brand",
+    "en",
+  );
+
+test("the shop's own barcode goes first if it is valid, and without any there is no tag", () => {
+  const choices = [barcodes(OURS), barcodes(MISTYPED), []];
+  expect(choices.map((one) => factsOf({ barcodes: one })?.barcode)).toEqual([OURS, SUPPLIERS, undefined]);
+});
+
+test.each([
+  [1500, ["price", "compareAtPrice"], { now: "1,200 / m", was: "1,500 / m" }],
+  [1000, ["price", "compareAtPrice"], { now: "1,200 / m" }],
+  [1500, ["price"], { now: "1,200 / m" }],
+  [1500, ["compareAtPrice"], null],
+] as const)("an earlier price of %i with the fields %j", (earlier, fields, price) => {
+  const facts = factsOf({ compareAtPrice: rupees(earlier) })!;
+  expect(plain(composeProductTag(fields, { facts, count: 1 }).price)).toEqual(price);
+});
+
+test("jobs hold 500 documents, none of them of count 0", () => {
+  const facts = { barcode: OURS };
+  const entries = Array.from({ length: 502 }, (_, count) => ({ facts, count }));
+  expect(composeTagJobs(entries, [], "en").map(({ documents }) => documents.length)).toEqual([500, 1]);
+  expect(() => composeTagJobs([{ facts, count: 1.5 }], [], "en")).toThrow("A tag is printed at least once: 1.5.");
+});

@@ -1,0 +1,55 @@
+import Printer from "lucide-react/icons/printer";
+import { Latin } from "#ui/components/Latin.tsx";
+import { Screen, ScreenBody, ScreenHeader, ScreenLoading } from "#ui/components/Screen.tsx";
+import { goodsCatalogue$ } from "#ui/db/catalogue/goods-catalogue.ts";
+import { productLabels$ } from "#ui/db/tags/product-labels.ts";
+import { useActiveStore, useBrand } from "#ui/hooks/frame.ts";
+import { useFreshStream } from "#ui/hooks/streams.ts";
+import { PreviewPanel } from "#ui/screens/tags/PreviewPanel.tsx";
+import { RowsPanel } from "#ui/screens/tags/RowsPanel.tsx";
+import { SourcePanel } from "#ui/screens/tags/SourcePanel.tsx";
+import { useLabelPrinterName } from "#ui/screens/tags/useTagPrinting.ts";
+import { type TagShop, useTagsScreen } from "#ui/screens/tags/useTagsScreen.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+const STICKER_SIZE = "50 × 25 mm";
+
+/** Price stickers for a delivery, or for variants found by search. It writes nothing. */
+export function PrintTagsScreen() {
+  const t = useStrings();
+  const brand = useBrand();
+  const store = useActiveStore();
+  const catalogue = useFreshStream(goodsCatalogue$, brand && store && { brandId: brand.id, storeId: store.id });
+  const labels = useFreshStream(productLabels$, brand?.id);
+  const printerName = useLabelPrinterName();
+  return (
+    <Screen>
+      <ScreenHeader title={t.tagsTitle}>
+        {printerName && (
+          <p className="flex items-center gap-near text-muted-foreground">
+            <Printer aria-hidden className="size-4" />
+            <span>
+              {t.tagsPrinterLabel}: <bdi>{printerName}</bdi> · <Latin>{STICKER_SIZE}</Latin>
+            </span>
+          </p>
+        )}
+      </ScreenHeader>
+      {brand && store && catalogue && labels ? (
+        <PrintTagsBody key={store.id} brand={brand} store={store} catalogue={catalogue} labels={labels} />
+      ) : (
+        <ScreenLoading />
+      )}
+    </Screen>
+  );
+}
+
+function PrintTagsBody(shop: TagShop) {
+  const model = useTagsScreen(shop);
+  return (
+    <ScreenBody className="grid content-start gap-group xl:grid-cols-[17rem_minmax(0,1fr)_17rem] xl:grid-rows-[minmax(0,1fr)]">
+      <SourcePanel {...model} />
+      <RowsPanel {...model} />
+      <PreviewPanel {...model} />
+    </ScreenBody>
+  );
+}

@@ -1,0 +1,45 @@
+import { useEffect, useRef, useState } from "react";
+import { tryInvoke } from "#bridge/page/client.ts";
+import type { PrintJob } from "#bridge/print-job.ts";
+import { resolveRouting } from "#shared/utils/printer-routing.ts";
+import { usePrintingHalted } from "#ui/boot/printing-halted.ts";
+import { sendTagJobs } from "#ui/features/printing/send-job.ts";
+import { useFailureReport } from "#ui/features/printing/useFailureReport.ts";
+import { usePrintPreview } from "#ui/features/printing/usePrintPreview.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+export function useTagPrinting() {
+  const halted = usePrintingHalted();
+  const preview = usePrintPreview();
+  const { failure, reportFailure, clearFailure } = useFailureReport();
+  const [state, setState] = useState<{ printing: boolean; sent?: number }>({ printing: false });
+  const isRunning = useRef(false);
+
+  async function print(jobs: readonly PrintJob[]): Promise<void> {
+    if (halted || isRunning.current || jobs.length === 0) return;
+    isRunning.current = true;
+    clearFailure();
+    setState({ printing: true });
+    const result = await sendTagJobs(jobs, preview);
+    isRunning.current = false;
+    setState({ printing: false, sent: !preview && result.sent > 0 ? result.sent : undefined });
+    if (result.failure) reportFailure(result.failure);
+  }
+
+  return { ...state, print, failure, halted };
+}
+
+/** `undefined` while it is not known. */
+export function useLabelPrinterName(): string | undefined {
+  const t = useStrings();
+  const [printer, setPrinter] = useState<{ readonly name: string | undefined }>();
+  useEffect(() => {
+    void Promise.all([tryInvoke("print:get-routing"), tryInvoke("print:printers")]).then(([routing, printers]) => {
+      if (!routing.ok) return;
+      const routed = resolveRouting(routing.value, "product_tag");
+      const listed = printers.ok ? printers.value.find(({ name }) => name === routed) : undefined;
+      setPrinter({ name: listed?.displayName || routed });
+    });
+  }, []);
+  return printer && (printer.name || t.settingsPrinterSystemDefault);
+}

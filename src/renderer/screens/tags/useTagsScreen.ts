@@ -1,0 +1,164 @@
+import { useCallback, useEffect, useMemo, useState } from "react";
+import { log } from "#bridge/page/client.ts";
+import { resolveInventorySettings } from "#shared/business/stock/inventory-settings.ts";
+import { variantLabelFor } from "#shared/business/stock/variants.ts";
+import type { Brand } from "#shared/collections/brand/brand.schema.ts";
+import type { Store } from "#shared/collections/store/store.schema.ts";
+import type { TagField } from "#shared/constants/products.ts";
+import { toAppError } from "#shared/errors.ts";
+import { type PrintLanguage, resolvePrintLanguage } from "#shared/utils/print-strings.ts";
+import { sumOf } from "#shared/utils/whole-numbers.ts";
+import { useBoot } from "#ui/boot/boot-value.ts";
+import { type GoodsCatalogue, priceOf } from "#ui/db/catalogue/goods-catalogue.ts";
+import { type Delivery, readDeliveries } from "#ui/db/tags/deliveries.ts";
+import { type LabelNames, taggedVariantOf } from "#ui/db/tags/product-labels.ts";
+import {
+  composeProductTag,
+  composeTagJobs,
+  MAX_STICKERS_PER_PRINT,
+  type TagFacts,
+  tagFactsFor,
+} from "#ui/papers/product-tags.ts";
+import { tagTaxNoteFor } from "#ui/papers/tax-blocks.ts";
+import {
+  addToRows,
+  type FieldSwitches,
+  fieldsToPrint,
+  rowsOfDelivery,
+  type TagRow,
+  withCount,
+  withoutRow,
+} from "#ui/screens/tags/tag-rows.ts";
+import type { TagHit } from "#ui/screens/tags/tag-search.ts";
+import { useTagPrinting } from "#ui/screens/tags/useTagPrinting.ts";
+import { useLanguage } from "#ui/strings/language.tsx";
+
+export interface TagShop {
+  readonly brand: Brand;
+  readonly store: Store;
+  readonly catalogue: GoodsCatalogue;
+  readonly labels: LabelNames;
+}
+
+export interface ResolvedRow extends TagRow, TagHit {
+  readonly zeroPrice: boolean;
+  /** `undefined` when the variant has no barcode that can be printed. */
+  readonly facts: TagFacts | undefined;
+}
+
+export type TagsModel = ReturnType<typeof useTagsScreen>;
+
+export function useTagsScreen(shop: TagShop) {
+  const { brand, store, catalogue } = shop;
+  const language = resolvePrintLanguage(useLanguage().language);
+  const { edit, rows: chosenRows, ...sources } = useTagSources(shop);
+  const [switches, setSwitches] = useState<FieldSwitches>({});
+  const [previewedId, previewRow] = useState<string>();
+  const { print, ...printState } = useTagPrinting();
+  // Stable references, so that a change to one of hundreds of rows renders only that row.
+  const setCount = useCallback((id: string, count: number) => edit((before) => withCount(before, id, count)), [edit]);
+  const remove = useCallback((id: string) => edit((before) => withoutRow(before, id)), [edit]);
+
+  const rows = chosenRows.flatMap((row) => resolveRow(row, shop, language) ?? []);
+  const entries = rows.flatMap(({ facts, count }) => (facts ? [{ facts, count }] : []));
+  const total = sumOf(entries.map(({ count }) => count));
+  const fields = fieldsToPrint(resolveInventorySettings(brand).tagFields, switches);
+  const taxNote = tagTaxNoteFor({ brand, store, language });
+  const previewed =
+    rows.find(({ variantId }) => variantId === previewedId) ?? rows.find(({ facts }) => facts) ?? rows[0];
+
+  return {
+    ...sources,
+    ...printState,
+    brand,
+    catalogue,
+    language,
+    rows,
+    total,
+    isOverLimit: total > MAX_STICKERS_PER_PRINT,
+    fields,
+    previewed,
+    previewDocument: previewed?.facts && composeProductTag(fields, { facts: previewed.facts, count: 1 }, taxNote),
+    previewRow,
+    switchField: (field: TagField, isOn: boolean) => setSwitches((before) => ({ ...before, [field]: isOn })),
+    add: (variantId: string) => {
+      edit((before) => addToRows(before, variantId));
+      previewRow(variantId);
+    },
+    setCount,
+    remove,
+    print: () => print(composeTagJobs(entries, fields, language, taxNote)),
+  };
+}
+
+interface EditedDelivery {
+  readonly key: string | undefined;
+  readonly rows: readonly TagRow[];
+}
+
+const keptRowsOf = (edited: EditedDelivery | undefined, key: string | undefined) =>
+  edited?.key === key ? edited?.rows : undefined;
+
+/** The rows of the search and of the shown delivery. Each source keeps its own while the other is shown. */
+function useTagSources({ brand, store, catalogue }: TagShop) {
+  const deliveries = useDeliveries(brand.id, store.id);
+  const [source, setSource] = useState<"delivery" | "search">("delivery");
+  const [searchText, setSearchText] = useState("");
+  const [searchRows, setSearchRows] = useState<readonly TagRow[]>([]);
+  const [pickedKey, pickDelivery] = useState<string>();
+  const [edited, setEdited] = useState<EditedDelivery>();
+
+  const delivery = deliveries?.find(({ key }) => key === pickedKey) ?? deliveries?.[0];
+  const delivered = useMemo(() => rowsOfDelivery(delivery, catalogue), [delivery, catalogue]);
+  const key = delivery?.key;
+  const edit = useCallback(
+    (change: (rows: readonly TagRow[]) => readonly TagRow[]) => {
+      if (source === "search") setSearchRows(change);
+      else setEdited((kept) => ({ key, rows: change(keptRowsOf(kept, key) ?? delivered.rows) }));
+    },
+    [source, key, delivered],
+  );
+
+  const rows = source === "search" ? searchRows : (keptRowsOf(edited, key) ?? delivered.rows);
+  const missing = source === "search" ? 0 : delivered.missing;
+  return { source, setSource, searchText, setSearchText, deliveries, delivery, pickDelivery, rows, missing, edit };
+}
+
+/** Read once: rows that changed under the operator's hands would undo their counts. */
+function useDeliveries(brandId: string, storeId: string): readonly Delivery[] | undefined {
+  const { database } = useBoot();
+  const [read, setRead] = useState<{ readonly deliveries?: readonly Delivery[]; readonly error?: unknown }>({});
+  useEffect(() => {
+    let isCurrent = true;
+    readDeliveries(database, { brandId, storeId }).then(
+      (deliveries) => isCurrent && setRead({ deliveries }),
+      (error: unknown) => {
+        log.error("db", "the deliveries could not be read", { code: toAppError(error).code });
+        if (isCurrent) setRead({ error });
+      },
+    );
+    return () => {
+      isCurrent = false;
+    };
+  }, [database, brandId, storeId]);
+  if (read.error) throw read.error;
+  return read.deliveries;
+}
+
+function resolveRow(
+  row: TagRow,
+  { brand, catalogue, labels }: TagShop,
+  language: PrintLanguage,
+): ResolvedRow | undefined {
+  const tagged = taggedVariantOf(catalogue, labels, row.variantId);
+  if (!tagged) return undefined;
+  const { product, variant } = tagged;
+  return {
+    ...row,
+    product,
+    variant,
+    label: variantLabelFor(product, variant),
+    zeroPrice: priceOf(catalogue, variant).price.amount === 0,
+    facts: tagFactsFor(tagged, brand.name, language),
+  };
+}
