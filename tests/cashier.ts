@@ -10,6 +10,8 @@ import { formatOrderNumber } from "#shared/utils/order-number.ts";
 import { businessLineLabel } from "#ui/strings/labels.ts";
 import { type Strings, stringsFor } from "#ui/strings/string-table.ts";
 import type { RunningTill } from "./running-till.ts";
+import { collectionsPulled } from "./stocked-till.ts";
+import { COLLECTION_NAMES } from "#shared/constants/collections.ts";
 
 /**
  * A person at a running till, who uses the keyboard only and reads the till's language:
@@ -30,7 +32,9 @@ export class Cashier {
   static async pairAndSignIn(till: RunningTill, role = "cashier"): Promise<Cashier> {
     await till.page.getByRole("textbox").fill(till.office.pairingCodes[0]?.code ?? "");
     await till.page.keyboard.press("Enter");
-    return Cashier.signIn(till, role);
+    const cashier = await Cashier.signIn(till, role);
+ await cashier.waitUntilPulled();
+ return cashier;
   }
 
   static async signIn(till: RunningTill, role = "cashier"): Promise<Cashier> {
@@ -95,6 +99,11 @@ export class Cashier {
     return this.page.getByRole("link", { name: this.t.navNewOrder }).first().waitFor();
   }
 
+  /** Signing in does not wait for the first replication to end. */
+  async waitUntilPulled(): Promise<void> {
+    await vi.waitUntil(async () => (await collectionsPulled(this.page)) >= COLLECTION_NAMES.length, WAIT);
+  }
+
   // ── Taking an order ────────────────────────────────────────────────────────
 
   /** One garment, or one piece of goods, paid in full. Returns the order once head office has it. */
@@ -153,10 +162,21 @@ export class Cashier {
       if (await this.page.getByRole("dialog", { name: this.t.profileUseTitle }).isVisible()) await this.press("Escape");
       else if ((await missing.count()) === 0) await this.press("F10");
       else if (await missing.and(this.page.locator("input, textarea")).count()) await this.type("30");
-      else await this.press("Space");
+      else if (await missing.and(this.page.getByRole("combobox")).count()) await this.chooseLastOption();
+ else await this.press("Space");
       return false;
     }, WAIT);
     await payment.locator("input:focus").waitFor();
+  }
+
+  /** In the select that has the focus. */
+  async chooseLastOption(): Promise<void> {
+    await this.press("Enter");
+    await this.page.locator("[role=option]:focus").waitFor();
+    await this.press("End");
+    await this.waitForFocus(this.page.getByRole("option").last());
+    await this.press("Enter");
+    await this.page.getByRole("listbox").waitFor({ state: "hidden" });
   }
 
   /** Confirms the dialog as it stands, and returns the printed number of the order. */
@@ -178,8 +198,8 @@ export class Cashier {
 
   /** Variants that are sold by the piece and can be scanned, those with the most stock at this branch first. */
   piecesForSale() {
-    const { archive, pairingCodes } = this.till.office;
-    const { storeId } = archive.get("pairing_codes", pairingCodes[0]?.code ?? "") ?? {};
+    const { archive } = this.till.office;
+ const storeId = firstStoreId(this.till);
     const ledgers = groupBy(
       archive.all("stock_movements").filter((row) => row.storeId === storeId),
       (row) => row.variantId,
@@ -206,6 +226,10 @@ export class Cashier {
 }
 
 const WAIT = { timeout: 40_000, interval: 50 };
+
+
+
+const firstStoreId = ({ office }: RunningTill): string => office.archive.all("pairing_codes")[0]?.storeId ?? "";
 
 export function personWith({ office }: RunningTill, role: string) {
   const person = office.signIns.find((one) => one.role === role);

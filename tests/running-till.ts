@@ -1,8 +1,11 @@
-import { type ChildProcess, spawn, spawnSync } from "node:child_process";
-import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { type ChildProcess, execFileSync, spawn, spawnSync } from "node:child_process";
+import { existsSync, mkdtempSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { createServer } from "node:net";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { basename, dirname, join } from "node:path";
+import { IDENTITIES } from "#shared/constants/build.ts";
+import type { CountryCode } from "#shared/constants/countries.ts";
+import { HOME_COUNTRY_OF_PRODUCT, PRODUCT_OF_COUNTRY } from "#shared/constants/editions.ts";
 import { chromium, type Page } from "playwright-core";
 import { BRIDGE_KEY, type InvokeChannel } from "#bridge/channels.ts";
 import type { AnswerOf, IpcResult, RequestOf } from "#bridge/contract.ts";
@@ -21,7 +24,7 @@ export async function startTill(
   appData = mkdtempSync(join(tmpdir(), "till-")),
 ): Promise<RunningTill> {
   if (!existsSync(PROGRAM)) throw new Error("Build the till first: node tools/build.mjs");
-  const till = new RunningTill(await startHeadOffice(options), await freePort(), appData);
+  const till = new RunningTill(await startHeadOffice(options), await freePort(), appData, options.country);
   try {
     await till.start();
     return till;
@@ -39,11 +42,13 @@ export class RunningTill {
   isOnScreen = false;
   readonly #debuggingPort: number;
   readonly #appData: string;
+ readonly #edition: Edition;
   #program: { readonly process: ChildProcess; readonly ended: Promise<unknown> } | undefined;
   #page: Page | undefined;
 
-  constructor(office: HeadOffice, debuggingPort: number, appData: string) {
-    this.office = office;
+  constructor(office: HeadOffice, debuggingPort: number, appData: string, country: CountryCode = "IR") {
+ this.office = office;
+ this.#edition = HOME_COUNTRY_OF_PRODUCT[PRODUCT_OF_COUNTRY[country]];
     this.#appData = appData;
     this.#debuggingPort = debuggingPort;
   }
@@ -65,7 +70,7 @@ export class RunningTill {
   }
 
   /** Starts the program once more over the same folders, as a person who clicks its icon again. */
-  launchAgain(program = PROGRAM): ChildProcess {
+  launchAgain(program = programOf(this.#edition)): ChildProcess {
     return spawn(process.execPath, [program], {
       stdio: "ignore",
       env: {
@@ -90,7 +95,7 @@ export class RunningTill {
   }
 
   get userData(): string {
-    return join(this.#appData, "Korvanest POS Dev");
+    return join(this.#appData, IDENTITIES[this.#edition].name);
   }
 
   /** The host's, since the last start. */
@@ -130,6 +135,27 @@ export class RunningTill {
     this.#program?.process.kill(signal);
     await this.#program?.ended;
   }
+}
+
+type Edition = keyof typeof IDENTITIES;
+
+/** A till pairs only with shops of its own edition. The second edition is built when a test first needs it. */
+function programOf(edition: Edition): string {
+  if (edition === "IR") return PROGRAM;
+  const folder = join(dirname(PROGRAM), edition);
+  if (!existsSync(folder)) {
+    const unfinished = mkdtempSync(`${folder}-`);
+    // Vitest's NODE_ENV would make it a development build.
+    const env = { ...process.env, NODE_ENV: "production" };
+    execFileSync(process.execPath, [join(import.meta.dirname, "..", "tools", "build.mjs"), edition, unfinished], { env });
+    try {
+      renameSync(unfinished, folder);
+    } catch (error) {
+      // Another test file may have been faster.
+      if (!existsSync(folder)) throw error;
+    }
+  }
+  return join(folder, basename(PROGRAM));
 }
 
 async function findPage(port: number): Promise<Page> {

@@ -98,7 +98,7 @@ async function makeProfile(size: Size, profile: string): Promise<void> {
   console.log(`Made in ${Math.round((Date.now() - startedAt) / 1000)} s.`);
 }
 
-const collectionsPulled = (page: Page): Promise<number> =>
+export const collectionsPulled = (page: Page): Promise<number> =>
   page.evaluate(`new Promise((done) => {
     indexedDB.open("korvanest_pos").onsuccess = ({ target: { result: database } }) => {
       database.transaction("$replication").objectStore("$replication").getAll().onsuccess = ({ target }) => {

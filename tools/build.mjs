@@ -9,7 +9,7 @@ const at = (...parts) => join(ROOT, ...parts);
 /** What the sources learn of the country whose edition is built; without one it is Iran's. */
 const editionOf = (country) => (country ? { TILL_BUILD_COUNTRY: JSON.stringify(country) } : {});
 
-export async function buildHost(country) {
+export async function buildHost(country, folder = at("build")) {
   const { build } = await import("rolldown");
   const shared = { logLevel: "warn", resolve: { conditionNames: ["node", "import", "default"] } };
   const entries = [
@@ -33,15 +33,15 @@ export async function buildHost(country) {
         platform,
         external: /^(node:|electron$)/,
         transform: { define: editionOf(country) },
-        output: { file: at("build", file), format, codeSplitting: false, sourcemap: format === "es" },
+        output: { file: join(folder, file), format, codeSplitting: false, sourcemap: format === "es" },
       }),
     ),
   );
 }
 
-export async function buildPages(country) {
+export async function buildPages(country, folder = at("build")) {
   const { build } = await import("vite");
-  await build({ ...pagesConfig(country), logLevel: "warn" });
+  await build({ ...pagesConfig(country), build: { outDir: join(folder, "pages") }, logLevel: "warn" });
 }
 
 export const pagesConfig = (country) => ({ configFile: at("vite.config.ts"), define: editionOf(country) });
@@ -50,7 +50,11 @@ export async function generate() {
   if (existsSync(at("tools/generate-validators.mjs"))) run("node", ["tools/generate-validators.mjs"]);
 }
 
-if (process.argv[1] === import.meta.filename) {
+const [, script, otherCountry, otherFolder] = process.argv;
+if (script === import.meta.filename && otherFolder) {
+  // `node tools/build.mjs PK $PWD/build/other`: another edition, beside a finished build.
+  await Promise.all([buildHost(otherCountry, otherFolder), buildPages(otherCountry, otherFolder)]);
+} else if (script === import.meta.filename) {
   installPackages();
   rmSync(at("build"), { recursive: true, force: true });
   await generate();
