@@ -4,6 +4,7 @@ import { STAFF_PASSWORD } from "#dev/head-office/start.ts";
 import { isShopifyLinked } from "#shared/business/stock/goods-verdicts.ts";
 import { computeOnHand } from "#shared/business/stock/ledger.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
+import { COLLECTION_NAMES } from "#shared/constants/collections.ts";
 import type { LanguageCode } from "#shared/constants/languages.ts";
 import { groupBy } from "#shared/utils/group-by.ts";
 import { formatOrderNumber } from "#shared/utils/order-number.ts";
@@ -11,7 +12,6 @@ import { businessLineLabel } from "#ui/strings/labels.ts";
 import { type Strings, stringsFor } from "#ui/strings/string-table.ts";
 import type { RunningTill } from "./running-till.ts";
 import { collectionsPulled } from "./stocked-till.ts";
-import { COLLECTION_NAMES } from "#shared/constants/collections.ts";
 
 /**
  * A person at a running till, who uses the keyboard only and reads the till's language:
@@ -33,8 +33,8 @@ export class Cashier {
     await till.page.getByRole("textbox").fill(till.office.pairingCodes[0]?.code ?? "");
     await till.page.keyboard.press("Enter");
     const cashier = await Cashier.signIn(till, role);
- await cashier.waitUntilPulled();
- return cashier;
+    await cashier.waitUntilPulled();
+    return cashier;
   }
 
   static async signIn(till: RunningTill, role = "cashier"): Promise<Cashier> {
@@ -163,7 +163,7 @@ export class Cashier {
       else if ((await missing.count()) === 0) await this.press("F10");
       else if (await missing.and(this.page.locator("input, textarea")).count()) await this.type("30");
       else if (await missing.and(this.page.getByRole("combobox")).count()) await this.chooseLastOption();
- else await this.press("Space");
+      else await this.press("Space");
       return false;
     }, WAIT);
     await payment.locator("input:focus").waitFor();
@@ -199,7 +199,7 @@ export class Cashier {
   /** Variants that are sold by the piece and can be scanned, those with the most stock at this branch first. */
   piecesForSale() {
     const { archive } = this.till.office;
- const storeId = firstStoreId(this.till);
+    const storeId = firstStoreId(this.till);
     const ledgers = groupBy(
       archive.all("stock_movements").filter((row) => row.storeId === storeId),
       (row) => row.variantId,
@@ -226,8 +226,6 @@ export class Cashier {
 }
 
 const WAIT = { timeout: 40_000, interval: 50 };
-
-
 
 const firstStoreId = ({ office }: RunningTill): string => office.archive.all("pairing_codes")[0]?.storeId ?? "";
 

@@ -56,7 +56,9 @@ test(
     const { page, office } = till;
     const profile = archive.all("customer_profiles").find((one) => one.businessLine === "mens" && one.deletedAt === "");
     const customer = archive.get("customers", profile?.customerId ?? "");
-    const cloth = archive.all("product_variants").find(({ productId, active }) => active && archive.get("products", productId)?.unit === "m");
+    const cloth = archive
+      .all("product_variants")
+      .find(({ productId, active }) => active && archive.get("products", productId)?.unit === "m");
     const piece = cashier.piecesForSale().findLast(({ product }) => !product.sellWhenOutOfStock);
     if (!profile || !customer || !cloth || !piece) throw new Error("The sample shop lacks what this sale needs.");
     expect(piece.onHand).toBeLessThan(20);
@@ -156,7 +158,10 @@ test(
     }
 
     await cashier.openNewOrder();
-    const parked = till.page.getByRole("list", { name: t.orderParked }).getByRole("button").filter({ hasText: `1 ${t.orderGarmentsWord}` });
+    const parked = till.page
+      .getByRole("list", { name: t.orderParked })
+      .getByRole("button")
+      .filter({ hasText: `1 ${t.orderGarmentsWord}` });
     await cashier.findCustomer(cashier.customers()[0]?.phone ?? "");
     for (await cashier.press("F7"); (await parked.count()) > 0; await cashier.press("F7")) {
       await cashier.use(parked.first());
@@ -166,7 +171,11 @@ test(
 
     await vi.waitFor(() => {
       const orders = archive.all("orders").filter(({ id }) => !before.has(id));
-      const quantities = orders.map((order) => booked(order).garments.map(({ goodsLine }) => goodsLine?.quantity).join());
+      const quantities = orders.map((order) =>
+        booked(order)
+          .garments.map(({ goodsLine }) => goodsLine?.quantity)
+          .join(),
+      );
       expect({ lives, quantities: quantities.sort() }).toEqual({ lives, quantities: ["1", "2", "3", "4"] });
       expect(new Set(orders.map(({ orderNumber }) => orderNumber)).size).toBe(4);
       for (const order of orders) {

@@ -3,13 +3,13 @@ import { existsSync, mkdtempSync, readFileSync, renameSync, rmSync, writeFileSyn
 import { createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { basename, dirname, join } from "node:path";
-import { IDENTITIES } from "#shared/constants/build.ts";
-import type { CountryCode } from "#shared/constants/countries.ts";
-import { HOME_COUNTRY_OF_PRODUCT, PRODUCT_OF_COUNTRY } from "#shared/constants/editions.ts";
 import { chromium, type Page } from "playwright-core";
 import { BRIDGE_KEY, type InvokeChannel } from "#bridge/channels.ts";
 import type { AnswerOf, IpcResult, RequestOf } from "#bridge/contract.ts";
 import { type HeadOffice, type HeadOfficeOptions, startHeadOffice } from "#dev/head-office/start.ts";
+import { IDENTITIES } from "#shared/constants/build.ts";
+import type { CountryCode } from "#shared/constants/countries.ts";
+import { HOME_COUNTRY_OF_PRODUCT, PRODUCT_OF_COUNTRY } from "#shared/constants/editions.ts";
 import { toAppError } from "#shared/errors.ts";
 
 export const PROGRAM = join(import.meta.dirname, "..", "build", "till-chromium.mjs");
@@ -42,13 +42,13 @@ export class RunningTill {
   isOnScreen = false;
   readonly #debuggingPort: number;
   readonly #appData: string;
- readonly #edition: Edition;
+  readonly #edition: Edition;
   #program: { readonly process: ChildProcess; readonly ended: Promise<unknown> } | undefined;
   #page: Page | undefined;
 
   constructor(office: HeadOffice, debuggingPort: number, appData: string, country: CountryCode = "IR") {
- this.office = office;
- this.#edition = HOME_COUNTRY_OF_PRODUCT[PRODUCT_OF_COUNTRY[country]];
+    this.office = office;
+    this.#edition = HOME_COUNTRY_OF_PRODUCT[PRODUCT_OF_COUNTRY[country]];
     this.#appData = appData;
     this.#debuggingPort = debuggingPort;
   }
@@ -147,7 +147,9 @@ function programOf(edition: Edition): string {
     const unfinished = mkdtempSync(`${folder}-`);
     // Vitest's NODE_ENV would make it a development build.
     const env = { ...process.env, NODE_ENV: "production" };
-    execFileSync(process.execPath, [join(import.meta.dirname, "..", "tools", "build.mjs"), edition, unfinished], { env });
+    execFileSync(process.execPath, [join(import.meta.dirname, "..", "tools", "build.mjs"), edition, unfinished], {
+      env,
+    });
     try {
       renameSync(unfinished, folder);
     } catch (error) {

@@ -55,7 +55,12 @@ async function measure(size: "small" | "large"): Promise<Record<Act, number>> {
     await cashier.press("Escape");
     await cashier.reach(till.page.getByRole("textbox", { name: t.orderGarmentQuantity }).first());
     for (let round = 0; round < ROUNDS; round++) times.key.push(await timeKey(cashier, "ArrowUp", PAYABLE));
-    return { open: median(times.open), scan: median(times.scan), key: median(times.key), confirm: median(times.confirm) };
+    return {
+      open: median(times.open),
+      scan: median(times.scan),
+      key: median(times.key),
+      confirm: median(times.confirm),
+    };
   } finally {
     await till.stop();
   }

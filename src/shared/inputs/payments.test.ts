@@ -70,3 +70,9 @@ test("an edit cannot remove the reference", () => {
     "reference: invalid_type",
   ]);
 });
+
+test("a receipt in the Emirates carries the TRNs of the shop and of the buyer", () => {
+  const strn = "100384756200003";
+  const fbrStanding = { tier: 2, registration: { strn }, buyer: { name: "Gulf Trading", strn } };
+  expect(outcomeOf(createPaymentSchema, { ...payment, fbrStanding })).toMatchObject({ fbrStanding });
+});

@@ -13,7 +13,13 @@ import {
   versioned,
 } from "#shared/inputs/blocks.ts";
 import { cashRoundingAllowedOn, cashRoundingMoneySchema, positiveMoneySchema } from "#shared/inputs/blocks/money.ts";
-import { businessBuyerSchema, fbrTierSchema, taxRegistrationSchema } from "#shared/inputs/blocks/tax.ts";
+import {
+  businessBuyerSchema,
+  fbrTierSchema,
+  taxRegistrationSchema,
+  vatBusinessBuyerSchema,
+  vatRegistrationSchema,
+} from "#shared/inputs/blocks/tax.ts";
 import type { z } from "#shared/inputs/zod.ts";
 
 export const createPaymentSchema = plainObject({
@@ -35,8 +41,9 @@ export const createPaymentSchema = plainObject({
   notes: optionalLongTextSchema,
   fbrStanding: strictObject({
     tier: fbrTierSchema,
-    registration: taxRegistrationSchema,
-    buyer: businessBuyerSchema.optional(),
+    // In the Emirates `strn` holds a TRN, which is longer.
+    registration: taxRegistrationSchema.or(vatRegistrationSchema),
+    buyer: businessBuyerSchema.or(vatBusinessBuyerSchema).optional(),
   }).optional(),
   /** Charged on top of the amount. */
   posFee: positiveMoneySchema.optional(),

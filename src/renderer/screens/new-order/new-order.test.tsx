@@ -23,10 +23,13 @@ async function openScreen(businessLine: BusinessLine, left: Partial<OrderDraft> 
   const { brandId, storeId } = context;
   await database.stores.upsert(documentFor("stores", { id: storeId, brandId, deletedAt: "" }));
   for (const [id, value] of Object.entries(BARCODES)) {
-    
     await stock(id, 5, { unit: "pcs", quantityPrecision: 0 }, { barcodes: [{ kind: BARCODE_KINDS[0], value }] });
   }
-  const { id } = await database.order_drafts.upsert({ ...(await createDraft(database, context)), businessLine, ...left });
+  const { id } = await database.order_drafts.upsert({
+    ...(await createDraft(database, context)),
+    businessLine,
+    ...left,
+  });
   const session = { user: { userId: "u", name: "Ali" }, activeStoreId: storeId } as SessionValue["session"];
   const terminal = { brandId, storeId, promisedDeliveryOffsetDays: 3 };
   const { container, remove } = drawScreen(<NewOrderScreen />, { database, terminal, session: { session } });
@@ -49,7 +52,7 @@ async function openScreen(businessLine: BusinessLine, left: Partial<OrderDraft> 
 test("no scan is lost while the store does not answer, and F10 judges the order with all of them", async () => {
   const { database, sees, scan, press, stored } = await openScreen("retail");
   let answer: (() => void) | undefined;
- const answered = new Promise<void>((resolve) => (answer = resolve));
+  const answered = new Promise<void>((resolve) => (answer = resolve));
   const write = database.write.bind(database);
   vi.spyOn(database, "write").mockImplementation(async (...call) => answered.then(() => write(...call)));
 
@@ -59,7 +62,10 @@ test("no scan is lost while the store does not answer, and F10 judges the order 
 
   await sees(WORDS.goodsBlockedFooterOne);
   await vi.waitFor(() => expect(document.activeElement?.getAttribute("data-state")).toBe("blocked"));
-  expect((await stored()).garments.map(({ goods }) => [goods?.variantId, goods?.quantity])).toEqual([["belt", 6], ["cap", 1]]);
+  expect((await stored()).garments.map(({ goods }) => [goods?.variantId, goods?.quantity])).toEqual([
+    ["belt", 6],
+    ["cap", 1],
+  ]);
 });
 
 test("a scan that cannot be written says so and is back in the box", async () => {
@@ -75,7 +81,10 @@ test("a scan that cannot be written says so and is back in the box", async () =>
 
 test("an empty order left over from an earlier day gets today's promise", async () => {
   const day = shiftDays(TODAY, -5);
-  const { stored } = await openScreen("mens", { promisedDeliveryDate: shiftDays(day, 3), updatedAt: `${day}T10:00:00.000Z` });
+  const { stored } = await openScreen("mens", {
+    promisedDeliveryDate: shiftDays(day, 3),
+    updatedAt: `${day}T10:00:00.000Z`,
+  });
   expect((await stored()).promisedDeliveryDate).toBe(shiftDays(TODAY, 3));
 });
 

@@ -87,6 +87,7 @@ async function recordTenders(
       orderId,
       written: written.length,
       failed: failed.length,
+      code: toAppError(failed[0]?.failure).code,
     });
     return written.length > 0 ? "some" : "none";
   } catch (failure) {
