@@ -65,4 +65,4 @@ async function productOverrides(
   return new Map(products.flatMap(({ id, taxOverride }) => (taxOverride ? [[id, taxOverride]] : [])));
 }
 
-const hasFinal = (records: readonly FiscalInvoice[]) => records.some(({ kind }) => kind === "final");
+export const hasFinal = (records: readonly FiscalInvoice[]) => records.some(({ kind }) => kind === "final");

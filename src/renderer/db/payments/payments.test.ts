@@ -141,8 +141,12 @@ describe("the final at hand-over", () => {
     await desk.deliver();
     await recordFinalInvoice(database, "order", context, outcome.written);
     await voidIt(desk, firstId(outcome));
-    await desk.pay(tender("card", 400));
+    expect((await desk.pay(tender("card", 400))).written[0]).not.toHaveProperty("posFee");
     expect(await declared(desk)).toEqual(["final 1000", "credit 400", "advance 400"]);
+    expect((await desk.records()).at(-1)).toMatchObject({
+      posFeeDeclared: { amount: 1 },
+      posFeeCharged: { amount: 0 },
+    });
   });
 
   test("an advance that is voided after it, on a clock set back, is declared again when it is taken again", async () => {

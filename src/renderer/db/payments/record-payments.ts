@@ -8,7 +8,7 @@ import { type Money, money } from "#shared/utils/money.ts";
 import { sumOf } from "#shared/utils/whole-numbers.ts";
 import { readTier3Counter } from "#ui/db/fiscal/counter.ts";
 import { logFiscalFailure } from "#ui/db/fiscal/log-failure.ts";
-import { type FiscalBasis, issuerOf, readFiscalBasis } from "#ui/db/fiscal/records.ts";
+import { type FiscalBasis, hasFinal, issuerOf, readFiscalBasis } from "#ui/db/fiscal/records.ts";
 import { newId } from "#ui/db/ids.ts";
 import type { Books } from "#ui/db/payments/books.ts";
 import { type PaymentLedger, readLedger } from "#ui/db/payments/ledger.ts";
@@ -37,7 +37,8 @@ export async function recordPayments(
   const ledger = await readLedger(database, orderId, context.currencyCode);
   refuseRows(rows, ledger);
   const { standing, declaration } = await readDeclaration(database, ledger, ledger.amountPaid, context);
-  const declaredRows = declaration ? rowsDeclaredToFbr(declaration, rows, orderId) : [];
+  // After the final the payment dialog asks for no fee, so none is booked even if the money is declared again.
+  const feeRows = declaration && !hasFinal(declaration.records) ? rowsDeclaredToFbr(declaration, rows, orderId) : [];
 
   return writeRows(database, {
     order: ledger.order,
@@ -48,7 +49,7 @@ export async function recordPayments(
       type: "payment",
       reference: row.reference,
       cashRounding: row.cashRounding ? money(row.cashRounding, context.currencyCode) : undefined,
-      posFee: declaredRows.includes(row) && !carriesFee(written) ? posFeeFor().charged : undefined,
+      posFee: feeRows.includes(row) && !carriesFee(written) ? posFeeFor().charged : undefined,
     }),
     *declare(books, written) {
       if (declaration && fiscal !== "final") yield* recordFiscalInvoices(books, declaration, written, orderId);

@@ -141,7 +141,7 @@ export function creditFiscalLines(
 
   const credited = sumsByKey(earlierCredits.flatMap(({ lines }) => lines));
   const open = corrected.map(({ excl: _excl, tax, total, ...item }) => {
-    const line = { ...item, value: total, ...(onTopKeys.has(item.key) && tax.amount > 0 && { onTopTax: tax }) };
+    const line = { ...item, value: total, ...(onTopKeys.has(item.key) && { onTopTax: tax }) };
     const before = within(credited(item.key).total, total.amount);
     return openLine(line, credited(item.key), before, total.amount - before);
   });

@@ -98,6 +98,7 @@ function openOrder(garments: OrderDetail[], tax = DEFAULT_TAX_SETTINGS, discount
     lines,
     due: () => totals().computedBalanceDue.amount,
     receipts: () => refundableReceipts(payments.map(paymentContributionOf)),
+    refunds: () => payments.filter(({ type, cancelledAt }) => type === "refund" && !cancelledAt),
     /** What the authority holds, of one line or of all. */
     held: (key?: string, part: "total" | "tax" = "total") =>
       sumOf(
@@ -243,6 +244,20 @@ describe("the chain of records", () => {
     expect([order.pay(2070), order.handOver()]).toEqual([undefined, undefined]);
   });
 
+  test("by hand: 18 % on top of a garment, its cloth and another garment, less an order discount", () => {
+    // 600 off 3000, 1000 and 1999 leaves 2700, 900 and 1799. With taxes of 486, 162 and 324 they are 3186, 1062 and 2123.
+    const garments = [garment(1, 3000, { ...onTop(18), cloth: stockCloth(400, 2.5) }), garment(2, 1999, onTop(18))];
+    const order = openOrder(garments, DEFAULT_TAX_SETTINGS, 600);
+    const pieces = [order.pay(2000), order.refund("p1", 500), order.handOver()].map((record) =>
+      record?.lines.map(({ total, tax }) => `${total.amount} with ${tax.amount}`),
+    );
+    expect(pieces).toEqual([
+      ["1000 with 153", "333 with 51", "667 with 102"],
+      ["250 with 38", "83 with 13", "167 with 26"],
+      ["2436 with 371", "812 with 124", "1623 with 248"],
+    ]);
+  });
+
   test("goods alone are a sale, and no final follows", () => {
     const order = openOrder([garment(1, 500, { status: "cancelled" }), goodsRow(2, goodsLine(1000, 1))]);
     expect([order.pay(400)?.kind, order.handOver(), order.pay(600)?.kind]).toEqual(["sale", undefined, "sale"]);
@@ -309,6 +324,23 @@ describe("the chain of records", () => {
     expect([order.voidPayment("p1"), order.held()]).toEqual([undefined, 0]);
   });
 
+  test("a voided refund stays credited: only a final that is still to come makes up for it", () => {
+    const order = openOrder([garment(1, 1000)]);
+    order.pay(1000);
+    order.refund("p1", 300);
+    order.voidPayment("p2");
+    expect([sharesOf(order.handOver()), order.held()]).toEqual([[300], 1000]);
+    order.refund("p1", 200);
+    order.voidPayment("p3");
+    expect([order.due(), order.held()]).toEqual([0, 800]);
+  });
+
+  test("a piece too small to carry tax on top gives none back", () => {
+    const order = openOrder([garment(1, 9, onTop(8.875))]);
+    order.pay(4);
+    expect(order.refund("p1", 4)?.lines).toMatchObject([{ total: rupees(4), tax: rupees(0) }]);
+  });
+
   test("a garment cancelled after an advance leaves its share declared", () => {
     const garments = [garment(1, 1000), garment(2, 1000)];
     const order = openOrder(garments);
@@ -319,13 +351,13 @@ describe("the chain of records", () => {
   });
 });
 
-test("whatever is paid, refunded, voided and cancelled, each line ends up declared to the unit", () => {
+describe("whatever is paid, refunded, voided and cancelled", () => {
   const anyGarment = fc.record(
     { unitAmount: anyAmount.map(rupees), cloth: anyCloth },
     { requiredKeys: ["unitAmount"] },
   );
   const anyAct = fc.record({
-    act: fc.constantFrom("pay", "pay", "split", "refund", "refund", "void", "cancel", "hand over"),
+    act: fc.constantFrom("pay", "pay", "split", "refund", "refund", "void", "void refund", "cancel", "hand over"),
     pick: fc.nat(9),
     percent: fc.integer({ min: 1, max: 100 }),
   });
@@ -336,47 +368,74 @@ test("whatever is paid, refunded, voided and cancelled, each line ends up declar
     discount: anyOrderDiscount,
     acts: fc.array(anyAct, { maxLength: 14, size: "max" }),
   });
+  type Case = typeof anyCase extends fc.Arbitrary<infer Value> ? Value : never;
 
-  fc.assert(
-    fc.property(anyCase, ({ rows, pricing, tax, discount, acts }) => {
-      const garments = rows.map((row, index) => garment(index + 1, 0, { ...row, ...pricing }));
-      const order = openOrder(garments, tax, discount);
-      let isHandedOver = false;
+  /** Plays the acts, hands the order over and settles it. Garments are cancelled and refunds voided only before that. */
+  function play({ rows, pricing, tax, discount, acts }: Case, { cancelsDeclared }: { cancelsDeclared: boolean }) {
+    const garments = rows.map((row, index) => garment(index + 1, 0, { ...row, ...pricing }));
+    const order = openOrder(garments, tax, discount);
+    let isHandedOver = false;
 
-      for (const { act, pick, percent } of acts) {
-        const partOf = (amount: number) => Math.ceil((amount * percent) / 100);
-        const amount = partOf(order.due());
-        const receipts = order.receipts().filter(({ remaining }) => remaining > 0);
-        const chosen = receipts[pick % receipts.length];
-        const cancelled = garments[pick];
-        if (act === "pay" && amount > 0) order.pay(amount);
-        if (act === "split" && amount > 1) order.pay(Math.floor(amount / 2), Math.ceil(amount / 2));
-        if (act === "refund" && chosen) order.refund(chosen.id, partOf(chosen.remaining));
-        if (act === "void" && chosen?.refunded === 0) order.voidPayment(chosen.id);
-        // While something is declared, a cancellation leaves a surplus: that is for a tax adviser to settle.
-        if (act === "cancel" && cancelled && !isHandedOver && order.held() === 0) {
-          garments[pick] = { ...cancelled, status: "cancelled" };
-        }
-        if (act === "hand over" && !isHandedOver) {
-          order.handOver(...(pick % 2 === 0 && amount > 0 ? [amount] : []));
-          isHandedOver = true;
-        }
+    for (const { act, pick, percent } of acts) {
+      const partOf = (amount: number) => Math.ceil((amount * percent) / 100);
+      const amount = partOf(order.due());
+      const receipts = order.receipts().filter(({ remaining }) => remaining > 0);
+      const chosen = receipts[pick % receipts.length];
+      const paidBack = order.refunds().at(-1);
+      const cancelled = garments[pick % garments.length];
+      if (act === "pay" && amount > 0) order.pay(amount);
+      if (act === "split" && amount > 1) order.pay(Math.floor(amount / 2), Math.ceil(amount / 2));
+      if (act === "refund" && chosen) order.refund(chosen.id, partOf(chosen.remaining));
+      if (act === "void" && chosen?.refunded === 0) order.voidPayment(chosen.id);
+      if (isHandedOver) continue;
+      // Not once the money was taken again: the order would be overpaid, and no final could make up for the credit.
+      if (act === "void refund" && paidBack && paidBack.amount.amount <= order.due()) order.voidPayment(paidBack.id);
+      if (act === "cancel" && cancelled && (cancelsDeclared || order.held() === 0)) {
+        garments[pick % garments.length] = { ...cancelled, status: "cancelled" };
       }
-      if (!isHandedOver) order.handOver();
-      if (order.due() > 0) order.pay(order.due());
-
-      for (const { key, authority, value, onTopTax } of order.lines()) {
-        expect(order.held(key)).toBe(authority === "fbr" ? value.amount : 0);
-        expect(onTopTax && authority === "fbr" ? order.held(key, "tax") - onTopTax.amount : 0).toBe(0);
+      if (act === "hand over") {
+        order.handOver(...(pick % 2 === 0 && amount > 0 ? [amount] : []));
+        isHandedOver = true;
       }
-      const stored = order.records.flatMap(({ lines }) => lines);
-      const amounts = stored.flatMap(({ excl, tax, total }) => [excl.amount, tax.amount, total.amount]);
-      expect(amounts.filter((amount) => !Number.isSafeInteger(amount) || amount < 0)).toEqual([]);
-      expect(order.records.filter(({ lines }) => lines.length === 0)).toEqual([]);
-    }),
-    { numRuns: 3000 },
-  );
-}, 120_000);
+    }
+    if (!isHandedOver) order.handOver();
+    if (order.due() > 0) order.pay(order.due());
+
+    const stored = order.records.flatMap(({ lines }) => lines);
+    const amounts = stored.flatMap(({ excl, tax, total }) => [excl.amount, tax.amount, total.amount]);
+    expect(amounts.filter((amount) => !Number.isSafeInteger(amount) || amount < 0)).toEqual([]);
+    expect(order.records.filter(({ lines }) => lines.length === 0)).toEqual([]);
+    return order;
+  }
+
+  test("each line ends up declared to the unit, unless a garment was cancelled after an advance", () => {
+    fc.assert(
+      fc.property(anyCase, (generated) => {
+        const order = play(generated, { cancelsDeclared: false });
+        for (const { key, authority, value, onTopTax } of order.lines()) {
+          expect(order.held(key)).toBe(authority === "fbr" ? value.amount : 0);
+          expect(onTopTax && authority === "fbr" ? order.held(key, "tax") - onTopTax.amount : 0).toBe(0);
+        }
+      }),
+      { numRuns: 3000 },
+    );
+  }, 120_000);
+
+  test("after such a cancellation no line is credited below 0, and the order is never declared short", () => {
+    fc.assert(
+      fc.property(anyCase, (generated) => {
+        const acts = generated.acts.filter(({ act }) => act !== "void refund");
+        const order = play({ ...generated, acts }, { cancelsDeclared: true });
+        const owed = order.lines().filter(({ authority }) => authority === "fbr");
+        expect(owed.filter(({ key }) => order.held(key) < 0)).toEqual([]);
+        // With two authorities, a refund of the surplus is spread over both.
+        if (generated.tax === SPLIT) return;
+        expect(order.held()).toBeGreaterThanOrEqual(sumOf(owed.map(({ value }) => value.amount)));
+      }),
+      { numRuns: 3000 },
+    );
+  }, 120_000);
+});
 
 test("what a receipt says of its record", () => {
   const answered = (outcome: "accepted" | "rejected" | "unknown") => ({
