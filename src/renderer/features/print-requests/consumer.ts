@@ -17,7 +17,7 @@ import { notPrinted, type PrintOutcome } from "#ui/features/printing/print-outco
 const HALTED_GRACE_MS = 45_000;
 const HALTED_RECHECK_MARGIN_MS = 500;
 const QUEUE_REFRESH_MS = 60_000;
-const INTERRUPTED = notPrinted("INTERNAL_ERROR", "interrupted: claimed, then the till stopped before reporting");
+const INTERRUPTED_REASON = "interrupted: claimed, then the till stopped before reporting";
 
 /** Head office keeps two lists: papers of orders, and product tags. */
 type List = "orders" | "tags";
@@ -121,7 +121,7 @@ export class RequestConsumer {
       this.#attempted.add(id);
       this.#printedOnce.add(id);
       log.warn(LOG_SCOPE, "failing a claim interrupted by a restart; it will not be reprinted", { id });
-      await this.#reporter.report(id, INTERRUPTED);
+      await this.#reporter.report(id, notPrinted("INTERNAL_ERROR", INTERRUPTED_REASON));
     }
     this.#recovered.add(list);
     return true;

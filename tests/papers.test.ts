@@ -1,0 +1,231 @@
+import { execFileSync } from "node:child_process";
+import { mkdirSync } from "node:fs";
+import { join } from "node:path";
+import { afterAll, beforeAll, describe, expect, test, vi } from "vitest";
+import { type FiscalProgram, startFiscalProgram } from "#dev/fiscal/program.ts";
+import type { PhoneRequest } from "#dev/head-office/print-requests.ts";
+import { formatOrderNumber } from "#shared/utils/order-number.ts";
+import { Cashier, personWith } from "./cashier.ts";
+import { ARTEFACTS, saveContactSheet } from "./contact-sheet.ts";
+import { canPrint, type PrintServer, startPrintServer } from "./print-server.ts";
+import type { Printout } from "./printout.ts";
+import { type RunningTill, startTill } from "./running-till.ts";
+
+const PATIENCE = { timeout: 60_000 };
+
+const textOf = ({ sentFile }: Printout) => execFileSync("pdftotext", ["-layout", sentFile, "-"]).toString();
+const amountsOn = (print: Printout) => new Set(textOf(print).match(/\d{1,3}(,\d{3})+/g));
+
+describe.skipIf(!canPrint())("the papers of a shop's own documents", { timeout: 120_000 }, () => {
+  const shown = new Map<string, string[]>();
+  let server: PrintServer;
+  let till: RunningTill;
+  let cashier: Cashier;
+  let storeId: string;
+
+  beforeAll(async () => {
+    server = await startPrintServer();
+  });
+  afterAll(async () => {
+    saveContactSheet("sales", shown);
+    await server?.stop();
+  });
+
+  async function openShop(country: "IR" | "PK", branch: number, role: string): Promise<void> {
+    till = await startTill({ country });
+    const { page, office } = till;
+    storeId = office.archive.all("stores")[branch]?.id ?? "";
+    await page.getByRole("textbox").fill(office.pairingCodes[branch]?.code ?? "");
+    await page.keyboard.press("Enter");
+    cashier = await Cashier.signIn(till, role);
+    await cashier.waitUntilPulled();
+    await routeTo("customer_receipt", "Roll");
+    await routeTo("product_tag", "Labels");
+  }
+
+  /** Sells a garment with a pre-bill first, has a phone ask for the receipt again, and compares the three. */
+  async function sellAndReprint(name: string): Promise<Printout> {
+    const receiptOf = async (paper: string, prints: number) =>
+      (await takePrints(`${name} ${paper}`, prints)).find(({ printer }) => printer === "Roll")!;
+    await cashier.openNewOrder();
+    await cashier.chooseLine("mens");
+    await cashier.findCustomer(cashier.customers()[0]?.phone ?? "");
+    await cashier.addGarment();
+    await cashier.openPayment();
+    await cashier.press("Escape");
+    await cashier.dialog.waitFor({ state: "detached" });
+    await cashier.use(cashier.button(cashier.t.orderPrintOrder).first());
+    const preBill = await receiptOf("pre-bill", 2);
+    await cashier.openPayment();
+    const order = await cashier.orderAtHeadOffice(await cashier.confirmPayment());
+    const receipt = await receiptOf("sale", 2);
+    expect(await askByPhone({ kind: "customer_receipt", orderId: order.id })).toEqual({ outcome: "printed" });
+    expect(textOf(await receiptOf("reprint", 1))).toBe(textOf(receipt));
+    expect(amountsOn(preBill).size).toBeGreaterThan(0);
+    expect([...amountsOn(receipt)]).toEqual(expect.arrayContaining([...amountsOn(preBill)]));
+    expect((await receipt.codes()).flat()).toContain(`CODE-128:${formatOrderNumber(order)}`);
+    return receipt;
+  }
+
+  const routeTo = (documentType: "customer_receipt" | "product_tag", deviceName: string) =>
+    till.invoke("print:set-routing", { documentType, deviceName });
+  const resultOf = (id: string) => vi.waitUntil(() => till.office.archive.get("print_requests", id)?.result, PATIENCE);
+  const askByPhone = (request: PhoneRequest) => resultOf(till.office.requestPrint(request, storeId));
+  const anOrderOf = (line: string) =>
+    till.office.archive.all("orders").findLast((one) => one.businessLine === line && one.storeId === storeId)!;
+
+  /** Waits for so many prints, and keeps their pictures. */
+  async function takePrints(name: string, count: number): Promise<Printout[]> {
+    const prints: Printout[] = [];
+    await vi.waitUntil(async () => prints.push(...(await server.takePrintouts())) >= count, PATIENCE);
+    shown.set(name, (await Promise.all(prints.map((one) => one.pictures()))).flat());
+    return prints;
+  }
+
+  async function screenshot(name: string): Promise<void> {
+    mkdirSync(ARTEFACTS, { recursive: true });
+    await till.page.screenshot({ path: join(ARTEFACTS, `${name}.png`) });
+  }
+
+  describe("in Iran", () => {
+    beforeAll(() => openShop("IR", 0, "cashier"), 120_000);
+    afterAll(() => till?.stop());
+
+    test("a sale's pre-bill, receipt and reprint agree, and carry the logo", async () => {
+      const { sentFile } = await sellAndReprint("IR");
+      expect(execFileSync("pdfimages", ["-list", sentFile]).toString()).toMatch(/image +240 +240/);
+    });
+
+    test("a phone gets the slip of a return", async () => {
+      const { archive } = till.office;
+      const sale = await cashier.takeOrder("retail");
+      await takePrints("IR goods", 1);
+      const paid = await vi.waitUntil(
+        () => archive.all("payments").find(({ orderId }) => orderId === sale.id),
+        PATIENCE,
+      );
+      const line = archive.all("order_details").find(({ orderId }) => orderId === sale.id)!;
+      const manager = archive
+        .all("users")
+        .find(({ username }) => username === personWith(till, "store_manager").username)!;
+      const { method, amount } = paid;
+      const answer = await till.invoke("returns:create", {
+        clientReturnId: "visit",
+        orderId: sale.id,
+        recordedById: manager.id,
+        lines: [{ orderDetailId: line.id, entryId: "entry", quantity: 1, reason: "too_big", disposition: "restock" }],
+        exchangeLines: [],
+        payments: [
+          { clientPaymentId: "refund", paymentNumber: 900, type: "refund", method, amount, refundsPaymentId: paid.id },
+        ],
+      });
+      const returnId = (answer as { return: { id: string } }).return.id;
+      expect(await askByPhone({ kind: "return_slip", orderId: sale.id, returnId })).toEqual({ outcome: "printed" });
+      const [slip] = await takePrints("IR return slip", 1);
+      expect(await slip?.codes()).toEqual([[`CODE-128:${formatOrderNumber(sale)}`]]);
+    });
+
+    test("a phone gets an order's papers, though the answer to the claim is lost", async () => {
+      const order = anOrderOf("tappe");
+      till.office.setFaults([{ kind: "answer-lost", path: "/v1/print-requests/", times: 1 }]);
+      expect(await askByPhone({ kind: "order_bundle", orderId: order.id })).toEqual({ outcome: "printed" });
+      const prints = await takePrints("IR phone bundle", 2);
+      const receipt = prints.find(({ printer }) => printer === "Roll")!;
+      expect((await receipt.codes()).flat()).toEqual([
+        `CODE-128:${formatOrderNumber(order)}`,
+        expect.stringContaining(order.trackingToken),
+      ]);
+    });
+
+    test("a phone hears why nothing came out", async () => {
+      const sale = anOrderOf("retail");
+      const line = till.office.archive.all("order_details").find(({ orderId }) => orderId === sale.id)!;
+      const reasonFor = async (request: PhoneRequest) =>
+        ((await askByPhone(request)) as { failureReason?: string }).failureReason;
+      expect(await reasonFor({ kind: "garment_ticket", orderId: sale.id, orderDetailId: line.id })).toBe(
+        "This business line has no garment ticket.",
+      );
+      expect(await reasonFor({ kind: "return_slip", orderId: sale.id, returnId: "none" })).toBe(
+        "That return is not on this order.",
+      );
+      expect(await reasonFor({ kind: "product_tags", tags: [{ variantId: "none", count: 1 }] })).toBe(
+        "1 of the 1 products asked for are not on this till.",
+      );
+      const tooMany = ["a", "b", "c"].map((variantId) => ({ variantId, count: 999 }));
+      expect(await reasonFor({ kind: "product_tags", tags: tooMany })).toBe(
+        "This request is for 2997 tags; a till prints at most 2000 at a time.",
+      );
+      expect(await server.takePrintouts()).toEqual([]);
+    });
+
+    test("in queue mode a person prints the request, and a missing printer is a sentence, not 'printed'", async () => {
+      const { page, office } = till;
+      await page.locator("nav a").filter({ hasText: cashier.t.navHome }).click();
+      office.setPrintMode("queue");
+      await routeTo("customer_receipt", "Unplugged");
+      const request = { kind: "customer_receipt", orderId: anOrderOf("retail").id, requestedByName: "سارا" } as const;
+      const [first, second] = [office.requestPrint(request, storeId), office.requestPrint(request, storeId)];
+      const button = page.getByRole("button", { name: "چاپ", exact: true }).first();
+      await button.click();
+      expect(await resultOf(first)).toMatchObject({
+        outcome: "failed",
+        failureReason: expect.stringContaining("does not exist"),
+      });
+      await page.getByRole("status").filter({ hasText: "رسید مشتری — چاپ نشد." }).waitFor();
+      await screenshot("phone-requests");
+      await routeTo("customer_receipt", "Roll");
+      await button.click();
+      expect(await resultOf(second)).toEqual({ outcome: "printed" });
+      expect(await takePrints("IR phone receipt", 1)).toHaveLength(1);
+    });
+
+    test("a scanned product gets its tags, from the screen and from a phone", async () => {
+      const { page, office } = till;
+      const variant = office.archive
+        .all("product_variants")
+        .find(({ active, barcodes }) => active && barcodes.length === 1)!;
+      const barcode = variant.barcodes[0]?.value ?? "";
+      await page.locator("nav a[href$='/tags']").click();
+      await page.locator("figure .sheet-tag").waitFor();
+      await screenshot("tags-fa");
+      await page.getByRole("button", { name: "جست‌وجو", exact: true }).click();
+      for (const _scan of [1, 2]) await page.keyboard.type(`${barcode}\n`);
+      await page.getByRole("button", { name: /^چاپ .?2.? برچسب/ }).click();
+      await page.getByText("به چاپگر فرستاده شد").waitFor();
+      expect(await askByPhone({ kind: "product_tags", tags: [{ variantId: variant.id, count: 1 }] })).toEqual({
+        outcome: "printed",
+      });
+      const prints = await takePrints("IR tags", 2);
+      const code = [`EAN-13:${barcode}`];
+      expect(await Promise.all(prints.map((one) => one.codes()))).toEqual([[code, code], [code]]);
+
+      await routeTo("product_tag", "Unplugged");
+      await page.getByRole("button", { name: /^چاپ .?2.? برچسب/ }).click();
+      await page.getByRole("alert").filter({ hasText: "does not exist" }).waitFor();
+      expect(await page.getByText("به چاپگر فرستاده شد").count()).toBe(0);
+      await screenshot("tags-failed");
+      expect(till.complaints).toEqual([]);
+    });
+  });
+
+  describe("at an integrated branch in Pakistan", () => {
+    let fbr: FiscalProgram;
+    beforeAll(async () => {
+      fbr = await startFiscalProgram();
+      vi.stubEnv("KORVANEST_DEV_FBR_ORIGIN", fbr.origin);
+      await openShop("PK", 1, "brand_admin");
+    }, 120_000);
+    afterAll(async () => {
+      await till?.stop();
+      await fbr?.stop();
+    });
+
+    test("the first receipt waits for a slow FBR and carries its number as a QR code", async () => {
+      fbr.setFaults([{ kind: "slow", ms: 800 }]);
+      const receipt = await sellAndReprint("PK");
+      const fbrNumber = fbr.accepted[0]?.fbrNumber ?? "none";
+      expect(textOf(receipt)).toContain(fbrNumber);
+      expect((await receipt.codes()).flat()).toContain(`QR-Code:${fbrNumber}`);
+    });
+  });
+});
