@@ -16,14 +16,14 @@ async function openList(page: Page): Promise<void> {
 
 interface Painted {
   readonly typed: string;
-  /** From the key to the picture. */
+  /** From the key press to the painted frame. */
   readonly ms: number;
   readonly names: readonly string[];
 }
 
 const median = (values: readonly number[]): number => values.toSorted((a, b) => a - b)[values.length >> 1] ?? Infinity;
 
-/** Types at speed and answers what the window showed after each letter, in the first picture with that letter. */
+/** Types at speed, and returns what the window showed in the first frame after each letter. */
 async function typeAndWatch(page: Page, text: string): Promise<readonly Painted[]> {
   await page.evaluate(`(() => {
     globalThis.painted = [];
@@ -69,13 +69,13 @@ describe("with thirty thousand customers", () => {
       ["+98912 7654321", "حسین احمدزاده"],
     ] as const) {
       const painted = await typeAndWatch(page, text);
-      // No letter is lost, and no picture is without an answer. A busy computer may paint two letters at once.
+      // No letter is lost, and every frame has results. A busy computer may paint two letters at once.
       expect(painted.at(-1)?.typed).toBe(text);
       expect(painted.filter(({ typed, names }) => names.length === 0 && typed !== "+")).toEqual([]);
       expect(new Set(painted.at(-1)?.names)).toEqual(new Set([found]));
       times.push(...painted.map(({ ms }) => ms));
     }
-    // Blanks look for nobody: what any key press takes on a computer that may be busy with other tests.
+    // Spaces search for nobody, so they measure what any key press costs on a computer that may be busy.
     const floor = median((await typeAndWatch(page, " ".repeat(20))).map(({ ms }) => ms));
     const taken = median(times);
     console.log(`customer search: ${taken.toFixed(0)} ms from key to picture, ${floor.toFixed(0)} ms without a search`);
@@ -121,7 +121,7 @@ it.each([
   await tabTo(page, "[type=submit]");
   await press("Enter");
   await page.locator("[role=status] [data-slot=alert]").waitFor();
-  // The keyboard is still where it was.
+  // The focus has not moved.
   await page.locator("[type=submit]:focus").waitFor();
   await press("Tab");
   await press("Enter");

@@ -44,7 +44,7 @@ export class PageUnderTest {
     return page;
   }
 
-  /** As the power cut of a shop, or the patience of its owner, ends a program. */
+  /** Kills the browser, as a power cut would. */
   async kill(): Promise<void> {
     const browser = this.#browser;
     this.#browser = undefined;

@@ -36,7 +36,7 @@ export async function startTill(
 
 export class RunningTill {
   readonly office: HeadOffice;
-  /** What the page threw or its policy refused. */
+  /** Uncaught errors and console errors of the page. */
   readonly complaints: string[] = [];
   /** From the next start on the till opens its window on `DISPLAY`, as in a shop. */
   isOnScreen = false;
@@ -86,7 +86,7 @@ export class RunningTill {
     });
   }
 
-  /** Asks the host through the window's own bridge, and rejects with the host's error. */
+  /** Sends a request through the window's own bridge, and rejects with the host's error. */
   async invoke<C extends InvokeChannel>(channel: C, request?: RequestOf<C>): Promise<AnswerOf<C>> {
     const call = `${BRIDGE_KEY}.invoke(${JSON.stringify(channel)}, ${JSON.stringify(request)})`;
     const answer = await this.page.evaluate<IpcResult<AnswerOf<C>>>(call);
@@ -98,7 +98,7 @@ export class RunningTill {
     return join(this.#appData, IDENTITIES[this.#edition].name);
   }
 
-  /** The host's, since the last start. */
+  /** The host's process id, since the last start. */
   get processId(): number | undefined {
     return this.#program?.process.pid;
   }
@@ -112,7 +112,7 @@ export class RunningTill {
     return readFileSync(join(this.userData, "logs", "till.log"), "utf8");
   }
 
-  /** Ends the till as a person does. */
+  /** Quits the till normally. */
   quit(): Promise<void> {
     return this.#end("SIGTERM");
   }
@@ -124,7 +124,7 @@ export class RunningTill {
     spawnSync("pkill", ["-KILL", "-f", `--user-data-dir=${this.#appData}`]);
   }
 
-  /** Ends everything and forgets it. */
+  /** Stops the till and the office, and removes their files. */
   async stop(): Promise<void> {
     await this.quit();
     await this.office.close();

@@ -67,7 +67,7 @@ export class TillPages {
   }
 }
 
-/** Goes on by the tab key alone until the wanted control has the keyboard. */
+/** Presses Tab until the wanted control has the focus. */
 export async function tabTo(page: Page, selector: string): Promise<void> {
   for (let presses = 0; presses < 40; presses++) {
     if (await page.evaluate<boolean>(`document.activeElement.matches(${JSON.stringify(selector)})`)) return;

@@ -1,4 +1,4 @@
-// The benchmarks: each figure beside a floor that is measured in the same run, and the limits that they must keep.
+// The benchmarks: each figure beside a baseline from the same run, and the limits that they must keep.
 import { spawnSync } from "node:child_process";
 import { join } from "node:path";
 import { installPackages, prepareBrowser, prepareTestTools, run } from "./prepare.mjs";

@@ -4,7 +4,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { ROOT } from "./root.mjs";
 
-/** Runs the test projects named, or all of them, and answers how many tests passed and failed. */
+/** Runs the named test projects, or all of them, and returns how many tests passed and failed. */
 export function runTests(projects = []) {
   const folder = mkdtempSync(join(tmpdir(), "till-tests-"));
   const report = join(folder, "report.json");

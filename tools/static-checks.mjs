@@ -9,7 +9,7 @@ const CHECKS = [
   ["types of the pages", ["tsc", "-p", "tsconfig.pages.json"]],
 ];
 
-/** Runs every check side by side and answers which failed. */
+/** Runs every check in parallel, and returns those that failed. */
 export async function runStaticChecks() {
   const results = await Promise.all(CHECKS.map(([name, [tool, ...args]]) => check(name, tool, args)));
   return { passed: results.filter(Boolean).length, failed: results.filter((passed) => !passed).length };

@@ -9,7 +9,7 @@ import type { Documents } from "#shared/registry/schemas.ts";
 export type Tables = Pick<Documents, CollectionName> & OwnRecords;
 export type TableName = keyof Tables;
 
-/** One document as it was written, with its place in the order of all writes. */
+/** One write of a document, with its sequence number. */
 export interface Entry {
   readonly at: number;
   readonly table: TableName;
@@ -28,19 +28,19 @@ interface Row {
 
 interface Table {
   readonly rows: Map<string, Row>;
-  /** Every write, the oldest first. A row that was written again since is passed over. */
+  /** Every write, oldest first. Readers skip a row that a later write has replaced. */
   readonly log: Row[];
 }
 
-/** Text is built and written in pieces of so many lines: a busy shop has more of it than one string holds. */
+/** The file is written in batches of this many lines: a busy shop's data does not fit in one string. */
 const LINES_AT_ONCE = 5_000;
 const [NEWLINE, TAB] = [10, 9];
 
 export type Archive = ReturnType<typeof openArchive>;
 
 /**
- * All that head office knows, in memory, with a file behind it that gains a line for each write. Without a file it is
- * forgotten in the end.
+ * Head office's database: kept in memory, with every write appended to a file. Without a file it is lost when the
+ * process ends.
  */
 export function openArchive(file: string | undefined) {
   const tables = new Map<string, Table>();
@@ -60,7 +60,7 @@ export function openArchive(file: string | undefined) {
   }
 
   return {
-    /** Changes with every new beginning, so that a checkpoint of an earlier one is recognised. */
+    /** Changes whenever the archive is created anew, so that a checkpoint of an earlier one is recognised. */
     id,
     isEmpty,
     get,
@@ -84,7 +84,7 @@ export function openArchive(file: string | undefined) {
     return [...(tables.get(table)?.rows.values() ?? [])].map((row) => contentOf(row) as object as Tables[T]);
   }
 
-  /** Stores all of it, in this order, before anybody hears of it. */
+  /** Stores all entries, in this order, before any listener is notified. */
   function commit(writes: readonly Write[]): void {
     const entries = writes.map(([table, written]): Entry => {
       const document = written as object as WireDocument;
@@ -97,7 +97,7 @@ export function openArchive(file: string | undefined) {
     for (const listener of listeners) listener(entries);
   }
 
-  /** What was written after a place in the order, the oldest first, each document once. */
+  /** Returns what was written after a sequence number, oldest first, each document once. */
   function changesAfter<T extends TableName>(
     name: T,
     after: number,
@@ -132,7 +132,7 @@ export function openArchive(file: string | undefined) {
     log.push(row);
   }
 
-  /** Answers how much of the file is sound: a crash may have cut off the last write, of which nobody was told. */
+  /** Returns the length of the file's intact part: a crash may have cut off the last, unacknowledged write. */
   function load(bytes: Buffer): number {
     let from = 0;
     for (let end = bytes.indexOf(NEWLINE); end !== -1; end = bytes.indexOf(NEWLINE, from)) {
@@ -151,10 +151,10 @@ export function openArchive(file: string | undefined) {
     return from;
   }
 
-  /** Leaves out what was written again since. */
+  /** Skips rows that a later write has replaced. */
   function rewrite(path: string): void {
     const fresh = openSync(`${path}.new`, "w");
-    // The first line belongs to no table and names the whole.
+    // The first line belongs to no table: it identifies the archive.
     append(fresh, [{ at: 0, table: "", document: { id } }]);
     const entries = [...tables].flatMap(([table, { rows }]) =>
       [...rows.values()].map((row) => ({ at: row.at, table, document: contentOf(row) })),
@@ -173,7 +173,7 @@ function contentOf(row: Row): WireDocument {
   return row.document;
 }
 
-/** A line is the place in the order, the table, the id and the document, with tabs between them. */
+/** A line holds the sequence number, the table, the id and the document, separated by tabs. */
 function append(
   descriptor: number,
   entries: readonly { readonly at: number; readonly table: string; readonly document: WireDocument }[],

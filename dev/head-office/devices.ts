@@ -11,7 +11,7 @@ import { appError } from "#shared/errors.ts";
 import { z } from "#shared/inputs/zod.ts";
 
 export interface DeviceCall extends Call {
-  /** The terminal that asks. */
+  /** The terminal that made the request. */
   readonly device: Device;
 }
 export type DeviceRoutes = Readonly<Record<string, (call: DeviceCall) => unknown>>;

@@ -5,7 +5,7 @@ import { keysOf } from "#shared/utils/keys-of.ts";
 const where = {
   /** Only requests whose path begins like this. */
   path: z.string().optional(),
-  /** How often it strikes; until it is lifted when absent. */
+  /** How many requests it affects. Without it, all of them until the faults are cleared. */
   times: z.int().positive().optional(),
 };
 const code = z.enum(keysOf(ERROR_CODES) as readonly [ErrorCode, ...ErrorCode[]]);
@@ -17,9 +17,9 @@ const faultSchema = z.discriminatedUnion("kind", [
   z.object({ kind: z.literal("answer-lost"), ...where }),
   /** An answer, or a frame of the event stream, comes so much later. */
   z.object({ kind: z.literal("slow"), ms: z.int().positive(), ...where }),
-  /** Refused with this error of the catalogue. */
+  /** The request is refused with this error code. */
   z.object({ kind: z.literal("refuse"), code, ...where }),
-  /** Refused by something in between that knows nothing of the catalogue. */
+  /** The request is refused by a proxy, without an error body. */
   z.object({ kind: z.literal("proxy-error"), status: z.int().min(400).max(599), ...where }),
   /** Rows of a push are refused, each counted. */
   z.object({ kind: z.literal("refuse-row"), code, collection: z.string().optional(), ...where }),
@@ -37,7 +37,7 @@ export function createFaults(initial: readonly Fault[]) {
     set: (faults: readonly Fault[]): void => void (active = [...faults]),
     list: (): readonly Fault[] => active,
 
-    /** The fault that strikes here, if any. Striking uses up one of its times. */
+    /** Returns the fault that applies here, if any, and counts it against its `times`. */
     strike<K extends Fault["kind"]>(
       kind: K,
       path: string,

@@ -9,13 +9,13 @@ export interface Call {
   readonly query: URLSearchParams;
   /** The parsed JSON; undefined when nothing was sent. */
   readonly body: unknown;
-  /** What stands in the place of a name in the route, as of `id` in `/v1/alerts/:id`. */
+  /** The route's parameters, such as `id` in `/v1/alerts/:id`. */
   readonly named: Readonly<Record<string, string>>;
-  /** For what is no single answer. */
+  /** For a route that streams its response. */
   readonly response: ServerResponse;
 }
 
-/** Answers a value to be sent as JSON, bytes to be sent as they are, or `HANDLED` when it has taken over the response. */
+/** Returns a value to be sent as JSON, bytes to be sent as they are, or `HANDLED` when it writes the response itself. */
 type Handler = (call: Call) => unknown;
 /** Each under its method and path, as in `GET /v1/alerts/:id`. */
 export type Routes = Readonly<Record<string, Handler>>;
@@ -53,7 +53,7 @@ export async function listen(
     try {
       reply = await replyTo(request, response);
     } catch (thrown) {
-      // A till that is gone in the middle of its request is no fault, and hears no answer.
+      // A till that disconnects in the middle of its request is not an error, and gets no response.
       if (request.socket.destroyed) return;
       const error = toAppError(thrown);
       if (error.code === "INTERNAL_ERROR") console.error(thrown);
@@ -65,7 +65,7 @@ export async function listen(
 
   async function replyTo(request: IncomingMessage, response: ServerResponse): Promise<Reply> {
     const { pathname: path, searchParams: query } = new URL(request.url ?? "/", "http://localhost");
-    // The commands of developers always come through.
+    // Faults never apply to the developer commands.
     const strike: Faults["strike"] = (kind, place) =>
       path.startsWith("/dev/") ? undefined : faults.strike(kind, place);
     const slow = strike("slow", path);

@@ -16,13 +16,13 @@ import { integrityRulesFor } from "#shared/rules/registry.ts";
 import { countryFeatureProblems, GATED_FIELDS } from "#shared/utils/country-gate.ts";
 
 interface Refusal {
-  /** One that the terminal keeps on its list of refused writes: with any other it would forget the write. */
+  /** Must be a code that the terminal lists as refused: with any other it would forget the write. */
   readonly code: ErrorCode;
   readonly reason: string;
 }
 
 /**
- * Judges pushed documents by the schemas and rules that terminals link too. Never by references to documents that
+ * Validates pushed documents by the same schemas and rules as terminals do. It never checks references to documents that
  * terminals push: the collections replicate side by side, and a garment may arrive before its order.
  */
 export function createJudge(archive: Archive) {
@@ -80,7 +80,7 @@ const isCollection = (table: string): table is CollectionName => COLLECTION_NAME
 export function isWithinReach(device: Device, collection: CollectionName, document: WireDocument): boolean {
   if (collection === "brands") return document.id === device.brandId;
   if (collection === "platform_settings") return true;
-  // A country's holidays belong to no brand; whatever else does not is none of a terminal's business.
+  // Of the documents without a brand, a terminal gets only its country's holidays.
   const isOfBrand = document["brandId"] === device.brandId || (collection === "holidays" && !document["brandId"]);
   return isOfBrand && (!storeScoped(collection) || document["storeId"] === device.storeId);
 }

@@ -74,7 +74,7 @@ interface AlertReview {
   readonly reviewedByName: string;
 }
 
-/** The record as it is answered, under the key with which the terminal sent it. */
+/** The response to repeat, under the idempotency key that the terminal sent. */
 interface Stored {
   readonly id: string;
   readonly record: Readonly<Record<string, unknown>>;

@@ -37,7 +37,7 @@ export function replicationRoutes(archive: Archive, streams: Streams, faults: Fa
     "GET /v1/sync/pull"({ device, query }): PullPage {
       const { collection, limit, updatedAt, id } = pullSchema.parse(Object.fromEntries(query));
       if (id !== undefined && (id !== archive.id || !(Number(updatedAt) <= archive.latest()))) {
-        // From before this head office began anew: the terminal asks again without it.
+        // The checkpoint is from an earlier archive: the terminal pulls again without it.
         streams.send({ type: "resync", reason: "a checkpoint was not from here" }, (one) => one.id === device.id);
         return { documents: [], checkpoint: null };
       }

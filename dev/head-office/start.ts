@@ -32,13 +32,13 @@ import { PRODUCT_OF_COUNTRY } from "#shared/constants/editions.ts";
 import { z } from "#shared/inputs/zod.ts";
 import { PAIRING_CODE_ALPHABET, PAIRING_CODE_LENGTH, PAIRING_CODE_PRODUCT_PREFIX } from "#shared/utils/codes.ts";
 
-/** Of everybody in the sample shops who may sign in. */
+/** The password of every user in the sample shops. */
 export const STAFF_PASSWORD = "1234";
 
 export interface HeadOfficeOptions {
-  /** 0 takes any that is free. */
+  /** 0 picks a free port. */
   readonly port?: number;
-  /** Where everything is kept. What it holds goes before the shop asked for. Absent: in memory alone. */
+  /** The file that keeps the data. If it has any, the shop options are ignored. Without it, data stays in memory. */
   readonly dataFile?: string;
   readonly isFresh?: boolean;
   readonly country?: CountryCode;
@@ -149,11 +149,11 @@ const raisesAlert = ({ table, document }: Entry): boolean =>
 
 const deviceStatusSchema = z.object({ deviceCode: z.string(), status: z.enum(["active", "revoked"]) });
 
-/** The sample shop, with what lets people and terminals in. */
+/** The sample shop, with its credentials and pairing codes. */
 async function openingRecords(options: ShopOptions): Promise<Write[]> {
   const { country, seed } = options;
   const shop = buildShop(options);
-  // Derived, so that a till that was paired before a new beginning can still check its passwords.
+  // Derived, so that a till that was paired before `--fresh` can still check its passwords.
   const secret = (purpose: string) => createHash("sha256").update(`${purpose} ${country} ${seed}`).digest();
   const pepper = secret("pepper").toString("hex");
   const passwordHash = await hashOf(STAFF_PASSWORD, pepper);

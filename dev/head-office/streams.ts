@@ -5,7 +5,7 @@ import type { StreamEvent } from "#dev/head-office/wire.ts";
 import type { Device } from "#shared/collections/device/device.schema.ts";
 
 const PATH = "/v1/sync/stream";
-/** A terminal that does not read is let go; it catches up when it returns. */
+/** A terminal that stops reading is disconnected; it catches up when it reconnects. */
 const MAX_WAITING_BYTES = 8 * 1024 * 1024;
 
 export type Streams = ReturnType<typeof createStreams>;

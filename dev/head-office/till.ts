@@ -3,7 +3,7 @@ import type { CollectionName } from "#shared/constants/collections.ts";
 
 export type TestTill = Awaited<ReturnType<typeof pairTestTill>>;
 
-/** A terminal that speaks the wire and keeps nothing, for tests and benchmarks. */
+/** A minimal client of the sync protocol that stores nothing, for tests and benchmarks. */
 export async function pairTestTill(origin: string, code: string, hardwareFingerprint = "0A1B2C3D") {
   const paired = await fetch(`${origin}/v1/devices/pair`, {
     method: "POST",

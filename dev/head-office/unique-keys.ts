@@ -38,7 +38,7 @@ export function indexUniqueKeys(collection: CollectionName, documents: Iterable<
   }
 }
 
-/** One for each combination, where a field runs through a list. None for a document that the key does not bind. */
+/** Returns one key for each combination where a field is in a list, and none when the key does not apply. */
 function entriesOf(
   collection: CollectionName,
   { fields, where = {}, ...key }: UniqueKey,

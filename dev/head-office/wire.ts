@@ -3,7 +3,7 @@ import type { CollectionName } from "#shared/constants/collections.ts";
 /** A replicated document of any collection. */
 export type WireDocument = Readonly<Record<string, unknown>> & { readonly id: string };
 
-/** Opaque to terminals: what they were given last, they hand back. */
+/** Opaque to terminals: they send back the last one they received. */
 export interface Checkpoint {
   readonly updatedAt: string;
   readonly id: string;

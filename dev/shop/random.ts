@@ -2,7 +2,7 @@ import { TRACKING_TOKEN_ALPHABET, TRACKING_TOKEN_LENGTH } from "#shared/utils/co
 
 export type Random = ReturnType<typeof createRandom>;
 
-/** Chance that repeats itself: the same seed gives the same shop. */
+/** A seeded random source: the same seed gives the same shop. */
 export function createRandom(seed: number) {
   let state = seed | 0;
 

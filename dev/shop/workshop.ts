@@ -39,7 +39,7 @@ export function openWorkshop(shop: ShopBuilder, staff: Staff) {
   };
 
   return {
-    /** When the garment was ready for the customer; nothing while it is still being worked on. */
+    /** When the garment was ready for the customer; `undefined` while it is still being worked on. */
     finish(job: Job): number | undefined {
       const { garment, cashier } = job;
       const finishedAt = job.line.workflow?.requiresDesignerStep ? sew(job) : press(job);

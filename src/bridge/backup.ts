@@ -1,4 +1,4 @@
-/** A dump crosses in pieces of at most this many bytes: every shell carries so few at its fastest, and no sale waits. */
+/** A dump is sent in pieces of at most this many bytes: small enough for every shell to be fast, and no sale waits. */
 export const DUMP_PIECE_BYTES = 48_000;
 
 export interface BackupState {

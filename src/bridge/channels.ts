@@ -98,7 +98,7 @@ export const INVOKE_CHANNELS = [
 ] as const;
 export type InvokeChannel = (typeof INVOKE_CHANNELS)[number];
 
-/** One-way messages from a page; nobody answers them. */
+/** One-way messages from a page; they get no response. */
 export const SEND_CHANNELS = ["log:write"] as const;
 export type SendChannel = (typeof SEND_CHANNELS)[number];
 

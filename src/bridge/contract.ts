@@ -12,7 +12,7 @@ export type IpcResult<T = unknown> =
   | { readonly ok: true; readonly value: T }
   | { readonly ok: false; readonly error: AppErrorPayload };
 
-/** What the host answers, channel by channel. */
+/** The host's response type for each channel. */
 export interface Answers {
   "app:get-info": AppInfo;
   "app:open-logs": void;
@@ -78,7 +78,7 @@ export interface Answers {
   "backup:delete-snapshot": BackupState;
   "backup:reload": void;
 
-  /** Answers once every paper was printed, or every preview is open. */
+  /** Resolves once every paper was printed, or every preview is open. */
   "print:document": void;
   "print:payload": PrintPayload;
   "print:ready": void;
@@ -164,7 +164,7 @@ export interface ServerContact {
   readonly contact: { readonly exempt: true } | { readonly exempt: false; readonly lastServerContactAt: string };
 }
 
-/** The host's account of this terminal. A field that does not apply is absent, never empty. */
+/** What the host knows about this terminal. A field that does not apply is absent, never empty. */
 export interface TerminalInfo {
   /** Eight upper-case hexadecimal characters. */
   readonly fingerprint: string;
@@ -205,7 +205,7 @@ export interface PairedDevice {
   readonly countryCode: CountryCode;
 }
 
-/** JSON as head office answered it; whoever asked judges what it reads. */
+/** Head office's JSON, unchecked. The caller gives it a type. */
 export type HeadOfficeAnswer = unknown;
 
 export interface UpdateStatus {

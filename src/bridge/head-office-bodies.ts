@@ -1,7 +1,7 @@
 import { z } from "#shared/inputs/zod.ts";
 
 /**
- * Bodies that the host hands on to head office. They are judged here with the schema that head office judges them with,
+ * Bodies that the host forwards to head office. They are validated here with head office's own schemas,
  * and travel as they were sent: the schemas' cleaned values are not used.
  */
 
@@ -46,7 +46,7 @@ const passedOn = <Request>(judge: Judge<unknown>) =>
     for (const { message, path } of judge(request)) context.addIssue({ code: "custom", message, path: [...path] });
   });
 
-/** Who asks is checked first, then what they ask. */
+/** The user is validated first, then the change. */
 function problemsOfRest({ userId, ...rest }: Body, judge: Judge<Body>): readonly Problem[] {
   if (!isRecordId(userId)) return refusal("The signed-in person is required.", "userId");
   if (Object.hasOwn(rest, "brandId")) return refusal("The brand is the device's, never the request's.", "brandId");

@@ -45,7 +45,7 @@ const text = z.string().check(({ value, issues }) => {
   });
 });
 const optionalText = text.optional();
-/** "No" is said by leaving the flag out. */
+/** Omit the flag for false. */
 const flag = z.literal(true).optional();
 const paper = z.enum(PAPER_SIZES).optional();
 const tagPaper = z.literal("tag50x25");
@@ -56,7 +56,7 @@ const taxWording = z.literal("vat").optional();
 /** Printed as a barcode or a QR code. */
 const printedCode = z.object({ value: z.string().min(1).max(256) });
 
-/** A number with its barcode, or the notice that stands there until the order is taken. */
+/** A number with its barcode, or the notice printed instead until the order is taken. */
 const identity = z.discriminatedUnion("registered", [
   z.object({ registered: z.literal(true), printedNumber: text, barcode: printedCode }),
   z.object({ registered: z.literal(false), notice: text }),

@@ -24,7 +24,7 @@ const passwordHash = z.string().min(1).max(256);
 
 export const sessionUserSchema = z.object({
   userId: filled,
-  /** Absent for platform users, who stand above every brand. */
+  /** Absent for platform users, who belong to no brand. */
   brandId: filled.optional(),
   storeIds: z.array(filled),
   role: filled,
@@ -204,7 +204,7 @@ export const REQUEST_SCHEMAS = {
   "unlinked-refunds:day": z.object({ businessDate: z.string().regex(/^\d{4}-\d{2}-\d{2}$/) }),
 
   "fbr:health": IGNORED,
-  // The fiscal program judges the rest, so every field stays.
+  // The fiscal program validates the rest, so unknown fields are kept.
   "fbr:post": z.object({
     payload: z.looseObject({
       USIN: recordId,
@@ -225,7 +225,7 @@ export const REQUEST_SCHEMAS = {
 
   "export:save-file": z.object({
     kind: z.enum(["svg", "png", "ai"]),
-    /** The host cleans it; the place is the person's choice in a dialog. */
+    /** The host sanitises it; the user chooses the folder in a dialog. */
     suggestedName: z.string().min(1).max(160),
     bytes: z
       .instanceof(Uint8Array)

@@ -20,7 +20,7 @@ export interface SyncCheckpoint {
 
 export interface PullPage {
   readonly documents: readonly WireDocument[];
-  /** Null when the server disowns the cursor it was given: no older one may stand in for it. */
+  /** Null when the server does not recognise the cursor it was given. Do not fall back to an older one. */
   readonly checkpoint: SyncCheckpoint | null;
 }
 

@@ -1,6 +1,6 @@
-/** Where waiting comes from, so that a test can let hours pass. */
+/** The source of timers, so that a test can advance time. */
 export interface Clock {
-  /** Runs a task once; the answer calls it off. A task that waits does not keep the process alive. */
+  /** Runs a task once, and returns the function that cancels it. A pending task does not keep the process alive. */
   after(ms: number, task: () => void): () => void;
 }
 

@@ -6,7 +6,7 @@ import { runHost } from "#main/main.ts";
 import type { AppEvent, Shell, ShellWindow } from "#main/shell/shell.ts";
 import { protectingShell } from "#main/testing/shell.ts";
 
-/** A platform that does nothing but remember, in order, what it was asked for. */
+/** A fake platform that records its calls in order. */
 function createPlatform(options: { isFirst?: boolean; createWindow?: () => void } = {}) {
   const folder = mkdtempSync(join(tmpdir(), "till-life-"));
   const asked: string[] = [];

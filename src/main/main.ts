@@ -38,7 +38,7 @@ interface Host {
   mainWindow: ShellWindow | null;
 }
 
-/** The till's whole life, in order. What runs before the platform is ready must stay synchronous up to the lock. */
+/** Start-up and shutdown, in order. What runs before the platform is ready must stay synchronous up to the lock. */
 export async function runHost(shell: Shell, options: HostOptions = {}): Promise<void> {
   const mode = buildModeOf(shell, options.devServerUrl);
   const identity = applyDevIdentity(shell);
@@ -157,7 +157,7 @@ function finishWork({ services }: Host): Promise<void> {
   );
 }
 
-/** Every step runs, whatever the one before it did: a till that quits must let go of everything. */
+/** Every step runs even if the one before it failed, so that everything is released. */
 function shutDown({ shell, services }: Host): void {
   const steps: readonly (() => void)[] = [
     services.stopSync,

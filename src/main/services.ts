@@ -34,7 +34,7 @@ export interface ServiceSurroundings {
   readonly endpoints: Endpoints;
 }
 
-/** Everything that requests are answered from, and what the till's life starts and stops, joined in one place. */
+/** Creates and connects the services that the handlers call, and that start-up and shutdown control. */
 export interface HostServices {
   readonly endpoints: Endpoints;
   readonly terminal: Terminal;

@@ -9,7 +9,7 @@ type RequestArgument<C extends InvokeChannel> =
 
 export type Outcome<T> = { readonly ok: true; readonly value: T } | { readonly ok: false; readonly error: AppError };
 
-/** Asks the host. Rejects with the host's `AppError`. */
+/** Sends a request to the host. Rejects with the host's `AppError`. */
 export async function invoke<C extends InvokeChannel>(
   channel: C,
   ...[request]: RequestArgument<C>
@@ -19,7 +19,7 @@ export async function invoke<C extends InvokeChannel>(
   throw toAppError(answer.error);
 }
 
-/** Asks the host and never rejects, for callers to whom a refusal is an ordinary outcome. */
+/** Like `invoke`, but never rejects: for callers that expect a refusal. */
 export async function tryInvoke<C extends InvokeChannel>(
   channel: C,
   ...request: RequestArgument<C>
@@ -31,7 +31,7 @@ export async function tryInvoke<C extends InvokeChannel>(
   }
 }
 
-/** Returns what ends the subscription; call it once. */
+/** Returns the unsubscribe function. Call it once. */
 export function subscribe<C extends PushChannel>(channel: C, listener: (payload: PushOf<C>) => void): () => void {
   return bridge().on(channel, (payload) => listener(payload as PushOf<C>));
 }

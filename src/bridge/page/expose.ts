@@ -4,7 +4,7 @@ import { INVOKE_CHANNELS, PUSH_CHANNELS, SEND_CHANNELS } from "#bridge/channels.
 export interface PageTransport {
   invoke(channel: string, request: unknown): Promise<unknown>;
   send(channel: string, payload: unknown): void;
-  /** Returns what stops the listening. */
+  /** Returns the unsubscribe function. */
   listen(channel: string, listener: (payload: unknown) => void): () => void;
 }
 

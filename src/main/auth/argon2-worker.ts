@@ -4,7 +4,7 @@ import type { Argon2Answer, Argon2Job } from "#main/auth/argon2.ts";
 import { messageOf } from "#main/log/reason.ts";
 import { createQueue } from "#shared/utils/queue.ts";
 
-/** A program of its own, run in a thread: a password takes a tenth of a second, and the host answers everybody else. */
+/** Runs in a worker thread: hashing a password takes a tenth of a second, which would block the host. */
 const port = parentPort;
 if (!port) throw new Error("This program runs as a worker thread of the till.");
 

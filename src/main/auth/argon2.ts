@@ -14,7 +14,7 @@ export interface Argon2Input {
 export type Argon2Job = Argon2Input & { readonly id: number };
 export type Argon2Answer = { readonly id: number } & (
   | { readonly output: Uint8Array }
-  /** The input itself is at fault. */
+  /** The input was invalid. */
   | { readonly refused: string }
 );
 
@@ -26,7 +26,7 @@ interface Pending {
   readonly reject: (error: Error) => void;
 }
 
-/** The thread starts with the first use, and anew after it failed. */
+/** The thread starts on first use, and again after a failure. */
 export function createArgon2({ workerFile }: { readonly workerFile: string }): Argon2 {
   const pending = new Map<number, Pending>();
   let worker: Worker | null = null;

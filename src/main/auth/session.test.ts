@@ -12,7 +12,7 @@ beforeEach(async () => {
 afterEach(() => fs.rm(folder, { recursive: true, force: true }));
 
 const TODAYS_HASH = "$argon2id$v=19$m=19456,t=2,p=1$";
-/** Each start reads the files anew. The one right password is "right". */
+/** Each start reads the files again. The only correct password is "right". */
 const start = (options: Partial<Parameters<typeof createSession>[0]> = {}) =>
   createSession({
     folder,

@@ -44,11 +44,11 @@ export function createSession(options: SessionOptions) {
     path: join(folder, "session.json"),
     revive: (value) => sessionSchema.parse(value),
     label: "session",
-    // A copy would be the person before.
+    // A backup copy would hold the previous user's session.
     keepsCopy: false,
     ...(options.steps && { steps: options.steps }),
   });
-  /** Beginnings, endings and the one restore never overlap, so memory and file always tell of the same person. */
+  /** Sign-ins, sign-outs and the restore never overlap, so memory and file always name the same user. */
   const inTurn = createQueue();
   let current: SessionRecord | null = null;
   let isFileConsulted = false;
@@ -130,7 +130,7 @@ export function createSession(options: SessionOptions) {
     }
   }
 
-  /** Memory goes first: whatever becomes of the file, nobody works under this session any more. */
+  /** Memory is cleared first, so the session ends even if the file cannot be removed. */
   async function endSession(reason: string): Promise<void> {
     const ended = current;
     current = null;
@@ -143,7 +143,7 @@ export function createSession(options: SessionOptions) {
 
   const currentInfo = (): SessionInfo | null => current && toSessionInfo(current);
 
-  /** Begins the current session again, changed; null when nobody is signed in. */
+  /** Replaces the current session with a changed copy. Returns null when nobody is signed in. */
   const changeSession = (change: (session: SessionRecord) => SessionRecord): Promise<SessionInfo | null> =>
     inTurn(async () => current && beginSession(change(current)));
 
@@ -193,14 +193,14 @@ export function createSession(options: SessionOptions) {
         return currentInfo();
       }),
 
-    /** Without a store the session works in none. */
+    /** Without a store id, the session has no active store. */
     setActiveStore: (storeId?: string): Promise<SessionInfo | null> =>
       changeSession((session) => ({ ...session, activeStoreId: storeId })),
 
     clearMustChangePassword: (): Promise<SessionInfo | null> =>
       changeSession((session) => ({ ...session, mustChangePassword: false })),
 
-    /** Answers the new hash; the page stores it. */
+    /** Returns the new hash; the page stores it. */
     async changeOwnPassword(request: AcceptedRequestOf<"auth:change-password">): Promise<string> {
       if (!current) throw appError("NOT_AUTHENTICATED", "Sign in before changing your password.");
       const { username } = current.user;

@@ -10,7 +10,7 @@ export type Couriers = ReturnType<typeof createCouriers>;
 
 /**
  * What only head office can decide or answer. Each request is refused before it is sent while there is no connection,
- * and answers the server's JSON as it came.
+ * and resolves to the server's JSON, unchecked.
  */
 export function createCouriers({ askServer }: Pick<SyncTransport, "askServer">) {
   const get = (path: string, query: Readonly<Record<string, string>>) => askServer(`${path}?${queryOf(query)}`);

@@ -8,7 +8,7 @@ export interface BuildMode {
   readonly isPackaged: boolean;
   /** The address of the development server that serves the pages, in a development build that has one. */
   readonly devServerUrl: string | null;
-  /** A development environment variable as it was set; nothing in an installed build. */
+  /** Returns a development environment variable. An installed build never has one. */
   devVariable(name: DevVariable): string | null;
 }
 export type DevVariable = "KORVANEST_DEV_SERVER_ORIGIN" | "KORVANEST_DEV_PROVISION" | "KORVANEST_DEV_FBR_ORIGIN";

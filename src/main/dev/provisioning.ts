@@ -5,7 +5,7 @@ import type { TerminalRecord } from "#main/terminal/record.ts";
 
 const DEVICE_CODE = "DEV1";
 
-/** Pairs an unpaired development terminal with throwaway identifiers and secrets; answers whether it did. */
+/** Pairs an unpaired development terminal with throwaway identifiers and secrets. Returns whether it did. */
 export async function provisionForDevelopment(record: TerminalRecord, secrets: Secrets): Promise<boolean> {
   const config = await record.readTerminalConfig();
   if (!config) {

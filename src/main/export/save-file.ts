@@ -29,7 +29,7 @@ interface FileExportOptions {
 
 export type FileExport = ReturnType<typeof createFileExport>;
 
-/** Saves what a page made where the person says. No path crosses the bridge in either direction. */
+/** Saves a page's file where the user chooses. No path crosses the bridge in either direction. */
 export function createFileExport({ dialogs, documentsFolder }: FileExportOptions) {
   async function chooseTarget(
     kind: ExportKind,
@@ -79,7 +79,7 @@ export function sanitiseSuggestedName(suggested: string, kind: ExportKind): stri
     .replace(/^[.\s-]+/, "")
     .replace(/[.\s]+$/, "")
     .slice(0, 100)
-    // Half of a character that takes two places.
+    // Half of a surrogate pair.
     .replace(/[\ud800-\udbff]$/, "");
   if (name === "") name = FALLBACK_NAME;
   else if (WINDOWS_RESERVED.test(name)) name = `${FALLBACK_NAME}-${name}`;

@@ -8,7 +8,7 @@ import { createQueue } from "#shared/utils/queue.ts";
 
 /**
  * A small JSON file that survives a crash at any moment. The live file is only ever replaced whole; the version before
- * the latest write stays beside it (`.bak`) and stands in when the live file is missing or damaged.
+ * the latest write stays beside it (`.bak`) and is used when the live file is missing or damaged.
  */
 export interface AtomicJsonFile<T> {
   readonly path: string;
@@ -28,7 +28,7 @@ export interface AtomicJsonFileOptions<T> {
   readonly label: string;
   /** False for a file whose earlier version must never come back. */
   readonly keepsCopy?: boolean;
-  /** Where the outside begins: tests put failing steps here. */
+  /** The file system operations. Tests replace them with failing ones. */
   readonly steps?: FileSteps;
 }
 export type FileSteps = Pick<typeof nodeSteps, "readFile" | "open" | "copyFile" | "rename" | "mkdir" | "rm">;
@@ -42,7 +42,7 @@ export function openAtomicJsonFile<T>(options: AtomicJsonFileOptions<T>): Atomic
   const { path, revive, label, keepsCopy = true, steps = nodeSteps } = options;
   const backup = `${path}.bak`;
   const temporary = `${path}.tmp`;
-  /** While it stands, a live file without a copy counts as gone: what another program holds open cannot be removed. */
+  /** While this file exists, a live file without a backup counts as deleted: a file held open by another program cannot be removed. */
   const tombstone = `${path}.gone`;
   const inTurn = createQueue();
 

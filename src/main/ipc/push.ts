@@ -3,14 +3,14 @@ import type { PushOf } from "#bridge/contract.ts";
 import { logger } from "#main/log/logger.ts";
 import type { ShellWindow } from "#main/shell/shell.ts";
 
-/** The main window, the only one that hears the host's news. */
+/** The main window, the only one that receives pushes. */
 let target: ShellWindow | null = null;
 
 export function setPushTarget(window: ShellWindow | null): void {
   target = window;
 }
 
-/** News is for the page that is there now: without one it is dropped, and a later page asks for the state itself. */
+/** Without a window a push is dropped: a later page requests the current state itself. */
 export function pushToRenderer<C extends PushChannel>(channel: C, payload: PushOf<C>): void {
   if (!target || target.isDestroyed() || target.page.isDestroyed()) return;
   try {

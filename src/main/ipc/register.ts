@@ -39,7 +39,7 @@ const notBuilt = (channel: InvokeChannel): AnyHandler => {
   };
 };
 
-/** No request reaches its handler without a trusted sender and the right shape; the first check that fails answers. */
+/** Checks the sender, then the request's schema, before calling the handler. The first failed check is the response. */
 export function wrapHandler(
   channel: InvokeChannel,
   handler: AnyHandler,
@@ -97,7 +97,7 @@ interface RendererLine {
   readonly detail: LogDetail;
 }
 
-/** Whatever a page sends becomes one line, or none. */
+/** Each message from a page becomes at most one log line. */
 function writeRendererLine(payload: unknown): void {
   const { level, scope, message, detail } = (payload ?? {}) as Partial<RendererLine>;
   if (!level || !LOG_LEVELS.includes(level)) return;

@@ -32,7 +32,7 @@ export function createImageLibraries({ record, dialogs, setLookup }: ImageLibrar
   const folderFor = (library: string): string | undefined =>
     folders && Object.hasOwn(folders, library) ? folders[library] : undefined;
 
-  /** Changes this one entry of what is on record, whatever this process remembers of the others. */
+  /** Changes only this entry of the stored record, whatever this process has cached of the others. */
   async function commit(library: string, folder: string | null): Promise<LibraryFolders> {
     const config = await record.mutateTerminalConfig((current) => {
       const { [library]: _, ...others } = current.imageLibraries ?? {};
@@ -76,7 +76,7 @@ export function createImageLibraries({ record, dialogs, setLookup }: ImageLibrar
       if (known) return known;
       const folder = folderFor(library);
       if (!folder) return [];
-      // Put away with what it was read for: the folder may be another one by then.
+      // Cached by the folder that was read, because the library may have another one by now.
       const cache = codesOf;
       let names: readonly string[];
       try {

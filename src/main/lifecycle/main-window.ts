@@ -46,7 +46,7 @@ export function loadPages(page: ShellPage, mode: BuildMode): void {
   const url = mode.devServerUrl ?? RENDERER_ENTRY;
   if (mode.devServerUrl) page.openDevTools();
   logger.info("window", `loading renderer from the ${mode.devServerUrl ? "dev server" : "app protocol"}`, { url });
-  // A failure is told by the page's own notice, and the window stays open.
+  // A load failure is reported by the page's event, and the window stays open.
   void page.load(url);
 }
 

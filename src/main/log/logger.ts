@@ -15,7 +15,7 @@ let fileBytes = 0;
 /** Until this has run, lines go to the console alone. */
 export function configureLog(next: LogSettings): void {
   settings = next;
-  // A console that went away reports it later, as an error of the stream; unheard, it would be logged for ever.
+  // A closed console reports an error on the stream later; without a listener, it would be logged in a loop.
   process.stdout.on("error", () => {});
   mkdirSync(next.folder, { recursive: true });
   fileBytes = statSync(logFilePath(), { throwIfNoEntry: false })?.size ?? 0;

@@ -1,7 +1,7 @@
-/** What a failure says, whatever was thrown. */
+/** Returns the message of whatever was thrown. */
 export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
 
-/** The same in brief, with its cause: the runtime's own "fetch failed" says nothing by itself. */
+/** Like `reasonOf`, shortened and with the cause: "fetch failed" alone explains nothing. */
 export function reasonOf(error: unknown): string {
   if (!(error instanceof Error)) return "unknown";
   const { cause } = error;

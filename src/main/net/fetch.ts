@@ -14,7 +14,7 @@ export interface WholeAnswer {
   readonly text: string;
 }
 
-/** The limit covers the answer's last byte: one that is cut, or comes too slowly, is no answer. */
+/** The time limit covers the whole body: a response that is cut off or too slow fails. */
 export async function fetchWhole(
   { netFetch, clock }: Net,
   url: string,
@@ -33,7 +33,7 @@ export async function fetchWhole(
   }
 }
 
-/** Nothing for a text that is not JSON. */
+/** Returns `undefined` for a text that is not JSON. */
 export function parsedJson(text: string): unknown {
   try {
     return JSON.parse(text);

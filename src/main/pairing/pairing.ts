@@ -22,7 +22,7 @@ import { createQueue } from "#shared/utils/queue.ts";
 
 const PAIRING_TIMEOUT_MS = 20_000;
 
-/** In this order they are named when they are missing. */
+/** Missing fields are reported in this order. */
 const ANSWER_FIELDS = ["deviceId", "brandId", "storeId", "deviceCode", "countryCode", "pepper", "deviceToken"] as const;
 type PairingAnswer = Readonly<Record<(typeof ANSWER_FIELDS)[number], string>>;
 
@@ -95,7 +95,7 @@ export function createPairing(options: PairingOptions) {
   return { redeemPairingCode: (typed: string) => inTurn(() => redeem(typed)) };
 }
 
-/** The edition whose head office issued the code; null for what is no pairing code. */
+/** Returns the edition whose head office issued the code, or null for an invalid code. */
 export function productFromPairingCode(text: string): SoftwareProduct | null {
   const code = normalizePairingCode(text);
   if (!isPairingCodeShape(code)) return null;

@@ -136,7 +136,7 @@ export function createSecrets({ shell, record }: SecretsOptions) {
     decryptSecret,
     getBrandPepper: () => getPairingSecret("encryptedPepper"),
     getDeviceToken: () => getPairingSecret("encryptedDeviceToken"),
-    /** Both answer the protected form. The secret is in force once the caller has written it with `recordProvisioning`. */
+    /** Both return the encrypted form. The secret takes effect once the caller has stored it with `recordProvisioning`. */
     storeBrandPepper: (pepper: string) => storePairingSecret("encryptedPepper", pepper),
     storeDeviceToken: (token: string) => storePairingSecret("encryptedDeviceToken", token),
   };

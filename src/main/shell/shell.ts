@@ -1,6 +1,6 @@
 /**
- * All that the host asks of a desktop platform. The host names no platform: it talks to this interface, and one
- * adapter per platform stands behind it (`electron/`, `chromium/`). One set of contract tests (`shell.contract.ts`)
+ * Everything that the host needs from a desktop platform. The host uses only this interface, and one
+ * adapter per platform implements it (`electron/`, `chromium/`). One set of contract tests (`shell.contract.ts`)
  * says what each method promises.
  *
  * Addresses in it are always the application's own (`app://-/orders`), whatever the platform makes of them inside.
@@ -35,7 +35,7 @@ export interface ShellApp {
   readonly version: string;
   /** True in an installed build, false when run from a working copy. */
   readonly isPackaged: boolean;
-  /** Where the program's own files lie (the built pages stand beside them). */
+  /** The folder of the program's own files, including the built pages. */
   readonly programFolder: string;
   name(): string;
   /** Name and folders are settled before anything reads a folder: `sessionData` and `logs` follow `userData`. */
@@ -49,7 +49,7 @@ export interface ShellApp {
   /** Waits for `beforeQuit`, runs `will-quit` listeners once, then ends the process, whoever asked for it. */
   quit(): void;
   /**
-   * Names what every quit waits for first, while the windows are still open; it must not reject. Where the platform
+   * Sets the work that every quit waits for, while the windows are still open; it must not reject. Where the platform
    * can hold a window, closing the main one waits for it too.
    */
   beforeQuit(wait: () => Promise<void>): void;
@@ -63,9 +63,9 @@ export type AppEvent = "second-instance" | "window-all-closed" | "will-quit" | "
 export interface ShellScheme {
   /** Must be called before the platform is ready. */
   register(scheme: string, privileges: SchemePrivileges): void;
-  /** Answers every request that a page makes to the scheme, whatever host it names. */
+  /** Handles every request that a page makes to the scheme, whatever host it names. */
   handle(scheme: string, answer: (request: { readonly url: string }) => Promise<Response>): void;
-  /** Reads a file as an answer, with the content type that its ending says; 404 when it is gone. */
+  /** Returns a file as a response, with the content type of its extension; 404 when it is missing. */
   fileResponse(file: string): Promise<Response>;
 }
 export interface SchemePrivileges {
@@ -76,17 +76,17 @@ export interface SchemePrivileges {
   readonly corsEnabled: boolean;
 }
 
-/** What holds pages back. All of it applies to every page of the application, workers included. */
+/** Restrictions on every page of the application, workers included. */
 export interface ShellPolicy {
-  /** Sets a header on every answer that a page receives, replacing one of that name. */
+  /** Sets a header on every response that a page receives, replacing one of that name. */
   setResponseHeader(name: string, value: string): void;
-  /** Refuses every permission but storage that lasts; `onRequest` hears of each one asked for. */
+  /** Refuses every permission except persistent storage. `onRequest` is called for each request. */
   denyPermissions(onRequest: (permission: string) => void): void;
   /** Called for every page container the platform creates, before it loads anything. */
   onPageCreated(listener: (page: GuardedPage) => void): void;
 }
 export interface GuardedPage {
-  /** The listener answers whether the navigation may go ahead. */
+  /** The listener returns whether the navigation is allowed. */
   guardNavigation(mayNavigate: (url: string) => boolean): void;
   /** No window is ever opened; the listener may do something else with the address. */
   refuseNewWindows(onRequest: (url: string) => void): void;
@@ -124,12 +124,12 @@ export interface WindowOptions {
 export interface ShellWindow {
   readonly page: ShellPage;
   show(): void;
-  /** Shown without taking the keyboard away from the window in use. */
+  /** Shows the window without taking the focus. */
   showInactive(): void;
   focus(): void;
   isMinimized(): boolean;
   restore(): void;
-  /** Moves the window from where it stands; one behind another is hard to find. */
+  /** Moves the window by an offset, so that it does not hide behind another. */
   moveBy(right: number, down: number): void;
   isDestroyed(): boolean;
   /** Ends the window at once, without asking its page. */
@@ -143,9 +143,9 @@ export interface ShellWindow {
 export interface ShellPage {
   readonly id: number;
   isDestroyed(): boolean;
-  /** Resolves when the page has loaded; a failure is told by `load-failed` and does not reject. */
+  /** Resolves when the page has loaded. A failure emits `load-failed` and does not reject. */
   load(url: string): Promise<void>;
-  /** Loads the page anew, past every cache. */
+  /** Reloads the page, ignoring the cache. */
   reload(): void;
   send(channel: string, payload: unknown): void;
   /** Pins the page at 100 %: no pinch, no zoom keys. */
@@ -184,7 +184,7 @@ export interface MenuDefinition {
   readonly disabled?: readonly MenuRole[];
 }
 
-/** Each dialog is modal to the window given, and answers null when the person cancels it. */
+/** Each dialog is modal to the given window, and resolves to null when the user cancels it. */
 export interface ShellDialogs {
   chooseFolder(
     window: ShellWindow | null,
@@ -233,11 +233,11 @@ export interface ShellSecrets {
   reveal(bytes: Uint8Array): Promise<{ readonly text: string; readonly renew: boolean }>;
 }
 
-/** Fetches and runs newer versions of the program. It judges no installer: the host does, before it lets one run. */
+/** Downloads and runs newer versions of the program. It verifies no installer: the host does that first. */
 export interface ShellUpdater {
-  /** Asks the folder at this address, which ends in "/". Null when the platform declines to look. */
+  /** Checks the feed at this address, which ends in "/". Resolves to null when the platform skips the check. */
   check(feedUrl: string): Promise<ShellRelease | null>;
-  /** Downloads the release that the last check found; answers the paths of its files. */
+  /** Downloads the release that the last check found, and returns the paths of its files. */
   download(onProgress: (percent: number) => void): Promise<readonly string[]>;
   /**
    * Ends the application, runs the downloaded installer without questions and starts the application again. So it never

@@ -17,7 +17,7 @@ interface EndpointOptions {
   readonly appVersion: string;
 }
 
-/** Read anew for every call: pairing changes all of it. */
+/** Read again for every call: pairing changes all of it. */
 export async function resolveEndpoint(options: EndpointOptions): Promise<Endpoint> {
   const { countryCode } = requireIdentity(await options.record.readTerminalConfig());
   const origin = options.endpoints.syncOriginFor(countryCode);

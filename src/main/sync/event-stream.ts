@@ -12,7 +12,7 @@ import { AppError, appError } from "#shared/errors.ts";
 export const STREAM_SILENCE_LIMIT_MS = SYNC_HEARTBEAT_MS * 2 + 5000;
 
 export interface StreamListener {
-  /** The server answered, or said something of its own accord, heartbeats included. */
+  /** Called when the stream opens and on every frame, heartbeats included. */
   reached(): void;
   opened(): void;
   heard(event: ChangeStreamEvent): void;
@@ -38,7 +38,7 @@ export async function listenToStream(
   };
   try {
     const { origin, headers } = await resolveEndpoint();
-    // From here on, for a server may accept the connection and never say a word.
+    // The timer starts here, because a server may accept the connection and then send nothing.
     expectBytes();
     const response = await netFetch(`${origin}/v1/sync/stream`, {
       headers: { ...headers, accept: "text/event-stream" },
@@ -75,7 +75,7 @@ async function relay(body: AsyncIterable<Uint8Array>, listener: StreamListener, 
   }
 }
 
-/** Nothing for a heartbeat, which is there for its bytes alone, and for what is not an event. */
+/** Returns `undefined` for a heartbeat, which only keeps the stream alive, and for anything that is not an event. */
 function eventOf(data: string): ChangeStreamEvent | null {
   const event = parsedJson(data) as ChangeStreamEvent | { readonly type: "heartbeat" } | null | undefined;
   if (typeof event !== "object" || event === null) {

@@ -5,7 +5,7 @@ import type { ErrorCode } from "#shared/errors.ts";
 
 export type ConnectionStatus = ReturnType<typeof createConnectionStatus>;
 
-/** What the whole till reads about its connection. Only a change is told. */
+/** The connection status that the whole till reads. Only changes are pushed. */
 export function createConnectionStatus(push: typeof pushToRenderer) {
   let status: SyncStatus = { state: "offline", since: new Date().toISOString() };
   return {

@@ -20,7 +20,7 @@ const PROBE_COLLECTION = "brands";
 export interface TransportOptions extends Net {
   readonly resolveEndpoint: () => Promise<Endpoint>;
   readonly push: typeof pushToRenderer;
-  /** To be called whenever the server has answered well, or was heard. */
+  /** Call it after every successful response or stream frame. */
   readonly noteServerContact: () => void;
   /** From 0 to below 1. */
   readonly random?: () => number;
@@ -69,7 +69,7 @@ export function createSyncTransport(options: TransportOptions) {
       heard: (event) => push("sync:event", event),
     };
     const failure = await listenToStream(options, resolveEndpoint, listener, mine.stream).then(() => null, toAppError);
-    // Stopped, or started anew, meanwhile: the status is no longer this run's.
+    // Stopped or restarted meanwhile: this run must no longer set the status.
     if (run !== mine) return;
 
     if (!failure) {
@@ -131,7 +131,7 @@ export function createSyncTransport(options: TransportOptions) {
     }
   }
 
-  /** Every request to the server but pairing goes through here. Answers the whole body of a good answer. */
+  /** Every request to the server except pairing goes through here. Returns the whole body of a successful response. */
   async function authorizedFetch(path: string, request: ServerRequest): Promise<string> {
     const { origin, headers } = await resolveEndpoint();
     const init = { ...request, headers: { ...request.headers, ...headers } };
@@ -159,7 +159,7 @@ export function createSyncTransport(options: TransportOptions) {
     );
   }
 
-  /** For what needs a connection: refused before it is sent when there is none. Answers the server's JSON. */
+  /** For requests that need a connection: rejects without sending while offline. Returns the server's JSON. */
   async function askServer(path: string, request: ServerRequest = { method: "GET" }): Promise<unknown> {
     assertReachable();
     return bodyOf(await authorizedFetch(path, request));

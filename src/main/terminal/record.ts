@@ -7,7 +7,7 @@ import { createQueue } from "#shared/utils/queue.ts";
 
 export type TerminalRecord = ReturnType<typeof createTerminalRecord>;
 
-/** `terminal.json` in the given folder. Every change goes through one chain and starts from what the last one wrote. */
+/** `terminal.json` in the given folder. Changes are queued, and each starts from what the last one wrote. */
 export function createTerminalRecord({ folder, steps }: { readonly folder: string; readonly steps?: FileSteps }) {
   const store = openAtomicJsonFile<TerminalConfig>({
     path: join(folder, "terminal.json"),
@@ -42,7 +42,7 @@ export function createTerminalRecord({ folder, steps }: { readonly folder: strin
 
   return {
     terminalConfigPath: (): string => store.path,
-    /** Not on the chain: may see the record before or after a change that is under way. */
+    /** Not queued: may return the record from before or after a change that is under way. */
     readTerminalConfig: (): Promise<TerminalConfig | null> => store.read(),
     /** For the first creation only. */
     writeTerminalConfig,

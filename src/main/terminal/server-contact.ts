@@ -5,7 +5,7 @@ import { messageOf } from "#main/log/reason.ts";
 import { isProvisioned, type TerminalConfig } from "#main/terminal/config.ts";
 import type { TerminalRecord } from "#main/terminal/record.ts";
 
-/** A pull of a whole brand answers many times a second; the file need not follow each of them. */
+/** A pull of a whole brand gets many responses a second; the file need not be written for each. */
 const SAVE_INTERVAL_MS = 60_000;
 
 interface ServerContactOptions {
@@ -31,7 +31,7 @@ export function createServerContact({ record, push, now = Date.now }: ServerCont
     return latest;
   }
 
-  /** To be called whenever the server has answered well, or was heard. */
+  /** Call it after every successful response or stream frame. */
   const noteServerContact = (): void => push("terminal:server-contact", contactAt(moveTo(now())));
 
   /** A terminal that was paired but has no contact on record counts from now, and remembers that. */

@@ -1,7 +1,7 @@
 import { expect, vi } from "vitest";
 import type { Clock } from "#main/clock.ts";
 
-/** Stands still until the test lets time pass, so that a busy machine changes nothing. What is due at once still runs. */
+/** A fake clock that advances only when the test says, so that a busy machine changes nothing. Tasks due at once still run. */
 export function createTestClock() {
   const timers = new Set<{ readonly dueAt: number; readonly task: () => void }>();
   let now = 0;
@@ -26,7 +26,7 @@ export function createTestClock() {
       return () => void timers.delete(timer);
     },
     pass,
-    /** Resolves once somebody has exactly so long to wait. */
+    /** Resolves once a timer of exactly this length is pending. */
     untilAwaited: (ms: number) => eventually(() => expect([...timers].map(({ dueAt }) => dueAt - now)).toContain(ms)),
   } satisfies Clock & Record<string, unknown>;
 }

@@ -14,7 +14,7 @@ import type { MessageSender, Shell, ShellMessages } from "#main/shell/shell.ts";
 import { protectingShell } from "#main/testing/shell.ts";
 import { toAppError } from "#shared/errors.ts";
 
-/** The whole host but for its windows: a test stands where the page would. One at a time, for they share the pushes. */
+/** The whole host without its windows; the test plays the page. Run one at a time, because they share the pushes. */
 export function startTestHost(headOffice: string, folder = mkdtempSync(join(tmpdir(), "till-host-"))) {
   const handlers = new Map<string, Parameters<ShellMessages["handle"]>[1]>();
   const { app, ...protection } = protectingShell();

@@ -31,7 +31,7 @@ type StatusFields = Pick<UpdateStatus, "availableVersion" | "progressPercent" | 
 
 export type Updates = ReturnType<typeof createUpdates>;
 
-/** Brings newer versions of the program, and lets none run that the release key has not signed. */
+/** Downloads newer versions of the program, and installs only those that the release key has signed. */
 export function createUpdates(options: UpdatesOptions) {
   const { updater, clock, resolveFeed, publicKeySpkiBase64, push } = options;
   let status: UpdateStatus = { state: "idle", since: new Date().toISOString() };
@@ -57,7 +57,7 @@ export function createUpdates(options: UpdatesOptions) {
     push("update:status", status);
   }
 
-  /** Answers the status after the check, or at once while another one runs. */
+  /** Returns the status after the check, or at once while another check runs. */
   async function checkForUpdate(): Promise<UpdateStatus> {
     if (isBusy) return status;
     isBusy = true;
@@ -135,7 +135,7 @@ export function createUpdates(options: UpdatesOptions) {
     );
   }
 
-  /** Judged by this moment's state, so that a button drawn before a later failed check installs nothing. */
+  /** Checks the current state, so that a button rendered before a later failed check installs nothing. */
   async function installUpdate(): Promise<void> {
     if (!updater || !verified || isBusy || status.state !== "ready") {
       throw appError("STATE_CONFLICT", `There is no verified update to install (state: ${status.state}).`, {

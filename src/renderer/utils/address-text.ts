@@ -4,7 +4,7 @@ interface PostalAddress {
   readonly province?: string;
 }
 
-/** One line, with the comma of its script; nothing when the address says nothing. */
+/** Returns the address as one line, with the comma of its script, or `undefined` when it is empty. */
 export function formatPostalAddress(address: PostalAddress | null | undefined): string | undefined {
   const parts = [address?.street, address?.city, address?.province].filter((part): part is string => Boolean(part));
   if (parts.length === 0) return undefined;

@@ -52,7 +52,7 @@ export const timeIn = (brand: Pick<DatingBrand, "countryCode">, zone: MaybeZone,
 export const dayTimeIn = (brand: DatingBrand, zone: MaybeZone, instant: string): string =>
   zone ? instantText(instant, brand, zone) : instant;
 
-/** For what others sent: never throws, and shows as it is what is no instant. */
+/** For instants from outside: never throws, and returns an invalid one unchanged. */
 export function instantIn(brand: DatingBrand | null | undefined, zone: MaybeZone, instant: string): string {
   if (!brand || !zone) return instant;
   try {

@@ -9,7 +9,7 @@ import { type TradingZone, wallClockIn } from "#shared/utils/trading-zone.ts";
 /**
  * Stored days and instants as texts, in any calendar, order and clock. Screens know a brand and use `brand-dates.ts`.
  *
- * Digits are Latin in every language. A text stands in a `Latin` span, or inside right-to-left text its parts change
+ * Digits are Latin in every language. Wrap a text in `Latin`, or inside right-to-left text its parts change
  * places.
  */
 

@@ -105,7 +105,7 @@ export function fieldValues(field: AppliedField, style: MeasurementStyle = "deci
   return values;
 }
 
-/** The boxes that were filled. Nothing when there are none, or when one has no label to stand under. */
+/** Returns the boxes that were filled, or `undefined` when there are none or one has no label. */
 export const gridCells = (group: AppliedAttribute, style: MeasurementStyle): GridCell[] | undefined =>
   gridOf(group.fields.map((field) => cellOf(field, style)).filter((cell) => cell.value !== ""));
 

@@ -8,7 +8,7 @@ import { keysOf } from "#shared/utils/keys-of.ts";
 /** A list of thousands of bad entries is one mistake, not thousands. */
 const MAX_REPORTED_PROBLEMS = 20;
 
-/** What keeps a document from being stored, one item per problem; nothing when it fits its schema. */
+/** Returns one item for each way in which a document breaks its schema. */
 export function validateDocument(collection: AnyCollectionName, document: unknown): AppError | undefined {
   const validate = VALIDATORS[collection];
   if (validate(document)) return undefined;

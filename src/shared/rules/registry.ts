@@ -90,6 +90,6 @@ export const INTEGRITY_REGISTRY: { readonly [C in CollectionName]: IntegrityRule
   garment_designs: garmentDesignRules,
 };
 
-/** Nothing for a collection that lives on this terminal alone. */
+/** Returns `undefined` for a collection that is local to this terminal. */
 export const integrityRulesFor = (collection: string): IntegrityRules | undefined =>
   Object.hasOwn(INTEGRITY_REGISTRY, collection) ? INTEGRITY_REGISTRY[collection as CollectionName] : undefined;

@@ -26,7 +26,7 @@ export const formatCustomerNumber = (customer: {
 export const formatPayoutNumber = (payout: { readonly deviceCode: string; readonly payoutNumber: number }): string =>
   `${payout.deviceCode}-${payout.payoutNumber}`;
 
-/** Reads a typed or scanned order or garment number; nothing when the term is none. */
+/** Parses a typed or scanned order or garment number. Returns `undefined` for any other text. */
 export function parseOrderNumber(term: string): OrderNumberParts | undefined {
   const typed = foldDigitsToAscii(withoutDirectionMarks(term)).trim().toUpperCase();
   const [, deviceCode, order, detail] = ORDER_NUMBER.exec(typed) ?? [];

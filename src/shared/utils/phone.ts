@@ -51,7 +51,7 @@ export function nanpInternationalPhone(value: string): string | undefined {
   return NANP_NATIONAL.test(national) ? `+1${national}` : undefined;
 }
 
-/** The mobile number in international form; nothing when the text is no mobile number of the country. */
+/** Returns the international form, or `undefined` when the text is not a mobile number of the country. */
 export function toInternationalPhone(value: string, country: CountryCode): string | undefined {
   if (phonePlanFor(country) === "nanp") return nanpInternationalPhone(value);
   const national = normalizePhoneForMatching(value);

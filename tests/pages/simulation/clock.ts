@@ -15,7 +15,7 @@ export class Clock {
   #now = 0;
   #lastTimer = 0;
 
-  /** Takes the place of the real one; answers what gives that back. */
+  /** Replaces the real clock. Returns the function that restores it. */
   install(): () => void {
     const { Date: RealDate, setTimeout, clearTimeout, setInterval, clearInterval } = globalThis;
     const now = () => this.#now;

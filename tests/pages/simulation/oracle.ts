@@ -70,7 +70,7 @@ export class Oracle {
     return [...problems, ...this.books.problems()];
   }
 
-  /** Compares a till with head office, and answers the rows that it lists as refused. */
+  /** Compares a till with head office, and returns the rows that it lists as refused. */
   async #compare(till: SimulatedTill, problems: string[]): Promise<ReadonlyMap<string, unknown>> {
     const { database } = till;
     if (!database) throw new Error(`Till ${till.index} is not running.`);

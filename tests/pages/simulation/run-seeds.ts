@@ -11,7 +11,7 @@ export interface SeedOutcome extends Outcome {
   readonly seed: number;
 }
 
-/** Runs one world after another and answers how each of them ended. */
+/** Runs one world after another and returns how each of them ended. */
 export async function runSeeds(
   seeds: readonly number[],
   newDisk: () => Disk,

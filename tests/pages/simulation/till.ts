@@ -43,7 +43,7 @@ const unreachable = () => appError("NETWORK_UNAVAILABLE", "Could not reach the s
 export class SimulatedTill {
   readonly index: number;
   readonly messages: Message[] = [];
-  /** What the change stream has not delivered yet; nothing while there is no stream. */
+  /** What the change stream has not delivered yet; unset while there is no stream. */
   stream: ChangeStreamEvent[] | undefined;
   /** Head office now and then refuses a whole call. */
   callFailure: () => AppError | undefined = () => undefined;

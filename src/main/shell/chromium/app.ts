@@ -9,7 +9,7 @@ import type { AppEvent, FolderName, ShellApp } from "#main/shell/shell.ts";
 export interface AppOptions extends Pick<ShellApp, "version" | "isPackaged" | "programFolder"> {
   readonly name: string;
   readonly appData: string | undefined;
-  /** Starts and ends what stands behind the windows. */
+  /** Starts and stops the browser behind the windows. */
   start(): Promise<void>;
   stop(): Promise<void>;
   exit(): void;

@@ -37,7 +37,7 @@ export interface Browser {
   readonly isHeadless: boolean;
   version(): string;
   start(): Promise<void>;
-  /** Opens a window on an empty page, which stands still until the target is told to run. */
+  /** Opens a window on an empty page, which is paused until the target is told to run. */
   openWindow(window: Pick<WindowOptions, "width" | "height" | "backgroundColor">): Promise<Target>;
   /** Ends the browser once it has written what its pages have stored. */
   stop(): Promise<void>;
@@ -97,7 +97,7 @@ export function createBrowser(options: BrowserOptions): Browser {
     }
   }
 
-  /** Answers what the browser said when it ended at once. */
+  /** Returns the browser's output if it exited at once. */
   async function launchOnce(): Promise<Running | string> {
     const process = spawn(options.program, [...flagsOf(options), ...START_FLAGS, ...portFlag(options)], {
       stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],

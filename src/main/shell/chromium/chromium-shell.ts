@@ -33,7 +33,7 @@ export interface ChromiumShellOptions {
   readonly devServerUrl?: string;
   /** The bundled page-side script; without it `preload-chromium.js` in the program's folder. */
   readonly preload?: string;
-  /** Answers the dialogs in place of a person. */
+  /** Replaces the user in dialogs, for tests. */
   readonly askPerson?: AskPerson;
   /** Ends the process. */
   readonly exit?: () => void;

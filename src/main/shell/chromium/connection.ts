@@ -70,7 +70,7 @@ export function createConnection(
     }
     if (start < chunk.length) unfinished.push(chunk.subarray(start));
   });
-  // A browser that dies breaks the pipe; its end is told by the process.
+  // A dying browser breaks the pipe; the process's exit event reports that.
   pipe.input.on("error", () => {});
   pipe.output.on("error", () => {});
 

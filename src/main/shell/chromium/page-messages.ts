@@ -28,7 +28,7 @@ export interface PageMessagesOptions {
   /** The address of a live frame. */
   addressOf(frame: string): string | null;
   sender(): Omit<MessageSender, "frameUrl">;
-  /** Hears what is meant for the page's own care and not for the host. */
+  /** Receives the messages that are meant for the adapter and not for the host's handlers. */
   readonly onNotice: (notice: Notice) => void;
 }
 export type Notice = Exclude<FromPage, { type: "invoke" | "send" }>;

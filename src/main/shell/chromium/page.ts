@@ -28,7 +28,7 @@ export interface PageOptions {
 /** A page with what its window and the interception of requests need beside what the host sees. */
 export interface ChromiumPage extends ShellPage, GuardedPage {
   readonly transfers: PageMessages["transfers"];
-  /** Moves the page into a target that still stands still, and back to its address if it had one. */
+  /** Attaches the page to a paused target, and loads its last address if it had one. */
   attach(target: Target): Promise<void>;
   target(): Target | null;
   /** Whether the page may go to an address, written as the browser does. */
@@ -63,7 +63,7 @@ export function createPage(options: PageOptions): ChromiumPage {
   const isTop = (frame: string) => frame === target?.id;
 
   function tell<C extends Command>(command: C, params?: Protocol.CommandParameters[C]): void {
-    // A page that is gone has nothing to be told.
+    // A closed page needs no message.
     target?.send(command, params).catch(() => {});
   }
 
@@ -146,7 +146,7 @@ export function createPage(options: PageOptions): ChromiumPage {
     if (isTop(frame) && !url.startsWith(BLANK_PAGE)) address = toHost(url);
   }
 
-  /** These events are told again to a listener that comes late, as we may: the window opens before it is set up. */
+  /** These events are replayed to a late listener, which we may be: the window opens before it is set up. */
   function follow({ name, loaderId }: Protocol.Events["Page.lifecycleEvent"]): void {
     if (blankDocument === null) {
       if (name !== "load") return;
@@ -233,7 +233,7 @@ async function closeDevToolsWindows(target: Target): Promise<void> {
 
 const withoutFragment = (url: string) => (URL.canParse(url) ? new URL(url).href.replace(/#.*/, "") : url);
 
-/** The browser tells only the names. */
+/** The browser reports only the names. */
 const ERROR_CODES: Readonly<Record<string, number>> = {
   ERR_FAILED: -2,
   ERR_ABORTED: -3,

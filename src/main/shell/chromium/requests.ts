@@ -7,9 +7,9 @@ type Paused = Protocol.Events["Fetch.requestPaused"];
 type Header = Protocol.Fetch.HeaderEntry;
 
 export interface RequestRules {
-  /** Answers a request to the application's own scheme. */
+  /** Handles a request to the application's own scheme. */
   answer(url: string, frame: string): Promise<Response>;
-  /** What every answer carries, whoever gives it. */
+  /** The headers added to every response. */
   readonly headers: ReadonlyMap<string, string>;
   /** The origin of the server that serves the pages in development. */
   readonly devOrigin: string | null;

@@ -79,7 +79,7 @@ export function createWindow(options: WindowOptions, browser: Browser, page: Chr
     for (const listener of closedListeners) listener();
   }
 
-  /** Whatever is done to a window that has just gone needs no doing. */
+  /** Errors from a window that has just closed are ignored. */
   const withTarget = (act: (target: Target) => Promise<unknown>) => {
     const target = page.target();
     if (target && !isClosed) act(target).catch(() => {});

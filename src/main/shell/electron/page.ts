@@ -19,7 +19,7 @@ export function createElectronPage(contents: WebContents): ShellPage {
   return {
     id: contents.id,
     isDestroyed: () => contents.isDestroyed(),
-    // What went wrong is told by the page's own notice.
+    // A load failure is reported by the page's event.
     load: (url) => contents.loadURL(url).catch(() => {}),
     reload: () => contents.reloadIgnoringCache(),
     send: (channel, payload) => contents.send(channel, payload),

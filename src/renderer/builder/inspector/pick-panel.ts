@@ -44,7 +44,7 @@ export function pickPanel(view: View): HTMLElement {
   );
 }
 
-/** Returns nothing when there is nothing to choose between. */
+/** There is no panel unless there are options to choose between. */
 function tileChoice(view: View): HTMLElement | undefined {
   const ids = view.store.pickedTiles();
   const tiles = ids.flatMap((id) => view.store.tile(id) ?? []);

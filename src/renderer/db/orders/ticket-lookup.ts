@@ -112,7 +112,7 @@ export interface GarmentNarrowing {
 
 /**
  * Which garments a search term means: a ticket, a garment's number, an order number without its till, or a customer's
- * name or phone. `null` when none can match. Answers once.
+ * name or phone. `null` when none can match. Emits once.
  */
 export const garmentTermSelector$ = (
   database: TillDatabase,

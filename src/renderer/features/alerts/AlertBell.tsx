@@ -1,5 +1,5 @@
 import Bell from "lucide-react/icons/bell";
-import { useEffect, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { useNavigate } from "react-router";
 import { Button } from "#ui/components/Button.tsx";
 import { cn } from "#ui/components/cn.ts";
@@ -20,6 +20,7 @@ export function AlertBell() {
   const { count, state } = useTillAlerts();
   const { isOpen, openingNumber, open, close } = useBellPopover();
   const [switchingTo, setSwitchingTo] = useState<string>();
+  const popup = useRef<HTMLDivElement>(null);
   if (!reader) return null;
 
   const { t } = reader.context;
@@ -53,7 +54,8 @@ export function AlertBell() {
             </span>
           )}
         </PopoverTrigger>
-        <PopoverContent align="end" sideOffset={8} className="w-112 gap-0 overflow-hidden p-0">
+        {/* The popup takes the focus, not its first button: a second Enter must not mark an alert reviewed. */}
+<PopoverContent ref={popup} initialFocus={popup} align="end" sideOffset={8} className="w-112 gap-0 overflow-hidden p-0">
           <PopoverHeader className="border-b p-field">
             <PopoverTitle className="font-title">{t.alTitle}</PopoverTitle>
           </PopoverHeader>

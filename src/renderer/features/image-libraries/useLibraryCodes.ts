@@ -3,7 +3,7 @@ import { tryInvoke } from "#bridge/page/client.ts";
 
 const NO_CODES: readonly string[] = [];
 
-/** The codes of the pictures in an image library's folder. None while the folder is not set or cannot be read. */
+/** The codes of the pictures in an image library's folder. Empty while the folder is not set or cannot be read. */
 export function useLibraryCodes(library: string | undefined): readonly string[] {
   const [codes, setCodes] = useState(NO_CODES);
   useEffect(() => {

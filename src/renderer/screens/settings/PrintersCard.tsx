@@ -25,12 +25,12 @@ const DOCUMENT_LABELS = {
 export function PrintersCard() {
   const t = useStrings();
   const settings = usePrinterSettings();
-  const { isHalted, hasFailed, setHalted } = settings;
+  const { printers, isHalted, hasFailed, setHalted } = settings;
   const haltId = useId();
   const hintId = useId();
   return (
     <Section title={t.settingsPrintingTitle} intro={t.settingsPrintingIntro}>
-      {hasFailed && <FailureNotice>{t.settingsLoadFailed}</FailureNotice>}
+      {hasFailed && <FailureNotice ref={printers && reveal}>{t.settingsLoadFailed}</FailureNotice>}
       <div className="relative grid grid-cols-[auto_1fr] items-center gap-x-field gap-y-tight">
         <Switch
           id={haltId}
@@ -49,6 +49,9 @@ export function PrintersCard() {
     </Section>
   );
 }
+
+/** The select whose change failed may be a screen below the notice. */
+const reveal = (notice: HTMLElement | null) => notice?.scrollIntoView({ block: "nearest" });
 
 function Targets(settings: PrinterSettings) {
   const t = useStrings();

@@ -1,6 +1,6 @@
 import OctagonX from "lucide-react/icons/octagon-x";
 import TriangleAlert from "lucide-react/icons/triangle-alert";
-import type { ReactNode } from "react";
+import type { ComponentProps, ReactNode } from "react";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 
@@ -35,8 +35,8 @@ export const PathText = ({ path }: { readonly path: string }) => (
   </p>
 );
 
-export const FailureNotice = ({ children }: { readonly children: ReactNode }) => (
-  <Alert variant="destructive">
+export const FailureNotice = ({ children, ref }: Pick<ComponentProps<"div">, "children" | "ref">) => (
+  <Alert ref={ref} variant="destructive">
     <OctagonX />
     <p>{children}</p>
   </Alert>

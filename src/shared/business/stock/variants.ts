@@ -6,7 +6,7 @@ interface Priced {
   readonly compareAtPrice?: Money;
 }
 
-/** The variant's option values, as in "Large / Red"; nothing for a product without options. */
+/** The variant's option values, as in "Large / Red"; `undefined` for a product without options. */
 export function variantLabelFor(
   product: {
     readonly options: readonly { readonly values: readonly { readonly id: string; readonly label: string }[] }[];

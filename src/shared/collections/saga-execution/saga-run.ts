@@ -20,7 +20,7 @@ export const stepsToCompensate = (run: SagaExecution): readonly PersistedCompens
 
 /**
  * What becomes of a run that the terminal was stopped in. It is never carried forward: only its undo is stored.
- * Nothing for a run that had ended.
+ * Returns `undefined` for a run that had ended.
  */
 export function actionForStrandedRun(run: SagaExecution): "discard" | "compensate" | "resume_compensation" | undefined {
   if (run.state === "compensating") return "resume_compensation";
