@@ -3,6 +3,8 @@ import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { STAFF_PASSWORD } from "#dev/head-office/start.ts";
 import { STRIP_LIBRARY } from "#dev/shop/description.ts";
+import { fill } from "#ui/strings/fill.ts";
+import { stringsFor } from "#ui/strings/string-table.ts";
 import { Cashier } from "./cashier.ts";
 import { canPrint, type PrintServer, startPrintServer } from "./print-server.ts";
 import { type RunningTill, startTill } from "./running-till.ts";
@@ -27,11 +29,13 @@ test(
   { timeout: 120_000 },
   async () => {
     const { page, office } = till;
-    const { t } = cashier;
+    const t = stringsFor("en");
     const storeId = office.archive.all("devices").at(-1)?.storeId ?? "";
     const manager = office.signIns.find((one) => one.role === "store_manager" && one.storeIds.includes(storeId));
     const payment = office.archive.all("payments").findLast((one) => one.storeId === storeId && !one.cancelledAt);
     if (!manager || !payment) throw new Error("The sample shop lacks a manager or a payment.");
+    const user = office.archive.get("users", manager.id) ?? manager;
+    office.archive.commit([["users", { ...user, languageCode: "en", version: user.version + 1 }]]);
     const voiding = { cancelledAt: new Date().toISOString(), cancellationReason: "Rung up twice" };
     office.archive.commit([["payments", { ...payment, ...voiding }]]);
 
@@ -47,6 +51,8 @@ test(
     await panel.getByRole("button", { name: manager.name }).press("Enter");
     await page.locator("input[type=password]:focus").waitFor();
     await cashier.type(STAFF_PASSWORD, "Enter");
+    // The toast is in the language of the person who took over.
+    await page.locator("[data-sonner-toast]", { hasText: fill(t.switchDone, { name: manager.name }) }).waitFor();
     await banner.waitFor();
 
     office.setFaults([{ kind: "gone" }]);
@@ -70,7 +76,7 @@ test(
 );
 
 test("theme, picture folder, printer and halt are kept over a restart", { timeout: 120_000 }, async () => {
-  const { t } = cashier;
+  const t = stringsFor((await till.page.locator("html").getAttribute("lang")) ?? "");
   const openSettings = () => till.page.locator("nav a[href='/settings']").press("Enter");
   const pictures = join(till.userData, "pictures");
   mkdirSync(pictures);

@@ -75,7 +75,7 @@ async function relay(body: AsyncIterable<Uint8Array>, listener: StreamListener, 
   }
 }
 
-/** Returns `undefined` for a heartbeat, which only keeps the stream alive, and for anything that is not an event. */
+/** Returns null for a heartbeat, which only keeps the stream alive, and for anything that is not an event. */
 function eventOf(data: string): ChangeStreamEvent | null {
   const event = parsedJson(data) as ChangeStreamEvent | { readonly type: "heartbeat" } | null | undefined;
   if (typeof event !== "object" || event === null) {

@@ -7,7 +7,7 @@ import { type BootValue, useBoot } from "#ui/boot/boot-value.ts";
 import { boot } from "#ui/boot/boot.ts";
 import { BootGate } from "#ui/boot/BootGate.tsx";
 import { useServerContact } from "#ui/boot/server-contact.ts";
-import { draw } from "#ui/components/testing.tsx";
+import { renderComponent } from "#ui/components/testing.tsx";
 import { initDatabase } from "#ui/db/open/database.ts";
 import { DATABASE_NAME } from "#ui/db/open/startup-failure.ts";
 import { reportUpgrade, watchUpgrades } from "#ui/db/open/upgrade-progress.ts";
@@ -27,7 +27,7 @@ const HOST: HostAnswers = {
 };
 
 function show(booting: Promise<BootValue>) {
-  const { container } = draw(
+  const { container } = renderComponent(
     <LanguageProvider>
       <BootGate booting={booting}>
         <Till />

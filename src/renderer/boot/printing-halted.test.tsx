@@ -2,7 +2,7 @@ import { act } from "react";
 import { expect, test } from "vitest";
 import { appError } from "#shared/errors.ts";
 import { seedPrintingHalted, setPrintingHalted, usePrintingHalted } from "#ui/boot/printing-halted.ts";
-import { draw } from "#ui/components/testing.tsx";
+import { renderComponent } from "#ui/components/testing.tsx";
 import { standInForHost } from "#ui/testing/host.ts";
 
 const Flag = () => (usePrintingHalted() ? "halted" : "printing");
@@ -15,7 +15,7 @@ test("the flag follows what the host has stored, and stays when the host could n
     },
   });
   seedPrintingHalted(true);
-  draw(<Flag />);
+  renderComponent(<Flag />);
   expect(document.body.textContent).toBe("halted");
   expect(await act(() => setPrintingHalted(false))).toBe(true);
   expect(await act(() => setPrintingHalted(true))).toBe(false);

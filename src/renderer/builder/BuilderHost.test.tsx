@@ -3,7 +3,7 @@ import { BuilderHost, type BuilderHostProps } from "#ui/builder/BuilderHost.tsx"
 import { fallbackTiles } from "#ui/builder/library/fallback-tiles.ts";
 import type { BuilderHandle } from "#ui/builder/mount.ts";
 import { freshState } from "#ui/builder/store/state.ts";
-import { draw } from "#ui/components/testing.tsx";
+import { renderComponent } from "#ui/components/testing.tsx";
 
 // This DOM cannot draw; the canvas and the panels are tried in a browser.
 vi.mock("#ui/builder/parts.ts", () => ({
@@ -19,7 +19,7 @@ it("follows its library, language, theme and callbacks, but mounts once and keep
     theme: "light",
     onReady: (handle) => handles.push(handle),
   };
-  const { container, redraw } = draw(<BuilderHost {...props} />);
+  const { container, rerender } = renderComponent(<BuilderHost {...props} />);
   const handle = handles[0]!;
   const scope = container.firstElementChild!.shadowRoot!;
   const setLibrary = vi.spyOn(handle, "setLibrary");
@@ -33,13 +33,13 @@ it("follows its library, language, theme and callbacks, but mounts once and keep
     initialState: { ...freshState(), unit: "in" },
   } as const;
 
-  redraw(<BuilderHost {...props} {...changed} />);
-  redraw(<BuilderHost {...props} {...changed} />);
+  rerender(<BuilderHost {...props} {...changed} />);
+  rerender(<BuilderHost {...props} {...changed} />);
   await vi.waitFor(() => expect(handle.store.baseTiles).toBe(library.tiles));
   handle.store.setParam("margin", 20);
   expect([setLibrary.mock.calls.length, onChange.mock.calls.length, handle.getState().unit]).toEqual([1, 1, "mm"]);
   expect(scope.querySelector(".tp[dir=rtl][data-theme=dark]")).not.toBeNull();
 
-  redraw(null);
+  rerender(null);
   expect([handles, scope.childNodes.length]).toEqual([[handle, null], 0]);
 });

@@ -2,7 +2,7 @@ import { act, useState } from "react";
 import { expect, it } from "vitest";
 import { MoneyRefusalScope, useMoneyRefusals } from "#ui/components/money-refusals.tsx";
 import { MoneyInput } from "#ui/components/MoneyInput.tsx";
-import { draw, typeInto } from "#ui/components/testing.tsx";
+import { renderComponent, typeInto } from "#ui/components/testing.tsx";
 
 function Form({ fields }: { fields: readonly string[] }) {
   const refusals = useMoneyRefusals();
@@ -25,7 +25,7 @@ const boxOf = (container: Element, name: string) =>
   container.querySelector<HTMLInputElement>(`input[aria-label=${name}]`) as HTMLInputElement;
 
 it("blocks its form while a text is no amount, and says why once the person leaves", () => {
-  const { container } = draw(<Form fields={["cash"]} />);
+  const { container } = renderComponent(<Form fields={["cash"]} />);
   const box = boxOf(container, "cash");
   const state = () => container.querySelector("output")?.textContent;
   const message = () => container.querySelector("[role=alert]")?.textContent;
@@ -45,7 +45,7 @@ it("blocks its form while a text is no amount, and says why once the person leav
 });
 
 it("gives way to an amount that the form sets, and to nothing else", () => {
-  const { container } = draw(<Form fields={["cash"]} />);
+  const { container } = renderComponent(<Form fields={["cash"]} />);
   const box = boxOf(container, "cash");
   act(() => box.focus());
   const buttons = container.querySelectorAll("button");
@@ -59,11 +59,11 @@ it("gives way to an amount that the form sets, and to nothing else", () => {
 });
 
 it("leaves no form blocked by a field that is gone", () => {
-  const { container, redraw } = draw(<Form fields={["cash", "card"]} />);
+  const { container, rerender } = renderComponent(<Form fields={["cash", "card"]} />);
   typeInto(boxOf(container, "cash"), "x");
   typeInto(boxOf(container, "card"), "-5");
-  redraw(<Form fields={["card"]} />);
+  rerender(<Form fields={["card"]} />);
   expect(container.querySelector("output")?.textContent).toContain("blocked");
-  redraw(<Form fields={[]} />);
+  rerender(<Form fields={[]} />);
   expect(container.querySelector("output")?.textContent).toContain("free");
 });

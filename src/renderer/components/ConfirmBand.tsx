@@ -1,4 +1,4 @@
-import type { KeyboardEvent } from "react";
+import { useEffect } from "react";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -18,14 +18,19 @@ export function ConfirmBand({
   readonly onConfirm: () => void;
 }) {
   const t = useStrings();
-  function cancelOnEscape(event: KeyboardEvent) {
-    if (event.key !== "Escape") return;
-    // Otherwise the dialog around the band would close too.
-    event.stopPropagation();
-    if (!disabled) onCancel();
-  }
+  useEffect(() => {
+    function cancelOnEscape(event: KeyboardEvent) {
+      if (event.key !== "Escape") return;
+      // Otherwise the dialog around the band would close too.
+      event.stopPropagation();
+      if (!disabled) onCancel();
+    }
+    // On the window, because the focus may have moved to a field of the dialog since the question was asked.
+    window.addEventListener("keydown", cancelOnEscape, true);
+    return () => window.removeEventListener("keydown", cancelOnEscape, true);
+  }, [disabled, onCancel]);
   return (
-    <Alert variant="warning" onKeyDown={cancelOnEscape}>
+    <Alert variant="warning">
       <p>{question}</p>
       <div className="mt-near flex gap-near">
         <Button variant="outline" size="sm" autoFocus disabled={disabled} onClick={onCancel}>

@@ -1,7 +1,7 @@
 import { act, useState } from "react";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { NumberStepper } from "#ui/components/NumberStepper.tsx";
-import { draw, typeInto } from "#ui/components/testing.tsx";
+import { renderComponent, typeInto } from "#ui/components/testing.tsx";
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -23,14 +23,14 @@ function drawStepper(props: { initial: number; min: number; max?: number; precis
       />
     );
   }
-  const { container, redraw } = draw(<Sample />);
+  const { container, rerender } = renderComponent(<Sample />);
   const [minus, plus] = container.querySelectorAll("button") as unknown as [HTMLButtonElement, HTMLButtonElement];
   return {
     reported,
     minus,
     plus,
     box: container.querySelector("input") as HTMLInputElement,
-    disable: () => redraw(<Sample disabled />),
+    disable: () => rerender(<Sample disabled />),
   };
 }
 

@@ -1,7 +1,7 @@
 import { act } from "react";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { type StoredValue, useStoredValue } from "#ui/components/stored-value.ts";
-import { draw } from "#ui/components/testing.tsx";
+import { renderComponent } from "#ui/components/testing.tsx";
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -20,8 +20,8 @@ function drawBound({ refuses = false, echoes = true } = {}) {
     control = useStoredValue(stored, write);
     return null;
   }
-  const { redraw } = draw(<Sample stored="" />);
-  const show = (stored: string) => redraw(<Sample stored={stored} />);
+  const { rerender } = renderComponent(<Sample stored="" />);
+  const show = (stored: string) => rerender(<Sample stored={stored} />);
   return { written, show, set: (text: string) => act(() => control.set(text)), now: () => control };
 }
 

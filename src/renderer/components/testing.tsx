@@ -5,12 +5,12 @@ import { InLanguage } from "#ui/gallery/InLanguage.tsx";
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 
 /** Renders into a document without layout. Test carets, focus and sizes in a browser instead. */
-export function draw(first: ReactNode) {
+export function renderComponent(first: ReactNode) {
   const container = document.body.appendChild(document.createElement("div"));
   const root = createRoot(container);
-  const redraw = (node: ReactNode) => act(() => root.render(<InLanguage language="en">{node}</InLanguage>));
-  redraw(first);
-  return { container, redraw };
+  const rerender = (node: ReactNode) => act(() => root.render(<InLanguage language="en">{node}</InLanguage>));
+  rerender(first);
+  return { container, rerender };
 }
 
 /** Sets an input's text so that React's change handler fires. */

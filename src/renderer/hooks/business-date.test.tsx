@@ -1,7 +1,7 @@
 import { act } from "react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
-import { draw } from "#ui/components/testing.tsx";
+import { renderComponent } from "#ui/components/testing.tsx";
 import { useBusinessDateIn } from "#ui/hooks/frame.ts";
 
 beforeEach(() => void vi.useFakeTimers());
@@ -14,7 +14,7 @@ test.each<readonly [string, TradingZone, string]>([
   ["Chicago, as its clocks change", { kind: "iana", name: "America/Chicago" }, "2026-03-09T04:59:58.000Z"],
 ])("everything that shows today turns together at the midnight of %s", async (_place, zone, twoSecondsBefore) => {
   vi.setSystemTime(twoSecondsBefore);
-  const { container, redraw } = draw(
+  const { container, rerender } = renderComponent(
     <>
       <Today zone={zone} /> <Today zone={zone} />
     </>,
@@ -25,5 +25,5 @@ test.each<readonly [string, TradingZone, string]>([
   const [after] = container.textContent.split(" ");
   expect(container.textContent).toBe(`${after} ${after}`);
   expect(Date.parse(after ?? "") - Date.parse(before ?? "")).toBe(24 * 60 * 60_000);
-  redraw(null);
+  rerender(null);
 });

@@ -4,7 +4,7 @@ import { map, type Observable, of, Subject, throwError } from "rxjs";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { Store } from "#shared/collections/store/store.schema.ts";
 import { BootContext, type BootValue } from "#ui/boot/boot-value.ts";
-import { draw } from "#ui/components/testing.tsx";
+import { renderComponent } from "#ui/components/testing.tsx";
 import { IndexedDbPort } from "#ui/db/store/indexed-db-port.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { openTillDatabase, type TillDatabase } from "#ui/db/till-database.ts";
@@ -48,12 +48,12 @@ function screenOf<T>(read: () => T) {
 test("typing reads nothing again, and a changed document changes its own row only", async () => {
   rows$.mockClear();
   const { Screen, seen, last } = screenOf(() => useStream(rows$, { ids: ["1", "2"] }));
-  const { redraw } = draw(inTill(<Screen />));
+  const { rerender } = renderComponent(inTill(<Screen />));
   expect(last()).toBeUndefined();
   await vi.waitFor(() => expect(last()).toHaveLength(2));
   const before = last();
 
-  for (const typed of ["a", "al", "ali"]) redraw(inTill(<Screen typed={typed} />));
+  for (const typed of ["a", "al", "ali"]) rerender(inTill(<Screen typed={typed} />));
   expect(rows$).toHaveBeenCalledOnce();
   expect(last()).toBe(before);
 
@@ -70,9 +70,9 @@ test("screens with the same question share one read, also the next screen, which
   rows$.mockClear();
   const first = screenOf(() => useStream(rows$, { ids: ["3"] }));
   const second = screenOf(() => useStream(rows$, { ids: ["3"] }));
-  const { redraw } = draw(inTill(<first.Screen />));
+  const { rerender } = renderComponent(inTill(<first.Screen />));
   await vi.waitFor(() => expect(first.last()).toHaveLength(1));
-  redraw(inTill(<second.Screen />));
+  rerender(inTill(<second.Screen />));
   expect(second.seen[0]).toBe(first.last());
   expect(rows$).toHaveBeenCalledOnce();
 });
@@ -80,10 +80,10 @@ test("screens with the same question share one read, also the next screen, which
 test("a fresh stream never renders the previous input's answer", async () => {
   let id = "1";
   const { Screen, seen, last } = screenOf(() => `${id} ${useFreshStream(rows$, { ids: [id] })?.[0]?.id}`);
-  const { redraw } = draw(inTill(<Screen />));
+  const { rerender } = renderComponent(inTill(<Screen />));
   await vi.waitFor(() => expect(last()).toBe("1 1"));
   id = "2";
-  redraw(inTill(<Screen />));
+  rerender(inTill(<Screen />));
   await vi.waitFor(() => expect(last()).toBe("2 2"));
   expect(seen).not.toContain("2 1");
 });
@@ -94,14 +94,14 @@ test("the last answer stays until the next one is there, and goes when there is 
     const { status, value } = useTolerantStreamState("the rows", rows$, ids && { ids });
     return `${status} ${value?.map(({ id }) => id).join()}`;
   });
-  const { redraw } = draw(inTill(<Screen />));
+  const { rerender } = renderComponent(inTill(<Screen />));
   await vi.waitFor(() => expect(last()).toBe("ready 1"));
   ids = ["2", "3"];
-  redraw(inTill(<Screen />));
+  rerender(inTill(<Screen />));
   expect(last()).toBe("loading 1");
   await vi.waitFor(() => expect(last()).toBe("ready 2,3"));
   ids = undefined;
-  redraw(inTill(<Screen />));
+  rerender(inTill(<Screen />));
   expect(last()).toBe("loading undefined");
 });
 
@@ -116,7 +116,7 @@ test("a failing read stops the screen, or is logged while the last answer stays"
   const failing: LiveQuery<true, string> = () => answers;
   const strict = screenOf(() => useStream(failing, true));
   const tolerant = screenOf(() => useTolerantStream("the profiles could not be read", failing, true));
-  const { container } = draw(
+  const { container } = renderComponent(
     inTill(
       <>
         <Boundary>
@@ -139,7 +139,7 @@ test("a read that failed is begun anew when the screen is tried again", async ()
   let isBroken = true;
   const query = (): Observable<string> => (isBroken ? throwError(() => new Error("not yet")) : of("there"));
   const { Screen, last } = screenOf(() => useStream(query, true));
-  const { redraw } = draw(
+  const { rerender } = renderComponent(
     inTill(
       <Boundary key="first">
         <Screen />
@@ -148,7 +148,7 @@ test("a read that failed is begun anew when the screen is tried again", async ()
   );
   isBroken = false;
   await act(async () => {});
-  redraw(
+  rerender(
     inTill(
       <Boundary key="again">
         <Screen />

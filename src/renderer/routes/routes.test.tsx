@@ -5,7 +5,7 @@ import type { SessionInfo, TerminalInfo } from "#bridge/contract.ts";
 import type { Capability } from "#shared/constants/capabilities.ts";
 import { appError } from "#shared/errors.ts";
 import { BootContext, type BootValue } from "#ui/boot/boot-value.ts";
-import { draw } from "#ui/components/testing.tsx";
+import { renderComponent } from "#ui/components/testing.tsx";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { MemoryPort } from "#ui/db/testing/memory-port.ts";
 import { openTillDatabase, type TillDatabase } from "#ui/db/till-database.ts";
@@ -64,7 +64,7 @@ async function visit(
     ({ pathname } = useLocation());
     return null;
   }
-  const { container } = draw(
+  const { container } = renderComponent(
     <LanguageProvider>
       <BootContext value={{ database, terminal: terminal as TerminalInfo, appInfo: { isPackaged: true } } as BootValue}>
         <SessionContext value={value as SessionValue}>

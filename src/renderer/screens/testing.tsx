@@ -4,7 +4,7 @@ import type { AppInfo, SessionInfo, TerminalInfo } from "#bridge/contract.ts";
 import type { User } from "#shared/collections/user/user.schema.ts";
 import { BootContext } from "#ui/boot/boot-value.ts";
 import { ReplicationContext } from "#ui/boot/replication.ts";
-import { draw } from "#ui/components/testing.tsx";
+import { renderComponent } from "#ui/components/testing.tsx";
 import { IDLE, type ReplicationStatus } from "#ui/db/replication/status.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
@@ -33,7 +33,7 @@ interface Around {
 }
 
 /** Renders a screen inside the application's providers. By default the terminal is paired and a user is signed in. */
-export function drawScreen(screen: ReactNode, first: Around) {
+export function renderScreen(screen: ReactNode, first: Around) {
   let pathname = "";
   function Address() {
     ({ pathname } = useLocation());
@@ -59,13 +59,13 @@ export function drawScreen(screen: ReactNode, first: Around) {
       </BootContext>
     </LanguageProvider>
   );
-  const { container, redraw } = draw(inFrame(first));
+  const { container, rerender } = renderComponent(inFrame(first));
   return {
     container,
     pathname: () => pathname,
     /** Renders again with other provider values. */
-    change: (around: Partial<Around>) => redraw(inFrame({ ...first, ...around })),
-    remove: () => redraw(null),
+    change: (around: Partial<Around>) => rerender(inFrame({ ...first, ...around })),
+    remove: () => rerender(null),
   };
 }
 

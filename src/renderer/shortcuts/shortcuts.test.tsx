@@ -1,6 +1,6 @@
 import { act } from "react";
 import { afterEach, describe, expect, it, vi } from "vitest";
-import { draw } from "#ui/components/testing.tsx";
+import { renderComponent } from "#ui/components/testing.tsx";
 import { checkShortcuts } from "#ui/shortcuts/shortcuts.ts";
 import { useCtrlShortcut, useShortcut } from "#ui/shortcuts/use-shortcut.ts";
 
@@ -16,14 +16,14 @@ function Binder({ onPark, onFind }: { onPark: () => void; onFind?: () => void })
   return null;
 }
 
-const drawn: ReturnType<typeof draw>[] = [];
-const show = (binder: Parameters<typeof draw>[0]) => {
-  const view = draw(binder);
+const drawn: ReturnType<typeof renderComponent>[] = [];
+const show = (binder: Parameters<typeof renderComponent>[0]) => {
+  const view = renderComponent(binder);
   drawn.push(view);
   return view;
 };
 afterEach(() => {
-  for (const { redraw } of drawn.splice(0)) redraw(null);
+  for (const { rerender } of drawn.splice(0)) rerender(null);
 });
 
 describe("a shortcut", () => {
@@ -31,9 +31,9 @@ describe("a shortcut", () => {
     const [first, second, third] = [vi.fn<() => void>(), vi.fn<() => void>(), vi.fn<() => void>()];
     show(<Binder onPark={first} />);
     const later = show(<Binder onPark={second} />);
-    later.redraw(<Binder onPark={third} />);
+    later.rerender(<Binder onPark={third} />);
     expect(press({ key: "F8" }).defaultPrevented).toBe(true);
-    later.redraw(null);
+    later.rerender(null);
     press({ key: "F8" });
     expect([first, second, third].map((handler) => handler.mock.calls.length)).toEqual([1, 0, 1]);
   });
@@ -55,16 +55,16 @@ describe("a shortcut", () => {
   it("is silent behind an open dialog, wherever the focus is", () => {
     const park = vi.fn<() => void>();
     show(<Binder onPark={park} />);
-    const { redraw } = show(<div data-slot="dialog-content" data-open="" />);
+    const { rerender } = show(<div data-slot="dialog-content" data-open="" />);
     press({ key: "F8" });
-    redraw(
+    rerender(
       <div role="dialog">
         <input ref={(box) => box?.focus()} />
       </div>,
     );
     press({ key: "F8" });
     expect(park).not.toHaveBeenCalled();
-    redraw(null);
+    rerender(null);
     press({ key: "F8" });
     expect(park).toHaveBeenCalledTimes(1);
   });

@@ -1,6 +1,6 @@
 import { act, useEffect } from "react";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { draw } from "#ui/components/testing.tsx";
+import { renderComponent } from "#ui/components/testing.tsx";
 import { LanguageProvider, type LanguageValue, type PreferredLanguages, useLanguage } from "#ui/strings/language.tsx";
 
 const drawn = vi.fn<(value: LanguageValue) => void>();
@@ -14,15 +14,15 @@ const current = () => drawn.mock.lastCall![0];
 const prefer = (preferred: PreferredLanguages) => act(() => current().applyPreferred(preferred));
 const page = () => `${document.documentElement.lang} ${document.documentElement.dir} ${current().t.gdClose}`;
 
-let view: ReturnType<typeof draw>;
+let view: ReturnType<typeof renderComponent>;
 beforeEach(() => {
-  view = draw(
+  view = renderComponent(
     <LanguageProvider>
       <Probe />
     </LanguageProvider>,
   );
 });
-afterEach(() => view.redraw(null));
+afterEach(() => view.rerender(null));
 
 it("follows the person, then the brand, then the pairing, then the build", () => {
   expect(page()).toBe("fa rtl بستن");

@@ -29,7 +29,7 @@ export const strictObject = <const Shape extends z.core.$ZodLooseShape>(shape: S
   z.strictObject(shape).check(settle);
 
 /**
- * A field that came to nothing, such as a blank text, leaves no key behind: a writer that lays the result over a stored
+ * A field without a value, such as a blank text, leaves no key behind: a writer that lays the result over a stored
  * record would remove the field otherwise. And an undeclared key weighs as much as a value of the wrong type: the rules
  * of the objects around it are not run.
  */
@@ -62,7 +62,7 @@ export function id(label = "id") {
   return z.string(message).min(1, message).max(MAX_ID_INPUT_LENGTH, message);
 }
 
-/** A text as it stands that passes the check, with one message for whatever is wrong with it. */
+/** An untrimmed text that passes the check, with one message for whatever is wrong with it. */
 export const brandedString = (check: z.ZodType, message: string) =>
   z.string(message).refine((value) => check.safeParse(value).success, message);
 
@@ -74,7 +74,7 @@ export const optionalText = <Schema extends z.ZodType>(schema: Schema) =>
     schema.optional(),
   );
 
-/** At most so many decimal places, told by rounding rather than by a remainder, which decimal fractions always leave. */
+/** Limits the decimal places. Checks by rounding, because a float division always leaves a remainder. */
 export const decimals =
   (places: number, message?: string) =>
   (value: number, context: z.core.$RefinementCtx): void => {
@@ -84,7 +84,7 @@ export const decimals =
 
 // ── Ids and versions ─────────────────────────────────────────────────────────
 
-/** Minted by whoever asks, so that a write sent twice is done once. */
+/** Created by the caller, so that a write sent twice is done once. */
 export const clientIdSchema = brandedString(z.string().min(1).max(MAX_ID_INPUT_LENGTH), "A client id is required.");
 
 /** The version of the record that the writer last read. */

@@ -58,7 +58,7 @@ export const setStockTotalSchema = plainObject({
   newTotal: z.number().min(0).max(MAX_STOCK_QUANTITY),
   /** Whether somebody counted the goods. */
   counted: z.boolean(),
-  /** What the books held when the total was typed; they may show less than nothing. */
+  /** What the books held when the total was typed; it may be negative. */
   expectedOnHand: z.number().min(-MAX_STOCK_QUANTITY).max(MAX_STOCK_QUANTITY).optional(),
   note: stockNoteSchema,
 }).refine(({ counted, expectedOnHand }) => counted || expectedOnHand !== undefined, {

@@ -8,7 +8,7 @@ import { keysOf } from "#shared/utils/keys-of.ts";
 /** A list of thousands of bad entries is one mistake, not thousands. */
 const MAX_REPORTED_PROBLEMS = 20;
 
-/** Returns one item for each way in which a document breaks its schema. */
+/** Returns an error with one item per problem, or `undefined` when the document fits its schema. */
 export function validateDocument(collection: AnyCollectionName, document: unknown): AppError | undefined {
   const validate = VALIDATORS[collection];
   if (validate(document)) return undefined;

@@ -1,4 +1,4 @@
-/** Values of either direction side by side: each is closed off, so that none can turn its neighbours around. */
+/** Values of either direction side by side: each is isolated, so that it cannot reorder its neighbours. */
 export const FIRST_STRONG_ISOLATE = "\u2068";
 export const RIGHT_TO_LEFT_ISOLATE = "\u2067";
 export const POP_DIRECTIONAL_ISOLATE = "\u2069";

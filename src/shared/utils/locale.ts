@@ -4,7 +4,7 @@ import type { LanguageCode } from "#shared/constants/languages.ts";
 /** Numbers and numeric dates are written with the digits 0 to 9 in every language. */
 export const FORMATTING_LOCALE = "en";
 
-/** Whose words are shown for a language that has none. */
+/** The fallback for a language without texts. */
 export const DEFAULT_LANGUAGE: LanguageCode = "en";
 
 const UNICODE_CALENDARS = { jalali: "persian", gregorian: "gregory" } as const satisfies Record<CalendarSystem, string>;

@@ -55,7 +55,13 @@ export function AlertBell() {
           )}
         </PopoverTrigger>
         {/* The popup takes the focus, not its first button: a second Enter must not mark an alert reviewed. */}
-<PopoverContent ref={popup} initialFocus={popup} align="end" sideOffset={8} className="w-112 gap-0 overflow-hidden p-0">
+        <PopoverContent
+          ref={popup}
+          initialFocus={popup}
+          align="end"
+          sideOffset={8}
+          className="w-112 gap-0 overflow-hidden p-0"
+        >
           <PopoverHeader className="border-b p-field">
             <PopoverTitle className="font-title">{t.alTitle}</PopoverTitle>
           </PopoverHeader>

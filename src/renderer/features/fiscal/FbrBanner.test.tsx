@@ -4,7 +4,7 @@ import { reportImsHealth } from "#ui/db/fiscal/health.ts";
 import { openCashDesk } from "#ui/db/testing/cash-desk.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { FbrBanner } from "#ui/features/fiscal/FbrBanner.tsx";
-import { drawScreen, WORDS } from "#ui/screens/testing.tsx";
+import { renderScreen, WORDS } from "#ui/screens/testing.tsx";
 
 test("lists this till's overdue records, gives way to the program being down, and is gone below tier 3", async () => {
   const { database } = await openCashDesk(1000);
@@ -24,7 +24,7 @@ test("lists this till's overdue records, gives way to the program being down, an
     record("T1-0002", "T1", 1190),
     record("T2-0001", "T2", 1205),
   ]);
-  const { container } = drawScreen(<FbrBanner />, { database, terminal: { brandId: "brand", deviceId: "T1" } });
+  const { container } = renderScreen(<FbrBanner />, { database, terminal: { brandId: "brand", deviceId: "T1" } });
   await vi.waitFor(() => expect(container.textContent).toContain(WORDS.fbrNearOne));
   act(() => container.querySelector("button")?.click());
   expect([...container.querySelectorAll("li")].map((row) => row.textContent)).toEqual([

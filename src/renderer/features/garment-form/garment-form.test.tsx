@@ -20,7 +20,7 @@ import { useDraftEdits } from "#ui/features/garment-form/useDraftEdits.ts";
 import { useDraft } from "#ui/hooks/drafts.ts";
 import { useBrand } from "#ui/hooks/frame.ts";
 import { useAttributeChain } from "#ui/hooks/order-form.ts";
-import { drawScreen, WORDS } from "#ui/screens/testing.tsx";
+import { renderScreen, WORDS } from "#ui/screens/testing.tsx";
 
 /** The least that a screen does around the form. */
 function Host({ draftId, onFailure }: { readonly draftId: string; readonly onFailure: () => void }): ReactNode {
@@ -108,7 +108,7 @@ async function openForm(entries: readonly GarmentEntry[] = []) {
 
   const onFailure = vi.fn<() => void>();
   const terminal = { brandId: context.brandId };
-  const { container, remove } = drawScreen(<Host {...{ draftId, onFailure }} />, { database, terminal });
+  const { container, remove } = renderScreen(<Host {...{ draftId, onFailure }} />, { database, terminal });
   removals.push(remove);
   await vi.waitFor(() => expect(container.querySelector("output")).not.toBeNull());
   return {

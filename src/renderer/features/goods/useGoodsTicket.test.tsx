@@ -3,7 +3,7 @@ import { firstValueFrom } from "rxjs";
 import { beforeEach, expect, test, vi } from "vitest";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import { BootContext, type BootValue } from "#ui/boot/boot-value.ts";
-import { draw } from "#ui/components/testing.tsx";
+import { renderComponent } from "#ui/components/testing.tsx";
 import { goodsCatalogue$ } from "#ui/db/catalogue/goods-catalogue.ts";
 import { addGoods, setGoodsOverride, setGoodsQuantity } from "#ui/db/orders/draft-goods.ts";
 import { readDraft } from "#ui/db/orders/drafts.ts";
@@ -31,7 +31,7 @@ test("a line beyond stock follows its approvals, its quantity and the shelf", as
     onRender(useGoodsTicket({ draft: useDraft(draftId), brand: BRAND, storeId: "store" }));
     return null;
   }
-  draw(
+  renderComponent(
     <BootContext value={{ database } as BootValue}>
       <Ticket />
     </BootContext>,

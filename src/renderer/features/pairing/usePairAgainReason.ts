@@ -3,7 +3,7 @@ import { useBoot } from "#ui/boot/boot-value.ts";
 import { useReplication } from "#ui/boot/replication.ts";
 import type { StringKey } from "#ui/strings/string-table.ts";
 
-/** The answers of head office that only a new pairing cures. */
+/** Head office's error codes that only a new pairing fixes. */
 const REFUSALS: Partial<Record<ErrorCode, StringKey>> = {
   DEVICE_REVOKED: "syncDeviceRevoked",
   DEVICE_REMOVED: "pairAgainUnknown",

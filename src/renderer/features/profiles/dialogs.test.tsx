@@ -9,7 +9,7 @@ import type { SavedProfile } from "#ui/db/customer-profiles/save-profile.ts";
 import { openTestTill } from "#ui/db/testing/till.ts";
 import { ProfilePickerDialog } from "#ui/features/profiles/ProfilePickerDialog.tsx";
 import { SaveProfileDialog } from "#ui/features/profiles/SaveProfileDialog.tsx";
-import { drawScreen, WORDS } from "#ui/screens/testing.tsx";
+import { renderScreen, WORDS } from "#ui/screens/testing.tsx";
 import { errorText, renderError } from "#ui/strings/errors.ts";
 import { standInForHost } from "#ui/testing/host.ts";
 
@@ -35,7 +35,7 @@ const press = (text: string) => act(async () => button(text)?.click());
 async function openSaveDialog() {
   const till = await tillWithProfile();
   const onSaved = vi.fn<(saved: SavedProfile) => void>();
-  ({ remove } = drawScreen(
+  ({ remove } = renderScreen(
     <SaveProfileDialog
       {...OWNER}
       values={chest(95)}
@@ -89,7 +89,7 @@ it("refuses to save into a profile that was deleted meanwhile, and still saves a
 async function openPicker(replacing: readonly string[]) {
   const { database, profile } = await tillWithProfile();
   const onApply = vi.fn<(profile: CustomerProfile) => Promise<void>>(() => new Promise(() => {}));
-  ({ remove } = drawScreen(
+  ({ remove } = renderScreen(
     <ProfilePickerDialog
       {...{ replacing, onApply }}
       profiles={[profile]}

@@ -1,7 +1,7 @@
 import { act } from "react";
 import { expect, test, vi } from "vitest";
 import { BootContext, type BootValue } from "#ui/boot/boot-value.ts";
-import { draw } from "#ui/components/testing.tsx";
+import { renderComponent } from "#ui/components/testing.tsx";
 import { rememberDesign } from "#ui/db/tappe/design-memory.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { BRAND_ID, openTestTill } from "#ui/db/testing/till.ts";
@@ -48,7 +48,7 @@ test("the questions are listed in the form's order, and a change that they do no
     report({ fields: useTappeFields(), setId: useRememberedDesign("draft:line") });
     return null;
   }
-  draw(
+  renderComponent(
     <BootContext value={{ database, terminal: { brandId: BRAND_ID } } as BootValue}>
       <SessionContext value={{ session: { activeStoreId: "store" } } as SessionValue}>
         <Screen />

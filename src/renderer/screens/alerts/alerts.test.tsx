@@ -9,7 +9,7 @@ import { AlertBell } from "#ui/features/alerts/AlertBell.tsx";
 import { anAlert } from "#ui/features/alerts/testing.ts";
 import { TillAlertsProvider } from "#ui/features/alerts/TillAlertsProvider.tsx";
 import { AlertsScreen } from "#ui/screens/alerts/AlertsScreen.tsx";
-import { drawScreen, PERSON, WORDS } from "#ui/screens/testing.tsx";
+import { renderScreen, PERSON, WORDS } from "#ui/screens/testing.tsx";
 import { useSession } from "#ui/session/session-value.ts";
 import { fill } from "#ui/strings/fill.ts";
 import { type HostAnswers, standInForHost } from "#ui/testing/host.ts";
@@ -42,7 +42,7 @@ async function open(answers: HostAnswers) {
   });
   const database = await openTillDatabase(new MemoryPort());
   await database.brands.insert(documentFor("brands", { id: "b" }));
-  const screen = drawScreen(<Shell />, { database });
+  const screen = renderScreen(<Shell />, { database });
   onTestFinished(screen.remove);
   const text = () => screen.container.textContent;
   return {

@@ -9,7 +9,7 @@ import { documentFor } from "#ui/db/testing/documents.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import { useScheduledBackups } from "#ui/features/backup/useScheduledBackups.ts";
 import { BackupScreen } from "#ui/screens/backup/BackupScreen.tsx";
-import { drawScreen, WORDS as t } from "#ui/screens/testing.tsx";
+import { renderScreen, WORDS as t } from "#ui/screens/testing.tsx";
 import { fill } from "#ui/strings/fill.ts";
 import { type HostAnswers, standInForHost } from "#ui/testing/host.ts";
 
@@ -47,7 +47,7 @@ function ScreenInShell() {
 
 async function show(answers: HostAnswers = {}, can = () => true) {
   const host = standInForHost({ "backup:get-state": () => STATE, ...answers });
-  ({ remove } = drawScreen(<ScreenInShell />, { database, session: { can } }));
+  ({ remove } = renderScreen(<ScreenInShell />, { database, session: { can } }));
   await shown("a.kvbak");
   return host;
 }

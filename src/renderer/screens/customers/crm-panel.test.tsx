@@ -3,7 +3,7 @@ import { documentFor } from "#ui/db/testing/documents.ts";
 import { MemoryPort } from "#ui/db/testing/memory-port.ts";
 import { openTillDatabase } from "#ui/db/till-database.ts";
 import { CustomerCrmPanel } from "#ui/screens/customers/CustomerCrmPanel.tsx";
-import { drawScreen, WORDS } from "#ui/screens/testing.tsx";
+import { renderScreen, WORDS } from "#ui/screens/testing.tsx";
 
 it.each([
   ["PK", WORDS.crmConsentStateYes],
@@ -16,7 +16,7 @@ it.each([
     id: "c",
     marketingConsent: [{ id: "1", state: "granted", at: "2026-03-01T12:00:00.000Z", source: "counter" }],
   });
-  const { container, remove } = drawScreen(<CustomerCrmPanel customer={customer} mayEdit />, { database });
+  const { container, remove } = renderScreen(<CustomerCrmPanel customer={customer} mayEdit />, { database });
   await vi.waitFor(() => expect(container.textContent).toContain(sentence));
   remove();
 });

@@ -3,7 +3,7 @@ import { typeInto } from "#ui/components/testing.tsx";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { BRAND_ID, openTestTill } from "#ui/db/testing/till.ts";
 import { EditCustomerScreen } from "#ui/screens/customers/EditCustomerScreen.tsx";
-import { drawScreen, WORDS } from "#ui/screens/testing.tsx";
+import { renderScreen, WORDS } from "#ui/screens/testing.tsx";
 
 it("keeps a customer from being saved until a number that two tills gave out twice is changed", async () => {
   const { database } = await openTestTill();
@@ -19,7 +19,7 @@ it("keeps a customer from being saved until a number that two tills gave out twi
   );
   await database.customers.restore(both);
   const screen = <EditCustomerScreen customerId="Sara" />;
-  const { container, remove } = drawScreen(screen, { database, terminal: { brandId: BRAND_ID } });
+  const { container, remove } = renderScreen(screen, { database, terminal: { brandId: BRAND_ID } });
 
   await vi.waitFor(() => expect(container.textContent).toContain(WORDS.customerDuplicateWarning));
   const save = container.querySelector<HTMLButtonElement>("[type=submit]");

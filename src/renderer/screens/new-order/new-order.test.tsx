@@ -11,7 +11,7 @@ import { openTestCounter } from "#ui/db/testing/counter.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { ageLabel } from "#ui/screens/new-order/age-label.ts";
 import { NewOrderScreen } from "#ui/screens/new-order/NewOrderScreen.tsx";
-import { drawScreen, WORDS } from "#ui/screens/testing.tsx";
+import { renderScreen, WORDS } from "#ui/screens/testing.tsx";
 import type { SessionValue } from "#ui/session/session-value.ts";
 
 const TODAY = todayBusinessDate(tradingZoneFor("IR", undefined, undefined));
@@ -32,7 +32,7 @@ async function openScreen(businessLine: BusinessLine, left: Partial<OrderDraft> 
   });
   const session = { user: { userId: "u", name: "Ali" }, activeStoreId: storeId } as SessionValue["session"];
   const terminal = { brandId, storeId, promisedDeliveryOffsetDays: 3 };
-  const { container, remove } = drawScreen(<NewOrderScreen />, { database, terminal, session: { session } });
+  const { container, remove } = renderScreen(<NewOrderScreen />, { database, terminal, session: { session } });
   onTestFinished(remove);
 
   const sees = (text: string) => vi.waitFor(() => expect(container.textContent).toContain(text));

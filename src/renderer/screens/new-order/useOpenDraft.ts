@@ -8,7 +8,7 @@ import { startDraft } from "#ui/db/orders/drafts.ts";
 import { standingPromise } from "#ui/features/order-rail/delivery-offset.ts";
 import { useDraft } from "#ui/hooks/drafts.ts";
 
-export interface Place {
+export interface DraftScope {
   readonly brandId: string;
   readonly storeId: string;
   readonly zone: TradingZone;
@@ -26,7 +26,7 @@ export interface OpenDraft {
 }
 
 /** Follows the draft that the address names, and starts one when there is none. */
-export function useOpenDraft({ brandId, storeId, zone }: Place): OpenDraft {
+export function useOpenDraft({ brandId, storeId, zone }: DraftScope): OpenDraft {
   const { database, terminal } = useBoot();
   const [params, setParams] = useSearchParams();
   const addressed = params.get("draft") || undefined;

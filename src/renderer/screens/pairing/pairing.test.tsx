@@ -5,7 +5,7 @@ import { typeInto } from "#ui/components/testing.tsx";
 import { MemoryPort } from "#ui/db/testing/memory-port.ts";
 import { openTillDatabase } from "#ui/db/till-database.ts";
 import { NotPairedScreen } from "#ui/screens/pairing/NotPairedScreen.tsx";
-import { drawScreen } from "#ui/screens/testing.tsx";
+import { renderScreen } from "#ui/screens/testing.tsx";
 import { standInForHost } from "#ui/testing/host.ts";
 
 test("a code sent twice in a hurry is redeemed once, and a refused one stays to be put right", async () => {
@@ -14,7 +14,7 @@ test("a code sent twice in a hurry is redeemed once, and a refused one stays to 
   });
   standInForHost({ "device:pair": pair });
   const database = await openTillDatabase(new MemoryPort());
-  const { container } = drawScreen(<NotPairedScreen />, { database, terminal: { provisioned: false } });
+  const { container } = renderScreen(<NotPairedScreen />, { database, terminal: { provisioned: false } });
 
   const box = container.querySelector("input");
   const form = container.querySelector("form");

@@ -9,7 +9,7 @@ import { MemoryPort } from "#ui/db/testing/memory-port.ts";
 import { openTillDatabase } from "#ui/db/till-database.ts";
 import { UpdateIndicator } from "#ui/features/updates/UpdateIndicator.tsx";
 import { SettingsScreen } from "#ui/screens/settings/SettingsScreen.tsx";
-import { drawScreen, WORDS } from "#ui/screens/testing.tsx";
+import { renderScreen, WORDS } from "#ui/screens/testing.tsx";
 import { type HostAnswers, standInForHost } from "#ui/testing/host.ts";
 
 const since = "2026-03-01T12:00:00.000Z";
@@ -26,7 +26,7 @@ async function open(answers: HostAnswers = {}, mayManage = true) {
     ...answers,
   });
   const database = await openTillDatabase(new MemoryPort());
-  const { container, remove } = drawScreen(
+  const { container, remove } = renderScreen(
     <ThemeProvider>
       <UpdateIndicator />
       <SettingsScreen />

@@ -6,7 +6,7 @@ import { documentFor } from "#ui/db/testing/documents.ts";
 import { MemoryPort } from "#ui/db/testing/memory-port.ts";
 import { openTillDatabase } from "#ui/db/till-database.ts";
 import { SyncIndicator } from "#ui/screens/shell/SyncIndicator.tsx";
-import { drawScreen, WORDS } from "#ui/screens/testing.tsx";
+import { renderScreen, WORDS } from "#ui/screens/testing.tsx";
 import { fill } from "#ui/strings/fill.ts";
 import { standInForHost } from "#ui/testing/host.ts";
 
@@ -22,7 +22,7 @@ test("says how long writes have waited, from the second full hour on", async () 
   const host = standInForHost({});
   seedServerContact(reachedAt("10:01"));
   const database = await openTillDatabase(new MemoryPort());
-  const { container } = drawScreen(<SyncIndicator />, { database });
+  const { container } = renderScreen(<SyncIndicator />, { database });
   await act(async () => {});
   const warning = (n: number) => fill(WORDS.tlSyncUnsentFor, { n });
   expect(container.textContent).toBe(WORDS.syncOffline);

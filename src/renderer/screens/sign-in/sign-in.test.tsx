@@ -9,7 +9,7 @@ import { openTillDatabase, type TillDatabase } from "#ui/db/till-database.ts";
 import { ChangePasswordScreen } from "#ui/screens/sign-in/ChangePasswordScreen.tsx";
 import { SelectStoreScreen } from "#ui/screens/sign-in/SelectStoreScreen.tsx";
 import { SignInScreen } from "#ui/screens/sign-in/SignInScreen.tsx";
-import { drawScreen, PERSON, WORDS } from "#ui/screens/testing.tsx";
+import { renderScreen, PERSON, WORDS } from "#ui/screens/testing.tsx";
 import { standInForHost } from "#ui/testing/host.ts";
 
 const HASH = "$argon2id$v=19$m=1,t=1,p=1$c2FsdA$aGFzaA";
@@ -33,7 +33,7 @@ const person = () => database.users.insert(PERSON);
 
 describe("signing in", () => {
   test("waits for the first account: the password and whose it is", async () => {
-    const { container } = drawScreen(<SignInScreen />, { database });
+    const { container } = renderScreen(<SignInScreen />, { database });
     const title = () => container.querySelector("h1")?.textContent;
     await vi.waitFor(() => expect(title()).toBe(WORDS.syncPreparingTitle));
     await act(() => credential());
@@ -52,7 +52,7 @@ describe("signing in", () => {
     await credential();
     await person();
     const signIn = async () => Promise.reject(appError(code, "In English, for the log."));
-    const { container } = drawScreen(<SignInScreen />, { database, session: { signIn } });
+    const { container } = renderScreen(<SignInScreen />, { database, session: { signIn } });
     await vi.waitFor(() => expect(boxesOf(container)).toHaveLength(2));
     const [username, password] = boxesOf(container);
     if (!username || !password) throw new Error("There are no boxes.");
@@ -73,7 +73,7 @@ describe("choosing a store", () => {
 
   test("asks nobody where there is one, also when it arrives after the person", async () => {
     await openStore("elsewhere");
-    const { container, pathname } = drawScreen(<SelectStoreScreen />, { database, session: noStoreYet });
+    const { container, pathname } = renderScreen(<SelectStoreScreen />, { database, session: noStoreYet });
     await vi.waitFor(() => expect(container.textContent).toContain(WORDS.syncPreparingOffline));
     await act(() => openStore("s"));
     await vi.waitFor(() => expect(pathname()).toBe("/"));
@@ -82,7 +82,7 @@ describe("choosing a store", () => {
 
   test("leaves the choice to somebody who came to choose again", async () => {
     await openStore("s");
-    const { container } = drawScreen(<SelectStoreScreen />, { database, session: { setActiveStore } });
+    const { container } = renderScreen(<SelectStoreScreen />, { database, session: { setActiveStore } });
     await vi.waitFor(() => expect(container.querySelector("li")?.textContent).toContain("s"));
     expect(setActiveStore).not.toHaveBeenCalled();
   });
@@ -93,7 +93,7 @@ describe("changing one's password", () => {
   const markPasswordChanged = vi.fn<() => Promise<void>>(async () => {});
   async function fillIn(...passwords: readonly string[]) {
     standInForHost({ "auth:change-password": change });
-    const view = drawScreen(<ChangePasswordScreen />, { database, session: { markPasswordChanged } });
+    const view = renderScreen(<ChangePasswordScreen />, { database, session: { markPasswordChanged } });
     for (const [at, box] of boxesOf(view.container).entries()) typeInto(box, passwords[at] ?? "");
     await submit(view.container);
     return view;
@@ -123,7 +123,7 @@ describe("changing one's password", () => {
 
   test("is not offered to whom head office lets change it in the dashboard only", () => {
     const user = documentFor("users", { id: "u", role: "brand_admin" });
-    const { container } = drawScreen(<ChangePasswordScreen />, { database, session: { user } });
+    const { container } = renderScreen(<ChangePasswordScreen />, { database, session: { user } });
     expect(container.querySelector("input")).toBeNull();
     expect(container.textContent).toContain(WORDS.passwordManagedInDashboardBody);
   });

@@ -12,7 +12,7 @@ import { MemoryPort } from "#ui/db/testing/memory-port.ts";
 import { openTillDatabase, type TillDatabase } from "#ui/db/till-database.ts";
 import { refusedLabels$ } from "#ui/screens/sync/refused-labels.ts";
 import { SyncScreen } from "#ui/screens/sync/SyncScreen.tsx";
-import { drawScreen, WORDS } from "#ui/screens/testing.tsx";
+import { renderScreen, WORDS } from "#ui/screens/testing.tsx";
 import { standInForHost } from "#ui/testing/host.ts";
 
 let database: TillDatabase;
@@ -41,7 +41,7 @@ test("sync that did not start is not said to have started, and the cause is name
     "sync:stop": () => {},
   });
   const unbind = bindReplication({ database, brandId: "b", storeId: "s" });
-  const { container, remove } = drawScreen(<SyncScreen />, { database });
+  const { container, remove } = renderScreen(<SyncScreen />, { database });
   await press(WORDS.syncStart);
   await vi.waitFor(() => expect(container.textContent).toContain("DEVICE_REVOKED"));
   expect(container.textContent).toContain(WORDS.syncDeviceRevoked);
@@ -59,7 +59,7 @@ test("a full sync is finished when everything was read, not when the reading beg
     total: COLLECTION_NAMES.length,
     ready: new Set(ready),
   });
-  const { container, change, remove } = drawScreen(<SyncScreen />, { database, status: status(["orders"]) });
+  const { container, change, remove } = renderScreen(<SyncScreen />, { database, status: status(["orders"]) });
   await press(WORDS.syncFullResync);
   await press(WORDS.syncFullResyncConfirm);
   await vi.waitFor(() => expect(container.textContent).toContain(`1 / ${COLLECTION_NAMES.length}`));
@@ -74,7 +74,7 @@ test("a full sync is finished when everything was read, not when the reading beg
 test("a failed connection test is shown until the till is connected, and a refusal is not called silence", async () => {
   let failureCode: ErrorCode = "NETWORK_UNAVAILABLE";
   standInForHost({ "sync:probe": () => ({ reachable: false, failureCode }), "sync:stop": () => {} });
-  const { container, change, remove } = drawScreen(<SyncScreen />, { database });
+  const { container, change, remove } = renderScreen(<SyncScreen />, { database });
   await press(WORDS.syncTestConnection);
   await vi.waitFor(() => expect(container.textContent).toContain(WORDS.syncProbeUnreachable));
   change({ status: { connection: ONLINE } });
@@ -93,7 +93,7 @@ test("a customer refused as a duplicate gets the record's advice, not that of en
   );
   const row = { ...waitingRow("customers", "Sara"), status: "failed", failureCode: "DUPLICATE" } as const;
   await database.change(["sync_state"], (scope) => putRow(scope, undefined, row, { edits: 1 }));
-  const { container, remove } = drawScreen(<SyncScreen />, { database });
+  const { container, remove } = renderScreen(<SyncScreen />, { database });
   await vi.waitFor(() => expect(container.textContent).toContain(`${WORDS.customerRefusedPhone} Zahra`));
   expect(container.textContent).not.toContain(WORDS.syncRefusedIntro);
   remove();

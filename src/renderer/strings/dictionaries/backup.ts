@@ -130,7 +130,7 @@ const fa: Translated<typeof en> = {
   backupNextTitle: "پشتیبان بعدی",
   backupNextOff: "زمان‌بندی خاموش است",
   backupNextNone: "ساعتی تعیین نشده",
-  backupCountTitle: "فایل‌های پشتیبان",
+  backupCountTitle: "فایل پشتیبان",
   backupStorageTitle: "فضای مصرف‌شده",
 
   passphraseTitle: "عبارت عبور",

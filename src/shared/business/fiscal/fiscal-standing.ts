@@ -12,7 +12,7 @@ export const FBR_LATE_NUMBER_AFTER_MS = 120_000;
 export type FiscalStatus = "accepted" | "pending" | "rejected" | "unknown";
 
 /**
- * Where a record stands, which is never stored. An acceptance holds whatever follows it; otherwise the latest attempt
+ * A record's status, which is never stored. An acceptance holds whatever follows it; otherwise the latest attempt
  * decides, the first in the list among those of one instant.
  */
 export function fiscalStatus({ attempts }: Pick<FiscalInvoice, "attempts">): FiscalStatus {

@@ -24,7 +24,7 @@ export function resolveVariantPrice(variant: Priced, branchPrice: Priced | undef
   return { price, ...(compareAtPrice && { compareAtPrice }) };
 }
 
-/** Whether the pair may stand; amounts that are missing or in two currencies are not compared. */
+/** Whether the pair is valid; amounts that are missing or in two currencies are not compared. */
 export const compareAtPriceIsAbovePrice = (price: Money | undefined, compareAtPrice: Money | undefined): boolean =>
   price === undefined ||
   compareAtPrice === undefined ||

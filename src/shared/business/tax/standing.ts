@@ -12,7 +12,7 @@ export type TaxRegistration = NonNullable<Brand["taxRegistration"]>;
 export type BusinessBuyer = NonNullable<Customer["businessBuyer"]>;
 export type PaymentFbrSnapshot = NonNullable<Payment["fbrStanding"]>;
 
-/** How one store stands with the tax authority today. */
+/** One store's status with the tax authority today. */
 export interface TaxStanding {
   readonly tier: FbrTier;
   /** Trimmed, and without blank keys. */

@@ -104,7 +104,7 @@ export const designerAssignmentSchema = defineSchema({
     "assignedAt",
     "outcome",
   ],
-  // Open spells are missing from the index that holds `endedAt`: it answers for finished work only.
+  // Open spells are missing from the index that holds `endedAt`: it finds finished work only.
   indexes: [
     ["orderDetailId", "outcome"],
     ["brandId", "designerId", "outcome"],

@@ -11,7 +11,7 @@ import {
   timestampProperty,
 } from "#shared/schema/properties.ts";
 
-/** The writes of several documents that stand or fall as one act. */
+/** The writes of several documents that succeed or are undone together. */
 export const SAGA_NAMES = {
   create_order: "create_order",
   cancel_order: "cancel_order",

@@ -37,7 +37,7 @@ export function refuseRepeats(
   }
 }
 
-/** For lists whose first entry of a key stands: reports the later ones, on a field of theirs. */
+/** For lists in which the first entry of a key wins: reports the later ones, on a field of theirs. */
 export const firstStands =
   <Entry>(keyOf: (entry: Entry) => string, field: keyof Entry & string, message: string): Refine<Entry> =>
   (entries, context) => {

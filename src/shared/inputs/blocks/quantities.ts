@@ -6,7 +6,7 @@ import { z } from "#shared/inputs/zod.ts";
 /** In the product's unit. */
 export const positiveQuantitySchema = quantityOf(z.number().positive());
 export const nonNegativeQuantitySchema = quantityOf(z.number().min(0));
-/** What the books show may be less than nothing, and a difference goes either way. */
+/** Stock on hand may be negative, and so may a difference. */
 export const signedQuantitySchema = quantityOf(z.number().min(-MAX_STOCK_QUANTITY));
 
 function quantityOf(bounded: z.ZodNumber) {

@@ -7,7 +7,7 @@ const MAX_CURSOR_LENGTH = 512;
 
 export const queryLimit = (max: number) => number().int().min(1).max(max).optional();
 
-/** Means something only to whoever handed it out. */
+/** Opaque: only the server that issued it can read it. */
 export const queryCursorSchema = z.string().min(1).max(MAX_CURSOR_LENGTH).optional();
 
 /** The fields by which a list is read in pages. */
