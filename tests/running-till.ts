@@ -65,7 +65,10 @@ export class RunningTill {
     const page = await untilThere(() => findPage(this.#debuggingPort));
     await page.setViewportSize({ width: 1366, height: 768 });
     page.on("pageerror", ({ message }) => this.complaints.push(message));
-    page.on("console", (message) => message.type() === "error" && this.complaints.push(message.text()));
+    page.on(
+      "console",
+      (message) => message.type() === "error" && this.complaints.push(`${message.text()} (${message.location().url})`),
+    );
     this.#page = page;
   }
 

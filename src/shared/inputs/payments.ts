@@ -7,6 +7,7 @@ import {
   id,
   optionalLongTextSchema,
   optionalShortTextSchema,
+  optionalText,
   plainObject,
   reasonSchema,
   strictObject,
@@ -18,7 +19,8 @@ import {
   fbrTierSchema,
   taxRegistrationSchema,
   vatBusinessBuyerSchema,
-  vatRegistrationSchema,
+  strnSchema,
+  trnSchema,
 } from "#shared/inputs/blocks/tax.ts";
 import type { z } from "#shared/inputs/zod.ts";
 
@@ -42,7 +44,7 @@ export const createPaymentSchema = plainObject({
   fbrStanding: strictObject({
     tier: fbrTierSchema,
     // In the Emirates `strn` holds a TRN, which is longer.
-    registration: taxRegistrationSchema.or(vatRegistrationSchema),
+    registration: taxRegistrationSchema.safeExtend({ strn: optionalText(strnSchema.or(trnSchema)) }),
     buyer: businessBuyerSchema.or(vatBusinessBuyerSchema).optional(),
   }).optional(),
   /** Charged on top of the amount. */

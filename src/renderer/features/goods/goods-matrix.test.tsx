@@ -1,0 +1,60 @@
+import { act } from "react";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { appError } from "#shared/errors.ts";
+import { documentFor } from "#ui/db/testing/documents.ts";
+import { openTestTill } from "#ui/db/testing/till.ts";
+import { GoodsMatrixDialog } from "#ui/features/goods/GoodsMatrixDialog.tsx";
+import { drawScreen, WORDS } from "#ui/screens/testing.tsx";
+
+const option = (id: string, labels: readonly string[]) => ({
+  id,
+  name: id,
+  values: labels.map((label) => ({ id: label, label, code: label, active: true })),
+});
+
+test("pieces are staged by keys, and a failed add keeps them for one more press", async () => {
+  const { database } = await openTestTill();
+  const options = [option("size", ["M", "L"]), option("colour", ["red", "blue"])];
+  const variants = ["M red", "L red", "L blue"].map((id) =>
+    documentFor("product_variants", { id, optionValueIds: id.split(" "), tracked: false }),
+  );
+  const onAdd = vi.fn<() => Promise<void>>().mockRejectedValueOnce(appError("INTERNAL_ERROR", "The disk is full."));
+  const { remove } = drawScreen(
+    <GoodsMatrixDialog
+      storeId="s"
+      product={{ ...documentFor("products", { id: "p", unit: "pcs" }), options }}
+      variants={variants}
+      branchPrices={new Map()}
+      onHand={new Map()}
+      brand={documentFor("brands", { id: "b" })}
+      onAdd={onAdd}
+      onClose={() => {}}
+    />,
+    { database },
+  );
+  onTestFinished(remove);
+  const focused = () => document.activeElement as HTMLElement;
+  const press = (key: string) =>
+    act(() => void focused().dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true })));
+  const stage = () => act(() => focused().click());
+  const add = () => act(async () => document.querySelector<HTMLElement>("[type=submit]")?.click());
+
+  await vi.waitFor(() => expect(focused().id).toBe("goods-cell-M red"));
+  expect(document.querySelector("tbody tr")?.textContent).toContain(WORDS.goodsNotSold);
+  stage();
+  stage();
+  stage();
+  press("Backspace");
+  press("ArrowDown");
+  press("End");
+  stage();
+  await add();
+  await vi.waitFor(() => expect(document.body.textContent).toContain(WORDS.errorUnexpected));
+  await add();
+
+  const items = [
+    { variantId: "M red", quantity: 2 },
+    { variantId: "L blue", quantity: 1 },
+  ];
+  expect(onAdd.mock.calls).toEqual([[items], [items]]);
+});
