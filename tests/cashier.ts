@@ -37,8 +37,14 @@ export class Cashier {
     return cashier;
   }
 
-  static async signIn(till: RunningTill, role = "cashier"): Promise<Cashier> {
-    const { username, languageCode = "en" } = personWith(till, role);
+  static signIn(till: RunningTill, role = "cashier"): Promise<Cashier> {
+    return Cashier.signInAs(till, personWith(till, role));
+  }
+
+  static async signInAs(
+    till: RunningTill,
+    { username = "", languageCode = "en" }: { readonly username?: string; readonly languageCode?: LanguageCode },
+  ): Promise<Cashier> {
     const cashier = new Cashier(till, languageCode);
     await till.page.locator("input[type=password]").waitFor();
     await cashier.enter(till.page.getByRole("textbox").first(), username, "Tab");
