@@ -1,4 +1,5 @@
 import { distinctUntilChanged, map, type Observable } from "rxjs";
+import { hasFinal } from "#shared/business/fiscal/fiscal-records.ts";
 import type { TaxedOrder } from "#shared/business/fiscal/order-lines.ts";
 import type { ProductTaxOverride } from "#shared/business/tax/line-rule.ts";
 import type { TaxStanding } from "#shared/business/tax/standing.ts";
@@ -64,5 +65,3 @@ async function productOverrides(
   const products = ids.length > 0 ? await database.products.getMany([...new Set(ids)]) : [];
   return new Map(products.flatMap(({ id, taxOverride }) => (taxOverride ? [[id, taxOverride]] : [])));
 }
-
-export const hasFinal = (records: readonly FiscalInvoice[]) => records.some(({ kind }) => kind === "final");

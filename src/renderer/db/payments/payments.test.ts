@@ -144,7 +144,7 @@ describe("the final at hand-over", () => {
     expect((await desk.pay(tender("card", 400))).written[0]).not.toHaveProperty("posFee");
     expect(await declared(desk)).toEqual(["final 1000", "credit 400", "advance 400"]);
     expect((await desk.records()).at(-1)).toMatchObject({
-      posFeeDeclared: { amount: 1 },
+      posFeeDeclared: { amount: 0 },
       posFeeCharged: { amount: 0 },
     });
   });

@@ -1,6 +1,6 @@
 import { log } from "#bridge/page/client.ts";
 import { paymentFbrLines } from "#shared/business/fiscal/declared-lines.ts";
-import { paymentFiscalRecords, posFeeFor } from "#shared/business/fiscal/fiscal-records.ts";
+import { hasFinal, paymentFiscalRecords, posFeeFor } from "#shared/business/fiscal/fiscal-records.ts";
 import { fiscalRecordCovers } from "#shared/business/fiscal/fiscal-standing.ts";
 import type { FiscalInvoice } from "#shared/collections/fiscal-invoice/fiscal-invoice.schema.ts";
 import type { Payment } from "#shared/collections/payment/payment.schema.ts";
@@ -8,7 +8,7 @@ import { type Money, money } from "#shared/utils/money.ts";
 import { sumOf } from "#shared/utils/whole-numbers.ts";
 import { readTier3Counter } from "#ui/db/fiscal/counter.ts";
 import { logFiscalFailure } from "#ui/db/fiscal/log-failure.ts";
-import { type FiscalBasis, hasFinal, issuerOf, readFiscalBasis } from "#ui/db/fiscal/records.ts";
+import { type FiscalBasis, issuerOf, readFiscalBasis } from "#ui/db/fiscal/records.ts";
 import { newId } from "#ui/db/ids.ts";
 import type { Books } from "#ui/db/payments/books.ts";
 import { type PaymentLedger, readLedger } from "#ui/db/payments/ledger.ts";
@@ -37,7 +37,6 @@ export async function recordPayments(
   const ledger = await readLedger(database, orderId, context.currencyCode);
   refuseRows(rows, ledger);
   const { standing, declaration } = await readDeclaration(database, ledger, ledger.amountPaid, context);
-  // After the final the payment dialog asks for no fee, so none is booked even if the money is declared again.
   const feeRows = declaration && !hasFinal(declaration.records) ? rowsDeclaredToFbr(declaration, rows, orderId) : [];
 
   return writeRows(database, {

@@ -4,7 +4,7 @@ import { appError } from "#shared/errors.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { openTestTill } from "#ui/db/testing/till.ts";
 import { GoodsMatrixDialog } from "#ui/features/goods/GoodsMatrixDialog.tsx";
-import { drawScreen, WORDS } from "#ui/screens/testing.tsx";
+import { renderScreen, WORDS } from "#ui/screens/testing.tsx";
 
 const option = (id: string, labels: readonly string[]) => ({
   id,
@@ -19,7 +19,7 @@ test("pieces are staged by keys, and a failed add keeps them for one more press"
     documentFor("product_variants", { id, optionValueIds: id.split(" "), tracked: false }),
   );
   const onAdd = vi.fn<() => Promise<void>>().mockRejectedValueOnce(appError("INTERNAL_ERROR", "The disk is full."));
-  const { remove } = drawScreen(
+  const { remove } = renderScreen(
     <GoodsMatrixDialog
       storeId="s"
       product={{ ...documentFor("products", { id: "p", unit: "pcs" }), options }}

@@ -31,6 +31,9 @@ export const posFeeFor = (): PosFee => ({
 
 const NO_POS_FEE: PosFee = { declared: money(0, "PKR"), charged: money(0, "PKR") };
 
+/** After the final no fee is due, also on money that is declared again. */
+export const hasFinal = (records: readonly PastRecord[]): boolean => records.some(({ kind }) => kind === "final");
+
 interface Issuer {
   /** The counter's registration with the FBR. */
   readonly posId: string;
@@ -61,7 +64,7 @@ export function paymentFiscalRecords(
   const buyer = first.fbrStanding?.buyer;
   return [
     {
-      ...newRecord(visit.newId(), first.createdAt, visit, posFeeFor()),
+      ...newRecord(visit.newId(), first.createdAt, visit, hasFinal(visit.records) ? NO_POS_FEE : posFeeFor()),
       brandId: first.brandId,
       storeId: first.storeId,
       deviceId: first.deviceId,
