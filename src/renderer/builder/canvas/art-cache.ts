@@ -1,6 +1,7 @@
 import type { RenderedSheet } from "#pattern/render/sheet.ts";
 import type { Size } from "#pattern/template/built-geometry.ts";
-import { paintArt } from "#ui/builder/canvas/paint-art.ts";
+import { changedArea } from "#ui/builder/canvas/art-bounds.ts";
+import { inkReach, paintArt } from "#ui/builder/canvas/paint-art.ts";
 import type { ViewTransform } from "#ui/builder/canvas/view-transform.ts";
 
 const FULL_MARGIN = 0.5;
@@ -16,8 +17,10 @@ export interface Shot {
 }
 
 interface Painted extends Shot {
-  /** How many pixels were painted beyond each edge of the viewport. */
+  /** How many pixels the bitmap reaches beyond each edge of the viewport. */
   readonly margin: number;
+  /** How many of those show this sheet and not an earlier one. */
+  readonly upToDate: number;
   readonly draft: boolean;
 }
 
@@ -48,7 +51,7 @@ export class ArtCache {
   }
 
   refresh(shot: Shot): void {
-    this.#paint(shot, { thin: false, draft: false });
+    this.#paint(shot, marginOf(shot, false), false);
   }
 
   /** Gives the bitmap's memory back at once: it can be some hundred megabytes. */
@@ -59,26 +62,51 @@ export class ArtCache {
 
   #paintedFor(shot: Shot): Painted {
     const painted = this.#painted;
-    if (!painted) return this.#paint(shot, { thin: false, draft: true });
-    if (painted.dpr !== shot.dpr || painted.sheet !== shot.sheet) return this.#paint(shot, { thin: true, draft: true });
-    return covers(painted, shot) ? painted : this.#paint(shot, { thin: false, draft: true });
+    if (painted && (painted.sheet !== shot.sheet || painted.dpr !== shot.dpr)) {
+      return sameView(painted, shot) ? this.#patch(painted, shot) : this.#paint(shot, marginOf(shot, true), true);
+    }
+    return painted && covers(painted, shot) ? painted : this.#paint(shot, marginOf(shot, false), true);
   }
 
-  #paint(shot: Shot, { thin, draft }: { thin: boolean; draft: boolean }): Painted {
-    const { sheet, view, size, dpr } = shot;
-    const margin = marginOf(shot, thin);
+  #paint(shot: Shot, margin: number, draft: boolean): Painted {
+    const { sheet, size, dpr } = shot;
     const width = Math.ceil((size.width + 2 * margin) * dpr);
     const height = Math.ceil((size.height + 2 * margin) * dpr);
-    const context = this.#bitmap.getContext("2d")!;
-    if (this.#bitmap.width === width && this.#bitmap.height === height) context.reset();
-    else Object.assign(this.#bitmap, { width, height });
+    if (this.#bitmap.width !== width || this.#bitmap.height !== height) Object.assign(this.#bitmap, { width, height });
+    const pixels = { x0: 0, y0: 0, x1: width, y1: height };
+    paintArt(this.#bitmap.getContext("2d")!, sheet, { view: onBitmap(shot, margin), dpr, pixels, draft });
+    this.#painted = { ...shot, margin, upToDate: margin, draft };
+    return this.#painted;
+  }
 
-    const onBitmap = { s: dpr * view.s, ox: dpr * (view.ox + margin), oy: dpr * (view.oy + margin) };
-    paintArt(context, sheet, { view: onBitmap, dpr, draft });
-    this.#painted = { ...shot, margin, draft };
+  /** Repaints only what has changed, out to a thin margin. The rest stays sharp. */
+  #patch(painted: Painted, shot: Shot): Painted {
+    const { sheet, dpr } = shot;
+    const { margin } = painted;
+    const view = onBitmap(shot, margin);
+    const upToDate = Math.min(margin, marginOf(shot, true));
+    const skipped = Math.floor((margin - upToDate) * dpr);
+    const reach = inkReach(view, dpr);
+    const { x0, y0, x1, y1 } = changedArea(painted.sheet, sheet);
+    const pixels = {
+      x0: Math.max(skipped, Math.floor(view.ox + x0 * view.s - reach)),
+      y0: Math.max(skipped, Math.floor(view.oy + y0 * view.s - reach)),
+      x1: Math.min(this.#bitmap.width - skipped, Math.ceil(view.ox + x1 * view.s + reach)),
+      y1: Math.min(this.#bitmap.height - skipped, Math.ceil(view.oy + y1 * view.s + reach)),
+    };
+    paintArt(this.#bitmap.getContext("2d")!, sheet, { view, dpr, pixels, draft: true });
+    this.#painted = { ...shot, margin, upToDate, draft: true };
     return this.#painted;
   }
 }
+
+const sameView = (a: Shot, b: Shot): boolean => a.view === b.view && a.size === b.size && a.dpr === b.dpr;
+
+const onBitmap = ({ view, dpr }: Shot, margin: number): ViewTransform => ({
+  s: dpr * view.s,
+  ox: dpr * (view.ox + margin),
+  oy: dpr * (view.oy + margin),
+});
 
 function marginOf({ size, dpr }: Shot, thin: boolean): number {
   const side = Math.max(size.width, size.height);
@@ -90,11 +118,11 @@ function marginOf({ size, dpr }: Shot, thin: boolean): number {
 const covers = (painted: Painted, shot: Shot): boolean => placementOf(painted, shot).slack >= 0;
 
 /** Where the bitmap's corner lies in another view, how it is scaled, and how far it reaches past the nearest edge. */
-function placementOf({ view: then, size, margin }: Painted, { view: now, size: viewport }: Shot) {
+function placementOf({ view: then, size, margin, upToDate }: Painted, { view: now, size: viewport }: Shot) {
   const ratio = now.s / then.s;
   const x = now.ox - then.ox * ratio - margin * ratio;
   const y = now.oy - then.oy * ratio - margin * ratio;
   const right = x + (size.width + 2 * margin) * ratio - viewport.width;
   const bottom = y + (size.height + 2 * margin) * ratio - viewport.height;
-  return { x, y, ratio, slack: Math.min(-x, -y, right, bottom) };
+  return { x, y, ratio, slack: Math.min(-x, -y, right, bottom) - (margin - upToDate) * ratio };
 }

@@ -1,15 +1,10 @@
 import { type Affine, type Box, cyclic, distance, type Polygon } from "#pattern/geometry/point.ts";
 import { boxesOverlap, polyBox, signedArea } from "#pattern/geometry/polygons.ts";
-import {
-  type AffineRun,
-  clipOf,
-  copiesOf,
-  PathItem,
-  type RenderedSheet,
-  type SheetItem,
-} from "#pattern/render/sheet.ts";
+import { type AffineRun, clipOf, copiesOf, type RenderedSheet, type SheetItem } from "#pattern/render/sheet.ts";
+import { boxOfCopy, boxOfItem, runOf } from "#ui/builder/canvas/art-bounds.ts";
 import { itemPath, polyPath } from "#ui/builder/canvas/art-paths.ts";
-import { boxOfTile, fillRow, INK, rowsOf, scaleOf, suitsPicture } from "#ui/builder/canvas/tile-rows.ts";
+import { rectPath } from "#ui/builder/canvas/paint/pen.ts";
+import { fillRow, INK, rowsOf, scaleOf, suitsPicture } from "#ui/builder/canvas/tile-rows.ts";
 import { toSheet, type ViewTransform } from "#ui/builder/canvas/view-transform.ts";
 import { pathOfTile } from "#ui/images/paint-sheet.ts";
 
@@ -21,8 +16,17 @@ interface Job {
   readonly context: CanvasRenderingContext2D;
   /** From millimetres to the bitmap's own pixels. */
   readonly view: ViewTransform;
-  /** What the bitmap shows of the sheet. */
+  /** What is painted of the sheet. */
   readonly area: Box;
+  readonly draft: boolean;
+}
+
+interface ArtOrder {
+  /** From millimetres to the bitmap's own pixels. */
+  readonly view: ViewTransform;
+  readonly dpr: number;
+  /** The whole pixels of the bitmap that are painted anew. */
+  readonly pixels: Box;
   readonly draft: boolean;
 }
 
@@ -30,34 +34,45 @@ interface Job {
  * Paints the ink and the outlines. A draft repeats small pictures of the tiles instead of filling their paths: it is a
  * little soft, and takes the same time however fine the tiles are.
  */
-export function paintArt(
-  context: CanvasRenderingContext2D,
-  sheet: RenderedSheet,
-  { view, dpr, draft }: { readonly view: ViewTransform; readonly dpr: number; readonly draft: boolean },
-): void {
-  const { width, height } = context.canvas;
-  const area = polyBox([toSheet(view, { x: 0, y: 0 }), toSheet(view, { x: width, y: height })]);
+export function paintArt(context: CanvasRenderingContext2D, sheet: RenderedSheet, order: ArtOrder): void {
+  const { view, dpr, pixels, draft } = order;
+  const { x0, y0, x1, y1 } = pixels;
+  if (x1 <= x0 || y1 <= y0) return;
+  const reach = inkReach(view, dpr);
+  const area = polyBox([
+    toSheet(view, { x: x0 - reach, y: y0 - reach }),
+    toSheet(view, { x: x1 + reach, y: y1 + reach }),
+  ]);
+  context.save();
+  context.clip(rectPath({ x: x0, y: y0, w: x1 - x0, h: y1 - y0 }));
+  context.clearRect(x0, y0, x1 - x0, y1 - y0);
   context.setTransform(view.s, 0, 0, view.s, view.ox, view.oy);
-  context.fillStyle = INK;
-  context.strokeStyle = OUTLINE;
-  context.lineWidth = Math.max(0.25, (0.8 * dpr) / view.s);
+  Object.assign(context, { fillStyle: INK, strokeStyle: OUTLINE, lineWidth: outlineMm(view, dpr), miterLimit: 4 });
   for (const { stroke, items } of sheet.layers) {
     for (const item of items) {
+      if (!touch(boxOfItem(item), area)) continue;
       if (stroke) context.stroke(itemPath(item));
       else fillItem({ context, view, area, draft }, item);
     }
   }
+  context.restore();
 }
+
+/** How many pixels an item may colour beyond its box: a mitre of an outline, or the soft edge of a draft. */
+export const inkReach = (view: ViewTransform, dpr: number): number => 2 * outlineMm(view, dpr) * view.s + 2;
+
+const outlineMm = ({ s }: ViewTransform, dpr: number): number => Math.max(0.25, (0.8 * dpr) / s);
+
+const touch = (a: Box, b: Box): boolean => boxesOverlap(a, b, -Number.EPSILON);
 
 /** Each by itself, as in the exports: joined under the even-odd rule, items would erase each other where they overlap. */
 function fillItem(job: Job, item: SheetItem): void {
-  const { context, area, draft } = job;
-  const clip = clipOf(item);
-  if (clip && (!boxesOverlap(polyBox(clip), area, 0) || (draft && isPatch(clip)))) return;
+  const { context, draft } = job;
+  const [clip, run] = [clipOf(item), runOf(item)];
+  if (clip && draft && isPatch(clip)) return;
   context.save();
   if (clip) context.clip(polyPath(clip));
-  const runs = item instanceof PathItem && !item.raw && !item.rings?.length ? item.aff : undefined;
-  if (runs?.length === 1) fillRun(job, runs[0]!);
+  if (run) fillRun(job, run);
   else context.fill(itemPath(item), "evenodd");
   context.restore();
 }
@@ -74,7 +89,7 @@ function fillRun(job: Job, run: AffineRun): void {
   }
   // The copies of one item never overlap, so they can be filled one by one, and those out of sight left out.
   for (const copy of copiesOf(run)) {
-    if (!reachesInto(job.area, boxOfTile(run.pp), copy)) continue;
+    if (!touch(boxOfCopy(run, copy), job.area)) continue;
     enterCopy(job, copy);
     context.fill(pathOfTile(run.pp), "evenodd");
   }
@@ -82,13 +97,6 @@ function fillRun(job: Job, run: AffineRun): void {
 
 function enterCopy({ context, view: { s, ox, oy } }: Job, [a, b, c, d, e, f]: Affine): void {
   context.setTransform(a * s, b * s, c * s, d * s, e * s + ox, f * s + oy);
-}
-
-function reachesInto(area: Box, { x0, y0, x1, y1 }: Box, copy: Affine): boolean {
-  const [a, b, c, d, e, f] = copy;
-  const [x, y] = [a * x0 + c * y0 + e, b * x0 + d * y0 + f];
-  const reach = Math.hypot(x1 - x0, y1 - y0) * scaleOf(copy);
-  return boxesOverlap({ x0: x - reach, y0: y - reach, x1: x + reach, y1: y + reach }, area, 0);
 }
 
 function isPatch(clip: Polygon): boolean {

@@ -1,3 +1,4 @@
+import type { Rect } from "#pattern/geometry/point.ts";
 import { t } from "#pattern/strings/lookup.ts";
 import { announcementOf } from "#ui/builder/canvas/announcement.ts";
 import { ArtCache, type Shot } from "#ui/builder/canvas/art-cache.ts";
@@ -49,6 +50,7 @@ export class SheetView {
       tool: "select",
       spaceHeld: false,
       hover: {},
+      covered: [],
       lockBoxes: [],
       setCursorStyle: (style) => canvas.style.setProperty("cursor", style),
       requestDraw: () => this.requestDraw(),
@@ -106,6 +108,12 @@ export class SheetView {
   setExternalHover(itemId: string | null): void {
     this.#state.cursor = undefined;
     this.#state.hover = { itemId: itemId ?? undefined };
+    this.requestDraw();
+  }
+
+  /** Says where the host floats something over the canvas, in pixels from its corner. */
+  setCovered(boxes: readonly Rect[]): void {
+    this.#state.covered = boxes;
     this.requestDraw();
   }
 

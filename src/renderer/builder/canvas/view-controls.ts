@@ -12,6 +12,7 @@ import { unitLabel } from "#ui/builder/units.ts";
 /** Joins the floating toolbar to the view. */
 export function initViewControls(inst: Inst, view: SheetView, { toolSelect, toolHand, zoomLbl, wheelBtn }: Refs): void {
   const { store } = inst;
+  keepClearOfToolbar(inst, view);
   if (zoomLbl) view.onZoom = (scale) => setText(zoomLbl, `${Math.round(scale * 100)}%`);
   if (toolSelect) inst.on(toolSelect, "click", () => view.setTool("select"));
   if (toolHand) inst.on(toolHand, "click", () => view.setTool("hand"));
@@ -27,6 +28,14 @@ export function initViewControls(inst: Inst, view: SheetView, { toolSelect, tool
       store.savePrefs();
     },
   });
+}
+
+function keepClearOfToolbar(inst: Inst, view: SheetView): void {
+  const bar = inst.q(".floatbar");
+  if (!bar) return;
+  const measure = () =>
+    view.setCovered([{ x: bar.offsetLeft, y: bar.offsetTop, w: bar.offsetWidth, h: bar.offsetHeight }]);
+  for (const element of [bar, bar.parentElement ?? bar]) inst.observeResize(element, measure);
 }
 
 /** Writes the pointer's place on the sheet into the status line. */

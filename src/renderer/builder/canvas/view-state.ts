@@ -38,6 +38,8 @@ export interface ViewState {
   gesture?: Gesture;
   /** The item under a tile that is being dragged. */
   drop?: { readonly itemId: string; readonly only: boolean };
+  /** What floats over the canvas. Names and sizes keep clear of it. */
+  covered: readonly Rect[];
   /** The padlock buttons of the last painted frame. */
   lockBoxes: readonly LockBox[];
   setCursorStyle(style: string): void;

@@ -54,7 +54,7 @@ export function paintShownFrame(painting: Painting): LockBox | undefined {
   const frame = drag ? scene.frame(drag.frame.id) : scene.activeFrame;
   if (!frame) return undefined;
   const locked = scene.isLocked(frame.id);
-  const placed = knobsOf(painting, frame).map(({ at }) => boxAround(toScreen(view, at), 28));
+  const placed = [...state.covered, ...knobsOf(painting, frame).map(({ at }) => boxAround(toScreen(view, at), 28))];
 
   const nameAt = offset(toScreen(view, frame.outer), 0, -12);
   const name = pillAvoid(context, frame.label, nameAt, solidPill(locked ? LOCKED : TEAL), placed);
