@@ -10,7 +10,7 @@ const FRAMES = 120;
 
 /**
  * Presses at a place of the sheet and moves there and back. Returns the times between the frames, shortest first,
- * and the processor time of a frame, which a busy machine hardly changes.
+ * and the processor time of a frame, which a busy machine distorts less.
  * The moves are made in the page, one in every frame: sent from here they would leave every other frame idle.
  */
 async function sweep(place: string, dx: number, dy: number): Promise<{ times: number[]; work: number }> {
