@@ -13,12 +13,12 @@ const FULL = STYLES.find(({ id }) => id === "flanked-buti")!.params;
 const CURVED = { ...FULL, pocketShape: 2, backNeckShape: 1 };
 
 test.each([
-  ["plain tiles", FULL, PLAIN_TILES, 50],
-  ["plain tiles, arched pocket and round neck", CURVED, PLAIN_TILES, 50],
-  ["tiles of 2,000 points", FULL, STITCHED_TILES, 50],
-  // Every repeat on a curve is bent point by point and written out. Shown for what it costs.
-  ["tiles of 2,000 points, arched pocket and round neck", CURVED, STITCHED_TILES, 500],
-])("from answers to the SVG of a full set, out of 2,000 tiles: %s", async (name, params, codes, againWithin) => {
+  ["plain tiles", FULL, PLAIN_TILES],
+  ["plain tiles, arched pocket and round neck", CURVED, PLAIN_TILES],
+  ["tiles of 2,000 points", FULL, STITCHED_TILES],
+  // Every repeat on a curve is bent point by point and written out.
+  ["tiles of 2,000 points, arched pocket and round neck", CURVED, STITCHED_TILES],
+])("from answers to the SVG of a full set, out of 2,000 tiles: %s", async (name, params, codes) => {
   const server = await PageUnderTest.serve("tests/pages/pattern-bench.ts");
   onTestFinished(() => server.close());
   const page = await server.open();
@@ -28,7 +28,7 @@ test.each([
   const ratio = (times.first / times.paint).toFixed(2);
   console.log(`${name}: ${listed.join("   ")}   first / paint ${ratio}   SVG ${(svgLength / 1000).toFixed(0)} kB`);
   expect(times.first).toBeLessThan(500);
-  expect(times.again).toBeLessThan(againWithin);
+  expect(times.again).toBeLessThan(50);
 });
 
 test("none of the engine is loaded at the start", async () => {

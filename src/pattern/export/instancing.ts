@@ -1,7 +1,7 @@
 // A sheet repeats each tile hundreds of times. An export writes such a shape once and places it by matrices.
 import { fitAffine, mapBetween } from "#pattern/export/affine-fit.ts";
 import { isCommand, NUM_RE, type ParsedPath, parsePath, pathBBox } from "#pattern/geometry/path-data.ts";
-import type { Affine, Box, Polygon } from "#pattern/geometry/point.ts";
+import { type Affine, type Box, IDENTITY, type Polygon } from "#pattern/geometry/point.ts";
 import { boxesOverlap } from "#pattern/geometry/polygons.ts";
 import { perObject } from "#pattern/render/memo.ts";
 import { type AffineRun, copiesOf, PathItem, type RenderedSheet, type SheetItem } from "#pattern/render/sheet.ts";
@@ -10,7 +10,6 @@ import { type AffineRun, copiesOf, PathItem, type RenderedSheet, type SheetItem 
 const TOL = 0.02;
 /** Path data is rounded to hundredths. */
 const ROUNDING = 0.005;
-const IDENTITY: Affine = [1, 0, 0, 1, 0, 0];
 
 /** A shape as its first copy lies on the sheet. */
 export interface TileSymbol {

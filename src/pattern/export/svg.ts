@@ -24,7 +24,10 @@ export function exportSvg(sheet: RenderedSheet, meta: ExportMeta = {}, now = new
   const { layers, symbols } = instanceSheet(sheet);
 
   const clips: Polygon[] = [];
-  const groups = layers.map((layer) => artLayer(layer, (clip) => `c${clips.push(clip) - 1}`)).join("\n");
+  const groups = chained(
+    layers.map((layer) => artLayer(layer, (clip) => `c${clips.push(clip) - 1}`)),
+    "\n",
+  );
   const defs = [
     ...symbols.map(({ id, d }) => `<path id="t${id}" d="${d}"/>`),
     clipPath("sheet", rect({ ...art, x: 0, y: 0 })),
@@ -83,8 +86,12 @@ const infoLayer = ({ texts, frameRule, barLabel, bar }: InfoBlock): string =>
 
 function layerGroup(name: string, attributes: string, children: readonly string[]): string {
   const id = escaped(name);
-  return `<g id="${id}" inkscape:groupmode="layer" inkscape:label="${id}" ${attributes}>${children.join("")}</g>`;
+  return `<g id="${id}" inkscape:groupmode="layer" inkscape:label="${id}" ${attributes}>${chained(children, "")}</g>`;
 }
+
+/** Like `join`, which would copy megabytes of path data at every level of the document and not just once at the end. */
+const chained = (texts: readonly string[], separator: string): string =>
+  texts.reduce((text, next, i) => (i === 0 ? next : text + separator + next), "");
 
 const mm = (value: number): string => decimals(value, 3);
 

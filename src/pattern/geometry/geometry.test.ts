@@ -4,6 +4,7 @@ import { fmt, parsePath, polyToPath, transformParsedInto } from "#pattern/geomet
 import { type ScatterMode, scatterPoints } from "#pattern/geometry/placement.ts";
 import type { Point } from "#pattern/geometry/point.ts";
 import { boxHitsPoly, cutOut, inPoly, rectFits, signedArea } from "#pattern/geometry/polygons.ts";
+import { ringsToPath } from "#pattern/geometry/ring-text.ts";
 import { points } from "#pattern/testing/sheets.ts";
 
 const text = (list: readonly Point[] | null) => list && polyToPath(list, false);
@@ -100,4 +101,13 @@ describe("polygons", () => {
     expect(cutOut(clip, square(10, 20))).toBe(clip);
     expect(cutOut(clip, square(-1, 11))).toBeUndefined();
   });
+});
+
+test("rings are written like polygons, also where their text outgrows the buffer", () => {
+  const awkward = [0, -0.004, -0.006, 0.07, 9.999, 10, 100.5, 12.345, 999_999.999, 1e13, -3.2, 1.05];
+  const long = Array.from({ length: 40_000 }, (_, i) => i * 0.37 - 20);
+  const pointsOf = (ring: number[]) => ring.flatMap((x, i) => (i % 2 === 0 ? [{ x, y: ring[i + 1]! }] : []));
+  const rings = [awkward, long, awkward];
+  expect(ringsToPath(rings)).toBe(rings.map((ring) => polyToPath(pointsOf(ring), true)).join(" "));
+  expect(ringsToPath([])).toBe("");
 });

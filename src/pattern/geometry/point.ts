@@ -25,6 +25,8 @@ export interface Box {
 /** Maps (x, y) to (a x + c y + e, b x + d y + f). */
 export type Affine = readonly [a: number, b: number, c: number, d: number, e: number, f: number];
 
+export const IDENTITY: Affine = [1, 0, 0, 1, 0, 0];
+
 export const dot = (a: Point, b: Point): number => a.x * b.x + a.y * b.y;
 
 export const cross = (a: Point, b: Point): number => a.x * b.y - a.y * b.x;

@@ -49,10 +49,14 @@ export function mirrorJoined(ring: Ring, through: Point, normal: Point): Ring[] 
   const half = clipHalf(ring, through, normal);
   const sideOf = (points: Ring, i: number) =>
     (points[i]! - through.x) * normal.x + (points[i + 1]! - through.y) * normal.y;
-  const mirrored = (points: Ring) =>
-    reverseRing(
-      points.map((value, i) => value - 2 * sideOf(points, i - (i % 2)) * (i % 2 === 0 ? normal.x : normal.y)),
-    );
+  const mirrored = (points: Ring) => {
+    const image: number[] = [];
+    for (let i = points.length - 2; i >= 0; i -= 2) {
+      const across = 2 * sideOf(points, i);
+      image.push(points[i]! - across * normal.x, points[i + 1]! - across * normal.y);
+    }
+    return image;
+  };
   const isOnLine = (i: number) => sideOf(half, i) > -1e-9;
 
   const start = half.findIndex((_, i) => i % 2 === 0 && isOnLine(i));
@@ -64,7 +68,7 @@ export function mirrorJoined(ring: Ring, through: Point, normal: Point): Ring[] 
     const i = (start + step) % half.length;
     stretch.push(half[i]!, half[i + 1]!);
     if (!isOnLine(i)) continue;
-    if (stretch.length > 4) joined.push([...stretch, ...mirrored(stretch.slice(2, -2))]);
+    if (stretch.length > 4) joined.push(stretch.concat(mirrored(stretch.slice(2, -2))));
     stretch = stretch.slice(-2);
   }
   return joined;

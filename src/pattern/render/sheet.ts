@@ -1,5 +1,6 @@
-import { fmt, type ParsedPath, transformParsedInto } from "#pattern/geometry/path-data.ts";
+import { type ParsedPath, transformParsedInto } from "#pattern/geometry/path-data.ts";
 import type { Affine, Polygon } from "#pattern/geometry/point.ts";
+import { ringsToPath } from "#pattern/geometry/ring-text.ts";
 
 /** A sheet ready to paint, in millimetres. Its items are shared between renders and never changed. */
 export interface RenderedSheet {
@@ -80,9 +81,6 @@ function pathDataOf({ raw, aff = [], rings = [] }: PathContent): string {
       for (const path of run.pp) transformParsedInto(path, map, texts);
     }
   }
-  for (const ring of rings) {
-    for (let i = 0; i < ring.length; i += 2) texts.push(`${i === 0 ? "M" : "L"}${fmt(ring[i]!)} ${fmt(ring[i + 1]!)}`);
-    texts.push("Z");
-  }
+  if (rings.length > 0) texts.push(ringsToPath(rings));
   return texts.join(" ");
 }

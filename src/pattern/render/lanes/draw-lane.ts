@@ -61,17 +61,16 @@ function drawRun(repeats: Repeats, span: Span, clip: Polygon, shortestPitch: num
   const phases = [repeats.phaseAt(span.from), repeats.phaseAt(span.to)];
   const bleed = SEAM_BLEED / (2 * shortestPitch);
   const maps: [number[], number[]] = [[], []];
-  const bent: [Ring[][], Ring[][]] = [[], []];
+  const bent: [Ring[], Ring[]] = [[], []];
   for (const repeat of repeatsBetween(Math.min(...phases) - bleed, Math.max(...phases) + bleed)) {
     const map = repeats.flatCopy(repeat);
-    if (!map) bent[parityOf(repeat)].push(repeats.bentCopy(repeat));
+    if (!map) bent[parityOf(repeat)] = bent[parityOf(repeat)].concat(repeats.bentCopy(repeat));
     else if (repeats.segs.length > 1 || !missesClip(repeats.tile, map, clip)) maps[parityOf(repeat)].push(...map);
   }
   const pp = parsedTile(repeats.tile);
-  const rings = bent.map((copies) => copies.flat());
   return [
     ...maps.filter((ms) => ms.length > 0).map((ms) => new PathItem(clip, { aff: [{ pp, ms }] })),
-    ...rings.filter((list) => list.length > 0).map((list) => new PathItem(clip, { rings: list })),
+    ...bent.filter((rings) => rings.length > 0).map((rings) => new PathItem(clip, { rings })),
   ];
 }
 

@@ -59,10 +59,15 @@ export class Repeats {
     const { tile, width } = this;
     const sections = (this.#sections ??= sectionsOf(this.segs, width));
     const bleed = 1 + SEAM_BLEED / this.#spanOf(repeat).pitch;
-    const arcLengthOf = (x: number) => knotS(this.#knots, repeat + 0.5 + (x / tile.widthUnits - 0.5) * bleed);
-    const offsetOf = (y: number) => width / 2 - (y * width) / tile.heightUnits;
-    const alongTheRun = (value: number, i: number) => (i % 2 === 0 ? arcLengthOf(value) : offsetOf(value));
-    return flatTile(tile).map(({ ring }) => bendRing(ring.map(alongTheRun), sections));
+    const alongTheRun = (ring: Ring) => {
+      const placed = ring.slice();
+      for (let i = 0; i < ring.length; i += 2) {
+        placed[i] = knotS(this.#knots, repeat + 0.5 + (ring[i]! / tile.widthUnits - 0.5) * bleed);
+        placed[i + 1] = width / 2 - (ring[i + 1]! * width) / tile.heightUnits;
+      }
+      return placed;
+    };
+    return flatTile(tile).map(({ ring }) => bendRing(alongTheRun(ring), sections));
   }
 
   #spanOf(repeat: number) {

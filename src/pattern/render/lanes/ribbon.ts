@@ -43,41 +43,56 @@ export function sectionsOf(segments: readonly Segment[], width: number): RibbonS
 /** Takes a ring of arc lengths and offsets to the sheet. Edges get more points where the ribbon bends them. */
 export function bendRing(ring: Ring, sections: readonly RibbonSection[]): Ring {
   const bent: number[] = [];
-  const place = (c: number, q: number) => {
-    const cell = cellAt(sections, c);
-    const from = sections[cell]!;
-    const to = sections[cell + 1] ?? from;
-    const t = to.c - from.c > 1e-12 ? (c - from.c) / (to.c - from.c) : 0;
-    bent.push(
-      (1 - t) * (from.base.x + q * from.w.x) + t * (to.base.x + q * to.w.x),
-      (1 - t) * (from.base.y + q * from.w.y) + t * (to.base.y + q * to.w.y),
-    );
-  };
-
+  let cell = cellAt(sections, ring[0]!, 0);
   for (let i = 0; i < ring.length; i += 2) {
+    const next = i + 2 < ring.length ? i + 2 : 0;
     const c = ring[i]!;
     const q = ring[i + 1]!;
-    const dc = ring[(i + 2) % ring.length]! - c;
-    const dq = ring[(i + 3) % ring.length]! - q;
-    let from = 0;
-    for (const to of pieceEnds(sections, c, dc)) {
-      const cell = cellAt(sections, c + (dc * (from + to)) / 2);
-      const isStraight = sections[cell]!.perp && sections[cell + 1]?.perp;
-      const length = Math.max(Math.abs(dc), Math.abs(dq)) * (to - from);
-      const steps = isStraight ? 1 : Math.min(Math.ceil(length / BEND_STEP) || 1, MOST_STEPS);
-      for (let step = 0; step < steps; step++) {
-        const t = from + ((to - from) * step) / steps;
-        place(c + dc * t, q + dq * t);
+    const dc = ring[next]! - c;
+    const dq = ring[next + 1]! - q;
+    const endCell = cellAt(sections, ring[next]!, cell);
+    // Nearly every edge of a traced tile is short and stays in its cell.
+    if (endCell === cell) appendPiece(bent, sections, cell, c, q, dc, dq);
+    else {
+      let from = 0;
+      for (const to of pieceEnds(sections, c, dc)) {
+        cell = cellAt(sections, c + (dc * (from + to)) / 2, cell);
+        appendPiece(bent, sections, cell, c + dc * from, q + dq * from, dc * (to - from), dq * (to - from));
+        from = to;
       }
-      from = to;
     }
+    cell = endCell;
   }
-  return bent;
+  // A list that grew by pushing has room to spare, and these are kept by the ten thousand.
+  return bent.slice();
 }
 
-/** The index of the section before an arc length. The first and the last cell reach beyond the run. */
-function cellAt(sections: readonly RibbonSection[], c: number): number {
-  let cell = 0;
+/** Appends a piece of an edge that lies within one cell, from (c, q) by (dc, dq), without its end point. */
+function appendPiece(
+  bent: number[],
+  sections: readonly RibbonSection[],
+  cell: number,
+  c: number,
+  q: number,
+  dc: number,
+  dq: number,
+): void {
+  const from = sections[cell]!;
+  const to = sections[cell + 1] ?? from;
+  const length = Math.max(Math.abs(dc), Math.abs(dq));
+  const steps = length <= BEND_STEP || (from.perp && to.perp) ? 1 : Math.min(Math.ceil(length / BEND_STEP), MOST_STEPS);
+  for (let step = 0; step < steps; step++) {
+    const offset = q + (dq * step) / steps;
+    const t = to.c - from.c > 1e-12 ? (c + (dc * step) / steps - from.c) / (to.c - from.c) : 0;
+    bent.push((1 - t) * (from.base.x + offset * from.w.x) + t * (to.base.x + offset * to.w.x));
+    bent.push((1 - t) * (from.base.y + offset * from.w.y) + t * (to.base.y + offset * to.w.y));
+  }
+}
+
+/** The index of the section before an arc length, sought from a cell nearby. The first and last reach beyond the run. */
+function cellAt(sections: readonly RibbonSection[], c: number, nearby: number): number {
+  let cell = nearby;
+  while (cell > 0 && c <= sections[cell]!.c) cell--;
   while (cell < sections.length - 2 && c > sections[cell + 1]!.c) cell++;
   return cell;
 }

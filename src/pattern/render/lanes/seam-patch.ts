@@ -1,7 +1,8 @@
 // Two clipped shapes that meet on a line leave a pale hairline when they are painted. A patch covers it: a narrow
 // band along the mitre line, in which the ink before the corner and its mirror image are filled as one shape.
 import { mitreOf } from "#pattern/geometry/offsets.ts";
-import { type Affine, type Box, moved, type Point } from "#pattern/geometry/point.ts";
+import { pathBBox } from "#pattern/geometry/path-data.ts";
+import { type Affine, type Box, IDENTITY, moved, type Point } from "#pattern/geometry/point.ts";
 import { bisector, type Segment } from "#pattern/render/lanes/prepare.ts";
 import { parityOf, type Repeats, repeatsBetween, SEAM_BLEED } from "#pattern/render/lanes/repeats.ts";
 import { clipHalf, mapRing, mirrorJoined, reverseRing, ringArea } from "#pattern/render/rings.ts";
@@ -44,18 +45,25 @@ function ringsInBand(run: Repeats, repeat: number, side: Side): Ring[] {
   const bent = map ? [] : run.bentCopy(repeat);
   const farEdge = moved(side.corner, side.normal, -1.5 * PATCH_HALF);
   const backward = { x: -side.normal.x, y: -side.normal.y };
-  return flatTile(run.tile).flatMap(({ ring, box, area }, index) => {
-    if (map && missesBand(box, map, side)) return [];
+  const missesBand = bandTest(map ?? IDENTITY, side);
+  const joined: Ring[] = [];
+  flatTile(run.tile).forEach(({ ring, box, area }, index) => {
+    if (missesBand(map ? box : pathBBox({ nums: bent[index]! }))) return;
     const placed = map ? mapRing(ring, map) : bent[index]!;
     const near = clipHalf(placed, farEdge, backward);
-    return mirrorJoined(ringArea(placed) * area < 0 ? reverseRing(near) : near, side.corner, side.normal);
+    joined.push(...mirrorJoined(ringArea(placed) * area < 0 ? reverseRing(near) : near, side.corner, side.normal));
   });
+  return joined;
 }
 
-function missesBand({ x0, y0, x1, y1 }: Box, [a, b, c, d, e, f]: Affine, { corner, normal }: Side): boolean {
+/** Returns a test of whether a box, placed by the map, lies wholly outside the band. */
+function bandTest([a, b, c, d, e, f]: Affine, { corner, normal }: Side): (box: Box) => boolean {
   const perX = a * normal.x + b * normal.y;
   const perY = c * normal.x + d * normal.y;
-  const middle = (perX * (x0 + x1) + perY * (y0 + y1)) / 2 + (e - corner.x) * normal.x + (f - corner.y) * normal.y;
-  const half = (Math.abs(perX) * (x1 - x0) + Math.abs(perY) * (y1 - y0)) / 2;
-  return middle - half > 0 || middle + half < -PATCH_HALF;
+  const origin = (e - corner.x) * normal.x + (f - corner.y) * normal.y;
+  return ({ x0, y0, x1, y1 }) => {
+    const middle = (perX * (x0 + x1) + perY * (y0 + y1)) / 2 + origin;
+    const half = (Math.abs(perX) * (x1 - x0) + Math.abs(perY) * (y1 - y0)) / 2;
+    return middle - half > 0 || middle + half < -PATCH_HALF;
+  };
 }
