@@ -16,6 +16,8 @@ export type IpcResult<T = unknown> =
 export interface Answers {
   "app:get-info": AppInfo;
   "app:open-logs": void;
+  /** While held, quitting gives the page a moment to save its last edits. */
+  "app:hold-quit": void;
 
   "terminal:get-info": TerminalInfo;
   /** The stored offset, or null once forgotten. */

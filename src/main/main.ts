@@ -23,6 +23,7 @@ import type { Shell, ShellWindow } from "#main/shell/shell.ts";
 const QUIET_START_MS = 500;
 /** Enough for years of orders and a slow drive. */
 const BACKUP_QUIT_LIMIT_MS = 10 * 60_000;
+const LAST_EDITS_QUIT_LIMIT_MS = 2000;
 
 export interface HostOptions {
   /** Where a development server serves the pages; ignored in an installed build. */
@@ -152,7 +153,10 @@ function bringForward(window: ShellWindow | null): void {
 function finishWork({ services }: Host): Promise<void> {
   pushToRenderer("app:quitting", null);
   return waitBeforeQuit(
-    [{ name: "a backup", limitMs: BACKUP_QUIT_LIMIT_MS, until: services.backups.writer.whenIdle }],
+    [
+      { name: "a backup", limitMs: BACKUP_QUIT_LIMIT_MS, until: services.backups.writer.whenIdle },
+      { name: "the last edits", limitMs: LAST_EDITS_QUIT_LIMIT_MS, until: services.pageHold.whenReleased },
+    ],
     systemClock,
   );
 }

@@ -12,6 +12,7 @@ import { createFileExport, type FileExport } from "#main/export/save-file.ts";
 import { createImsClient, type ImsClient } from "#main/fiscal/ims-client.ts";
 import { pushToRenderer } from "#main/ipc/push.ts";
 import { createImageLibraries, type ImageLibraries } from "#main/libraries/image-libraries.ts";
+import { createPageHold, type PageHold } from "#main/lifecycle/page-hold.ts";
 import { relaunchTerminal } from "#main/lifecycle/relaunch.ts";
 import type { Net } from "#main/net/fetch.ts";
 import { createPairing, type Pairing } from "#main/pairing/pairing.ts";
@@ -49,6 +50,7 @@ export interface HostServices {
   readonly couriers: Couriers;
   readonly updates: Updates;
   readonly libraries: ImageLibraries;
+  readonly pageHold: PageHold;
   readonly fileExport: FileExport;
   readonly ims: ImsClient;
   readonly printing: PrintService;
@@ -136,6 +138,7 @@ export function createServices({ shell, mode, endpoints }: ServiceSurroundings):
     couriers: createCouriers(sync),
     updates,
     libraries,
+    pageHold: createPageHold(),
     fileExport: createFileExport({ dialogs, documentsFolder: () => shell.app.folder("documents") }),
     printing,
     printerSettings,

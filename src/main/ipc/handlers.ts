@@ -27,6 +27,7 @@ export function createHandlers(shell: Shell, services: HostServices): Partial<Ha
         throw appError("INTERNAL_ERROR", `The log folder could not be opened: ${messageOf(error)}`);
       }
     },
+    "app:hold-quit": ({ held }) => services.pageHold.set(held),
 
     "terminal:get-info": () => terminal.readInfo(),
     "terminal:set-delivery-offset": ({ days }) => terminal.setPromisedDeliveryOffset(days),

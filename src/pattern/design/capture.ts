@@ -1,7 +1,7 @@
 import { foldCode, type GarmentAnswers, questionById, typedCode } from "#pattern/design/answers.ts";
 import type { TileDocument } from "#pattern/design/engine-tiles.ts";
-import { resolveTappeSet } from "#pattern/design/resolve.ts";
-import { chooseTappeSet, sameDesignName } from "#pattern/design/set-choice.ts";
+import { resolveTappeSet, type TappeSetResolution } from "#pattern/design/resolve.ts";
+import { chooseTappeSet, sameDesignName, type SetChoice } from "#pattern/design/set-choice.ts";
 import { garmentDesignFieldsFromSnapshot, snapshotFromResolution } from "#pattern/design/snapshot.ts";
 import type { GarmentDesignFields } from "#shared/collections/garment-design/garment-design.schema.ts";
 import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
@@ -17,12 +17,17 @@ export interface DesignSources extends GarmentAnswers {
 
 /** Returns what is frozen with a garment, or `null` when no set applies or it draws nothing. */
 export function resolveGarmentDesign(sources: DesignSources): GarmentDesignFields | null {
+  const resolution = resolveGarment(sources);
+  const snapshot = resolution && snapshotFromResolution(resolution);
+  return snapshot ? garmentDesignFieldsFromSnapshot(snapshot) : null;
+}
+
+/** Returns `undefined` when no set applies. */
+export function resolveGarment(sources: DesignSources): TappeSetResolution | undefined {
   const { previous } = sources;
-  const set = setOf(sources);
-  if (!set) return null;
+  const { set } = chooseGarmentSet(sources);
   const tiles = previous ? withFrozenTiles(sources.tiles, previous) : sources.tiles;
-  const snapshot = snapshotFromResolution(resolveTappeSet({ ...sources, set, tiles }));
-  return snapshot && garmentDesignFieldsFromSnapshot(snapshot);
+  return set && resolveTappeSet({ ...sources, set, tiles });
 }
 
 /**
@@ -33,7 +38,7 @@ export function candidateTileIds(
   sources: Omit<DesignSources, "tiles">,
   library: readonly Pick<TileDocument, "id" | "code">[],
 ): string[] {
-  const { groupBindings = [], codeAliases = [] } = setOf(sources) ?? {};
+  const { groupBindings = [], codeAliases = [] } = chooseGarmentSet(sources).set ?? {};
   const questions = groupBindings.flatMap(({ fieldId }) => questionById(sources, fieldId) ?? []);
   const typed = new Set(questions.flatMap((question) => typedCode(question, sources) ?? []).map(foldCode));
   // A code may be followed by the letter of a variant.
@@ -50,11 +55,13 @@ export function candidateTileIds(
 }
 
 /** An ordered garment keeps its own set, unless its answers now ask for one of another name. */
-function setOf({ previous, ...sources }: Omit<DesignSources, "tiles">): TappeSet | undefined {
-  const { set, source } = chooseTappeSet(sources);
-  if (!previous) return set;
+export function chooseGarmentSet({ previous, ...sources }: Omit<DesignSources, "tiles">): SetChoice {
+  const choice = chooseTappeSet(sources);
+  if (!previous) return choice;
+  const { set, source } = choice;
   const asksForAnother = set && source === "question" && !sameDesignName(set.name, previous.setName);
-  return asksForAnother ? set : (sources.sets.find(({ id }) => id === previous.setId) ?? set);
+  const own = sources.sets.find(({ id }) => id === previous.setId);
+  return asksForAnother || !own || own === set ? choice : { ...choice, set: own, source: "memory" };
 }
 
 /** The garment's retired tiles come first, before a newer tile that has taken over their code. */

@@ -12,6 +12,7 @@ export { fiscal } from "#ui/strings/dictionaries/fiscal.ts";
 export { frame } from "#ui/strings/dictionaries/frame.ts";
 export { garmentDesign } from "#ui/strings/dictionaries/garment-design.ts";
 export { garmentForm } from "#ui/strings/dictionaries/garment-form.ts";
+export { garmentPreview } from "#ui/strings/dictionaries/garment-preview.ts";
 export { goods } from "#ui/strings/dictionaries/goods.ts";
 export { moneyInput } from "#ui/strings/dictionaries/money-input.ts";
 export { newOrder } from "#ui/strings/dictionaries/new-order.ts";

@@ -1,3 +1,4 @@
+import { firstValueFrom } from "rxjs";
 import { log } from "#bridge/page/client.ts";
 import type { GarmentAnswers } from "#pattern/design/answers.ts";
 import type { DesignSources } from "#pattern/design/capture.ts";
@@ -7,7 +8,7 @@ import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.b
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import { MAX_TAPPE_PARAMS, TAPPE_SET_BUSINESS_LINES } from "#shared/constants/patterns.ts";
 import { designMemoryKey, readRememberedDesign } from "#ui/db/tappe/design-memory.ts";
-import { readTappeSetsOnce, readTileCodes } from "#ui/db/tappe/reads.ts";
+import { garmentSets$, readTileCodes } from "#ui/db/tappe/reads.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 /* Freezes the designs of garments. Neither capturer ever rejects: a design that cannot be frozen must not block a sale. */
@@ -69,10 +70,7 @@ async function prepareCapture(
   ownSetId?: string,
 ) {
   if (!TAPPE_SET_BUSINESS_LINES.some((patterned) => patterned === line.businessLine)) return undefined;
-  const lineSets = await readTappeSetsOnce(database, line);
-  // Head office may have deleted the set that an ordered garment was drawn from.
-  const ownSet = ownSetId === undefined ? undefined : await database.tappe_sets.get(ownSetId);
-  const sets = ownSet && ownSet.deletedAt !== "" ? [...lineSets, { ...ownSet, active: false }] : lineSets;
+  const sets = await firstValueFrom(garmentSets$(database, { ...line, ownSetId }));
   if (sets.length === 0) return undefined;
   const [codes, { candidateTileIds, resolveGarmentDesign }] = await Promise.all([
     readTileCodes(database, line.brandId),

@@ -1,4 +1,4 @@
-import { firstValueFrom, type Observable } from "rxjs";
+import { firstValueFrom, type Observable, switchMap } from "rxjs";
 import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
 import type { TappeTile } from "#shared/collections/tappe-tile/tappe-tile.schema.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
@@ -16,6 +16,19 @@ export const lineSetsQuery = ({ brandId, businessLine }: BrandLine) =>
 
 export const tappeSets$ = (database: TillDatabase, line: BrandLine): Observable<readonly TappeSet[]> =>
   database.tappe_sets.find(lineSetsQuery(line)).$;
+
+/** The line's sets, and the one that an ordered garment was drawn from even if head office has deleted it. */
+export const garmentSets$ = (
+  database: TillDatabase,
+  { ownSetId, ...line }: BrandLine & { readonly ownSetId?: string | undefined },
+): Observable<readonly TappeSet[]> =>
+  tappeSets$(database, line).pipe(
+    switchMap(async (sets) => {
+      if (ownSetId === undefined || sets.some(({ id }) => id === ownSetId)) return sets;
+      const deleted = await database.tappe_sets.get(ownSetId);
+      return deleted ? [...sets, { ...deleted, active: false }] : sets;
+    }),
+  );
 
 export const tappeTiles$ = (database: TillDatabase, brandId: string): Observable<readonly TappeTile[]> =>
   database.tappe_tiles.find({ selector: { deletedAt: "", brandId }, index: ["deletedAt", "brandId"] }).$;

@@ -1,6 +1,7 @@
 import { useMemo, useSyncExternalStore } from "react";
 import { map } from "rxjs";
 import { type TappeField, tappeFieldsOf } from "#pattern/design/tappe-fields.ts";
+import type { Lang } from "#pattern/strings/lookup.ts";
 import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
 import type { TappeTile } from "#shared/collections/tappe-tile/tappe-tile.schema.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
@@ -10,6 +11,7 @@ import { tappeSets$, tappeTiles$ } from "#ui/db/tappe/reads.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import { useStream, useTolerantStreamState } from "#ui/hooks/streams.ts";
 import { useSession } from "#ui/session/session-value.ts";
+import { useLanguage } from "#ui/strings/language.tsx";
 
 /* What the pattern screens and the order form's preview read. Unchanged rows and lists stay the same objects. */
 
@@ -22,6 +24,9 @@ export const useTappeTiles = (): readonly TappeTile[] | undefined => useStream(t
 
 /** No write is made while this is `undefined`. */
 export const useTappeUserId = (): string | undefined => useSession().session?.user.userId;
+
+/** The pattern engine and the builder speak no Urdu. */
+export const usePatternLang = (): Lang => (useLanguage().language === "fa" ? "fa" : "en");
 
 export const useRememberedDesign = (key: string | undefined): string | undefined =>
   useSyncExternalStore(subscribeToDesignMemory, () => (key === undefined ? undefined : readRememberedDesign(key)));

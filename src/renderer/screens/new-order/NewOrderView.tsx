@@ -6,9 +6,12 @@ import { Kbd } from "#ui/components/Kbd.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyRefusalScope } from "#ui/components/money-refusals.tsx";
 import { Screen, ScreenHeader } from "#ui/components/Screen.tsx";
+import { designMemoryKey } from "#ui/db/tappe/design-memory.ts";
 import { useFbrTier3 } from "#ui/features/fiscal/fiscal-hooks.ts";
+import { usePreviewOpen } from "#ui/features/order-rail/usePreviewOpen.ts";
 import { PaymentDialog } from "#ui/features/payments/PaymentDialog.tsx";
 import { setPrintPreview, usePrintPreview } from "#ui/features/printing/usePrintPreview.ts";
+import { PreviewPane, PreviewToggle } from "#ui/features/tappe/preview/PreviewPane.tsx";
 import { useParkedDrafts } from "#ui/hooks/drafts.ts";
 import { EditorColumn } from "#ui/screens/new-order/EditorColumn.tsx";
 import { NoticeStrip, PrintButton } from "#ui/screens/new-order/NoticeStrip.tsx";
@@ -21,6 +24,7 @@ import { useStrings } from "#ui/strings/language.tsx";
 export function NewOrderView({ model }: { readonly model: NewOrderModel }) {
   const t = useStrings();
   const isPreviewing = usePrintPreview();
+  const [showsGarment, setShowsGarment] = usePreviewOpen();
   return (
     <MoneyRefusalScope refusals={model.moneyRefusals}>
       <Screen>
@@ -37,17 +41,33 @@ export function NewOrderView({ model }: { readonly model: NewOrderModel }) {
             <Eye />
             {t.orderPrintPreview}
           </Button>
+          <PreviewToggle isOpen={showsGarment} onChange={setShowsGarment} />
           <ParkedButton model={model} />
         </ScreenHeader>
         <NoticeStrip model={model} />
         <div className="flex min-h-0 flex-1">
           <Rail model={model} />
           <EditorColumn model={model} />
+          {showsGarment && <PreviewColumn model={model} />}
         </div>
         {/* Without a closing animation, so that the next order takes keys at once. */}
         {model.taking.isPaymentOpen && <Checkout model={model} />}
       </Screen>
     </MoneyRefusalScope>
+  );
+}
+
+function PreviewColumn({ model: { ticket, editor, writer, saving } }: { readonly model: NewOrderModel }) {
+  const { draft, chain, customer } = ticket;
+  const { businessLine } = draft;
+  if (!businessLine || !editor.selected || editor.goodsMode) return null;
+  const { orderDetailId, entries } = editor.selected.garment;
+  return (
+    <PreviewPane
+      garment={{ businessLine, chain, entries, memoryKey: designMemoryKey(draft.id, orderDetailId) }}
+      onEntry={saving ? undefined : (entry) => writer.setEntry(orderDetailId, entry)}
+      exportName={customer?.name ? { customerName: customer.name } : undefined}
+    />
   );
 }
 

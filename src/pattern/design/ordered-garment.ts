@@ -1,0 +1,52 @@
+import { type DesignSources, resolveGarment } from "#pattern/design/capture.ts";
+import { frozenEngineTile } from "#pattern/design/engine-tiles.ts";
+import type { ReadyResolution, TappeSetResolution } from "#pattern/design/resolve.ts";
+import { itemsOf } from "#pattern/design/sheet-items.ts";
+import { snapshotFromGarmentDesign } from "#pattern/design/snapshot.ts";
+import { buildStored, templateFor } from "#pattern/design/stored-template.ts";
+import { resolveTileId } from "#pattern/template/tile-resolution.ts";
+import type { GarmentDesignFields } from "#shared/collections/garment-design/garment-design.schema.ts";
+import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
+
+/** A garment as its order holds it. */
+export interface OrderedGarment {
+  /** The newest revision. */
+  readonly design: GarmentDesignFields;
+  /** The answers before the amendment. */
+  readonly entries: readonly GarmentEntry[];
+}
+
+/**
+ * Returns what the order will hold when the garment is saved with the answers of `sources`: the frozen design, however
+ * its set has changed since, unless the new answers draw something else than the old ones.
+ */
+export function resolveOrderedGarment(sources: DesignSources, ordered: OrderedGarment): TappeSetResolution | undefined {
+  const own = { ...sources, previous: ordered.design, memoryChoiceId: ordered.design.setId };
+  const after = resolveGarment(own);
+  if (after?.status !== "ready") return after;
+  const before = resolveGarment({ ...own, entries: ordered.entries });
+  const isRedrawn = after.filledCount > 0 && (before?.status !== "ready" || before.renderKey !== after.renderKey);
+  return isRedrawn ? after : withFrozenDrawing(after, ordered.design);
+}
+
+function withFrozenDrawing(resolution: ReadyResolution, design: GarmentDesignFields): TappeSetResolution {
+  const template = templateFor(design);
+  if (template.status === "unavailable") return template;
+  const { state } = snapshotFromGarmentDesign(design);
+  const built = buildStored(template.def, state.params);
+  const items = itemsOf(built);
+  return {
+    ...resolution,
+    built,
+    state,
+    library: { tiles: design.tiles.map(frozenEngineTile) },
+    groups: design.codes.map(({ groupId, code }) => ({
+      groupId,
+      code,
+      tileId: state.groupAssignments[groupId] ?? null,
+    })),
+    itemCount: items.length,
+    filledCount: items.filter((item) => resolveTileId(state, item)).length,
+    renderKey: design.drawingKey,
+  };
+}

@@ -1,0 +1,29 @@
+import { subscribe, tryInvoke } from "#bridge/page/client.ts";
+
+let holders = 0;
+
+/**
+ * Has `save` run when the till is closed, which waits two seconds for it at most. Returns the function that ends this:
+ * it runs `save` too, and the till is held until that is done. `save` must not reject.
+ */
+export function saveBeforeLeaving(save: () => Promise<void>): () => Promise<void> {
+  let isHolding = true;
+  if (holders++ === 0) void tryInvoke("app:hold-quit", { held: true });
+  const listening = new AbortController();
+
+  async function finish(): Promise<void> {
+    await save();
+    if (!isHolding) return;
+    isHolding = false;
+    if (--holders === 0) await tryInvoke("app:hold-quit", { held: false });
+  }
+
+  const unsubscribe = subscribe("app:quitting", () => void finish());
+  // A shell that cannot hold its window back still lets the page start the write.
+  addEventListener("pagehide", () => void finish(), { signal: listening.signal });
+  return () => {
+    unsubscribe();
+    listening.abort();
+    return finish();
+  };
+}

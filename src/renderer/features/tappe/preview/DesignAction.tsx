@@ -1,0 +1,28 @@
+import type { ReactNode } from "react";
+import { useLocation } from "react-router";
+import { Button } from "#ui/components/Button.tsx";
+import { ButtonLink } from "#ui/routes/ButtonLink.tsx";
+import { ROUTES } from "#ui/routes/route-table.ts";
+
+export const NEW_DESIGN_PATH = `${ROUTES.tappeList.path}?new=1`;
+
+interface DesignActionProps {
+  /** Does it inside the order, where that is possible. */
+  readonly onClick: (() => void) | undefined;
+  /** Else the design screen that does it, which then offers the way back. */
+  readonly orPath: string;
+  readonly children: ReactNode;
+}
+
+export function DesignAction({ onClick, orPath, children }: DesignActionProps) {
+  const { pathname, search } = useLocation();
+  return onClick ? (
+    <Button variant="outline" size="sm" onClick={onClick}>
+      {children}
+    </Button>
+  ) : (
+    <ButtonLink variant="outline" size="sm" to={orPath} state={{ returnTo: pathname + search }}>
+      {children}
+    </ButtonLink>
+  );
+}

@@ -1,0 +1,84 @@
+import { type FormEvent, useId, useState } from "react";
+import { MAX_TAPPE_NAME_LENGTH } from "#shared/constants/patterns.ts";
+import { Button } from "#ui/components/Button.tsx";
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogMessage,
+  DialogTitle,
+} from "#ui/components/Dialog.tsx";
+import { Input } from "#ui/components/Input.tsx";
+import { Label } from "#ui/components/Label.tsx";
+import type { TappeWriteCode } from "#ui/db/tappe/write-result.ts";
+import { tappeWriteErrorText } from "#ui/features/tappe/write-error-text.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+interface DesignNameDialogProps {
+  readonly title: string;
+  readonly help: string;
+  readonly initialName: string;
+  /** Gets the trimmed name. Resolves to the refusal, if there is one. */
+  readonly onConfirm: (name: string) => Promise<TappeWriteCode | undefined>;
+  readonly onClose: () => void;
+}
+
+/** Open for as long as it is rendered. */
+export function DesignNameDialog({ title, help, initialName, onConfirm, onClose }: DesignNameDialogProps) {
+  const t = useStrings();
+  const boxId = useId();
+  const [name, setName] = useState(initialName.slice(0, MAX_TAPPE_NAME_LENGTH));
+  const [isBusy, setBusy] = useState(false);
+  const [refusal, setRefusal] = useState<TappeWriteCode>();
+  const canSubmit = name.trim() !== "" && !isBusy;
+
+  async function submit(event: FormEvent) {
+    event.preventDefault();
+    if (!canSubmit) return;
+    setBusy(true);
+    setRefusal(undefined);
+    const code = await onConfirm(name.trim()).catch(() => "FAILED" as const);
+    setBusy(false);
+    if (code) setRefusal(code);
+    else onClose();
+  }
+
+  return (
+    <Dialog open onOpenChange={() => isBusy || onClose()}>
+      <DialogContent>
+        <DialogHeader>
+          <DialogTitle>{title}</DialogTitle>
+          <DialogDescription>{help}</DialogDescription>
+        </DialogHeader>
+        <form className="grid gap-group" onSubmit={(event) => void submit(event)}>
+          <div className="grid gap-tight">
+            <Label htmlFor={boxId}>{t.customiseName}</Label>
+            <Input
+              id={boxId}
+              value={name}
+              maxLength={MAX_TAPPE_NAME_LENGTH}
+              dir={name ? "auto" : undefined}
+              autoComplete="off"
+              aria-invalid={refusal !== undefined}
+              onFocus={(event) => event.currentTarget.select()}
+              onChange={(event) => setName(event.currentTarget.value)}
+            />
+            <DialogMessage className="px-0 text-destructive">
+              {refusal && tappeWriteErrorText(t, refusal)}
+            </DialogMessage>
+          </div>
+          <DialogFooter>
+            <Button variant="outline" disabled={isBusy} onClick={onClose}>
+              {t.customiseCancel}
+            </Button>
+            <Button type="submit" disabled={!canSubmit} focusableWhenDisabled>
+              {isBusy ? t.customiseCreating : t.customiseCreate}
+            </Button>
+          </DialogFooter>
+        </form>
+      </DialogContent>
+    </Dialog>
+  );
+}

@@ -1,0 +1,83 @@
+import Pencil from "lucide-react/icons/pencil";
+import Plus from "lucide-react/icons/plus";
+import { Badge } from "#ui/components/Badge.tsx";
+import { Button } from "#ui/components/Button.tsx";
+import { pickDesign } from "#ui/features/tappe/preview/design-choice.ts";
+import { DesignAction, NEW_DESIGN_PATH } from "#ui/features/tappe/preview/DesignAction.tsx";
+import type { TappeAdjust, TappeOrderDesign } from "#ui/features/tappe/preview/order-design.ts";
+import { SetThumb } from "#ui/features/tappe/SetThumb.tsx";
+import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
+import { fill } from "#ui/strings/fill.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+interface DesignRowProps {
+  readonly design: TappeOrderDesign;
+  readonly adjust: TappeAdjust | undefined;
+  readonly onEdit: (() => void) | undefined;
+  readonly onNew: (() => void) | undefined;
+  readonly isCustomising: boolean;
+}
+
+/** The garment's design among the line's, and the ways to change it. */
+export function DesignRow({ design, adjust, onEdit, onNew, isCustomising }: DesignRowProps) {
+  const t = useStrings();
+  const { activeSets, chosenSetId, canEditDesigns, choiceField, notFoundName, source } = design;
+  const hasPicker = activeSets.length > 1 && (canEditDesigns || choiceField !== undefined);
+  if (!hasPicker && !canEditDesigns) return null;
+  return (
+    <div className="flex min-w-0 flex-1 flex-wrap items-center gap-x-near gap-y-tight">
+      <span className="text-muted-foreground">{t.designLabel}</span>
+      {hasPicker ? (
+        <DesignChips design={design} adjust={adjust} />
+      ) : (
+        <bdi className="font-label">{activeSets.find(({ id }) => id === chosenSetId)?.name}</bdi>
+      )}
+      {canEditDesigns && chosenSetId && !isCustomising && (
+        <DesignAction onClick={onEdit} orPath={pathTo(ROUTES.tappeEditor, { setId: chosenSetId })}>
+          <Pencil />
+          {t.designEdit}
+        </DesignAction>
+      )}
+      {canEditDesigns && (
+        <DesignAction onClick={onNew} orPath={NEW_DESIGN_PATH}>
+          <Plus />
+          {t.designNew}
+        </DesignAction>
+      )}
+      {notFoundName !== undefined && (
+        <p role="status" className="w-full text-xs text-warning">
+          {fill(source === "memory" ? t.designNotFoundKept : t.designNotFound, { name: notFoundName })}
+        </p>
+      )}
+      {canEditDesigns && hasPicker && source === "memory" && (
+        <p className="w-full text-xs text-muted-foreground">{t.designNotSaved}</p>
+      )}
+    </div>
+  );
+}
+
+function DesignChips({ design, adjust }: Pick<DesignRowProps, "design" | "adjust">) {
+  const t = useStrings();
+  return (
+    <div
+      role="group"
+      aria-label={t.designPickerLabel}
+      className="flex max-h-24 flex-wrap gap-near overflow-y-auto p-1.5"
+    >
+      {design.activeSets.map((set) => (
+        <Button
+          key={set.id}
+          variant="outline"
+          className="ps-tight pe-field"
+          aria-pressed={set.id === design.chosenSetId}
+          disabled={!adjust}
+          onClick={() => pickDesign(design, adjust, set)}
+        >
+          <SetThumb set={set} tiles={design.tiles} className="size-7" />
+          <bdi className="max-w-44 truncate">{set.name}</bdi>
+          {set.isDefault && <Badge>{t.designDefaultBadge}</Badge>}
+        </Button>
+      ))}
+    </div>
+  );
+}

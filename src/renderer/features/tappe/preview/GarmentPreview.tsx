@@ -1,0 +1,223 @@
+import Maximize2 from "lucide-react/icons/maximize-2";
+import Plus from "lucide-react/icons/plus";
+import { type ComponentProps, lazy, Suspense, useState } from "react";
+import { Button } from "#ui/components/Button.tsx";
+import { cn } from "#ui/components/cn.ts";
+import {
+  CappedDialogContent,
+  CappedDialogHeader,
+  Dialog,
+  DialogDescription,
+  DialogScrollBody,
+  DialogTitle,
+} from "#ui/components/Dialog.tsx";
+import { IconAction } from "#ui/components/IconAction.tsx";
+import { Segmented } from "#ui/components/Segmented.tsx";
+import type { PreviewPlan } from "#ui/features/image-libraries/preview-plan.ts";
+import { type PictureMode, PreviewBody, PreviewLoading } from "#ui/features/image-libraries/PreviewBody.tsx";
+import { DesignAction, NEW_DESIGN_PATH } from "#ui/features/tappe/preview/DesignAction.tsx";
+import { DesignNameDialog } from "#ui/features/tappe/preview/DesignNameDialog.tsx";
+import type { TappeAdjust, TappeExportName, TappeOrderDesign } from "#ui/features/tappe/preview/order-design.ts";
+import { useDesignCreation } from "#ui/features/tappe/preview/useDesignCreation.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+// A garment without a design never loads the pattern engine, and only customising loads the builder.
+const TappeSetBody = lazy(async () => ({
+  default: (await import("#ui/features/tappe/preview/TappeSetBody.tsx")).TappeSetBody,
+}));
+const DesignRow = lazy(async () => ({ default: (await import("#ui/features/tappe/preview/DesignRow.tsx")).DesignRow }));
+const CustomiseView = lazy(async () => ({
+  default: (await import("#ui/features/tappe/customise/CustomiseView.tsx")).CustomiseView,
+}));
+
+export interface GarmentPreviewProps {
+  readonly plan: PreviewPlan | undefined;
+  /** `undefined` on a business line without designs. */
+  readonly design?: TappeOrderDesign | undefined;
+  /** `undefined` while the screen takes no answers. */
+  readonly adjust: TappeAdjust | undefined;
+  readonly exportName: TappeExportName | undefined;
+  readonly onConfigure: () => void;
+}
+
+type Preview = ReturnType<typeof usePreview>;
+
+/** The panel beside a garment's form, and the dialog that enlarges it. */
+export function GarmentPreview(props: GarmentPreviewProps) {
+  const t = useStrings();
+  const preview = usePreview(props);
+  const { plan, exportName, onConfigure, shownSet } = preview;
+  return (
+    <>
+      <div className="flex items-center justify-between ps-field pe-tight">
+        <h2 className="text-xs font-label text-muted-foreground">{t.previewTitle}</h2>
+        <IconAction
+          icon={Maximize2}
+          label={t.previewExpandAction}
+          disabled={!shownSet && !plan?.parts.length}
+          onClick={preview.expand}
+        />
+      </div>
+      <div className="grid justify-center px-field empty:hidden">
+        <ViewSwitch preview={preview} />
+      </div>
+      <div className="min-h-0 flex-1 overflow-y-auto p-field">
+        <Suspense fallback={<PreviewLoading />}>
+          {shownSet ? (
+            <TappeSetBody resolution={shownSet} exportName={exportName} />
+          ) : (
+            <PreviewBody plan={plan} mode="fit" onConfigure={onConfigure} />
+          )}
+        </Suspense>
+      </div>
+      {preview.isExpanded && <PreviewDialog preview={preview} />}
+    </>
+  );
+}
+
+function usePreview(props: GarmentPreviewProps) {
+  const { design, adjust } = props;
+  const [isExpanded, setExpanded] = useState(false);
+  const [chosenView, setChosenView] = useState<"pictures" | "set">("pictures");
+  const [wantsToCustomise, setWantsToCustomise] = useState(false);
+  const creation = useDesignCreation(design, adjust, () => {
+    setChosenView("set");
+    setWantsToCustomise(true);
+    setExpanded(true);
+  });
+  const shownSet = chosenView === "set" ? design?.resolution : undefined;
+  const editable =
+    design && creation && shownSet?.status === "ready"
+      ? { design, resolution: shownSet, userId: creation.userId }
+      : undefined;
+  return {
+    ...props,
+    isExpanded,
+    chosenView,
+    creation,
+    /** What the set view shows; `undefined` in the pictures view. */
+    shownSet,
+    canCustomise: editable !== undefined,
+    customised: wantsToCustomise ? editable : undefined,
+    setChosenView,
+    setWantsToCustomise,
+    expand: () => setExpanded(true),
+    collapse() {
+      setExpanded(false);
+      setWantsToCustomise(false);
+    },
+  };
+}
+
+function ViewSwitch({ preview: { design, creation, chosenView, setChosenView } }: { readonly preview: Preview }) {
+  const t = useStrings();
+  if (design?.resolution) {
+    const options = [
+      { value: "pictures", label: t.tappeViewPictures },
+      { value: "set", label: t.tappeViewSet },
+    ] as const;
+    return <Segmented label={t.tappeViewLabel} value={chosenView} options={options} onChange={setChosenView} />;
+  }
+  if (!design?.noDefaultSet || !design.canEditDesigns) return null;
+  return (
+    <DesignAction onClick={creation && (() => void creation.createFirstDesign())} orPath={NEW_DESIGN_PATH}>
+      <Plus />
+      {t.designCreate}
+    </DesignAction>
+  );
+}
+
+function PreviewDialog({ preview }: { readonly preview: Preview }) {
+  const t = useStrings();
+  const { plan, adjust, exportName, onConfigure, shownSet, customised } = preview;
+  const [mode, setMode] = useState<PictureMode>("fit");
+
+  const onOpenChange: ComponentProps<typeof Dialog>["onOpenChange"] = (_open, { reason, event }) => {
+    // In the builder Escape steps back, and a drag on its canvas may end outside the dialog.
+    const isInBuilder = event.target instanceof Element && event.target.closest("[data-owns-keys]") !== null;
+    if (!customised || !(isInBuilder || reason === "outside-press")) preview.collapse();
+  };
+
+  return (
+    <Dialog open onOpenChange={onOpenChange}>
+      <CappedDialogContent
+        className={cn(
+          customised ? "h-[calc(100dvh-1rem)] max-h-none w-[98vw] sm:max-w-none" : "sm:max-w-[min(95vw,80rem)]",
+        )}
+      >
+        <CappedDialogHeader className="flex flex-wrap items-center gap-x-field pe-14 pt-field">
+          <DialogTitle className="pe-0">{t.previewTitle}</DialogTitle>
+          {!customised && <DialogDescription className="flex-1">{t.previewDialogHint}</DialogDescription>}
+          {!shownSet && (
+            <Button
+              variant="outline"
+              size="sm"
+              aria-pressed={mode === "actual"}
+              onClick={() => setMode(mode === "fit" ? "actual" : "fit")}
+            >
+              {t.previewActualSizeAction}
+            </Button>
+          )}
+        </CappedDialogHeader>
+        <DialogControls preview={preview} />
+        {customised ? (
+          <Suspense fallback={<PreviewLoading>{t.customiseLoading}</PreviewLoading>}>
+            <CustomiseView {...customised} adjust={adjust} />
+          </Suspense>
+        ) : (
+          <DialogScrollBody className={cn("flex-auto", !shownSet && "max-h-[70vh]")}>
+            <Suspense fallback={<PreviewLoading />}>
+              {shownSet ? (
+                <TappeSetBody isExpanded resolution={shownSet} exportName={exportName} adjust={adjust} />
+              ) : (
+                <PreviewBody plan={plan} mode={mode} onConfigure={onConfigure} />
+              )}
+            </Suspense>
+          </DialogScrollBody>
+        )}
+      </CappedDialogContent>
+    </Dialog>
+  );
+}
+
+function DialogControls({ preview }: { readonly preview: Preview }) {
+  const t = useStrings();
+  const { design, adjust, creation, shownSet, canCustomise, customised, setWantsToCustomise } = preview;
+  const [isNaming, setNaming] = useState(false);
+  return (
+    <div className="flex flex-wrap items-center gap-x-field border-b px-group py-tight empty:hidden">
+      <ViewSwitch preview={preview} />
+      {canCustomise && (
+        <Segmented
+          label={t.modeLabel}
+          value={customised ? "customise" : "view"}
+          options={[
+            { value: "view", label: t.modeView },
+            { value: "customise", label: t.modeCustomise },
+          ]}
+          onChange={(chosen) => setWantsToCustomise(chosen === "customise")}
+        />
+      )}
+      {shownSet && design && (
+        <Suspense>
+          <DesignRow
+            design={design}
+            adjust={adjust}
+            isCustomising={customised !== undefined}
+            onEdit={canCustomise ? () => setWantsToCustomise(true) : undefined}
+            onNew={canCustomise ? () => setNaming(true) : undefined}
+          />
+        </Suspense>
+      )}
+      {isNaming && creation && (
+        <DesignNameDialog
+          title={t.customiseNewTitle}
+          help={t.customiseNewHelp}
+          initialName={creation.proposedName()}
+          onConfirm={(name) => creation.createNamedDesign(name)}
+          onClose={() => setNaming(false)}
+        />
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,36 @@
+import type { ParamInfo } from "#pattern/design/descriptions.ts";
+import type { ReadyResolution } from "#pattern/design/resolve.ts";
+import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
+import type { TappeAdjust } from "#ui/features/tappe/preview/order-design.ts";
+
+/** A size of the design that one of the garment's answers sets. */
+export interface AdjustRow {
+  readonly info: ParamInfo;
+  /** The answer, which has no `numberValue` while the design's own size applies. */
+  readonly entry: GarmentEntry;
+  /** What the sheet is drawn with. */
+  readonly effective: number;
+}
+
+export function buildRows(
+  { set, state }: Pick<ReadyResolution, "set" | "state">,
+  { fields, entries }: Pick<TappeAdjust, "fields" | "entries">,
+  params: readonly ParamInfo[],
+): AdjustRow[] {
+  const rows = new Map<string, AdjustRow>();
+  for (const { paramKey, fieldId } of set.paramBindings) {
+    const info = params.find(({ key }) => key === paramKey);
+    const isAsked = fields.some(({ id, inputType, active }) => id === fieldId && inputType === "NUMBER" && active);
+    if (!info || !isAsked || rows.has(paramKey)) continue;
+    const entry = entries.find((answer) => answer.fieldId === fieldId) ?? { fieldId };
+    rows.set(paramKey, { info, entry, effective: state.params[paramKey] ?? info.default });
+  }
+  return [...rows.values()];
+}
+
+/** Returns the answer for a size, within its range and to two decimals. Without a size the design's own applies again. */
+export function entryWithSize({ info, entry }: AdjustRow, size: number | undefined): GarmentEntry {
+  const { numberValue: _previous, ...rest } = entry;
+  if (size === undefined) return rest;
+  return { ...rest, numberValue: Math.round(Math.max(info.min, Math.min(info.max, size)) * 100) / 100 };
+}

@@ -1,0 +1,52 @@
+import type { Question } from "#pattern/design/answers.ts";
+import { sameDesignName } from "#pattern/design/set-choice.ts";
+import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
+import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
+import { rememberDesign } from "#ui/db/tappe/design-memory.ts";
+import type { TappeAdjust, TappeOrderDesign } from "#ui/features/tappe/preview/order-design.ts";
+
+const LAST_NUMBER_TRIED = 999;
+
+/** Switches a garment to a design: by its answer where a question can name the design, else by the remembered choice. */
+export function pickDesign(
+  { choiceField, options, memoryKey }: Pick<TappeOrderDesign, "choiceField" | "options" | "memoryKey">,
+  adjust: TappeAdjust | undefined,
+  set: Pick<TappeSet, "id" | "name">,
+): void {
+  const answer = adjust?.entries.find(({ fieldId }) => fieldId === choiceField?.id);
+  const naming = adjust && choiceField && entryNaming(choiceField, options, set.name, answer);
+  if (naming) {
+    adjust.onEntry(naming);
+    if (memoryKey) rememberDesign(memoryKey);
+  } else if (memoryKey) {
+    // An answer that names another design would win.
+    if (answer) adjust?.onEntry(emptied(answer));
+    rememberDesign(memoryKey, set.id);
+  }
+}
+
+/** Returns `base`, or `base` with the first number that makes it free. */
+export function uniqueDesignName(base: string, activeSets: readonly Pick<TappeSet, "name">[]): string {
+  for (let number = 1; number <= LAST_NUMBER_TRIED; number++) {
+    const proposal = number === 1 ? base : `${base} ${number}`;
+    if (!activeSets.some(({ name }) => sameDesignName(name, proposal))) return proposal;
+  }
+  return base;
+}
+
+function entryNaming(
+  question: Question,
+  options: TappeOrderDesign["options"],
+  name: string,
+  entry: GarmentEntry = { fieldId: question.id },
+): GarmentEntry | undefined {
+  if (question.inputType === "TEXT") return { ...entry, textValue: name };
+  if (question.inputType !== "SELECT") return undefined;
+  // A retired option would stop the order from being taken.
+  const option = options.find(
+    ({ fieldId, active, label }) => fieldId === question.id && active && sameDesignName(label, name),
+  );
+  return option && { ...entry, selectedOptions: [{ optionId: option.id, quantity: 1 }] };
+}
+
+const emptied = ({ textValue: _text, selectedOptions: _options, ...rest }: GarmentEntry): GarmentEntry => rest;

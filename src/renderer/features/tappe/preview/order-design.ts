@@ -1,0 +1,38 @@
+import type { Question } from "#pattern/design/answers.ts";
+import type { TappeSetResolution } from "#pattern/design/resolve.ts";
+import type { SetChoice } from "#pattern/design/set-choice.ts";
+import type { AttributeOption } from "#shared/collections/attribute-option/attribute-option.schema.ts";
+import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
+import type { TappeTile } from "#shared/collections/tappe-tile/tappe-tile.schema.ts";
+import type { BusinessLine } from "#shared/constants/business-lines.ts";
+
+/** Which design a garment uses, why, and what it looks like with the garment's answers. */
+export interface TappeOrderDesign extends Pick<SetChoice, "activeSets" | "source" | "choiceField"> {
+  /** `undefined` while anything is loading, and when no set applies. */
+  readonly resolution: TappeSetResolution | undefined;
+  readonly chosenSetId: string | undefined;
+  readonly notFoundName: string | undefined;
+  readonly options: readonly Pick<AttributeOption, "id" | "fieldId" | "label" | "active">[];
+  readonly noDefaultSet: boolean;
+  readonly memoryKey: string | undefined;
+  /** Only a garment of a draft may have its design edited, or chosen without a question. */
+  readonly canEditDesigns: boolean;
+  readonly tiles: readonly TappeTile[];
+  readonly businessLine: BusinessLine;
+}
+
+/** How the preview changes the garment's answers. */
+export interface TappeAdjust {
+  readonly fields: readonly Question[];
+  readonly entries: readonly GarmentEntry[];
+  /** Replaces the garment's entry for that question. */
+  readonly onEntry: (entry: GarmentEntry) => void;
+}
+
+/** What exported and printed sheets are named after. */
+export interface TappeExportName {
+  readonly fileBase?: string;
+  readonly orderNo?: string;
+  readonly customerName?: string;
+  readonly garmentNumber?: string;
+}

@@ -1,0 +1,66 @@
+import { useMemo } from "react";
+import { chooseGarmentSet } from "#pattern/design/capture.ts";
+import { type OrderedGarment, resolveOrderedGarment } from "#pattern/design/ordered-garment.ts";
+import { resolveTappeSet } from "#pattern/design/resolve.ts";
+import type { AttributeChain } from "#shared/business/pricing/attribute-chain.ts";
+import { pickDefaultSet } from "#shared/business/tappe/sets.ts";
+import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
+import type { BusinessLine } from "#shared/constants/business-lines.ts";
+import { useBoot } from "#ui/boot/boot-value.ts";
+import { garmentSets$, tappeTiles$ } from "#ui/db/tappe/reads.ts";
+import type { TappeOrderDesign } from "#ui/features/tappe/preview/order-design.ts";
+import { useRememberedDesign } from "#ui/features/tappe/tappe-reads.ts";
+import { useTolerantStream } from "#ui/hooks/streams.ts";
+
+const NONE = [] as const;
+
+export interface PreviewedGarment {
+  readonly businessLine: BusinessLine;
+  readonly chain: AttributeChain | undefined;
+  readonly entries: readonly GarmentEntry[];
+  /** For a garment of a draft: its `designMemoryKey`. */
+  readonly memoryKey?: string | undefined;
+  /** For a garment that is being amended and has a frozen design. Keep it a stable reference. */
+  readonly ordered?: OrderedGarment | undefined;
+}
+
+/** Follows the design of a garment of a pattern line. It chooses and resolves as freezing does, so the two agree. */
+export function useTappeSetResolution(garment: PreviewedGarment): TappeOrderDesign {
+  const { businessLine, chain, entries, memoryKey, ordered } = garment;
+  const { brandId } = useBoot().terminal;
+  const previous = ordered?.design;
+  const memoryChoiceId = useRememberedDesign(memoryKey) ?? previous?.setId;
+  const sets = useTolerantStream(
+    "tappe sets",
+    garmentSets$,
+    brandId && { brandId, businessLine, ownSetId: previous?.setId },
+  );
+  const sources = useMemo(
+    () => sets && chain && { sets, fields: chain.fields, options: chain.options, entries, memoryChoiceId, previous },
+    [sets, chain, entries, memoryChoiceId, previous],
+  );
+  const choice = useMemo(() => sources && chooseGarmentSet(sources), [sources]);
+  const set = choice?.set;
+  const tiles = useTolerantStream("tappe tiles", tappeTiles$, set && brandId);
+  const resolution = useMemo(() => {
+    if (!sources || !set || !tiles) return undefined;
+    return ordered
+      ? resolveOrderedGarment({ ...sources, tiles }, ordered)
+      : resolveTappeSet({ ...sources, set, tiles });
+  }, [sources, set, tiles, ordered]);
+
+  return {
+    resolution,
+    activeSets: choice?.activeSets ?? NONE,
+    source: choice?.source ?? "default",
+    chosenSetId: set?.id,
+    choiceField: choice?.choiceField,
+    notFoundName: choice?.notFoundName,
+    options: chain?.options ?? NONE,
+    noDefaultSet: sets !== undefined && !pickDefaultSet(sets),
+    memoryKey,
+    canEditDesigns: memoryKey !== undefined,
+    tiles: tiles ?? NONE,
+    businessLine,
+  };
+}

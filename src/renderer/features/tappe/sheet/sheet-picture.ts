@@ -1,0 +1,60 @@
+import { useEffect, useEffectEvent, useState } from "react";
+import { log } from "#bridge/page/client.ts";
+import type { PictureJob } from "#ui/images/sheet-picture-job.ts";
+import { drawSheetPicture, type SheetDrawing } from "#ui/images/sheet-pictures.ts";
+
+/** A picture's address, with the size in millimetres of the sheet that it shows. */
+export interface SheetPicture {
+  readonly url: string;
+  readonly width: number;
+  readonly height: number;
+}
+
+interface Drawn {
+  readonly renderKey: string;
+  readonly format: PictureJob["format"];
+  /** `undefined` when drawing failed. */
+  readonly blob: Blob | undefined;
+  readonly width: number;
+  readonly height: number;
+}
+
+/** Draws again only for a new `renderKey`, and returns the previous picture meanwhile. */
+export function useSheetPicture(drawing: SheetDrawing & { readonly renderKey: string }, format: PictureJob["format"]) {
+  const [drawn, setDrawn] = useState<Drawn>();
+  const { renderKey } = drawing;
+  const currentDrawing = useEffectEvent(() => drawing);
+  useEffect(() => {
+    const wanted = new AbortController();
+    const sheet = currentDrawing();
+    const about = { renderKey, format, ...sheet.built.sheet };
+    drawSheetPicture(sheet, format, wanted.signal).then(
+      // Also one that is already outdated, or nothing would show while a slider moves.
+      (blob) => blob && setDrawn({ ...about, blob }),
+      (failure: unknown) => {
+        log.warn("tappe", "a sheet could not be drawn", { reason: String(failure).slice(0, 200) });
+        setDrawn({ ...about, blob: undefined });
+      },
+    );
+    return () => wanted.abort();
+  }, [renderKey, format]);
+
+  return {
+    picture: usePictureUrl(drawn),
+    isCurrent: drawn?.renderKey === renderKey,
+    failed: drawn !== undefined && !drawn.blob,
+  };
+}
+
+/** The address is released when the source changes or the view goes. */
+export function usePictureUrl(source: Pick<Drawn, "blob" | "width" | "height"> | undefined): SheetPicture | undefined {
+  const [picture, setPicture] = useState<SheetPicture>();
+  useEffect(() => {
+    if (!source?.blob) return undefined;
+    const url = URL.createObjectURL(source.blob);
+    // oxlint-disable-next-line react/set-state-in-effect -- an address made during render could never be released
+    setPicture({ url, width: source.width, height: source.height });
+    return () => URL.revokeObjectURL(url);
+  }, [source]);
+  return source?.blob && picture;
+}

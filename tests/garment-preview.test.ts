@@ -1,0 +1,116 @@
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { drawSnapshot, exportMetaForSnapshot } from "#pattern/design/draw.ts";
+import { snapshotFromGarmentDesign } from "#pattern/design/snapshot.ts";
+import { exportSvg } from "#pattern/export/svg.ts";
+import { Cashier } from "./cashier.ts";
+import { startEmbroideredGarment } from "./preview-page.ts";
+import { type RunningTill, startTill } from "./running-till.ts";
+
+const WAIT = { timeout: 40_000, interval: 50 };
+
+let till: RunningTill;
+let cashier: Cashier;
+beforeAll(async () => {
+  till = await startTill();
+  cashier = await Cashier.pairAndSignIn(till);
+});
+afterAll(() => till.stop());
+
+const shoot = (name: string) => till.page.screenshot({ path: `artefacts/preview/${name}.png` });
+const setNamed = (name: string) => till.office.archive.all("tappe_sets").find((set) => set.name === name);
+
+test("the sheet follows the answers, and the order freezes the design that was shown", async () => {
+  const { page, t, dialog } = cashier;
+  const { pane, stripBox, drawnSheet, defaultSet } = await startEmbroideredGarment(cashier);
+  const pixels = () => drawnSheet.screenshot().then((picture) => picture.toString("base64"));
+
+  await cashier.enter(stripBox, "999");
+  await pane.getByText(t.tappeCodesNotFound).waitFor();
+  const withoutStrip = await pixels();
+  await cashier.enter(stripBox, "103", "Tab");
+  await pane.getByText(t.tappeCodesNotFound).waitFor({ state: "detached" });
+  expect(await pixels()).not.toBe(withoutStrip);
+  await shoot("panel");
+
+  await cashier.openPayment();
+  await cashier.press("Escape");
+  await dialog.waitFor({ state: "detached" });
+  await cashier.use(cashier.button(t.previewExpandAction));
+  const other = till.office.archive.all("tappe_sets").find(({ id }) => id !== defaultSet.id);
+  await cashier.use(
+    dialog.getByRole("group", { name: t.designPickerLabel }).getByRole("button", { name: other?.name ?? "" }),
+  );
+  await cashier.enter(dialog.getByRole("region", { name: t.tappeAdjustTitle }).getByRole("textbox"), "4.333", "Tab");
+  await drawnSheet.waitFor();
+
+  const file = join(till.userData, "sheet.svg");
+  till.answerDialogs(file);
+  await cashier.use(dialog.getByRole("button", { name: "SVG" }));
+  await page.getByText(t.tappeExportSaved).waitFor();
+  await shoot("dialog");
+  const stage = dialog.getByRole("img", { name: t.tappeSheetAlt });
+  await stage.waitFor();
+  await cashier.press("Escape");
+  await dialog.waitFor({ state: "detached" });
+
+  await cashier.openPayment();
+  const order = await cashier.orderAtHeadOffice(await cashier.confirmPayment());
+  const frozen = await vi.waitUntil(
+    () => till.office.archive.all("garment_designs").find(({ orderId }) => orderId === order.id),
+    WAIT,
+  );
+  expect(frozen.setId).toBe(other?.id);
+  expect(frozen.state.params).toContainEqual({ key: "wajab", value: 4.33 });
+  expect(frozen.codes).toContainEqual({ groupId: "ring-1", code: "103", found: true });
+
+  const snapshot = snapshotFromGarmentDesign(frozen);
+  const drawing = drawSnapshot(snapshot);
+  if (drawing.status !== "ready") throw new Error("The frozen design cannot be drawn.");
+  const redrawn = exportSvg(drawing.sheet, exportMetaForSnapshot(snapshot, drawing.built, { title: "" }));
+  const withoutWords = (svg: string) => svg.replaceAll(/<(text|title)\b.*?<\/\1>/g, "");
+  expect(withoutWords(readFileSync(file, "utf8")) === withoutWords(redrawn)).toBe(true);
+  expect(till.complaints).toEqual([]);
+});
+
+test("customising saves into the design, never this customer's strip, and a copy becomes the garment's design", async () => {
+  const { page, t, dialog } = cashier;
+  const { stripBox, defaultSet, fieldId } = await startEmbroideredGarment(cashier);
+  await cashier.enter(stripBox, "103", "Tab");
+  await cashier.use(cashier.button(t.previewExpandAction));
+  await cashier.use(cashier.button(t.designEdit));
+  await dialog.getByText(t.tdUpToDate, { exact: true }).waitFor();
+  await cashier.use(cashier.button(t.tdLinksShow));
+  const links = dialog.getByRole("region", { name: t.tdLinksTitle });
+  const ring = links.getByRole("listitem").filter({ hasText: t.tdGroupRing.replace("{n}", "1") });
+  await cashier.use(ring.getByRole("button").first());
+  await shoot("customise");
+
+  // Escape belongs to the builder while the keyboard is in it.
+  await dialog.locator("[data-owns-keys] .tp").focus();
+  await cashier.press("Escape", "Escape", "Escape", "Escape");
+  await cashier.use(ring.getByRole("button", { name: t.tdSrcFixed }));
+  await cashier.enter(page.getByRole("searchbox", { name: t.tdSearchTiles }), "107");
+  await shoot("picker");
+  await cashier.use(page.getByRole("dialog").last().getByRole("button", { name: "107" }));
+  await dialog.getByText(t.tdSavedState, { exact: true }).waitFor();
+  const saved = await vi.waitUntil(() => {
+    const set = setNamed(defaultSet.name);
+    return set?.groupBindings.some(({ groupId, source }) => groupId === "ring-1" && source === "fixed") && set;
+  }, WAIT);
+  expect(saved.groupBindings).toContainEqual({ groupId: "band-1", source: "field", fieldId });
+  expect(saved.params).toHaveLength(defaultSet.params.length);
+  expect(saved.params).toEqual(expect.arrayContaining([...defaultSet.params]));
+
+  await cashier.use(cashier.button(t.customiseSaveAsNew));
+  await cashier.enter(page.getByLabel(t.customiseName), defaultSet.name, "Enter");
+  await page.getByText(t.tdErrDuplicate).waitFor();
+  await cashier.enter(page.getByLabel(t.customiseName), " Lotus ", "Enter");
+  await dialog.getByRole("button", { name: "Lotus", pressed: true }).waitFor();
+  await dialog.getByText(t.designNotSaved).waitFor();
+  const copy = await vi.waitUntil(() => setNamed("Lotus"), WAIT);
+  expect(copy.isDefault).toBe(false);
+  expect(copy.groupBindings.map(({ groupId }) => groupId)).not.toContain("@set");
+  expect(till.complaints).toEqual([]);
+});
