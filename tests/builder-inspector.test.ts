@@ -57,7 +57,7 @@ test("a slider's drag is one undo step, and the inset's top means fully inside",
 test("lanes picked inside a piece are linked with the chosen strip", async () => {
   await builder.open("lang=en&filled");
   await builder.run("store.selectFrame('jeeg')");
-  for (const row of [0, 1])
+  for (const row of [0, 2])
     await panel(".item-row")
       .nth(row)
       .click({ modifiers: ["Shift"] });

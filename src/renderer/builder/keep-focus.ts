@@ -17,11 +17,13 @@ export function keepingFocus(inst: Inst, area: HTMLElement, rebuild: () => void)
   const before = controls();
   rebuild();
   const after = controls();
+  const sameKind = after.filter(({ className }) => className === active.className);
   // With more or fewer controls, that place may now hold one that must not be pressed by accident.
   const successor =
     after.length === before.length
       ? after[before.findIndex((control) => control === active)]
-      : after.find((control) => control.textContent === active.textContent);
+      : (after.find(({ textContent }) => textContent === active.textContent) ??
+        (sameKind.length === 1 ? sameKind[0] : undefined));
   successor?.focus({ preventScroll: true });
   if (!inst.wrapper.contains(inst.active())) inst.wrapper.focus({ preventScroll: true });
 }

@@ -4,6 +4,7 @@ import { h } from "#ui/builder/dom.ts";
 import type { Inst } from "#ui/builder/env/inst.ts";
 import { createInspector } from "#ui/builder/inspector/inspector.ts";
 import { createStripsPanel } from "#ui/builder/library/strips-panel.ts";
+import { OptionalFeatures } from "#ui/builder/optional-features.ts";
 import { createFrameBar } from "#ui/builder/panels/frame-bar.ts";
 import { initPanelFold } from "#ui/builder/panels/panel-fold.ts";
 import { createStartFrames } from "#ui/builder/setups/starters.ts";
@@ -27,10 +28,11 @@ export function createParts(inst: Inst, refs: Refs): Parts {
   const canvasHost = refs.stage.appendChild(h("div", { class: "sheet-view" }));
   const view = connectCanvas(inst, canvasHost, (mm) => showCursor(refs.curLbl, mm, store.state.unit));
   initViewControls(inst, view, refs);
-  const strips = refs.strips && createStripsPanel(inst, refs.strips, { store, toast });
+  const features = new OptionalFeatures(inst, refs);
+  const strips = refs.strips && createStripsPanel(inst, refs.strips, { store, toast, ...features.forStrips });
   const frameBar = refs.frameBar && createFrameBar(refs.frameBar, store);
   const thumbs = new Thumbs(inst);
-  const frames = () => undefined;
+  const frames = () => features.frames;
   const zoomToFrame = (id: string) => view.zoomToFrame(id);
   const inspector = refs.insp && createInspector(refs.insp, { inst, thumbs, zoomToFrame, frames });
   initPanelFold(inst, store, refs);
@@ -51,6 +53,7 @@ export function createParts(inst: Inst, refs: Refs): Parts {
     highlight: (itemId) => view.setExternalHover(itemId),
     async start() {
       inst.raf(() => inst.fit());
+      await features.start(thumbs);
     },
   };
 }

@@ -61,6 +61,7 @@ export const PROJECT_TEXTS: Wordings = {
   "proj.restored": ["Your last design was put back.", "آخرین طرح شما برگردانده شد."],
   "proj.save.file": ["Save to a file", "ذخیره در فایل"],
   "proj.save.here": ["Save", "ذخیره"],
+  "proj.saveFail": ["The file could not be saved: {msg}", "فایل ذخیره نشد: {msg}"],
   "proj.saved.file": ["{name} was saved.", "{name} ذخیره شد."],
   "proj.saved.here": ["{name} was saved in My designs.", "{name} در «طرح‌های من» ذخیره شد."],
   "proj.toobig": ["This file is too large.", "این فایل خیلی بزرگ است."],

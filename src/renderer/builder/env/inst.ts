@@ -7,6 +7,7 @@ import type { DocStore, LocalStore, Persistence } from "#ui/builder/env/persiste
 import { type NoticeOptions, Toast, type ToastAction } from "#ui/builder/env/toast.ts";
 import { type KeyHandler, MODAL_SELECTOR, type ViewEnv } from "#ui/builder/env/view-env.ts";
 import type { Store } from "#ui/builder/store/store.ts";
+import type { Tracer } from "#ui/builder/uploads/user-tile.ts";
 
 export type FileData = string | Blob | Uint8Array | ArrayBuffer;
 
@@ -14,6 +15,8 @@ export interface InstInit {
   readonly readOnly: boolean;
   readonly chrome: Chrome;
   readonly persistence?: Persistence;
+  /** Without one, the user cannot add pictures. */
+  readonly tracer?: Tracer;
   /** "global" also hears keys while nothing on the page has the focus. */
   readonly keyboard: "scoped" | "global";
   /** The host gave the design, so none is restored or saved automatically. */

@@ -1,3 +1,5 @@
+import type { LibraryBackend } from "#ui/builder/uploads/user-tile.ts";
+
 /* What a host may give the builder to keep things between mounts. The till's screens give none of it. */
 
 export interface LocalStore {
@@ -21,6 +23,7 @@ export interface DocStore {
 export interface Persistence {
   readonly local?: LocalStore;
   readonly docs?: DocStore;
+  readonly library?: LibraryBackend;
 }
 
 /** Returns `null` when there is no store, nothing is stored, or the store throws. */

@@ -4,13 +4,14 @@ import { createRoot } from "react-dom/client";
 import { BuilderHost } from "#ui/builder/BuilderHost.tsx";
 import { type BuilderHandle, mount } from "#ui/builder/mount.ts";
 import { sampleLibrary, sampleState } from "#ui/gallery/builder/samples.ts";
+import { browserPersistence, coarseTracer } from "#ui/gallery/builder/standalone-host.ts";
 import "#ui/gallery/gallery.css";
 import { useShortcut } from "#ui/shortcuts/use-shortcut.ts";
 
 /*
  * The pattern builder with the sample shop's tiles.
  *   ?lang=fa|en &theme=light|dark &tiles=2000 &filled &readOnly
- *   &standalone switches on everything that the till's screens switch off.
+ *   &standalone switches on everything that the till's screens switch off; with &keep it stores in the browser.
  * Tests and the console reach it through `window.builder` (the handle) and `window.showBuilder(false | true)`.
  */
 
@@ -60,6 +61,8 @@ function standalone(container: HTMLElement): (isShown: boolean) => void {
           library,
           state: query.has("filled") ? state : undefined,
           keyboard: "global",
+          tracer: coarseTracer,
+          persistence: query.has("keep") ? browserPersistence : undefined,
           chrome: { langSwitch: true, projectMenu: true, frames: true },
         })
       : null;

@@ -1,0 +1,73 @@
+import type { EngineTile } from "#pattern/render/tile.ts";
+import { PATH_OK } from "#ui/builder/library/constants.ts";
+
+/* Reading values that come from a file or from storage. */
+
+export type Fields = Readonly<Record<string, unknown>>;
+
+export const isObj = (value: unknown): value is Fields =>
+  typeof value === "object" && value !== null && !Array.isArray(value);
+
+export const isNumber = (value: unknown): value is number => Number.isFinite(value);
+
+export const textOf = (value: unknown): string | undefined => (typeof value === "string" ? value : undefined);
+
+export const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
+
+export const entriesOf = (value: unknown): [string, unknown][] => (isObj(value) ? Object.entries(value) : []);
+
+/** Returns `undefined` for text that is not JSON. */
+export function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}
+
+/** A time and some chance, in base 36. */
+export const newId = (randomLength: number): string =>
+  Date.now().toString(36) +
+  Math.random()
+    .toString(36)
+    .slice(2, 2 + randomLength);
+
+/** Path data goes into exported files as it stands, so nothing but commands and numbers is let in. */
+export const arePaths = (value: unknown): value is string[] =>
+  Array.isArray(value) && value.every((path) => typeof path === "string" && PATH_OK.test(path));
+
+/** Library files call a strip a "border". */
+export function kindOf(value: unknown): EngineTile["kind"] {
+  if (value === "strip" || value === "border") return "strip";
+  return value === "motif" ? value : undefined;
+}
+
+/** Returns `undefined` for anything that cannot be drawn safely. */
+export function cleanTile(raw: unknown): EngineTile | undefined {
+  if (!isObj(raw) || typeof raw.id !== "string" || !arePaths(raw.paths)) return undefined;
+  const [widthUnits, heightUnits] = [numberOrZero(raw.widthUnits), numberOrZero(raw.heightUnits)];
+  if (widthUnits <= 0 || heightUnits <= 0) return undefined;
+  const meta = isObj(raw.meta) ? raw.meta : {};
+  const kind = kindOf(raw.kind);
+  return {
+    id: raw.id,
+    name: textOf(raw.name) ?? raw.id,
+    ...(kind && { kind }),
+    widthUnits,
+    heightUnits,
+    paths: raw.paths,
+    meta: {
+      sourceWidthPx: numberOrZero(meta.sourceWidthPx) || widthUnits,
+      sourceHeightPx: numberOrZero(meta.sourceHeightPx) || heightUnits,
+      periodPx: numberOrZero(meta.periodPx) || widthUnits,
+      watermarkMasked: Boolean(meta.watermarkMasked),
+      threshold: numberOrZero(meta.threshold),
+    },
+  };
+}
+
+/** Numeric text counts as its number. */
+export function numberOrZero(value: unknown): number {
+  const number = typeof value === "string" ? Number(value) : value;
+  return isNumber(number) ? number : 0;
+}

@@ -1,0 +1,138 @@
+import { readFile } from "node:fs/promises";
+import { afterEach, expect, test } from "vitest";
+import { useBuilderPage } from "./builder-page.ts";
+
+const builder = useBuilderPage();
+const at = (selector: string) => builder.page.locator(selector);
+const press = (name: string) => builder.page.getByRole("button", { name, exact: true }).first().click();
+const keys = (key: string) => builder.page.keyboard.press(key);
+const text = (selector: string) => expect.poll(() => at(selector).first().innerText(), { timeout: 10_000 });
+const lanes = () => builder.run("store.state.params.jeegLanes");
+
+async function open(query = "lang=en"): Promise<void> {
+  await builder.open(`${query}&standalone&keep`);
+  await at(".frames-top").waitFor();
+}
+
+async function choose(opener: () => Promise<void>, name: string, buffer: Buffer): Promise<void> {
+  const [chooser] = await Promise.all([builder.page.waitForEvent("filechooser"), opener()]);
+  await chooser.setFiles({ name, mimeType: "application/octet-stream", buffer });
+}
+
+async function rowMenu(item: string): Promise<void> {
+  await at(".sw-more").first().click();
+  await builder.page.getByRole("menuitem", { name: item }).click();
+}
+
+afterEach(() => builder.page.evaluate("showBuilder(false), localStorage.clear()"));
+
+test("the till's builder fetches none of the stand-alone features", async () => {
+  const urls: string[] = [];
+  builder.page.on("request", (request) => urls.push(request.url()));
+  await builder.open();
+  const features = () => urls.flatMap((url) => /frames-feature|project-menu|autosave|controls/.exec(url) ?? []).sort();
+  expect(features()).toEqual([]);
+  await open();
+  expect(features()).toEqual(["autosave", "controls", "frames-feature", "project-menu"]);
+});
+
+test("frames are saved, renamed, deleted and brought back, and applied by keyboard after a restart", async () => {
+  await open();
+  await builder.run("store.setParam('jeegLanes', 1)");
+  await keys("Control+k");
+  await at(".switcher").getByRole("button", { name: "Save as new" }).click();
+  await builder.page.keyboard.type("Narrow");
+  await keys("Enter");
+  await text(".frames-top").toContain("Narrow");
+  await rowMenu("Rename");
+  await builder.page.keyboard.type("Never");
+  await keys("Escape");
+  await rowMenu("Rename");
+  await builder.page.keyboard.type("Slim");
+  await keys("Enter");
+  await text(".sw-row").toMatch(/Slim\s+In use/);
+  await rowMenu("Delete");
+  await at(".proj-toast").getByRole("button", { name: "Undo" }).click();
+  await text(".sw-row").toContain("Slim");
+  await keys("Escape");
+  expect(await at(".switcher, .stage-preview, .setups-menu").count()).toBe(0);
+  await builder.run("store.setParam('jeegLanes', 2)");
+
+  await open();
+  await keys("Control+k");
+  await keys("ArrowUp");
+  await text(".stage-preview").toContain("Minimal");
+  await keys("1");
+  expect([await lanes(), await builder.run("store.selectedFrameId")]).toEqual([1, null]);
+  await at(".proj-toast").getByRole("button", { name: "Undo" }).click();
+  expect(await lanes()).toBe(2);
+});
+
+test("a design goes into a file and comes back; absurd values in it do no harm", async () => {
+  await open();
+  await builder.run("(store.fillEmpty(), store.setOptions({ orderNo: 'A/17' }))");
+  const [download] = await Promise.all([builder.page.waitForEvent("download"), keys("Control+s")]);
+  expect(download.suggestedFilename()).toBe("A-17.tappe");
+  const file = JSON.parse(await readFile(await download.path(), "utf8"));
+  await builder.run("store.clearAll()");
+  await choose(() => keys("Control+o"), "a.tappe", Buffer.from(JSON.stringify(file)));
+  await text(".proj-toast").toContain("A/17 was opened");
+  expect(await builder.run("[store.emptyItems.length, store.uploads.length]")).toEqual([0, 0]);
+
+  for (const key of ["pocketCount", "jeegLanes", "jeegWidth", "yokeField", "wajab"]) file.state.params[key] = 1e9;
+  file.note = "<b>hello</b>";
+  await choose(() => keys("Control+o"), "a.tappe", Buffer.from(JSON.stringify(file)));
+  await text(".proj-note").toBe("<b>hello</b>");
+  await builder.settle();
+});
+
+test("a new design keeps the old one in My designs, from where it opens again", async () => {
+  await open();
+  await builder.run("store.fillEmpty()");
+  await press("New design");
+  await text(".proj-toast").toContain("previous design");
+  await press("My designs");
+  await press("Rename");
+  await builder.page.keyboard.type("Bridal");
+  await keys("Enter");
+  await text(".saved-design").toContain("Bridal");
+  await press("Duplicate");
+  await text(".saved-design").toContain("Bridal (copy)");
+  await builder.shoot("my-designs");
+  await press("Delete");
+  await press("Press again to delete");
+  await expect.poll(() => at(".saved-design").count()).toBe(1);
+  await press("Open");
+  expect(await builder.run("store.emptyItems.length")).toBe(0);
+  await open();
+  await text(".proj-toast").toContain("put back");
+});
+
+test("a picture becomes a tile, which outlives a restart and can be traced again", async () => {
+  await open();
+  const picture = await at(".brand").screenshot();
+  await choose(() => press("Add pictures"), "rose.png", picture);
+  await text(".toast").toBe("1 added");
+  await expect.poll(() => builder.page.evaluate("caches.match('upload-1').then(Boolean)")).toBe(true);
+  await open();
+  await at(".strips-search").fill("rose");
+  await at('[data-tile="upload-1"]').hover();
+  await at(".tile-actions button").first().click();
+  await text(".toast").toBe("rose is now a motif.");
+});
+
+test.each(["lang=en&theme=dark", "lang=fa&theme=light"])("the switcher stays on the screen: %s", async (look) => {
+  await open(look);
+  await keys("Control+k");
+  await at(".sw-row .btn").nth(1).click();
+  await at(".sw-row input").press("Enter");
+  await builder.run("store.setParam('jeegLanes', 1)");
+  await at(".stage-preview").waitFor();
+  await builder.shoot(`switcher-${look.slice(5, 7)}`);
+  const { x, y, width, height } = (await at(".switcher").boundingBox())!;
+  expect([x >= 0, x + width <= 1366, y + height <= 768]).toEqual([true, true, true]);
+  expect(await at(".tp").innerText()).not.toMatch(/\b(set|proj|lib)\.\w|\{\w+\}/);
+  await keys("Escape");
+  await at('[data-sec="set"] .sec-toggle').click();
+  await builder.shoot(`standalone-${look.slice(5, 7)}`);
+});
