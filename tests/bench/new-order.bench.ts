@@ -34,7 +34,7 @@ async function measure(size: "small" | "large"): Promise<Record<Act, number>> {
     const { t } = cashier;
     const times: Record<Act, number[]> = { open: [], scan: [], key: [], confirm: [] };
     const phone = cashier.customers()[0]?.phone ?? "";
-    const barcode = cashier.piecesForSale()[0]?.barcode ?? "";
+    const pieces = cashier.piecesForSale().filter(({ onHand }) => onHand >= 5);
     await cashier.takeOrder("retail");
 
     for (let round = 0; round < ROUNDS; round++) {
@@ -42,7 +42,7 @@ async function measure(size: "small" | "large"): Promise<Record<Act, number>> {
       await cashier.button(t.orderTake).waitFor({ state: "detached" });
       times.open.push(await timeKey(cashier, "F1", PAYABLE));
       await cashier.findCustomer(phone);
-      await cashier.enter(cashier.scanBox, barcode);
+      await cashier.enter(cashier.scanBox, pieces[round % pieces.length]?.barcode ?? "");
       times.scan.push(await timeKey(cashier, "Enter", PAYABLE));
       await cashier.openPayment();
       times.confirm.push(await timeKey(cashier, "Enter", textOf("[data-slot=taken-number]")));
