@@ -120,9 +120,15 @@ test.each(["lang=en&theme=light", "lang=fa&theme=dark"])("every view fits its pa
   await panel(".tweaks summary").click();
   await check("style");
   await builder.run("store.selectFrame('pendul')");
+  await panel(".crumb").scrollIntoViewIfNeeded();
+  await check("sizes");
   await panel('[data-sec="frame.size"] .sec-toggle').click();
+  await panel(".item-row").last().scrollIntoViewIfNeeded();
+  await check("lanes");
   await panel('[data-sec="frame.style"] .sec-toggle').click();
   await check("frame");
   await panel(".item-row").first().click();
   await check("item");
+  await builder.run("(store.startPick(store.items[0].id), store.toggleMulti(store.items[2].id))");
+  await check("pick");
 });

@@ -121,6 +121,45 @@ test("a picture becomes a tile, which outlives a restart and can be traced again
   await text(".toast").toBe("rose is now a motif.");
 });
 
+test("without storage, My designs says so where it can be read", async () => {
+  await builder.open("lang=en&standalone");
+  await press("My designs");
+  await keys("Enter");
+  await text("dialog .proj-toast").toContain("cannot be stored");
+  await builder.shoot("my-designs-blocked");
+});
+
+test("dropped files go to whoever can use them", async () => {
+  await open();
+  const drop = async (name: string, content: string) => {
+    const file = `new File([${JSON.stringify(content)}], "${name}")`;
+    const dataTransfer = await builder.page.evaluateHandle(`((d) => (d.items.add(${file}), d))(new DataTransfer())`);
+    for (const type of ["dragenter", "drop"]) await at(".stage").dispatchEvent(type, { dataTransfer });
+  };
+  await drop("a.TAPPE", '{"format":"tappe-design"}');
+  await text(".proj-toast").toContain("holds no design");
+  await drop("a.gif", "");
+  await text(".lib-notice").toContain("0 added · 1 skipped");
+  expect(await at(".drop-zone:visible").count()).toBe(0);
+});
+
+test("feedback needs a note and leaves the design out when asked; the licences can be read", async () => {
+  await open("lang=en&filled");
+  await press("Feedback");
+  await press("Download the feedback file");
+  await text("dialog").toContain("Write a note first.");
+  await builder.page.keyboard.type("Too slow");
+  await at("dialog input").uncheck();
+  const [download] = await Promise.all([builder.page.waitForEvent("download"), press("Download the feedback file")]);
+  const file = JSON.parse(await readFile(await download.path(), "utf8"));
+  expect([file.kind, file.note, file.state]).toEqual(["feedback", "Too slow", undefined]);
+  await builder.shoot("feedback");
+  await keys("Escape");
+  await press("About");
+  const href = await at("dialog a").getAttribute("href");
+  expect(await (await builder.page.request.get(new URL(href!, builder.page.url()).href)).text()).toContain("License");
+});
+
 test.each(["lang=en&theme=dark", "lang=fa&theme=light"])("the switcher stays on the screen: %s", async (look) => {
   await open(look);
   await keys("Control+k");

@@ -82,7 +82,7 @@ export const LIBRARY_TEXTS: Wordings = {
     "نقش‌های شما روی این رایانه ذخیره نمی‌شود. برای نگه داشتن، از آن‌ها خروجی بگیرید.",
   ],
   "lib.nothingToExport": ["You have no patterns of your own yet.", "هنوز نقشی از خودتان ندارید."],
-  "lib.nowBorder": ["{name} is now a border.", "{name} اکنون نوار است."],
+  "lib.nowBorder": ["{name} is now a border.", "{name} اکنون حاشیه است."],
   "lib.nowMotif": ["{name} is now a motif.", "{name} اکنون گل است."],
   "lib.onLanes": ["On {n} lanes", "در {n} ردیف", "On one lane"],
   "lib.pickGroup": ["Fold or open this group", "بستن یا باز کردن این گروه"],

@@ -154,7 +154,8 @@ export class Inst extends Lifetime implements ViewEnv {
     const { action, sticky, ms = action ? NOTICE_MS.withAction : NOTICE_MS.plain } = options;
     const close = { type: "button", class: "icon-btn", "aria-label": t("proj.close"), onclick: () => this.hideToast() };
     const content = [h("span", null, message), action && this.#notice.button(action), h("button", close, "×")];
-    this.#notice.show(content, sticky ? undefined : ms);
+    // Behind a modal dialog it could be neither read nor pressed.
+    this.#notice.show(content, sticky ? undefined : ms, this.qa("dialog[open]").at(-1) ?? this.wrapper);
   };
 
   hideToast(): void {

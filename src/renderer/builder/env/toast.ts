@@ -25,10 +25,11 @@ export class Toast {
     this.#create = create;
   }
 
-  /** Without `ms` it stays. */
-  show(content: readonly Child[], ms: number | undefined): void {
+  /** Without `ms` it stays. Given a `parent`, it moves there. */
+  show(content: readonly Child[], ms: number | undefined, parent?: HTMLElement): void {
     const element = (this.#element ??= this.#create());
     this.#releaseFocus();
+    if (parent && element.parentNode !== parent) parent.append(element);
     element.hidden = false;
     element.replaceChildren(...h("div", null, ...content).childNodes);
     this.#lifetime.clearTimeout(this.#timer);

@@ -70,15 +70,15 @@ function frameHead(view: View, frame: Frame, spots: string): HTMLElement {
     { class: "insp-head stack" },
     h(
       "nav",
-      { class: "crumb" },
+      { class: "crumb row spread" },
       linkButton(t("insp.back"), () => store.clearSelection()),
+      button(t("insp.zoomTo"), () => view.zoomToFrame(frame.id)),
     ),
     h(
       "div",
       { class: "title-row" },
       h("h2", null, frame.label),
       !store.readOnly && lockToggle(store, frame.id, live, { withText: true }),
-      button(t("insp.zoomTo"), () => view.zoomToFrame(frame.id)),
     ),
     !store.readOnly && lockNote(store, frame.id),
     store.picking && group(t("link.sel", { n: store.multi.length }), pickPanel(view)),

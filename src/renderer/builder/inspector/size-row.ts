@@ -2,7 +2,7 @@ import { fromUnit, toUnit, unitStep } from "#pattern/export/units.ts";
 import { t } from "#pattern/strings/lookup.ts";
 import { paramText } from "#pattern/strings/template-texts.ts";
 import { isLockedKey } from "#pattern/template/locks.ts";
-import type { ParamDef } from "#pattern/template/params.ts";
+import { type ParamDef, PARAMS } from "#pattern/template/params.ts";
 import { effectivePocketInset, maxPocketInset } from "#pattern/template/pocket-inset.ts";
 import { h, setText } from "#ui/builder/dom.ts";
 import { lockIcon } from "#ui/builder/icons.ts";
@@ -27,7 +27,7 @@ export function sizeRow(view: View, param: ParamDef): HTMLElement {
   const put = (value: number, commit: boolean) =>
     store.setParam(param.key, value >= largest() - EPSILON ? param.max : value, commit);
 
-  const { name, hint } = paramText(param);
+  const [name, { hint }] = [nameOf(param), paramText(param)];
   const locked = isLockedKey(store.lockedIds, param.key);
   const title = locked && t("lock.note");
   const step = isCount ? 1 : param.step || 1;
@@ -68,12 +68,14 @@ function sizeRowRO({ store, live }: View, param: ParamDef): HTMLElement {
   const value = h("b");
   const suffix = param.kind === "count" ? "" : ` ${unitLabel(store.state.unit)}`;
   keepLive(live, () => setText(value, trim(shownValue(store, param, currentValue(store, param))) + suffix));
-  return h(
-    "div",
-    { class: "row spread", dataset: { param: param.key } },
-    h("span", null, paramText(param).name),
-    value,
-  );
+  return h("div", { class: "row spread", dataset: { param: param.key } }, h("span", null, nameOf(param)), value);
+}
+
+/** The pocket and its flanks both have a gap between motifs: such names are given in full. */
+function nameOf(param: ParamDef): string {
+  const { group, name } = paramText(param);
+  const namesakes = PARAMS.filter((other) => other.group === param.group && paramText(other).name === name);
+  return namesakes.length > 1 && group ? t("param.full", { group, name }) : name;
 }
 
 const currentValue = ({ state: { params } }: Store, param: ParamDef): number =>

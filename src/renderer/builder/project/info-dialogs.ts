@@ -6,7 +6,7 @@ import { downloadText } from "#ui/builder/hand-over.ts";
 import { APP_VERSION, BUILD_DATE, OFFLINE } from "#ui/builder/project/build-info.ts";
 import { buildFile, FILE_EXT, hasWork } from "#ui/builder/project/design-file.ts";
 import { currentName } from "#ui/builder/project/file-actions.ts";
-import licences from "#ui/builder/project/licences.txt?url";
+import licences from "#ui/builder/project/licences.txt?url&no-inline";
 import { button, buttonRow, note, setChildren, stack } from "#ui/builder/widgets.ts";
 
 export function openFeedbackDialog(inst: Inst): void {

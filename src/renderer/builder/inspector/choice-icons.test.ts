@@ -1,0 +1,21 @@
+import { expect, test } from "vitest";
+import { PARAMS } from "#pattern/template/params.ts";
+import { iconFor } from "#ui/builder/inspector/choice-icons.ts";
+
+// Icons go by the options' wording, so rewording one can give it another's picture.
+test("only choices of a look have icons, and no two options of one share theirs", () => {
+  const iconsByKey = PARAMS.map(({ key, options = [] }) => ({
+    key,
+    icons: options.flatMap(({ label }) => iconFor(key, label)?.innerHTML ?? []),
+  })).filter(({ icons }) => icons.length > 0);
+  expect(Object.fromEntries(iconsByKey.map(({ key, icons }) => [key, new Set(icons).size]))).toEqual({
+    yokeField: 4,
+    pocketShape: 3,
+    pocketFill: 5,
+    flankMotifs: 4,
+    hemStyle: 4,
+    hemCapArt: 1,
+    backNeckShape: 2,
+    backHem: 1,
+  });
+});
