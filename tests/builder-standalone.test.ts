@@ -126,7 +126,7 @@ test("without storage, My designs says so where it can be read", async () => {
   await press("My designs");
   await keys("Enter");
   await text("dialog .proj-toast").toContain("cannot be stored");
-  await builder.shoot("my-designs-blocked");
+  expect(await at(".saved-design").count()).toBe(0);
 });
 
 test("dropped files go to whoever can use them", async () => {

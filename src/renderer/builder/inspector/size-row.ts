@@ -59,7 +59,7 @@ export function sizeRow(view: View, param: ParamDef): HTMLElement {
   return h(
     "div",
     { class: locked ? "field size-row locked" : "field size-row", dataset: { param: param.key } },
-    h("label", { htmlFor: field.id }, locked && lockIcon(false), name, hint && h("small", null, hint)),
+    h("label", { htmlFor: field.id }, locked && lockIcon(false), name, hint && h("small", null, ` ${hint}`)),
     h("div", { class: "row" }, slider, field, h("span", { class: "unit" }, !isCount && unitLabel(unit))),
   );
 }

@@ -3,8 +3,8 @@ import { h } from "#ui/builder/dom.ts";
 import type { Inst } from "#ui/builder/env/inst.ts";
 import { type PaintOptions, paintParams, setShownSize, stripsSignature } from "#ui/builder/thumbs/paint-params.ts";
 
-/** A picture with strips costs a whole render, so it is not repainted until a drag has come to rest. */
-const STRIPS_REPAINT_MS = 160;
+/** A picture costs a build, and with strips a render, so none is repainted until a drag has come to rest. */
+const REPAINT_MS = 160;
 
 interface Thumb {
   readonly canvas: HTMLCanvasElement;
@@ -29,7 +29,7 @@ export class Thumbs {
     const signature = JSON.stringify([params, options, options.withStrips && stripsSignature(inst.store)]);
     if (signature === thumb.signature) return thumb.canvas;
 
-    const delay = options.withStrips && thumb.signature !== undefined ? STRIPS_REPAINT_MS : 0;
+    const delay = thumb.signature === undefined ? 0 : REPAINT_MS;
     thumb.signature = signature;
     setShownSize(thumb.canvas, options);
     inst.clearTimeout(thumb.timer);
