@@ -9,7 +9,7 @@ import {
   type PageText,
   STROKE_MM,
 } from "#pattern/export/page-extras.ts";
-import { isCommand, NUM_RE } from "#pattern/geometry/path-data.ts";
+import { fmt, isCommand, NUM_RE } from "#pattern/geometry/path-data.ts";
 import type { Polygon, Rect } from "#pattern/geometry/point.ts";
 import { clipOf } from "#pattern/render/sheet.ts";
 
@@ -79,7 +79,7 @@ type WritePoint = (x: number, y: number) => string;
 
 function painted(item: InstancedItem, height: number, paint: "S" | "f*"): string[] {
   if (item.kind === "inst") return item.uses.map((use) => placement(use, height));
-  const ops = pathOps(item.d, (x, y) => `${decimals(x * PT, 2)} ${decimals((height - y) * PT, 2)}`);
+  const ops = pathOps(item.d, (x, y) => `${fmt(x * PT)} ${fmt((height - y) * PT)}`);
   return ops ? [ops, paint] : [];
 }
 

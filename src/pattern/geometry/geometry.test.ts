@@ -104,7 +104,7 @@ describe("polygons", () => {
 });
 
 test("rings are written like polygons, also where their text outgrows the buffer", () => {
-  const awkward = [0, -0.004, -0.006, 0.07, 9.999, 10, 100.5, 12.345, 999_999.999, 1e13, -3.2, 1.05];
+  const awkward = [0, -0.004, -0.006, 0.07, 9.999, 10, 100.5, 12.345, 9999.999, 1e13, -3.2, 1.05];
   const long = Array.from({ length: 40_000 }, (_, i) => i * 0.37 - 20);
   const pointsOf = (ring: number[]) => ring.flatMap((x, i) => (i % 2 === 0 ? [{ x, y: ring[i + 1]! }] : []));
   const rings = [awkward, long, awkward];

@@ -10,9 +10,10 @@ const BLANK = codeOf(" ");
 const POINT = codeOf(".");
 const ZERO = codeOf("0");
 
-const buffer = new Uint8Array(1 << 16);
+const CHUNK = 1 << 16;
 /** More than a point and a closing "Z" ever take. */
 const RESERVE = 128;
+const chunk = new Uint8Array(CHUNK + RESERVE);
 const decoder = new TextDecoder();
 
 /** Closed polygons, each given as x0, y0, x1, y1 and so on. The text is that of `polyToPath`, joined by blanks. */
@@ -20,39 +21,41 @@ export function ringsToPath(rings: readonly (readonly number[])[]): string {
   let text = "";
   let end = 0;
   for (const ring of rings) {
-    for (let i = 0; i < ring.length; i += 2) {
-      if (end > buffer.length - RESERVE) {
-        text += decoder.decode(buffer.subarray(0, end));
+    for (let i = 0; i < ring.length; i++) {
+      if (end > CHUNK) {
+        text += decoder.decode(chunk.subarray(0, end));
         end = 0;
       }
-      buffer[end++] = i === 0 ? MOVE : LINE;
-      end = writeNumber(ring[i]!, end);
-      buffer[end++] = BLANK;
-      end = writeNumber(ring[i + 1]!, end);
-      buffer[end++] = BLANK;
+      if (i % 2 === 0) chunk[end++] = i === 0 ? MOVE : LINE;
+      const hundredths = Math.round(ring[i]! * 100);
+      end =
+        hundredths >= 0 && hundredths < 1_000_000
+          ? writeHundredths(chunk, end, hundredths | 0)
+          : writeText(chunk, end, fmt(ring[i]!));
+      chunk[end++] = BLANK;
     }
     if (ring.length === 0) continue;
-    buffer[end++] = CLOSE;
-    buffer[end++] = BLANK;
+    chunk[end++] = CLOSE;
+    chunk[end++] = BLANK;
   }
-  return end === 0 ? text : text + decoder.decode(buffer.subarray(0, end - 1));
+  return end === 0 ? text : text + decoder.decode(chunk.subarray(0, end - 1));
 }
 
-/** Writes what `fmt` returns, and returns where it ends. */
-function writeNumber(value: number, start: number): number {
+/** Writes a number from 0 to 9999.99 as `fmt` does, and returns where it ends. */
+function writeHundredths(bytes: Uint8Array, start: number, hundredths: number): number {
   let end = start;
-  if (!(value >= 0 && value < 1e6)) {
-    for (const character of fmt(value)) buffer[end++] = codeOf(character);
-    return end;
-  }
-  const hundredths = Math.round(value * 100) | 0;
-  const whole = (hundredths / 100) | 0;
-  const fraction = hundredths - whole * 100;
-  for (let bound = 10; bound <= whole; bound *= 10) end++;
-  for (let at = end++, rest = whole; at >= start; at--, rest = (rest / 10) | 0) buffer[at] = ZERO + (rest % 10);
-  if (fraction === 0) return end;
-  buffer[end++] = POINT;
-  buffer[end++] = ZERO + ((fraction / 10) | 0);
-  if (fraction % 10 !== 0) buffer[end++] = ZERO + (fraction % 10);
+  if (hundredths >= 100_000) bytes[end++] = ZERO + ((hundredths / 100_000) | 0);
+  if (hundredths >= 10_000) bytes[end++] = ZERO + (((hundredths / 10_000) | 0) % 10);
+  if (hundredths >= 1000) bytes[end++] = ZERO + (((hundredths / 1000) | 0) % 10);
+  bytes[end++] = ZERO + (((hundredths / 100) | 0) % 10);
+  if (hundredths % 100 === 0) return end;
+  bytes[end++] = POINT;
+  bytes[end++] = ZERO + (((hundredths / 10) | 0) % 10);
+  if (hundredths % 10 !== 0) bytes[end++] = ZERO + (hundredths % 10);
   return end;
+}
+
+function writeText(bytes: Uint8Array, start: number, text: string): number {
+  bytes.set(Array.from(text, codeOf), start);
+  return start + text.length;
 }

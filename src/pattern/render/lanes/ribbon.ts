@@ -52,7 +52,8 @@ export function bendRing(ring: Ring, sections: readonly RibbonSection[]): Ring {
     const dq = ring[next + 1]! - q;
     const endCell = cellAt(sections, ring[next]!, cell);
     // Nearly every edge of a traced tile is short and stays in its cell.
-    if (endCell === cell) appendPiece(bent, sections, cell, c, q, dc, dq);
+    if (endCell === cell && Math.abs(dc) <= BEND_STEP && Math.abs(dq) <= BEND_STEP)
+      appendPoint(bent, sections, cell, c, q);
     else {
       let from = 0;
       for (const to of pieceEnds(sections, c, dc)) {
@@ -77,16 +78,19 @@ function appendPiece(
   dc: number,
   dq: number,
 ): void {
+  const isStraight = sections[cell]!.perp && sections[cell + 1]?.perp;
+  const length = Math.max(Math.abs(dc), Math.abs(dq));
+  const steps = isStraight ? 1 : Math.min(Math.ceil(length / BEND_STEP) || 1, MOST_STEPS);
+  for (let step = 0; step < steps; step++)
+    appendPoint(bent, sections, cell, c + (dc * step) / steps, q + (dq * step) / steps);
+}
+
+function appendPoint(bent: number[], sections: readonly RibbonSection[], cell: number, c: number, q: number): void {
   const from = sections[cell]!;
   const to = sections[cell + 1] ?? from;
-  const length = Math.max(Math.abs(dc), Math.abs(dq));
-  const steps = length <= BEND_STEP || (from.perp && to.perp) ? 1 : Math.min(Math.ceil(length / BEND_STEP), MOST_STEPS);
-  for (let step = 0; step < steps; step++) {
-    const offset = q + (dq * step) / steps;
-    const t = to.c - from.c > 1e-12 ? (c + (dc * step) / steps - from.c) / (to.c - from.c) : 0;
-    bent.push((1 - t) * (from.base.x + offset * from.w.x) + t * (to.base.x + offset * to.w.x));
-    bent.push((1 - t) * (from.base.y + offset * from.w.y) + t * (to.base.y + offset * to.w.y));
-  }
+  const t = to.c - from.c > 1e-12 ? (c - from.c) / (to.c - from.c) : 0;
+  bent.push((1 - t) * (from.base.x + q * from.w.x) + t * (to.base.x + q * to.w.x));
+  bent.push((1 - t) * (from.base.y + q * from.w.y) + t * (to.base.y + q * to.w.y));
 }
 
 /** The index of the section before an arc length, sought from a cell nearby. The first and last reach beyond the run. */
