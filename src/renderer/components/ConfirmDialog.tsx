@@ -16,8 +16,10 @@ interface ConfirmDialogProps {
   readonly title: string;
   /** What the action will do. */
   readonly body: string;
-  /** The label of the confirming button. */
-  readonly action: string;
+  /** The label of the confirming button; `undefined` when the dialog can only explain why the action is refused. */
+  readonly action: string | undefined;
+  /** `false` disables the confirming button, as while a required reason is empty. */
+  readonly canConfirm?: boolean;
   readonly cancelLabel?: string;
   readonly variant?: ButtonProps["variant"];
   /** Disables the buttons and keeps the dialog open. */
@@ -34,6 +36,7 @@ interface ConfirmDialogProps {
 /** The one way to ask "are you sure". Render it to open it. Its first field, or else Cancel, has the focus. */
 export function ConfirmDialog(props: ConfirmDialogProps) {
   const { title, body, action, cancelLabel, variant, isBusy = false, error, onClose, onConfirm, children } = props;
+  const { canConfirm = true } = props;
   const t = useStrings();
   const [isOpen, setOpen] = useState(true);
   // If the action removes its own button, Base UI would focus the opener of some earlier dialog, where a second Enter
@@ -64,9 +67,11 @@ export function ConfirmDialog(props: ConfirmDialogProps) {
           <ErrorRegion error={error} />
           <AlertDialogFooter>
             <AlertDialogCancel disabled={isBusy}>{cancelLabel ?? t.cancel}</AlertDialogCancel>
-            <Button type="submit" variant={variant} disabled={isBusy}>
-              {action}
-            </Button>
+            {action && (
+              <Button type="submit" variant={variant} disabled={isBusy || !canConfirm}>
+                {action}
+              </Button>
+            )}
           </AlertDialogFooter>
         </form>
       </AlertDialogContent>

@@ -16,6 +16,7 @@ export { garmentPreview } from "#ui/strings/dictionaries/garment-preview.ts";
 export { goods } from "#ui/strings/dictionaries/goods.ts";
 export { moneyInput } from "#ui/strings/dictionaries/money-input.ts";
 export { newOrder } from "#ui/strings/dictionaries/new-order.ts";
+export { orderChanges } from "#ui/strings/dictionaries/order-changes.ts";
 export { orders } from "#ui/strings/dictionaries/orders.ts";
 export { payments } from "#ui/strings/dictionaries/payments.ts";
 export { printing } from "#ui/strings/dictionaries/printing.ts";

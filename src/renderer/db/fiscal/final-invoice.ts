@@ -1,14 +1,18 @@
 import { log } from "#bridge/page/client.ts";
 import { finalFiscalRecord } from "#shared/business/fiscal/fiscal-records.ts";
 import { orderFiscalLines } from "#shared/business/fiscal/order-lines.ts";
+import { inTicketOrder } from "#shared/business/orders/order-rules.ts";
+import { garmentsAsCounted } from "#shared/business/orders/order-totals.ts";
 import type { Payment } from "#shared/collections/payment/payment.schema.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import type { Actor } from "#ui/db/audit.ts";
 import { readTier3Counter } from "#ui/db/fiscal/counter.ts";
 import { logFiscalFailure } from "#ui/db/fiscal/log-failure.ts";
-import { issuerOf, orderRecordsQuery, readFiscalBasis } from "#ui/db/fiscal/records.ts";
+import { type FiscalBasis, issuerOf, orderRecordsQuery, readFiscalBasis } from "#ui/db/fiscal/records.ts";
 import { newId, nowAsDateString } from "#ui/db/ids.ts";
 import { readOrderView } from "#ui/db/orders/order-view.ts";
+import { BOOKS, type Books, readEntries } from "#ui/db/payments/books.ts";
+import type { Steps } from "#ui/db/store/port.ts";
 import { readFbrStanding } from "#ui/db/tax/standing.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
@@ -30,39 +34,73 @@ export async function recordFinalInvoice(
   context: FinalInvoiceContext,
   visitPayments: readonly Payment[] = [],
 ): Promise<boolean> {
-  try {
-    return await writeFinal(database, orderId, context, visitPayments);
-  } catch (error) {
-    logFiscalFailure("final invoice not written at hand-over", error, { orderId });
-    return false;
-  }
+  const writeFinal = await prepareFinalInvoice(database, orderId, context, visitPayments);
+  if (!writeFinal) return false;
+  return database.write(BOOKS, writeFinal).catch((error: unknown) => notWritten(error, orderId));
 }
 
-async function writeFinal(
+/**
+ * `recordFinalInvoice` as a step for the transaction that finishes the last garment, so that a power cut cannot part the
+ * two. Run it after the garment's change. `undefined` where nothing is declared. Neither this nor the step ever fails.
+ */
+export async function prepareFinalInvoice(
   database: TillDatabase,
   orderId: string,
   { brandId, storeId, deviceId, actor, currencyCode }: FinalInvoiceContext,
-  visitPayments: readonly Payment[],
-): Promise<boolean> {
-  const standing = await readFbrStanding(database, brandId, storeId);
-  const counter = await readTier3Counter(database, standing, deviceId);
-  if (!counter) return false;
-  const view = await readOrderView(database, orderId, currencyCode);
-  if (!view) return false;
-  const live = view.garments.filter(({ status }) => status !== "cancelled");
-  if (live.length === 0 || live.some(({ status }) => status !== "delivered")) return false;
-
-  const lines = orderFiscalLines({ ...(await readFiscalBasis(database, view, standing)), currencyCode });
-  const { order, payments } = view;
-  // The records are read in the transaction, so that two hand-overs at once write one final.
-  const final = await database.write(["fiscal_invoices"], function* ({ fiscal_invoices }) {
-    const records = yield* fiscal_invoices.find(orderRecordsQuery(order.brandId, orderId));
-    const issue = { ...issuerOf(counter, actor), id: newId(), now: nowAsDateString(), storeId };
-    const record = finalFiscalRecord({ ...issue, order, lines, records, payments, visitPayments });
-    return record && (yield* fiscal_invoices.insert(record));
-  });
-  if (final?.advanceUsins?.length === 0) {
-    log.info("fbr", "final invoice with no fiscalised advance: it declares the value no advance did", { orderId });
+  visitPayments: readonly Payment[] = [],
+): Promise<((books: Books) => Steps<boolean>) | undefined> {
+  try {
+    const standing = await readFbrStanding(database, brandId, storeId);
+    const counter = await readTier3Counter(database, standing, deviceId);
+    const view = counter && (await readOrderView(database, orderId, currencyCode));
+    if (!counter || !view) return undefined;
+    const basis = await readFiscalBasis(database, view, standing);
+    const issuer = { ...issuerOf(counter, actor), storeId };
+    return (books) => writeFinal(books, orderId, { basis, issuer, currencyCode, visitPayments });
+  } catch (error) {
+    notWritten(error, orderId);
+    return undefined;
   }
-  return final !== undefined;
+}
+
+interface PreparedFinal {
+  readonly basis: FiscalBasis;
+  readonly issuer: ReturnType<typeof issuerOf> & { readonly storeId: string };
+  readonly currencyCode: CurrencyCode;
+  readonly visitPayments: readonly Payment[];
+}
+
+/** The order and its records are read in the transaction, so that two hand-overs at once write one final. */
+function* writeFinal(books: Books, orderId: string, prepared: PreparedFinal): Steps<boolean> {
+  const { basis, issuer, currencyCode, visitPayments } = prepared;
+  try {
+    const order = yield* books.orders.get(orderId);
+    if (!order) return false;
+    const { garments, payments } = yield* readEntries(books, order);
+    const live = garmentsAsCounted(order, garments).filter(({ status }) => status !== "cancelled");
+    if (live.length === 0 || live.some(({ status }) => status !== "delivered")) return false;
+
+    const lines = orderFiscalLines({
+      ...basis,
+      garments: inTicketOrder(garments),
+      orderDiscount: order.discount,
+      currencyCode,
+    });
+    const records = yield* books.fiscal_invoices.find(orderRecordsQuery(order.brandId, orderId));
+    const issue = { ...issuer, id: newId(), now: nowAsDateString() };
+    const record = finalFiscalRecord({ ...issue, order, lines, records, payments, visitPayments });
+    if (!record) return false;
+    const final = yield* books.fiscal_invoices.insert(record);
+    if (final.advanceUsins?.length === 0) {
+      log.info("fbr", "final invoice with no fiscalised advance: it declares the value no advance did", { orderId });
+    }
+    return true;
+  } catch (error) {
+    return notWritten(error, orderId);
+  }
+}
+
+function notWritten(error: unknown, orderId: string): false {
+  logFiscalFailure("final invoice not written at hand-over", error, { orderId });
+  return false;
 }

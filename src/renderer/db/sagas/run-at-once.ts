@@ -2,29 +2,45 @@ import { log } from "#bridge/page/client.ts";
 import type { SagaExecution } from "#shared/collections/saga-execution/saga-execution.schema.ts";
 import { afterStepSucceeded } from "#shared/collections/saga-execution/saga-run.ts";
 import { appError, toAppError } from "#shared/errors.ts";
+import type { AnyCollectionName } from "#shared/registry/schemas.ts";
 import { nowAsDateString } from "#ui/db/ids.ts";
 import { applyWrite } from "#ui/db/sagas/apply.ts";
 import { beginExecution, type SagaPlan } from "#ui/db/sagas/plan.ts";
 import { runSaga } from "#ui/db/sagas/run-saga.ts";
+import type { WriteSteps } from "#ui/db/store/collection-steps.ts";
+import type { Steps } from "#ui/db/store/port.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
+/** Writes that belong to a run without being steps of it: nothing undoes them, and they follow its last step. */
+export interface Sequel<C extends AnyCollectionName> {
+  readonly collections: readonly C[];
+  readonly write: (collections: { readonly [Name in C]: WriteSteps<Name> }) => Steps<unknown>;
+}
+
+/** Turns a draft into what its plan writes, and removes the draft with it. */
+export const runSagaAtOnce = (database: TillDatabase, plan: SagaPlan, startedById: string, draftId: string) =>
+  runSagaWithSequel(database, plan, startedById, {
+    collections: ["order_drafts"],
+    write: ({ order_drafts }) => order_drafts.remove(draftId),
+  });
+
 /**
- * Turns a draft into what its plan writes. All steps, the record of the run and the removal of the draft are one
- * transaction, so a till that dies has all of it or none, and head office never sees a part.
+ * All steps, the record of the run and the sequel are one transaction, so a till that dies has all of it or none, and
+ * head office never sees a part.
  *
  * When that transaction fails, the plan is run step by step. That gets past a passing fault; otherwise the run records
  * which step fails and undoes the others, as for any saga.
  */
-export async function runSagaAtOnce(
+export async function runSagaWithSequel<C extends AnyCollectionName>(
   database: TillDatabase,
   plan: SagaPlan,
   startedById: string,
-  draftId: string,
+  sequel: Sequel<C>,
 ): Promise<SagaExecution> {
   const { saga, executionId: execution } = plan;
   const begun = await claimRun(database, beginExecution(plan, startedById, nowAsDateString()));
   try {
-    const run = await applyWhole(database, plan, begun, draftId);
+    const run = await applyWhole(database, plan, begun, sequel);
     log.info("saga", "completed", { saga, execution, steps: plan.steps.length });
     return run;
   } catch (error) {
@@ -34,8 +50,12 @@ export async function runSagaAtOnce(
   const run = await runSaga(database, plan, startedById);
   if (run.state === "completed") {
     // The act is done and must be reported so. A draft that stays behind finds its run, and is not written again.
-    await database.order_drafts.remove(draftId).catch((error: unknown) => {
-      log.warn("saga", "the draft of a completed run stays behind", { saga, execution, code: toAppError(error).code });
+    await database.write(sequel.collections, sequel.write).catch((error: unknown) => {
+      log.warn("saga", "the sequel of a completed run was not written", {
+        saga,
+        execution,
+        code: toAppError(error).code,
+      });
     });
   }
   return run;
@@ -53,16 +73,21 @@ const claimRun = (database: TillDatabase, run: SagaExecution): Promise<SagaExecu
     return yield* runs.insert(run);
   });
 
-function applyWhole(database: TillDatabase, { steps }: SagaPlan, begun: SagaExecution, draftId: string) {
+function applyWhole<C extends AnyCollectionName>(
+  database: TillDatabase,
+  { steps }: SagaPlan,
+  begun: SagaExecution,
+  sequel: Sequel<C>,
+) {
   const now = nowAsDateString();
-  const written = new Set(steps.map(({ collection }) => collection));
-  return database.write([...written, "saga_executions", "order_drafts"], function* (collections) {
+  const written = new Set<AnyCollectionName>([...steps.map(({ collection }) => collection), ...sequel.collections]);
+  return database.write([...written, "saga_executions"], function* (collections) {
     let run = begun;
     for (const step of steps) {
       yield* applyWrite(collections, step, now);
       run = afterStepSucceeded(run, step.id, now);
     }
-    yield* collections.order_drafts.remove(draftId);
+    yield* sequel.write(collections);
     return yield* collections.saga_executions.upsert(run);
   });
 }

@@ -7,6 +7,7 @@ import { formatOrderNumber } from "#shared/utils/order-number.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
+import { GoodsStockInline } from "#ui/features/goods/GoodsStockNote.tsx";
 import { ButtonLink } from "#ui/routes/ButtonLink.tsx";
 import { isOpenTo, useVisitor } from "#ui/routes/navigation.ts";
 import { ROUTES } from "#ui/routes/route-table.ts";
@@ -84,6 +85,7 @@ function TakenBanner({
       </Latin>{" "}
       {!isPaidAsTyped && <strong className="font-title">{t.orderTakenUnpaid} </strong>}
       {!order.printed && !order.already && t.orderNotPrinted}
+      <GoodsStockInline orderId={order.orderId} />
     </Notice>
   );
 }

@@ -1,0 +1,294 @@
+import {
+  composeAmendment,
+  type GarmentRecord,
+  isSizingOnlyChange,
+  recordOfGarment,
+  sameRecord,
+} from "#shared/business/orders/amendments.ts";
+import type { AttributeChain } from "#shared/business/pricing/attribute-chain.ts";
+import { blocksAmendment, type DroppedOption, droppedPricedOptions } from "#shared/business/pricing/dropped-options.ts";
+import { type GarmentIssue, hasBlockingIssue } from "#shared/business/pricing/garment-issues.ts";
+import type { ClothIssueCode, Refusal } from "#shared/business/stock/goods-verdicts.ts";
+import { type BusinessLineWorkflow, isProductionLine } from "#shared/business/workshop/business-line-workflow.ts";
+import { canEditOrderDetail, canSizeOrderDetail } from "#shared/business/workshop/garment-status.ts";
+import type { OrderCloth } from "#shared/collections/order-detail/order-detail.blocks.ts";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import type { Order } from "#shared/collections/order/order.schema.ts";
+import { formatOrderNumber } from "#shared/utils/order-number.ts";
+import { amendedBy, createdBy, patchWithAudit } from "#ui/db/audit.ts";
+import {
+  type ActionContext,
+  changeBy,
+  changedElsewhere,
+  type FailedRun,
+  orderOf,
+  refuse,
+  refuseIfCancelled,
+  requireGarment,
+  requireOrder,
+  runOrderChange,
+  settleOrder,
+} from "#ui/db/orders/change-order.ts";
+import { planAddGarmentWithCloth, planChangeGarmentCloth } from "#ui/db/orders/change-plans.ts";
+import { type ClothChoice, clothFromChoice } from "#ui/db/orders/draft-cloth.ts";
+import { readGarments } from "#ui/db/orders/order-view.ts";
+import { BOOKS } from "#ui/db/payments/books.ts";
+import { requireCapability } from "#ui/db/payments/write-context.ts";
+import { composeAmendCloth } from "#ui/db/stock/line-verdicts.ts";
+import { goodsSalesToReverse, type SaleToReverse } from "#ui/db/stock/order-stock.ts";
+import { sameJson } from "#ui/db/store/plain.ts";
+import type { GarmentDesignCapturer } from "#ui/db/tappe/design-capture.ts";
+import { appendGarmentDesign } from "#ui/db/tappe/garment-designs.ts";
+import { readTicketTaxSnapshot } from "#ui/db/tax/standing.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+
+export interface GarmentContext extends ActionContext {
+  /** Of the order's business line. */
+  readonly chain: AttributeChain;
+  readonly businessLineWorkflow: BusinessLineWorkflow | undefined;
+  /** Without it, no design version is stored. */
+  readonly captureDesign?: GarmentDesignCapturer | undefined;
+}
+
+interface GarmentDraft extends Omit<GarmentRecord, "notes"> {
+  /** `null` removes the notes; absent keeps them. */
+  readonly notes?: string | null | undefined;
+}
+
+export interface GarmentEdit extends GarmentDraft {
+  /** "sizing" records measurements, which is allowed after work has started. */
+  readonly intent?: "sizing" | "edit";
+  /** The garment as the form opened it. If another till has changed it since, the edit is a `WRITE_CONFLICT`. */
+  readonly opened?: GarmentRecord;
+}
+
+export type AmendOutcome =
+  | FailedRun
+  | { readonly kind: "saved" }
+  | { readonly kind: "blocked"; readonly issues: readonly GarmentIssue[] }
+  | { readonly kind: "would_drop"; readonly dropped: readonly DroppedOption[] }
+  | { readonly kind: "cloth_blocked"; readonly issues: Refusal<ClothIssueCode>["issues"] };
+
+const SAVED = { kind: "saved" } as const;
+
+/** Everything is judged in the transaction that writes it, so a change that arrives meanwhile cannot be overwritten. */
+export async function amendGarment(
+  database: TillDatabase,
+  garmentId: string,
+  edit: GarmentEdit,
+  context: GarmentContext,
+): Promise<AmendOutcome> {
+  requireCapability(context, "order.update", "Changing a garment");
+  const { entries, quantity, notes, opened } = edit;
+  const { actor } = context;
+
+  const { outcome, garment, order } = await database.write(BOOKS, function* (books) {
+    const garment = requireGarment(yield* books.order_details.get(garmentId), garmentId);
+    refuseByStatus(garment, edit);
+    const order = requireOrder(yield* books.orders.get(garment.orderId), garment.orderId);
+    refuseIfCancelled(order);
+    if (opened && !sameRecord(opened, recordOfGarment(garment))) throw changedElsewhere("order_details", garmentId);
+    const ended = (outcome: AmendOutcome) => ({ outcome, garment, order });
+
+    const composed = composeAmendment(edit, garment, { ...context, businessLine: order.businessLine });
+    const { appliedAttributes, unitAmount, issues, tier: pricingTier } = composed;
+    const dropped = droppedPricedOptions(garment.appliedAttributes, appliedAttributes, entries);
+    if (blocksAmendment(issues, dropped)) return ended({ kind: "blocked", issues });
+    if (dropped.length > 0) return ended({ kind: "would_drop", dropped });
+    if (edit.intent === "sizing") refuseIfMoneyMoves(garment, { ...composed, quantity });
+
+    const changes = {
+      appliedAttributes,
+      unitAmount,
+      quantity,
+      pricingTier,
+      ...(notes !== undefined && { notes: notes || undefined }),
+    };
+    yield* patchWithAudit(books.order_details, garmentId, { ...changes, ...amendedBy(actor) }, actor);
+    yield* settleOrder(books, order.id, context);
+    return ended(SAVED);
+  });
+
+  if (outcome.kind === "saved") {
+    const entriesBefore = recordOfGarment(garment).entries;
+    await appendGarmentDesign(database, context, { ...designSubject(order, garment), entries, entriesBefore });
+  }
+  return outcome;
+}
+
+export async function addGarment(
+  database: TillDatabase,
+  orderId: string,
+  draft: GarmentDraft & { readonly cloth?: ClothChoice | undefined },
+  clientOrderDetailId: string,
+  context: GarmentContext,
+): Promise<AmendOutcome> {
+  requireCapability(context, "order.update", "Adding a garment");
+  requireClothDiscountCapability(draft.cloth, context);
+  const order = await orderOf(database, orderId);
+  refuseAddition(order);
+  const { businessLine } = order;
+  const { actor, brandId, storeId } = context;
+  const { appliedAttributes, unitAmount, issues, tier } = composeAmendment(draft, undefined, {
+    ...context,
+    businessLine,
+  });
+  if (hasBlockingIssue(issues)) return { kind: "blocked", issues };
+  const verdict = draft.cloth && (await judgeCloth(database, draft.cloth, order, context));
+  if (verdict && !verdict.ok) return { kind: "cloth_blocked", issues: verdict.issues };
+
+  const tax = await readTicketTaxSnapshot(database, brandId, storeId, businessLine);
+  const numbers = (await readGarments(database, order)).map(({ detailNumber }) => detailNumber);
+  const garment: OrderDetail = {
+    ...createdBy(actor),
+    ...amendedBy(actor),
+    brandId,
+    storeId,
+    orderId,
+    clientOrderDetailId,
+    // Cancelled garments keep their numbers: a number is never used twice.
+    detailNumber: Math.max(0, ...numbers) + 1,
+    status: "pending",
+    quantity: draft.quantity,
+    pricingTier: tier,
+    appliedAttributes,
+    unitAmount,
+    deliverables: [],
+    ...(draft.notes && { notes: draft.notes }),
+    ...(verdict && { cloth: verdict.cloth }),
+    ...(tax && { taxRatePercent: tax.taxRatePercent, taxPricing: tax.taxPricing }),
+  };
+
+  const saleCancelMovementId = verdict?.saleCancelMovementId;
+  if (saleCancelMovementId) {
+    const referenceNumber = formatOrderNumber(order);
+    const plan = planAddGarmentWithCloth({ ...changeBy(context), garment, saleCancelMovementId, referenceNumber });
+    const failure = await runOrderChange(database, orderId, plan, context);
+    if (failure) return failure;
+  } else {
+    await database.write(BOOKS, function* (books) {
+      refuseAddition(requireOrder(yield* books.orders.get(orderId), orderId));
+      yield* books.order_details.insert(garment);
+      yield* settleOrder(books, orderId, context);
+    });
+  }
+  const { entries } = draft;
+  await appendGarmentDesign(database, context, { ...designSubject(order, garment), entries, entriesBefore: undefined });
+  return SAVED;
+}
+
+/** `null` takes the cloth off. With `opened`, cloth that another till has changed since is a `WRITE_CONFLICT`. */
+export async function setGarmentCloth(
+  database: TillDatabase,
+  garmentId: string,
+  choice: ClothChoice | null,
+  context: ActionContext,
+  opened?: { readonly cloth?: OrderCloth | undefined },
+): Promise<AmendOutcome> {
+  requireCapability(context, "order.update", "Changing a garment");
+  const garment = requireGarment(await database.order_details.get(garmentId), garmentId);
+  requireClothDiscountCapability(choice, context, garment.cloth?.discount?.amount);
+  refuseClothChange(garment, opened ?? garment);
+  const order = await orderOf(database, garment.orderId);
+  refuseIfCancelled(order);
+  const salesToReverse = await goodsSalesToReverse(database, order, [garment]);
+  const verdict = choice ? await judgeCloth(database, choice, order, context, salesToReverse) : undefined;
+  if (verdict && !verdict.ok) return { kind: "cloth_blocked", issues: verdict.issues };
+
+  const { cloth: nextCloth, saleCancelMovementId } = verdict ?? {};
+  if (salesToReverse.length > 0 || saleCancelMovementId) {
+    const sale = { saleCancelMovementId, referenceNumber: formatOrderNumber(order) };
+    const plan = planChangeGarmentCloth({ ...changeBy(context), ...sale, garment, nextCloth, salesToReverse });
+    return (await runOrderChange(database, order.id, plan, context)) ?? SAVED;
+  }
+  const { actor } = context;
+  await database.write(BOOKS, function* (books) {
+    refuseClothChange(requireGarment(yield* books.order_details.get(garmentId), garmentId), garment);
+    yield* patchWithAudit(books.order_details, garmentId, { cloth: nextCloth, ...amendedBy(actor) }, actor);
+    yield* settleOrder(books, order.id, context);
+  });
+  return SAVED;
+}
+
+function refuseByStatus({ status, appliedAttributes }: OrderDetail, { intent, entries }: GarmentEdit): void {
+  if (intent !== "sizing") {
+    if (canEditOrderDetail(status)) return;
+    refuse("status", "not_pending", "Work has already started on this garment, so it can no longer be changed.");
+  }
+  if (!canSizeOrderDetail(status)) {
+    refuse(
+      "status",
+      "left_the_shop",
+      "This garment has been handed over or cancelled, so its measurements can no longer be recorded.",
+    );
+  }
+  if (!isSizingOnlyChange(appliedAttributes, entries)) {
+    refuse(
+      "appliedAttributes",
+      "sizing_only",
+      "A sizing edit may change measurements only, and this one changes what the garment is.",
+    );
+  }
+}
+
+/** An artisan's pay is based on the garment's price from the moment work starts. */
+function refuseIfMoneyMoves(
+  stored: OrderDetail,
+  next: Pick<OrderDetail, "unitAmount" | "quantity"> & { readonly tierChanged: boolean },
+): void {
+  if (!sameJson(next.unitAmount, stored.unitAmount)) {
+    refuse("unitAmount", "sizing_only", "A sizing edit cannot change what the garment costs.");
+  }
+  if (next.quantity !== stored.quantity)
+    refuse("quantity", "sizing_only", "A sizing edit cannot change how many there are.");
+  if (next.tierChanged) refuse("pricingTier", "sizing_only", "A sizing edit cannot change the pricing tier.");
+}
+
+function refuseAddition(order: Order): void {
+  refuseIfCancelled(order, "This order has been cancelled, so nothing can be added.");
+  if (isProductionLine(order.businessLine)) return;
+  refuse(
+    "businessLine",
+    "order_closed_sale",
+    "A finished sale is not added to, so no garment can be added to this order. Ring up a new sale instead.",
+  );
+}
+
+function refuseClothChange(
+  { id, status, cloth }: OrderDetail,
+  seen: { readonly cloth?: OrderCloth | undefined },
+): void {
+  if (!canEditOrderDetail(status)) {
+    refuse("status", status, "The cloth can only be changed while the garment is waiting to be cut.");
+  }
+  if (!sameJson(cloth, seen.cloth)) throw changedElsewhere("order_details", id);
+}
+
+/** Keeping or lowering a discount needs no capability. */
+function requireClothDiscountCapability(choice: ClothChoice | null | undefined, context: ActionContext, standing = 0) {
+  if (choice?.kind !== "stock" || (choice.discountAmount ?? 0) <= standing) return;
+  requireCapability(context, "order.discount", "Giving a discount");
+}
+
+const judgeCloth = (
+  database: TillDatabase,
+  choice: ClothChoice,
+  { businessLine }: Order,
+  { brandId, storeId, currencyCode }: ActionContext,
+  puttingBack: readonly SaleToReverse[] = [],
+) =>
+  composeAmendCloth(database, {
+    brandId,
+    storeId,
+    currencyCode,
+    businessLine,
+    cloth: clothFromChoice(choice, undefined),
+    puttingBack,
+  });
+
+const designSubject = ({ id: orderId, businessLine }: Order, { id: orderDetailId, storeId }: OrderDetail) => ({
+  storeId,
+  orderId,
+  orderDetailId,
+  businessLine,
+});

@@ -1,0 +1,85 @@
+import {
+  garmentWithTrialAfter,
+  type HeaderEdits,
+  sameTerm,
+  TERM_NAMES,
+  termsOf,
+} from "#shared/business/orders/amendments.ts";
+import { orderDiscountExceedsSubtotal } from "#shared/business/orders/order-figures.ts";
+import { inTicketOrder } from "#shared/business/orders/order-rules.ts";
+import { orderTotals } from "#shared/business/orders/order-totals.ts";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import type { Order } from "#shared/collections/order/order.schema.ts";
+import { type CurrencyCode, SUPPORTED_CURRENCIES } from "#shared/constants/currencies.ts";
+import { formatMinorUnits } from "#shared/utils/money-text.ts";
+import { money } from "#shared/utils/money.ts";
+import { amendedBy, patchWithAudit } from "#ui/db/audit.ts";
+import {
+  type ActionContext,
+  changedElsewhere,
+  refuse,
+  refuseIfCancelled,
+  requireOrder,
+  settleOrder,
+} from "#ui/db/orders/change-order.ts";
+import { BOOKS, readEntries } from "#ui/db/payments/books.ts";
+import { requireCapability } from "#ui/db/payments/write-context.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+
+/** Changes an order's discount, promised day or notes. Build `edits` with `headerEditsOf`. */
+export async function amendOrderHeader(
+  database: TillDatabase,
+  orderId: string,
+  edits: HeaderEdits,
+  context: ActionContext,
+): Promise<{ readonly kind: "saved" }> {
+  const { discount, promisedDeliveryDate, notes } = edits;
+  const { actor, currencyCode } = context;
+  requireCapability(context, "order.update", "Changing an order");
+  if (discount !== undefined) requireCapability(context, "order.discount", "Changing a discount");
+
+  await database.write(BOOKS, function* (books) {
+    const order = requireOrder(yield* books.orders.get(orderId), orderId);
+    refuseIfCancelled(order);
+    if (TERM_NAMES.every((name) => edits[name] === undefined)) return;
+    if (overwritesUnseen(edits, order)) throw changedElsewhere("orders", orderId);
+    const { garments } = yield* readEntries(books, order);
+    if (typeof discount === "number") refuseDiscount(discount, order, garments, currencyCode);
+    if (promisedDeliveryDate) refusePromise(promisedDeliveryDate, garments);
+
+    const changes = {
+      ...(discount !== undefined && { discount: discount === null ? undefined : money(discount, currencyCode) }),
+      ...(promisedDeliveryDate !== undefined && { promisedDeliveryDate: promisedDeliveryDate ?? undefined }),
+      ...(notes !== undefined && { notes: notes || undefined }),
+    };
+    yield* patchWithAudit(books.orders, orderId, { ...changes, ...amendedBy(actor) }, actor);
+    yield* settleOrder(books, orderId, context);
+  });
+  return { kind: "saved" };
+}
+
+function overwritesUnseen({ opened, ...edits }: HeaderEdits, order: Order): boolean {
+  if (!opened) return false;
+  const stored = termsOf(order);
+  return TERM_NAMES.some(
+    (name) =>
+      edits[name] !== undefined && !sameTerm(stored[name], opened[name]) && !sameTerm(stored[name], edits[name]),
+  );
+}
+
+function refuseDiscount(discount: number, order: Order, garments: readonly OrderDetail[], currency: CurrencyCode) {
+  const subtotal = orderTotals(order, garments, [], currency).computedSubtotal.amount;
+  if (!orderDiscountExceedsSubtotal(subtotal, discount)) return;
+  const [whole, asked] = [subtotal, discount].map((amount) => formatMinorUnits(amount, SUPPORTED_CURRENCIES[currency]));
+  refuse("discount", "max", `This order comes to ${whole}, so a discount of ${asked} is more than the whole of it.`);
+}
+
+function refusePromise(day: string, garments: readonly OrderDetail[]): void {
+  const late = garmentWithTrialAfter(inTicketOrder(garments), day);
+  if (!late) return;
+  refuse(
+    "promisedDeliveryDate",
+    "before_trial",
+    `Garment ${late.detailNumber} has its trial after that day. Move the trial first.`,
+  );
+}

@@ -1,0 +1,152 @@
+import {
+  cancelLeavesOrderOpen,
+  defaultClothRestock,
+  type GarmentCancelObstacle,
+  garmentCancelObstacle,
+  isCancellable,
+  type OrderCancelObstacle,
+  orderCancelObstacle,
+} from "#shared/business/orders/cancelling.ts";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import { amendedBy, patchWithAudit } from "#ui/db/audit.ts";
+import { prepareFinalInvoice } from "#ui/db/fiscal/final-invoice.ts";
+import { nowAsDateString } from "#ui/db/ids.ts";
+import {
+  type ActionContext,
+  changeBy,
+  type FailedRun,
+  orderOf,
+  refuse,
+  requireGarment,
+  runOrderChange,
+  settleOrder,
+} from "#ui/db/orders/change-order.ts";
+import { type GarmentToCancel, planCancelGarment, planCancelOrder } from "#ui/db/orders/change-plans.ts";
+import { paymentsOf, readGarments } from "#ui/db/orders/order-view.ts";
+import { BOOKS } from "#ui/db/payments/books.ts";
+import { requireCapability } from "#ui/db/payments/write-context.ts";
+import { goodsSalesToReverse } from "#ui/db/stock/order-stock.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+
+export type CancelOutcome =
+  | FailedRun
+  | {
+      readonly kind: "cancelled";
+      /** The order was asked for, and only its garments were cancelled: those handed over are still owed for. */
+      readonly orderLeftOpen?: true;
+    };
+
+/** Cancelling the last live garment cancels the order. A garment that was handed over counts as live. */
+export async function cancelGarment(
+  database: TillDatabase,
+  garmentId: string,
+  reason: string,
+  context: ActionContext,
+  options: { readonly clothBackInStock?: boolean | undefined } = {},
+): Promise<CancelOutcome> {
+  requireCapability(context, "order.cancel", "Cancelling a garment");
+  requireReason(reason);
+  const garment = requireGarment(await database.order_details.get(garmentId), garmentId);
+  refuseGarmentCancel(garment);
+  const { orderId } = garment;
+  const order = await orderOf(database, orderId);
+  const restocks = options.clothBackInStock ?? defaultClothRestock(garment.status);
+  const others = (await readGarments(database, order)).filter(({ id }) => id !== garmentId);
+  // A cancelled order has a live garment when another till added one before it heard of the cancellation.
+  if (!order.cancelledAt && others.every(({ status }) => status === "cancelled")) {
+    return cancelOrder(database, orderId, reason, context, { clothBackInStock: restocks ? [garmentId] : [] });
+  }
+
+  const salesToReverse = restocks ? await goodsSalesToReverse(database, order, [garment]) : [];
+  const writeFinal = await prepareFinalInvoice(database, orderId, context);
+  if (salesToReverse.length > 0) {
+    const plan = planCancelGarment({ ...changeBy(context), garment: toCancel(garment), reason, salesToReverse });
+    return (await runOrderChange(database, orderId, plan, context, writeFinal)) ?? { kind: "cancelled" };
+  }
+
+  const { actor } = context;
+  await database.write(BOOKS, function* (books) {
+    refuseGarmentCancel(requireGarment(yield* books.order_details.get(garmentId), garmentId));
+    const cancelled = { status: "cancelled", cancelledAt: nowAsDateString(), cancellationReason: reason } as const;
+    yield* patchWithAudit(
+      books.order_details,
+      garmentId,
+      { ...cancelled, shelfId: undefined, ...amendedBy(actor) },
+      actor,
+    );
+    yield* settleOrder(books, orderId, context, writeFinal);
+  });
+  return { kind: "cancelled" };
+}
+
+/** `clothBackInStock` lists the garments whose cloth goes back; without it, `defaultClothRestock` decides. */
+export async function cancelOrder(
+  database: TillDatabase,
+  orderId: string,
+  reason: string,
+  context: ActionContext,
+  { clothBackInStock }: { readonly clothBackInStock?: readonly string[] | undefined } = {},
+): Promise<CancelOutcome> {
+  requireCapability(context, "order.cancel", "Cancelling an order");
+  requireReason(reason);
+  const order = await orderOf(database, orderId);
+  const [garments, payments] = await Promise.all([readGarments(database, order), paymentsOf(database, order).exec()]);
+  const obstacle = orderCancelObstacle(order, garments);
+  if (obstacle) refuse(FIELD_OF[obstacle] ?? "status", obstacle, ORDER_REFUSALS[obstacle]);
+
+  const restocks = ({ id, status }: OrderDetail) => clothBackInStock?.includes(id) ?? defaultClothRestock(status);
+  const goingBack = garments.filter((garment) => !garment.cloth || (isCancellable(garment) && restocks(garment)));
+  const salesToReverse = await goodsSalesToReverse(database, order, goingBack);
+  const leavesOrderOpen = cancelLeavesOrderOpen({ order, garments, payments }, context.currencyCode);
+  const writeFinal = await prepareFinalInvoice(database, orderId, context);
+  const plan = planCancelOrder({
+    ...changeBy(context),
+    orderId,
+    reason,
+    garments: garments.filter(isCancellable).map(toCancel),
+    salesToReverse,
+    leavesOrderOpen,
+  });
+  const failure = await runOrderChange(database, orderId, plan, context, writeFinal);
+  return failure ?? { kind: "cancelled", ...(leavesOrderOpen && { orderLeftOpen: true }) };
+}
+
+function requireReason(reason: string): void {
+  if (!reason.trim()) refuse("reason", "required", "Say why it is being cancelled.");
+}
+
+function refuseGarmentCancel(garment: OrderDetail): void {
+  const obstacle = garmentCancelObstacle(garment);
+  if (!obstacle) return;
+  const constraint = obstacle === "handed_over" ? garment.status : obstacle;
+  refuse(FIELD_OF[obstacle] ?? "status", constraint, GARMENT_REFUSALS[obstacle]);
+}
+
+const toCancel = ({ id, status, shelfId, version }: OrderDetail): GarmentToCancel => ({
+  id,
+  previousStatus: status,
+  previousShelfId: shelfId,
+  version,
+});
+
+const FIELD_OF: Partial<Record<GarmentCancelObstacle | OrderCancelObstacle, string>> = {
+  already: "cancelledAt",
+  order_has_returns: "returns",
+};
+
+const HAS_RETURNS = "This order has a customer return, so it cannot be cancelled. Record another return instead.";
+
+const GARMENT_REFUSALS: Readonly<Record<GarmentCancelObstacle, string>> = {
+  cancelled: "That garment is already cancelled.",
+  handed_over: "That garment has already been handed over, so it cannot be cancelled.",
+  with_designer: "A designer is holding this garment. Take it back from them first, then cancel it.",
+  order_has_returns: HAS_RETURNS,
+};
+
+const ORDER_REFUSALS: Readonly<Record<OrderCancelObstacle, string>> = {
+  already: "That order is already cancelled.",
+  nothing_cancellable:
+    "Every garment on this order has already been collected or cancelled, so there is nothing left to cancel.",
+  with_designer: "A designer is holding a garment on this order. Take it back from them first, then cancel the order.",
+  order_has_returns: HAS_RETURNS,
+};

@@ -1,0 +1,264 @@
+import { firstValueFrom } from "rxjs";
+import { describe, expect, test } from "vitest";
+import { headerEditsOf, recordOfGarment } from "#shared/business/orders/amendments.ts";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import { toAppError } from "#shared/errors.ts";
+import { money } from "#shared/utils/money.ts";
+import { newId } from "#ui/db/ids.ts";
+import {
+  addGarment,
+  amendGarment,
+  type GarmentContext,
+  type GarmentEdit,
+  setGarmentCloth,
+} from "#ui/db/orders/amend-garment.ts";
+import { amendOrderHeader } from "#ui/db/orders/amend-terms.ts";
+import { cancelGarment, cancelOrder } from "#ui/db/orders/cancel.ts";
+import { changeBy, runOrderChange } from "#ui/db/orders/change-order.ts";
+import { planCancelOrder } from "#ui/db/orders/change-plans.ts";
+import type { ClothChoice } from "#ui/db/orders/draft-cloth.ts";
+import { addGoods } from "#ui/db/orders/draft-goods.ts";
+import { readOrderView } from "#ui/db/orders/order-view.ts";
+import { onHandByVariant$ } from "#ui/db/stock/on-hand.ts";
+import { goodsSalesToReverse } from "#ui/db/stock/order-stock.ts";
+import { openCashDesk, tender } from "#ui/db/testing/cash-desk.ts";
+import { openTestCounter, SHIRT } from "#ui/db/testing/counter.ts";
+import { documentFor } from "#ui/db/testing/documents.ts";
+
+const silk = (quantity: number, discountAmount?: number): ClothChoice => ({
+  kind: "stock",
+  variantId: "silk",
+  quantity,
+  discountAmount,
+});
+const shirt = (chest = 100) =>
+  ({ entries: [...SHIRT, { fieldId: "chest", numberValue: chest }], quantity: 1, pricingTier: "normal" }) as const;
+
+/** The constraint of a refusal, or else its code. */
+const refusalOf = (write: Promise<unknown>) =>
+  write.then(
+    () => "not refused",
+    (error: unknown) => toAppError(error).primary.params["constraint"] ?? toAppError(error).code,
+  );
+
+/** An order of shirts at 1000 each, one for each given cloth, and 10 m of silk at 200 before they were cut. */
+async function openOrder(...cloths: (ClothChoice | undefined)[]) {
+  const counter = await openTestCounter();
+  const { database } = counter;
+  const { brandId, storeId } = counter.context;
+  await counter.stock("silk", 10);
+  await database.attribute_fields.insert(
+    documentFor("attribute_fields", {
+      brandId,
+      deletedAt: "",
+      active: true,
+      id: "chest",
+      groupId: "style",
+      inputType: "NUMBER",
+    }),
+  );
+  await database.orders.insert(documentFor("orders", { id: "order", brandId, storeId, businessLine: "mens" }));
+  const context: GarmentContext = {
+    ...(await counter.commitContext()),
+    user: { role: "store_manager", active: true, storeIds: [storeId] },
+    businessLineWorkflow: { mens: { requiresDesignerStep: true, supportsRushPricing: true } },
+  };
+  for (const cloth of cloths) await addGarment(database, "order", { ...shirt(), cloth }, newId(), context);
+  const view = async () => (await readOrderView(database, "order", "IRT"))!;
+  const [first = "", second = ""] = (await view()).garments.map(({ id }) => id);
+  return {
+    ...counter,
+    context,
+    first,
+    second,
+    view,
+    garment: async (id: string) => (await database.order_details.get(id))!,
+    total: async () => (await view()).totals.computedTotal.amount,
+    onHand: async () => (await firstValueFrom(onHandByVariant$(database, { brandId, storeId }))).get("silk"),
+    change: (id: string, fields: Partial<OrderDetail>) =>
+      database.order_details.modify(id, (one) => ({ ...one, ...fields })),
+  };
+}
+
+const NO_ONE = { role: "hand_designer", active: true, storeIds: [] } as const;
+
+describe("amending a garment", () => {
+  test("keeps the agreed price until the tier moves, and will not lose a priced option", async () => {
+    const { database, context, first, total } = await openOrder(undefined);
+    const priced = (price: object) =>
+      ({
+        ...context,
+        chain: { ...context.chain, options: context.chain.options.map((option) => ({ ...option, price })) },
+      }) as GarmentContext;
+    const dearer = priced({ normal: money(4000, "IRT"), rush: money(5000, "IRT") });
+    await amendGarment(database, first, { ...shirt(104), quantity: 2 }, dearer);
+    expect(await total()).toBe(2000);
+    const rush = { ...shirt(), pricingTier: "rush" } as const;
+    expect(await amendGarment(database, first, rush, priced({ normal: money(1, "USD") }))).toMatchObject({
+      kind: "would_drop",
+      dropped: [{ optionLabel: "Shirt" }],
+    });
+    expect(await amendGarment(database, first, { ...rush, entries: [] }, dearer)).toMatchObject({ kind: "blocked" });
+    await amendGarment(database, first, rush, dearer);
+    expect(await total()).toBe(5000);
+  });
+
+  test("does not write back a measurement that another till has corrected", async () => {
+    const { database, context, first, garment } = await openOrder(undefined);
+    const opened = recordOfGarment(await garment(first));
+    await amendGarment(database, first, { ...shirt(104), opened }, context);
+    expect(await refusalOf(amendGarment(database, first, { ...opened, notes: "Wide cuffs", opened }, context))).toBe(
+      "WRITE_CONFLICT",
+    );
+    expect(recordOfGarment(await garment(first)).entries).toContainEqual({ fieldId: "chest", numberValue: 104 });
+  });
+
+  test.each<[OrderDetail["status"], Partial<GarmentEdit>, string]>([
+    ["with_designer", {}, "not_pending"],
+    ["with_designer", { intent: "sizing" }, "not refused"],
+    ["with_designer", { intent: "sizing", quantity: 2 }, "sizing_only"],
+    ["with_designer", { intent: "sizing", pricingTier: "rush" }, "sizing_only"],
+    ["with_designer", { intent: "sizing", entries: [] }, "sizing_only"],
+    ["delivered", { intent: "sizing" }, "left_the_shop"],
+  ])("%s, %o: %s", async (status, edit, expected) => {
+    const { database, context, first, change } = await openOrder(undefined);
+    await change(first, { status });
+    expect(await refusalOf(amendGarment(database, first, { ...shirt(104), ...edit }, context))).toBe(expected);
+  });
+
+  test("cloth is cut, changed and taken off with the stock following, and its own length counts as available", async () => {
+    const { database, context, first, garment, onHand, total } = await openOrder(silk(4));
+    expect([await onHand(), await total()]).toEqual([6, 1800]);
+    const opened = await garment(first);
+    expect(await setGarmentCloth(database, first, silk(10.5), context)).toMatchObject({ kind: "cloth_blocked" });
+    await setGarmentCloth(database, first, silk(9, 100), context, opened);
+    expect([await onHand(), await total()]).toEqual([1, 2700]);
+    expect(await refusalOf(setGarmentCloth(database, first, silk(2), context, opened))).toBe("WRITE_CONFLICT");
+    await setGarmentCloth(database, first, null, context);
+    expect([await onHand(), await total(), (await garment(first)).cloth]).toEqual([10, 1000, undefined]);
+  });
+
+  test("an added garment never takes the number of a cancelled one, and a cancelled order takes none", async () => {
+    const { database, context, second, view } = await openOrder(undefined, undefined);
+    await cancelGarment(database, second, "Not wanted", context);
+    await addGarment(database, "order", shirt(), newId(), context);
+    expect((await view()).garments.map(({ detailNumber }) => detailNumber)).toEqual([1, 2, 3]);
+    await cancelOrder(database, "order", "Moved away", context);
+    expect(await refusalOf(addGarment(database, "order", shirt(), newId(), context))).toBe("cancelled");
+  });
+});
+
+describe("an order's terms", () => {
+  test("a note leaves a discount given meanwhile alone, and a second discount is a conflict", async () => {
+    const { database, context, view } = await openOrder(undefined);
+    const save = (typed: object) => amendOrderHeader(database, "order", headerEditsOf({}, typed), context);
+    await save({ discount: 500 });
+    await save({ notes: "Call first" });
+    expect(await refusalOf(save({ discount: 200 }))).toBe("WRITE_CONFLICT");
+    expect((await view()).order).toMatchObject({
+      discount: { amount: 500 },
+      notes: "Call first",
+      amendedById: context.actor.userId,
+    });
+  });
+
+  test("the discount stays within the subtotal and the promise after the trial", async () => {
+    const { database, context, first, change, view } = await openOrder(undefined);
+    const save = (edits: object) => refusalOf(amendOrderHeader(database, "order", edits, context));
+    await change(first, { trialDate: "2027-01-10" });
+    expect(await save({ discount: 1001 })).toBe("max");
+    expect(await save({ promisedDeliveryDate: "2027-01-09" })).toBe("before_trial");
+    await save({ discount: 1000, promisedDeliveryDate: "2027-01-10" });
+    expect((await view()).order.paymentStatus).toBe("paid");
+  });
+});
+
+test("no writer works without its capability", async () => {
+  const { database, context, first } = await openOrder(undefined);
+  const nobody = { ...context, user: NO_ONE };
+  const writes = [
+    amendOrderHeader(database, "order", { notes: "x" }, nobody),
+    amendGarment(database, first, shirt(), nobody),
+    addGarment(database, "order", shirt(), newId(), nobody),
+    setGarmentCloth(database, first, null, nobody),
+    cancelGarment(database, first, "x", nobody),
+    cancelOrder(database, "order", "x", nobody),
+  ];
+  expect(new Set(await Promise.all(writes.map(refusalOf)))).toEqual(new Set(["CAPABILITY_REQUIRED"]));
+});
+
+describe("cancelling", () => {
+  test("uncut cloth goes back, cut cloth does not, and the last garment takes the order with it", async () => {
+    const { database, context, first, second, change, onHand, view } = await openOrder(silk(2), silk(3));
+    await change(second, { status: "ready_for_delivery", shelfId: "bin" });
+    await cancelGarment(database, first, "Not wanted", context);
+    expect([await onHand(), (await view()).order.cancelledAt]).toEqual([7, undefined]);
+    await cancelGarment(database, second, "Nor this", context);
+    const { order, garments } = await view();
+    expect([await onHand(), order.cancellationReason, garments[1]?.shelfId]).toEqual([7, "Nor this", undefined]);
+  });
+
+  test.each<[Partial<OrderDetail>, string, string, string]>([
+    [{}, " ", "required", "required"],
+    [{ status: "with_designer" }, "x", "with_designer", "with_designer"],
+    [{ status: "delivered" }, "x", "delivered", "nothing_cancellable"],
+  ])("%o with the reason '%s' is refused", async (fields, reason, ofGarment, ofOrder) => {
+    const { database, context, first, change } = await openOrder(undefined);
+    await change(first, fields);
+    expect(await refusalOf(cancelGarment(database, first, reason, context))).toBe(ofGarment);
+    expect(await refusalOf(cancelOrder(database, "order", reason, context))).toBe(ofOrder);
+  });
+
+  test("a sale of goods is cancelled with its lines left delivered and its stock back", async () => {
+    const { database, context, draftFor, take, onHand } = await openOrder();
+    const draftId = await draftFor("retail");
+    await addGoods(database, draftId, { variantId: "silk", quantity: 3 });
+    const { orderId } = (await database.order_drafts.get(draftId))!;
+    await take(draftId);
+    expect(await onHand()).toBe(7);
+    await cancelOrder(database, orderId, "Wrong colour", context);
+    const view = await readOrderView(database, orderId, "IRT");
+    expect([await onHand(), view?.garments[0]?.status, view?.totals.computedTotal.amount]).toEqual([
+      10,
+      "delivered",
+      0,
+    ]);
+  });
+
+  test.each([
+    ["unpaid, the order stays open", 0, true],
+    ["paid, the order is cancelled", 1000, false],
+  ])("with a garment handed over and %s; its final is declared", async (_case, paid, isLeftOpen) => {
+    const { database, context, deliver, pay, records } = await openCashDesk(1000);
+    const handedOver = await deliver();
+    await database.order_details.insert({
+      ...handedOver,
+      id: "second",
+      clientOrderDetailId: "second",
+      detailNumber: 900,
+      status: "pending",
+    });
+    if (paid) await pay(tender("card", paid));
+    const declared = (await records()).length;
+    const outcome = await cancelOrder(database, "order", "Leaving town", context);
+    expect(outcome).toEqual({ kind: "cancelled", ...(isLeftOpen && { orderLeftOpen: true }) });
+    expect((await database.orders.get("order"))?.cancelledAt === undefined).toBe(isLeftOpen);
+    expect((await records()).slice(declared)).toMatchObject([{ kind: "final" }]);
+  });
+
+  test("a cancellation whose last step fails puts the garment back in its bin and sells the cloth again", async () => {
+    const { database, context, first, change, garment, onHand, view } = await openOrder(silk(2));
+    await change(first, { status: "ready_for_delivery", shelfId: "bin" });
+    const { order, garments } = await view();
+    const plan = planCancelOrder({
+      ...changeBy(context),
+      orderId: "gone",
+      reason: "x",
+      garments: [{ id: first, previousStatus: "ready_for_delivery", previousShelfId: "bin" }],
+      salesToReverse: await goodsSalesToReverse(database, order, garments),
+    });
+    expect(await runOrderChange(database, "order", plan, context)).toMatchObject({ kind: "rolled_back" });
+    const { status, shelfId, cancelledAt } = await garment(first);
+    expect([status, shelfId, cancelledAt, await onHand()]).toEqual(["ready_for_delivery", "bin", undefined, 8]);
+  });
+});

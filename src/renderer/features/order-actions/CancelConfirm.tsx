@@ -1,0 +1,197 @@
+import { type ReactNode, useId, useState } from "react";
+import {
+  type CancelTarget,
+  cancelLeavesOrderOpen,
+  defaultClothRestock,
+  isWithDesigner,
+} from "#shared/business/orders/cancelling.ts";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import type { Order } from "#shared/collections/order/order.schema.ts";
+import { formatOrderNumber } from "#shared/utils/order-number.ts";
+import { Alert } from "#ui/components/Alert.tsx";
+import { ConfirmDialog } from "#ui/components/ConfirmDialog.tsx";
+import { Field } from "#ui/components/Field.tsx";
+import { Textarea } from "#ui/components/Input.tsx";
+import { Latin } from "#ui/components/Latin.tsx";
+import { MoneyText } from "#ui/components/MoneyText.tsx";
+import { Switch } from "#ui/components/Switch.tsx";
+import type { OrderView } from "#ui/db/orders/order-view.ts";
+import { clothRestockGarments } from "#ui/features/cloth/stored-cloth.ts";
+import { QuantityText } from "#ui/features/goods/QuantityText.tsx";
+import type { CancelResult, OrderActions } from "#ui/features/order-actions/useOrderActions.ts";
+import { fillNodes } from "#ui/strings/fill.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+const MAX_REASON_LENGTH = 500;
+
+interface CancelConfirmProps {
+  /** Live, so that the dialog follows what other tills do to the order. */
+  readonly view: OrderView;
+  readonly target: CancelTarget;
+  readonly actions: Pick<OrderActions, "saving" | "cancel">;
+  /** Called as it stood when Confirm was pressed, so it sees the order as it was before the cancellation. */
+  readonly onCancelled: (result: Extract<CancelResult, { kind: "cancelled" }>) => void;
+  /** Called once the dialog has closed, cancelled or not. Stop rendering it then. */
+  readonly onClose: () => void;
+}
+
+/** Asks for the reason and for the cloth that goes back, then cancels. Render it to open it. A failure stays in it. */
+export function CancelConfirm({ view: liveView, target, actions, onCancelled, onClose }: CancelConfirmProps) {
+  const t = useStrings();
+  const [reason, setReason] = useState("");
+  const [switched, setSwitched] = useState<Readonly<Record<string, boolean>>>({});
+  const [error, setError] = useState<string>();
+  // The cancellation itself would otherwise empty the dialog while it closes.
+  const [confirmedView, setConfirmedView] = useState<OrderView>();
+  const view = confirmedView ?? liveView;
+
+  const { order, garments } = view;
+  const isOrder = target === "order";
+  const held = garments.filter((garment) => isWithDesigner(garment) && (isOrder || garment.id === target.id));
+  const restock = clothRestockGarments(garments, target);
+  const goesBack = ({ id, status }: OrderDetail) => switched[id] ?? defaultClothRestock(status);
+  const hasReason = reason.trim() !== "";
+
+  async function confirm(): Promise<boolean> {
+    setError(undefined);
+    setConfirmedView(view);
+    const ids = restock.filter(({ garment }) => goesBack(garment)).map(({ garment }) => garment.id);
+    const result = await actions.cancel(order.id, target, reason.trim(), restock.length > 0 ? ids : undefined);
+    if (result.kind === "cancelled") {
+      onCancelled(result);
+      return true;
+    }
+    setConfirmedView(undefined);
+    setError(result.message);
+    return false;
+  }
+
+  const action = actions.saving ? t.orderCancelWorking : t.orderCancelConfirm;
+  return (
+    <ConfirmDialog
+      title={isOrder ? t.orderCancelOrderTitle : t.orderCancelGarmentTitle}
+      body={isOrder ? t.orderCancelOrderHint : t.orderCancelGarmentHint}
+      action={held.length > 0 ? undefined : action}
+      cancelLabel={t.orderCancelKeep}
+      variant="destructive"
+      isBusy={actions.saving}
+      canConfirm={hasReason}
+      error={error}
+      onConfirm={confirm}
+      onClose={onClose}
+    >
+      <p className="font-title">
+        <TicketNumber order={order} garment={isOrder ? undefined : target} />
+      </p>
+      {held.length > 0 ? (
+        <HeldByDesigner order={order} held={isOrder ? held : undefined} />
+      ) : (
+        <>
+          {isOrder && <OrderNotes view={view} />}
+          {restock.length > 0 && (
+            <RestockSwitches
+              order={order}
+              restock={restock}
+              disabled={actions.saving}
+              isOn={goesBack}
+              onSwitch={({ id }, on) => setSwitched({ ...switched, [id]: on })}
+            />
+          )}
+          <Field label={t.orderCancelReason} hint={hasReason ? undefined : t.orderCancelReasonRequired}>
+            <Textarea
+              autoFocus
+              rows={2}
+              maxLength={MAX_REASON_LENGTH}
+              dir={reason ? "auto" : undefined}
+              disabled={actions.saving}
+              value={reason}
+              onChange={(event) => setReason(event.currentTarget.value)}
+            />
+          </Field>
+        </>
+      )}
+    </ConfirmDialog>
+  );
+}
+
+const TicketNumber = ({ order, garment }: { readonly order: Order; readonly garment?: OrderDetail | undefined }) => (
+  <Latin className="font-mono whitespace-nowrap">
+    {formatOrderNumber({ ...order, detailNumber: garment?.detailNumber })}
+  </Latin>
+);
+
+const Note = ({ variant, children }: { readonly variant: "warning" | "info"; readonly children: ReactNode }) => (
+  <Alert variant={variant} role="status">
+    <p>{children}</p>
+  </Alert>
+);
+
+/** Without `held`, the target is the one garment that is held. */
+function HeldByDesigner({ order, held }: { readonly order: Order; readonly held: readonly OrderDetail[] | undefined }) {
+  const t = useStrings();
+  return (
+    <Note variant="warning">
+      {held ? t.orderCancelHeldOrder : t.orderCancelHeldGarment}{" "}
+      {held?.map((garment) => (
+        <span key={garment.id} className="me-2 inline-block">
+          <TicketNumber order={order} garment={garment} />
+        </span>
+      ))}
+    </Note>
+  );
+}
+
+function OrderNotes({ view }: { readonly view: OrderView }) {
+  const t = useStrings();
+  const { computedAmountPaid, computedMoneyReceived } = view.totals;
+  if (cancelLeavesOrderOpen(view, computedAmountPaid.currencyCode))
+    return <Note variant="warning">{t.orderCancelStaysOpen}</Note>;
+  return (
+    <>
+      {computedAmountPaid.amount > 0 && (
+        <Note variant="warning">
+          {t.orderCancelHoldsMoney} <MoneyText money={computedMoneyReceived} />
+        </Note>
+      )}
+      {view.garments.some(({ goodsLine }) => goodsLine) && <Note variant="info">{t.goodsCancelStockNote}</Note>}
+    </>
+  );
+}
+
+interface RestockSwitchesProps {
+  readonly order: Order;
+  readonly restock: ReturnType<typeof clothRestockGarments>;
+  readonly disabled: boolean;
+  readonly isOn: (garment: OrderDetail) => boolean;
+  readonly onSwitch: (garment: OrderDetail, on: boolean) => void;
+}
+
+function RestockSwitches({ order, restock, disabled, isOn, onSwitch }: RestockSwitchesProps) {
+  const t = useStrings();
+  const hintId = useId();
+  return (
+    <fieldset className="min-w-0 text-sm">
+      <legend className="font-title">{t.clothRestockHeading}</legend>
+      <p id={hintId} className="text-xs text-muted-foreground">
+        {t.clothRestockHint}
+      </p>
+      {restock.map(({ garment, cloth }) => (
+        <label key={garment.id} className="mt-2 flex items-center justify-between gap-3">
+          <span>
+            {fillNodes(t.clothRestockRow, {
+              garment: <TicketNumber order={order} garment={garment} />,
+              len: <QuantityText quantity={cloth.quantity ?? 0} unit={cloth.unit ?? "m"} />,
+              name: <bdi>{cloth.title || cloth.sku}</bdi>,
+            })}
+          </span>
+          <Switch
+            aria-describedby={hintId}
+            disabled={disabled}
+            checked={isOn(garment)}
+            onCheckedChange={(on) => onSwitch(garment, on)}
+          />
+        </label>
+      ))}
+    </fieldset>
+  );
+}

@@ -1,0 +1,55 @@
+import { garmentCancelObstacle, hasReturns, orderCancelObstacle } from "#shared/business/orders/cancelling.ts";
+import { canTransitionOrderDetailStatus } from "#shared/business/workshop/garment-status.ts";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import type { Order } from "#shared/collections/order/order.schema.ts";
+import type { Capability } from "#shared/constants/capabilities.ts";
+import type { OrderView } from "#ui/db/orders/order-view.ts";
+
+/* What the summary, the finder's preview and their garment rows offer. They decide none of it themselves. */
+
+type Can = (capability: Capability) => boolean;
+
+/** A shown cancel button. With `refusal` it is disabled, and that text stands under it. */
+export interface CancelOffer {
+  readonly refusal?: "retCancelHasReturns";
+}
+
+export interface OrderOffers {
+  /** Both the amend screen and the terms dialog. */
+  readonly amend: boolean;
+  readonly takePayment: boolean;
+  readonly handOver: boolean;
+  readonly cancel: CancelOffer | undefined;
+}
+
+export function orderOffers({ order, garments, totals }: Omit<OrderView, "payments">, can: Can): OrderOffers {
+  const isOpen = !order.cancelledAt;
+  const obstacle = orderCancelObstacle(order, garments);
+  const mayCancel = can("order.cancel") && obstacle !== "already" && obstacle !== "nothing_cancellable";
+  return {
+    amend: isOpen && can("order.update"),
+    takePayment: isOpen && can("payment.record") && totals.computedBalanceDue.amount > 0,
+    handOver: isOpen && can("work.deliver") && garments.some(({ status }) => status === "ready_for_delivery"),
+    cancel: mayCancel ? cancelOffer(garments) : undefined,
+  };
+}
+
+export type GarmentOffers = Pick<OrderOffers, "handOver" | "cancel">;
+
+/** A live garment on a cancelled order, added at a till that had not heard of the cancellation, can be cancelled too. */
+export function garmentOffers(garment: OrderDetail, can: Can): GarmentOffers {
+  const obstacle = garmentCancelObstacle(garment);
+  const mayCancel = can("order.cancel") && obstacle !== "cancelled" && obstacle !== "handed_over";
+  return {
+    handOver: can("work.deliver") && canTransitionOrderDetailStatus(garment.status, "delivered"),
+    cancel: mayCancel ? cancelOffer([garment]) : undefined,
+  };
+}
+
+/** Whether a garment can be copied into a new draft at the active store. Goods have no answers to copy. */
+export const canRepeat = (order: Order, garment: OrderDetail, activeStoreId: string | undefined, can: Can): boolean =>
+  order.storeId === activeStoreId && can("order.create") && !garment.goodsLine;
+
+/** A garment that a designer holds does not disable the button: the confirmation explains it and names the garment. */
+const cancelOffer = (garments: readonly OrderDetail[]): CancelOffer =>
+  garments.some(hasReturns) ? { refusal: "retCancelHasReturns" } : {};

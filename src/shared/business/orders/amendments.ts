@@ -1,0 +1,106 @@
+import { appliedAttributesToEntries } from "#shared/business/pricing/applied-attributes.ts";
+import { agreedTermsFrom, composeGarment, sameEntry } from "#shared/business/pricing/compose-garment.ts";
+import type { CopyContext } from "#shared/business/pricing/copy-garment.ts";
+import { resolvePricingTier } from "#shared/business/workshop/business-line-workflow.ts";
+import type { AppliedAttribute } from "#shared/collections/order-detail/order-detail.blocks.ts";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
+import type { Order } from "#shared/collections/order/order.schema.ts";
+import type { PricingTier } from "#shared/constants/catalogue.ts";
+import { trialDateProblem } from "#shared/utils/business-date.ts";
+
+/** What an amendment of a garment can change, apart from its cloth. */
+export interface GarmentRecord {
+  readonly entries: readonly GarmentEntry[];
+  readonly quantity: number;
+  /** As asked for: a line without rush pricing resolves it to `normal`. */
+  readonly pricingTier: PricingTier;
+  readonly notes?: string;
+}
+
+export const recordOfGarment = ({ appliedAttributes, quantity, pricingTier, notes }: OrderDetail): GarmentRecord => ({
+  entries: appliedAttributesToEntries(appliedAttributes),
+  quantity,
+  pricingTier: pricingTier ?? "normal",
+  ...(notes && { notes }),
+});
+
+export const sameRecord = (a: GarmentRecord, b: GarmentRecord): boolean =>
+  a.quantity === b.quantity &&
+  a.pricingTier === b.pricingTier &&
+  (a.notes ?? "") === (b.notes ?? "") &&
+  sameAnswers(a.entries, b.entries);
+
+/** Whether the entries differ from what is stored in measurements only, which are never priced. */
+export const isSizingOnlyChange = (stored: readonly AppliedAttribute[], entries: readonly GarmentEntry[]): boolean =>
+  sameAnswers(appliedAttributesToEntries(stored).map(withoutNumber), entries.map(withoutNumber));
+
+/**
+ * Prices a garment of a committed order. It keeps the prices that were agreed unless its tier moves, which quotes all of
+ * it anew. A garment that is being added has no `stored`, and has agreed nothing.
+ */
+export function composeAmendment(
+  { entries, pricingTier }: Pick<GarmentRecord, "entries" | "pricingTier">,
+  stored: OrderDetail | undefined,
+  { businessLineWorkflow, businessLine, chain, storeId, currencyCode }: CopyContext,
+) {
+  const resolve = (asked: PricingTier = "normal") => resolvePricingTier(businessLineWorkflow, businessLine, asked);
+  const tier = resolve(pricingTier);
+  const tierChanged = stored !== undefined && tier !== resolve(stored.pricingTier);
+  const agreed = stored && !tierChanged ? agreedTermsFrom(stored.appliedAttributes) : undefined;
+  return { ...composeGarment({ entries, chain, tier, storeId, currencyCode, agreed }), tier, tierChanged };
+}
+
+/** An order's terms as their form holds them. An absent term is not set. */
+export interface OrderTerms {
+  /** In minor units. */
+  readonly discount?: number | undefined;
+  readonly promisedDeliveryDate?: string | undefined;
+  readonly notes?: string | undefined;
+}
+
+export const TERM_NAMES = ["discount", "promisedDeliveryDate", "notes"] as const;
+
+/** An absent term stays as it is; `null` removes it. */
+export type HeaderEdits = { readonly [Name in keyof OrderTerms]?: OrderTerms[Name] | null } & {
+  /** The terms that the edits were made against. An edited term that has changed since is a conflict. */
+  readonly opened?: OrderTerms;
+};
+
+export const termsOf = (order: Pick<Order, (typeof TERM_NAMES)[number]>): OrderTerms => ({
+  discount: order.discount?.amount,
+  promisedDeliveryDate: order.promisedDeliveryDate,
+  notes: order.notes,
+});
+
+/** A discount of 0 and empty notes are the same as none. */
+export const sameTerm = (a: string | number | null | undefined, b: string | number | null | undefined): boolean =>
+  (a || undefined) === (b || undefined);
+
+/** Compares with the terms as the form opened, not as they are now: a term that another till set meanwhile stays. */
+export function headerEditsOf(opened: OrderTerms, typed: OrderTerms): HeaderEdits {
+  const changed = TERM_NAMES.filter((name) => !sameTerm(opened[name], typed[name]));
+  return { ...Object.fromEntries(changed.map((name) => [name, typed[name] || null])), opened };
+}
+
+/** The first garment that follows the order's promised day and still has a trial after `day`. */
+export const garmentWithTrialAfter = (garments: readonly OrderDetail[], day: string): OrderDetail | undefined =>
+  garments.find(
+    ({ promisedDeliveryDate, status, trials = [], trialDate }) =>
+      !promisedDeliveryDate &&
+      status !== "delivered" &&
+      status !== "cancelled" &&
+      !trials.some(({ outcome }) => outcome === "fits" || outcome === "done_here") &&
+      trialDateProblem(trialDate, day) === "after_ready",
+  );
+
+/** By field, not by place. An entry that holds nothing is the same as none. */
+function sameAnswers(a: readonly GarmentEntry[], b: readonly GarmentEntry[]): boolean {
+  const [left, right] = [a.filter(isAnswered), b.filter(isAnswered)];
+  return left.length === right.length && left.every((entry) => right.some((other) => sameEntry(entry, other)));
+}
+
+const isAnswered = ({ textValue, numberValue, selectedOptions = [] }: GarmentEntry): boolean =>
+  Boolean(textValue?.trim()) || numberValue !== undefined || selectedOptions.length > 0;
+
+const withoutNumber = ({ numberValue: _number, ...entry }: GarmentEntry): GarmentEntry => entry;

@@ -1,0 +1,51 @@
+import { canCancelOrder } from "#shared/business/orders/order-status.ts";
+import { orderTotals } from "#shared/business/orders/order-totals.ts";
+import { isProductionLine } from "#shared/business/workshop/business-line-workflow.ts";
+import { canTransitionOrderDetailStatus } from "#shared/business/workshop/garment-status.ts";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import type { Order } from "#shared/collections/order/order.schema.ts";
+import type { Payment } from "#shared/collections/payment/payment.schema.ts";
+import type { CurrencyCode } from "#shared/constants/currencies.ts";
+import type { OrderDetailStatus } from "#shared/constants/garment-statuses.ts";
+
+/* What stands in the way of a cancellation. The writers refuse by these rules, and the screens offer by them. */
+
+export type CancelTarget = "order" | OrderDetail;
+
+export type GarmentCancelObstacle = "cancelled" | "handed_over" | "with_designer" | "order_has_returns";
+export type OrderCancelObstacle = "already" | "nothing_cancellable" | "with_designer" | "order_has_returns";
+
+export const isCancellable = ({ status }: OrderDetail): boolean => canTransitionOrderDetailStatus(status, "cancelled");
+
+export const isWithDesigner = ({ status }: OrderDetail): boolean => status === "with_designer";
+
+/** A return has settled the money of its goods already; a cancellation would give it back twice. */
+export const hasReturns = ({ returns = [] }: OrderDetail): boolean => returns.length > 0;
+
+export function garmentCancelObstacle(garment: OrderDetail): GarmentCancelObstacle | undefined {
+  if (!isCancellable(garment)) return garment.status === "cancelled" ? "cancelled" : "handed_over";
+  if (isWithDesigner(garment)) return "with_designer";
+  return hasReturns(garment) ? "order_has_returns" : undefined;
+}
+
+export function orderCancelObstacle(order: Order, garments: readonly OrderDetail[]): OrderCancelObstacle | undefined {
+  const statuses = garments.map(({ status }) => status);
+  if (order.cancelledAt) return "already";
+  if (!canCancelOrder(order.businessLine, statuses)) return "nothing_cancellable";
+  if (garments.some(isWithDesigner)) return "with_designer";
+  return garments.some(hasReturns) ? "order_has_returns" : undefined;
+}
+
+/** Cloth can go back on the shelf only while nobody has cut it. */
+export const defaultClothRestock = (status: OrderDetailStatus): boolean => status === "pending";
+
+/** A cancelled order takes no payment, so an order stays open while garments that were handed over are still owed for. */
+export function cancelLeavesOrderOpen(
+  view: { readonly order: Order; readonly garments: readonly OrderDetail[]; readonly payments: readonly Payment[] },
+  currencyCode: CurrencyCode,
+): boolean {
+  const { order, garments, payments } = view;
+  if (!isProductionLine(order.businessLine)) return false;
+  const kept = garments.filter(({ status }) => status === "delivered");
+  return orderTotals(order, kept, payments, currencyCode).computedBalanceDue.amount > 0;
+}
