@@ -4,6 +4,7 @@ import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { drawSnapshot, exportMetaForSnapshot } from "#pattern/design/draw.ts";
 import { snapshotFromGarmentDesign } from "#pattern/design/snapshot.ts";
 import { exportSvg } from "#pattern/export/svg.ts";
+import { t as builderText, withLang } from "#pattern/strings/lookup.ts";
 import { Cashier } from "./cashier.ts";
 import { startEmbroideredGarment } from "./preview-page.ts";
 import { type RunningTill, startTill } from "./running-till.ts";
@@ -43,15 +44,13 @@ test("the sheet follows the answers, and the order freezes the design that was s
     dialog.getByRole("group", { name: t.designPickerLabel }).getByRole("button", { name: other?.name ?? "" }),
   );
   await cashier.enter(dialog.getByRole("region", { name: t.tappeAdjustTitle }).getByRole("textbox"), "4.333", "Tab");
-  await drawnSheet.waitFor();
+  await dialog.getByRole("img", { name: t.tappeSheetAlt }).waitFor();
 
   const file = join(till.userData, "sheet.svg");
   till.answerDialogs(file);
   await cashier.use(dialog.getByRole("button", { name: "SVG" }));
   await page.getByText(t.tappeExportSaved).waitFor();
   await shoot("dialog");
-  const stage = dialog.getByRole("img", { name: t.tappeSheetAlt });
-  await stage.waitFor();
   await cashier.press("Escape");
   await dialog.waitFor({ state: "detached" });
 
@@ -87,10 +86,12 @@ test("customising saves into the design, never this customer's strip, and a copy
   await cashier.use(ring.getByRole("button").first());
   await shoot("customise");
 
+  await dialog.getByRole("button", { name: withLang("fa", () => builderText("insp.unlinkLane")) }).press("Enter");
+
   // Escape belongs to the builder while the keyboard is in it.
   await dialog.locator("[data-owns-keys] .tp").focus();
   await cashier.press("Escape", "Escape", "Escape", "Escape");
-  await cashier.use(ring.getByRole("button", { name: t.tdSrcFixed }));
+  await ring.getByRole("button", { name: t.tdSrcFixed }).press("Enter");
   await cashier.enter(page.getByRole("searchbox", { name: t.tdSearchTiles }), "107");
   await shoot("picker");
   await cashier.use(page.getByRole("dialog").last().getByRole("button", { name: "107" }));
@@ -100,6 +101,9 @@ test("customising saves into the design, never this customer's strip, and a copy
     return set?.groupBindings.some(({ groupId, source }) => groupId === "ring-1" && source === "fixed") && set;
   }, WAIT);
   expect(saved.groupBindings).toContainEqual({ groupId: "band-1", source: "field", fieldId });
+  expect(saved.groupBindings.filter(({ groupId }) => groupId.startsWith("solo:"))).toMatchObject([
+    { source: "field", fieldId },
+  ]);
   expect(saved.params).toHaveLength(defaultSet.params.length);
   expect(saved.params).toEqual(expect.arrayContaining([...defaultSet.params]));
 
@@ -113,4 +117,18 @@ test("customising saves into the design, never this customer's strip, and a copy
   expect(copy.isDefault).toBe(false);
   expect(copy.groupBindings.map(({ groupId }) => groupId)).not.toContain("@set");
   expect(till.complaints).toEqual([]);
+});
+
+test("an edit made just before the till is closed is saved", async () => {
+  const { t, dialog } = cashier;
+  const ring = dialog.getByRole("listitem").filter({ hasText: t.tdGroupRing.replace("{n}", "2") });
+  await cashier.use(cashier.button(t.tdLinksShow));
+  // The page's timers stand still, so only closing can save.
+  await till.page.evaluate("globalThis.setTimeout = () => 0");
+  await ring.getByRole("button", { name: t.tdSrcNone, exact: true }).press("Enter");
+  await dialog.getByText(t.tdUnsaved).waitFor();
+  await till.quit();
+  await till.start();
+  await cashier.waitForShell();
+  await expect.poll(() => setNamed("Lotus")?.groupBindings, WAIT).toContainEqual({ groupId: "ring-2", source: "none" });
 });

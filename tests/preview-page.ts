@@ -8,7 +8,7 @@ export async function startEmbroideredGarment(cashier: Cashier) {
   await cashier.findCustomer(cashier.customers()[0]?.phone ?? "");
   await cashier.addGarment();
   const pane = page.getByRole("complementary", { name: t.previewTitle });
-  await cashier.use(pane.getByRole("button", { name: t.tappeViewSet, exact: true }));
+  await pane.getByRole("button", { name: t.tappeViewSet, exact: true }).press("Enter");
 
   const { archive } = till.office;
   const defaultSet = archive.all("tappe_sets").find(({ isDefault }) => isDefault);

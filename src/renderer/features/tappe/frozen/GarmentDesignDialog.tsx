@@ -127,7 +127,7 @@ function Versions({ versions, brand, zone, revision, onChoose }: VersionsProps) 
             <span className="grid">
               <span className="flex items-center gap-near font-label">
                 {fill(t.gdVersionName, { n: designRevision })}
-                {at === 0 && <Badge>{t.gdLatest}</Badge>}
+                {at === 0 && <Badge variant="info">{t.gdLatest}</Badge>}
               </span>
               <span className="text-xs text-muted-foreground">
                 {fill(t.gdVersionLine, {

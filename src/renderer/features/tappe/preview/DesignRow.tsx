@@ -75,7 +75,7 @@ function DesignChips({ design, adjust }: Pick<DesignRowProps, "design" | "adjust
         >
           <SetThumb set={set} tiles={design.tiles} className="size-7" />
           <bdi className="max-w-44 truncate">{set.name}</bdi>
-          {set.isDefault && <Badge>{t.designDefaultBadge}</Badge>}
+          {set.isDefault && <Badge variant="info">{t.designDefaultBadge}</Badge>}
         </Button>
       ))}
     </div>

@@ -1,0 +1,28 @@
+import { expect, test } from "vitest";
+import { resolveGarmentDesign } from "#pattern/design/capture.ts";
+import { resolveOrderedGarment } from "#pattern/design/ordered-garment.ts";
+import { answering, asked, aSet, aTile, fixed } from "#pattern/testing/documents.ts";
+
+const tiles = ["7", "12", "40"].map((id) => aTile(id));
+const classic = aSet({ isDefault: true, groupBindings: [asked("ring-1", "edge")] });
+const rose = aSet({ id: "rose", name: "Rose", groupBindings: [asked("ring-1", "edge"), fixed("ring-2", "12")] });
+const taken = answering({ edge: "7", sleeve: 50 });
+
+test.each([
+  ["the frozen design while the answers draw the same", { edge: "7", sleeve: 52 }, { "ring-1": "7", "ring-2": "12" }],
+  [
+    "its own set as it is today once they draw something else",
+    { edge: "12", sleeve: 50 },
+    { "ring-1": "12", "ring-2": "40" },
+  ],
+])("a garment whose set was edited and retired shows %s", (_, answers, groupAssignments) => {
+  const design = resolveGarmentDesign({ ...taken, sets: [classic, rose], tiles, memoryChoiceId: "rose" });
+  if (!design) throw new Error("Nothing was frozen.");
+  const today = { ...rose, active: false, groupBindings: [asked("ring-1", "edge"), fixed("ring-2", "40")] };
+
+  const shown = resolveOrderedGarment(
+    { ...answering(answers), sets: [classic, today], tiles },
+    { design, entries: taken.entries },
+  );
+  expect(shown).toMatchObject({ set: { id: "rose" }, state: { groupAssignments } });
+});

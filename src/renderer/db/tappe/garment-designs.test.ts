@@ -1,0 +1,76 @@
+import { firstValueFrom } from "rxjs";
+import { expect, test } from "vitest";
+import { answering, asked, aSet, aTile, fixed } from "#pattern/testing/documents.ts";
+import { asUserId } from "#ui/db/ids.ts";
+import { tillDesignCapturer } from "#ui/db/tappe/design-capture.ts";
+import { appendDesignIfChanged, appendGarmentDesign, garmentDesigns$ } from "#ui/db/tappe/garment-designs.ts";
+import { documentFor } from "#ui/db/testing/documents.ts";
+import { BRAND_ID, openTestTill } from "#ui/db/testing/till.ts";
+import { standInForHost } from "#ui/testing/host.ts";
+
+const taken = answering({ edge: "7", sleeve: 50 });
+
+/** An order taken with the set Rose, which is not the default. */
+async function orderWithRose(designRevision = 1) {
+  const { logged } = standInForHost({});
+  const { database } = await openTestTill();
+  await database.tappe_sets.insert(aSet({ isDefault: true, groupBindings: [asked("ring-1", "edge")] }));
+  await database.tappe_sets.insert(
+    aSet({ id: "rose", name: "Rose", groupBindings: [asked("ring-1", "edge"), fixed("ring-2", "12")] }),
+  );
+  for (const id of ["7", "12", "40"]) await database.tappe_tiles.insert(aTile(id));
+  const capture = tillDesignCapturer(database, BRAND_ID, taken);
+  const content = await capture({ businessLine: "tappe", entries: taken.entries, memoryChoiceId: "rose" });
+  const ids = { brandId: BRAND_ID, storeId: "store", orderId: "order", orderDetailId: "garment" };
+  await database.garment_designs.insert(
+    documentFor("garment_designs", { id: "first", ...ids, ...content, designRevision }),
+  );
+  const amendment = (answers: Parameters<typeof answering>[0]) => ({
+    ...ids,
+    businessLine: "tappe" as const,
+    entries: answering(answers).entries,
+    entriesBefore: taken.entries,
+    actor: { userId: asUserId("user"), name: "Sara" },
+    capture,
+  });
+  const versions = () => firstValueFrom(garmentDesigns$(database, ids));
+  return { database, logged, amendment, versions };
+}
+
+test.each([
+  ["retired", { active: false }],
+  ["edited", { groupBindings: [asked("ring-1", "edge"), fixed("ring-2", "40")] }],
+])("recording a measurement leaves the design alone although its set was %s since", async (_, change) => {
+  const { database, amendment, versions } = await orderWithRose();
+  await database.tappe_sets.modify("rose", (set) => ({ ...set, ...change }));
+  expect(await appendDesignIfChanged(database, amendment({ edge: "7", sleeve: 52 }))).toBe("unchanged");
+  expect((await versions()).get("garment")).toHaveLength(1);
+});
+
+test("a new strip is the next revision, from the garment's own retired set and tiles", async () => {
+  const { database, amendment, versions } = await orderWithRose(3);
+  await database.tappe_sets.modify("rose", (set) => ({ ...set, active: false }));
+  await database.tappe_tiles.modify("12", (tile) => ({ ...tile, active: false }));
+  expect(await appendDesignIfChanged(database, amendment({ edge: "40", sleeve: 50 }))).toBe("appended");
+
+  const [newest, first] = (await versions()).get("garment") ?? [];
+  expect(newest).toMatchObject({ designRevision: 4, cause: "amend", setId: "rose", createdByName: "Sara" });
+  expect(newest?.tiles.map(({ id }) => id).sort()).toEqual(["12", "40"]);
+  expect(first?.id).toBe("first");
+});
+
+test("a garment added later starts at revision 1; without a name or a pattern line nothing is written", async () => {
+  const { database, amendment, versions } = await orderWithRose();
+  const added = { ...amendment({ edge: "7" }), orderDetailId: "added", entriesBefore: undefined };
+  expect(await appendDesignIfChanged(database, { ...added, actor: { ...added.actor, name: "" } })).toBe("none");
+  expect(await appendDesignIfChanged(database, { ...added, businessLine: "mens" })).toBe("none");
+  expect(await appendDesignIfChanged(database, added)).toBe("appended");
+  expect((await versions()).get("added")).toMatchObject([{ designRevision: 1, cause: "amend" }]);
+});
+
+test("a version that cannot be stored is logged, and does not fail the amendment", async () => {
+  const { database, logged, amendment } = await orderWithRose(1000);
+  const change = amendment({ edge: "40" });
+  await appendGarmentDesign(database, { ...change, captureDesign: change.capture }, change);
+  expect(logged.map(({ message }) => message)).toContain("garment design version not saved after an amend");
+});

@@ -1,0 +1,44 @@
+import { expect, test, vi } from "vitest";
+import { describeParams } from "#pattern/design/descriptions.ts";
+import { emptyStateOf } from "#pattern/design/stored-state.ts";
+import { answering, aSet } from "#pattern/testing/documents.ts";
+import { readRememberedDesign, rememberDesign } from "#ui/db/tappe/design-memory.ts";
+import { buildRows, entryWithSize } from "#ui/features/tappe/preview/adjust-rows.ts";
+import { pickDesign, uniqueDesignName } from "#ui/features/tappe/preview/design-choice.ts";
+
+const options = [
+  { id: "elsewhere", fieldId: "other", label: "Rose", active: true },
+  { id: "rose", fieldId: "set", label: " rose", active: true },
+  { id: "lotus", fieldId: "set", label: "Lotus", active: false },
+];
+const answer = { fieldId: "set", selectedOptions: [{ optionId: "classic", quantity: 1 }] };
+
+test.each([
+  ["TEXT", "Rose", "key", [{ ...answer, textValue: "Rose" }], undefined],
+  ["SELECT", "Rose", "key", [{ fieldId: "set", selectedOptions: [{ optionId: "rose", quantity: 1 }] }], undefined],
+  ["SELECT", "Lotus", "key", [{ fieldId: "set" }], "picked"],
+  ["SELECT", "Lotus", undefined, [], "earlier"],
+] as const)("picking through a %s question: %s, memory key %s", (inputType, name, memoryKey, written, remembered) => {
+  rememberDesign("key", "earlier");
+  const onEntry = vi.fn<(entry: unknown) => void>();
+  const choiceField = { id: "set", inputType, active: true };
+  pickDesign({ choiceField, options, memoryKey }, { fields: [], entries: [answer], onEntry }, { id: "picked", name });
+  expect(onEntry.mock.calls.flat()).toEqual(written);
+  expect(readRememberedDesign("key")).toBe(remembered);
+});
+
+test("a proposed name gets the first free number", () => {
+  expect(uniqueDesignName("New", [{ name: "new " }, { name: "New 2" }])).toBe("New 3");
+  expect(uniqueDesignName("New", [{ name: "New 2" }])).toBe("New");
+});
+
+test("a size has one row, from its first number question, and writes within its range", () => {
+  const set = aSet({ paramBindings: ["note", "size", "second"].map((fieldId) => ({ paramKey: "wajab", fieldId })) });
+  const answers = answering({ note: "x", size: 5, second: 6 });
+  const rows = buildRows({ set, state: emptyStateOf(set) }, answers, describeParams(set.templateId, "en"));
+  expect(rows.flatMap((row) => [9, 4.333, undefined].map((size) => entryWithSize(row, size)))).toEqual([
+    { fieldId: "size", numberValue: 7 },
+    { fieldId: "size", numberValue: 4.33 },
+    { fieldId: "size" },
+  ]);
+});
