@@ -83,6 +83,12 @@ export function paperCases(language: PrintJob["language"]): PaperCase[] {
   const { barcode, kind, paper, price } = productTag;
   const longName = { kind, paper, barcode, price, count: 1, productName: crowded.heading.storeName.repeat(3) };
 
+  const LONG = "FRONT1-0046-2";
+  const identity = { registered: true, printedNumber: LONG, barcode: { value: LONG } } as const;
+  const longTicket = { ...ticket, heading: { ...ticket.heading, identity } };
+  const longReceipt = { ...receipt, heading: { ...receipt.heading, identity } };
+  const longPieces = [LONG, "T12-10046-2", "T12-10046-12"].map((value) => ({ index: 1, code: { value } }));
+
   return [
     ...(["a4", "a5", "a6", "letter"] as const).flatMap((paper) => [
       on(paper, "receipt, slip and ticket", [receipt, slip, ticket], [ORDER, TRACK], [ORDER], [GARMENT]),
@@ -101,10 +107,16 @@ export function paperCases(language: PrintJob["language"]): PaperCase[] {
         fullTag,
         longName,
         { ...pieceTag, customerName: crowded.heading.customerName },
+        { ...pieceTag, pieces: longPieces },
       ],
       printer: "Labels",
       size: "50x25",
-      codesByPage: [...times(4, [EAN]), ["CODE-128:T3-0046-1"], [GARMENT]],
+      codesByPage: [
+        ...times(4, [EAN]),
+        ["CODE-128:T3-0046-1"],
+        [GARMENT],
+        ...longPieces.map(({ code }) => [`CODE-128:${code.value}`]),
+      ],
     },
     {
       name: "receipt on the paper of a roll printer",
@@ -116,6 +128,9 @@ export function paperCases(language: PrintJob["language"]): PaperCase[] {
 
     on("a4", "40 lines with the longest names", [crowded], [ORDER, TRACK], [ORDER], [ORDER]),
     on("letter", "40 lines", [crowded], [ORDER], [], [], [TRACK]),
+    on("a6", "long numbers", [longReceipt, longTicket], [`CODE-128:${LONG}`, TRACK], [`CODE-128:${LONG}`]),
+    on("roll80", "long number", [longReceipt], [`CODE-128:${LONG}`, TRACK]),
+    on("label50", "long number", [{ ...longTicket, businessLine: "sareeg" }], ...times(3, [`CODE-128:${LONG}`])),
     on("a6", "full pattern ticket", [fullPattern], [GARMENT]),
     on("a6", "VAT invoice", [{ ...vat, lines: [...vat.lines, line(3), line(4)] }], [ORDER, TRACK], [ORDER]),
     on(

@@ -4,7 +4,13 @@ import { join } from "node:path";
 import { afterAll, beforeAll, describe, expect, test, vi } from "vitest";
 import { type FiscalProgram, startFiscalProgram } from "#dev/fiscal/program.ts";
 import type { PhoneRequest } from "#dev/head-office/print-requests.ts";
+import { orderTotals } from "#shared/business/orders/order-totals.ts";
+import type { UnlinkedRefundRecord } from "#shared/business/returns/return-record.ts";
+import type { CountryCode } from "#shared/constants/countries.ts";
 import { formatOrderNumber } from "#shared/utils/order-number.ts";
+import type { PaperContext } from "#ui/papers/context.ts";
+import { composePieceTags } from "#ui/papers/piece-tags.ts";
+import { composeUnlinkedRefundSlip } from "#ui/papers/return-slips.ts";
 import { Cashier, personWith } from "./cashier.ts";
 import { ARTEFACTS, saveContactSheet } from "./contact-sheet.ts";
 import { canPrint, type PrintServer, startPrintServer } from "./print-server.ts";
@@ -14,7 +20,7 @@ import { type RunningTill, startTill } from "./running-till.ts";
 const PATIENCE = { timeout: 60_000 };
 
 const textOf = ({ sentFile }: Printout) => execFileSync("pdftotext", ["-layout", sentFile, "-"]).toString();
-const amountsOn = (print: Printout) => new Set(textOf(print).match(/\d{1,3}(,\d{3})+/g));
+const amountsOn = (print: Printout) => new Set(textOf(print).match(/\d{1,3}(,\d{3})+(\.\d\d)?|\d+\.\d\d/g));
 
 describe.skipIf(!canPrint())("the papers of a shop's own documents", { timeout: 120_000 }, () => {
   const shown = new Map<string, string[]>();
@@ -31,7 +37,7 @@ describe.skipIf(!canPrint())("the papers of a shop's own documents", { timeout: 
     await server?.stop();
   });
 
-  async function openShop(country: "IR" | "PK", branch: number, role: string): Promise<void> {
+  async function openShop(country: CountryCode, branch: number, role: string): Promise<void> {
     till = await startTill({ country });
     const { page, office } = till;
     storeId = office.archive.all("stores")[branch]?.id ?? "";
@@ -74,6 +80,14 @@ describe.skipIf(!canPrint())("the papers of a shop's own documents", { timeout: 
   const anOrderOf = (line: string) =>
     till.office.archive.all("orders").findLast((one) => one.businessLine === line && one.storeId === storeId)!;
 
+  const userWith = (role: string) =>
+    till.office.archive.all("users").find(({ username }) => username === personWith(till, role).username)!;
+  const paperContext = (): PaperContext => ({
+    brand: till.office.archive.all("brands")[0]!,
+    store: till.office.archive.get("stores", storeId),
+    language: "en",
+  });
+
   /** Waits for so many prints, and keeps their pictures. */
   async function takePrints(name: string, count: number): Promise<Printout[]> {
     const prints: Printout[] = [];
@@ -105,14 +119,11 @@ describe.skipIf(!canPrint())("the papers of a shop's own documents", { timeout: 
         PATIENCE,
       );
       const line = archive.all("order_details").find(({ orderId }) => orderId === sale.id)!;
-      const manager = archive
-        .all("users")
-        .find(({ username }) => username === personWith(till, "store_manager").username)!;
       const { method, amount } = paid;
       const answer = await till.invoke("returns:create", {
         clientReturnId: "visit",
         orderId: sale.id,
-        recordedById: manager.id,
+        recordedById: userWith("store_manager").id,
         lines: [{ orderDetailId: line.id, entryId: "entry", quantity: 1, reason: "too_big", disposition: "restock" }],
         exchangeLines: [],
         payments: [
@@ -205,6 +216,82 @@ describe.skipIf(!canPrint())("the papers of a shop's own documents", { timeout: 
       expect(await page.getByText("به چاپگر فرستاده شد").count()).toBe(0);
       await screenshot("tags-failed");
       expect(till.complaints).toEqual([]);
+    });
+  });
+
+  describe("in the United States", () => {
+    beforeAll(() => openShop("US", 0, "cashier"), 120_000);
+    afterAll(() => till?.stop());
+
+    test("a sale of goods has its sales tax on top", async () => {
+      await cashier.takeOrder("retail");
+      const [receipt] = await takePrints("US goods", 1);
+      const centsOf = (label: string) =>
+        Number(new RegExp(`${label} +\\$([\\d,.]+)`).exec(textOf(receipt!))?.[1]?.replace(/\D/g, ""));
+      expect(centsOf("Sales tax 10.25%")).toBe(Math.round(centsOf("Subtotal") * 0.1025));
+      expect(centsOf("Total")).toBe(centsOf("Subtotal") + centsOf("Sales tax 10.25%"));
+    });
+
+    test("every piece of a dry-cleaning order gets a sticker with its garment's code", async () => {
+      const { archive } = till.office;
+      const garmentsOf = ({ id }: { id: string }) =>
+        archive.all("order_details").filter(({ orderId, status }) => orderId === id && status !== "cancelled");
+      const order = archive.all("orders").find((one) => one.businessLine === "cleaning" && garmentsOf(one).length > 1)!;
+      const garments = garmentsOf(order);
+      const view = { order, garments, payments: [], totals: orderTotals(order, garments, [], "USD") };
+      await till.invoke("print:document", { job: composePieceTags({ ...paperContext(), view, fiscalRecords: [] })! });
+      const [tags] = await takePrints("US piece tags", 1);
+      const codes = garments.flatMap(({ detailNumber, quantity }) =>
+        Array.from({ length: quantity }, () => [`CODE-128:${formatOrderNumber({ ...order, detailNumber })}`]),
+      );
+      expect([tags?.printer, await tags?.paperSizes(), await tags?.codes()]).toEqual(["Labels", ["50x25"], codes]);
+    });
+
+    test("a refund without a ticket gets its slip from head office's answer", async () => {
+      const approver = userWith("brand_admin");
+      const answer = await till.invoke("unlinked-refunds:create", {
+        clientRefundId: "refund",
+        recordedById: userWith("store_manager").id,
+        approverId: approver.id,
+        variantId: cashier.piecesForSale()[0]?.variant.id ?? "",
+        quantity: 2,
+        unitPrice: { amount: 150, currencyCode: "USD" },
+        method: "cash",
+        reason: "too_big",
+        disposition: "restock",
+      });
+      const { refund } = answer as { refund: UnlinkedRefundRecord };
+      await till.invoke("print:document", { job: composeUnlinkedRefundSlip({ ...paperContext(), refund }) });
+      const [slip] = await takePrints("US unlinked refund", 1);
+      expect(textOf(slip!)).toMatch(new RegExp(`Refunded +\\$3.00[^]*Approved by: ${approver.name}`));
+    });
+  });
+
+  describe("in the Emirates", () => {
+    beforeAll(() => openShop("AE", 0, "cashier"), 120_000);
+    afterAll(() => till?.stop());
+
+    test("a sale's receipt is a tax invoice", async () => {
+      expect(textOf(await sellAndReprint("AE"))).toMatch(/100384756200003[^]*TAX INVOICE[^]*Includes VAT[^]*5%/);
+    });
+
+    test("with the preview on nothing comes out until a printer is chosen in its dialog", async () => {
+      await cashier.use(cashier.button(cashier.t.orderPrintPreview));
+      const opening = till.page.context().waitForEvent("page");
+      const sale = await cashier.takeOrder("retail");
+      const preview = await opening;
+      const print = preview.getByRole("button", { name: "Print" });
+      await print.click();
+      await print.and(preview.locator(":enabled")).waitFor();
+      expect(await server.takePrintouts()).toEqual([]);
+
+      till.answerDialogs("Roll");
+      await print.click();
+      const [receipt] = await takePrints("AE from the preview", 1);
+      expect([receipt?.printer, await receipt?.paperSizes()]).toEqual(["Roll", ["80x297"]]);
+      expect((await receipt?.codes())?.map(([code]) => code)).toEqual([`CODE-128:${formatOrderNumber(sale)}`]);
+      expect(textOf(receipt!)).not.toContain("Close");
+      await vi.waitUntil(() => preview.isClosed(), PATIENCE);
     });
   });
 

@@ -17,4 +17,5 @@ export interface PicturesPage {
   ): Promise<string>;
   /** For each pair: the share of the inked pixels that differ, those on an edge in both pictures apart. */
   differences(pictures: Picture[], width: number, height: number): Promise<number[]>;
+  printablePicture(svg: string): Promise<string>;
 }

@@ -112,6 +112,21 @@ describe.skipIf(MISSING.length > 0)("with rsvg-convert, pdftoppm and qpdf", { ti
     await run("qpdf", ["--check", join(FOLDER, `${name}.pdf`)]);
   });
 
+  test("a picture that is too large for a print job goes as a bitmap of the same sheet", async () => {
+    const { sheet } = drawSet({}, tiles, (id) => PLAIN_TILES[id]);
+    const svg = exportSvg(sheet);
+    const printable = (text: string) => page.evaluate((given) => pictures.printablePicture(given), text);
+    expect(await printable(svg)).toBe(svg);
+    const bitmap = await printable(svg + " ".repeat(6_000_000));
+    expect(bitmap.length).toBeLessThan(3_000_000);
+    const inMillimetres = bitmap.replace(
+      /width="\d+" height="\d+"/,
+      `width="${sheet.width}mm" height="${sheet.height}mm"`,
+    );
+    const painted = await Promise.all([paintSvg("as-paths", svg, sheet), paintSvg("as-bitmap", inMillimetres, sheet)]);
+    expect(Math.max(...(await differencesOf(sheet, ...painted)))).toBeLessThan(0.05);
+  });
+
   test("the PDF lists its layers, and one that is switched off is gone from the picture", async () => {
     const { sheet, built } = drawSet({ includeBack: 0 }, tiles, (id) => PLAIN_TILES[id], { includeOutlines: true });
     const options = { infoBlock: true, cropMarks: true, workspaceGuides: true, orderNo: "A(1" };

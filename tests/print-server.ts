@@ -10,7 +10,14 @@ import { Printout } from "./printout.ts";
 const run = promisify(execFile);
 const CUPS = "/usr/lib/cups";
 const DRIVER = "/usr/share/ppd/cups-pdf/CUPS-PDF_opt.ppd";
-const NEEDED = ["/usr/sbin/cupsd", `${CUPS}/filter/pdftopdf`, DRIVER, "/usr/bin/pdftoppm", "/usr/bin/zbarimg"];
+const NEEDED = [
+  "/usr/sbin/cupsd",
+  `${CUPS}/filter/pdftopdf`,
+  DRIVER,
+  "/usr/bin/gs",
+  "/usr/bin/pdftoppm",
+  "/usr/bin/zbarimg",
+];
 
 /** Each printer, and the paper that it takes when a job names none. `Desk` is the system's default. */
 const PRINTERS = { Desk: "A4", Roll: "Custom.80x297mm", Labels: "Custom.50x48mm" };

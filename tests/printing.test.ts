@@ -52,6 +52,7 @@ describe.skipIf(!canPrint())("printing through a real print server", () => {
         const printout = printouts[place]!;
         shown.set(`${language} ${name}`, await printout.pictures());
         expect(await printout.codes()).toEqual(codesByPage);
+        if (/^(50|80)x/.test(size)) expect(await printout.codesInDots()).toEqual(codesByPage);
         expect(await printout.paperSizes()).toEqual([size]);
       });
     }
@@ -125,14 +126,34 @@ describe.skipIf(!canPrint())("printing through a real print server", () => {
     await preview.getByLabel("Paper").selectOption("roll80");
     await expect.poll(widthInMm).toBe(80);
 
+    till.answerDialogs("Unplugged");
     await preview.getByRole("button", { name: "Print" }).click();
-    await preview.getByText("The document could not be printed: No dialog can be shown: there is no screen").waitFor();
+    await preview.getByText("Printing failed. The document could not be printed: The printer or class").waitFor();
     await preview
       .getByRole("button", { name: "Close" })
       .dispatchEvent("click")
       .catch(() => {});
     await vi.waitUntil(() => preview.isClosed(), { timeout: 20_000 });
     expect(await server.takePrintouts()).toEqual([]);
+  });
+
+  test("a Persian reader meets an amount before its currency", async () => {
+    const persian = samplePapers("fa");
+    const opening = nextWindow();
+    await till.invoke("print:document", { job: persian.job(persian.receipt), preview: true });
+    const preview = await opening;
+    const leftOfFirstAndLast = await preview.evaluate<[number, number]>(`{
+      const text = document.querySelector(".amount").firstChild;
+      [0, text.length - 1].map((at) => {
+        const letter = new Range();
+        letter.setStart(text, at);
+        letter.setEnd(text, at + 1);
+        return letter.getBoundingClientRect().left;
+      });
+    }`);
+    await preview.close();
+    const [firstDigit, lastLetter] = leftOfFirstAndLast;
+    expect(firstDigit).toBeGreaterThan(lastLetter);
   });
 
   test("halted printing refuses, also after a restart, until it is switched on again", async () => {

@@ -48,17 +48,32 @@ export class Printout {
 
   /** What a scanner reads on each page, sorted: "CODE-128:T3-0046", "EAN-13:…", "QR-Code:…". */
   async codes(): Promise<string[][]> {
-    const codes: string[][] = [];
-    for (const picture of await this.pictures()) codes.push(await scan(picture));
-    return codes;
+    return scanAll(await this.pictures());
+  }
+
+  /** The same on pages of black and white dots, as the driver of a thermal head makes them. */
+  async codesInDots(): Promise<string[][]> {
+    const start = `${this.file}.dots-`;
+    await run("gs", ["-q", "-sDEVICE=pbmraw", `-r${DOTS_PER_INCH}`, "-o", `${start}%04d.pbm`, this.sentFile]);
+    return scanAll(await filesStartingWith(start));
   }
 
   async #raster(): Promise<string[]> {
     await run("pdftoppm", ["-r", String(DOTS_PER_INCH), "-gray", "-png", this.file, this.file]);
-    const folder = dirname(this.file);
-    const names = (await readdir(folder)).filter((name) => name.startsWith(`${basename(this.file)}-`));
-    return names.sort().map((name) => join(folder, name));
+    return filesStartingWith(`${this.file}-`);
   }
+}
+
+async function filesStartingWith(start: string): Promise<string[]> {
+  const folder = dirname(start);
+  const names = (await readdir(folder)).filter((name) => name.startsWith(basename(start)));
+  return names.sort().map((name) => join(folder, name));
+}
+
+async function scanAll(pictures: readonly string[]): Promise<string[][]> {
+  const codes: string[][] = [];
+  for (const picture of pictures) codes.push(await scan(picture));
+  return codes;
 }
 
 /** Drivers state sizes in whole points and tend to round up: their A5 is 148.5 mm wide. */

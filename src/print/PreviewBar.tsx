@@ -52,7 +52,7 @@ export function PreviewBar({ jobId, t, configuredPaper, sheetIndex, sheetCount }
       <span className="preview-note">{t.previewNote}</span>
       {failure !== undefined && (
         <p role="status" className="preview-failure">
-          <bdi>{failure}</bdi>
+          {t.previewFailed} <bdi>{failure}</bdi>
         </p>
       )}
     </div>

@@ -4,6 +4,7 @@ import { ean13CheckDigit } from "#shared/utils/codes.ts";
 import { Cashier } from "../cashier.ts";
 import { canPrint, type PrintServer, startPrintServer } from "../print-server.ts";
 import { type RunningTill, startTill } from "../running-till.ts";
+import { startStockedTill } from "../stocked-till.ts";
 import { longestFrameGapDuring } from "./frames.ts";
 
 const ROWS = 500;
@@ -41,10 +42,29 @@ describe.skipIf(!canPrint())("the tags screen with a delivery of 500 variants", 
       await page.locator("p[role=status]", { hasText: String(ROWS + 1) }).waitFor({ timeout: 60_000 });
     });
     console.log(`longest wait for a frame: opening ${opening} ms   counting ${counting} ms   printing ${printing} ms`);
-    expect(opening).toBeLessThan(500);
-    expect(Math.max(counting, printing)).toBeLessThan(250);
+    expect(Math.max(opening, counting, printing)).toBeLessThan(250);
   }, 120_000);
 });
+
+test("the tags screen of the large shop shows its newest delivery within a second", async () => {
+  const till = await startStockedTill("large");
+  try {
+    const { page, t } = await Cashier.signIn(till);
+    const times: number[] = [];
+    for (let visit = 0; visit < 5; visit++) {
+      await page.locator("nav a").filter({ hasText: t.navHome }).click();
+      await page.locator("fieldset").waitFor({ state: "detached" });
+      const startedAt = performance.now();
+      await page.locator("nav a[href$='/tags']").click();
+      await page.locator("tbody tr").first().waitFor();
+      times.push(Math.round(performance.now() - startedAt));
+    }
+    console.log(`from the click to the first row: ${times.join(", ")} ms`);
+    expect(times.toSorted((a, b) => a - b)[2]).toBeLessThan(1000);
+  } finally {
+    await till.stop();
+  }
+}, 1_200_000);
 
 function largeDelivery({ office: { archive } }: RunningTill): Write[] {
   const opening = archive.all("stock_movements").find(({ reason }) => reason === "opening")!;

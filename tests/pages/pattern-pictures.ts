@@ -2,6 +2,7 @@
 import type { EngineTile } from "#pattern/render/tile.ts";
 import type { ParamMap } from "#pattern/template/params.ts";
 import { drawSet } from "#pattern/testing/sheets.ts";
+import { printablePicture } from "#ui/features/printing/printable-picture.ts";
 import { exportPng, type PngOptions } from "#ui/images/export-png.ts";
 import type { Picture, PicturesPage } from "../pattern-pictures-page.ts";
 
@@ -43,4 +44,4 @@ async function differences(pictures: Picture[], width: number, height: number): 
   );
 }
 
-Object.assign(globalThis, { pictures: { png, differences } satisfies PicturesPage });
+Object.assign(globalThis, { pictures: { png, differences, printablePicture } satisfies PicturesPage });

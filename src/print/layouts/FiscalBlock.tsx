@@ -1,6 +1,6 @@
 import { Fragment } from "react";
 import type { PrintedCode, ReceiptFiscal } from "#bridge/print-job.ts";
-import { DOT, Ltr } from "#print/primitives/Bidi.tsx";
+import { Amount, DOT, Ltr } from "#print/primitives/Bidi.tsx";
 import { FbrQrCode } from "#print/primitives/Symbols.tsx";
 import type { PrintStrings } from "#shared/utils/print-strings.ts";
 
@@ -24,10 +24,10 @@ export function FiscalBlock({ fiscal, t }: FiscalProps) {
         <>
           <div>
             <div className="total-line">
-              {t.fbrFee} <Ltr>{fee.charged}</Ltr>
+              {t.fbrFee} <Amount>{fee.charged}</Amount>
             </div>
             <b className="total-line">
-              {t.fbrPayToday} <Ltr>{fee.payToday}</Ltr>
+              {t.fbrPayToday} <Amount>{fee.payToday}</Amount>
             </b>
           </div>
           <div className="small-print">{t.fbrFeeChargedNote}</div>

@@ -1,7 +1,7 @@
 import { ListField, PageField } from "#print/layouts/PagePieces.tsx";
 import type { LabelledValue, PartProps } from "#print/layouts/props.ts";
 import { buyerFactsOf } from "#print/layouts/receipt-rules.ts";
-import { Ltr } from "#print/primitives/Bidi.tsx";
+import { Amount } from "#print/primitives/Bidi.tsx";
 
 type Props = PartProps<"customer_receipt">;
 type CustomerProps = PartProps<"customer_receipt" | "designer_ticket" | "return_slip">;
@@ -63,7 +63,7 @@ export function TotalLine({ label, value, kind = "plain" }: TotalLineProps) {
   return (
     <div className={`total-line total-${kind}`}>
       <span>{label}</span>
-      <Ltr>{value}</Ltr>
+      <Amount>{value}</Amount>
     </div>
   );
 }
@@ -75,7 +75,7 @@ export function TotalLines({ rows }: { readonly rows: readonly LabelledValue[] }
 export function TotalNotes({ notes }: { readonly notes: readonly LabelledValue[] }) {
   return notes.map(({ label, value }, place) => (
     <div key={place} className="total-note">
-      {label}: <Ltr>{value}</Ltr>
+      {label}: <Amount>{value}</Amount>
     </div>
   ));
 }

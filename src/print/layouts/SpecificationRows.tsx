@@ -3,7 +3,7 @@ import type { DescriptionRow, ReceiptTotals } from "#bridge/print-job.ts";
 import { Notes, RunOnRow } from "#print/layouts/PagePieces.tsx";
 import type { PartProps } from "#print/layouts/props.ts";
 import { isMeasured } from "#print/layouts/ticket-rules.ts";
-import { BidiRow, BidiValue, Ltr } from "#print/primitives/Bidi.tsx";
+import { Amount, BidiRow, BidiValue } from "#print/primitives/Bidi.tsx";
 import type { PrintDirection, PrintStrings } from "#shared/utils/print-strings.ts";
 
 interface SpecificationProps extends PartProps<"designer_ticket"> {
@@ -124,7 +124,7 @@ function TicketMoney({ totals, garmentPrice, t }: TicketMoneyProps) {
               <Pair key={label}>
                 <span className="money-label">{label}</span>{" "}
                 <span className="money-value">
-                  <Ltr>{value}</Ltr>
+                  <Amount>{value}</Amount>
                 </span>
               </Pair>
             ))}

@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import type { ReceiptTotals } from "#bridge/print-job.ts";
 import type { LabelledValue } from "#print/layouts/props.ts";
-import { Ltr } from "#print/primitives/Bidi.tsx";
+import { Amount } from "#print/primitives/Bidi.tsx";
 import type { PrintStrings } from "#shared/utils/print-strings.ts";
 
 interface TotalsTableProps {
@@ -27,7 +27,7 @@ export function TotalsTable({ totals, t, hideGross, excl, taxRows, payableNotes 
         <TotalRow label={t.payable} value={totals.payable} />
         {payableNotes.map(({ label, value }, place) => (
           <TotalNoteRow key={place}>
-            {label}: <Ltr>{value}</Ltr>
+            {label}: <Amount>{value}</Amount>
           </TotalNoteRow>
         ))}
         <TotalRow label={t.cashRounding} value={totals.cashRounding} />
@@ -51,7 +51,7 @@ export function TotalRow({ label, value, strong = false }: TotalRowProps) {
     <tr className={strong ? "strong" : undefined}>
       <th>{label}</th>
       <td>
-        <Ltr>{value}</Ltr>
+        <Amount>{value}</Amount>
       </td>
     </tr>
   );

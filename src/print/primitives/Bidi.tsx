@@ -26,8 +26,15 @@ export function BidiRow({ values, direction, separator = " + " }: BidiRowProps) 
 /** Separates facts that are not added up. */
 export const DOT = " · ";
 
-/** An amount or a number: left to right on every paper. */
+/** A number: left to right on every paper. */
 export const Ltr = ({ children }: { readonly children: ReactNode }) => <bdi dir="ltr">{children}</bdi>;
+
+/** An amount that may name its currency. On a Persian paper a Persian currency word is read after the digits. */
+export const Amount = ({ children }: { readonly children: ReactNode }) => (
+  <bdi dir="ltr" className="amount">
+    {children}
+  </bdi>
+);
 
 /**
  * A phone, a date or a registration number. It breaks only at its own spaces, and its groups of digits read left to

@@ -2,13 +2,51 @@ import { code128, drawingSVG, ean13, qrcode } from "@bwip-js/browser";
 
 const PLAIN = { scale: 3, includetext: false };
 
-/** The SVG stretches to its box: a scanner needs the bars' width, so a lower box must not make them narrower. */
-export const code128Svg = rememberLast((text) => {
+/** A longer symbol, stretched over 42 mm, has modules of little more than two dots, and rounding to dots garbles them. */
+const MOST_STRETCHED_MODULES = 145;
+/** Two dots of a 203 dpi head, in CSS pixels. */
+const TWO_DOTS_PX = (2 * 96) / 203;
+/** In modules. A driver blackens every dot that a bar touches. */
+const BAR_REDUCTION = 0.15;
+
+interface Code128 {
+  /** It stretches to its box: a lower box must not make the bars narrower. */
+  readonly svg: string;
+  /** For a long text, the width at which every module is exactly two dots. */
+  readonly widthPx?: number;
+}
+
+export const code128Symbol = rememberLast((text): Code128 => {
   // The writer would take other letters as bytes, which no scanner turns back into the text.
   if (/\P{ASCII}/u.test(text)) throw new Error(`A Code 128 barcode cannot hold "${text}".`);
-  const svg = code128({ ...PLAIN, bcid: "code128", text, height: 10 }, drawingSVG());
-  return svg.replace("<svg ", '<svg preserveAspectRatio="none" ');
+  const bars = barsOf(code128({ bcid: "code128", text, scale: 1 }, drawingSVG()));
+  const modules = Math.max(...bars.map(({ start, width }) => start + width));
+  if (modules <= MOST_STRETCHED_MODULES) return { svg: filledBars(bars, modules) };
+  // The browser rounds a box to whole pixels, so the box is rounded here and the rest of it left white.
+  const widthPx = Math.ceil(modules * TWO_DOTS_PX);
+  return { svg: filledBars(bars, widthPx / TWO_DOTS_PX), widthPx };
 });
+
+/** In modules. */
+interface Bar {
+  readonly start: number;
+  readonly width: number;
+}
+
+/** The writer draws one path for each width of bar, with a line down the middle of each bar. */
+const barsOf = (svg: string): Bar[] =>
+  [...svg.matchAll(/stroke-width="(\d)" d="([^"]*)"/g)].flatMap(([, width, lines = ""]) =>
+    [...lines.matchAll(/M([\d.]+)/g)].map(([, middle]) => ({
+      start: Number(middle) - Number(width) / 2,
+      width: Number(width),
+    })),
+  );
+
+/** Areas, not lines: drivers move lines onto their dots, each by another amount. */
+function filledBars(bars: readonly Bar[], modules: number): string {
+  const outlines = bars.map(({ start, width }) => `M${start} 0V1H${start + width - BAR_REDUCTION}V0z`);
+  return `<svg viewBox="0 0 ${modules} 1" preserveAspectRatio="none"><path d="${outlines.join("")}"/></svg>`;
+}
 
 /** With its quiet zones the symbol is 113 modules wide. */
 export const ean13Svg = rememberLast((text) =>
@@ -25,10 +63,10 @@ export function bareQrSvg(text: string): string {
 }
 
 /** A stack of tags asks for the same symbol hundreds of times in a row. */
-function rememberLast(draw: (text: string) => string): (text: string) => string {
-  let last: { readonly text: string; readonly svg: string } | undefined;
+function rememberLast<Drawn>(draw: (text: string) => Drawn): (text: string) => Drawn {
+  let last: { readonly text: string; readonly drawn: Drawn } | undefined;
   return (text) => {
-    if (last?.text !== text) last = { text, svg: draw(text) };
-    return last.svg;
+    if (last?.text !== text) last = { text, drawn: draw(text) };
+    return last.drawn;
   };
 }

@@ -1,8 +1,10 @@
 import { expect, test } from "vitest";
 import { rupees, sample } from "#shared/business/testing/documents.ts";
 import type { ProductVariant } from "#shared/collections/product-variant/product-variant.schema.ts";
+import { DEFAULT_TAX_SETTINGS } from "#shared/schema/tax-blocks.ts";
 import { composeProductTag, composeTagJobs, tagFactsFor } from "#ui/papers/product-tags.ts";
-import { plain } from "#ui/papers/testing/contexts.ts";
+import { tagTaxNoteFor } from "#ui/papers/tax-blocks.ts";
+import { AE, contextOf, plain } from "#ui/papers/testing/contexts.ts";
 
 const [SUPPLIERS, OURS, MISTYPED] = ["4006381333931", "2000000000008", "2000000000009"];
 const barcodes = (ours: string) =>
@@ -33,6 +35,17 @@ test.each([
 ] as const)("an earlier price of %i with the fields %j", (earlier, fields, price) => {
   const facts = factsOf({ compareAtPrice: rupees(earlier) })!;
   expect(plain(composeProductTag(fields, { facts, count: 1 }).price)).toEqual(price);
+});
+
+test.each([
+  [{ fbrTier: 2 }, {}, "Includes sales tax"],
+  [{ fbrTier: 2, ...AE }, {}, "Incl. VAT شامل الضريبة"],
+  [{ fbrTier: 1 }, {}, null],
+  [{ fbrTier: 2 }, { tagTaxNote: false }, null],
+  [{ fbrTier: 2 }, { pricing: "on_top" }, null],
+] as const)("the tax note of a brand with %j and %j", (fields, settings, note) => {
+  const taxSettings = { ...DEFAULT_TAX_SETTINGS, pricing: "included", tagTaxNote: true, ...settings } as const;
+  expect(plain(tagTaxNoteFor(contextOf({ brand: { ...fields, taxSettings }, garments: [] })))).toBe(note);
 });
 
 test("jobs hold 500 documents, none of them of count 0", () => {

@@ -1,11 +1,12 @@
 import { expect, test } from "vitest";
 import type { ReturnRecord } from "#shared/business/returns/return-record.ts";
-import { goodsLine, goodsRow, minute, onTop, refund, rupees } from "#shared/business/testing/documents.ts";
+import { goodsLine, goodsRow, minute, onTop, refund, rupees, sample } from "#shared/business/testing/documents.ts";
+import type { FiscalInvoice } from "#shared/collections/fiscal-invoice/fiscal-invoice.schema.ts";
 import type { ReturnEntry } from "#shared/collections/order-detail/order-detail.blocks.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import { composeTappeDesign } from "#ui/papers/design-sheet.ts";
 import { composeUnlinkedRefundSlip, returnSlipFor } from "#ui/papers/return-slips.ts";
-import { contextOf, plain } from "#ui/papers/testing/contexts.ts";
+import { AE, contextOf, plain, type Sale } from "#ui/papers/testing/contexts.ts";
 
 const entry = {
   id: "e",
@@ -17,8 +18,13 @@ const entry = {
 const piece = (price: number, quantity = 1) => goodsLine(price, quantity, { unit: "pcs" });
 const INCLUDED = { taxRatePercent: 15, taxPricing: "included" } as const;
 
-function slipOf(garments: OrderDetail[], totalBefore: number, fields: Partial<ReturnRecord> = {}) {
-  const context = contextOf({ garments });
+function slipOf(
+  garments: OrderDetail[],
+  totalBefore: number,
+  fields: Partial<ReturnRecord> = {},
+  sale: Partial<Sale> = {},
+) {
+  const context = contextOf({ ...sale, garments });
   const record: ReturnRecord = {
     id: "visit",
     orderId: "order",
@@ -87,6 +93,37 @@ test("an even exchange names what it replaces, and its new piece does not count 
   );
   expect(slip.goingOut[0]?.details).toEqual(["1 × 1,150", "In exchange for Lawn"]);
   expect([slip.money[1], slip.creditNote?.taxReversed]).toEqual([{ label: "Even exchange", value: "0" }, "150"]);
+});
+
+test.each([
+  ["of a VAT credit note", AE, INCLUDED, { name: "Al Noor", strn: "100234", address: "Deira" }],
+  ["of an untaxed piece", AE, {}, undefined],
+  ["in Pakistan", {}, INCLUDED, undefined],
+])("the business buyer on a slip %s", (_name, brand, tax, buyer) => {
+  const sale = { brand, businessBuyer: { name: " Al Noor ", strn: "100234 " }, buyerAddress: " Deira" };
+  expect(slipOf([goodsRow(1, piece(1150), tax)], 1150, {}, sale).heading.buyer).toEqual(buyer);
+});
+
+test("the FBR block is that of the visit's own credit, and names the invoice that it corrects", () => {
+  const record = (id: string, at: number, fields: Partial<FiscalInvoice>) =>
+    sample("fiscal_invoices", { id, kind: "credit", issuedAt: minute(at), attempts: [], ...fields });
+  const accepted = (fbrInvoiceNumber: string): FiscalInvoice["attempts"] => [
+    { at: minute(6), channel: "ims_local", outcome: "accepted", fbrInvoiceNumber },
+  ];
+  const sold = record("U1", 0, { kind: "sale", paymentId: "x", attempts: accepted("FBR-1") });
+  const credit = record("U2", 5, { paymentId: "a", refUsin: "U1" });
+  const ofLaterVisit = record("U3", 9, { paymentId: "b", refUsin: "U1" });
+  const blockOf = (...fiscalRecords: FiscalInvoice[]) =>
+    slipOf([goodsRow(1, piece(300))], 300, { payments: [refund("a", 300, "x")] }, { fiscalRecords }).fiscal;
+
+  expect(blockOf(sold, { ...credit, attempts: accepted("FBR-2") }, ofLaterVisit)).toMatchObject({
+    kind: "credit",
+    usin: "U2",
+    standing: { state: "accepted", fbrNumber: { value: "FBR-2" } },
+    refs: ["FBR-1"],
+  });
+  expect(blockOf(credit)).toMatchObject({ standing: { state: "offline" }, refs: ["U1"] });
+  expect(blockOf(sold, ofLaterVisit)).toBeUndefined();
 });
 
 test("a refund without a ticket names its approver and no sale", () => {

@@ -30,6 +30,7 @@ const ENGLISH = {
 
   previewPrint: "Print",
   previewClose: "Close",
+  previewFailed: "Printing failed.",
   previewSheet: "Window {index} of {count}",
   previewPaper: "Paper",
   previewNote: "The paper's proportions are exact; its size on the screen depends on the display.",
@@ -153,6 +154,7 @@ const PERSIAN: PrintStrings = {
 
   previewPrint: "چاپ",
   previewClose: "بستن",
+  previewFailed: "چاپ انجام نشد.",
   previewSheet: "پنجرهٔ {index} از {count}",
   previewPaper: "کاغذ",
   previewNote: "تناسب کاغذ دقیق است؛ اندازهٔ آن روی صفحه به نمایشگر بستگی دارد.",

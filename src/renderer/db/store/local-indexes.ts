@@ -10,6 +10,8 @@ export const LOCAL_INDEXES = {
   order_details: [["brandId", "storeId", "status", "createdAt"]],
   // The work that a branch's artisans handed back, without reading all the work that they finished.
   designer_assignments: [["brandId", "storeId", "outcome", "endedAt"]],
+  // A branch's newest deliveries, without reading its whole ledger.
+  stock_movements: [["brandId", "storeId", "reason", "occurredAt"]],
 } as const satisfies Indexes;
 
 type Indexes = Readonly<Partial<Record<AnyCollectionName, readonly (readonly string[])[]>>>;

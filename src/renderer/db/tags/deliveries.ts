@@ -17,17 +17,31 @@ export interface Delivery {
 
 const DELIVERY_REASONS: StockMovement["reason"][] = ["received", "transfer_in", "opening"];
 
+export const MAX_DELIVERIES_SHOWN = 30;
+const FIRST_PAGE = 200;
+/** How long before its last movement a delivery may have begun. */
+const LONGEST_DELIVERY_MS = 31 * 86_400_000;
+
+/** The newest deliveries: those that are shown and, if there are more, one more. */
 export async function readDeliveries(database: TillDatabase, { brandId, storeId }: Branch): Promise<Delivery[]> {
-  const arrivals = database.stock_movements.find({
-    selector: { brandId, storeId, reason: { $in: DELIVERY_REASONS } },
-    index: ["brandId", "storeId", "variantId", "occurredAt"],
-  });
-  return groupDeliveries(await arrivals.exec());
+  const selector = { brandId, storeId, reason: { $in: DELIVERY_REASONS } };
+  const index = ["brandId", "storeId", "reason", "occurredAt"] as const;
+  for (let limit = FIRST_PAGE; ; limit *= 4) {
+    const newest = await database.stock_movements.find({ selector, index, sort: { occurredAt: "desc" }, limit }).exec();
+    const deliveries = groupDeliveries(newest).slice(0, MAX_DELIVERIES_SHOWN + 1);
+    if (newest.length < limit) return deliveries;
+    const firstLeftOut = deliveries[MAX_DELIVERIES_SHOWN];
+    if (!firstLeftOut) continue;
+    // The page may have ended in the middle of a delivery.
+    const since = new Date(Date.parse(firstLeftOut.at) - LONGEST_DELIVERY_MS).toISOString();
+    const whole = database.stock_movements.find({ selector: { ...selector, occurredAt: { $gte: since } }, index });
+    return groupDeliveries(await whole.exec()).slice(0, MAX_DELIVERIES_SHOWN + 1);
+  }
 }
 
 /** The newest first. Movements with one reference are one delivery; those without are one for each reason and day. */
 export function groupDeliveries(movements: readonly StockMovement[]): Delivery[] {
-  const arrived = movements.filter(({ quantity = 0 }) => quantity > 0);
+  const arrived = movements.filter(({ quantity = 0 }) => quantity > 0).sort(inLedgerOrder);
   return [...groupBy(arrived, deliveryKeyOf)]
     .map(([key, group]): Delivery => ({
       key,
@@ -50,3 +64,6 @@ function deliveryKeyOf({ referenceNumber, reason, occurredAt }: StockMovement): 
   const day = occurredAt.slice(0, 10);
   return reason === "opening" ? `opening:${day}` : `none:${reason}:${day}`;
 }
+
+const inLedgerOrder = (a: StockMovement, b: StockMovement): number => (ledgerKeyOf(a) < ledgerKeyOf(b) ? -1 : 1);
+const ledgerKeyOf = ({ variantId, occurredAt, id }: StockMovement): string => `${variantId} ${occurredAt} ${id}`;

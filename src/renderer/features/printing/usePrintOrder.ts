@@ -11,6 +11,7 @@ import {
   type PrintingTill,
   receiptContextFor,
 } from "#ui/features/printing/paper-contexts.ts";
+import { printablePicture } from "#ui/features/printing/printable-picture.ts";
 import { usePrinter } from "#ui/features/printing/usePrinter.ts";
 import { composeTappeDesign, type DesignToPrint } from "#ui/papers/design-sheet.ts";
 import { composeCustomerReceipt, composeGarmentTicket, composeOrderBundle } from "#ui/papers/order-jobs.ts";
@@ -51,9 +52,10 @@ export function usePrintOrder(brand: Brand | undefined) {
       print(async (till) => composeDraftGarmentTicket(await draftContextFor(till, facts), garment, garments)),
 
     printTappeDesign: (design: DesignToPrint) =>
-      print(async (till) =>
-        composeTappeDesign({ ...(await paperContextFor(till)), ...design, now: nowAsDateString() }),
-      ),
+      print(async (till) => {
+        const svg = await printablePicture(design.svg);
+        return composeTappeDesign({ ...(await paperContextFor(till)), ...design, svg, now: nowAsDateString() });
+      }),
 
     ticketsAvailable: ({ order }: OrderView) => hasDesignerTicket(order.businessLine),
     draftTicketsAvailable: (line: BusinessLine | undefined) => line !== undefined && hasDesignerTicket(line),

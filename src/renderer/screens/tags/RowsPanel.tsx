@@ -1,6 +1,6 @@
 import Printer from "lucide-react/icons/printer";
 import X from "lucide-react/icons/x";
-import { memo, useDeferredValue, useId } from "react";
+import { memo, useEffect, useId, useState } from "react";
 import { MAX_PRODUCT_TAG_COUNT } from "#shared/constants/companion.ts";
 import { formatNumber } from "#shared/utils/numbers.ts";
 import { Alert } from "#ui/components/Alert.tsx";
@@ -17,14 +17,12 @@ import type { ResolvedRow, TagsModel } from "#ui/screens/tags/useTagsScreen.ts";
 import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
-const ROWS_ON_FIRST_PAINT = 30;
+const ROWS_PER_FRAME = 25;
 
 export function RowsPanel(model: TagsModel) {
   const t = useStrings();
   const { source, delivery, missing, rows } = model;
-  // The rest of a long delivery is rendered in the background.
-  const listKey = `${source} ${delivery?.key}`;
-  const shownRows = useDeferredValue(listKey) === listKey ? rows : rows.slice(0, ROWS_ON_FIRST_PAINT);
+  const shownRows = useRowsByFrames(rows, `${source} ${delivery?.key}`);
   const deliveryTitle = delivery ? <DeliveryTitle delivery={delivery} /> : t.tagsFromDelivery;
   return (
     <Card className="min-h-0 gap-0 py-0">
@@ -68,6 +66,18 @@ export function RowsPanel(model: TagsModel) {
       <PrintBar {...model} />
     </Card>
   );
+}
+
+/** A long list grows over several frames: laid out at once, hundreds of rows stop the screen. */
+function useRowsByFrames(rows: readonly ResolvedRow[], listKey: string): readonly ResolvedRow[] {
+  const [grown, setGrown] = useState({ listKey, count: ROWS_PER_FRAME });
+  const count = grown.listKey === listKey ? grown.count : ROWS_PER_FRAME;
+  const isWhole = count >= rows.length;
+  useEffect(() => {
+    const frame = requestAnimationFrame(() => setGrown({ listKey, count: isWhole ? count : count + ROWS_PER_FRAME }));
+    return () => cancelAnimationFrame(frame);
+  }, [listKey, count, isWhole]);
+  return rows.slice(0, count);
 }
 
 interface VariantRowProps
@@ -149,7 +159,9 @@ function PrintBar({ total, isOverLimit, halted, printing, sent, failure, print }
       </div>
       {failure && (
         <Alert variant="destructive">
-          <bdi>{failure}</bdi>
+          <p>
+            {t.orderPrintFailed} <bdi>{failure}</bdi>
+          </p>
         </Alert>
       )}
     </div>

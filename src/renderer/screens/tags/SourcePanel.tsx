@@ -7,6 +7,7 @@ import { FilterSearch } from "#ui/components/FilterSearch.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { ScreenLoading } from "#ui/components/Screen.tsx";
 import { Segmented } from "#ui/components/Segmented.tsx";
+import { MAX_DELIVERIES_SHOWN } from "#ui/db/tags/deliveries.ts";
 import { useStoreZone } from "#ui/hooks/frame.ts";
 import { DeliveryTitle, EmptyNotice, Note, VariantLine } from "#ui/screens/tags/pieces.tsx";
 import { searchTagVariants, TAG_SEARCH_LIMIT } from "#ui/screens/tags/tag-search.ts";
@@ -15,7 +16,6 @@ import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import { instantIn } from "#ui/utils/brand-dates.ts";
 
-const MAX_DELIVERIES_SHOWN = 30;
 const LIST = "-mx-field min-h-0 divide-y overflow-y-auto border-y max-xl:max-h-72";
 
 export function SourcePanel(model: TagsModel) {

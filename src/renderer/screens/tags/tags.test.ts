@@ -62,7 +62,7 @@ test("a delivery starts with a sticker for each piece and one for each length", 
   const received = Object.entries({ "S-1": 12, "S-10": 1500, "C-1": 3.5, gone: 1 });
   const [delivery] = groupDeliveries(received.map(([id, quantity]) => moved(1, "received", id, quantity)));
   const { rows, missing } = rowsOfDelivery(delivery, catalogue);
-  expect([rows.map(({ count }) => count), missing]).toEqual([[12, 999, 1], 1]);
+  expect([rows.map(({ count }) => count), missing]).toEqual([[1, 12, 999], 1]);
 });
 
 test.each([

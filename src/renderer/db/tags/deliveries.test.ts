@@ -1,0 +1,27 @@
+import { expect, test } from "vitest";
+import { readDeliveries } from "#ui/db/tags/deliveries.ts";
+import { openTestCounter } from "#ui/db/testing/counter.ts";
+
+test("of a long ledger the newest deliveries are read, each of them whole", async () => {
+  const { database, context, move } = await openTestCounter();
+  const receive = (variantId: string, hour: number, referenceNumber: string) =>
+    move(variantId, {
+      reason: "received",
+      quantity: 1,
+      referenceNumber,
+      occurredAt: new Date(Date.UTC(2026, 1, 1, hour)).toISOString(),
+    });
+  // The newest delivery began before all others, beyond the end of the first page.
+  await receive("wool", 0, "SPLIT");
+  for (let hour = 1; hour <= 40; hour++) await receive("silk", hour, `GRN-${hour}`);
+  for (let line = 0; line < 165; line++) await receive(`lawn-${line}`, 50, "LARGE");
+  await receive("silk", 60, "SPLIT");
+
+  const deliveries = await readDeliveries(database, context);
+  expect(deliveries[0]?.rows.map(({ variantId }) => variantId)).toEqual(["silk", "wool"]);
+  expect(deliveries.map(({ reference }) => reference)).toEqual([
+    "SPLIT",
+    "LARGE",
+    ...Array.from({ length: 29 }, (_, place) => `GRN-${40 - place}`),
+  ]);
+});
