@@ -13,6 +13,8 @@ import { readGarments } from "#ui/db/orders/order-view.ts";
 import { composeAmendCloth } from "#ui/db/stock/line-verdicts.ts";
 import { onHandHere } from "#ui/db/stock/on-hand.ts";
 import { goodsSalesToReverse, goodsStockNote$ } from "#ui/db/stock/order-stock.ts";
+import type { DraftDesignCapturer } from "#ui/db/tappe/design-capture.ts";
+import { designMemoryKey, readRememberedDesign, rememberDesign } from "#ui/db/tappe/design-memory.ts";
 import { openTestCounter, SHIRT, type TestCounter } from "#ui/db/testing/counter.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
@@ -196,6 +198,7 @@ describe("nothing is written and no number spent", () => {
     ["An order needs a business line.", () => ({ businessLine: undefined, customerId: undefined }), {}],
     ["An order needs a customer.", () => ({ customerId: undefined, garments: [] }), {}],
     ["An order must hold at least one garment.", () => ({ garments: [] }), {}],
+    ["The brand no longer offers the womens line.", () => ({ businessLine: "womens" }), {}],
     [
       "Garment 1: the trial is after the day it is promised.",
       (draft) => ({ promisedDeliveryDate: "2026-05-10", ...withLine(draft, { trialDate: "2026-05-12" }) }),
@@ -266,6 +269,47 @@ describe("when the store fails", () => {
     refuseWrites((...write) => isSecondSale(...write) && failures-- > 0);
     expect(await counter.take(id)).toMatchObject({ kind: "committed", orderNumber: 1 });
     expect([await onHand("silk"), await database.order_drafts.get(id)]).toEqual([0.5, undefined]);
+  });
+
+  test("from the first write of the order on, nothing is left that would keep the next attempt waiting", async () => {
+    let isDiskFull = false;
+    const failing = refuseWrites((collection) => (isDiskFull ||= collection === "orders"));
+    await expect(counter.take(id)).rejects.toThrow("The disk said no.");
+    failing.mockRestore();
+    expect(await counter.take(id)).toMatchObject({ kind: "committed" });
+    expect([(await orders()).length, await onHand("silk")]).toEqual([1, 0.5]);
+  });
+
+  test("once and then for the draft, the order is reported as taken and is not taken again", async () => {
+    let failures = 1;
+    refuseWrites((...write) => isSecondSale(...write) && failures-- > 0);
+    const write = database.write.bind(database);
+    const failing = vi
+      .spyOn(database, "write")
+      .mockImplementation((names, steps) =>
+        names.join() === "order_drafts" ? Promise.reject(new Error("The disk is full.")) : write(names, steps),
+      );
+    expect(await counter.take(id)).toMatchObject({ kind: "committed", orderNumber: 1 });
+    failing.mockRestore();
+    expect(await counter.take(id)).toMatchObject({ kind: "already_taken", orderNumber: 1 });
+  });
+
+  test("the next attempt freezes the design that was chosen for the garment", async () => {
+    const [garment] = (await readDraft(database, id)).garments;
+    rememberDesign(designMemoryKey(id, garment?.orderDetailId ?? ""), "lotus");
+    const chosen: (string | undefined)[][] = [];
+    async function captureDesigns({ garments }: Parameters<DraftDesignCapturer>[0]) {
+      chosen.push(garments.map(({ orderDetailId }) => readRememberedDesign(designMemoryKey(id, orderDetailId))));
+      return new Map();
+    }
+    const failing = refuseWrites(isSecondSale);
+    expect(await counter.take(id, { captureDesigns })).toMatchObject({ kind: "rolled_back" });
+    failing.mockRestore();
+    expect(await counter.take(id, { captureDesigns })).toMatchObject({ kind: "committed" });
+    expect(chosen).toEqual([
+      ["lotus", undefined],
+      ["lotus", undefined],
+    ]);
   });
 
   test("for good, the order is undone, and the next attempt is a new order with its own sales", async () => {

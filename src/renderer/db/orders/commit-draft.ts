@@ -100,6 +100,7 @@ export async function commitDraft(
   const { actor, brandId, storeId, deviceId } = context;
   assertMayTake(draft, context);
   const { businessLine, customerId } = requiredOf(draft);
+  await assertLineIsOffered(database, brandId, businessLine);
 
   const { lines, refusals } = await composeLines(database, draft.garments, businessLine, context);
   if (refusals.length > 0) return { kind: "blocked", refusals };
@@ -156,6 +157,16 @@ function requiredOf({ businessLine, customerId, garments }: OrderDraft): {
   if (!customerId) throw missing("customerId", "An order needs a customer.");
   if (garments.length === 0) throw appError("EMPTY_ORDER", "An order must hold at least one garment.");
   return { businessLine, customerId };
+}
+
+/** A draft can outlast its line. Head office would refuse the order, and with it the garments and the money. */
+async function assertLineIsOffered(database: TillDatabase, brandId: string, businessLine: BusinessLine): Promise<void> {
+  const brand = await database.brands.get(brandId);
+  if (!brand || brand.enabledBusinessLines.includes(businessLine)) return;
+  throw appError("VALIDATION_FAILED", `The brand no longer offers the ${businessLine} line.`, {
+    field: "businessLine",
+    constraint: "line_switched_off",
+  });
 }
 
 function assertTrialsInTime(draft: OrderDraft): void {

@@ -38,7 +38,7 @@ export async function runSagaWithSequel<C extends AnyCollectionName>(
   sequel: Sequel<C>,
 ): Promise<SagaExecution> {
   const { saga, executionId: execution } = plan;
-  const begun = await claimRun(database, beginExecution(plan, startedById, nowAsDateString()));
+  const begun = beginExecution(plan, startedById, nowAsDateString());
   try {
     const run = await applyWhole(database, plan, begun, sequel);
     log.info("saga", "completed", { saga, execution, steps: plan.steps.length });
@@ -47,6 +47,7 @@ export async function runSagaWithSequel<C extends AnyCollectionName>(
     log.warn("saga", "could not be written at once", { saga, execution, code: toAppError(error).code });
   }
 
+  await database.write(["saga_executions"], ({ saga_executions: runs }) => claimRun(runs, begun));
   const run = await runSaga(database, plan, startedById);
   if (run.state === "completed") {
     // The act is done and must be reported so. A draft that stays behind finds its run, and is not written again.
@@ -62,16 +63,15 @@ export async function runSagaWithSequel<C extends AnyCollectionName>(
 }
 
 /** A second run under the same id would skip every insert and report the first one's documents as its own. */
-const claimRun = (database: TillDatabase, run: SagaExecution): Promise<SagaExecution> =>
-  database.write(["saga_executions"], function* ({ saga_executions: runs }) {
-    if (yield* runs.get(run.id)) {
-      throw appError("STATE_CONFLICT", "This has been saved already, or is being saved.", {
-        collection: "saga_executions",
-        invariant: "run_started_twice",
-      });
-    }
-    return yield* runs.insert(run);
-  });
+function* claimRun(runs: WriteSteps<"saga_executions">, run: SagaExecution): Steps<SagaExecution> {
+  if (yield* runs.get(run.id)) {
+    throw appError("STATE_CONFLICT", "This has been saved already, or is being saved.", {
+      collection: "saga_executions",
+      invariant: "run_started_twice",
+    });
+  }
+  return yield* runs.insert(run);
+}
 
 function applyWhole<C extends AnyCollectionName>(
   database: TillDatabase,
@@ -82,7 +82,7 @@ function applyWhole<C extends AnyCollectionName>(
   const now = nowAsDateString();
   const written = new Set<AnyCollectionName>([...steps.map(({ collection }) => collection), ...sequel.collections]);
   return database.write([...written, "saga_executions"], function* (collections) {
-    let run = begun;
+    let run = yield* claimRun(collections.saga_executions, begun);
     for (const step of steps) {
       yield* applyWrite(collections, step, now);
       run = afterStepSucceeded(run, step.id, now);

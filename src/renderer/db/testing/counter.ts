@@ -25,6 +25,7 @@ export async function openTestCounter() {
   const live = { brandId, deletedAt: "", active: true };
   await database.brands.modify(brandId, (brand) => ({
     ...brand,
+    enabledBusinessLines: ["mens", "retail"],
     inventoryEnabled: true,
     inventorySettings: { countMode: "blind", crossBranchReturns: false, tagFields: [], clothOnTickets: true },
   }));

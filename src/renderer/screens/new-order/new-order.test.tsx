@@ -95,6 +95,15 @@ test("a garment that is added after the trial day was set has the trial too", as
   await vi.waitFor(async () => expect((await stored()).garments).toMatchObject([{ trialDate }]));
 });
 
+test("an order on a line that head office has switched off meanwhile is stopped before any money is taken", async () => {
+  const { database, sees, scan, press } = await openScreen("retail");
+  scan(BARCODES.cap);
+  await act(() => database.brands.modify("brand", (brand) => ({ ...brand, enabledBusinessLines: ["mens"] })));
+  press("F10");
+  await sees(WORDS.orderLineSwitchedOff);
+  expect(document.querySelector("[role=dialog]")).toBeNull();
+});
+
 test("a refused take says why until the order changes", async () => {
   const { container, sees, scan, press } = await openScreen("retail", { discountAmount: 201 });
   scan(BARCODES.cap);

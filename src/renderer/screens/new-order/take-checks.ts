@@ -31,6 +31,7 @@ export function firstObstacle(
 ): Obstacle | undefined {
   const { draft, composed, goods, cloth } = ticket;
   if (draft.garments.length === 0) return { notice: t.orderNoGarments };
+  if (ticket.isLineSwitchedOff) return { notice: t.orderLineSwitchedOff };
   if (!ticket.isPriced) return { notice: t.loading };
   if (isMoneyRefused) return { notice: t.moneyRefusedBeforeSave };
   if (ticket.discountTooBig) return { notice: t.orderDiscountTooBig };

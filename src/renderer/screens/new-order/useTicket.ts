@@ -61,6 +61,7 @@ export function useTicket(draft: OrderDraft, brand: Brand, store: Store, isSavin
     bill,
     figures,
     isPriced,
+    isLineSwitchedOff: businessLine !== undefined && !brand.enabledBusinessLines.includes(businessLine),
     canDiscount,
     discountTooBig: isPriced && orderDiscountExceedsSubtotal(figures.subtotal, orderDiscount),
     discountNotAllowed: orderDiscount > 0 && !canDiscount,

@@ -43,6 +43,7 @@ const en = {
   orderAgeHoursShort: "h",
   orderAgeDaysShort: "d",
   orderCopyDroppedCount: "Priced options that are no longer offered and were left out of the copy:",
+  orderLineSwitchedOff: "This business line is no longer offered. Remove the order’s items and choose another line.",
   orderPickLineFirst: "Choose the business line first.",
   orderCatalogueEmpty: "This business line has no order form yet. Head office sets it up in the dashboard.",
   orderPickGarment: "Add a garment, and its form opens here.",
@@ -102,6 +103,7 @@ const fa: Translated<typeof en> = {
   orderAgeHoursShort: "ساعت",
   orderAgeDaysShort: "روز",
   orderCopyDroppedCount: "گزینه‌های قیمت‌داری که دیگر ارائه نمی‌شوند و کپی نشدند:",
+  orderLineSwitchedOff: "این نوع کار دیگر ارائه نمی‌شود. ردیف‌های سفارش را حذف کنید و نوع کار دیگری انتخاب کنید.",
   orderPickLineFirst: "اول نوع کار را انتخاب کنید.",
   orderCatalogueEmpty: "این نوع کار هنوز فرم سفارش ندارد. دفتر مرکزی آن را در پنل مدیریت می‌سازد.",
   orderPickGarment: "لباسی اضافه کنید تا فرم آن اینجا باز شود.",
@@ -161,6 +163,7 @@ const ur: Translated<typeof en> = {
   orderAgeHoursShort: "گھنٹے",
   orderAgeDaysShort: "دن",
   orderCopyDroppedCount: "قیمت والے آپشن جو اب دستیاب نہیں اور نقل میں شامل نہیں ہوئے:",
+  orderLineSwitchedOff: "کام کی یہ قسم اب دستیاب نہیں۔ آرڈر کی چیزیں ہٹا کر کوئی اور قسم چنیں۔",
   orderPickLineFirst: "پہلے کام کی قسم چنیں۔",
   orderCatalogueEmpty: "اس کام کا ابھی کوئی آرڈر فارم نہیں۔ ہیڈ آفس اسے ڈیش بورڈ میں بناتا ہے۔",
   orderPickGarment: "لباس شامل کریں، اس کا فارم یہاں کھلے گا۔",
@@ -177,4 +180,4 @@ const ur: Translated<typeof en> = {
   orderOpenTicket: "آرڈر کھولیں",
 };
 
-export const newOrder = dictionary({ en, fa, ur });
+export const newOrder = dictionary({ en, fa, ur, constraints: { line_switched_off: "orderLineSwitchedOff" } });

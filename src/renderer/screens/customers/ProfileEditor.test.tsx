@@ -1,0 +1,80 @@
+import { act } from "react";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { currentProfileValues, type ProfileValue } from "#shared/business/customers/profile-measurements.ts";
+import { typeInto } from "#ui/components/testing.tsx";
+import { createCustomerProfile } from "#ui/db/customer-profiles/profiles.ts";
+import { openTestCounter } from "#ui/db/testing/counter.ts";
+import { documentFor } from "#ui/db/testing/documents.ts";
+import { ProfileEditor } from "#ui/screens/customers/ProfileEditor.tsx";
+import { renderScreen, WORDS } from "#ui/screens/testing.tsx";
+
+const OWNER = { customerId: "customer", businessLine: "mens" } as const;
+const ROW = { groupId: "style", groupLabel: "Style" };
+
+const button = (text: string) =>
+  [...document.querySelectorAll("button")].findLast((one) => one.textContent.startsWith(text));
+const press = (text: string) => act(async () => button(text)?.click());
+const chest = () => document.querySelector("input[aria-label=Chest]") as HTMLInputElement;
+
+/** Without `values` the editor is for a new profile. */
+async function openEditor(values?: readonly ProfileValue[]) {
+  const { database, context } = await openTestCounter();
+  const { brandId } = context;
+  const live = { brandId, deletedAt: "", active: true };
+  await database.attribute_fields.insert(
+    documentFor("attribute_fields", { ...live, id: "chest", label: "Chest", groupId: "style", inputType: "NUMBER" }),
+  );
+  const profile = values && (await createCustomerProfile(database, context, { ...OWNER, label: "Eid", values }));
+  const onClose = vi.fn<() => void>();
+  const editor = <ProfileEditor {...{ ...OWNER, profile, onClose }} existing={[]} />;
+  onTestFinished(renderScreen(editor, { database, terminal: { brandId } }).remove);
+  await vi.waitFor(() => expect(chest()).not.toBeNull());
+  async function saved() {
+    await vi.waitFor(() => expect(onClose).toHaveBeenCalledOnce());
+    return database.customer_profiles.find().exec();
+  }
+  return { saved };
+}
+
+test("a new profile needs one value but not the form's required ones, and shows no prices", async () => {
+  const { saved } = await openEditor();
+  expect(button(WORDS.profileSaveTitle)?.disabled).toBe(true);
+  typeInto(chest(), "41 1/2");
+  expect(document.body.textContent).not.toContain(WORDS.orderIssueRequiredSelection);
+  expect(document.body.textContent).not.toContain("1,000");
+
+  await press(WORDS.profileSaveTitle);
+  await press(WORDS.cancel);
+  await press(WORDS.profileSaveTitle);
+  typeInto(document.querySelector("input[maxlength='200']") as HTMLInputElement, "Father");
+  await press(WORDS.profileSaveNew);
+  expect(await saved()).toMatchObject([
+    { ...OWNER, label: "Father", measurements: [{ values: [{ fieldId: "chest", numberValue: 41.5 }] }] },
+  ]);
+});
+
+test("an old profile opens on today's form, says what differs, and is saved as its next measurement", async () => {
+  const { saved } = await openEditor([
+    {
+      ...ROW,
+      fieldId: "cut",
+      inputType: "SELECT",
+      selectedOptions: [{ optionId: "shirt", label: "Kurta", quantity: 1 }],
+    },
+    { ...ROW, fieldId: "chest", inputType: "NUMBER", numberValue: 90 },
+  ]);
+  expect(chest().value).toBe("90");
+  expect(document.body.textContent).toContain(WORDS.noticeOptionRenamed);
+  await press(WORDS.dismiss);
+  expect(document.body.textContent).not.toContain(WORDS.noticeOptionRenamed);
+
+  typeInto(chest(), "94");
+  await press(WORDS.profileSaveTitle);
+  await press(WORDS.profileSaveUpdate);
+  const measurements = (await saved())[0]?.measurements ?? [];
+  expect(measurements).toHaveLength(2);
+  expect(currentProfileValues(measurements)).toMatchObject([
+    { numberValue: 94 },
+    { selectedOptions: [{ optionId: "shirt", label: "Shirt" }] },
+  ]);
+});
