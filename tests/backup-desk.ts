@@ -4,6 +4,7 @@ import { expect } from "vitest";
 import { STAFF_PASSWORD } from "#dev/head-office/start.ts";
 import type { BackupConfig } from "#main/backup/settings.ts";
 import type { LanguageCode } from "#shared/constants/languages.ts";
+import { FILES_TABLE } from "#ui/db/store/internal-tables.ts";
 import { stringsFor } from "#ui/strings/string-table.ts";
 import type { RunningTill } from "./running-till.ts";
 
@@ -99,17 +100,25 @@ export function backupDesk(till: RunningTill, language: LanguageCode = "fa") {
 
     /** The number of documents and a hash of them all, for each collection that a backup carries. */
     contents: () => till.page.evaluate<Record<string, string>>(CONTENTS),
+    /** The files that came with documents, which a backup leaves out. */
+    attachedFiles: () => till.page.evaluate<unknown[]>(ATTACHED_FILES),
   };
 }
 
 /** Reads IndexedDB by itself, so that a fault of the dump cannot hide in it. */
-const CONTENTS = `(async () => {
+const OPEN_LIVE = `
   const answer = (request) => new Promise((done) => (request.onsuccess = () => done(request.result)));
   const read = (database, table, ...range) => answer(database.transaction(table).objectStore(table).getAll(...range));
   const pointers = await answer(indexedDB.open("korvanest_pos_live"));
   const [pointer] = pointers.objectStoreNames.length > 0 ? await read(pointers, "pointer") : [];
   pointers.close();
-  const database = await answer(indexedDB.open(pointer?.live ?? "korvanest_pos"));
+  const database = await answer(indexedDB.open(pointer?.live ?? "korvanest_pos"));`;
+
+const ATTACHED_FILES = `(async () => {${OPEN_LIVE}
+  return read(database, "${FILES_TABLE}").finally(() => database.close());
+})()`;
+
+const CONTENTS = `(async () => {${OPEN_LIVE}
   const contents = {};
   for (const table of database.objectStoreNames) {
     if (/^\\$|sync_state|saga_executions/.test(table)) continue;

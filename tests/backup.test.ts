@@ -2,16 +2,18 @@ import { mkdirSync, readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { logoRecords } from "#dev/head-office/logo.ts";
 import { openByHand } from "#main/backup/testing.ts";
 import type { LanguageCode } from "#shared/constants/languages.ts";
 import { backupDesk, PASSPHRASE } from "./backup-desk.ts";
+import { Cashier } from "./cashier.ts";
 import { startStockedTill } from "./stocked-till.ts";
 
 const PICTURES = join(import.meta.dirname, "..", "artefacts", "backup");
 /** The language of the first test's pictures, and how often the second pulls the plug on each operation. */
 const { BACKUP_LANGUAGE = "fa", BACKUP_KILLS = "2" } = process.env;
 
-/** A manager at the backup screen, with the line down, so that nothing but the test changes the database. */
+/** A manager at the backup screen of a brand that has a logo, with the line down, so that nothing but the test changes the database. */
 async function openDesk(language: LanguageCode) {
   const till = await startStockedTill("small");
   onTestFinished(() => till.stop());
@@ -19,21 +21,26 @@ async function openDesk(language: LanguageCode) {
   const manager = office.archive.all("users").find(({ role }) => role === "store_manager");
   if (!manager) throw new Error("The sample shop has no manager.");
   office.archive.commit([["users", { ...manager, languageCode: language, version: manager.version + 1 }]]);
+  office.archive.commit(
+    office.archive.all("brands").flatMap((brand) => logoRecords({ ...brand, version: brand.version + 1 })),
+  );
   const desk = backupDesk(till, language);
-  await desk.signIn();
+  const cashier = await Cashier.signInAs(till, { username: manager.username, languageCode: language });
+  await desk.openScreen();
+  await expect.poll(desk.attachedFiles, { timeout: 60_000 }).not.toEqual([]);
   const goOffline = async () => {
     office.setFaults([{ kind: "gone" }]);
     await till.page.locator("header [data-slot=badge]", { hasText: desk.t.syncOffline }).waitFor();
   };
   await goOffline();
-  return { till, office, desk, goOffline };
+  return { till, office, desk, cashier, goOffline };
 }
 
 test(
   "a new computer takes over from a dead one's last backup, unsent work included",
   { timeout: 180_000 },
   async () => {
-    const { till, office, desk, goOffline } = await openDesk(BACKUP_LANGUAGE as LanguageCode);
+    const { till, office, desk, cashier, goOffline } = await openDesk(BACKUP_LANGUAGE as LanguageCode);
     const { t } = desk;
     mkdirSync(PICTURES, { recursive: true });
     async function picture(name: string): Promise<void> {
@@ -43,6 +50,16 @@ test(
     await picture("new");
     await desk.setUp(() => picture("passphrase"));
     await desk.registerCustomer("Zarina Balouch", "09351112233");
+    async function takeOrder(): Promise<string> {
+      await cashier.openNewOrder();
+      await cashier.chooseLine("mens");
+      await cashier.findCustomer("09351112233");
+      await cashier.addGarment();
+      await cashier.openPayment();
+      return cashier.confirmPayment();
+    }
+    const unsentOrder = await takeOrder();
+    await desk.openScreen();
     await till.page.getByLabel(t.backupScheduleAdd).fill("22:00");
     await desk.press(t.backupScheduleAdd);
     await till.page.getByRole("button", { name: `${t.backupScheduleRemove} 22:00` }).waitFor();
@@ -56,6 +73,7 @@ test(
     await picture("restore");
     await desk.press(t.restoreKeep);
     const contents = await desk.contents();
+    const logos = await desk.attachedFiles();
 
     // Closing time comes in the middle of a backup.
     const underWay = till.page.evaluate(`new Promise((done) => korvanest.on("backup:progress", done))`);
@@ -76,11 +94,20 @@ test(
     await goOffline();
     await desk.prepareRestore(last);
     await desk.restore();
-    expect(await desk.contents()).toEqual(contents);
+    // The new computer keeps its own device document.
+    expect(await desk.contents()).toEqual({ ...contents, devices: expect.any(String) });
+    const nextOrder = await takeOrder();
+    expect(nextOrder).not.toBe(unsentOrder);
 
     office.setFaults([]);
     const arrived = () => office.archive.all("customers").filter(({ name }) => name === "Zarina Balouch");
     await expect.poll(arrived, { timeout: 60_000 }).toHaveLength(1);
+    for (const number of [unsentOrder, nextOrder]) {
+      const { id } = await cashier.orderAtHeadOffice(number);
+      const payments = () => office.archive.all("payments").filter(({ orderId }) => orderId === id);
+      await expect.poll(payments, { timeout: 60_000 }).toHaveLength(1);
+    }
+    await expect.poll(desk.attachedFiles, { timeout: 60_000 }).toEqual(logos);
     expect(till.complaints).toEqual([]);
   },
 );

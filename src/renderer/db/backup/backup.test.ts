@@ -1,7 +1,7 @@
 import { IDBFactory, IDBKeyRange } from "fake-indexeddb";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { TerminalDump } from "#shared/backup/dump.ts";
-import { assertNoAttachments, collectionsToBackUp, dumpTerminal } from "#ui/db/backup/dump.ts";
+import { dumpTerminal } from "#ui/db/backup/dump.ts";
 import { restoreTerminal } from "#ui/db/backup/restore.ts";
 import { openDatabase } from "#ui/db/open/database.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
@@ -46,6 +46,8 @@ async function* inPieces(text: string): AsyncGenerator<Uint8Array> {
   for (let at = 0; at < bytes.length; at += 7) yield bytes.subarray(at, at + 7);
 }
 
+const OPTIONS = { deviceId: "this till", onProgress: () => {} };
+
 const storageNames = async () => (await indexedDB.databases()).map(({ name }) => name ?? "").sort();
 
 test("a dump is the compact JSON of one moment, with the drafts and without outbox and sagas", async () => {
@@ -69,7 +71,7 @@ test("a restore replaces everything, time after time, and leaves one database be
   for (const live of ["korvanest_pos_2", "korvanest_pos"]) {
     const replaced = await openDatabase();
     await replaced.customers.insert(documentFor("customers", { id: "after the backup" }));
-    expect(await restoreTerminal(replaced, inPieces(original.text), () => {})).toBe(6);
+    expect(await restoreTerminal(replaced, inPieces(original.text), OPTIONS)).toBe(6);
     expect(await storageNames()).toEqual([live, "korvanest_pos_live"]);
 
     const restored = await openDatabase();
@@ -77,6 +79,17 @@ test("a restore replaces everything, time after time, and leaves one database be
     expect(await restored.customers.get("c1")).toMatchObject({ name: AWKWARD });
     restored.close();
   }
+});
+
+test("a restore keeps this till's own device document, where the backup is older than the pairing", async () => {
+  const { text } = await dumpOf(await filledTill());
+  const live = await openDatabase();
+  const own = documentFor("devices", { id: "this till" });
+  expect(await live.devices.restore([own, documentFor("devices", { id: "another" })])).toMatchObject({ inserted: 2 });
+  await restoreTerminal(live, inPieces(text), OPTIONS);
+
+  const { devices } = await openDatabase();
+  expect([await devices.get("this till"), await devices.get("another")]).toEqual([own, undefined]);
 });
 
 test.each<[string, (text: string) => string, string]>([
@@ -97,21 +110,11 @@ test.each<[string, (text: string) => string, string]>([
   const { text } = await dumpOf(await filledTill());
   const live = await openDatabase();
   await live.customers.insert(documentFor("customers", { id: "unsent" }));
-  await expect(restoreTerminal(live, inPieces(spoil(text)), () => {})).rejects.toThrow(message);
+  await expect(restoreTerminal(live, inPieces(spoil(text)), OPTIONS)).rejects.toThrow(message);
 
   expect(await storageNames()).toEqual(["korvanest_pos", "korvanest_pos_live"]);
   for (const database of [live, await openDatabase()]) {
     expect((await dumpOf(database)).documentCounts).toMatchObject({ customers: 1, brands: 0 });
     expect(await database.sync_state.get("customers|unsent")).toBeDefined();
   }
-});
-
-test("an asset with a file refuses the backup, which could not carry it", async () => {
-  const { database } = await openTestTill();
-  const check = () => assertNoAttachments(database, collectionsToBackUp(database));
-  const asset = documentFor("assets", { id: "logo" });
-  await database.assets.restore([asset]);
-  await check();
-  await database.assets.restore([{ ...asset, _meta: { attachments: { file: { length: 1 } } } }]);
-  await expect(check()).rejects.toThrow("1 document(s) in 'assets' now carry file attachments");
 });

@@ -1,9 +1,6 @@
 import { type BackupManifest, DUMP_PIECE_BYTES } from "#bridge/backup.ts";
-import { appError } from "#shared/errors.ts";
 import { type AnyCollectionName, isLocalCollection, type LocalCollectionName } from "#shared/registry/schemas.ts";
 import { type BackupSource, readForBackup } from "#ui/db/outbox/backup.ts";
-import { documentNotesOf } from "#ui/db/outbox/unsent.ts";
-import { recordPages } from "#ui/db/store/table-pages.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 /** A restored till finds its unsent writes again without an outbox, and a backup holds no half-done saga. */
@@ -23,7 +20,10 @@ export interface DumpTarget {
   readonly pieceBytes?: number;
 }
 
-/** Writes one moment of the database as a `TerminalDump`, while the till goes on working. */
+/**
+ * Writes one moment of the database as a `TerminalDump`, while the till goes on working. Attached files are left out:
+ * only head office attaches any, and the first pull after a restore brings them again.
+ */
 export function dumpTerminal(database: TillDatabase, target: DumpTarget): Promise<DumpSummary> {
   const { send, onProgress, pieceBytes = DUMP_PIECE_BYTES } = target;
   const names = collectionsToBackUp(database);
@@ -49,24 +49,8 @@ export function dumpTerminal(database: TillDatabase, target: DumpTarget): Promis
   });
 }
 
-export const collectionsToBackUp = (database: TillDatabase): readonly AnyCollectionName[] =>
+const collectionsToBackUp = (database: TillDatabase): readonly AnyCollectionName[] =>
   database.collectionNames.filter((name) => !isLocalCollection(name) || LOCAL_COLLECTIONS_IN_BACKUP[name]);
-
-export async function assertNoAttachments(database: TillDatabase, names: readonly AnyCollectionName[]): Promise<void> {
-  for (const name of names.filter((one) => database.model.schemas[one].attachments)) {
-    let count = 0;
-    for await (const { rows } of recordPages(database, name)) {
-      count += rows.filter((record) => Object.keys(documentNotesOf(record)?.attachments ?? {}).length > 0).length;
-    }
-    if (count === 0) continue;
-    throw appError(
-      "INTERNAL_ERROR",
-      `${count} document(s) in '${name}' now carry file attachments, and a JSON dump cannot include their binary data: ` +
-        "the database leaves attachments out of an export. A backup taken now would silently lose those files. " +
-        "Teach the backup module to carry them before another backup is taken.",
-    );
-  }
-}
 
 /** Joined, these texts are what `JSON.stringify` would make of the whole dump. */
 async function* dumpText(

@@ -2,7 +2,7 @@ import { BehaviorSubject, distinctUntilChanged, type Observable } from "rxjs";
 import type { BackupState } from "#bridge/backup.ts";
 import { invoke, tryInvoke } from "#bridge/page/client.ts";
 import { toAppError } from "#shared/errors.ts";
-import { assertNoAttachments, collectionsToBackUp, dumpTerminal } from "#ui/db/backup/dump.ts";
+import { dumpTerminal } from "#ui/db/backup/dump.ts";
 import { getDatabase } from "#ui/db/open/database.ts";
 
 let backupInFlight: Promise<BackupState> | undefined;
@@ -50,7 +50,6 @@ async function writeBackup(slot: string | undefined): Promise<BackupState> {
   const database = getDatabase();
   if (!database) throw new Error("The local database is not open yet.");
   dumpedShare.next(0);
-  await assertNoAttachments(database, collectionsToBackUp(database));
   const { transferId } = await invoke("backup:begin");
   return duringTransfer(transferId, async () => {
     const summary = await dumpTerminal(database, {

@@ -2,31 +2,35 @@ import { DUMP_PIECE_BYTES } from "#bridge/backup.ts";
 import type { RequestOf } from "#bridge/contract.ts";
 import { invoke, log } from "#bridge/page/client.ts";
 import { duringTransfer, withoutBackups } from "#ui/db/backup/pending-backup.ts";
-import { restoreTerminal } from "#ui/db/backup/restore.ts";
+import { type RestoreOptions, restoreTerminal } from "#ui/db/backup/restore.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 /** Each portion is a transaction that waits for the disk, so it should be worth the wait. */
 const PIECES_PER_PORTION = 8;
 
-/** Replaces the database with a backup file's and reloads the window. After a failure the old data is all there. */
+/**
+ * Replaces the database with a backup file's and reloads the window. After a failure, or when `signal` aborts it, the
+ * old data is all there.
+ */
 export const restoreFile = (
   database: TillDatabase,
   file: RequestOf<"backup:read">,
-  onProgress: (restored: number) => void,
+  { signal, ...options }: RestoreOptions & { readonly signal: AbortSignal },
 ): Promise<void> =>
   withoutBackups(async () => {
     const { transferId } = await invoke("backup:read", file);
     const restored = await duringTransfer(transferId, () =>
-      restoreTerminal(database, portionsOf(transferId), onProgress),
+      restoreTerminal(database, portionsOf(transferId, signal), options),
     );
     log.info("backup", "backup restored", { restored });
     await invoke("backup:reload");
   });
 
 /** Fetches the next portion while this one is stored. */
-async function* portionsOf(transferId: string): AsyncGenerator<Uint8Array> {
+async function* portionsOf(transferId: string, signal: AbortSignal): AsyncGenerator<Uint8Array> {
   let portion = await readPortion(transferId);
   while (!portion.isLast) {
+    signal.throwIfAborted();
     const next = readPortion(transferId);
     // Its failure is raised below, unless the restore has failed by itself before then.
     next.catch(() => {});
@@ -34,6 +38,7 @@ async function* portionsOf(transferId: string): AsyncGenerator<Uint8Array> {
     portion = await next;
   }
   yield portion.bytes;
+  signal.throwIfAborted();
 }
 
 async function readPortion(transferId: string): Promise<{ readonly bytes: Uint8Array; readonly isLast: boolean }> {

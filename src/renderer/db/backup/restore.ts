@@ -8,6 +8,12 @@ import { openTillDatabase, type TillDatabase } from "#ui/db/till-database.ts";
 /** The only refusal of a restored document is that it does not fit its schema. */
 const UNFIT_STATUS = 422;
 
+export interface RestoreOptions {
+  /** This till's, whichever one wrote the backup. */
+  readonly deviceId: string | undefined;
+  readonly onProgress: (restored: number) => void;
+}
+
 /**
  * Replaces the database with the documents of a dump, and returns their number. It is left untouched until the last
  * of them is stored; after that it is closed, and the page must be loaded again.
@@ -15,17 +21,25 @@ const UNFIT_STATUS = 422;
 export async function restoreTerminal(
   database: TillDatabase,
   dump: AsyncIterable<Uint8Array>,
-  onProgress: (restored: number) => void,
+  { deviceId, onProgress }: RestoreOptions,
 ): Promise<number> {
   let restored = 0;
   await replaceStorage(
     async (port) => {
       const target = await openTillDatabase(port, database.model);
       for await (const inserted of insertAll(target, readDump(dump))) onProgress((restored += inserted));
+      if (deviceId !== undefined) await keepOwnDevice(database, target, deviceId);
     },
     () => database.close(),
   );
   return restored;
+}
+
+/** A new computer was paired after the backup was written, and takes no order without its own device document. */
+async function keepOwnDevice(live: TillDatabase, target: TillDatabase, deviceId: string): Promise<void> {
+  if (await target.devices.get(deviceId)) return;
+  const device = await live.devices.get(deviceId);
+  if (device) await target.devices.restore([device]);
 }
 
 /** What has become of one collection so far. */

@@ -151,6 +151,34 @@ test("a restore needs a fitting file and this terminal's code, names the unsent 
   expect(button(t.restoreGo)?.disabled).toBe(true);
 });
 
+test("a restore whose screen is left stops, so that the work done afterwards is kept", async () => {
+  const manifest = { createdAt: AT, deviceCode: "T1", documentCounts: {} } as BackupManifest;
+  const pieces = [new TextEncoder().encode('{"collections":[]}')];
+  let deliver = () => {};
+  const delivery = new Promise<void>((resolve) => (deliver = resolve));
+  const endings: string[] = [];
+  await show({
+    "backup:choose-file": () => ({ id: ID }),
+    "backup:inspect": () => ({ manifest, verdict: "ok", changedCollections: [] }),
+    "backup:read": () => ({ transferId: ID }),
+    "backup:read-piece": () => delivery.then(() => pieces.shift() ?? null),
+    "backup:cancel": () => void endings.push("stopped"),
+    "backup:reload": () => void endings.push("replaced"),
+  });
+  await press(t.backupRestore);
+  await press(t.restoreChoose);
+  type(t.restorePassphrase, "x");
+  await press(t.backupVerify);
+  type(t.restoreTypeCode, "T1");
+  await press(t.restoreGo);
+
+  remove();
+  await database.customers.insert(documentFor("customers", { id: "afterwards" }));
+  deliver();
+  await until(() => expect(endings).toEqual(["stopped"]));
+  expect(await database.customers.get("afterwards")).toBeDefined();
+});
+
 test("a failing slot is tried ever more rarely, and not at all during a restore", async () => {
   let minute = 0;
   const tries: number[] = [];

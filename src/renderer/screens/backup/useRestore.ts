@@ -1,4 +1,5 @@
-import { useState } from "react";
+import { useEffect, useRef, useState } from "react";
+import { toast } from "sonner";
 import type { BackupInspection } from "#bridge/backup.ts";
 import { invoke } from "#bridge/page/client.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
@@ -36,6 +37,9 @@ export function useRestore(onFailed: () => void): Restore {
   const [inspection, setInspection] = useState<BackupInspection>();
   const [typedCode, setTypedCode] = useState("");
   const [restored, setRestored] = useState<number>();
+  const running = useRef<AbortController>(undefined);
+  // The mouse's back button or an ended session removes the dialog. Orders taken after that must not be replaced.
+  useEffect(() => () => running.current?.abort(), []);
 
   async function chooseFile(): Promise<void> {
     const chosen = await invoke("backup:choose-file");
@@ -51,9 +55,12 @@ export function useRestore(onFailed: () => void): Restore {
   async function start(): Promise<void> {
     if (id === undefined) return;
     setRestored(0);
+    running.current = new AbortController();
+    const { signal } = running.current;
     try {
-      await restoreFile(database, { id, passphrase }, setRestored);
+      await restoreFile(database, { id, passphrase }, { deviceId: terminal.deviceId, onProgress: setRestored, signal });
     } catch (error) {
+      if (signal.aborted) toast.warning(t.restoreStopped);
       setRestored(undefined);
       onFailed();
       throw error;

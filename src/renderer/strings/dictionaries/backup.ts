@@ -112,6 +112,7 @@ const en = {
   restoreKeep: "Keep current data",
   restoreGo: "Replace all data",
   restoreWorking: "Working…",
+  restoreStopped: "The restore was stopped because its screen was left. No data was replaced.",
 } as const;
 
 const fa: Translated<typeof en> = {
@@ -216,6 +217,7 @@ const fa: Translated<typeof en> = {
   restoreKeep: "نگه‌داشتن داده‌های فعلی",
   restoreGo: "جایگزینی همهٔ داده‌ها",
   restoreWorking: "در حال انجام…",
+  restoreStopped: "بازیابی متوقف شد، چون از صفحهٔ آن خارج شدید. هیچ داده‌ای جایگزین نشد.",
 };
 
 const ur: Translated<typeof en> = {
@@ -320,6 +322,7 @@ const ur: Translated<typeof en> = {
   restoreKeep: "موجودہ ڈیٹا رکھیں",
   restoreGo: "سارا ڈیٹا بدل دیں",
   restoreWorking: "کام جاری ہے…",
+  restoreStopped: "بحالی روک دی گئی کیونکہ اس کی اسکرین چھوڑ دی گئی۔ کوئی ڈیٹا تبدیل نہیں ہوا۔",
 };
 
 export const backup = dictionary({ en, fa, ur });
