@@ -68,7 +68,7 @@ export const ROUTES = {
   }),
   orders: unbuilt("/orders", { entry: { label: "navOrders", icon: ReceiptText, group: "main" } }),
   orderSummary: unbuilt("/orders/:orderId"),
-  amendOrder: unbuilt("/orders/:orderId/edit", { needs: [["order.update"]] }),
+  amendOrder: route("/orders/:orderId/edit", { needs: [["order.update"]] }),
   customers: route("/customers", {
     needs: [["customer.view"]],
     entry: { label: "navCustomers", icon: Contact, group: "main" },

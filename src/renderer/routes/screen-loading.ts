@@ -5,6 +5,7 @@ import { ScreenChunkError } from "#ui/routes/screen-chunk-error.ts";
 /** One loader for each built route, in alphabetical order. The compiler keeps this table and the route table in step. */
 const SCREENS: ScreenLoaders = {
   alerts: async () => (await import("#ui/screens/alerts/AlertsScreen.tsx")).AlertsScreen,
+  amendOrder: async () => (await import("#ui/screens/amend-order/AmendOrderScreen.tsx")).AmendOrderScreen,
   backup: async () => (await import("#ui/screens/backup/BackupScreen.tsx")).BackupScreen,
   customerEdit: async () => (await import("#ui/screens/customers/EditCustomerScreen.tsx")).EditCustomerScreen,
   customerNew: async () => (await import("#ui/screens/customers/NewCustomerScreen.tsx")).NewCustomerScreen,

@@ -1,0 +1,73 @@
+import { useMemo } from "react";
+import { recordOfGarment } from "#shared/business/orders/amendments.ts";
+import { formatOrderNumber } from "#shared/utils/order-number.ts";
+import { Latin } from "#ui/components/Latin.tsx";
+import { MoneyRefusalScope } from "#ui/components/money-refusals.tsx";
+import { Screen, ScreenHeader } from "#ui/components/Screen.tsx";
+import { garmentDesigns$ } from "#ui/db/tappe/garment-designs.ts";
+import { usePreviewOpen } from "#ui/features/order-rail/usePreviewOpen.ts";
+import { PreviewPane, PreviewToggle } from "#ui/features/tappe/preview/PreviewPane.tsx";
+import { useFreshStream } from "#ui/hooks/streams.ts";
+import { ButtonLink } from "#ui/routes/ButtonLink.tsx";
+import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
+import { DetailPane } from "#ui/screens/amend-order/DetailPane.tsx";
+import { ListPane } from "#ui/screens/amend-order/ListPane.tsx";
+import type { AmendModel } from "#ui/screens/amend-order/useAmendOrder.ts";
+import type { AmendRow } from "#ui/screens/amend-order/useAmendRows.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+export function AmendOrderView({ model }: { readonly model: AmendModel }) {
+  const t = useStrings();
+  const { order } = model.view;
+  const [showsPreview, setShowsPreview] = usePreviewOpen();
+  const backLink = (
+    <ButtonLink variant="outline" size="sm" to={pathTo(ROUTES.orderSummary, { orderId: order.id })}>
+      {t.orderBackToOrder}
+    </ButtonLink>
+  );
+  return (
+    <MoneyRefusalScope refusals={model.moneyRefusals}>
+      <Screen>
+        <ScreenHeader title={t.orderAmendTitle}>
+          <Latin className="px-near font-mono font-title">{formatOrderNumber(order)}</Latin>
+          <PreviewToggle isOpen={showsPreview} onChange={setShowsPreview} />
+          {backLink}
+        </ScreenHeader>
+        <div className="flex min-h-0 flex-1">
+          <ListPane model={model} />
+          <DetailPane model={model} />
+          {showsPreview && model.selected && <PreviewColumn model={model} row={model.selected} />}
+        </div>
+        {model.rows.length === 0 && <div className="flex justify-end border-t bg-card p-near">{backLink}</div>}
+      </Screen>
+    </MoneyRefusalScope>
+  );
+}
+
+function PreviewColumn({ model, row }: { readonly model: AmendModel; readonly row: AmendRow }) {
+  const { chain, opened, saving } = model;
+  const { order } = model.view;
+  const designs = useFreshStream(garmentDesigns$, { brandId: order.brandId, orderId: order.id });
+  const design = opened && designs?.get(opened.id)?.[0];
+  const ordered = useMemo(
+    () => opened && design && { design, entries: recordOfGarment(opened).entries },
+    [opened, design],
+  );
+
+  const orderNo = formatOrderNumber(order);
+  const exportName = {
+    fileBase: opened ? `${orderNo}-${opened.detailNumber}-tappe` : `${orderNo}-tappe`,
+    orderNo,
+    ...(order.customerName && { customerName: order.customerName }),
+    ...(opened && { garmentNumber: formatOrderNumber({ ...order, detailNumber: opened.detailNumber }) }),
+  };
+  // Until the designs are read, the pane would draw today's set in place of the one that was ordered.
+  if (!designs) return null;
+  return (
+    <PreviewPane
+      garment={{ businessLine: order.businessLine, chain, entries: row.garment.entries, ordered }}
+      onEntry={saving ? undefined : model.setEntry}
+      exportName={exportName}
+    />
+  );
+}

@@ -1,0 +1,167 @@
+import Shirt from "lucide-react/icons/shirt";
+import { useState } from "react";
+import { supportsRushPricing } from "#shared/business/workshop/business-line-workflow.ts";
+import { Alert } from "#ui/components/Alert.tsx";
+import { Button } from "#ui/components/Button.tsx";
+import { cn } from "#ui/components/cn.ts";
+import { Empty, EmptyDescription, EmptyHeader } from "#ui/components/Empty.tsx";
+import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
+import { clothStopped } from "#ui/features/cloth/cloth-lines.ts";
+import { clothAmountText, clothSummaryText } from "#ui/features/cloth/cloth-text.tsx";
+import { ClothSection } from "#ui/features/cloth/ClothSection.tsx";
+import type { ClothRow } from "#ui/features/garment-form/form-props.ts";
+import { GarmentForm } from "#ui/features/garment-form/GarmentForm.tsx";
+import { blockingIssuesOf } from "#ui/features/garment-form/issues.ts";
+import { lineNeedsApproval } from "#ui/features/goods/goods-ticket.ts";
+import { GoodsApprovalDialog } from "#ui/features/stock-approval/GoodsApprovalDialog.tsx";
+import type { AmendModel } from "#ui/screens/amend-order/useAmendOrder.ts";
+import type { AmendRow } from "#ui/screens/amend-order/useAmendRows.ts";
+import { useSession } from "#ui/session/session-value.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+export function DetailPane({ model }: { readonly model: AmendModel }) {
+  const t = useStrings();
+  const { selected, dirty, saving } = model;
+  return (
+    <div className={cn("flex min-w-0 flex-1 flex-col", model.pane !== "garment" && "max-lg:hidden")}>
+      <div className="px-field *:mt-near">
+        <ErrorRegion error={model.messages.error} />
+        <Notices messages={model.messages} />
+        <Button variant="outline" size="sm" className="lg:hidden" onClick={model.showList}>
+          {t.orderBackToGarments}
+        </Button>
+      </div>
+      {selected ? (
+        <>
+          <Editor key={model.discards} model={model} row={selected} />
+          <div className="flex justify-end gap-near border-t bg-card px-field py-near">
+            <Button variant="outline" disabled={saving || !dirty} onClick={model.discard}>
+              {t.orderDiscardChanges}
+            </Button>
+            <Button disabled={saving} onClick={() => void model.save()}>
+              {saving ? t.paymentWorking : t.orderSaveGarment}
+            </Button>
+          </div>
+        </>
+      ) : (
+        <Empty className="my-auto">
+          <EmptyHeader>
+            <Shirt />
+            <EmptyDescription>{t.orderPickGarment}</EmptyDescription>
+          </EmptyHeader>
+        </Empty>
+      )}
+    </div>
+  );
+}
+
+function Notices({ messages: { notice, done, copyDropped = [] } }: Pick<AmendModel, "messages">) {
+  const t = useStrings();
+  const text = notice ?? done;
+  return (
+    <div role="status" className="mb-near grid gap-near empty:hidden">
+      {text && (
+        <Alert role="presentation" variant={notice ? "warning" : "success"}>
+          {text}
+        </Alert>
+      )}
+      {copyDropped.length > 0 && (
+        <Alert role="presentation" variant="warning">
+          {t.orderCopyDropped}
+          <ul className="list-disc ps-5">
+            {copyDropped.map(({ optionId, groupLabel, fieldLabel, optionLabel }) => (
+              <li key={optionId}>
+                <bdi>{[groupLabel, fieldLabel, optionLabel].filter(Boolean).join(" · ")}</bdi>
+              </li>
+            ))}
+          </ul>
+        </Alert>
+      )}
+    </div>
+  );
+}
+
+interface EditorProps {
+  readonly model: AmendModel;
+  readonly row: AmendRow;
+}
+
+function Editor({ model, row }: EditorProps) {
+  const { brand, closedSale } = model;
+  const { garment, result } = row;
+  const cloth = useClothRow({ model, row });
+  return (
+    <>
+      <GarmentForm
+        garment={garment}
+        index={model.rows.indexOf(row)}
+        chain={model.chain}
+        applied={result.appliedAttributes}
+        storeId={model.context.storeId}
+        currencyCode={brand.currencyCode}
+        supportsRush={supportsRushPricing(brand.businessLineWorkflow, model.view.order.businessLine)}
+        goodsLine={closedSale}
+        tierRepricesLine={result.tierChanged}
+        issues={result.issues}
+        blockingIssues={blockingIssuesOf(result.issues)}
+        disabled={model.saving}
+        cloth={cloth.row}
+        pendingFocusFieldId={model.pendingFocusFieldId}
+        onFieldFocused={model.fieldFocused}
+        onEntry={model.setEntry}
+        onGarment={model.changeGarment}
+        onDuplicate={model.opened && !closedSale ? model.duplicate : undefined}
+      />
+      {cloth.dialog}
+    </>
+  );
+}
+
+function useClothRow({ model, row: { garment } }: EditorProps) {
+  const t = useStrings();
+  const { can } = useSession();
+  const { cloth } = model;
+  const { value, view } = cloth;
+  const [isApproving, setApproving] = useState(false);
+  const approving = isApproving && value?.kind === "stock" && view && lineNeedsApproval(view) && { value, view };
+  // Stock that arrives can end the need. The dialog must not come back by itself later.
+  if (isApproving && !approving) setApproving(false);
+
+  const row: ClothRow = {
+    summary: clothSummaryText(view, value, t),
+    amount: clothAmountText(view),
+    blocking: cloth.isChanged && view && clothStopped(view) ? 1 : 0,
+    holdOpen() {
+      if (cloth.pending) cloth.nudge();
+      return cloth.pending !== null;
+    },
+    content: (
+      <ClothSection
+        garmentId={garment.orderDetailId}
+        value={value}
+        view={view}
+        catalogue={cloth.catalogue}
+        brand={model.brand}
+        storeId={model.context.storeId}
+        disabled={model.saving}
+        canDiscount={can("order.discount")}
+        refusals={model.messages.clothRefusals}
+        nudge={cloth.nudges}
+        onChoose={model.chooseCloth}
+        onApprove={() => setApproving(true)}
+        onPendingChange={cloth.setPending}
+      />
+    ),
+  };
+  const dialog = approving && (
+    <GoodsApprovalDialog
+      line={approving.view}
+      onApprove={async (override) => {
+        model.chooseCloth({ ...approving.value, override });
+        setApproving(false);
+      }}
+      onClose={() => setApproving(false)}
+    />
+  );
+  return { row: cloth.enabled || value ? row : undefined, dialog };
+}

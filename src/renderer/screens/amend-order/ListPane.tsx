@@ -1,0 +1,70 @@
+import { goodsLineValueNow } from "#shared/business/orders/order-figures.ts";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import { cn } from "#ui/components/cn.ts";
+import { MoneyText } from "#ui/components/MoneyText.tsx";
+import { clothRailEntries, storedClothRailEntry } from "#ui/features/cloth/cloth-text.tsx";
+import { GoodsLineIdentity } from "#ui/features/goods/QuantityText.tsx";
+import { GarmentList } from "#ui/features/order-rail/GarmentList.tsx";
+import { Row, Rows } from "#ui/features/payments/Row.tsx";
+import type { AmendModel } from "#ui/screens/amend-order/useAmendOrder.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+/** The totals are those of the stored garments: they move after a save, not while a garment is edited. */
+export function ListPane({ model }: { readonly model: AmendModel }) {
+  const t = useStrings();
+  const { garments, totals } = model.view;
+  const selectedId = model.selected?.garment.orderDetailId;
+  const live = garments.filter(({ status }) => status !== "cancelled");
+  const storedCloth = live.flatMap(({ id, cloth }) =>
+    cloth && id !== selectedId ? [[id, storedClothRailEntry(cloth, t)] as const] : [],
+  );
+  const soldGoods = live.filter(({ goodsLine }) => goodsLine);
+  return (
+    <div
+      className={cn(
+        "flex w-full shrink-0 flex-col lg:w-80 lg:border-e xl:w-94",
+        model.pane !== "list" && "max-lg:hidden",
+      )}
+    >
+      <div className="flex min-h-20 flex-1 flex-col gap-near overflow-y-auto p-field">
+        <GarmentList
+          composed={model.rows}
+          selectedId={selectedId}
+          cloth={new Map([...storedCloth, ...clothRailEntries(model.cloth.lines, t)])}
+          currencyCode={model.brand.currencyCode}
+          attempted
+          disabled={model.saving}
+          lockedIds={model.lockedIds}
+          closedSaleNote={model.closedSale ? t.retClosedSale : undefined}
+          onSelect={model.select}
+          onAdd={model.startNew}
+        />
+        {soldGoods.length > 0 && (
+          <>
+            <ul className="grid gap-near">
+              {soldGoods.map((garment) => (
+                <SoldGoods key={garment.id} garment={garment} />
+              ))}
+            </ul>
+            <p className="text-xs text-muted-foreground">{t.retAmendGoodsNote}</p>
+          </>
+        )}
+      </div>
+      <Rows className="border-t bg-card p-field">
+        <Row label={t.orderPayable} value={<MoneyText money={totals.computedTotal} />} />
+        <Row strong label={t.orderBalanceDue} value={<MoneyText money={totals.computedBalanceDue} />} />
+      </Rows>
+    </div>
+  );
+}
+
+function SoldGoods({ garment }: { readonly garment: OrderDetail }) {
+  const t = useStrings();
+  const now = goodsLineValueNow(garment);
+  return (
+    <li className="flex items-center justify-between gap-near rounded-card border bg-card p-near text-sm">
+      {garment.goodsLine && <GoodsLineIdentity goodsLine={garment.goodsLine} />}
+      {now?.allReturned ? t.retTicketAllReturned : <MoneyText money={now?.value ?? garment.unitAmount} />}
+    </li>
+  );
+}

@@ -1,0 +1,77 @@
+import { type GarmentRecord, recordOfGarment, sameRecord } from "#shared/business/orders/amendments.ts";
+import type { OrderCloth } from "#shared/collections/order-detail/order-detail.blocks.ts";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import { newId } from "#ui/db/ids.ts";
+import { type ClothChoice, clothFromChoice } from "#ui/db/orders/draft-cloth.ts";
+import { sameJson } from "#ui/db/store/plain.ts";
+import type { ClothItem } from "#ui/features/cloth/cloth-lines.ts";
+import { clothChoiceOfLine } from "#ui/features/cloth/stored-cloth.ts";
+
+export type EditingRecord = GarmentRecord & { readonly orderDetailId: string };
+
+/** The garment in the form. Nothing of it is written before Save. */
+export interface OpenGarment {
+  /** For a garment being added, its id only keys the record: the writer mints the stored one. */
+  readonly record: EditingRecord;
+  /** The stored garment that `record` was edited from. Absent for a garment being added. */
+  readonly opened?: OrderDetail;
+  /** Absent while the stored cloth stands. */
+  readonly cloth?: ClothEdit | undefined;
+}
+
+interface ClothEdit {
+  /** `undefined` is no cloth. */
+  readonly choice: ClothChoice | undefined;
+  /** The stored cloth that the choice replaces. */
+  readonly opened: OrderCloth | undefined;
+}
+
+export const editingRecordOf = (garment: OrderDetail): EditingRecord => ({
+  ...recordOfGarment(garment),
+  orderDetailId: garment.id,
+});
+
+export const openStored = (garment: OrderDetail): OpenGarment => ({
+  record: editingRecordOf(garment),
+  opened: garment,
+});
+
+export const openAddition = ({ entries, quantity, pricingTier, notes }: GarmentRecord): OpenGarment => ({
+  record: { orderDetailId: newId(), entries, quantity, pricingTier, ...(notes && { notes }) },
+});
+
+export const isRecordChanged = ({ record, opened }: OpenGarment): boolean =>
+  !opened || !sameRecord(record, recordOfGarment(opened));
+
+export const isClothChanged = ({ cloth }: OpenGarment): boolean =>
+  cloth !== undefined && !sameJson(cloth.choice, cloth.opened && clothChoiceOfLine(cloth.opened));
+
+/**
+ * Takes in what another till has changed, as far as nothing typed here is lost by it. An edited record keeps what it was
+ * edited from, so that the writer can tell the conflict. Returns `open` itself when there is nothing to take in.
+ */
+export function followStored(open: OpenGarment, stored: OrderDetail | undefined): OpenGarment {
+  const { opened, cloth } = open;
+  // Just after a save, the live order is behind the garment that was read back.
+  if (!opened || !stored || stored.version < opened.version) return open;
+  if (!sameRecord(recordOfGarment(stored), recordOfGarment(opened))) {
+    if (!isRecordChanged(open)) return { ...open, ...openStored(stored) };
+  } else if (!sameJson(stored.cloth, opened.cloth)) {
+    return { ...open, opened: stored };
+  }
+  const isClothOutdated = cloth && !isClothChanged(open) && !sameJson(cloth.opened, opened.cloth);
+  return isClothOutdated ? { ...open, cloth: undefined } : open;
+}
+
+export const withCloth = (open: OpenGarment, choice: ClothChoice | undefined): OpenGarment => ({
+  ...open,
+  cloth: { choice, opened: open.cloth ? open.cloth.opened : open.opened?.cloth },
+});
+
+/** The order's other garments are not counted: their cloth left the stock when they were saved. */
+export function clothItemOf(orderDetailId: string, choice: ClothChoice, stored: OrderCloth | undefined): ClothItem {
+  const item = { orderDetailId, cloth: clothFromChoice(choice, undefined), alreadyOnTicket: 0 };
+  if (choice.kind !== "stock") return item;
+  const isSameVariant = stored?.kind === "stock" && stored.variantId === choice.variantId;
+  return { ...item, override: choice.override, puttingBack: isSameVariant ? stored.quantity : undefined };
+}

@@ -1,0 +1,47 @@
+import { recordOfGarment } from "#shared/business/orders/amendments.ts";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import { newClientId } from "#ui/db/ids.ts";
+import {
+  addGarment,
+  type AmendOutcome,
+  amendGarment,
+  type GarmentContext,
+  setGarmentCloth,
+} from "#ui/db/orders/amend-garment.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+import { isClothChanged, isRecordChanged, type OpenGarment } from "#ui/screens/amend-order/open-garment.ts";
+
+interface Save {
+  readonly orderId: string;
+  readonly open: OpenGarment;
+  readonly context: GarmentContext;
+  /** Told of each write to a stored garment: its answers stay written even if its cloth is then refused. */
+  readonly onWritten: (garment: OrderDetail) => void;
+}
+
+/** Hands the open garment to the writers: first its answers, then its cloth, each only if it was changed. */
+export async function saveGarment(
+  database: TillDatabase,
+  { orderId, open, context, onWritten }: Save,
+): Promise<AmendOutcome> {
+  const { opened, cloth } = open;
+  const { entries, quantity, pricingTier, notes } = open.record;
+  const draft = { entries, quantity, pricingTier, notes: notes || null };
+  if (!opened) return addGarment(database, orderId, { ...draft, cloth: cloth?.choice }, newClientId(), context);
+
+  const { id } = opened;
+  async function readBack(outcome: AmendOutcome): Promise<AmendOutcome> {
+    const written = outcome.kind === "saved" && (await database.order_details.get(id));
+    if (written) onWritten(written);
+    return outcome;
+  }
+
+  if (isRecordChanged(open)) {
+    const outcome = await readBack(
+      await amendGarment(database, id, { ...draft, opened: recordOfGarment(opened) }, context),
+    );
+    if (outcome.kind !== "saved") return outcome;
+  }
+  if (!cloth || !isClothChanged(open)) return { kind: "saved" };
+  return readBack(await setGarmentCloth(database, id, cloth.choice ?? null, context, { cloth: cloth.opened }));
+}

@@ -1,0 +1,263 @@
+import { useMemo, useRef, useState } from "react";
+import { log } from "#bridge/page/client.ts";
+import type { AttributeChain } from "#shared/business/pricing/attribute-chain.ts";
+import { copyOfCommittedGarment } from "#shared/business/pricing/copy-garment.ts";
+import { defaultGarmentEntries } from "#shared/business/pricing/default-entries.ts";
+import { blocksAmendment, type DroppedOption, droppedPricedOptions } from "#shared/business/pricing/dropped-options.ts";
+import type { GarmentIssue } from "#shared/business/pricing/garment-issues.ts";
+import { isProductionLine } from "#shared/business/workshop/business-line-workflow.ts";
+import { canEditOrderDetail } from "#shared/business/workshop/garment-status.ts";
+import type { Brand } from "#shared/collections/brand/brand.schema.ts";
+import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
+import { toAppError } from "#shared/errors.ts";
+import { useBoot } from "#ui/boot/boot-value.ts";
+import { useMoneyRefusals } from "#ui/components/money-refusals.tsx";
+import type { AmendOutcome } from "#ui/db/orders/amend-garment.ts";
+import type { ActionContext } from "#ui/db/orders/change-order.ts";
+import type { ClothChoice } from "#ui/db/orders/draft-cloth.ts";
+import type { OrderView } from "#ui/db/orders/order-view.ts";
+import { tillDesignCapturer } from "#ui/db/tappe/design-capture.ts";
+import { type ClothIssue, clothStopped } from "#ui/features/cloth/cloth-lines.ts";
+import { CLOTH_GROUP_ID } from "#ui/features/garment-form/field-anchors.ts";
+import type { GarmentChange } from "#ui/features/garment-form/form-props.ts";
+import { blockingIssuesOf } from "#ui/features/garment-form/issues.ts";
+import {
+  followStored,
+  isRecordChanged,
+  openAddition,
+  type OpenGarment,
+  openStored,
+  withCloth,
+} from "#ui/screens/amend-order/open-garment.ts";
+import { saveGarment } from "#ui/screens/amend-order/save-garment.ts";
+import { useAmendCloth } from "#ui/screens/amend-order/useAmendCloth.ts";
+import { type AmendRow, useAmendRows } from "#ui/screens/amend-order/useAmendRows.ts";
+import { errorText, renderError } from "#ui/strings/errors.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+export interface AmendSources {
+  readonly view: OrderView;
+  readonly brand: Brand;
+  readonly chain: AttributeChain;
+  readonly context: ActionContext;
+}
+
+interface Messages {
+  readonly error?: string | undefined;
+  readonly notice?: string | undefined;
+  /** Hidden while a notice shows. */
+  readonly done?: string | undefined;
+  /** The priced options that a duplicate lost. */
+  readonly copyDropped?: readonly DroppedOption[] | undefined;
+  readonly clothRefusals?: readonly ClothIssue[] | undefined;
+}
+
+export type AmendModel = ReturnType<typeof useAmendOrder>;
+
+/** One garment is open at a time: a stored one that is still pending, or one being added. */
+export function useAmendOrder(sources: AmendSources) {
+  const { view, brand, chain, context } = sources;
+  const { order, garments } = view;
+  const { businessLine } = order;
+  const { storeId } = context;
+  const { currencyCode, businessLineWorkflow } = brand;
+  const t = useStrings();
+  const { database } = useBoot();
+  const moneyRefusals = useMoneyRefusals();
+
+  const [held, setOpen] = useState<OpenGarment>();
+  const [pane, setPane] = useState<"list" | "garment">("list");
+  const [messages, setMessages] = useState<Messages>({});
+  const [pendingFocusFieldId, setPendingFocusFieldId] = useState<string>();
+  const [discards, setDiscards] = useState(0);
+  const [saving, setSaving] = useState(false);
+  const isRunning = useRef(false);
+
+  const storedOf = (id: string | undefined) => garments.find((garment) => garment.id === id);
+  const open = held && followStored(held, storedOf(held.record.orderDetailId));
+  if (open !== held) setOpen(open);
+
+  const pricing = useMemo(
+    () => ({ chain, storeId, currencyCode, businessLineWorkflow, businessLine }),
+    [chain, storeId, currencyCode, businessLineWorkflow, businessLine],
+  );
+  const rows = useAmendRows(garments, open, pricing);
+  // No row is selected once another till has cancelled the open garment.
+  const selected = rows.find(({ garment }) => garment.orderDetailId === open?.record.orderDetailId);
+  const cloth = useAmendCloth(selected && open, { brand, storeId, businessLine });
+  const dirty = open !== undefined && selected !== undefined && (isRecordChanged(open) || cloth.isChanged);
+  const closedSale = !isProductionLine(businessLine);
+  const lockedIds = new Set(garments.filter(({ status }) => !canEditOrderDetail(status)).map(({ id }) => id));
+
+  const tell = (change: Messages) => setMessages((current) => ({ ...current, ...change }));
+
+  function show(next: OpenGarment | undefined, nextMessages: Messages = {}) {
+    setOpen(next);
+    setPane(next ? "garment" : "list");
+    setMessages(nextMessages);
+  }
+
+  function edit(change: (current: OpenGarment) => OpenGarment) {
+    setOpen((current) => current && change(current));
+    // "Saved" must not stand above changes that are not.
+    if (messages.done) tell({ done: undefined });
+  }
+
+  function refuseUnsaved() {
+    setPane("garment");
+    tell({ notice: t.orderUnsavedGarment });
+  }
+
+  function askForCloth() {
+    setPane("garment");
+    cloth.nudge();
+    tell({ notice: cloth.pending === "length" ? t.clothPendingLength : t.clothPendingFabric });
+  }
+
+  function load(id: string) {
+    const stored = storedOf(id);
+    if (lockedIds.has(id)) tell({ notice: t.orderGarmentLocked });
+    else show(stored && openStored(stored));
+  }
+
+  function select(id: string) {
+    if (id === selected?.garment.orderDetailId) setPane("garment");
+    else if (dirty) refuseUnsaved();
+    else if (cloth.pending) askForCloth();
+    else load(id);
+  }
+
+  function startNew() {
+    if (dirty) refuseUnsaved();
+    else show(openAddition({ entries: defaultGarmentEntries(chain), quantity: 1, pricingTier: "normal" }));
+  }
+
+  function duplicate(): void {
+    if (dirty) {
+      refuseUnsaved();
+      return;
+    }
+    const copy = open?.opened && copyOfCommittedGarment(open.opened, pricing);
+    if (copy) show(openAddition(copy), { copyDropped: copy.dropped });
+  }
+
+  function discard() {
+    setDiscards(discards + 1);
+    tell({ error: undefined });
+    if (open?.opened) load(open.opened.id);
+    else show(undefined);
+  }
+
+  function goToIssues(issues: readonly GarmentIssue[]) {
+    setPendingFocusFieldId(blockingIssuesOf(issues)[0]?.fieldId);
+    tell({ notice: t.orderBlockedAnnounce });
+  }
+
+  /** Says what is in the way, if anything. A lost priced option is left to the writer, which has its own answer. */
+  function isReadyToSave({ record, opened }: OpenGarment, { result }: AmendRow): boolean {
+    const dropped = droppedPricedOptions(opened?.appliedAttributes ?? [], result.appliedAttributes, record.entries);
+    if (moneyRefusals.anyRefused) {
+      tell({ notice: t.moneyRefusedBeforeSave });
+    } else if (blocksAmendment(result.issues, dropped)) {
+      goToIssues(result.issues);
+    } else if (cloth.pending) {
+      setPendingFocusFieldId(CLOTH_GROUP_ID);
+      askForCloth();
+    } else if (cloth.isChanged && cloth.view && clothStopped(cloth.view)) {
+      setPendingFocusFieldId(CLOTH_GROUP_ID);
+      tell({ notice: cloth.view.state === "unavailable" ? t.orderBlockedAnnounce : t.clothStopOne });
+    } else {
+      return true;
+    }
+    return false;
+  }
+
+  function report(outcome: AmendOutcome, saved: OpenGarment, { result }: AmendRow): void {
+    switch (outcome.kind) {
+      case "saved":
+        if (!saved.opened) {
+          show(undefined, { done: t.orderGarmentSaved });
+          return;
+        }
+        setOpen((current) => current && { ...current, cloth: undefined });
+        tell({ done: t.orderGarmentSaved });
+        return;
+      case "blocked":
+        goToIssues(outcome.issues);
+        return;
+      case "would_drop":
+        tell({ error: result.tierChanged ? t.orderWouldDropOnRetier : t.orderWouldDropLines });
+        return;
+      case "cloth_blocked":
+        tell({ clothRefusals: outcome.issues, notice: t.orderBlockedAnnounce });
+        return;
+      case "rolled_back":
+        tell({ error: t.orderChangeUndone });
+        return;
+      case "needs_attention":
+        log.error("orders", "a garment cloth change needs attention", { executionId: outcome.executionId });
+        tell({ error: t.orderChangeNeedsAttention });
+    }
+  }
+
+  async function save() {
+    if (!open || !selected || isRunning.current || !isReadyToSave(open, selected)) return;
+    isRunning.current = true;
+    setSaving(true);
+    setMessages(({ copyDropped }) => ({ copyDropped }));
+    const captureDesign = tillDesignCapturer(database, order.brandId, chain);
+    try {
+      const outcome = await saveGarment(database, {
+        orderId: order.id,
+        open,
+        context: { ...context, chain, businessLineWorkflow, captureDesign },
+        onWritten: (written) =>
+          setOpen((current) => (current?.opened?.id === written.id ? { ...current, ...openStored(written) } : current)),
+      });
+      report(outcome, open, selected);
+    } catch (failure) {
+      log.warn("orders", "could not amend the garment", { code: toAppError(failure).code });
+      tell({ error: errorText(renderError(failure, t)) });
+    }
+    isRunning.current = false;
+    setSaving(false);
+  }
+
+  const changeGarment = (change: GarmentChange) => edit((current) => ({ ...current, record: change(current.record) }));
+
+  return {
+    ...sources,
+    rows,
+    selected,
+    /** The stored garment that is open; `undefined` while one is being added. */
+    opened: selected && open?.opened,
+    cloth,
+    lockedIds,
+    closedSale,
+    dirty,
+    saving,
+    pane,
+    messages,
+    moneyRefusals,
+    pendingFocusFieldId,
+    /** Changes when what was typed is thrown away, so that the form forgets text that never became a value. */
+    discards,
+    select,
+    startNew,
+    duplicate,
+    discard,
+    save,
+    showList: () => setPane("list"),
+    fieldFocused: () => setPendingFocusFieldId(undefined),
+    changeGarment,
+    setEntry: (entry: GarmentEntry) =>
+      changeGarment((record) => ({
+        ...record,
+        entries: [...record.entries.filter(({ fieldId }) => fieldId !== entry.fieldId), entry],
+      })),
+    chooseCloth: (choice: ClothChoice | undefined) => {
+      edit((current) => withCloth(current, choice));
+      if (messages.clothRefusals) tell({ clothRefusals: undefined });
+    },
+  };
+}

@@ -1,0 +1,56 @@
+import { dictionary } from "#ui/strings/dictionary.ts";
+
+export const amendOrder = dictionary({
+  en: {
+    orderAmendTitle: "Change the order",
+    orderBackToOrder: "Back to the order",
+    orderBackToGarments: "Back to the garments",
+    orderSaveGarment: "Save garment",
+    orderDiscardChanges: "Discard changes",
+    orderGarmentSaved: "The garment is saved.",
+    orderUnsavedGarment: "This garment has changes that are not saved. Save or discard them first.",
+    orderCopyDropped: "The copy lacks these options, which can no longer be priced:",
+    orderWouldDropLines: "Not saved: the change would lose priced options that the customer was sold.",
+    orderWouldDropOnRetier:
+      "Not saved: some options that the customer was sold have no price at this tier. Keep the tier, or remove them first.",
+    orderChangeUndone: "The change did not go through and was undone. Try again.",
+    orderChangeNeedsAttention:
+      "The change stopped half way and could not be undone. Tell a manager before you try again.",
+    retAmendGoodsNote: "Goods are not changed on this screen. Record a return or an exchange instead.",
+    retTicketAllReturned: "All returned",
+  },
+  fa: {
+    orderAmendTitle: "ویرایش سفارش",
+    orderBackToOrder: "بازگشت به سفارش",
+    orderBackToGarments: "بازگشت به لباس‌ها",
+    orderSaveGarment: "ذخیرهٔ لباس",
+    orderDiscardChanges: "کنار گذاشتن تغییرات",
+    orderGarmentSaved: "لباس ذخیره شد.",
+    orderUnsavedGarment: "این لباس تغییرات ذخیره‌نشده دارد. نخست آن‌ها را ذخیره کنید یا کنار بگذارید.",
+    orderCopyDropped: "این گزینه‌ها دیگر قیمت ندارند و در رونوشت نیامده‌اند:",
+    orderWouldDropLines: "ذخیره نشد: با این تغییر، گزینه‌های قیمت‌داری که به مشتری فروخته شده از دست می‌رود.",
+    orderWouldDropOnRetier:
+      "ذخیره نشد: برخی گزینه‌های فروخته‌شده در این نرخ قیمت ندارند. نرخ را عوض نکنید یا نخست آن‌ها را بردارید.",
+    orderChangeUndone: "تغییر انجام نشد و برگردانده شد. دوباره تلاش کنید.",
+    orderChangeNeedsAttention: "تغییر نیمه‌کاره ماند و برگردانده نشد. پیش از تلاش دوباره به مدیر خبر دهید.",
+    retAmendGoodsNote: "کالاها در این صفحه تغییر نمی‌کنند. برای آن‌ها مرجوعی یا تعویض ثبت کنید.",
+    retTicketAllReturned: "همه مرجوع شد",
+  },
+  ur: {
+    orderAmendTitle: "آرڈر میں ترمیم",
+    orderBackToOrder: "آرڈر پر واپس",
+    orderBackToGarments: "لباسوں پر واپس",
+    orderSaveGarment: "لباس محفوظ کریں",
+    orderDiscardChanges: "تبدیلیاں رد کریں",
+    orderGarmentSaved: "لباس محفوظ ہو گیا۔",
+    orderUnsavedGarment: "اس لباس کی تبدیلیاں محفوظ نہیں ہوئیں۔ پہلے انہیں محفوظ یا رد کریں۔",
+    orderCopyDropped: "ان اختیارات کی اب قیمت نہیں، اس لیے یہ نقل میں شامل نہیں:",
+    orderWouldDropLines: "محفوظ نہیں ہوا: اس تبدیلی سے گاہک کو بیچے گئے قیمت والے اختیارات نکل جاتے۔",
+    orderWouldDropOnRetier:
+      "محفوظ نہیں ہوا: گاہک کو بیچے گئے کچھ اختیارات کی اس نرخ پر قیمت نہیں۔ نرخ نہ بدلیں یا پہلے انہیں ہٹائیں۔",
+    orderChangeUndone: "تبدیلی مکمل نہیں ہوئی اور واپس لے لی گئی۔ دوبارہ کوشش کریں۔",
+    orderChangeNeedsAttention: "تبدیلی ادھوری رہ گئی اور واپس نہیں ہو سکی۔ دوبارہ کوشش سے پہلے مینیجر کو بتائیں۔",
+    retAmendGoodsNote: "سامان اس اسکرین پر نہیں بدلتا۔ اس کے لیے واپسی یا تبادلہ درج کریں۔",
+    retTicketAllReturned: "سب واپس ہو گیا",
+  },
+});
