@@ -8,6 +8,12 @@ import { startStockedTill } from "../stocked-till.ts";
 import { longestFrameGapDuring } from "./frames.ts";
 
 const ROWS = 500;
+const TIME_TO_FIRST_ROW = `new Promise((done) => {
+  const startedAt = performance.now();
+  document.querySelector("nav a[href$='/tags']").click();
+  const look = () => document.querySelector("tbody tr") ? done(performance.now() - startedAt) : requestAnimationFrame(look);
+  look();
+})`;
 
 describe.skipIf(!canPrint())("the tags screen with a delivery of 500 variants", () => {
   let server: PrintServer;
@@ -54,10 +60,7 @@ test("the tags screen of the large shop shows its newest delivery within a secon
     for (let visit = 0; visit < 5; visit++) {
       await page.locator("nav a").filter({ hasText: t.navHome }).click();
       await page.locator("fieldset").waitFor({ state: "detached" });
-      const startedAt = performance.now();
-      await page.locator("nav a[href$='/tags']").click();
-      await page.locator("tbody tr").first().waitFor();
-      times.push(Math.round(performance.now() - startedAt));
+      times.push(Math.round(await page.evaluate<number>(TIME_TO_FIRST_ROW)));
     }
     console.log(`from the click to the first row: ${times.join(", ")} ms`);
     expect(times.toSorted((a, b) => a - b)[2]).toBeLessThan(1000);

@@ -14,7 +14,7 @@ test("of a long ledger the newest deliveries are read, each of them whole", asyn
   // The newest delivery began before all others, beyond the end of the first page.
   await receive("wool", 0, "SPLIT");
   for (let hour = 1; hour <= 40; hour++) await receive("silk", hour, `GRN-${hour}`);
-  for (let line = 0; line < 165; line++) await receive(`lawn-${line}`, 50, "LARGE");
+  for (let line = 0; line < 565; line++) await receive(`lawn-${line}`, 50, "LARGE");
   await receive("silk", 60, "SPLIT");
 
   const deliveries = await readDeliveries(database, context);

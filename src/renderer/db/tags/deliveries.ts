@@ -18,7 +18,7 @@ export interface Delivery {
 const DELIVERY_REASONS: StockMovement["reason"][] = ["received", "transfer_in", "opening"];
 
 export const MAX_DELIVERIES_SHOWN = 30;
-const FIRST_PAGE = 200;
+const FIRST_PAGE = 600;
 /** How long before its last movement a delivery may have begun. */
 const LONGEST_DELIVERY_MS = 31 * 86_400_000;
 
@@ -29,13 +29,12 @@ export async function readDeliveries(database: TillDatabase, { brandId, storeId 
   for (let limit = FIRST_PAGE; ; limit *= 4) {
     const newest = await database.stock_movements.find({ selector, index, sort: { occurredAt: "desc" }, limit }).exec();
     const deliveries = groupDeliveries(newest).slice(0, MAX_DELIVERIES_SHOWN + 1);
-    if (newest.length < limit) return deliveries;
     const firstLeftOut = deliveries[MAX_DELIVERIES_SHOWN];
-    if (!firstLeftOut) continue;
-    // The page may have ended in the middle of a delivery.
-    const since = new Date(Date.parse(firstLeftOut.at) - LONGEST_DELIVERY_MS).toISOString();
-    const whole = database.stock_movements.find({ selector: { ...selector, occurredAt: { $gte: since } }, index });
-    return groupDeliveries(await whole.exec()).slice(0, MAX_DELIVERIES_SHOWN + 1);
+    const oldest = newest[limit - 1];
+    if (!oldest) return deliveries;
+    // Reading must reach well past the last delivery, or it could end in the middle of one.
+    if (firstLeftOut && Date.parse(firstLeftOut.at) - Date.parse(oldest.occurredAt) > LONGEST_DELIVERY_MS)
+      return deliveries;
   }
 }
 

@@ -25,6 +25,9 @@ async function painted(file: Blob): Promise<HTMLCanvasElement> {
   canvas.height = Math.round(image.height * scale);
   const surface = canvas.getContext("2d");
   if (!surface) throw new Error("The design could not be drawn for printing.");
+  // Over a transparent picture, some drivers turn the whole page into a bitmap.
+  surface.fillStyle = "#fff";
+  surface.fillRect(0, 0, canvas.width, canvas.height);
   surface.drawImage(image, 0, 0, canvas.width, canvas.height);
   return canvas;
 }

@@ -159,9 +159,10 @@ function PrintBar({ total, isOverLimit, halted, printing, sent, failure, print }
       </div>
       {failure && (
         <Alert variant="destructive">
-          <p>
-            {t.orderPrintFailed} <bdi>{failure}</bdi>
-          </p>
+          <div>
+            <p>{t.orderPrintFailed}</p>
+            <p dir="auto">{failure}</p>
+          </div>
         </Alert>
       )}
     </div>
