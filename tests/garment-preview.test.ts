@@ -1,10 +1,12 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
+import type { Locator } from "playwright-core";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { drawSnapshot, exportMetaForSnapshot } from "#pattern/design/draw.ts";
 import { snapshotFromGarmentDesign } from "#pattern/design/snapshot.ts";
 import { exportSvg } from "#pattern/export/svg.ts";
 import { t as builderText, withLang } from "#pattern/strings/lookup.ts";
+import { documentFor } from "#ui/db/testing/documents.ts";
 import { Cashier } from "./cashier.ts";
 import { startEmbroideredGarment } from "./preview-page.ts";
 import { type RunningTill, startTill } from "./running-till.ts";
@@ -13,14 +15,64 @@ const WAIT = { timeout: 40_000, interval: 50 };
 
 let till: RunningTill;
 let cashier: Cashier;
+const loaded: string[] = [];
 beforeAll(async () => {
   till = await startTill();
+  till.page.on("request", (request) => loaded.push(request.url()));
+  const { archive } = till.office;
+  const { brandId = "", updatedAt = "" } = archive.all("tappe_sets")[0] ?? {};
+  const layer = {
+    brandId,
+    updatedAt,
+    deletedAt: "",
+    businessLine: "mens",
+    kind: "static",
+    imageLibrary: "parts",
+    active: true,
+  } as const;
+  archive.commit(
+    ["collar", "body", "lost"].map((imageCode, layerOrder) => [
+      "design_layers",
+      documentFor("design_layers", { ...layer, id: `layer-${imageCode}`, imageCode, layerOrder }),
+    ]),
+  );
   cashier = await Cashier.pairAndSignIn(till);
 });
 afterAll(() => till.stop());
 
 const shoot = (name: string) => till.page.screenshot({ path: `artefacts/preview/${name}.png` });
 const setNamed = (name: string) => till.office.archive.all("tappe_sets").find((set) => set.name === name);
+
+test("a line without designs stacks its pictures at one scale, and loads no pattern engine", async () => {
+  const { page, t } = cashier;
+  await cashier.openNewOrder();
+  await cashier.chooseLine("mens");
+  await cashier.findCustomer(cashier.customers()[0]?.phone ?? "");
+  await cashier.addGarment();
+  const pane = page.getByRole("complementary", { name: t.previewTitle });
+  await pane.getByText(t.previewUnmappedTitle).waitFor();
+
+  const folder = join(till.userData, "parts");
+  for (const [code, width] of Object.entries({ collar: 300, body: 600 })) {
+    await page.screenshot({ path: join(folder, `${code}.png`), clip: { x: 700, y: 0, width, height: 200 } });
+  }
+  till.answerDialogs(folder);
+  await till.invoke("library:choose", { library: "parts" });
+  await cashier.use(cashier.button(t.previewHideAction));
+  await cashier.use(cashier.button(t.previewShowAction));
+  await pane.getByText(`${t.previewMissingImages} 1`).waitFor();
+  const widthOf = async (shown: Locator) => (await shown.boundingBox())?.width ?? 0;
+  const [collar, body] = [pane.getByRole("img", { name: "collar" }), pane.getByRole("img", { name: "body" })];
+  await expect.poll(async () => (await widthOf(body)) / (await widthOf(collar)), WAIT).toBeCloseTo(2);
+  await expect.poll(() => widthOf(body), WAIT).toBeLessThan(await widthOf(pane));
+  await shoot("pictures");
+  expect(loaded.filter((url) => /NewOrderScreen/.test(url)).length).toBeGreaterThan(0);
+  expect(loaded.filter((url) => /templates-|render-sheet|sheet-picture|CustomiseView/.test(url))).toEqual([]);
+
+  await cashier.openPayment();
+  await cashier.confirmPayment();
+  expect(till.complaints.splice(0)).toEqual([expect.stringContaining("404")]);
+});
 
 test("the sheet follows the answers, and the order freezes the design that was shown", async () => {
   const { page, t, dialog } = cashier;
@@ -69,7 +121,11 @@ test("the sheet follows the answers, and the order freezes the design that was s
   if (drawing.status !== "ready") throw new Error("The frozen design cannot be drawn.");
   const redrawn = exportSvg(drawing.sheet, exportMetaForSnapshot(snapshot, drawing.built, { title: "" }));
   const withoutWords = (svg: string) => svg.replaceAll(/<(text|title)\b.*?<\/\1>/g, "");
-  expect(withoutWords(readFileSync(file, "utf8")) === withoutWords(redrawn)).toBe(true);
+  const [exported = [], expected = []] = [readFileSync(file, "utf8"), redrawn].map((svg) =>
+    withoutWords(svg).split("\n"),
+  );
+  expect(exported.find((line, at) => line !== expected[at])?.slice(0, 300)).toBeUndefined();
+  expect(exported).toHaveLength(expected.length);
   expect(till.complaints).toEqual([]);
 });
 

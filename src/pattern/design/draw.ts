@@ -1,5 +1,4 @@
 import { frozenEngineTile } from "#pattern/design/engine-tiles.ts";
-import type { ReadyResolution } from "#pattern/design/resolve.ts";
 import type { DesignSnapshot } from "#pattern/design/snapshot.ts";
 import { buildStored, templateFor, type Unavailable } from "#pattern/design/stored-template.ts";
 import type { ExportMeta } from "#pattern/export/page-extras.ts";
@@ -28,6 +27,7 @@ export function drawSnapshot(snapshot: DesignSnapshot): SnapshotDrawing {
   };
 }
 
+/** Also for a live resolution. */
 export function exportMetaForSnapshot(
   { state }: Pick<DesignSnapshot, "state">,
   { frames }: BuiltGeometry,
@@ -38,6 +38,3 @@ export function exportMetaForSnapshot(
   const { infoBlock, cropMarks, workspaceGuides } = state.exportOptions;
   return { ...meta, options: { infoBlock, cropMarks, workspaceGuides, ...(orderNo ? { orderNo } : {}) } };
 }
-
-export const exportMetaFor = (resolution: ReadyResolution, names: ExportNames): ExportMeta =>
-  exportMetaForSnapshot(resolution, resolution.built, names);

@@ -2,7 +2,7 @@ import * as fc from "fast-check";
 import { describe, expect, test } from "vitest";
 import type { GarmentAnswers } from "#pattern/design/answers.ts";
 import { candidateTileIds, resolveGarmentDesign } from "#pattern/design/capture.ts";
-import { drawSnapshot, exportMetaFor } from "#pattern/design/draw.ts";
+import { drawSnapshot, exportMetaForSnapshot } from "#pattern/design/draw.ts";
 import { engineLibrary } from "#pattern/design/engine-tiles.ts";
 import { resolveTappeSet } from "#pattern/design/resolve.ts";
 import { chooseTappeSet } from "#pattern/design/set-choice.ts";
@@ -298,8 +298,10 @@ describe("a frozen design", () => {
 });
 
 test("an export carries the order number only with the set's export options", () => {
-  const metaOf = (set: Partial<TappeSet>, orderNo: string) =>
-    exportMetaFor(resolved(aSet(set), [], answering({})), { title: "T", orderNo });
+  const metaOf = (set: Partial<TappeSet>, orderNo: string) => {
+    const resolution = resolved(aSet(set), [], answering({}));
+    return exportMetaForSnapshot(resolution, resolution.built, { title: "T", orderNo });
+  };
   const exportOptions = { infoBlock: true, cropMarks: false, workspaceGuides: false };
   expect(metaOf({ exportOptions, unit: "cm" }, "T1-4")).toMatchObject({
     title: "T",

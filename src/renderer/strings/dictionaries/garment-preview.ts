@@ -9,7 +9,7 @@ const designTexts = {
   designNew: "New design",
   designCreate: "Create a design",
   designNotSaved:
-    "The design is saved with the order, but none of its answers names it. To record the name too, link a question under “Till links” of the default design.",
+    "What this design draws is saved with the order, but no answer names it. For that, link a question that can hold its name under “Till links” of the default design.",
   designNotFound: "Design “{name}” was not found, so the default design is shown.",
   designNotFoundKept: "Design “{name}” was not found, so the design chosen before is shown.",
   modeLabel: "What to do with the design",
@@ -89,7 +89,7 @@ const fa: Translated<typeof en> = {
   designNew: "طرح جدید",
   designCreate: "ساخت طرح",
   designNotSaved:
-    "طرح همراه سفارش ذخیره می‌شود، اما نامش در پاسخ‌های سفارش نمی‌آید. برای ثبت نام آن، در «وصل‌های صندوق» طرح پیش‌فرض یک پرسش را وصل کنید.",
+    "نقش این طرح همراه سفارش ذخیره می‌شود، اما نامش در پاسخ‌ها نمی‌آید. برای آن، در «وصل‌های صندوق» طرح پیش‌فرض پرسشی را وصل کنید که این نام را بپذیرد.",
   designNotFound: "طرح «{name}» پیدا نشد، به همین دلیل طرح پیش‌فرض نشان داده می‌شود.",
   designNotFoundKept: "طرح «{name}» پیدا نشد، به همین دلیل طرحی که پیش‌تر انتخاب شده بود نشان داده می‌شود.",
   modeLabel: "کار با طرح",

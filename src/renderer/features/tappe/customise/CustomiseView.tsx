@@ -96,7 +96,9 @@ function Editor({
     <div className="flex min-h-0 flex-1 flex-col gap-near px-group py-near">
       <div className="flex items-center gap-field">
         <SaveChip status={status} onRetry={() => void saver.flush()} />
-        <p className="flex-1 text-xs text-muted-foreground">{fill(t.customiseHint, { name: set.name })}</p>
+        <p className="flex-1 text-xs text-muted-foreground">
+          <bdi>{fill(t.customiseHint, { name: set.name })}</bdi>
+        </p>
         <Button variant="outline" size="sm" onClick={() => setCopying(true)}>
           <Copy />
           {t.customiseSaveAsNew}

@@ -50,7 +50,9 @@ export function DesignNameDialog({ title, help, initialName, onConfirm, onClose 
       <DialogContent>
         <DialogHeader>
           <DialogTitle>{title}</DialogTitle>
-          <DialogDescription>{help}</DialogDescription>
+          <DialogDescription>
+            <bdi>{help}</bdi>
+          </DialogDescription>
         </DialogHeader>
         <form className="grid gap-group" onSubmit={(event) => void submit(event)}>
           <div className="grid gap-tight">

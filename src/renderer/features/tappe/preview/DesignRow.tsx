@@ -46,11 +46,13 @@ export function DesignRow({ design, adjust, onEdit, onNew, isCustomising }: Desi
       )}
       {notFoundName !== undefined && (
         <p role="status" className="w-full text-xs text-warning">
-          {fill(source === "memory" ? t.designNotFoundKept : t.designNotFound, { name: notFoundName })}
+          <bdi>{fill(source === "memory" ? t.designNotFoundKept : t.designNotFound, { name: notFoundName })}</bdi>
         </p>
       )}
       {canEditDesigns && hasPicker && source === "memory" && (
-        <p className="w-full text-xs text-muted-foreground">{t.designNotSaved}</p>
+        <p className="w-full text-xs text-muted-foreground">
+          <bdi>{t.designNotSaved}</bdi>
+        </p>
       )}
     </div>
   );

@@ -78,7 +78,7 @@ export function ZoomStage({ picture, focus, alt, height }: ZoomStageProps) {
           role="group"
           aria-label={t.tappeStageLabel}
           tabIndex={0}
-          className="relative size-full cursor-grab touch-none overflow-hidden rounded-card bg-muted inset-ring inset-ring-border select-none active:cursor-grabbing"
+          className="relative size-full cursor-grab touch-none overflow-hidden rounded-card bg-muted ring ring-border select-none active:cursor-grabbing"
           {...panning}
         >
           <img

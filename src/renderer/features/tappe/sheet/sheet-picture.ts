@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useState } from "react";
+import { useDeferredValue, useEffect, useEffectEvent, useState } from "react";
 import { log } from "#bridge/page/client.ts";
 import type { PictureJob } from "#ui/images/sheet-picture-job.ts";
 import { drawSheetPicture, type SheetDrawing } from "#ui/images/sheet-pictures.ts";
@@ -22,8 +22,10 @@ interface Drawn {
 /** Draws again only for a new `renderKey`, and returns the previous picture meanwhile. */
 export function useSheetPicture(drawing: SheetDrawing & { readonly renderKey: string }, format: PictureJob["format"]) {
   const [drawn, setDrawn] = useState<Drawn>();
-  const { renderKey } = drawing;
-  const currentDrawing = useEffectEvent(() => drawing);
+  // A key shows in the form first. Only the picture lags: an export must have the latest answers.
+  const deferred = useDeferredValue(drawing);
+  const { renderKey } = deferred;
+  const currentDrawing = useEffectEvent(() => deferred);
   useEffect(() => {
     const wanted = new AbortController();
     const sheet = currentDrawing();
@@ -41,7 +43,7 @@ export function useSheetPicture(drawing: SheetDrawing & { readonly renderKey: st
 
   return {
     picture: usePictureUrl(drawn),
-    isCurrent: drawn?.renderKey === renderKey,
+    isCurrent: drawn?.renderKey === drawing.renderKey,
     failed: drawn !== undefined && !drawn.blob,
   };
 }
