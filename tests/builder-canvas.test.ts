@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import { canvasOf } from "./builder-canvas.ts";
 import { useBuilderPage } from "./builder-page.ts";
 
@@ -27,6 +27,8 @@ test("a dragged knob changes the sheet on its way, and is one undo step", async 
   expect(Math.abs(followed.y - knob.y - 30)).toBeLessThan(1);
   expect(await canvas.ink()).not.toBe(ink);
   expect(await builder.run("store.canUndo")).toBe(false);
+  const field = builder.page.locator("[data-param=jeegHeight] input[type=number]");
+  await expect.poll(async () => Number(await field.inputValue())).toBe(await param("jeegHeight"));
   await builder.shoot("canvas-knob-drag");
   await mouse.up();
 
@@ -36,7 +38,11 @@ test("a dragged knob changes the sheet on its way, and is one undo step", async 
   expect(await param("jeegHeight")).toBe(before + 1);
 });
 
-test("the draft that is shown during a change has its ink where the sharp artwork has it", async () => {
+test.each([1, 1.25, 2])("a draft has its ink where the sharp artwork has it, at a pixel ratio of %d", async (ratio) => {
+  const devtools = await builder.page.context().newCDPSession(builder.page);
+  const screen = { width: 1366, height: 768, mobile: false };
+  await devtools.send("Emulation.setDeviceMetricsOverride", { ...screen, deviceScaleFactor: ratio });
+  onTestFinished(() => devtools.detach());
   await builder.open("lang=en&filled");
   await canvas.rest();
   await builder.page.mouse.move(600, 300);
@@ -55,6 +61,7 @@ test("the draft that is shown during a change has its ink where the sharp artwor
   }`);
   await canvas.rest();
   const sharp = await builder.run<number[]>(shades);
+  expect(await builder.run("sheetView.canvas.width / sheetView.canvas.clientWidth")).toBeCloseTo(ratio);
   expect(sharp.filter((shade) => shade < 160).length).toBeGreaterThan(500);
   expect(Math.max(...sharp.map((shade, index) => Math.abs(shade - draft[index]!)))).toBeLessThan(40);
 });
@@ -98,6 +105,9 @@ test("a strip dropped on a lane fills its group, and with Alt the lane alone", a
   expect(await dragCard(1)).toBe(1);
   await page.keyboard.up("Alt");
 
+  const sizes = await builder.run("store.state.params");
+  await card(2).press("ArrowDown");
+  expect(await builder.run("store.state.params"), "an arrow key in the list resizes nothing").toEqual(sizes);
   await card(2).press("Enter");
   await expect.poll(() => card(2).getAttribute("aria-pressed")).toBe("true");
   await page.keyboard.press("Control+z");

@@ -7,7 +7,7 @@ import { Memo2, MEMO_CAP, perObject, uidOf } from "#pattern/render/memo.ts";
 import { fillArea, stampItems } from "#pattern/render/motifs.ts";
 import { cornerFitCap } from "#pattern/render/rules.ts";
 import type { PathItem, RenderedSheet, SheetItem, SheetLayer } from "#pattern/render/sheet.ts";
-import type { EngineTile, TileLibrary } from "#pattern/render/tile.ts";
+import { type EngineTile, type TileLibrary, tilesById } from "#pattern/render/tile.ts";
 import type { BuiltGeometry, Fill, Lane, Stamp } from "#pattern/template/built-geometry.ts";
 import { resolveTileId } from "#pattern/template/tile-resolution.ts";
 import type { SetState } from "#shared/utils/garment-design.ts";
@@ -17,7 +17,7 @@ import type { SetState } from "#shared/utils/garment-design.ts";
  * outlines. The result depends on the arguments alone. What has not changed since an earlier call is not drawn again.
  */
 export function renderSheet(built: BuiltGeometry, state: SetState, library: TileLibrary): RenderedSheet {
-  const tiles = new Map(library.tiles.map((tile) => [tile.id, tile]));
+  const tiles = tilesById(library);
   const tileOf = (item: Lane | Stamp | Fill) => {
     const id = resolveTileId(state, item);
     const tile = id ? tiles.get(id) : undefined;

@@ -1,3 +1,4 @@
+import { perObject } from "#pattern/render/memo.ts";
 import type { TappeTileKind } from "#shared/constants/patterns.ts";
 
 /** What the tracer found out about a tile's picture; 0 and false where nothing is known. */
@@ -26,3 +27,8 @@ export interface EngineTile {
 export interface TileLibrary {
   readonly tiles: readonly EngineTile[];
 }
+
+/** Of two tiles with one id, the later. */
+export const tilesById = perObject(
+  ({ tiles }: TileLibrary): ReadonlyMap<string, EngineTile> => new Map(tiles.map((tile) => [tile.id, tile])),
+);

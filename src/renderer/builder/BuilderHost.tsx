@@ -33,7 +33,7 @@ interface Mounted {
   library: TileLibrary;
 }
 
-/** The pattern builder in a screen of the till. It fills its parent, and the till's shortcuts rest while it is shown. */
+/** The pattern builder in a screen of the till. It fills its parent, and the till's function keys rest meanwhile. */
 export function BuilderHost({ initialState, readOnly, library, lang, theme, onChange, onReady }: BuilderHostProps) {
   const element = useRef<HTMLDivElement>(null);
   const mounted = useRef<Mounted>(null);

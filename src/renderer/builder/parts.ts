@@ -43,6 +43,7 @@ export function createParts(inst: Inst, refs: Refs): Parts {
       inspector?.render();
       frameBar?.render();
     },
+    isResizing: () => view.isResizing,
     startStyles: createStartFrames(inst, thumbs, frames),
     pickFrame: (number) => frameBar?.pick(number),
     jumpTo(itemId) {

@@ -34,15 +34,19 @@ function bind(slot: string, entry: () => void): () => void {
 function dispatch(event: KeyboardEvent): void {
   if (event.defaultPrevented || event.repeat || event.altKey || event.metaKey || event.shiftKey) return;
   const entry = slots.get(event.ctrlKey ? `ctrl:${event.code}` : event.key)?.at(-1);
-  if (!entry || modalOwnsKeys() || editorOwnsKeys()) return;
+  const isEditorsKey = editorOwnsKey(event);
+  if (!entry || (modalOwnsKeys() && !isEditorsKey)) return;
   // F10 would open the window's menu.
   event.preventDefault();
-  entry();
+  if (!isEditorsKey) entry();
 }
 
 /** True even when the dialog has lost the focus: a shortcut must not act on the page behind it. */
 const modalOwnsKeys = (): boolean =>
   (document.activeElement?.closest("[role=dialog], [role=alertdialog]") ?? openModal()) !== undefined;
 
-/** The pattern builder has keys and dialogs of its own, in a shadow root where neither its focus nor they can be seen. */
-const editorOwnsKeys = (): boolean => document.querySelector("[data-owns-keys]") !== null;
+/** Function keys rest while the pattern builder is shown; the others only behind a dialog in its shadow root. */
+function editorOwnsKey({ ctrlKey }: KeyboardEvent): boolean {
+  const editor = document.querySelector("[data-owns-keys]");
+  return editor !== null && (!ctrlKey || Boolean(editor.shadowRoot?.querySelector("dialog[open]")));
+}

@@ -1,6 +1,7 @@
 // One pitch for a whole stretch of lane, chosen so that its corners fall as near as they can to a mirror axis.
 import type { Knot } from "#pattern/render/lanes/knots.ts";
 import type { LanePrep, Segment } from "#pattern/render/lanes/prepare.ts";
+import { Memo2, MEMO_CAP } from "#pattern/render/memo.ts";
 import type { MirrorAxis } from "#pattern/render/tile-analysis.ts";
 
 /** By what share a uniform pitch may differ from the natural one. */
@@ -66,8 +67,16 @@ export function uniformKnots(segments: readonly Segment[], { pitch, phase }: Uni
   });
 }
 
+/** A lane that has only moved, or is another's twin, has the same terms. Dragging a size moves most of the sheet. */
+const searches = new Memo2<UniformFit>(MEMO_CAP);
+
 /** The pitch and phase that bring the terms nearest to the wanted phase, modulo `modulus`, with the least stretch. */
 export function searchUniform(terms: readonly Term[], wanted: number, modulus: number, natural: number): UniformFit {
+  const key = [wanted, modulus, natural, ...terms.flatMap(({ cum, w }) => [cum, w])].join();
+  return searches.get(key, () => bestFit(terms, wanted, modulus, natural));
+}
+
+function bestFit(terms: readonly Term[], wanted: number, modulus: number, natural: number): UniformFit {
   let best = { pitch: natural, phase: 0, cost: Infinity };
   for (const pitch of terms.length > 0 ? candidatePitches(terms, modulus, natural) : []) {
     const penalty = 0.04 * ((pitch / natural - 1) / STRETCH) ** 2;

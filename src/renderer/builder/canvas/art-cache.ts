@@ -19,8 +19,6 @@ export interface Shot {
 interface Painted extends Shot {
   /** How many pixels the bitmap reaches beyond each edge of the viewport. */
   readonly margin: number;
-  /** How many of those show this sheet and not an earlier one. */
-  readonly upToDate: number;
   readonly draft: boolean;
 }
 
@@ -30,7 +28,7 @@ interface Painted extends Shot {
  * What is painted within a frame is always a draft; only `refresh` is sharp.
  */
 export class ArtCache {
-  readonly #bitmap = document.createElement("canvas");
+  #bitmap = document.createElement("canvas");
   #painted?: Painted;
 
   /** Returns "stale" when a `refresh` should follow once things have settled. */
@@ -69,36 +67,48 @@ export class ArtCache {
   }
 
   #paint(shot: Shot, margin: number, draft: boolean): Painted {
-    const { sheet, size, dpr } = shot;
-    const width = Math.ceil((size.width + 2 * margin) * dpr);
-    const height = Math.ceil((size.height + 2 * margin) * dpr);
+    const { sheet, dpr } = shot;
+    const { width, height } = bitmapSize(shot, margin);
     if (this.#bitmap.width !== width || this.#bitmap.height !== height) Object.assign(this.#bitmap, { width, height });
     const pixels = { x0: 0, y0: 0, x1: width, y1: height };
     paintArt(this.#bitmap.getContext("2d")!, sheet, { view: onBitmap(shot, margin), dpr, pixels, draft });
-    this.#painted = { ...shot, margin, upToDate: margin, draft };
+    this.#painted = { ...shot, margin, draft };
     return this.#painted;
   }
 
   /** Repaints only what has changed, out to a thin margin. The rest stays sharp. */
   #patch(painted: Painted, shot: Shot): Painted {
     const { sheet, dpr } = shot;
-    const { margin } = painted;
+    const margin = Math.min(painted.margin, marginOf(shot, true));
+    if (margin < painted.margin) this.#crop(painted, margin);
     const view = onBitmap(shot, margin);
-    const upToDate = Math.min(margin, marginOf(shot, true));
-    const skipped = Math.floor((margin - upToDate) * dpr);
     const reach = inkReach(view, dpr);
     const { x0, y0, x1, y1 } = changedArea(painted.sheet, sheet);
     const pixels = {
-      x0: Math.max(skipped, Math.floor(view.ox + x0 * view.s - reach)),
-      y0: Math.max(skipped, Math.floor(view.oy + y0 * view.s - reach)),
-      x1: Math.min(this.#bitmap.width - skipped, Math.ceil(view.ox + x1 * view.s + reach)),
-      y1: Math.min(this.#bitmap.height - skipped, Math.ceil(view.oy + y1 * view.s + reach)),
+      x0: Math.max(0, Math.floor(view.ox + x0 * view.s - reach)),
+      y0: Math.max(0, Math.floor(view.oy + y0 * view.s - reach)),
+      x1: Math.min(this.#bitmap.width, Math.ceil(view.ox + x1 * view.s + reach)),
+      y1: Math.min(this.#bitmap.height, Math.ceil(view.oy + y1 * view.s + reach)),
     };
     paintArt(this.#bitmap.getContext("2d")!, sheet, { view, dpr, pixels, draft: true });
-    this.#painted = { ...shot, margin, upToDate, draft: true };
+    this.#painted = { ...shot, margin, draft: true };
     return this.#painted;
   }
+
+  /** A bitmap that has been shown is copied whole before it is painted on again, so a drag wants a small one. */
+  #crop(painted: Painted, margin: number): void {
+    const cropped = Object.assign(document.createElement("canvas"), bitmapSize(painted, margin));
+    const corner = Math.round((margin - painted.margin) * painted.dpr);
+    cropped.getContext("2d")!.drawImage(this.#bitmap, corner, corner);
+    this.release();
+    this.#bitmap = cropped;
+  }
 }
+
+const bitmapSize = ({ size, dpr }: Shot, margin: number): Size => ({
+  width: Math.ceil((size.width + 2 * margin) * dpr),
+  height: Math.ceil((size.height + 2 * margin) * dpr),
+});
 
 const sameView = (a: Shot, b: Shot): boolean => a.view === b.view && a.size === b.size && a.dpr === b.dpr;
 
@@ -118,11 +128,11 @@ function marginOf({ size, dpr }: Shot, thin: boolean): number {
 const covers = (painted: Painted, shot: Shot): boolean => placementOf(painted, shot).slack >= 0;
 
 /** Where the bitmap's corner lies in another view, how it is scaled, and how far it reaches past the nearest edge. */
-function placementOf({ view: then, size, margin, upToDate }: Painted, { view: now, size: viewport }: Shot) {
+function placementOf({ view: then, size, margin }: Painted, { view: now, size: viewport }: Shot) {
   const ratio = now.s / then.s;
   const x = now.ox - then.ox * ratio - margin * ratio;
   const y = now.oy - then.oy * ratio - margin * ratio;
   const right = x + (size.width + 2 * margin) * ratio - viewport.width;
   const bottom = y + (size.height + 2 * margin) * ratio - viewport.height;
-  return { x, y, ratio, slack: Math.min(-x, -y, right, bottom) - (margin - upToDate) * ratio };
+  return { x, y, ratio, slack: Math.min(-x, -y, right, bottom) };
 }

@@ -2,8 +2,7 @@ import { frameOfPart } from "#pattern/design/hit-tests.ts";
 import { linkedIds } from "#pattern/design/link-groups.ts";
 import { itemsOf, type SheetItem } from "#pattern/design/sheet-items.ts";
 import type { Polygon } from "#pattern/geometry/point.ts";
-import { perObject } from "#pattern/render/memo.ts";
-import type { EngineTile, TileLibrary } from "#pattern/render/tile.ts";
+import { type EngineTile, tilesById } from "#pattern/render/tile.ts";
 import type { Frame } from "#pattern/template/built-geometry.ts";
 import { lockIdOf } from "#pattern/template/locks.ts";
 import { PARAM_BY_KEY } from "#pattern/template/params.ts";
@@ -12,8 +11,6 @@ import { resolveTileId } from "#pattern/template/tile-resolution.ts";
 import type { SheetViewData } from "#ui/builder/canvas/view-contract.ts";
 
 export const POCKET_INSET = "pocketInset";
-
-const tilesById = perObject((library: TileLibrary) => new Map(library.tiles.map((tile) => [tile.id, tile])));
 
 /** A snapshot, and what input and painting look up in it. */
 export class Scene {

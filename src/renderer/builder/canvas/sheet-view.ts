@@ -74,12 +74,20 @@ export class SheetView {
     this.#resize(host);
   }
 
+  /** True while a knob, the pocket or a handle of the sheet is dragged. */
+  get isResizing(): boolean {
+    const { gesture } = this.#state;
+    return Boolean(gesture?.handleDrag ?? gesture?.sheetDrag);
+  }
+
   setData(data: SheetViewData): void {
     const previous = this.#state.scene;
     const scene = new Scene(data, previous);
     this.#state.scene = scene;
     if (!previous) this.fit(false);
-    setText(this.#live, announcementOf(scene));
+    // A dragged size is announced once, when it is let go.
+    const isSamePiece = previous?.selectedFrame?.id === scene.selectedFrame?.id;
+    if (!(this.isResizing && isSamePiece)) setText(this.#live, announcementOf(scene));
     refreshHover(this.#state);
     this.requestDraw();
   }
@@ -171,7 +179,7 @@ export class SheetView {
     const shot = this.#shot();
     if (!shot) return;
     const stale = this.#art.draw(context, shot) === "stale";
-    const busy = state.viewport.animating || state.gesture?.handleDrag || state.gesture?.sheetDrag;
+    const busy = state.viewport.animating || this.isResizing;
     this.#env.clearTimeout(this.#quietTimer);
     if (stale && !busy) this.#quietTimer = this.#env.setTimeout(() => this.#sharpen(), QUIET_MS);
     state.lockBoxes = paintOverlays(context, state, colours);

@@ -12,6 +12,8 @@ export const INK = "#111";
 const MAX_PICTURE_PX = 256;
 const SIZES_PER_DOUBLING = 4;
 const PICTURES_KEPT = 8;
+/** Smoothing is half the cost of a pattern fill. A picture is smoothed once, by enlarging it, and then used as it is. */
+const ENLARGEMENT = 2;
 /** Between two copies of a row, in widths of the tile. A lane's are two apart, with the mirrored ones between. */
 const MAX_PERIOD = 4;
 const TOLERANCE = 1e-4;
@@ -65,7 +67,8 @@ export function fillRow(context: CanvasRenderingContext2D, tile: ParsedTile, row
   const inkShare = Math.round(((x1 - x0) / period) * 64) / 64;
   const picture = picturesOf(tile).get(`${pictureScale}|${inkShare}`, () => drawPicture(tile, pictureScale, inkShare));
   const left = x0 + Math.min(0, row.step * (row.count - 1));
-  context.transform(period / picture.width, 0, 0, 1 / pictureScale, left, y0 - 1 / pictureScale);
+  context.transform(period / picture.width, 0, 0, 1 / (pictureScale * ENLARGEMENT), left, y0 - 1 / pictureScale);
+  context.imageSmoothingEnabled = false;
   context.fillStyle = picture.pattern;
   context.fillRect(0, 0, picture.width * (row.count - 1 + inkShare), picture.height);
 }
@@ -88,5 +91,15 @@ function drawPicture(tile: ParsedTile, scale: number, inkShare: number): Picture
   context.setTransform(scaleX, 0, 0, scale, -x0 * scaleX, 1 - y0 * scale);
   context.fillStyle = INK;
   context.fill(pathOfTile(tile), "evenodd");
+  return enlarged(context.canvas);
+}
+
+function enlarged(picture: OffscreenCanvas): Picture {
+  const [width, height] = [picture.width * ENLARGEMENT, picture.height * ENLARGEMENT];
+  const context = new OffscreenCanvas(width, height).getContext("2d")!;
+  context.scale(ENLARGEMENT, ENLARGEMENT);
+  // As a pattern, so that its two ends are smoothed into each other.
+  context.fillStyle = context.createPattern(picture, "repeat")!;
+  context.fillRect(0, 0, picture.width, picture.height);
   return { pattern: context.createPattern(context.canvas, "repeat")!, width, height };
 }

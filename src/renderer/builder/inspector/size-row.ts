@@ -51,8 +51,10 @@ export function sizeRow(view: View, param: ParamDef): HTMLElement {
     write: (typed) => put(isCount ? typed : Number(trim(fromUnit(typed, unit), 6)), true),
   });
   keepLive(live, () => {
-    slider.max = String(largest());
-    slider.value = String(currentValue(store, param));
+    // Writing what is there already would lay the slider out again, in every frame of a drag.
+    const [end, value] = [String(largest()), String(currentValue(store, param))];
+    if (slider.max !== end) slider.max = end;
+    if (slider.value !== value) slider.value = value;
     const max = trim(shown(largest()), 3);
     if (field.max !== max) field.max = max;
   });

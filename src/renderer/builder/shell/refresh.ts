@@ -9,6 +9,8 @@ import { sizeText, unitLabel } from "#ui/builder/units.ts";
 export interface Renderers {
   /** Hands the store's state to the canvas and the panels. */
   render(): void;
+  /** True while a size is dragged on the canvas, which then takes the store's state by itself. */
+  isResizing(): boolean;
   /** Returns the starter styles for the start card. */
   startStyles(): HTMLElement | undefined;
 }
@@ -16,12 +18,16 @@ export interface Renderers {
 /** A first drop that leaves more than this share filled was a whole set, and needs no explaining. */
 const ONE_DROP_SHARE = 0.6;
 
+/** Laying out and painting the panels is a quarter of a frame's work, and the eye is on the canvas then. */
+const WHILE_RESIZING_MS = 100;
+
 /** Keeps the screen in step with the store: one refresh per display frame, however many changes there were. */
 export class Refresher {
   readonly #inst: Inst;
   readonly #refs: Refs;
   readonly #renderers: Renderers;
   #frame: number | undefined;
+  #refreshedAt = -Infinity;
   #startCardDismissed = false;
   #filledBefore = -1;
 
@@ -39,11 +45,15 @@ export class Refresher {
 
   #schedule(): void {
     if (this.#frame !== undefined) return;
-    this.#frame = this.#inst.raf(() => this.#refresh());
+    this.#frame = this.#inst.raf((now) => {
+      this.#frame = undefined;
+      if (this.#renderers.isResizing() && now - this.#refreshedAt < WHILE_RESIZING_MS) this.#schedule();
+      else this.#refresh(now);
+    });
   }
 
-  #refresh(): void {
-    this.#frame = undefined;
+  #refresh(now: number): void {
+    this.#refreshedAt = now;
     const hadFocus = this.#hasUsableFocus();
     try {
       this.#renderers.render();

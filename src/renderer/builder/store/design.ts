@@ -3,7 +3,7 @@ import { itemsOf, type SheetItem } from "#pattern/design/sheet-items.ts";
 import { buildStored } from "#pattern/design/stored-template.ts";
 import { renderSheet } from "#pattern/render/render-sheet.ts";
 import type { RenderedSheet } from "#pattern/render/sheet.ts";
-import type { EngineTile, TileLibrary } from "#pattern/render/tile.ts";
+import { type EngineTile, type TileLibrary, tilesById } from "#pattern/render/tile.ts";
 import { localizeBuilt } from "#pattern/strings/template-texts.ts";
 import type { BuiltGeometry, Fill, Frame } from "#pattern/template/built-geometry.ts";
 import { balochiSet } from "#pattern/template/templates.ts";
@@ -58,10 +58,9 @@ export class DesignLayer {
 
   readonly #onChange: StoreOptions["onChange"];
   readonly #listeners = new Set<() => void>();
-  readonly #library = rememberLast((base: readonly EngineTile[], uploads: readonly EngineTile[]) => {
-    const tiles = [...base, ...uploads];
-    return { lib: { tiles }, byId: new Map(tiles.map((tile) => [tile.id, tile])) };
-  });
+  readonly #library = rememberLast((base: readonly EngineTile[], uploads: readonly EngineTile[]) => ({
+    tiles: [...base, ...uploads],
+  }));
 
   constructor({ local, state, readOnly = false, onChange }: StoreOptions = {}) {
     this.local = local;
@@ -86,11 +85,11 @@ export class DesignLayer {
 
   /** The same object until one of the lists is replaced. */
   get lib(): TileLibrary {
-    return this.#library(this.baseTiles, this.uploads).lib;
+    return this.#library(this.baseTiles, this.uploads);
   }
 
   tile(id: string | null | undefined): EngineTile | null {
-    return (id && this.#library(this.baseTiles, this.uploads).byId.get(id)) || null;
+    return (id && tilesById(this.lib).get(id)) || null;
   }
 
   get frames(): readonly Frame[] {

@@ -44,7 +44,9 @@ export function listenToKeys(
     else if (zoom) state.viewport.zoomBy(zoom);
     else if (env.modalOpen()) return;
     else if (tool) commands.setTool(tool);
-    else if (key === "Enter" && isOnNoControl(target)) {
+    // On a tile of the strips panel the arrows scroll the list, and must not resize the piece meanwhile.
+    else if (!isOnNoControl(target)) return;
+    else if (key === "Enter") {
       event.preventDefault();
       state.events.drill?.(shiftKey ? "out" : "in");
     } else if (arrow && nudge(state, arrow, shiftKey)) event.preventDefault();
