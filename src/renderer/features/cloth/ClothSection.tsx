@@ -191,7 +191,7 @@ function ChosenCloth({
           {t.clothChange}
         </Button>
       </div>
-      <div className="grid items-start gap-x-screen gap-y-field @lg:grid-cols-2">
+      <div className="grid items-start gap-field @sm:grid-cols-2 @lg:gap-x-screen">
         {source && (
           <LengthField
             id={lengthId}

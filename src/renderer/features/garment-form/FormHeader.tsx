@@ -35,7 +35,7 @@ export function FormHeader({ rows, ...form }: GarmentFormProps & { readonly rows
   if (mode === "values") return <header className="flex justify-end border-b bg-card px-field">{rowButtons}</header>;
 
   return (
-    <header className="grid gap-near border-b bg-card px-field py-near">
+    <header className="@container grid gap-near border-b bg-card px-field py-near">
       <div className="flex flex-wrap items-center gap-near">
         <h2 className="me-near text-lg font-title">
           {goodsLine ? t.orderItem : t.orderGarment} <Latin>{formatNumber(index + 1)}</Latin>
@@ -62,7 +62,7 @@ export function FormHeader({ rows, ...form }: GarmentFormProps & { readonly rows
             disabled={disabled}
           />
         )}
-        <div className="ms-auto flex">
+        <div className="ms-auto flex @max-xl:order-1">
           {rowButtons}
           {onRemove && (
             <IconAction
@@ -74,28 +74,32 @@ export function FormHeader({ rows, ...form }: GarmentFormProps & { readonly rows
             />
           )}
         </div>
+        <ProfileLine {...form} />
       </div>
-      <ProfileLine {...form} />
       {form.profilesUnavailable && <Warning>{t.profileReadFailed}</Warning>}
       {form.tierRepricesLine && <Warning>{t.orderTierReprices}</Warning>}
     </header>
   );
 }
 
-/** Where the values came from, and the actions that take them elsewhere. */
+/**
+ * Where the values came from, and the actions that take them elsewhere. Beside the garment's preview the form is narrow:
+ * there the actions share a line with the icon buttons, so that the header leaves the height to the rows.
+ */
 function ProfileLine(form: GarmentFormProps) {
-  const { sourceProfileLabel, savedProfileCount = 0, onUndoProfile, disabled } = form;
+  const { sourceProfileLabel, savedProfileCount = 0, onUndoProfile, onApplyProfile, disabled } = form;
   const t = useStrings();
-  const action = (onClick: (() => void) | undefined, content: ReactNode) =>
+  const action = (onClick: (() => void) | undefined, icon: ReactNode, label: string) =>
     onClick && (
-      <Button variant="outline" size="sm" disabled={disabled} onClick={() => onClick()}>
-        {content}
+      <Button variant="outline" size="sm" title={label} disabled={disabled} onClick={() => onClick()}>
+        {icon}
+        <span className="@max-xl:sr-only">{label}</span>
       </Button>
     );
   return (
-    <div className="flex flex-wrap items-center justify-end gap-near empty:hidden">
+    <div className="flex basis-full flex-wrap items-center justify-end gap-near empty:hidden @max-xl:contents">
       {sourceProfileLabel && (
-        <p className="flex min-w-40 flex-1 items-center gap-near text-xs text-muted-foreground">
+        <p className="flex min-w-40 flex-1 items-center gap-near text-xs text-muted-foreground @max-xl:order-2 @max-xl:basis-full">
           <span className="truncate">
             {t.profileFrom} <bdi className="font-title text-foreground">{sourceProfileLabel}</bdi>
           </span>
@@ -107,28 +111,15 @@ function ProfileLine(form: GarmentFormProps) {
           )}
         </p>
       )}
-      {action(
-        form.onApplyProfile,
-        <>
+      {onApplyProfile && (
+        <Button variant="outline" size="sm" disabled={disabled} onClick={() => onApplyProfile()}>
           <Ruler />
           {t.profileUse}
           {savedProfileCount > 0 && <Latin className="font-title">{formatNumber(savedProfileCount)}</Latin>}
-        </>,
+        </Button>
       )}
-      {action(
-        form.onSaveAsProfile,
-        <>
-          <BookmarkPlus />
-          {t.profileSaveGarment}
-        </>,
-      )}
-      {action(
-        form.onDuplicate,
-        <>
-          <Copy />
-          {t.orderDuplicateGarment}
-        </>,
-      )}
+      {action(form.onSaveAsProfile, <BookmarkPlus />, t.profileSaveGarment)}
+      {action(form.onDuplicate, <Copy />, t.orderDuplicateGarment)}
     </div>
   );
 }
