@@ -1,4 +1,5 @@
-import { expect, test } from "vitest";
+import { loadavg } from "node:os";
+import { expect, onTestFinished, test } from "vitest";
 import { Cashier } from "../cashier.ts";
 import { startStockedTill } from "../stocked-till.ts";
 
@@ -6,9 +7,7 @@ import { startStockedTill } from "../stocked-till.ts";
 const BUDGETS = { open: 300, scan: 100, key: 50, confirm: 500 };
 type Act = keyof typeof BUDGETS;
 
-const ROUNDS = 9;
-/** Times are taken at frames, so two equal ones may differ by a frame. */
-const FRAME_MS = 17;
+const ROUNDS = 15;
 
 const textOf = (selector: string) => `document.querySelector(${JSON.stringify(selector)})?.textContent`;
 const PAYABLE = textOf("[data-slot=payable]");
@@ -27,52 +26,60 @@ async function timeKey({ page }: Cashier, key: string, watched: string): Promise
   return page.evaluate<number>("window.timed");
 }
 
-async function measure(size: "small" | "large"): Promise<Record<Act, number>> {
+async function openCounter(size: "small" | "large") {
   const till = await startStockedTill(size);
-  try {
-    const cashier = await Cashier.signIn(till);
-    const { t } = cashier;
-    const times: Record<Act, number[]> = { open: [], scan: [], key: [], confirm: [] };
-    const phone = cashier.customers()[0]?.phone ?? "";
-    const pieces = cashier.piecesForSale().filter(({ onHand }) => onHand >= 5);
-    await cashier.takeOrder("retail");
+  onTestFinished(() => till.stop());
+  const cashier = await Cashier.signIn(till);
+  const { t } = cashier;
+  const times: Record<Act, number[]> = { open: [], scan: [], key: [], confirm: [] };
+  const phone = cashier.customers()[0]?.phone ?? "";
+  const pieces = cashier.piecesForSale().filter(({ onHand }) => onHand >= ROUNDS + 1);
+  await cashier.takeOrder("retail");
 
-    for (let round = 0; round < ROUNDS; round++) {
-      await cashier.press("F8");
-      await cashier.button(t.orderTake).waitFor({ state: "detached" });
-      times.open.push(await timeKey(cashier, "F1", PAYABLE));
-      await cashier.findCustomer(phone);
-      await cashier.enter(cashier.scanBox, pieces[round % pieces.length]?.barcode ?? "");
-      times.scan.push(await timeKey(cashier, "Enter", PAYABLE));
-      await cashier.openPayment();
-      times.confirm.push(await timeKey(cashier, "Enter", textOf("[data-slot=taken-number]")));
-    }
+  async function sell(round: number) {
+    await cashier.press("F8");
+    await cashier.button(t.orderTake).waitFor({ state: "detached" });
+    times.open.push(await timeKey(cashier, "F1", PAYABLE));
+    await cashier.findCustomer(phone);
+    await cashier.enter(cashier.scanBox, pieces[round % pieces.length]?.barcode ?? "");
+    times.scan.push(await timeKey(cashier, "Enter", PAYABLE));
+    await cashier.openPayment();
+    times.confirm.push(await timeKey(cashier, "Enter", textOf("[data-slot=taken-number]")));
+    // Its printing must not fall into the other till's turn.
+    await cashier.button(t.orderPrintFull).waitFor();
+  }
 
+  async function openGarment() {
     await cashier.chooseLine("mens");
     await cashier.findCustomer(phone);
     await cashier.addGarment();
     await cashier.openPayment();
     await cashier.press("Escape");
     await cashier.reach(till.page.getByRole("textbox", { name: t.orderGarmentQuantity }).first());
-    for (let round = 0; round < ROUNDS; round++) times.key.push(await timeKey(cashier, "ArrowUp", PAYABLE));
-    return {
-      open: median(times.open),
-      scan: median(times.scan),
-      key: median(times.key),
-      confirm: median(times.confirm),
-    };
-  } finally {
-    await till.stop();
   }
+
+  const raiseQuantity = async () => void times.key.push(await timeKey(cashier, "ArrowUp", PAYABLE));
+  return { sell, openGarment, raiseQuantity, medianOf: (act: Act) => Math.round(median(times[act])) };
 }
 
 const median = (times: readonly number[]) => times.toSorted((a, b) => a - b)[Math.floor(times.length / 2)] ?? NaN;
 
 test("the counter is as fast in a large shop as in a small one", async () => {
-  const small = await measure("small");
-  console.log("small shop", small);
-  const large = await measure("large");
-  console.log("large shop", large);
-  const acts = Object.keys(BUDGETS) as Act[];
-  expect(acts.filter((act) => large[act] > Math.min(BUDGETS[act], 1.5 * small[act] + FRAME_MS))).toEqual([]);
+  const small = await openCounter("small");
+  const large = await openCounter("large");
+  // The two tills take turns, so that whatever else the machine does slows both alike.
+  const counters = [small, large];
+  for (let round = 0; round < ROUNDS; round++) for (const { sell } of counters) await sell(round);
+  for (const { openGarment } of counters) await openGarment();
+  for (let round = 0; round < ROUNDS; round++) for (const { raiseQuantity } of counters) await raiseQuantity();
+
+  const figures = (Object.keys(BUDGETS) as Act[]).map((act) => ({
+    act,
+    small: small.medianOf(act),
+    large: large.medianOf(act),
+    limit: Math.min(BUDGETS[act], 1.5 * small.medianOf(act)),
+  }));
+  console.log(`Medians in ms, at load ${loadavg()[0]?.toFixed(1)}`);
+  console.table(figures);
+  expect(figures.filter(({ large, limit }) => !(large <= limit))).toEqual([]);
 }, 3_600_000);

@@ -1,5 +1,6 @@
 import { vi } from "vitest";
 
-// Raises `vi.waitFor`'s default timeout of one second, which is too short on a busy machine.
-const { waitFor } = vi;
+// Raises the default timeout of one second, which is too short on a busy machine.
+const { waitFor, waitUntil } = vi;
 vi.waitFor = (callback, options = { timeout: 15_000 }) => waitFor(callback, options);
+vi.waitUntil = (callback, options = { timeout: 15_000 }) => waitUntil(callback, options);

@@ -88,7 +88,9 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
     // The browser wants it for every page that names no icon, and gives it to the window.
     if (url.endsWith("//-/favicon.ico")) {
       const icon = windowOf(frame)?.options.icon;
-      return icon ? scheme.fileResponse(icon) : new Response(null, { status: 204 });
+      const file = icon ? await scheme.fileResponse(icon) : undefined;
+      // A 404 would be logged as an error of the page, which never asked for it.
+      return file?.ok ? file : new Response(null, { status: 204 });
     }
     return scheme.answer(url);
   }

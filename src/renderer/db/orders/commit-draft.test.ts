@@ -1,7 +1,6 @@
 import { firstValueFrom } from "rxjs";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
-import { appError } from "#shared/errors.ts";
 import { money } from "#shared/utils/money.ts";
 import { type CommitContext, commitDraft, prepareDraftForCommit } from "#ui/db/orders/commit-draft.ts";
 import { ORDER_CREATION_FAILED_REASON } from "#ui/db/orders/create-order-plan.ts";
@@ -17,6 +16,7 @@ import type { DraftDesignCapturer } from "#ui/db/tappe/design-capture.ts";
 import { designMemoryKey, readRememberedDesign, rememberDesign } from "#ui/db/tappe/design-memory.ts";
 import { openTestCounter, SHIRT, type TestCounter } from "#ui/db/testing/counter.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
+import { refuseWrites } from "#ui/db/testing/refused-writes.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 const approval = (quantity: number) =>
@@ -40,18 +40,6 @@ async function shirtOfSilk(draftId: string, quantity: number): Promise<string> {
   const line = await addDraftGarment(database, draftId, "normal", SHIRT);
   await setDraftCloth(database, draftId, line, { kind: "stock", variantId: "silk", quantity });
   return line;
-}
-
-/** Makes the store refuse the documents that `fails` picks. */
-function refuseWrites(fails: (collection: string, document: Readonly<Record<string, unknown>>) => boolean) {
-  const { validate } = database.model;
-  return vi
-    .spyOn(database.model, "validate")
-    .mockImplementation((collection, document) =>
-      fails(collection, document as Record<string, unknown>)
-        ? appError("SCHEMA_REJECTED", "The disk said no.")
-        : validate(collection, document),
-    );
 }
 
 describe("a committed order", () => {
@@ -266,14 +254,14 @@ describe("when the store fails", () => {
 
   test("once, the order is taken all the same", async () => {
     let failures = 1;
-    refuseWrites((...write) => isSecondSale(...write) && failures-- > 0);
+    refuseWrites(database, (...write) => isSecondSale(...write) && failures-- > 0);
     expect(await counter.take(id)).toMatchObject({ kind: "committed", orderNumber: 1 });
     expect([await onHand("silk"), await database.order_drafts.get(id)]).toEqual([0.5, undefined]);
   });
 
   test("from the first write of the order on, nothing is left that would keep the next attempt waiting", async () => {
     let isDiskFull = false;
-    const failing = refuseWrites((collection) => (isDiskFull ||= collection === "orders"));
+    const failing = refuseWrites(database, (collection) => (isDiskFull ||= collection === "orders"));
     await expect(counter.take(id)).rejects.toThrow("The disk said no.");
     failing.mockRestore();
     expect(await counter.take(id)).toMatchObject({ kind: "committed" });
@@ -282,7 +270,7 @@ describe("when the store fails", () => {
 
   test("once and then for the draft, the order is reported as taken and is not taken again", async () => {
     let failures = 1;
-    refuseWrites((...write) => isSecondSale(...write) && failures-- > 0);
+    refuseWrites(database, (...write) => isSecondSale(...write) && failures-- > 0);
     const write = database.write.bind(database);
     const failing = vi
       .spyOn(database, "write")
@@ -302,7 +290,7 @@ describe("when the store fails", () => {
       chosen.push(garments.map(({ orderDetailId }) => readRememberedDesign(designMemoryKey(id, orderDetailId))));
       return new Map();
     }
-    const failing = refuseWrites(isSecondSale);
+    const failing = refuseWrites(database, isSecondSale);
     expect(await counter.take(id, { captureDesigns })).toMatchObject({ kind: "rolled_back" });
     failing.mockRestore();
     expect(await counter.take(id, { captureDesigns })).toMatchObject({ kind: "committed" });
@@ -313,7 +301,7 @@ describe("when the store fails", () => {
   });
 
   test("for good, the order is undone, and the next attempt is a new order with its own sales", async () => {
-    const failing = refuseWrites(isSecondSale);
+    const failing = refuseWrites(database, isSecondSale);
     expect(await counter.take(id)).toEqual({ kind: "rolled_back", failureReason: "The disk said no." });
     const spent = await readDraft(database, id);
     expect(await readGarments(database, { id: spent.orderId })).toMatchObject(
@@ -334,7 +322,7 @@ describe("when the store fails", () => {
   });
 
   test("in the undoing too, a person is needed and the draft stays", async () => {
-    refuseWrites((...write) => isSecondSale(...write) || write[1]["reason"] === "sale_cancelled");
+    refuseWrites(database, (...write) => isSecondSale(...write) || write[1]["reason"] === "sale_cancelled");
     const { executionId } = await readDraft(database, id);
     expect(await counter.take(id)).toEqual({ kind: "needs_attention", executionId });
     expect(await prepareDraftForCommit(database, await readDraft(database, id))).toEqual({ kind: "renewed" });

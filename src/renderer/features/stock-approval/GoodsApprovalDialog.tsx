@@ -1,5 +1,5 @@
 import WifiOff from "lucide-react/icons/wifi-off";
-import { useRef, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import type { StockOverride } from "#shared/collections/order-draft/order-draft.blocks.ts";
 import type { ProductUnit } from "#shared/constants/products.ts";
 import { MAX_STOCK_NOTE_LENGTH, STOCK_OVERRIDE_REASONS } from "#shared/constants/stock.ts";
@@ -61,6 +61,12 @@ export function GoodsApprovalDialog({ line, onApprove, onClose, finalFocus }: Go
   const write = useStockWrite("an approval could not be recorded", { variantId: line.variantId });
   const isSaving = write.isBusy || isApproved;
 
+  // In an effect, because the box is disabled until the end of the attempt has been rendered.
+  const [attempts, setAttempts] = useState(0);
+  useEffect(() => {
+    if (attempts > 0) passwordBox.current?.focus();
+  }, [attempts]);
+
   function findApprover(): Promise<ApproverAnswer> {
     if (!asksCredentials) return Promise.resolve({ ok: true, ...signedIn });
     const { brandId = "" } = terminal;
@@ -86,7 +92,7 @@ export function GoodsApprovalDialog({ line, onApprove, onClose, finalFocus }: Go
       setApproved(true);
     });
     setPassword("");
-    requestAnimationFrame(() => passwordBox.current?.focus());
+    setAttempts(attempts + 1);
   }
 
   const here = <QuantityText quantity={line.onHand ?? 0} unit={line.unit} />;

@@ -28,6 +28,7 @@ import { SaveProfileDialog } from "#ui/features/profiles/SaveProfileDialog.tsx";
 import { GoodsApprovalDialog } from "#ui/features/stock-approval/GoodsApprovalDialog.tsx";
 import { useCustomerProfiles, useProfilePrompt } from "#ui/hooks/order-form.ts";
 import type { WorkGarment } from "#ui/screens/new-order/draft-bill.ts";
+import { focusAddGarment } from "#ui/screens/new-order/focus.ts";
 import type { NewOrderModel } from "#ui/screens/new-order/useNewOrder.ts";
 import { useSession } from "#ui/session/session-value.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -80,7 +81,9 @@ export function GarmentEditor(props: GarmentEditorProps) {
         onGarment={(change) => writer.changeGarment(lineId, change)}
         onDuplicate={() => void model.duplicate(lineId)}
         onRemove={() =>
-          void writer.write("a garment could not be removed", (database, id) => removeGarment(database, id, lineId))
+          void writer.write("a garment could not be removed", (database, id) =>
+            removeGarment(database, id, lineId).then(focusAddGarment),
+          )
         }
       />
       {profiles.dialogs}

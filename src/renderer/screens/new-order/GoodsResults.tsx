@@ -1,4 +1,4 @@
-import { memo } from "react";
+import { memo, useDeferredValue } from "react";
 import { variantLabelFor } from "#shared/business/stock/variants.ts";
 import { Badge } from "#ui/components/Badge.tsx";
 import { cn } from "#ui/components/cn.ts";
@@ -9,6 +9,9 @@ import { QuantityText } from "#ui/features/goods/QuantityText.tsx";
 import { fill, fillNodes } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
+/** More than the tallest window shows. */
+const ROWS_IN_SIGHT = 14;
+
 interface GoodsResultsProps {
   readonly results: GoodsSearchResult | undefined;
   readonly disabled: boolean;
@@ -18,6 +21,8 @@ interface GoodsResultsProps {
 
 export function GoodsResults({ results, disabled, hasText, onPick }: GoodsResultsProps) {
   const t = useStrings();
+  // Every new order mounts this list, and must not wait for the rows that are out of sight.
+  const rowLimit = useDeferredValue(Infinity, ROWS_IN_SIGHT);
   if (!results) return <p className="text-muted-foreground">{t.loading}</p>;
   const { hits, total, capped } = results;
   if (hits.length === 0) {
@@ -31,8 +36,8 @@ export function GoodsResults({ results, disabled, hasText, onPick }: GoodsResult
   return (
     <>
       <ul className="divide-y rounded-card border bg-card">
-        {hits.map((hit) => (
-          <li key={hit.product.id}>
+        {hits.slice(0, rowLimit).map((hit) => (
+          <li key={hit.product.id} className="[contain-intrinsic-size:auto_3.5rem] [content-visibility:auto]">
             <button
               type="button"
               disabled={disabled}

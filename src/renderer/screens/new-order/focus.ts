@@ -1,3 +1,4 @@
+import { useEffect, useLayoutEffect, useState } from "react";
 import { CUSTOMER_BOX_ID } from "#ui/features/customers/CustomerPicker.tsx";
 import { goodsLineAnchorId } from "#ui/features/goods/line-texts.tsx";
 import { ADD_GARMENT_ID } from "#ui/features/order-rail/GarmentList.tsx";
@@ -11,11 +12,33 @@ const enabled = (id: string) => (byId(id)?.matches(":disabled") ? null : byId(id
 
 export const goodsScanBox = () => byId(SCAN_BOX_ID)?.querySelector("input") ?? null;
 
-/** On the next frame, when what has just been decided is on screen. */
-const focusSoon = (find: () => HTMLElement | null) => void requestAnimationFrame(() => find()?.focus());
+type FindTarget = () => HTMLElement | null;
+
+let requestFocus: ((request: { readonly find: FindTarget }) => void) | undefined;
+
+/**
+ * The screen calls this once; it carries out the focus moves below. A move is rendered together with the state that was
+ * set beside it, because on a busy machine the next frame can come before React has rendered the target.
+ */
+export function useFocusMoves(): void {
+  const [request, setRequest] = useState<{ readonly find: FindTarget }>();
+  useLayoutEffect(() => {
+    requestFocus = setRequest;
+    return () => {
+      requestFocus = undefined;
+    };
+  }, []);
+  useEffect(() => {
+    // One frame more, so that a dialog that has just closed does not take the focus back.
+    if (request) requestAnimationFrame(() => request.find()?.focus());
+  }, [request]);
+}
+
+const focusSoon = (find: FindTarget) => requestFocus?.({ find });
 
 export const focusGoodsScan = (): void => focusSoon(goodsScanBox);
 export const focusCustomerBox = (): void => focusSoon(() => byId(CUSTOMER_BOX_ID));
+export const focusAddGarment = (): void => focusSoon(() => byId(ADD_GARMENT_ID));
 export const focusLineSelect = (): void => focusSoon(() => byId(LINE_SELECT_ID));
 
 /** Where the work on an order begins: a scanner needs its box, any other order its customer. */

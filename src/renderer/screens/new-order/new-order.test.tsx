@@ -1,53 +1,19 @@
 import { act } from "react";
-import { expect, onTestFinished, test, vi } from "vitest";
-import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
-import type { BusinessLine } from "#shared/constants/business-lines.ts";
-import { BARCODE_KINDS } from "#shared/constants/products.ts";
+import { expect, test, vi } from "vitest";
 import { tradingZoneFor } from "#shared/utils/trading-zone.ts";
 import { shiftDays, todayBusinessDate } from "#ui/components/dates.ts";
 import { typeInto } from "#ui/components/testing.tsx";
-import { createDraft, readDraft } from "#ui/db/orders/drafts.ts";
-import { openTestCounter } from "#ui/db/testing/counter.ts";
-import { documentFor } from "#ui/db/testing/documents.ts";
+import { setDraftCloth } from "#ui/db/orders/draft-cloth.ts";
+import { addDraftGarment, updateGarment } from "#ui/db/orders/draft-garments.ts";
+import { setDraftTrialDate, updateDraftHeader } from "#ui/db/orders/drafts.ts";
+import { SHIRT } from "#ui/db/testing/counter.ts";
+import { holdWrites } from "#ui/db/testing/held-writes.ts";
 import { ageLabel } from "#ui/screens/new-order/age-label.ts";
-import { NewOrderScreen } from "#ui/screens/new-order/NewOrderScreen.tsx";
-import { renderScreen, WORDS } from "#ui/screens/testing.tsx";
-import type { SessionValue } from "#ui/session/session-value.ts";
+import { BARCODES, CUSTOMER_ID, dialog, openScreen } from "#ui/screens/new-order/testing.tsx";
+import { WORDS } from "#ui/screens/testing.tsx";
+import { fill } from "#ui/strings/fill.ts";
 
 const TODAY = todayBusinessDate(tradingZoneFor("IR", undefined, undefined));
-const BARCODES = { belt: "2000000000015", cap: "2000000000022" };
-
-/** The screen opens on the branch's empty draft, which holds `left`. */
-async function openScreen(businessLine: BusinessLine, left: Partial<OrderDraft> = {}) {
-  const { database, context, stock } = await openTestCounter();
-  const { brandId, storeId } = context;
-  await database.stores.upsert(documentFor("stores", { id: storeId, brandId, deletedAt: "" }));
-  for (const [id, value] of Object.entries(BARCODES)) {
-    await stock(id, 5, { unit: "pcs", quantityPrecision: 0 }, { barcodes: [{ kind: BARCODE_KINDS[0], value }] });
-  }
-  const { id } = await database.order_drafts.upsert({
-    ...(await createDraft(database, context)),
-    businessLine,
-    ...left,
-  });
-  const session = { user: { userId: "u", name: "Ali" }, activeStoreId: storeId } as SessionValue["session"];
-  const terminal = { brandId, storeId, promisedDeliveryOffsetDays: 3 };
-  const { container, remove } = renderScreen(<NewOrderScreen />, { database, terminal, session: { session } });
-  onTestFinished(remove);
-
-  const sees = (text: string) => vi.waitFor(() => expect(container.textContent).toContain(text));
-  await sees(businessLine === "retail" ? "belt" : WORDS.orderPickGarment);
-  const scanBox = () => container.querySelector("#goods-scan-box input") as HTMLInputElement;
-  const press = (key: string, target: Element = container) =>
-    act(() => void target.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true })));
-  function scan(code: string) {
-    typeInto(scanBox(), scanBox().value + code);
-    press("Enter", scanBox());
-  }
-  const click = (text: string) =>
-    act(() => [...container.querySelectorAll("button")].find((button) => button.textContent.includes(text))?.click());
-  return { database, container, sees, scanBox, scan, press, click, stored: () => readDraft(database, id) };
-}
 
 test("no scan is lost while the store does not answer, and F10 judges the order with all of them", async () => {
   const { database, sees, scan, press, stored } = await openScreen("retail");
@@ -68,14 +34,14 @@ test("no scan is lost while the store does not answer, and F10 judges the order 
   ]);
 });
 
-test("a scan that cannot be written says so and is back in the box", async () => {
+test("a scan that cannot be written says so and is back in the box, for the next scan to replace", async () => {
   const { database, sees, scanBox, scan, stored } = await openScreen("retail");
   scan(BARCODES.cap);
-  await sees(WORDS.goodsLeftAfter.replace("{qty}", "4"));
+  await sees(fill(WORDS.goodsLeftAfter, { qty: "4" }));
   vi.spyOn(database, "write").mockRejectedValueOnce(new Error("The disk is full."));
   scan(BARCODES.belt);
   await sees(WORDS.errorUnexpected);
-  expect(scanBox().value).toBe(BARCODES.belt);
+  expect(scanBox()).toMatchObject({ value: BARCODES.belt, selectionStart: 0, selectionEnd: 13 });
   expect((await stored()).garments).toHaveLength(1);
 });
 
@@ -88,11 +54,79 @@ test("an empty order left over from an earlier day gets today's promise", async 
   expect((await stored()).promisedDeliveryDate).toBe(shiftDays(TODAY, 3));
 });
 
-test("a garment that is added after the trial day was set has the trial too", async () => {
+test("a garment that is added or duplicated after the trial day was set has the trial too", async () => {
   const trialDate = shiftDays(TODAY, 2);
-  const { click, stored } = await openScreen("mens", { trialDate });
-  click(WORDS.orderAddGarment);
+  const { database, draftId, click, stored } = await openScreen("mens");
+  const writes = holdWrites(database);
+  void setDraftTrialDate(database, draftId, trialDate);
+  await click(WORDS.orderAddGarment);
+  await writes.land(Infinity);
   await vi.waitFor(async () => expect((await stored()).garments).toMatchObject([{ trialDate }]));
+
+  const lineId = (await stored()).garments[0]?.orderDetailId ?? "";
+  await updateGarment(database, draftId, lineId, (garment) => ({ ...garment, trialDate: undefined }));
+  await click(WORDS.orderDuplicateGarment);
+  await vi.waitFor(async () =>
+    expect((await stored()).garments.map((garment) => garment.trialDate)).toEqual([undefined, trialDate]),
+  );
+});
+
+test("a length is asked for, and can be changed on the ticket", async () => {
+  const { database, scan, click, sees, stored } = await openScreen("retail");
+  const lengths = async () => (await stored()).garments.map(({ goods }) => goods?.quantity);
+  async function submit(text: string) {
+    const box = await vi.waitUntil(() => dialog()?.querySelector("input"));
+    typeInto(box, text);
+    await click(dialog()?.querySelector("[type=submit]")?.textContent ?? "");
+  }
+  const closed = () => vi.waitFor(() => expect(dialog()).toBeNull());
+  const edit = () => click(fill(WORDS.goodsLengthEditOf, { name: "silk" }));
+
+  scan("silk");
+  await submit("۲٫۵");
+  await closed();
+  await edit();
+  await submit("1.255");
+  await sees(fill(WORDS.goodsLengthError, { places: "2" }));
+  vi.spyOn(database, "write").mockRejectedValueOnce(new Error("The disk is full."));
+  await submit("1.25");
+  await sees(WORDS.errorUnexpected);
+  expect(await lengths()).toEqual([2.5]);
+  await submit("1.25");
+  await closed();
+  expect(await lengths()).toEqual([1.25]);
+});
+
+test("more cloth than there is stops the order until it is approved", async () => {
+  const { database, draftId, press, click, sees, stored } = await openScreen("mens");
+  await updateDraftHeader(database, draftId, { customerId: CUSTOMER_ID });
+  const lineId = (await addDraftGarment(database, draftId, "normal", SHIRT)) ?? "";
+  await setDraftCloth(database, draftId, lineId, { kind: "stock", variantId: "silk", quantity: 6 });
+  await sees(WORDS.goodsApproveSelf);
+  press("F10");
+  await sees(WORDS.clothStopOne);
+
+  const approve = fill(WORDS.approvalApproveAs, { name: "Ali" });
+  await click(WORDS.goodsApproveSelf);
+  await click(approve);
+  await sees(WORDS.approvalReasonRequired);
+  await click(WORDS.approvalReasonCount);
+  await click(approve);
+  await vi.waitFor(() => expect(dialog()).toBeNull());
+  expect((await stored()).garments).toMatchObject([
+    { cloth: { override: { approvedById: "u", reason: "count_wrong", quantity: 6 } } },
+  ]);
+  press("F10");
+  await sees(WORDS.paymentTakeAndPay);
+});
+
+test("the scan box has the focus again when the list of parked orders closes", async () => {
+  const { press, scanBox } = await openScreen("retail");
+  await new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)));
+  press("F7");
+  scanBox().blur();
+  press("F7");
+  await vi.waitFor(() => expect(document.activeElement).toBe(scanBox()));
 });
 
 test("an order on a line that head office has switched off meanwhile is stopped before any money is taken", async () => {

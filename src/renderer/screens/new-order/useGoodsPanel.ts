@@ -1,4 +1,5 @@
 import { useRef, useState } from "react";
+import { flushSync } from "react-dom";
 import { log } from "#bridge/page/client.ts";
 import { variantLabelFor } from "#shared/business/stock/variants.ts";
 import type { ProductVariant } from "#shared/collections/product-variant/product-variant.schema.ts";
@@ -77,7 +78,9 @@ export function useGoodsPanel({ catalogue, onHand }: GoodsTicket, addGoods: AddG
         text: fill(t.goodsNotAdded, { name: nameOf(product, variant) }),
         fix: reason,
       });
-      setText((current) => current || typed);
+      // Selected, or the next scan would be typed behind it.
+      flushSync(() => setText((current) => current || typed));
+      if (box.current?.value === typed) box.current.select();
     }
   }
 

@@ -19,7 +19,7 @@ import {
 import { discardDraft } from "#ui/db/orders/drafts.ts";
 import { type OrderPrinter, usePrintOrder } from "#ui/features/printing/usePrintOrder.ts";
 import { ROUTES } from "#ui/routes/route-table.ts";
-import { focusOrderStart } from "#ui/screens/new-order/focus.ts";
+import { focusOrderStart, useFocusMoves } from "#ui/screens/new-order/focus.ts";
 import { useDraftWriter } from "#ui/screens/new-order/useDraftWriter.ts";
 import { useEditor } from "#ui/screens/new-order/useEditor.ts";
 import { useNotice } from "#ui/screens/new-order/useNotice.ts";
@@ -54,7 +54,7 @@ export function useNewOrder({ brand, store, zone }: Counter, drafts: OpenDraft, 
   /** Runs `add` and gives the line that it returns the order's trial day. */
   async function addLine(add: () => Promise<string | undefined>) {
     const lineId = await add();
-    if (lineId && draft.trialDate) await adoptDraftTrialDate(database, draft.id, lineId);
+    if (lineId) await adoptDraftTrialDate(database, draft.id, lineId);
     return lineId;
   }
 
@@ -111,11 +111,16 @@ export function useNewOrder({ brand, store, zone }: Counter, drafts: OpenDraft, 
   }
 
   const park = () => void navigate(ROUTES.home.path);
-  const toggleParked = () => editor.setShowParked(!editor.showParked);
+  function toggleParked() {
+    editor.setShowParked(!editor.showParked);
+    // The list takes the focus with it.
+    if (editor.showParked) focusOrderStart();
+  }
   useShortcut("parked", toggleParked);
   useShortcut("park", park, !saving);
   useShortcut("finish", () => void taking.take(), !saving);
 
+  useFocusMoves();
   const [opensOnParked] = useState(editor.showParked);
   useEffect(() => {
     if (!opensOnParked) focusOrderStart();

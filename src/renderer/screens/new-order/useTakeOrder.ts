@@ -160,6 +160,7 @@ export function useTakeOrder({
     setTakenOrder(taken);
     setPaymentOpen(false);
     setError(undefined);
+    setSaving(false);
     editor.reset();
     if (next) drafts.open(next);
     focusOrderStart();

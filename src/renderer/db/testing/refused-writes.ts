@@ -1,0 +1,21 @@
+import { onTestFinished, vi } from "vitest";
+import { appError } from "#shared/errors.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+
+/** Makes the store refuse the documents that `fails` picks, until the test ends. */
+export function refuseWrites(
+  database: TillDatabase,
+  fails: (collection: string, document: Readonly<Record<string, unknown>>) => boolean,
+) {
+  const { validate } = database.model;
+  const spy = vi
+    .spyOn(database.model, "validate")
+    .mockImplementation((collection, document) =>
+      fails(collection, document as Record<string, unknown>)
+        ? appError("SCHEMA_REJECTED", "The disk said no.")
+        : validate(collection, document),
+    );
+  // All test databases share one model.
+  onTestFinished(() => spy.mockRestore());
+  return spy;
+}

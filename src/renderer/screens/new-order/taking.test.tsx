@@ -1,0 +1,87 @@
+import { expect, test, vi } from "vitest";
+import { commitDraft } from "#ui/db/orders/commit-draft.ts";
+import { updateDraftHeader } from "#ui/db/orders/drafts.ts";
+import { refuseWrites } from "#ui/db/testing/refused-writes.ts";
+import { BARCODES, CUSTOMER_ID, dialog, openScreen } from "#ui/screens/new-order/testing.tsx";
+import { WORDS } from "#ui/screens/testing.tsx";
+
+/** A belt and a cap for 400, with the payment dialog open. */
+async function openPayment() {
+  const screen = await openScreen("retail");
+  const { database, draftId, scan, press, click, sees } = screen;
+  await updateDraftHeader(database, draftId, { customerId: CUSTOMER_ID });
+  scan(BARCODES.belt);
+  scan(BARCODES.cap);
+  await vi.waitUntil(() => document.querySelector(`[aria-label="${WORDS.orderChangeCustomer}"]`));
+  async function take() {
+    press("F10");
+    await sees(WORDS.paymentTakeAndPay);
+  }
+  await take();
+  return {
+    ...screen,
+    take,
+    confirm: () => click(WORDS.paymentTakeAndPay),
+    orders: () => database.orders.find({ index: ["brandId", "deviceCode", "orderNumber"] }).exec(),
+    paid: async () =>
+      (await database.payments.find({ index: ["clientPaymentId"] }).exec()).map(({ amount }) => amount.amount),
+    /** Writes the draft's order behind the screen's back, by a run that does not remove this draft. */
+    leaveDraftBehind: async () => {
+      await commitDraft(database, { ...(await screen.stored()), id: "another" }, await screen.commitContext());
+    },
+  };
+}
+
+const isSaleOfCap = (collection: string, document: Readonly<Record<string, unknown>>) =>
+  collection === "stock_movements" && document["variantId"] === "cap";
+
+test("stock that goes while the customer pays blocks the order and leads to its line", async () => {
+  const { move, confirm, sees, orders, paid } = await openPayment();
+  await move("cap", { reason: "sale", quantity: 5 });
+  await confirm();
+  await sees(WORDS.orderBlockedAnnounce);
+  await vi.waitFor(() => expect(document.activeElement?.matches("li[data-state=blocked]")).toBe(true));
+  expect([dialog(), await orders(), await paid()]).toEqual([null, [], []]);
+});
+
+test("an order that was undone says so, takes no money, and can be taken again", async () => {
+  const { database, container, take, confirm, sees, orders, paid } = await openPayment();
+  const refusal = refuseWrites(database, isSaleOfCap);
+  await confirm();
+  await sees(WORDS.orderRolledBack);
+  expect([dialog(), await paid()]).toEqual([null, []]);
+
+  refusal.mockRestore();
+  await take();
+  await confirm();
+  await sees(WORDS.orderTakenBanner);
+  expect(container.textContent).not.toContain(WORDS.orderRolledBack);
+  expect((await orders()).filter(({ cancellationReason }) => !cancellationReason)).toHaveLength(1);
+  expect(await paid()).toEqual([400]);
+});
+
+test("an order that could not be undone asks for a person, and its lines stay", async () => {
+  const { database, confirm, sees, stored, paid } = await openPayment();
+  refuseWrites(database, (...write) => isSaleOfCap(...write) || write[1]["reason"] === "sale_cancelled");
+  await confirm();
+  await sees(WORDS.orderNeedsAttention);
+  expect([(await stored()).garments.length, await paid()]).toEqual([2, []]);
+});
+
+test("a draft whose order exists already is not taken twice", async () => {
+  const { click, press, sees, container, orders, leaveDraftBehind } = await openPayment();
+  await click(WORDS.paymentCancel);
+  await leaveDraftBehind();
+  press("F10");
+  await sees(WORDS.orderAlreadyTaken);
+  expect(container.textContent).not.toContain(WORDS.orderNotPrinted);
+  expect([dialog(), (await orders()).length]).toEqual([null, 1]);
+});
+
+test("paying later takes the order without a payment", async () => {
+  const { click, sees, orders, paid } = await openPayment();
+  await click(WORDS.paymentPayLater);
+  await click(WORDS.paymentTakeUnpaid);
+  await sees(WORDS.orderTakenBanner);
+  expect([await orders(), await paid()]).toMatchObject([[{ paymentStatus: "unpaid" }], []]);
+});

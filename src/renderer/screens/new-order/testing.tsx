@@ -1,0 +1,77 @@
+import { act } from "react";
+import { useLocation } from "react-router";
+import { expect, onTestFinished, vi } from "vitest";
+import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
+import type { BusinessLine } from "#shared/constants/business-lines.ts";
+import { BARCODE_KINDS } from "#shared/constants/products.ts";
+import { typeInto } from "#ui/components/testing.tsx";
+import { createDraft, readDraft } from "#ui/db/orders/drafts.ts";
+import { openTestCounter } from "#ui/db/testing/counter.ts";
+import { documentFor } from "#ui/db/testing/documents.ts";
+import { goodsScanBox } from "#ui/screens/new-order/focus.ts";
+import { NewOrderScreen } from "#ui/screens/new-order/NewOrderScreen.tsx";
+import { PERSON, renderScreen, WORDS } from "#ui/screens/testing.tsx";
+import type { SessionValue } from "#ui/session/session-value.ts";
+
+/** Five of each are in stock, at 200. So are five metres of "silk", which has no barcode. */
+export const BARCODES = { belt: "2000000000015", cap: "2000000000022" };
+export const CUSTOMER_ID = "omid";
+
+function Address() {
+  const { pathname, search } = useLocation();
+  return <data id="address" value={pathname + search} />;
+}
+
+/** The screen opens on the branch's empty draft, which holds `left`. */
+export async function openScreen(businessLine: BusinessLine, left: Partial<OrderDraft> = {}) {
+  const counter = await openTestCounter();
+  const { database, context, stock } = counter;
+  const { brandId, storeId, deviceId } = context;
+  await database.stores.upsert(documentFor("stores", { id: storeId, brandId, deletedAt: "" }));
+  await database.customers.insert(documentFor("customers", { id: CUSTOMER_ID, brandId, deletedAt: "" }));
+  await stock("silk", 5, {}, { sku: "SILK" });
+  for (const [id, value] of Object.entries(BARCODES)) {
+    await stock(id, 5, { unit: "pcs", quantityPrecision: 0 }, { barcodes: [{ kind: BARCODE_KINDS[0], value }] });
+  }
+  const { id } = await database.order_drafts.upsert({
+    ...(await createDraft(database, context)),
+    businessLine,
+    ...left,
+  });
+  const session = { user: { userId: "u", name: "Ali" }, activeStoreId: storeId } as SessionValue["session"];
+  const terminal = { brandId, storeId, deviceId, promisedDeliveryOffsetDays: 3 };
+  const { container, remove } = renderScreen(
+    <>
+      <NewOrderScreen />
+      <Address />
+    </>,
+    { database, terminal, session: { session, user: { ...PERSON, brandId, storeIds: [storeId] } } },
+  );
+  onTestFinished(remove);
+
+  /** Dialogs included. */
+  const sees = (text: string) => vi.waitFor(() => expect(document.body.textContent).toContain(text));
+  await sees(businessLine === "retail" ? "belt" : WORDS.orderPickGarment);
+  const scanBox = () => goodsScanBox() as HTMLInputElement;
+  const press = (key: string, target: Element = container) =>
+    act(() => void target.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true })));
+  function scan(code: string) {
+    typeInto(scanBox(), scanBox().value + code);
+    press("Enter", scanBox());
+  }
+
+  /** Waits for the control. While a dialog is open, it must be in there. */
+  async function click(text: string) {
+    const control = await vi.waitUntil(() =>
+      [...(dialog() ?? container).querySelectorAll<HTMLElement>("button:not([disabled]), label")].find((one) =>
+        `${one.getAttribute("aria-label")} ${one.textContent}`.includes(text),
+      ),
+    );
+    act(() => control.click());
+  }
+  const address = () => container.querySelector("#address")?.getAttribute("value");
+  const stored = () => readDraft(database, id);
+  return { ...counter, draftId: id, container, sees, scanBox, scan, press, click, address, stored };
+}
+
+export const dialog = () => document.querySelector("[role=dialog]");
