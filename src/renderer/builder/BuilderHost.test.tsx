@@ -7,7 +7,7 @@ import { renderComponent } from "#ui/components/testing.tsx";
 
 // This DOM cannot draw; the canvas and the panels are tried in a browser.
 vi.mock("#ui/builder/parts.ts", () => ({
-  createParts: () => ({ render() {}, startStyles() {}, async start() {} }),
+  createParts: () => ({ render() {}, isResizing: () => false, startStyles() {}, async start() {} }),
 }));
 
 it("follows its library, language, theme and callbacks, but mounts once and keeps its first state", async () => {

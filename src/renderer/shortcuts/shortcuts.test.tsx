@@ -68,6 +68,17 @@ describe("a shortcut", () => {
     press({ key: "F8" });
     expect(park).toHaveBeenCalledTimes(1);
   });
+
+  it("rests beside the pattern builder if it is a function key, and else only behind the builder's own dialog", () => {
+    const [park, find] = [vi.fn<() => void>(), vi.fn<() => void>()];
+    show(<Binder onPark={park} onFind={find} />);
+    const { container } = show(<div data-owns-keys="" />);
+    expect(press({ key: "F8" }).defaultPrevented).toBe(true);
+    press({ key: "k", code: "KeyK", ctrlKey: true });
+    container.firstElementChild!.attachShadow({ mode: "open" }).innerHTML = "<dialog open></dialog>";
+    press({ key: "k", code: "KeyK", ctrlKey: true });
+    expect([park.mock.calls.length, find.mock.calls.length]).toEqual([0, 1]);
+  });
 });
 
 it.each([
