@@ -34,6 +34,13 @@ export async function startTill(
   }
 }
 
+/** Another new till beside the same head office. Stop it before the first: stopping either closes the office. */
+export async function startSecondTill({ office }: RunningTill): Promise<RunningTill> {
+  const till = new RunningTill(office, await freePort(), mkdtempSync(join(tmpdir(), "till-")));
+  await till.start();
+  return till;
+}
+
 export class RunningTill {
   readonly office: HeadOffice;
   /** Uncaught errors and console errors of the page. */

@@ -1,4 +1,4 @@
-import { Children, type ReactNode } from "react";
+import { Children, cloneElement, isValidElement, type ReactNode } from "react";
 import type { LanguageCode } from "#shared/constants/languages.ts";
 import { isolateForDisplay, POP_DIRECTIONAL_ISOLATE } from "#shared/utils/bidi.ts";
 
@@ -29,10 +29,11 @@ export const fillNodes = <Placeholder extends string>(
   values: ValuesFor<Placeholder, ReactNode>,
 ): ReactNode[] =>
   Children.toArray(
-    template.split(PLACEHOLDERS).map((piece) => {
+    template.split(PLACEHOLDERS).map((piece, at) => {
       const name = piece.slice(1, -1);
       if (!piece.startsWith("{") || !hasValueFor(values, name)) return piece;
       const value = values[name];
+      if (isValidElement(value)) return cloneElement(value, { key: at });
       return typeof value === "string" ? isolatedIn(template, value) : value;
     }),
   );

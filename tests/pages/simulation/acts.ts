@@ -4,6 +4,9 @@ import type { Documents } from "#shared/registry/schemas.ts";
 import { money } from "#shared/utils/money.ts";
 import { patchWithAudit } from "#ui/db/audit.ts";
 import { asUserId, newId, nowAsDateString } from "#ui/db/ids.ts";
+import { cancelGarment, cancelOrder } from "#ui/db/orders/cancel.ts";
+import { ORDER_CREATION_FAILED_REASON } from "#ui/db/orders/create-order-plan.ts";
+import { readGarments } from "#ui/db/orders/order-view.ts";
 import { recordPayments } from "#ui/db/payments/record-payments.ts";
 import { voidPayment } from "#ui/db/payments/void-payment.ts";
 import type { PaymentWriteContext } from "#ui/db/payments/write-context.ts";
@@ -69,7 +72,13 @@ const takeOrder: Act = async ({ db, oracle, till, random }) => {
   oracle.books.expect(till, order);
   const run = await (random.chance(0.3) ? runSagaAtOnce(db, plan, "user", "draft") : runSaga(db, plan, "user"));
   if (run.state !== "completed") throw new Error(`The order ended ${run.state}: ${run.failureReason}`);
-  oracle.promise(till, "orders", orderId, "exists", (one) => isThere(one) && one["cancelledAt"] === undefined);
+  oracle.promise(
+    till,
+    "orders",
+    orderId,
+    "exists",
+    (one) => isThere(one) && one["cancellationReason"] !== ORDER_CREATION_FAILED_REASON,
+  );
   for (const id of garments) oracle.promise(till, "order_details", id, "exists", isThere);
   oracle.promise(till, "stock_movements", saleId, "exists", isThere);
 };
@@ -173,10 +182,11 @@ const holdTrial: Act = async ({ db, oracle, till, random }) => {
   oracle.promise(till, "order_details", garment.id, trial.id, (one) => idsIn(one["trials"]).includes(trial.id));
 };
 
+const isFinished = (status: unknown) => status === "delivered" || status === "cancelled";
+
 const finishGarment: Act = async ({ db, oracle, till, random }) => {
   const garment = pickOld(random, await db.order_details.find({ index: ["orderId", "detailNumber"] }).exec());
   if (!garment || garment.status === "cancelled") return;
-  const isFinished = (status: unknown) => status === "delivered" || status === "cancelled";
   if (random.chance(0.5)) {
     await db.order_details.modify(garment.id, (one) =>
       isFinished(one.status) ? one : { ...one, status: "ready_for_delivery", shelfId: "shelf", ...stamp(one) },
@@ -189,6 +199,23 @@ const finishGarment: Act = async ({ db, oracle, till, random }) => {
     shelfId: undefined,
     ...stamp(one),
   }));
+  oracle.promise(till, "order_details", garment.id, "finished", (one) => isFinished(one["status"]));
+};
+
+/** Which garments it takes is the writer's to decide; stock must follow, even if two tills cancel one order. */
+const cancelOrderOrGarment: Act = async ({ db, oracle, till, random }) => {
+  const garment = random.pick(await db.order_details.find({ index: ["orderId", "detailNumber"] }).exec());
+  if (!garment || !(await db.orders.get(garment.orderId))) return;
+  const context = paymentContextOf(till);
+  oracle.books.allowCancelling(till, garment.orderId);
+  const outcome = await (
+    random.chance(0.5)
+      ? cancelOrder(db, garment.orderId, "Not wanted", context, {
+          clothBackInStock: (await readGarments(db, { id: garment.orderId })).map(({ id }) => id),
+        })
+      : cancelGarment(db, garment.id, "Not wanted", context, { clothBackInStock: true })
+  ).catch(unlessRefused);
+  if (outcome?.kind !== "cancelled") return;
   oracle.promise(till, "order_details", garment.id, "finished", (one) => isFinished(one["status"]));
 };
 
@@ -311,6 +338,7 @@ export const ACTS: readonly Act[] = [
   assignGarment,
   holdTrial,
   finishGarment,
+  cancelOrderOrGarment,
   measure,
   measure,
   amendDesign,

@@ -15,6 +15,7 @@ export class Books {
   readonly #headOffice: HeadOffice;
   #orders: { readonly till: SimulatedTill; readonly order: PlannedOrder }[] = [];
   readonly #seenLive = new Set<string>();
+  readonly #cancellations: { readonly till: SimulatedTill; readonly orderId: string }[] = [];
   /** The contested note holds the time at which it was written. */
   #latestNote = 0;
   readonly #overwrites: string[] = [];
@@ -25,6 +26,16 @@ export class Books {
 
   expect(till: SimulatedTill, order: PlannedOrder): void {
     this.#orders.push({ till, order });
+  }
+
+  /** Somebody set out to cancel the order or a garment of it, whether or not the till lived to answer. */
+  allowCancelling(till: SimulatedTill, orderId: string): void {
+    this.#cancellations.push({ till, orderId });
+  }
+
+  /** Head office refuses a movement on a whim. The stock of its garment is wrong then, and a till lists it. */
+  noteRefusedMovement({ sourceId }: ServerDocument): void {
+    this.#orders = this.#orders.filter(({ order }) => order.garments[0] !== sourceId);
   }
 
   noteCommit(collection: string, document: Readonly<Record<string, unknown>>): void {
@@ -39,6 +50,9 @@ export class Books {
   restore(till: SimulatedTill, backedUp: readonly ServerDocument[]): void {
     const ids = new Set(backedUp.map(({ id }) => id));
     this.#orders = this.#orders.filter((one) => one.till !== till || ids.has(one.order.orderId));
+    // The same goes for a cancellation: the till may have pushed its movement and not yet its garment.
+    const cancelled = new Set(this.#cancellations.filter((one) => one.till === till).map(({ orderId }) => orderId));
+    this.#orders = this.#orders.filter(({ order }) => !cancelled.has(order.orderId));
   }
 
   problems(): readonly string[] {
@@ -59,6 +73,9 @@ export class Books {
     const taken = -computeOnHand(ledger as unknown as readonly StockMovement[]);
     const liveGarments = garments.filter((garment) => garment["status"] !== "cancelled").length;
 
+    if (this.#cancellations.some((one) => one.orderId === orderId))
+      return problemsAfterCancelling(order, garments, taken);
+
     const problems: string[] = [];
     if (liveGarments !== (isLive ? garmentIds.length : 0)) problems.push(`has ${liveGarments} live garments`);
     if (taken !== (isLive ? METRES_PER_ORDER : 0)) problems.push(`took ${taken} m of cloth`);
@@ -74,4 +91,20 @@ export class Books {
     ];
     return rows.some((row) => this.#headOffice.refused.has(row));
   }
+}
+
+/** A garment that one till cancelled may have been handed over at another, and then its cloth may be either way. */
+function problemsAfterCancelling(
+  order: ServerDocument | undefined,
+  garments: readonly ServerDocument[],
+  taken: number,
+) {
+  const statuses = garments.map((garment) => garment["status"]);
+  const [first] = statuses;
+  const allowed = first === "delivered" ? [0, METRES_PER_ORDER] : [first === "cancelled" ? 0 : METRES_PER_ORDER];
+  const isUnfinished = statuses.some((status) => status !== "delivered" && status !== "cancelled");
+  return [
+    ...(allowed.includes(taken) ? [] : [`took ${taken} m of cloth for a garment that is ${String(first)}`]),
+    ...(order?.["cancelledAt"] && isUnfinished ? ["is cancelled, and a garment of it is not"] : []),
+  ];
 }

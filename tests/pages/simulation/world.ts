@@ -207,9 +207,14 @@ export class World {
         );
       if (rival) return { code: "DUPLICATE", reason: "The revision is taken." };
     }
+    const cancelled = collection === "stock_movements" && isNew && next["cancelsMovementId"];
+    if (cancelled && this.#headOffice.all(collection).some((one) => one["cancelsMovementId"] === cancelled)) {
+      return { code: "DUPLICATE", reason: "That sale has already been cancelled." };
+    }
     // The same state gets the same verdict, however often it is sent.
     const verdict = new Random(hashOf([collection, next["createdAt"], next["updatedAt"], next["version"]].join()));
     if (!verdict.chance(0.02)) return undefined;
+    if (collection === "stock_movements") this.#oracle.books.noteRefusedMovement(next);
     const code = verdict.pick([...keysOf(ERROR_CODES), "A_CODE_OF_NEXT_YEAR"]) as string;
     return { code, reason: "Head office refuses it." };
   }

@@ -2,6 +2,7 @@ import type { CollectionName } from "#shared/constants/collections.ts";
 import type { OrderDetailStatus } from "#shared/constants/garment-statuses.ts";
 import { frozenMasterWins } from "#shared/rules/frozen-merge.ts";
 import { isAtOrAfter } from "#shared/utils/instants.ts";
+import { mergeQuotes } from "#ui/db/merge/amendments.ts";
 import { higherOf, mergeFieldwise, unionAppendOnly } from "#ui/db/merge/fields.ts";
 import { APPEND_ONLY_ARRAY_FIELDS, DEEP_MERGE_FIELDS, MONOTONIC_FIELDS } from "#ui/db/merge/policies.ts";
 import { sameDocumentContent, type State } from "#ui/db/merge/state.ts";
@@ -35,6 +36,7 @@ export function mergeConflictingDocuments(
   if (collection === "order_details") {
     const side = sideWithHolder(master, fork, ancestor, masterIsNewer);
     for (const field of HOLDER_FIELDS) setField(merged, field, side[field]);
+    if (ancestor) Object.assign(merged, mergeQuotes(master, fork, ancestor, masterIsNewer));
   }
 
   const settled = collection === "order_details" ? settleFinishedGarment(master, fork, merged, ancestor) : merged;

@@ -26,6 +26,8 @@ export interface Unsent {
   readonly sent?: State | undefined;
   /** The last state of a document that was removed here. */
   readonly removed?: State | undefined;
+  /** A merge had to choose between two amendments. Once the result is at head office, the row is listed for a person. */
+  readonly isContested?: boolean | undefined;
 }
 
 /** The notes stored with a document. */
@@ -61,9 +63,17 @@ export function afterEdit(
     : { ...unsent, edits: 0, base: heldBefore ?? before, isGuess: !!(unsent || heldBefore) || known !== undefined };
   const current = before ?? previous.removed;
   const sent = sentState(previous, current);
-  const { edits, base, isGuess, sentEdit } = previous;
+  const { edits, base, isGuess, sentEdit, isContested } = previous;
   if (!after && !base && !sent) return undefined;
-  return { edits: edits + 1, base, isGuess, sentEdit, sent, removed: after ? undefined : before && removalOf(before) };
+  return {
+    edits: edits + 1,
+    base,
+    isGuess,
+    sentEdit,
+    sent,
+    isContested,
+    removed: after ? undefined : before && removalOf(before),
+  };
 }
 
 const removalOf = (state: State): State => ({

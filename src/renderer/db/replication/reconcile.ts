@@ -1,7 +1,8 @@
-import { refusalRecord, wasDeadLettered } from "#shared/collections/sync-state/dead-letters.ts";
+import { CONTESTED, refusalRecord, wasDeadLettered } from "#shared/collections/sync-state/dead-letters.ts";
 import type { SyncState } from "#shared/collections/sync-state/sync-state.schema.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import type { AppError } from "#shared/errors.ts";
+import { isContestedAmendment } from "#ui/db/merge/amendments.ts";
 import { mergeConflictingDocuments, versionOf } from "#ui/db/merge/merge.ts";
 import { isTheSameState, sameDocumentContent, type State } from "#ui/db/merge/state.ts";
 import { waitingRow } from "#ui/db/outbox/outbox-hook.ts";
@@ -52,7 +53,11 @@ export function receive(held: Holding, master: State, rules: Rules): Holding | u
   // A refused write stays listed until a person dismisses it, whatever happens to the document.
   const resolved = () =>
     isRefused
-      ? { ...settled(master, notes), row, unsent: { edits: unsent.edits, base: master } }
+      ? {
+          ...settled(master, notes),
+          row,
+          unsent: { edits: unsent.edits, base: master, isContested: unsent.isContested },
+        }
       : settled(master, notes);
   if (!current || master._deleted || unsent.edits === 0) return resolved();
 
@@ -63,8 +68,14 @@ export function receive(held: Holding, master: State, rules: Rules): Holding | u
   // it may even be this till's own write from before the restore.
   const ancestor = ancestorOf(base, sent, master);
   const merged = mergeConflictingDocuments(rules.collection, master, current, ancestor, { forkWins: isGuess });
-  if (sameDocumentContent(merged, master)) return resolved();
-  const next = { edits: unsent.edits + 1, base: master };
+  const isContested =
+    unsent.isContested ||
+    (ancestor && !isGuess && isContestedAmendment(rules.collection, master, current, ancestor)) ||
+    undefined;
+  if (sameDocumentContent(merged, master)) {
+    return isContested && !isRefused ? contested(master, notes, row, unsent) : resolved();
+  }
+  const next = { edits: unsent.edits + 1, base: master, isContested };
   if (merged._deleted) return { row, notes, unsent: { ...next, removed: merged } };
   const refusal = rules.validate(merged);
   if (refusal) return { document, notes, row: refusedRow(row, refusal.code, refusal.message), unsent: next };
@@ -74,15 +85,18 @@ export function receive(held: Holding, master: State, rules: Rules): Holding | u
 /** Returns the holding after head office has accepted the state that was sent. Clears any earlier failure. */
 export function accepted({ document, notes, row, unsent }: Holding): Holding {
   if (!row || !unsent) return { document, notes, row, unsent };
-  if (unsent.sentEdit === unsent.edits) return settled(document ?? (unsent.removed as State), notes);
+  if (unsent.sentEdit === unsent.edits) {
+    const master = (document ?? unsent.removed) as State;
+    return unsent.isContested ? contested(master, notes, row, unsent) : settled(master, notes);
+  }
   const { failureCode: _code, failureReason: _reason, ...waiting } = row;
-  const { edits, removed } = unsent;
+  const { edits, removed, isContested } = unsent;
   const base = sentState(unsent, document ?? removed);
   return {
     document,
     notes,
     row: { ...waiting, status: "pending" },
-    unsent: { edits, removed, base: base?._deleted ? undefined : base },
+    unsent: { edits, removed, isContested, base: base?._deleted ? undefined : base },
   };
 }
 
@@ -108,6 +122,13 @@ const refusedRow = (row: SyncState, code: string, reason: string): SyncState => 
 const settled = (master: State, notes: DocumentNotes | undefined): Holding => ({
   document: master._deleted ? undefined : master,
   notes: notes?.attachments && { attachments: notes.attachments },
+});
+
+/** Settled, but one of two amendments was lost in the merge. It is listed as a refusal is, until a person dismisses it. */
+const contested = (master: State, notes: DocumentNotes | undefined, row: SyncState, { edits }: Unsent): Holding => ({
+  ...settled(master, notes),
+  row: refusedRow(row, CONTESTED.failureCode, CONTESTED.failureReason),
+  unsent: { edits, base: master, isContested: true },
 });
 
 /**

@@ -176,21 +176,22 @@ function RestockSwitches({ order, restock, disabled, isOn, onSwitch }: RestockSw
         {t.clothRestockHint}
       </p>
       {restock.map(({ garment, cloth }) => (
-        <label key={garment.id} className="mt-2 flex items-center justify-between gap-3">
-          <span>
+        <div key={garment.id} className="mt-near flex items-center justify-between gap-field">
+          <label htmlFor={hintId + garment.id}>
             {fillNodes(t.clothRestockRow, {
               garment: <TicketNumber order={order} garment={garment} />,
               len: <QuantityText quantity={cloth.quantity ?? 0} unit={cloth.unit ?? "m"} />,
               name: <bdi>{cloth.title || cloth.sku}</bdi>,
             })}
-          </span>
+          </label>
           <Switch
+            id={hintId + garment.id}
             aria-describedby={hintId}
             disabled={disabled}
             checked={isOn(garment)}
             onCheckedChange={(on) => onSwitch(garment, on)}
           />
-        </label>
+        </div>
       ))}
     </fieldset>
   );

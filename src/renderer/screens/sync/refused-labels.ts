@@ -1,5 +1,6 @@
 import { from } from "rxjs";
 import { log } from "#bridge/page/client.ts";
+import type { Order } from "#shared/collections/order/order.schema.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import { toAppError } from "#shared/errors.ts";
 import { formatOrderNumber, formatReceiptNumber } from "#shared/utils/order-number.ts";
@@ -12,6 +13,7 @@ interface RefusedRow {
   readonly id: string;
   readonly collectionName: CollectionName;
   readonly documentId: string;
+  readonly failureCode?: string | undefined;
 }
 
 /** How staff know the document, such as a receipt's number and customer. */
@@ -20,7 +22,7 @@ export interface RefusedLabel {
   readonly number?: string;
   readonly name?: string | undefined;
   /** What to do before recording it again. */
-  readonly advice?: "paymentRefusedAdvice" | undefined;
+  readonly advice?: "paymentRefusedAdvice" | "orderContestedAdvice" | "garmentNumberTakenAdvice" | undefined;
   /** The path of the screen where it can be fixed. */
   readonly to?: string | undefined;
 }
@@ -33,8 +35,8 @@ export const refusedLabels$: LiveQuery<readonly RefusedRow[], Readonly<Record<st
 
 async function describeAll(database: TillDatabase, rows: readonly RefusedRow[]) {
   const labels: Record<string, RefusedLabel> = {};
-  for (const { id, collectionName, documentId } of rows) {
-    const label = await DESCRIBE[collectionName]?.(database, documentId).catch((error: unknown) => {
+  for (const { id, collectionName, documentId, failureCode } of rows) {
+    const label = await DESCRIBE[collectionName]?.(database, documentId, failureCode).catch((error: unknown) => {
       log.warn("sync", "a refused write could not be named", { row: id, code: toAppError(error).code });
       return undefined;
     });
@@ -43,12 +45,18 @@ async function describeAll(database: TillDatabase, rows: readonly RefusedRow[]) 
   return labels;
 }
 
-type Describe = (database: TillDatabase, id: string) => Promise<RefusedLabel | undefined>;
+type Describe = (database: TillDatabase, id: string, code: string | undefined) => Promise<RefusedLabel | undefined>;
+
+const aboutOrder = ({ id, customerName }: Order, code: string | undefined): Omit<RefusedLabel, "kind"> => ({
+  name: customerName,
+  to: pathTo(ROUTES.orderSummary, { orderId: id }),
+  advice: code === "WRITE_CONFLICT" ? "orderContestedAdvice" : undefined,
+});
 
 const DESCRIBE: Partial<Record<CollectionName, Describe>> = {
-  async orders(database, id) {
+  async orders(database, id, code) {
     const order = await database.orders.get(id);
-    return order && { kind: "syncRefusedOrder", number: formatOrderNumber(order), name: order.customerName };
+    return order && { kind: "syncRefusedOrder", number: formatOrderNumber(order), ...aboutOrder(order, code) };
   },
   async payments(database, id) {
     const payment = await database.payments.get(id);
@@ -62,13 +70,19 @@ const DESCRIBE: Partial<Record<CollectionName, Describe>> = {
       }
     );
   },
-  async order_details(database, id) {
+  async order_details(database, id, code) {
     const garment = await database.order_details.get(id);
     const order = garment && (await database.orders.get(garment.orderId));
     if (!order) return undefined;
     const { deviceCode, orderNumber } = order;
     const { detailNumber } = garment;
-    return { kind: "syncRefusedGarment", number: formatOrderNumber({ deviceCode, orderNumber, detailNumber }) };
+    return {
+      kind: "syncRefusedGarment",
+      number: formatOrderNumber({ deviceCode, orderNumber, detailNumber }),
+      ...aboutOrder(order, code),
+      // A refused garment stays in this till's totals until it is cancelled.
+      ...(code === "DUPLICATE" && garment.status !== "cancelled" && { advice: "garmentNumberTakenAdvice" }),
+    };
   },
   async customers(database, id) {
     const customer = await database.customers.get(id);

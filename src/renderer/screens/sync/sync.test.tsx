@@ -113,8 +113,8 @@ test("refused writes are called by the number and the name that the counter know
     ] as const
   ).map(([collectionName, documentId]) => ({ id: documentId, collectionName, documentId }));
   expect(await firstValueFrom(refusedLabels$(database, rows))).toEqual({
-    o: { kind: "syncRefusedOrder", number: "T3-0046", name: "Nargis" },
-    g: { kind: "syncRefusedGarment", number: "T3-0046-2" },
+    o: { kind: "syncRefusedOrder", number: "T3-0046", name: "Nargis", to: "/orders/o" },
+    g: { kind: "syncRefusedGarment", number: "T3-0046-2", name: "Nargis", to: "/orders/o" },
   });
 });
 

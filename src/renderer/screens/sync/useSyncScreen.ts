@@ -1,3 +1,4 @@
+import { listedCodeOf } from "#shared/collections/sync-state/dead-letters.ts";
 import type { ErrorCode } from "#shared/errors.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { useReplication } from "#ui/boot/replication.ts";
@@ -32,13 +33,14 @@ export interface SyncScreenModel {
 export function useSyncScreen(): SyncScreenModel {
   const { appInfo } = useBoot();
   const { can } = useSession();
-  const { waiting, refused } = usePendingWrites();
+  const { waiting, refused: rows } = usePendingWrites();
+  const refused = rows.map((row) => ({ ...row, failureCode: listedCodeOf(row) }));
   const brand = useBrand();
   const zone = useStoreZone();
   const labels = useTolerantStream(
     "the names of refused writes",
     refusedLabels$,
-    refused.map(({ id, collectionName, documentId }) => ({ id, collectionName, documentId })),
+    refused.map(({ id, collectionName, documentId, failureCode }) => ({ id, collectionName, documentId, failureCode })),
   );
   return {
     status: useReplication(),

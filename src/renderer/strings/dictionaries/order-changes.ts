@@ -20,6 +20,11 @@ export const orderChanges = dictionary({
     orderCancelUndone: "The cancellation did not go through and was undone. Nothing has changed; try again.",
     orderCancelled: "Cancelled.",
     orderCancelledLeftOpen: "The remaining garments were cancelled. The order stays open for what is still owed.",
+    orderContestedAdvice:
+      "Two tills changed the same thing while apart, and only one change stands. Open the order and check it.",
+    garmentNumberTakenAdvice:
+      "Another till added a garment under this number. Open the order, cancel this garment and add it again.",
+    errorAlreadyCancelled: "This has been cancelled, so it can no longer be changed.",
     errorGarmentNotPending: "Work has already started on this garment, so it can no longer be changed.",
     errorGarmentLeftTheShop:
       "This garment has been handed over or cancelled, so its measurements can no longer be recorded.",
@@ -60,6 +65,11 @@ export const orderChanges = dictionary({
     orderCancelUndone: "لغو انجام نشد و برگردانده شد. چیزی تغییر نکرده است؛ دوباره تلاش کنید.",
     orderCancelled: "لغو شد.",
     orderCancelledLeftOpen: "لباس‌های باقی‌مانده لغو شدند. سفارش برای ماندهٔ بدهی باز می‌ماند.",
+    orderContestedAdvice:
+      "دو صندوق بی‌خبر از هم یک چیز را تغییر داده‌اند و تنها یکی از تغییرها مانده است. سفارش را باز و بررسی کنید.",
+    garmentNumberTakenAdvice:
+      "صندوق دیگری لباسی با همین شماره افزوده است. سفارش را باز کنید، این لباس را لغو کنید و دوباره بیفزایید.",
+    errorAlreadyCancelled: "این مورد لغو شده و دیگر نمی‌توان آن را تغییر داد.",
     errorGarmentNotPending: "کار روی این لباس آغاز شده و دیگر نمی‌توان آن را تغییر داد.",
     errorGarmentLeftTheShop: "این لباس تحویل داده یا لغو شده و دیگر نمی‌توان اندازه‌هایش را ثبت کرد.",
     errorNothingCancellable: "همهٔ لباس‌های این سفارش تحویل داده یا لغو شده‌اند. چیزی برای لغو نمانده است.",
@@ -98,6 +108,10 @@ export const orderChanges = dictionary({
     orderCancelUndone: "منسوخی مکمل نہیں ہوئی اور واپس لے لی گئی۔ کچھ نہیں بدلا؛ دوبارہ کوشش کریں۔",
     orderCancelled: "منسوخ ہو گیا۔",
     orderCancelledLeftOpen: "باقی لباس منسوخ ہو گئے۔ آرڈر بقایا رقم کے لیے کھلا رہے گا۔",
+    orderContestedAdvice: "دو ٹرمینلز نے الگ الگ ایک ہی چیز بدلی اور صرف ایک تبدیلی باقی رہی۔ آرڈر کھول کر جانچ لیں۔",
+    garmentNumberTakenAdvice:
+      "دوسرے ٹرمینل نے اسی نمبر سے لباس شامل کیا ہے۔ آرڈر کھولیں، یہ لباس منسوخ کریں اور دوبارہ شامل کریں۔",
+    errorAlreadyCancelled: "یہ منسوخ ہو چکا ہے، اس لیے اب اسے بدلا نہیں جا سکتا۔",
     errorGarmentNotPending: "اس لباس پر کام شروع ہو چکا ہے، اس لیے اب اسے بدلا نہیں جا سکتا۔",
     errorGarmentLeftTheShop: "یہ لباس حوالے یا منسوخ ہو چکا ہے، اس لیے اب اس کے ناپ درج نہیں ہو سکتے۔",
     errorNothingCancellable: "اس آرڈر کے تمام لباس حوالے یا منسوخ ہو چکے ہیں۔ منسوخ کرنے کو کچھ باقی نہیں۔",
@@ -119,6 +133,8 @@ export const orderChanges = dictionary({
     goodsStockLineNone: "{n} میں تبدیلی نہیں",
   },
   constraints: {
+    cancelled: "errorAlreadyCancelled",
+    already: "errorAlreadyCancelled",
     not_pending: "errorGarmentNotPending",
     left_the_shop: "errorGarmentLeftTheShop",
     nothing_cancellable: "errorNothingCancellable",

@@ -126,6 +126,27 @@ export function sameEntry(a: GarmentEntry, b: GarmentEntry): boolean {
   );
 }
 
+/** Builds a garment of answers that are priced already. Each goes under the first of `groups` that holds its field. */
+export function regroupAnswers(
+  groups: readonly AppliedAttribute[],
+  answers: readonly AppliedField[],
+  currencyCode: Money["currencyCode"],
+): Pick<ComposedGarment, "appliedAttributes" | "unitAmount"> {
+  const groupIdOf = ({ fieldId }: AppliedField) =>
+    groups.find(({ fields }) => fields.some((field) => field.fieldId === fieldId))?.groupId;
+  const regrouped = groups
+    .filter(({ groupId }, at) => groups.findIndex((group) => group.groupId === groupId) === at)
+    .map(({ fields: _fields, subtotal: _subtotal, ...heading }) =>
+      appliedGroup({ heading, fields: answers.filter((answer) => groupIdOf(answer) === heading.groupId) }),
+    )
+    .filter(({ fields }) => fields.length > 0);
+  const { subtotal } = subtotalOf(regrouped.map((group) => group.subtotal));
+  return {
+    appliedAttributes: inOrder(regrouped, (group) => group.groupId),
+    unitAmount: subtotal ?? money(0, currencyCode),
+  };
+}
+
 const appliedGroup = ({ heading, fields }: { heading: GroupHeading; fields: AppliedField[] }): AppliedAttribute => ({
   ...heading,
   fields: inOrder(fields, (field) => field.fieldId),

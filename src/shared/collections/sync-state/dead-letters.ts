@@ -39,3 +39,10 @@ export function refusalRecord(code: string, reason: string) {
     failureReason: boundedReason(known ? reason : `${code}: ${reason}`, MAX_REASON_LENGTH),
   } as const satisfies Partial<SyncState>;
 }
+
+/** What the outbox keeps when a merge had to drop one of two amendments. The merged document itself was accepted. */
+export const CONTESTED = refusalRecord("WRITE_CONFLICT", "Two tills amended the same thing; only one change stands.");
+
+/** The code to tell a person about a listed row. */
+export const listedCodeOf = ({ failureCode, failureReason }: SyncState): ErrorCode | undefined =>
+  failureReason === CONTESTED.failureReason ? "WRITE_CONFLICT" : failureCode;

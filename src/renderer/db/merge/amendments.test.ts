@@ -1,0 +1,66 @@
+import { expect, test } from "vitest";
+import { listedCodeOf } from "#shared/collections/sync-state/dead-letters.ts";
+import { money } from "#shared/utils/money.ts";
+import type { State } from "#ui/db/merge/state.ts";
+import { waitingRow } from "#ui/db/outbox/outbox-hook.ts";
+import { accepted, type Holding, receive } from "#ui/db/replication/reconcile.ts";
+
+/** A garment with a priced collar and a chest measurement, last written at the given second. */
+function garment(second: number, { collar = 100, chest = 100, ...fields }: Record<string, unknown> = {}): State {
+  const subtotal = money(Number(collar), "IRT");
+  return {
+    id: "g",
+    updatedAt: `2026-01-01T00:00:0${second}.000Z`,
+    version: second === 0 ? 1 : 2,
+    status: "pending",
+    pricingTier: "normal",
+    unitAmount: subtotal,
+    appliedAttributes: [
+      { groupId: "style", ordinal: 0, fields: [{ fieldId: "collar", ordinal: 0, subtotal }], subtotal },
+      { groupId: "sizes", ordinal: 1, fields: [{ fieldId: "chest", ordinal: 0, numberValue: chest }] },
+    ],
+    ...fields,
+  };
+}
+
+/** What this till holds once it has merged the other's change and head office has taken the result. */
+function afterMeeting(here: State, there: State): Holding {
+  const held = { document: here, row: waitingRow("order_details", "g"), unsent: { edits: 1, base: garment(0) } };
+  const merged = receive(held, there, { collection: "order_details", validate: () => undefined }) ?? held;
+  if (merged.row?.status !== "pending" || !merged.unsent) return merged;
+  return accepted({ ...merged, unsent: { ...merged.unsent, sentEdit: merged.unsent.edits } });
+}
+
+const RUSH = { collar: 150, pricingTier: "rush" };
+
+test.each([
+  [
+    "different answers both stay, with their price",
+    garment(2, { chest: 104 }),
+    garment(1, { collar: 300 }),
+    { chest: 104, collar: 300 },
+    false,
+  ],
+  [
+    "the same change on both tills is no conflict",
+    garment(2, { chest: 104 }),
+    garment(1, { chest: 104 }),
+    { chest: 104 },
+    false,
+  ],
+  ["one answer: the newer, made here", garment(2, { chest: 104 }), garment(1, { chest: 106 }), { chest: 104 }, true],
+  ["one answer: the newer, made there", garment(1, { chest: 104 }), garment(2, { chest: 106 }), { chest: 106 }, true],
+  ["a tier never keeps another tier's prices", garment(2, { chest: 104 }), garment(1, RUSH), { chest: 104 }, true],
+  [
+    "cancelled here and handed over there",
+    garment(1, { status: "cancelled" }),
+    garment(2, { status: "delivered" }),
+    { status: "delivered" },
+    true,
+  ],
+])("%s", (_case, here, there, expected, isListed) => {
+  const { document, row } = afterMeeting(here, there);
+  const { updatedAt: _at, version: _version, ...content } = garment(0, expected);
+  expect(document).toMatchObject(content);
+  expect(row && listedCodeOf(row)).toBe(isListed ? "WRITE_CONFLICT" : undefined);
+});

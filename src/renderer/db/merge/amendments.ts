@@ -1,0 +1,65 @@
+import { regroupAnswers } from "#shared/business/pricing/compose-garment.ts";
+import type { AppliedAttribute } from "#shared/collections/order-detail/order-detail.blocks.ts";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import type { CollectionName } from "#shared/constants/collections.ts";
+import { mergeFieldwise } from "#ui/db/merge/fields.ts";
+import { sameJson } from "#ui/db/store/plain.ts";
+
+/* An order or a garment that two tills amended while apart. */
+
+type Fields = Readonly<Record<string, unknown>>;
+
+/** A garment's answers with their price. Taken from different sides, a garment would cost what another one does. */
+type Quote = Pick<OrderDetail, "appliedAttributes" | "unitAmount" | "pricingTier">;
+
+const quoteOf = ({ appliedAttributes, unitAmount, pricingTier }: Fields) =>
+  ({ appliedAttributes, unitAmount, ...(pricingTier !== undefined && { pricingTier }) }) as Quote;
+
+/**
+ * Merges the answers field by field, so that a chest corrected here and a collar changed there both stay, and adds up the
+ * price anew. Prices of different tiers cannot be mixed: then the newer side's quote counts whole.
+ */
+export function mergeQuotes(master: Fields, fork: Fields, ancestor: Fields, masterIsNewer: boolean): Partial<Quote> {
+  const [mine, theirs, common] = [quoteOf(master), quoteOf(fork), quoteOf(ancestor)];
+  if (sameJson(mine, common) || sameJson(theirs, common) || sameJson(mine, theirs)) return {};
+  const [newer, older] = masterIsNewer ? [mine, theirs] : [theirs, mine];
+  if (!sameTier(mine, theirs)) return newer;
+  const answers = mergeFieldwise(answersOf(mine), answersOf(theirs), answersOf(common), masterIsNewer);
+  const groups = [...newer.appliedAttributes, ...older.appliedAttributes];
+  return regroupAnswers(groups, Object.values(answers) as AppliedAttribute["fields"], newer.unitAmount.currencyCode);
+}
+
+/** What was agreed with the customer, apart from a garment's answers. */
+const AGREED_FIELDS: Partial<Record<CollectionName, readonly string[]>> = {
+  orders: ["discount", "promisedDeliveryDate", "notes"],
+  order_details: ["quantity", "notes", "cloth"],
+};
+
+/** Whether both sides changed one thing that was agreed with the customer, differently. A merge keeps only one of them. */
+export function isContestedAmendment(
+  collection: CollectionName,
+  master: Fields,
+  fork: Fields,
+  ancestor: Fields,
+): boolean {
+  const agreed = AGREED_FIELDS[collection];
+  if (!agreed) return false;
+  if (agreed.some((field) => isContested(master[field], fork[field], ancestor[field]))) return true;
+  if (collection !== "order_details") return false;
+
+  const statuses = new Set([master["status"], fork["status"]]);
+  if (statuses.has("cancelled") && statuses.has("delivered")) return true;
+  const [mine, theirs, common] = [quoteOf(master), quoteOf(fork), quoteOf(ancestor)];
+  if (!isContested(mine, theirs, common)) return false;
+  if (!sameTier(mine, theirs)) return true;
+  const [here, there, before] = [answersOf(mine), answersOf(theirs), answersOf(common)];
+  return Object.keys({ ...here, ...there }).some((id) => isContested(here[id], there[id], before[id]));
+}
+
+const isContested = (mine: unknown, theirs: unknown, common: unknown): boolean =>
+  !sameJson(mine, common) && !sameJson(theirs, common) && !sameJson(mine, theirs);
+
+const sameTier = (a: Quote, b: Quote): boolean => (a.pricingTier ?? "normal") === (b.pricingTier ?? "normal");
+
+const answersOf = ({ appliedAttributes }: Quote): Fields =>
+  Object.fromEntries(appliedAttributes.flatMap(({ fields }) => fields.map((field) => [field.fieldId, field])));

@@ -1,0 +1,101 @@
+import { act } from "react";
+import { expect, test, vi } from "vitest";
+import { orderTotals } from "#shared/business/orders/order-totals.ts";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import type { Order } from "#shared/collections/order/order.schema.ts";
+import { money } from "#shared/utils/money.ts";
+import { renderComponent } from "#ui/components/testing.tsx";
+import type { OrderView } from "#ui/db/orders/order-view.ts";
+import { documentFor } from "#ui/db/testing/documents.ts";
+import { CancelConfirm } from "#ui/features/order-actions/CancelConfirm.tsx";
+import { garmentOffers, orderOffers } from "#ui/features/order-actions/offers.ts";
+import type { OrderActions } from "#ui/features/order-actions/useOrderActions.ts";
+import { stringsFor } from "#ui/strings/string-table.ts";
+
+const t = stringsFor("en");
+const SILK = { kind: "stock", title: "Silk", unit: "m", quantity: 2, tracked: true, saleMovementId: "sale" } as const;
+const RETURNED = { returns: [{ quantity: 1 }] } as unknown as Partial<OrderDetail>;
+
+function viewOf(lines: readonly Partial<OrderDetail>[], fields: Partial<Omit<Order, "id">> = {}): OrderView {
+  const order = documentFor("orders", {
+    id: "order",
+    deviceCode: "T1",
+    orderNumber: 7,
+    businessLine: "mens",
+    ...fields,
+  });
+  const base = documentFor("order_details", {
+    id: "g",
+    status: "pending",
+    quantity: 1,
+    unitAmount: money(1000, "IRT"),
+  });
+  const garments = lines.map((line, at) => ({ ...base, id: `g${at + 1}`, detailNumber: at + 1, ...line }));
+  return { order, garments, payments: [], totals: orderTotals(order, garments, [], "IRT") };
+}
+
+test.each<[string, OrderView, object]>([
+  ["ready", viewOf([{ status: "ready_for_delivery" }]), { amend: true, takePayment: true, handOver: true, cancel: {} }],
+  ["handed over", viewOf([{ status: "delivered" }]), { takePayment: true, handOver: false, cancel: undefined }],
+  [
+    "cancelled",
+    viewOf([{ status: "delivered" }], { cancelledAt: "2026-01-01T00:00:00.000Z" }),
+    { amend: false, takePayment: false, cancel: undefined },
+  ],
+  [
+    "a sale with a return",
+    viewOf([{ status: "delivered", ...RETURNED }], { businessLine: "retail" }),
+    { cancel: { refusal: "retCancelHasReturns" } },
+  ],
+])("the offers of an order: %s", (_case, view, offers) => {
+  expect(orderOffers(view, () => true)).toMatchObject(offers);
+  const withoutRights = [
+    orderOffers(view, () => false),
+    ...view.garments.map((one) => garmentOffers(one, () => false)),
+  ];
+  expect(withoutRights.flatMap(Object.values).filter(Boolean)).toEqual([]);
+});
+
+function openDialog(view: OrderView) {
+  const cancel = vi.fn<OrderActions["cancel"]>().mockResolvedValue({ kind: "failed", message: "Not now." });
+  const onCancelled = vi.fn<() => void>();
+  renderComponent(
+    <CancelConfirm
+      view={view}
+      target="order"
+      actions={{ saving: false, cancel }}
+      onCancelled={onCancelled}
+      onClose={() => {}}
+    />,
+  );
+  const dialog = [...document.querySelectorAll("[role=alertdialog]")].at(-1)!;
+  return { dialog, cancel, onCancelled, confirm: dialog.querySelector<HTMLButtonElement>("[type=submit]") };
+}
+
+test("a cancellation needs a reason, passes on the cloth that goes back, and keeps both after a failure", async () => {
+  const view = viewOf([{ cloth: SILK }, { cloth: SILK }, { cloth: SILK, status: "ready_for_delivery" }]);
+  const { dialog, cancel, confirm, onCancelled } = openDialog(view);
+  const reason = dialog.querySelector("textarea")!;
+  const type = (text: string) =>
+    act(() => {
+      Object.getOwnPropertyDescriptor(HTMLTextAreaElement.prototype, "value")?.set?.call(reason, text);
+      reason.dispatchEvent(new InputEvent("input", { bubbles: true }));
+    });
+  type("  ");
+  expect(confirm?.disabled).toBe(true);
+  type(" Moved away ");
+  act(() => dialog.querySelector<HTMLElement>("[role=switch]")?.click());
+  await act(async () => confirm?.click());
+  expect(cancel).toHaveBeenCalledExactlyOnceWith(view.order.id, "order", "Moved away", ["g2"]);
+  expect([dialog.textContent.includes("Not now."), reason.value, onCancelled.mock.calls]).toEqual([
+    true,
+    " Moved away ",
+    [],
+  ]);
+});
+
+test("while a designer holds a garment, the dialog names it and offers no cancellation", () => {
+  const { dialog, confirm } = openDialog(viewOf([{}, { status: "with_designer" }]));
+  expect(dialog.textContent).toContain(`${t.orderCancelHeldOrder} T1-0007-2`);
+  expect([confirm, dialog.querySelector("textarea")]).toEqual([null, null]);
+});

@@ -1,0 +1,115 @@
+import { expect, onTestFinished, test, vi } from "vitest";
+import { recordOfGarment } from "#shared/business/orders/amendments.ts";
+import { orderTotals } from "#shared/business/orders/order-totals.ts";
+import type { Order } from "#shared/collections/order/order.schema.ts";
+import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
+import { Cashier } from "./cashier.ts";
+import { startSecondTill, startTill } from "./running-till.ts";
+
+const SYNCED = { timeout: 60_000, interval: 100 };
+
+/** A person on the amend screen of one order. */
+function amending(cashier: Cashier, order: Order) {
+  const { page, t } = cashier;
+  const measurements = page.locator("[id^=garment-field-]:not([id*=__]) input[inputmode=decimal]");
+  const notes = page.locator("#garment-field-__notes__ textarea");
+  const goTo = (path: string) =>
+    page.evaluate(`history.pushState(null, "", "${path}"), dispatchEvent(new PopStateEvent("popstate"))`);
+  const rows = page.locator("[data-slot=screen] ol > li > button");
+  return {
+    measurements,
+    notes,
+    rows,
+    goTo,
+    totals: () => page.locator("[data-slot=screen] dl").first().innerText(),
+    async open() {
+      await goTo(pathTo(ROUTES.amendOrder, { orderId: order.id }));
+      await page.getByRole("heading", { name: t.orderAmendTitle }).waitFor();
+      await cashier.use(rows.first());
+    },
+    async save(expected = t.orderGarmentSaved) {
+      await cashier.use(cashier.button(t.orderSaveGarment));
+      await page.getByText(expected).waitFor();
+    },
+  };
+}
+
+test("two tills amend one order, together and apart, and nobody's change goes in silence", async () => {
+  const first = await startTill();
+  const second = await startSecondTill(first);
+  onTestFinished(async () => {
+    await second.stop();
+    await first.stop();
+  });
+  const { office } = first;
+  const { archive } = office;
+  const ali = await Cashier.pairAndSignIn(first, "store_manager");
+  // Both tills run on this machine, and head office keeps one registration for a machine.
+  archive.commit(archive.all("devices").map((device) => ["devices", { ...device, hardwareFingerprint: device.id }]));
+  const bita = await Cashier.pairAndSignIn(second, "store_manager");
+  const order = await ali.takeOrder("mens");
+  const [a, b] = [amending(ali, order), amending(bita, order)];
+  const garments = () => archive.all("order_details").filter(({ orderId }) => orderId === order.id);
+  const numbersAtHeadOffice = () => recordOfGarment(garments()[0]!).entries.map(({ numberValue }) => numberValue);
+  const syncNow = async () => {
+    office.setFaults([]);
+    for (const [cashier, screen] of [
+      [ali, a],
+      [bita, b],
+    ] as const) {
+      await screen.goTo(ROUTES.sync.path);
+      await cashier.use(cashier.page.getByRole("button", { name: cashier.t.syncNow, exact: true }));
+    }
+  };
+
+  // An untouched garment follows the other till.
+  await Promise.all([a.open(), b.open()]);
+  await bita.enter(b.measurements.first(), "101");
+  await b.save();
+  await vi.waitFor(async () => expect(await a.measurements.first().inputValue()).toBe("101"), SYNCED);
+
+  // An edited one keeps what was typed, also when its row is pressed, and is not saved over the other till's change.
+  await ali.enter(a.notes, "Wide cuffs");
+  await ali.use(a.rows.first());
+  expect(await a.notes.inputValue()).toBe("Wide cuffs");
+  const before = await a.totals();
+  await bita.enter(b.measurements.first(), "102");
+  await b.save();
+  await bita.use(bita.button(bita.t.orderDuplicateGarment));
+  await b.save();
+  await vi.waitFor(async () => expect(await a.totals()).not.toBe(before), SYNCED);
+  await a.save(ali.t.errorWriteConflict);
+  await ali.page.screenshot({ path: "artefacts/amend-conflict.png" });
+  await ali.use(ali.button(ali.t.orderDiscardChanges));
+  expect(await a.measurements.first().inputValue()).toBe("102");
+
+  // Apart, each changes another measurement, both write the note, and both add a third garment.
+  office.setFaults([{ kind: "gone" }]);
+  await b.open();
+  for (const [at, cashier, screen] of [
+    [0, ali, a],
+    [1, bita, b],
+  ] as const) {
+    await cashier.enter(screen.measurements.nth(at), ["103", "46"][at] ?? "");
+    await cashier.enter(screen.notes, `Note ${at}`);
+    await screen.save();
+    await cashier.use(cashier.button(cashier.t.orderDuplicateGarment));
+    await screen.save();
+  }
+  await syncNow();
+  await vi.waitFor(() => expect(numbersAtHeadOffice()).toEqual(expect.arrayContaining([103, 46])), SYNCED);
+  const tillThatSays = (text: string) =>
+    Promise.any(
+      [ali, bita].map((one) =>
+        one.page
+          .getByText(text)
+          .waitFor()
+          .then(() => one),
+      ),
+    );
+  await tillThatSays(ali.t.orderContestedAdvice);
+  const refused = await tillThatSays(ali.t.garmentNumberTakenAdvice);
+  await refused.page.screenshot({ path: "artefacts/amend-apart.png" });
+  expect(garments()).toHaveLength(3);
+  expect(orderTotals(order, garments(), [], "IRT").computedTotal.amount).toBe(3 * garments()[0]!.unitAmount.amount);
+}, 240_000);
