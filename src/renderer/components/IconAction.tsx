@@ -9,10 +9,19 @@ interface IconActionProps {
   readonly label: string;
   readonly onClick: () => void;
   readonly disabled?: boolean | undefined;
+  /** The id of the text that says why it is disabled. */
+  readonly describedBy?: string | undefined;
   readonly className?: string | undefined;
 }
 
-export const IconAction = ({ icon: Icon, label, onClick, disabled = false, className }: IconActionProps) => (
+export const IconAction = ({
+  icon: Icon,
+  label,
+  onClick,
+  disabled = false,
+  describedBy,
+  className,
+}: IconActionProps) => (
   <Tooltip>
     <TooltipTrigger
       render={
@@ -21,6 +30,7 @@ export const IconAction = ({ icon: Icon, label, onClick, disabled = false, class
           size="icon"
           className={cn("size-target", className)}
           disabled={disabled}
+          aria-describedby={describedBy}
           onClick={() => onClick()}
         />
       }

@@ -11,7 +11,7 @@ export function Screen({ className, ...props }: ComponentProps<"div">) {
 }
 
 /** `children` are the screen's own actions, at the reading end. */
-export function ScreenHeader({ title, children }: { readonly title: string; readonly children?: ReactNode }) {
+export function ScreenHeader({ title, children }: { readonly title: ReactNode; readonly children?: ReactNode }) {
   return (
     <header
       data-slot="screen-header"

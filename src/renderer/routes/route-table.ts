@@ -66,8 +66,8 @@ export const ROUTES = {
     needs: [["order.create"]],
     entry: { label: "navNewOrder", icon: FilePlus, group: "main" },
   }),
-  orders: unbuilt("/orders", { entry: { label: "navOrders", icon: ReceiptText, group: "main" } }),
-  orderSummary: unbuilt("/orders/:orderId"),
+  orders: route("/orders", { entry: { label: "navOrders", icon: ReceiptText, group: "main" } }),
+  orderSummary: route("/orders/:orderId"),
   amendOrder: route("/orders/:orderId/edit", { needs: [["order.update"]] }),
   customers: route("/customers", {
     needs: [["customer.view"]],

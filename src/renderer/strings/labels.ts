@@ -3,6 +3,7 @@ import type { DesignerAssignmentOutcome } from "#shared/constants/catalogue.ts";
 import type { PaymentMethod } from "#shared/constants/payments.ts";
 import type { ProductUnit } from "#shared/constants/products.ts";
 import { type DesignerRole, isCuttingRole, type SALARIED_STAFF_ROLES } from "#shared/constants/roles.ts";
+import type { ReturnReason } from "#shared/constants/stock.ts";
 import type { MoneyInputRefusal } from "#shared/utils/money-text.ts";
 import { fill } from "#ui/strings/fill.ts";
 import type { StringKey, Strings } from "#ui/strings/string-table.ts";
@@ -45,6 +46,15 @@ export const paidRoleLabel = labelsOf<DesignerRole | (typeof SALARIED_STAFF_ROLE
   ...DESIGNER_ROLE_KEYS,
   cashier: "staffRoleCashier",
   store_manager: "staffRoleManager",
+});
+
+export const returnReasonLabel = labelsOf<ReturnReason>({
+  too_small: "retReasonTooSmall",
+  too_big: "retReasonTooBig",
+  not_as_expected: "retReasonNotAsExpected",
+  damaged_defective: "retReasonDamaged",
+  changed_mind: "retReasonChangedMind",
+  other: "retReasonOther",
 });
 
 export const paymentMethodLabel = labelsOf<PaymentMethod>({

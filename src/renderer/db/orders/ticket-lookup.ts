@@ -38,7 +38,7 @@ export interface TicketSearch extends Branch {
 }
 
 const DEVICE_CODE = new RegExp(DEVICE_CODE_PATTERN);
-const TICKET_INDEX = ["brandId", "deviceCode", "orderNumber"] as const;
+export const TICKET_INDEX = ["brandId", "deviceCode", "orderNumber"] as const;
 
 /** A terminal holds only its own branch's orders but every till of the brand: of other tickets, the till tells. */
 export function ticketLookup$(database: TillDatabase, search: TicketSearch): Observable<TicketLookup> {
@@ -159,7 +159,7 @@ async function orderIdsOfTicket(
 }
 
 /** Hops through the index from code to code. The tills' own records would miss a code that was given up. */
-const deviceCodesOnOrders = (database: TillDatabase, brandId: string): Promise<readonly string[]> =>
+export const deviceCodesOnOrders = (database: TillDatabase, brandId: string): Promise<readonly string[]> =>
   database.read(["orders"], function* ({ orders }) {
     const codes: string[] = [];
     for (;;) {

@@ -7,17 +7,16 @@ import {
 } from "#shared/business/orders/cancelling.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
-import { formatOrderNumber } from "#shared/utils/order-number.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { ConfirmDialog } from "#ui/components/ConfirmDialog.tsx";
 import { Field } from "#ui/components/Field.tsx";
 import { Textarea } from "#ui/components/Input.tsx";
-import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { Switch } from "#ui/components/Switch.tsx";
 import type { OrderView } from "#ui/db/orders/order-view.ts";
 import { clothRestockGarments } from "#ui/features/cloth/stored-cloth.ts";
 import { QuantityText } from "#ui/features/goods/QuantityText.tsx";
+import { TicketNumber } from "#ui/features/order-actions/order-pieces.tsx";
 import type { CancelResult, OrderActions } from "#ui/features/order-actions/useOrderActions.ts";
 import { fillNodes } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -113,12 +112,6 @@ export function CancelConfirm({ view: liveView, target, actions, onCancelled, on
     </ConfirmDialog>
   );
 }
-
-const TicketNumber = ({ order, garment }: { readonly order: Order; readonly garment?: OrderDetail | undefined }) => (
-  <Latin className="font-mono whitespace-nowrap">
-    {formatOrderNumber({ ...order, detailNumber: garment?.detailNumber })}
-  </Latin>
-);
 
 const Note = ({ variant, children }: { readonly variant: "warning" | "info"; readonly children: ReactNode }) => (
   <Alert variant={variant} role="status">

@@ -19,6 +19,7 @@ export interface OrderOffers {
   readonly amend: boolean;
   readonly takePayment: boolean;
   readonly handOver: boolean;
+  readonly returnGoods: boolean;
   readonly cancel: CancelOffer | undefined;
 }
 
@@ -30,6 +31,10 @@ export function orderOffers({ order, garments, totals }: Omit<OrderView, "paymen
     amend: isOpen && can("order.update"),
     takePayment: isOpen && can("payment.record") && totals.computedBalanceDue.amount > 0,
     handOver: isOpen && can("work.deliver") && garments.some(({ status }) => status === "ready_for_delivery"),
+    returnGoods:
+      isOpen &&
+      can("inventory.return") &&
+      garments.some(({ goodsLine, status }) => goodsLine && status !== "cancelled"),
     cancel: mayCancel ? cancelOffer(garments) : undefined,
   };
 }

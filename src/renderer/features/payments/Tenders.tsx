@@ -31,7 +31,7 @@ import { paymentMethodLabel } from "#ui/strings/labels.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import { formatMoney } from "#ui/utils/amounts.ts";
 
-const METHOD_ICON = { cash: Banknote, card: CreditCard, bank_transfer: Landmark } satisfies Record<
+export const METHOD_ICON = { cash: Banknote, card: CreditCard, bank_transfer: Landmark } satisfies Record<
   PaymentMethod,
   unknown
 >;

@@ -8,6 +8,7 @@ import { lineNeedsApproval } from "#ui/features/goods/goods-ticket.ts";
 import { GoodsTicketEmpty, GoodsTicketLines } from "#ui/features/goods/GoodsTicketLines.tsx";
 import { GoodsLengthEditDialog } from "#ui/features/goods/LengthDialogs.tsx";
 import { goodsLineName } from "#ui/features/goods/line-texts.tsx";
+import { OrderFinder } from "#ui/features/order-finder/OrderFinder.tsx";
 import { GarmentList } from "#ui/features/order-rail/GarmentList.tsx";
 import { GoodsApprovalDialog } from "#ui/features/stock-approval/GoodsApprovalDialog.tsx";
 import { focusGoodsScan } from "#ui/screens/new-order/focus.ts";
@@ -45,21 +46,32 @@ function Garments({ model }: RailProps) {
   const t = useStrings();
   const { brand, ticket, editor, saving } = model;
   const { draft, composed, chain, cloth } = ticket;
+  const [repeatOpen, setRepeatOpen] = useState(false);
+  const { businessLine } = draft;
   if (editor.goodsMode && composed.length === 0) return draft.garments.length === 0 && <GoodsTicketEmpty />;
   if (!chain && draft.garments.length > 0) return null;
   return (
-    <GarmentList
-      composed={composed}
-      selectedId={editor.goodsMode ? undefined : editor.selected?.garment.orderDetailId}
-      cloth={clothRailEntries(cloth.lines, t)}
-      currencyCode={brand.currencyCode}
-      attempted={editor.attempted}
-      disabled={saving || !chain || chainIsEmpty(chain)}
-      onSelect={editor.show}
-      onPrintGarment={model.printGarment}
-      printDisabled={model.printer.halted}
-      onAdd={() => void model.addGarment()}
-    />
+    <>
+      <GarmentList
+        composed={composed}
+        selectedId={editor.goodsMode ? undefined : editor.selected?.garment.orderDetailId}
+        cloth={clothRailEntries(cloth.lines, t)}
+        currencyCode={brand.currencyCode}
+        attempted={editor.attempted}
+        disabled={saving || !chain || chainIsEmpty(chain)}
+        onSelect={editor.show}
+        onPrintGarment={model.printGarment}
+        printDisabled={model.printer.halted}
+        onAdd={() => void model.addGarment()}
+        onRepeat={businessLine && (() => setRepeatOpen(true))}
+      />
+      {repeatOpen && businessLine && (
+        <OrderFinder
+          mode={{ kind: "copy", businessLine, onPick: (garments) => void model.pullIn(garments) }}
+          onClose={() => setRepeatOpen(false)}
+        />
+      )}
+    </>
   );
 }
 

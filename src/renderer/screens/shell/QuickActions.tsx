@@ -1,22 +1,30 @@
 import FilePlus from "lucide-react/icons/file-plus";
 import Keyboard from "lucide-react/icons/keyboard";
 import LayoutGrid from "lucide-react/icons/layout-grid";
+import Search from "lucide-react/icons/search";
 import { type ComponentType, type SVGProps, useState } from "react";
+import { flushSync } from "react-dom";
 import { Button } from "#ui/components/Button.tsx";
 import { Kbd } from "#ui/components/Kbd.tsx";
 import { Separator } from "#ui/components/Separator.tsx";
 import { Tooltip, TooltipContent, TooltipTrigger } from "#ui/components/Tooltip.tsx";
+import { FinderSlot } from "#ui/screens/shell/FinderSlot.tsx";
 import { useQuickActions } from "#ui/screens/shell/useQuickActions.ts";
-import { type ShortcutId, SHORTCUTS } from "#ui/shortcuts/shortcuts.ts";
+import { CTRL_SHORTCUTS, type ShortcutId, SHORTCUTS } from "#ui/shortcuts/shortcuts.ts";
 import { ShortcutsSheet } from "#ui/shortcuts/ShortcutsSheet.tsx";
 import { TINTS } from "#ui/shortcuts/tints.ts";
-import { useShortcut } from "#ui/shortcuts/use-shortcut.ts";
+import { useCtrlShortcut, useShortcut } from "#ui/shortcuts/use-shortcut.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 export function QuickActions() {
   const t = useStrings();
   const { goToNewOrder, goToShelves, rows } = useQuickActions();
   const [isSheetOpen, setSheetOpen] = useState(false);
+  const [isFinderOpen, setFinderOpen] = useState(false);
+  // Rendered before the next key arrives, which may come from a scanner.
+  const openFinder = () => flushSync(() => setFinderOpen(true));
+  useShortcut("findOrder", openFinder);
+  useCtrlShortcut("findOrder", openFinder);
   useShortcut("shortcuts", () => setSheetOpen(true));
   return (
     <div className="flex shrink-0 items-center gap-near">
@@ -24,10 +32,19 @@ export function QuickActions() {
       {goToNewOrder && (
         <QuickAction id="newOrder" icon={FilePlus} label={t.navNewOrder} tint={TINTS.newOrder} onClick={goToNewOrder} />
       )}
+      <QuickAction
+        id="findOrder"
+        alias={CTRL_SHORTCUTS.findOrder}
+        icon={Search}
+        label={t.orderFinderTitle}
+        tint={TINTS.findOrder}
+        onClick={openFinder}
+      />
       {goToShelves && (
         <QuickAction id="shelves" icon={LayoutGrid} label={t.navShelves} tint={TINTS.shelves} onClick={goToShelves} />
       )}
       <QuickAction id="shortcuts" icon={Keyboard} label={t.shortcutsTitle} onClick={() => setSheetOpen(true)} />
+      <FinderSlot open={isFinderOpen} onClose={() => setFinderOpen(false)} />
       <ShortcutsSheet open={isSheetOpen} onOpenChange={setSheetOpen} rows={rows} />
     </div>
   );
@@ -35,12 +52,15 @@ export function QuickActions() {
 
 function QuickAction({
   id,
+  alias,
   icon: Icon,
   label,
   tint,
   onClick,
 }: {
   readonly id: ShortcutId;
+  /** A second key that does the same. */
+  readonly alias?: { readonly label: string; readonly ariaKeyShortcuts: string };
   readonly icon: ComponentType<SVGProps<SVGSVGElement>>;
   readonly label: string;
   readonly tint?: string;
@@ -50,7 +70,15 @@ function QuickAction({
   return (
     <Tooltip>
       <TooltipTrigger
-        render={<Button variant="ghost" size="icon-sm" className={tint} aria-keyshortcuts={key} onClick={onClick} />}
+        render={
+          <Button
+            variant="ghost"
+            size="icon-sm"
+            className={tint}
+            aria-keyshortcuts={alias ? `${key} ${alias.ariaKeyShortcuts}` : key}
+            onClick={onClick}
+          />
+        }
       >
         <Icon />
         <span className="sr-only">{label}</span>
@@ -58,6 +86,7 @@ function QuickAction({
       <TooltipContent side="bottom">
         {label}
         <Kbd>{keyLabel}</Kbd>
+        {alias && <Kbd>{alias.label}</Kbd>}
       </TooltipContent>
     </Tooltip>
   );

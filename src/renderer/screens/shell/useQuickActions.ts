@@ -38,6 +38,8 @@ export function useQuickActions(): QuickActionsModel {
   const isNewOrder = isAt(ROUTES.newOrder);
   const rows: readonly (ShortcutRow | false)[] = [
     goToNewOrder !== undefined && { keys: SHORTCUTS.newOrder.label, what: t.navNewOrder },
+    { keys: SHORTCUTS.findOrder.label, what: t.orderFinderTitle },
+    { keys: CTRL_SHORTCUTS.findOrder.label, what: t.orderFinderTitle },
     switchStaff && { keys: CTRL_SHORTCUTS.switchStaff.label, what: t.switchOpen },
     goToShelves !== undefined && { keys: SHORTCUTS.shelves.label, what: t.navShelves },
     goToReturns !== undefined && { keys: SHORTCUTS.returns.label, what: t.retNav },

@@ -1,0 +1,191 @@
+import { combineLatest, defer, distinctUntilChanged, map, type Observable, of, switchMap } from "rxjs";
+import { bareOrderNumber } from "#shared/business/orders/order-rules.ts";
+import type { OrderStatus } from "#shared/business/orders/order-status.ts";
+import type { Order } from "#shared/collections/order/order.schema.ts";
+import type { BusinessLine } from "#shared/constants/business-lines.ts";
+import type { CurrencyCode } from "#shared/constants/currencies.ts";
+import type { OrderDetailStatus } from "#shared/constants/garment-statuses.ts";
+import { type BusinessDate, businessDateRangeInZone } from "#shared/utils/business-date.ts";
+import { compareInstants } from "#shared/utils/instants.ts";
+import { parseOrderNumber } from "#shared/utils/order-number.ts";
+import { withoutDirectionMarks } from "#shared/utils/text-folding.ts";
+import type { TradingZone } from "#shared/utils/trading-zone.ts";
+import { searchCustomers } from "#ui/db/customers/search.ts";
+import { deviceCodesOnOrders, TICKET_INDEX, type TicketSearch } from "#ui/db/orders/ticket-lookup.ts";
+import type { Query, Selector } from "#ui/db/store/query.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+
+/* Which orders the order list looks at. Each filter is read through the index that keeps the read small after years. */
+
+/** An empty list means any value. */
+export interface OrderFilters {
+  readonly paymentStatuses: readonly NonNullable<Order["paymentStatus"]>[];
+  readonly businessLines: readonly BusinessLine[];
+  readonly workStatuses: readonly OrderStatus[];
+  readonly takenByIds: readonly string[];
+  /** Both days are included. */
+  readonly range?: { readonly from: BusinessDate; readonly to: BusinessDate } | undefined;
+}
+
+export interface OrderListQuery extends OrderFilters, TicketSearch {
+  readonly zone: TradingZone;
+  readonly currencyCode: CurrencyCode;
+}
+
+export const NO_FILTERS: OrderFilters = { paymentStatuses: [], businessLines: [], workStatuses: [], takenByIds: [] };
+
+export const ORDER_LIST_LIMIT = 50;
+const CANDIDATE_LIMIT = 400;
+
+/** How many orders are looked at. Work status and taker are filtered in memory, so they need more than are shown. */
+export const ceilingOf = ({ workStatuses, takenByIds }: OrderFilters): number =>
+  workStatuses.length > 0 || takenByIds.length > 0 ? CANDIDATE_LIMIT : ORDER_LIST_LIMIT;
+
+type Orders$ = Observable<readonly Order[]>;
+
+/** The newest first. One more than the ceiling, when there are more. */
+export function candidateOrders$(database: TillDatabase, query: OrderListQuery): Orders$ {
+  const limit = ceilingOf(query) + 1;
+  const term = withoutDirectionMarks(query.term).trim();
+  if (term !== "") return ofTerm$(database, query, term, limit);
+  return query.workStatuses.length > 0 ? ofWorkStatuses$(database, query, limit) : newest$(database, query, limit);
+}
+
+function ofTerm$(database: TillDatabase, query: OrderListQuery, term: string, limit: number): Orders$ {
+  const { brandId } = query;
+  const base = baseSelector(query);
+  const numbered$ = (deviceCodes: readonly string[], orderNumber: number) =>
+    database.orders.find({ selector: { ...base, deviceCode: { $in: deviceCodes }, orderNumber }, index: TICKET_INDEX })
+      .$;
+  const ticket = parseOrderNumber(term);
+  if (ticket) return numbered$([ticket.deviceCode], ticket.orderNumber);
+
+  const orderNumber = bareOrderNumber(term);
+  const byNumber$ =
+    orderNumber === undefined
+      ? NONE$
+      : defer(() => deviceCodesOnOrders(database, brandId)).pipe(switchMap((codes) => numbered$(codes, orderNumber)));
+  const byCustomer$ = defer(() => searchCustomers(database, { brandId, term })).pipe(
+    switchMap((customers) => {
+      if (customers.length === 0) return NONE$;
+      const selector = { ...base, customerId: { $in: customers.map(({ id }) => id) } };
+      return database.orders.find({ selector, index: ["brandId", "customerId", "createdAt"], sort: NEWEST, limit }).$;
+    }),
+  );
+  return union$([byNumber$, byCustomer$], limit);
+}
+
+const IN_THE_SHOP = ["pending", "with_designer", "returned_from_designer", "ready_for_delivery"] as const;
+
+/** An order of one of these statuses has a garment of one of those. They are few, however old the shop is. */
+const CANDIDATE_GARMENT_STATUSES: Readonly<Partial<Record<OrderStatus, readonly OrderDetailStatus[]>>> = {
+  pending: ["pending"],
+  in_progress: IN_THE_SHOP,
+  ready_for_delivery: ["ready_for_delivery"],
+  partially_delivered: IN_THE_SHOP,
+};
+
+function ofWorkStatuses$(database: TillDatabase, query: OrderListQuery, limit: number): Orders$ {
+  const { workStatuses } = query;
+  const statuses = [...new Set(workStatuses.flatMap((status) => CANDIDATE_GARMENT_STATUSES[status] ?? []))];
+  return union$(
+    [
+      statuses.length > 0 ? ofIds$(database, query, orderIdsWith$(database, query, statuses)) : NONE$,
+      workStatuses.includes("delivered") ? finished$(database, query, limit) : NONE$,
+      workStatuses.includes("cancelled") ? cancelled$(database, query, limit) : NONE$,
+    ],
+    limit,
+  );
+}
+
+/** Nearly every garment is delivered in the end, so these orders are found by having nothing left in the shop. */
+const finished$ = (database: TillDatabase, query: OrderListQuery, limit: number): Orders$ =>
+  orderIdsWith$(database, query, IN_THE_SHOP).pipe(
+    switchMap((unfinished) =>
+      newest$(database, query, limit + unfinished.size).pipe(
+        map((orders) => orders.filter(({ id }) => !unfinished.has(id))),
+      ),
+    ),
+  );
+
+/** A cancelled sale of goods has no cancelled line, and an order whose garments are all cancelled may have no stamp. */
+function cancelled$(database: TillDatabase, query: OrderListQuery, limit: number): Orders$ {
+  const { brandId, storeId, takenByIds } = query;
+  const ids$ = orderIdsOf$(database, {
+    selector: { brandId, storeId, status: "cancelled", ...createdAtBounds(query) },
+    index: ["brandId", "storeId", "status", "createdAt"],
+    sort: NEWEST,
+    limit: CANDIDATE_LIMIT,
+  });
+  // Every stamped order matches, and they lie far apart: the search for them stops at a full list.
+  const wanted = takenByIds.length > 0 ? limit : ORDER_LIST_LIMIT + 1;
+  const stamped$ = newest$(database, query, wanted, { cancelledAt: { $exists: true } });
+  return union$([stamped$, ofIds$(database, query, ids$)], limit);
+}
+
+function newest$(database: TillDatabase, query: OrderListQuery, limit: number, more?: Selector<"orders">): Orders$ {
+  const { paymentStatuses, range } = query;
+  const read = { selector: { ...baseSelector(query), ...more }, sort: NEWEST, limit };
+  // Orders that still owe money are few, and may be old.
+  const isOwingOnly = paymentStatuses.length > 0 && !paymentStatuses.includes("paid");
+  return isOwingOnly && !range
+    ? database.orders.find({ ...read, index: ["brandId", "storeId", "paymentStatus"], scans: true }).$
+    : database.orders.find({ ...read, index: ["brandId", "storeId", "createdAt"] }).$;
+}
+
+const orderIdsWith$ = (
+  database: TillDatabase,
+  { brandId, storeId }: OrderListQuery,
+  statuses: readonly OrderDetailStatus[],
+) =>
+  orderIdsOf$(database, {
+    selector: { brandId, storeId, status: { $in: statuses } },
+    index: ["brandId", "storeId", "status"],
+  });
+
+const orderIdsOf$ = (database: TillDatabase, garments: Query<"order_details">): Observable<ReadonlySet<string>> =>
+  database.order_details.find(garments).$.pipe(
+    map((found) => new Set(found.map(({ orderId }) => orderId))),
+    distinctUntilChanged((a, b) => a.size === b.size && [...a].every((id) => b.has(id))),
+  );
+
+/** Orders are read by their ids. An index is named only because this collection demands one. */
+const ofIds$ = (database: TillDatabase, query: OrderListQuery, ids$: Observable<ReadonlySet<string>>): Orders$ =>
+  ids$.pipe(
+    switchMap((ids) =>
+      ids.size > 0
+        ? database.orders.find({ selector: { ...baseSelector(query), id: { $in: [...ids] } }, index: TICKET_INDEX }).$
+        : NONE$,
+    ),
+  );
+
+const union$ = (reads: readonly Orders$[], limit: number): Orders$ =>
+  combineLatest(reads).pipe(
+    map((lists) =>
+      [...new Map(lists.flat().map((order) => [order.id, order])).values()]
+        .sort((a, b) => compareInstants(b.createdAt, a.createdAt))
+        .slice(0, limit),
+    ),
+  );
+
+function baseSelector(query: OrderListQuery): Selector<"orders"> {
+  const { brandId, storeId, paymentStatuses, businessLines } = query;
+  return {
+    brandId,
+    storeId,
+    ...(paymentStatuses.length > 0 && { paymentStatus: { $in: paymentStatuses } }),
+    ...(businessLines.length > 0 && { businessLine: { $in: businessLines } }),
+    ...createdAtBounds(query),
+  };
+}
+
+const createdAtBounds = ({ range, zone }: OrderListQuery) =>
+  range && {
+    createdAt: {
+      $gte: businessDateRangeInZone(range.from, zone).from,
+      $lt: businessDateRangeInZone(range.to, zone).to,
+    },
+  };
+
+const NEWEST = { createdAt: "desc" } as const;
+const NONE$: Orders$ = of([]);

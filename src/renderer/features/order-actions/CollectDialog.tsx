@@ -1,0 +1,69 @@
+import { useState } from "react";
+import { resolveDefaultPaymentMethod } from "#shared/business/payments/payment-method.ts";
+import type { Brand } from "#shared/collections/brand/brand.schema.ts";
+import type { OrderView } from "#ui/db/orders/order-view.ts";
+import type { TenderRow } from "#ui/db/payments/outcome.ts";
+import { useFbrTier3, useOrderHasFinal } from "#ui/features/fiscal/fiscal-hooks.ts";
+import type { OrderActions } from "#ui/features/order-actions/useOrderActions.ts";
+import { PaymentDialog } from "#ui/features/payments/PaymentDialog.tsx";
+import { onTopCollectRows } from "#ui/papers/tax-rows.ts";
+import { useSession } from "#ui/session/session-value.ts";
+
+interface CollectDialogProps {
+  readonly view: OrderView;
+  readonly brand: Brand;
+  readonly actions: Pick<OrderActions, "saving" | "collect">;
+  readonly open: boolean;
+  readonly onClose: () => void;
+  /** Every tender was recorded. */
+  readonly onCollected: () => void;
+}
+
+/** The payment dialog for an order that exists. A refusal or a partial save stays in it. */
+export function CollectDialog({ view, brand, actions, open, onClose, onCollected }: CollectDialogProps) {
+  const { order, garments, totals } = view;
+  const { can } = useSession();
+  const isTier3 = useFbrTier3();
+  const hasFinal = useOrderHasFinal(order.id, order.brandId);
+  const [error, setError] = useState<string>();
+  if (!open && error) setError(undefined);
+
+  async function collect(tenders: readonly TenderRow[]) {
+    setError(undefined);
+    const result = await actions.collect(order.id, tenders);
+    if (result.kind === "partial") return result.partial;
+    if (result.kind === "failed") setError(result.message);
+    else {
+      onClose();
+      onCollected();
+    }
+    return undefined;
+  }
+
+  return (
+    <PaymentDialog
+      mode="collect"
+      open={open}
+      onOpenChange={onClose}
+      summary={{
+        customerName: order.customerName,
+        garmentCount: garments.length,
+        subtotal: totals.computedSubtotal.amount,
+        discount: totals.computedDiscountTotal.amount,
+        total: totals.computedTotal.amount,
+        amountPaid: totals.computedMoneyReceived.amount,
+        cashRounding: totals.computedCashRounding.amount,
+        ...onTopCollectRows(garments, order.discount, totals.computedGrossTotal),
+      }}
+      balanceDue={totals.computedBalanceDue.amount}
+      currencyCode={brand.currencyCode}
+      canTakePayment={can("payment.record")}
+      defaultMethod={resolveDefaultPaymentMethod(brand)}
+      fbrTier3={isTier3 && !hasFinal}
+      cashRounding={brand.cashRounding}
+      saving={actions.saving}
+      error={error}
+      onConfirm={collect}
+    />
+  );
+}

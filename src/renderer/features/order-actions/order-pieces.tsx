@@ -1,0 +1,150 @@
+import CircleCheck from "lucide-react/icons/circle-check";
+import ReceiptText from "lucide-react/icons/receipt-text";
+import TriangleAlert from "lucide-react/icons/triangle-alert";
+import type { ReactNode } from "react";
+import { goodsLineValueNow } from "#shared/business/orders/order-figures.ts";
+import type { OrderStatus } from "#shared/business/orders/order-status.ts";
+import type { OrderTotals } from "#shared/business/orders/order-totals.ts";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import type { Order } from "#shared/collections/order/order.schema.ts";
+import type { Money } from "#shared/utils/money.ts";
+import { formatOrderNumber } from "#shared/utils/order-number.ts";
+import { Alert } from "#ui/components/Alert.tsx";
+import { Badge } from "#ui/components/Badge.tsx";
+import { cn } from "#ui/components/cn.ts";
+import { Empty, EmptyDescription, EmptyHeader, EmptyTitle } from "#ui/components/Empty.tsx";
+import { Latin } from "#ui/components/Latin.tsx";
+import { MoneyText } from "#ui/components/MoneyText.tsx";
+import type { OrderView } from "#ui/db/orders/order-view.ts";
+import { garmentFound, useDetailsReady } from "#ui/features/ticket-lookup/garment-mark.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+import {
+  garmentStateLabel,
+  garmentStatusTone,
+  orderStatusLabel,
+  orderStatusTone,
+  paymentStatusLabel,
+  paymentStatusTone,
+} from "#ui/strings/statuses.ts";
+
+/* The small pieces that every view of a committed order shows in the same way. */
+
+interface TicketNumberProps {
+  readonly order: Pick<Order, "deviceCode" | "orderNumber">;
+  readonly garment?: Pick<OrderDetail, "detailNumber"> | undefined;
+  readonly className?: string;
+}
+
+export const TicketNumber = ({ order, garment, className }: TicketNumberProps) => (
+  <Latin className={cn("font-mono whitespace-nowrap", className)}>
+    {formatOrderNumber({ ...order, detailNumber: garment?.detailNumber })}
+  </Latin>
+);
+
+export const OrderStatusBadge = ({ status }: { readonly status: OrderStatus }) => (
+  <Badge variant={orderStatusTone(status)}>{orderStatusLabel(status, useStrings())}</Badge>
+);
+
+export const PaymentStatusBadge = ({ totals: { computedPaymentStatus: status } }: { readonly totals: OrderTotals }) => (
+  <Badge variant={paymentStatusTone(status)}>{paymentStatusLabel(status, useStrings())}</Badge>
+);
+
+export const GarmentStateBadge = ({ garment }: { readonly garment: OrderDetail }) => (
+  <Badge variant={garmentStatusTone(garment.status)}>{garmentStateLabel(garment, useStrings())}</Badge>
+);
+
+export const ShelfBadge = ({ label }: { readonly label: string | undefined }) =>
+  label && (
+    <Badge variant="secondary">
+      <Latin className="font-mono">{label}</Latin>
+    </Badge>
+  );
+
+/** The price of one piece, or what a goods line is worth after its returns. */
+export function GarmentValue({
+  garment,
+  withQuantity,
+}: {
+  readonly garment: OrderDetail;
+  readonly withQuantity?: true;
+}) {
+  const t = useStrings();
+  const now = goodsLineValueNow(garment);
+  if (now?.allReturned)
+    return <span className="whitespace-nowrap text-muted-foreground">{t.retTicketAllReturned}</span>;
+  return (
+    <span className={cn("whitespace-nowrap", garment.status === "cancelled" && "text-muted-foreground line-through")}>
+      <MoneyText money={now?.value ?? garment.unitAmount} />
+      {withQuantity && !now && garment.quantity > 1 && (
+        <>
+          {" × "}
+          <Latin>{garment.quantity}</Latin>
+        </>
+      )}
+    </span>
+  );
+}
+
+interface GarmentsAwaitedProps {
+  readonly view: OrderView;
+  /** The garment number that a link or a search term named. */
+  readonly wanted: number | undefined;
+}
+
+/** Says so while the order's garments, or the one that was asked for, have yet to arrive. */
+export function GarmentsAwaited({ view: { order, garments }, wanted }: GarmentsAwaitedProps) {
+  const t = useStrings();
+  const found = garmentFound(wanted, garments, useDetailsReady());
+  if (found === "arriving" && wanted !== undefined) {
+    return (
+      <p role="status" className="text-muted-foreground">
+        <TicketNumber order={order} garment={{ detailNumber: wanted }} /> — {t.ticketGarmentArriving}
+      </p>
+    );
+  }
+  return garments.length === 0 && <p className="text-muted-foreground">{t.ticketNoGarmentsYet}</p>;
+}
+
+/** A label over an amount, within a description list. */
+export const MoneyFigure = ({
+  label,
+  value,
+  emphasis,
+}: {
+  readonly label: string;
+  readonly value: Money;
+  readonly emphasis?: true;
+}) => (
+  <div>
+    <dt className="text-xs text-muted-foreground">{label}</dt>
+    <dd>
+      <MoneyText money={value} className={emphasis ? "text-xl *:first:font-figure" : "text-lg"} />
+    </dd>
+  </div>
+);
+
+export const NoOrders = ({ title, hint }: { readonly title: string; readonly hint: string }) => (
+  <Empty>
+    <EmptyHeader>
+      <ReceiptText />
+      <EmptyTitle>{title}</EmptyTitle>
+      <EmptyDescription>{hint}</EmptyDescription>
+    </EmptyHeader>
+  </Empty>
+);
+
+/** Belongs in a live region. */
+export const Notice = ({
+  tone,
+  id,
+  children,
+}: {
+  readonly tone: "success" | "warning";
+  readonly id?: string;
+  readonly children: ReactNode;
+}) => (
+  <Alert variant={tone} role="presentation" id={id}>
+    {tone === "success" ? <CircleCheck /> : <TriangleAlert />}
+    <p>{children}</p>
+  </Alert>
+);

@@ -1,0 +1,229 @@
+import ArrowLeft from "lucide-react/icons/arrow-left";
+import ReceiptText from "lucide-react/icons/receipt-text";
+import Wallet from "lucide-react/icons/wallet";
+import { useState } from "react";
+import type { CancelTarget } from "#shared/business/orders/cancelling.ts";
+import { resolvePricingTier } from "#shared/business/workshop/business-line-workflow.ts";
+import type { Brand } from "#shared/collections/brand/brand.schema.ts";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import type { Order } from "#shared/collections/order/order.schema.ts";
+import { Badge } from "#ui/components/Badge.tsx";
+import { Button } from "#ui/components/Button.tsx";
+import { cn } from "#ui/components/cn.ts";
+import { DialogScrollBody, FlushDialogFooter } from "#ui/components/Dialog.tsx";
+import { Latin } from "#ui/components/Latin.tsx";
+import type { OrderListRow } from "#ui/db/orders/order-list.ts";
+import { useGoodsStockNote } from "#ui/features/goods/useGoodsStockNote.ts";
+import { CancelButton } from "#ui/features/order-actions/CancelButton.tsx";
+import { CancelConfirm } from "#ui/features/order-actions/CancelConfirm.tsx";
+import { CollectDialog } from "#ui/features/order-actions/CollectDialog.tsx";
+import { type CancelOffer, garmentOffers, orderOffers } from "#ui/features/order-actions/offers.ts";
+import {
+  GarmentsAwaited,
+  GarmentStateBadge,
+  GarmentValue,
+  MoneyFigure,
+  Notice,
+  OrderStatusBadge,
+  PaymentStatusBadge,
+  ShelfBadge,
+  TicketNumber,
+} from "#ui/features/order-actions/order-pieces.tsx";
+import { useOrderActions } from "#ui/features/order-actions/useOrderActions.ts";
+import { summariseApplied } from "#ui/features/order-finder/summarise-applied.ts";
+import {
+  garmentFound,
+  previewGarmentAnchorId,
+  ticketHref,
+  useDetailsReady,
+  useScrollTo,
+} from "#ui/features/ticket-lookup/garment-mark.ts";
+import { useStoreZone } from "#ui/hooks/frame.ts";
+import { useShelfLabels } from "#ui/hooks/orders.ts";
+import { ButtonLink } from "#ui/routes/ButtonLink.tsx";
+import { useSession } from "#ui/session/session-value.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+import { formatMoney } from "#ui/utils/amounts.ts";
+import { dayIn } from "#ui/utils/brand-dates.ts";
+
+interface OrderPreviewProps {
+  readonly row: OrderListRow;
+  readonly brand: Brand;
+  /** The garment that the search term named. */
+  readonly markedNumber: number | undefined;
+  readonly onBack: () => void;
+  readonly onOpenTicket: () => void;
+}
+
+/** An order inside the finder, with the counter's everyday actions. Key it by the order. */
+export function OrderPreview({ row, brand, markedNumber, onBack, onOpenTicket }: OrderPreviewProps) {
+  const t = useStrings();
+  const { order, garments, totals } = row;
+  const { can } = useSession();
+  const offers = orderOffers(row, can);
+  const actions = useOrderActions();
+  const stockNote = useGoodsStockNote(order.id);
+  const shelfLabelOf = useShelfLabels(garments);
+  const isMarkKnown = garmentFound(markedNumber, garments, useDetailsReady()) !== "no_such";
+  const marked = garments.find(({ detailNumber }) => detailNumber === markedNumber);
+  useScrollTo(marked && previewGarmentAnchorId(marked.id));
+  const [dialog, setDialog] = useState<"payment" | { readonly cancel: CancelTarget }>();
+  const [outcome, setOutcome] = useState<string>();
+
+  function begin(next: typeof dialog) {
+    setOutcome(undefined);
+    setDialog(next);
+  }
+
+  function reportCancelled(isWholeOrder: boolean) {
+    const held = totals.computedMoneyReceived;
+    const sentences = [
+      t.orderCancelled,
+      isWholeOrder && stockNote?.standing && t.goodsCancelledStockNote,
+      isWholeOrder && held.amount > 0 && `${t.orderCancelHoldsMoney} ${formatMoney(held)}`,
+    ];
+    setOutcome(sentences.filter(Boolean).join(" "));
+  }
+
+  return (
+    <>
+      <PreviewHead {...{ row, brand, outcome, onBack }} />
+      <DialogScrollBody className="grid grid-cols-1 content-start gap-near border-t">
+        <p className="text-xs text-muted-foreground">{t.orderGarments}</p>
+        <GarmentsAwaited view={row} wanted={markedNumber} />
+        {garments.map((garment) => (
+          <PreviewGarmentRow
+            key={garment.id}
+            {...{ garment, order, brand }}
+            shelfLabel={shelfLabelOf(garment)}
+            marked={garment === marked}
+            cancelOffer={garmentOffers(garment, can).cancel}
+            onCancel={() => begin({ cancel: garment })}
+          />
+        ))}
+      </DialogScrollBody>
+      <FlushDialogFooter className="items-center justify-start">
+        {offers.takePayment && (
+          <Button onClick={() => begin("payment")}>
+            <Wallet />
+            {t.paymentTakeAction}
+          </Button>
+        )}
+        <ButtonLink
+          variant="outline"
+          to={ticketHref(order.id, isMarkKnown ? markedNumber : undefined)}
+          onClick={onOpenTicket}
+        >
+          <ReceiptText />
+          {t.orderOpenTicket}
+        </ButtonLink>
+        <CancelButton
+          offer={offers.cancel}
+          label={t.orderCancelOrderAction}
+          className="ms-auto"
+          onClick={() => begin({ cancel: "order" })}
+        />
+      </FlushDialogFooter>
+
+      <CollectDialog
+        view={row}
+        {...{ brand, actions }}
+        open={dialog === "payment"}
+        onClose={() => setDialog(undefined)}
+        onCollected={() => setOutcome(t.paymentRecorded)}
+      />
+      {typeof dialog === "object" && (
+        <CancelConfirm
+          view={row}
+          target={dialog.cancel}
+          actions={actions}
+          onCancelled={({ orderLeftOpen }) =>
+            orderLeftOpen ? setOutcome(t.orderCancelledLeftOpen) : reportCancelled(dialog.cancel === "order")
+          }
+          onClose={() => setDialog(undefined)}
+        />
+      )}
+    </>
+  );
+}
+
+type PreviewHeadProps = Pick<OrderPreviewProps, "row" | "brand" | "onBack"> & { readonly outcome: string | undefined };
+
+function PreviewHead({ row: { order, status, totals }, brand, outcome, onBack }: PreviewHeadProps) {
+  const t = useStrings();
+  const zone = useStoreZone();
+  return (
+    <div className="grid shrink-0 gap-field p-group">
+      <div className="flex items-center gap-near">
+        {/* It has the focus because the Enter of a second scan must not act on this order. */}
+        <Button autoFocus variant="ghost" size="sm" onClick={() => onBack()}>
+          <ArrowLeft className="mirrored" />
+          {t.back}
+        </Button>
+        <h3 className="text-xl font-title">
+          <TicketNumber order={order} />
+        </h3>
+        <OrderStatusBadge status={status} />
+        <PaymentStatusBadge totals={totals} />
+      </div>
+      <p className="flex flex-wrap gap-x-group">
+        <bdi className="font-title">{order.customerName}</bdi>
+        <Latin>{order.customerPhone}</Latin>
+        <Latin className="text-muted-foreground">{dayIn(brand, zone, order.createdAt)}</Latin>
+      </p>
+      <dl className="grid grid-cols-3 items-baseline gap-group">
+        <MoneyFigure label={t.ordersColumnTotal} value={totals.computedTotal} />
+        <MoneyFigure label={t.ordersColumnPaid} value={totals.computedAmountPaid} />
+        <MoneyFigure label={t.ordersColumnBalance} value={totals.computedBalanceDue} emphasis />
+      </dl>
+      <div role="status" className="empty:hidden">
+        {outcome && <Notice tone="success">{outcome}</Notice>}
+      </div>
+    </div>
+  );
+}
+
+interface PreviewGarmentRowProps {
+  readonly garment: OrderDetail;
+  readonly order: Order;
+  readonly brand: Brand;
+  readonly shelfLabel: string | undefined;
+  readonly marked: boolean;
+  readonly cancelOffer: CancelOffer | undefined;
+  readonly onCancel: () => void;
+}
+
+function PreviewGarmentRow({
+  garment,
+  order,
+  brand,
+  shelfLabel,
+  marked,
+  cancelOffer,
+  onCancel,
+}: PreviewGarmentRowProps) {
+  const t = useStrings();
+  const isRush = resolvePricingTier(brand.businessLineWorkflow, order.businessLine, garment.pricingTier) === "rush";
+  return (
+    <div
+      id={previewGarmentAnchorId(garment.id)}
+      aria-current={marked || undefined}
+      className={cn(
+        "flex min-h-target flex-wrap items-center gap-near rounded-card border px-field py-tight",
+        garment.status === "cancelled" && "border-dashed text-muted-foreground",
+        marked && "border-primary ring-1 ring-primary",
+      )}
+    >
+      {marked && <Badge>{t.ticketThisGarment}</Badge>}
+      <TicketNumber order={order} garment={garment} />
+      <span className="w-0 flex-1 truncate">
+        <bdi>{summariseApplied(garment) || garment.goodsLine?.title}</bdi>
+      </span>
+      <GarmentStateBadge garment={garment} />
+      {isRush && <Badge variant="warning">{t.orderTierRush}</Badge>}
+      <ShelfBadge label={shelfLabel} />
+      <GarmentValue garment={garment} />
+      <CancelButton offer={cancelOffer} label={t.orderCancelGarment} onClick={onCancel} />
+    </div>
+  );
+}

@@ -1,0 +1,105 @@
+import { useState } from "react";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import type { BusinessLine } from "#shared/constants/business-lines.ts";
+import { compareInstants } from "#shared/utils/instants.ts";
+import { NO_FILTERS } from "#ui/db/orders/order-candidates.ts";
+import type { OrderList, OrderListRow } from "#ui/db/orders/order-list.ts";
+import { termNamesGarment } from "#ui/features/ticket-lookup/garment-mark.ts";
+import { useOrderList } from "#ui/hooks/orders.ts";
+import { useSettledTerm } from "#ui/hooks/useSettledTerm.ts";
+
+export type FinderMode =
+  | { readonly kind: "open" }
+  | {
+      readonly kind: "copy";
+      readonly businessLine: BusinessLine;
+      readonly onPick: (garments: readonly OrderDetail[]) => void;
+    };
+
+/** An order, or in copy mode one of its garments. */
+export interface FinderChoice {
+  readonly id: string;
+  readonly row: OrderListRow;
+  readonly garment?: OrderDetail;
+}
+
+export type FinderModel = ReturnType<typeof useOrderFinder>;
+
+export function useOrderFinder(mode: FinderMode) {
+  const search = useSettledTerm();
+  const list = useOrderList(search.settled, {
+    ...NO_FILTERS,
+    businessLines: mode.kind === "copy" ? [mode.businessLine] : [],
+  });
+  const [previewedId, setPreviewedId] = useState<string>();
+  // Whole choices, because the next search may no longer list them.
+  const [picks, setPicks] = useState<readonly FinderChoice[]>([]);
+  const [movedTo, setMovedTo] = useState<{ readonly term: string; readonly id: string }>();
+  const [awaitedTerm, setAwaitedTerm] = useState<string>();
+
+  const choices = list ? choicesOf(list, mode) : [];
+  const highlighted =
+    choices.find(({ id }) => movedTo?.term === list?.term && id === movedTo?.id) ??
+    choices.find(
+      ({ row, garment }) => garment && garment.detailNumber === termNamesGarment(list?.term ?? "", row.order),
+    ) ??
+    choices[0];
+  const isPicked = (id: string) => picks.some((pick) => pick.id === id);
+
+  function choose(choice: FinderChoice) {
+    if (mode.kind === "open") setPreviewedId(choice.id);
+    else setPicks(isPicked(choice.id) ? picks.filter(({ id }) => id !== choice.id) : [...picks, choice]);
+  }
+
+  function highlight({ id }: FinderChoice) {
+    if (list) setMovedTo({ term: list.term, id });
+  }
+
+  // A scanner presses Enter while the rows of the previous term are still shown. Those must never be chosen.
+  if (awaitedTerm !== undefined && list?.term === awaitedTerm) {
+    setAwaitedTerm(undefined);
+    if (highlighted) choose(highlighted);
+  }
+
+  const previewed = list?.rows.find(({ order }) => order.id === previewedId);
+  // An order that has left the list must not open again by itself when it comes back.
+  if (previewedId && !previewed) setPreviewedId(undefined);
+
+  return {
+    term: search.term,
+    list,
+    isBusy: list?.term !== search.settled,
+    choices,
+    highlighted,
+    previewed,
+    isPicked,
+    picked: picks.toSorted(inListOrder).flatMap(({ garment }) => garment ?? []),
+    choose,
+    highlight,
+    back: () => setPreviewedId(undefined),
+    type(text: string) {
+      setAwaitedTerm(undefined);
+      search.type(text);
+    },
+    submit(text: string) {
+      search.settle(text);
+      setAwaitedTerm(text);
+    },
+    move(by: 1 | -1) {
+      const next = highlighted && choices[choices.indexOf(highlighted) + by];
+      if (next) highlight(next);
+    },
+  };
+}
+
+/** A copy is made from the answers of a garment, and a goods line has none. */
+const choicesOf = ({ rows }: OrderList, mode: FinderMode): FinderChoice[] =>
+  mode.kind === "open"
+    ? rows.map((row) => ({ id: row.order.id, row }))
+    : rows.flatMap((row) =>
+        row.garments.filter(({ goodsLine }) => !goodsLine).map((garment) => ({ id: garment.id, row, garment })),
+      );
+
+const inListOrder = (a: FinderChoice, b: FinderChoice): number =>
+  compareInstants(b.row.order.createdAt, a.row.order.createdAt) ||
+  (a.garment?.detailNumber ?? 0) - (b.garment?.detailNumber ?? 0);

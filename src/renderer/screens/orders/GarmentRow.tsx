@@ -1,0 +1,167 @@
+import Printer from "lucide-react/icons/printer";
+import { Fragment } from "react";
+import type { Brand } from "#shared/collections/brand/brand.schema.ts";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import type { Order } from "#shared/collections/order/order.schema.ts";
+import { isolateForDisplay } from "#shared/utils/bidi.ts";
+import { formatOrderNumber } from "#shared/utils/order-number.ts";
+import { Badge } from "#ui/components/Badge.tsx";
+import { Button } from "#ui/components/Button.tsx";
+import { Checkbox } from "#ui/components/Checkbox.tsx";
+import { cn } from "#ui/components/cn.ts";
+import { IconAction } from "#ui/components/IconAction.tsx";
+import { Latin } from "#ui/components/Latin.tsx";
+import { GoodsLineIdentity } from "#ui/features/goods/QuantityText.tsx";
+import { CancelButton } from "#ui/features/order-actions/CancelButton.tsx";
+import type { CancelOffer } from "#ui/features/order-actions/offers.ts";
+import { GarmentStateBadge, GarmentValue, ShelfBadge, TicketNumber } from "#ui/features/order-actions/order-pieces.tsx";
+import { garmentAnchorId } from "#ui/features/ticket-lookup/garment-mark.ts";
+import { GoodsLineReturns } from "#ui/screens/orders/GoodsLineReturns.tsx";
+import { PRINT_TINT } from "#ui/shortcuts/tints.ts";
+import { fill, fillNodes } from "#ui/strings/fill.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+import { dayText } from "#ui/utils/brand-dates.ts";
+import { fieldValues } from "#ui/utils/garment-description.ts";
+
+/** A row decides nothing: it shows an action exactly when it is given one. */
+export interface GarmentRowProps {
+  readonly garment: OrderDetail;
+  readonly order: Order;
+  readonly brand: Brand;
+  /** The address named this garment. */
+  readonly marked: boolean;
+  readonly selected: boolean;
+  readonly onToggleSelect: (() => void) | undefined;
+  readonly trialReady: boolean;
+  readonly shelfLabel: string | undefined;
+  readonly design: { readonly latest: number; readonly onOpen: () => void } | undefined;
+  readonly onPrintTicket: (() => void) | undefined;
+  /** Given only while printing is halted. */
+  readonly haltedNoticeId: string | undefined;
+  readonly cancelOffer: CancelOffer | undefined;
+  readonly onCancel: () => void;
+}
+
+export function GarmentRow(props: GarmentRowProps) {
+  const t = useStrings();
+  const { garment, order, brand, marked, selected, onToggleSelect } = props;
+  const { goodsLine, trialDate } = garment;
+  const isCancelled = garment.status === "cancelled";
+  const number = formatOrderNumber({ ...order, detailNumber: garment.detailNumber });
+  return (
+    <li
+      id={garmentAnchorId(garment.id)}
+      aria-current={marked || undefined}
+      className={cn(
+        "grid grid-cols-1 gap-tight rounded-card border px-field pt-tight pb-field",
+        isCancelled && "border-dashed",
+        selected && "bg-selected",
+        marked && "border-primary ring-1 ring-primary",
+      )}
+    >
+      <div className="flex min-h-target flex-wrap items-center gap-x-near gap-y-tight">
+        {marked && <Badge>{t.ticketThisGarment}</Badge>}
+        {onToggleSelect && (
+          <label className="flex min-h-target items-center gap-near pe-tight text-xs">
+            <Checkbox checked={selected} onCheckedChange={() => onToggleSelect()} />
+            <span aria-hidden>{t.orderGarmentsRepeatShort}</span>
+            <span className="sr-only">{`${t.orderGarmentsSelect} ${number}`}</span>
+          </label>
+        )}
+        <TicketNumber order={order} garment={garment} className="text-xs text-muted-foreground" />
+        {(!goodsLine || isCancelled) && <GarmentStateBadge garment={garment} />}
+        {props.trialReady && <Badge variant="info">{t.trialReadyChip}</Badge>}
+        {trialDate && !isCancelled && (
+          <span className="text-xs">
+            {fillNodes(t.trialOnDate, { date: <Latin>{dayText(trialDate, brand)}</Latin> })}
+          </span>
+        )}
+        <ShelfBadge label={props.shelfLabel} />
+        <div className="ms-auto flex flex-wrap items-center justify-end gap-near">
+          <GarmentValue garment={garment} withQuantity />
+          <Actions {...props} number={number} />
+        </div>
+      </div>
+      <Description garment={garment} brand={brand} />
+    </li>
+  );
+}
+
+function Actions({
+  number,
+  design,
+  onPrintTicket,
+  haltedNoticeId,
+  cancelOffer,
+  onCancel,
+}: GarmentRowProps & { readonly number: string }) {
+  const t = useStrings();
+  return (
+    <>
+      {design && (
+        <Button
+          variant="outline"
+          size="sm"
+          aria-label={fill(t.gdButtonLabel, { garment: number, n: design.latest })}
+          onClick={design.onOpen}
+        >
+          {t.gdButton}
+          <Badge variant="secondary">
+            <Latin>v{design.latest}</Latin>
+          </Badge>
+        </Button>
+      )}
+      {onPrintTicket && (
+        <IconAction
+          icon={Printer}
+          label={`${t.orderPrintTicket} ${isolateForDisplay(number)}`}
+          className={PRINT_TINT}
+          disabled={haltedNoticeId !== undefined}
+          describedBy={haltedNoticeId}
+          onClick={onPrintTicket}
+        />
+      )}
+      <CancelButton offer={cancelOffer} label={t.orderCancelGarment} onClick={onCancel} />
+    </>
+  );
+}
+
+function Description({ garment, brand }: Pick<GarmentRowProps, "garment" | "brand">) {
+  const t = useStrings();
+  const { sourceProfileLabel, goodsLine, appliedAttributes, notes, cancellationReason } = garment;
+  return (
+    <>
+      {sourceProfileLabel && (
+        <p className="text-muted-foreground">
+          {t.profileFrom} <bdi className="font-title text-foreground">{sourceProfileLabel}</bdi>
+        </p>
+      )}
+      {goodsLine && <GoodsLineIdentity goodsLine={goodsLine} />}
+      <GoodsLineReturns garment={garment} brand={brand} />
+      {appliedAttributes.map(({ groupId, groupLabel, fields }) => (
+        <p key={groupId} className="wrap-anywhere">
+          <span className="text-muted-foreground">
+            <bdi>{groupLabel}</bdi>:{" "}
+          </span>
+          {fields.map((field, at) => (
+            <Fragment key={field.fieldId}>
+              {at > 0 && " + "}
+              {/* Kept together, so that a measurement is never read with its neighbour's label. */}
+              <bdi className="inline-block">{[field.fieldLabel, ...fieldValues(field)].filter(Boolean).join(" ")}</bdi>
+            </Fragment>
+          ))}
+        </p>
+      ))}
+      {notes && (
+        <p className="whitespace-pre-line text-muted-foreground wrap-anywhere">
+          <bdi>{notes}</bdi>
+        </p>
+      )}
+      {garment.status === "cancelled" && cancellationReason && (
+        <p className="text-destructive wrap-anywhere">
+          {t.orderCancelReason} <bdi className="font-title">{cancellationReason}</bdi>
+        </p>
+      )}
+    </>
+  );
+}

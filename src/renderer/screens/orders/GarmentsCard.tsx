@@ -1,0 +1,73 @@
+import Repeat from "lucide-react/icons/repeat";
+import { isAwaitingTrial } from "#shared/business/workshop/trials.ts";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import { Button } from "#ui/components/Button.tsx";
+import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
+import { Latin } from "#ui/components/Latin.tsx";
+import { GarmentsAwaited } from "#ui/features/order-actions/order-pieces.tsx";
+import { GarmentRow, type GarmentRowProps } from "#ui/screens/orders/GarmentRow.tsx";
+import { SummaryCard } from "#ui/screens/orders/SummaryCard.tsx";
+import type { SummaryModel } from "#ui/screens/orders/useOrderSummary.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+export function GarmentsCard({ model }: { readonly model: SummaryModel }) {
+  const t = useStrings();
+  const { view, repeat } = model;
+  const { garments } = view;
+  const isGoodsOnly = garments.length > 0 && garments.every(({ goodsLine }) => goodsLine);
+  return (
+    <SummaryCard title={isGoodsOnly ? t.orderGoods : t.orderGarments}>
+      {/* Hint and bar are equally high, so that the first tick does not move the rows. */}
+      {garments.some(repeat.isOffered) && (
+        <div className="flex min-h-control flex-wrap items-center gap-near">
+          {repeat.chosen.length === 0 ? (
+            <p className="text-xs text-muted-foreground">{t.orderGarmentsSelectHint}</p>
+          ) : (
+            <>
+              <p className="me-auto font-label">
+                <Latin>{repeat.chosen.length}</Latin> {t.orderGarmentsSelected}
+              </p>
+              <Button variant="ghost" size="sm" onClick={repeat.clear}>
+                {t.cancel}
+              </Button>
+              <Button variant="secondary" size="sm" disabled={!repeat.canStart} onClick={repeat.start}>
+                <Repeat />
+                {t.orderStartFromGarments}
+              </Button>
+            </>
+          )}
+        </div>
+      )}
+      <ErrorRegion error={repeat.error} />
+      <GarmentsAwaited view={view} wanted={model.mark.wanted} />
+      <ul className="grid grid-cols-1 gap-near">
+        {garments.map((garment) => (
+          <GarmentRow key={garment.id} {...rowOf(model, garment)} />
+        ))}
+      </ul>
+    </SummaryCard>
+  );
+}
+
+function rowOf(model: SummaryModel, garment: OrderDetail): GarmentRowProps {
+  const { view, brand, repeat, printer } = model;
+  const { order } = view;
+  const { id } = garment;
+  const latest = model.latestDesigns?.get(id);
+  const hasTicket = printer.ticketsAvailable(view) && !garment.cancelledAt;
+  return {
+    garment,
+    order,
+    brand,
+    marked: id === model.mark.markedId,
+    selected: repeat.chosen.includes(garment),
+    onToggleSelect: repeat.isOffered(garment) ? () => repeat.toggle(id) : undefined,
+    trialReady: !order.cancelledAt && isAwaitingTrial(garment, brand.businessLineWorkflow, order.businessLine),
+    shelfLabel: model.shelfLabelOf(garment),
+    design: latest === undefined ? undefined : { latest, onOpen: () => model.open({ designOf: id }) },
+    onPrintTicket: hasTicket ? () => void printer.printTicket(view, id) : undefined,
+    haltedNoticeId: printer.halted ? model.haltedNoticeId : undefined,
+    cancelOffer: model.offersOf(garment).cancel,
+    onCancel: () => model.open({ cancel: garment }),
+  };
+}

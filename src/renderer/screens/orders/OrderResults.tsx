@@ -1,0 +1,163 @@
+import ReceiptText from "lucide-react/icons/receipt-text";
+import { useDeferredValue } from "react";
+import { Link } from "react-router";
+import type { Brand } from "#shared/collections/brand/brand.schema.ts";
+import type { Money } from "#shared/utils/money.ts";
+import { formatNumber } from "#shared/utils/numbers.ts";
+import type { TradingZone } from "#shared/utils/trading-zone.ts";
+import { cn } from "#ui/components/cn.ts";
+import { Figure } from "#ui/components/FilterBar.tsx";
+import { Latin } from "#ui/components/Latin.tsx";
+import { ScreenLoading } from "#ui/components/Screen.tsx";
+import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/components/Table.tsx";
+import type { OrderList, OrderListRow } from "#ui/db/orders/order-list.ts";
+import {
+  MoneyFigure,
+  NoOrders,
+  OrderStatusBadge,
+  PaymentStatusBadge,
+  TicketNumber,
+} from "#ui/features/order-actions/order-pieces.tsx";
+import { ticketHref } from "#ui/features/ticket-lookup/garment-mark.ts";
+import { TicketLookupNotice } from "#ui/features/ticket-lookup/TicketLookupNotice.tsx";
+import type { OrdersModel } from "#ui/screens/orders/useOrdersScreen.ts";
+import { WorkBreakdown } from "#ui/screens/orders/WorkBreakdown.tsx";
+import { useStrings } from "#ui/strings/language.tsx";
+import { formatMoney } from "#ui/utils/amounts.ts";
+import { dayIn } from "#ui/utils/brand-dates.ts";
+
+export function OrderResults({ model }: { readonly model: OrdersModel }) {
+  const t = useStrings();
+  const { brand, zone } = model;
+  // Fifty rows are rendered in slices, so that typing goes on meanwhile.
+  const list = useDeferredValue(model.list);
+  if (!list || !brand) return <ScreenLoading />;
+  if (list.rows.length > 0) return <Listed {...{ list, brand, zone }} />;
+  if (list.ticket.kind !== "not_a_ticket") {
+    return (
+      <TicketLookupNotice
+        lookup={list.ticket}
+        level="order"
+        icon={ReceiptText}
+        framed={false}
+        filtered={model.hasOtherFilters}
+        onClearOtherFilters={model.clearOthers}
+        openTicket={{}}
+      />
+    );
+  }
+  if (model.appliedCount === 0) return <NoOrders title={t.ordersEmpty} hint={t.ordersEmptyHint} />;
+  return <NoOrders title={t.ordersNoMatch} hint={list.capped ? t.ordersMayBeMore : t.ordersNoMatchHint} />;
+}
+
+interface Dating {
+  readonly brand: Brand;
+  readonly zone: TradingZone | undefined;
+}
+
+const WIDE_ONLY = "max-xl:hidden";
+
+function Listed({ list: { rows, summary, capped }, brand, zone }: Dating & { readonly list: OrderList }) {
+  const t = useStrings();
+  return (
+    <>
+      <div>
+        <dl className="flex flex-wrap items-baseline gap-x-10 gap-y-near">
+          <Figure label={t.ordersSummaryOrders} value={formatNumber(summary.orderCount)} />
+          <MoneyFigure label={t.ordersColumnSubtotal} value={summary.total} />
+          <MoneyFigure label={t.ordersColumnDiscount} value={summary.discount} />
+          <MoneyFigure label={t.ordersColumnPaid} value={summary.paid} />
+          <MoneyFigure label={t.ordersColumnBalance} value={summary.due} emphasis />
+        </dl>
+        {capped && <p className="text-xs text-muted-foreground">{t.ordersSummaryCapped}</p>}
+      </div>
+      <WorkBreakdown rows={rows} />
+      <div className="overflow-hidden rounded-card border bg-card *:overscroll-auto [&_:is(td,th)]:px-near">
+        <Table>
+          <TableHeader>
+            <TableRow>
+              <TableHead>{t.ordersColumnTicket}</TableHead>
+              <TableHead>{t.ordersColumnCustomer}</TableHead>
+              <TableHead>{t.ordersColumnGarments}</TableHead>
+              <TableHead>{t.ordersColumnWork}</TableHead>
+              <TableHead>{t.ordersColumnPayment}</TableHead>
+              <TableHead className="text-right">{t.ordersColumnSubtotal}</TableHead>
+              <TableHead className={cn("text-right", WIDE_ONLY)}>{t.ordersColumnDiscount}</TableHead>
+              <TableHead className="text-right">{t.ordersColumnPaid}</TableHead>
+              <TableHead className="text-right">{t.ordersColumnBalance}</TableHead>
+              <TableHead>{t.ordersColumnTaken}</TableHead>
+            </TableRow>
+          </TableHeader>
+          <TableBody>
+            {rows.map((row) => (
+              <OrderRow key={row.order.id} {...{ row, brand, zone }} />
+            ))}
+          </TableBody>
+        </Table>
+      </div>
+      {capped && <p className="text-center text-xs text-muted-foreground">{t.ordersTruncated}</p>}
+    </>
+  );
+}
+
+function OrderRow({ row: { order, status, totals }, brand, zone }: Dating & { readonly row: OrderListRow }) {
+  const t = useStrings();
+  const {
+    computedDetailCount: active,
+    computedCancelledDetailCount: cancelled,
+    computedDiscountTotal: discount,
+  } = totals;
+  return (
+    <TableRow className={cn("relative focus-within:bg-selected", status === "cancelled" && "text-muted-foreground")}>
+      <TableCell>
+        <Link to={ticketHref(order.id)} className="scroll-my-12 font-title after:absolute after:inset-0">
+          <TicketNumber order={order} />
+        </Link>
+      </TableCell>
+      <TableCell className="w-full max-w-0 min-w-28 *:truncate">
+        <p>
+          <bdi>{order.customerName}</bdi>
+        </p>
+        <p className="text-xs text-muted-foreground">
+          <Latin>{order.customerPhone}</Latin>
+        </p>
+      </TableCell>
+      <TableCell className="whitespace-nowrap">
+        <Latin>{active}</Latin>
+        {cancelled > 0 && (
+          <>
+            {` ${t.ordersGarmentsActive}`}
+            <p className="text-xs text-muted-foreground">
+              <Latin>{cancelled}</Latin> {t.ordersGarmentsCancelled}
+            </p>
+          </>
+        )}
+      </TableCell>
+      <TableCell>
+        <OrderStatusBadge status={status} />
+      </TableCell>
+      <TableCell>
+        <PaymentStatusBadge totals={totals} />
+      </TableCell>
+      <TableCell className="text-right">
+        <Amount money={totals.computedGrossTotal} />
+      </TableCell>
+      <TableCell className={cn("text-right", WIDE_ONLY)}>
+        {discount.amount === 0 ? "—" : <Amount money={discount} />}
+      </TableCell>
+      <TableCell className="text-right">
+        <Amount money={totals.computedAmountPaid} />
+      </TableCell>
+      <TableCell className="text-right font-title">
+        {" "}
+        <Amount money={totals.computedBalanceDue} />
+      </TableCell>
+      <TableCell className="whitespace-nowrap">
+        <Latin>{dayIn(brand, zone, order.createdAt)}</Latin>
+      </TableCell>
+    </TableRow>
+  );
+}
+
+/** Without the currency, which the figures above name: four of them in a row leave no room for the customer. */
+const Amount = ({ money }: { readonly money: Money }) => <Latin>{formatMoney(money, { symbol: false })}</Latin>;

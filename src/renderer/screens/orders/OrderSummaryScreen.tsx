@@ -1,0 +1,262 @@
+import ArrowLeft from "lucide-react/icons/arrow-left";
+import Pencil from "lucide-react/icons/pencil";
+import Plus from "lucide-react/icons/plus";
+import Printer from "lucide-react/icons/printer";
+import Tags from "lucide-react/icons/tags";
+import { Link } from "react-router";
+import { ticketPieces } from "#shared/business/orders/order-rules.ts";
+import { orderStatusOf } from "#shared/business/orders/order-status.ts";
+import type { Brand } from "#shared/collections/brand/brand.schema.ts";
+import type { CurrencyCode } from "#shared/constants/currencies.ts";
+import { Alert } from "#ui/components/Alert.tsx";
+import { Button } from "#ui/components/Button.tsx";
+import { Latin } from "#ui/components/Latin.tsx";
+import { Screen, ScreenBody, ScreenHeader, ScreenLoading } from "#ui/components/Screen.tsx";
+import { type OrderView, orderView$ } from "#ui/db/orders/order-view.ts";
+import { garmentDesigns$ } from "#ui/db/tappe/garment-designs.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+import { GoodsStockCard } from "#ui/features/goods/GoodsStockNote.tsx";
+import { CancelConfirm } from "#ui/features/order-actions/CancelConfirm.tsx";
+import { CollectDialog } from "#ui/features/order-actions/CollectDialog.tsx";
+import { Notice, OrderStatusBadge, TicketNumber } from "#ui/features/order-actions/order-pieces.tsx";
+import { PhonePrintRequests } from "#ui/features/print-requests/PhonePrintRequests.tsx";
+import { GarmentDesignDialog } from "#ui/features/tappe/frozen/GarmentDesignDialog.tsx";
+import { useBrand, useStoreZone } from "#ui/hooks/frame.ts";
+import { useFreshStream, useTolerantStream } from "#ui/hooks/streams.ts";
+import { printsPieceTags } from "#ui/papers/piece-tags.ts";
+import { ButtonLink } from "#ui/routes/ButtonLink.tsx";
+import { isOpenTo, useVisitor } from "#ui/routes/navigation.ts";
+import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
+import { GarmentsCard } from "#ui/screens/orders/GarmentsCard.tsx";
+import { ReturnOrExchangeButton } from "#ui/screens/orders/GoodsLineReturns.tsx";
+import { OrderTermsDialog } from "#ui/screens/orders/OrderTermsDialog.tsx";
+import { PaymentHistoryCard } from "#ui/screens/orders/PaymentHistoryCard.tsx";
+import { SummaryCard } from "#ui/screens/orders/SummaryCard.tsx";
+import { TotalsCard } from "#ui/screens/orders/TotalsCard.tsx";
+import { type SummaryModel, useOrderSummary } from "#ui/screens/orders/useOrderSummary.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+import { dayText } from "#ui/utils/brand-dates.ts";
+
+const summaryView$ = (
+  database: TillDatabase,
+  input: { readonly orderId: string; readonly currencyCode: CurrencyCode },
+) => orderView$(database, input.orderId, input.currencyCode);
+
+/** The ticket of one committed order, from which everything that is done to it starts. */
+export function OrderSummaryScreen({ orderId }: { readonly orderId: string }) {
+  const t = useStrings();
+  const brand = useBrand();
+  const view = useFreshStream(summaryView$, brand && { orderId, currencyCode: brand.currencyCode });
+  if (!brand || view === undefined) return <ScreenLoading />;
+  if (view) return <OrderSummary key={orderId} view={view} brand={brand} />;
+  return (
+    <Screen>
+      <ScreenHeader title={t.orderNotFound}>
+        <OrdersLink />
+      </ScreenHeader>
+      <ScreenBody>
+        <Alert variant="warning">{t.orderNotFound}</Alert>
+      </ScreenBody>
+    </Screen>
+  );
+}
+
+interface ModelProps {
+  readonly model: SummaryModel;
+}
+
+function OrderSummary({ view, brand }: { readonly view: OrderView; readonly brand: Brand }) {
+  const model = useOrderSummary(view, brand);
+  const { order, garments } = view;
+  return (
+    <Screen>
+      <ScreenHeader
+        title={
+          <span className="flex items-center gap-field">
+            <TicketNumber order={order} />
+            <OrderStatusBadge status={orderStatusOf(order, garments)} />
+          </span>
+        }
+      >
+        <HeaderActions model={model} />
+      </ScreenHeader>
+      <Banners model={model} />
+      <ScreenBody className="grid grid-cols-1 content-start gap-group">
+        <PhonePrintRequests orderId={order.id} haltedNoticeId={model.haltedNoticeId} />
+        <div className="grid grid-cols-1 items-start gap-group lg:grid-cols-[minmax(0,1fr)_minmax(0,22rem)]">
+          <div className="grid grid-cols-1 gap-group lg:order-last">
+            <TermsCard model={model} />
+            <TotalsCard model={model} />
+          </div>
+          <div className="grid grid-cols-1 gap-group">
+            <GarmentsCard model={model} />
+            <GoodsStockCard note={model.stockNote} />
+            <PaymentHistoryCard
+              view={view}
+              brand={brand}
+              refundOpen={model.refundOpen}
+              onRefundOpenChange={model.setRefundOpen}
+            />
+          </div>
+        </div>
+      </ScreenBody>
+      <Dialogs model={model} />
+    </Screen>
+  );
+}
+
+const OrdersLink = () => (
+  <ButtonLink variant="ghost" size="sm" to={ROUTES.orders.path}>
+    <ArrowLeft className="mirrored" />
+    {useStrings().ordersTitle}
+  </ButtonLink>
+);
+
+function HeaderActions({ model: { view, offers, printer, haltedNoticeId } }: ModelProps) {
+  const t = useStrings();
+  const visitor = useVisitor();
+  const { order, garments } = view;
+  const pieceCount = ticketPieces(garments).total;
+  const printButton = {
+    variant: "outline",
+    size: "sm",
+    disabled: printer.printing || printer.halted,
+    "aria-describedby": printer.halted ? haltedNoticeId : undefined,
+  } as const;
+  return (
+    <>
+      <OrdersLink />
+      {offers.amend && isOpenTo(ROUTES.amendOrder, visitor) && (
+        <ButtonLink variant="outline" size="sm" to={pathTo(ROUTES.amendOrder, { orderId: order.id })}>
+          <Pencil />
+          {t.orderAmend}
+        </ButtonLink>
+      )}
+      <Button {...printButton} onClick={() => void printer.printReceipt(view)}>
+        <Printer />
+        {printer.printing ? t.orderPrinting : t.orderPrintReceipt}
+      </Button>
+      {printsPieceTags(order.businessLine) && !order.cancelledAt && pieceCount > 0 && (
+        <Button {...printButton} onClick={() => void printer.printPieceTags(view)}>
+          <Tags />
+          {t.orderPrintPieceTags} <Latin>({pieceCount})</Latin>
+        </Button>
+      )}
+      {offers.returnGoods && isOpenTo(ROUTES.returns, visitor) && <ReturnOrExchangeButton orderId={order.id} />}
+      {isOpenTo(ROUTES.newOrder, visitor) && (
+        <ButtonLink variant="outline" size="sm" to={ROUTES.newOrder.path}>
+          <Plus />
+          {t.orderNewTitle}
+        </ButtonLink>
+      )}
+    </>
+  );
+}
+
+/** Above the scrolling body, so that the outcome of an action far down the page is seen. */
+function Banners({ model: { banners, printer, haltedNoticeId } }: ModelProps) {
+  const t = useStrings();
+  return (
+    <div role="status" className="grid shrink-0 gap-near px-screen pt-field empty:hidden">
+      {banners.justTaken && <Notice tone="success">{t.orderCommitted}</Notice>}
+      {banners.paymentMissed && (
+        <Notice tone="warning">{banners.paymentPartlyMissed ? t.paymentPartlyRecorded : t.paymentNotRecorded}</Notice>
+      )}
+      {banners.collected && <Notice tone="success">{t.paymentRecorded}</Notice>}
+      {banners.done && <Notice tone="success">{banners.done}</Notice>}
+      {printer.halted && (
+        <Notice tone="warning" id={haltedNoticeId}>
+          {t.printingHaltedNotice}
+        </Notice>
+      )}
+      {printer.failure && (
+        <Notice tone="warning">
+          {t.orderPrintFailed} <bdi>{printer.failure}</bdi>
+        </Notice>
+      )}
+    </div>
+  );
+}
+
+function TermsCard({ model }: ModelProps) {
+  const t = useStrings();
+  const { customerId, customerName, customerPhone, promisedDeliveryDate, notes } = model.view.order;
+  const name = <bdi className="font-title wrap-anywhere">{customerName}</bdi>;
+  const mayOpenCustomer = isOpenTo(ROUTES.customerRecord, useVisitor());
+  return (
+    <SummaryCard
+      title={t.orderTermsTitle}
+      action={
+        model.offers.amend && (
+          <Button variant="ghost" size="sm" onClick={() => model.open("terms")}>
+            <Pencil />
+            {t.orderEditTerms}
+          </Button>
+        )
+      }
+    >
+      <div className="grid justify-items-start gap-tight">
+        {mayOpenCustomer ? (
+          <Link
+            to={pathTo(ROUTES.customerRecord, { customerId })}
+            className="text-primary underline underline-offset-4"
+          >
+            {name}
+          </Link>
+        ) : (
+          name
+        )}
+        <Latin>{customerPhone}</Latin>
+        {promisedDeliveryDate && (
+          <p>
+            {t.orderPromisedDate}: <Latin className="font-title">{dayText(promisedDeliveryDate, model.brand)}</Latin>
+          </p>
+        )}
+        {notes && (
+          <p dir="auto" className="whitespace-pre-line text-muted-foreground wrap-anywhere">
+            {notes}
+          </p>
+        )}
+      </div>
+    </SummaryCard>
+  );
+}
+
+function Dialogs({ model }: ModelProps) {
+  const { view, brand, actions, dialog, closeDialog: onClose } = model;
+  return (
+    <>
+      <CollectDialog
+        {...{ view, brand, actions, onClose }}
+        open={dialog === "payment"}
+        onCollected={() => model.onCollected()}
+      />
+      {dialog === "terms" && (
+        <OrderTermsDialog
+          {...{ view, brand, actions, onClose }}
+          onSaved={(createsRefund) => model.onTermsSaved(createsRefund)}
+        />
+      )}
+      {typeof dialog === "object" && "cancel" in dialog && (
+        <CancelConfirm
+          {...{ view, actions, onClose }}
+          target={dialog.cancel}
+          onCancelled={({ orderLeftOpen }) => model.onCancelled(dialog.cancel === "order", orderLeftOpen)}
+        />
+      )}
+      {typeof dialog === "object" && "designOf" in dialog && <DesignDialog model={model} garmentId={dialog.designOf} />}
+    </>
+  );
+}
+
+/** The designs themselves are read only now. */
+function DesignDialog({ model: { view, brand, closeDialog }, garmentId }: ModelProps & { readonly garmentId: string }) {
+  const { order, garments } = view;
+  const zone = useStoreZone();
+  const designs = useTolerantStream("garment designs", garmentDesigns$, { brandId: brand.id, orderId: order.id });
+  const versions = designs?.get(garmentId);
+  const garment = garments.find(({ id }) => id === garmentId);
+  return (
+    versions && garment && <GarmentDesignDialog {...{ versions, garment, order, brand, zone }} onClose={closeDialog} />
+  );
+}

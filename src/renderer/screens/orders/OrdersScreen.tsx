@@ -1,0 +1,141 @@
+import Plus from "lucide-react/icons/plus";
+import { useRef } from "react";
+import { ORDER_STATUSES } from "#shared/business/orders/order-status.ts";
+import { FilterBar } from "#ui/components/FilterBar.tsx";
+import { FilterChips } from "#ui/components/FilterChips.tsx";
+import { FilterDateRange } from "#ui/components/FilterDateRange.tsx";
+import { FilterSearch } from "#ui/components/FilterSearch.tsx";
+import { FormSelect } from "#ui/components/FormSelect.tsx";
+import { moveThroughRows } from "#ui/components/row-keys.ts";
+import { Screen, ScreenBody, ScreenHeader } from "#ui/components/Screen.tsx";
+import { ButtonLink } from "#ui/routes/ButtonLink.tsx";
+import { isOpenTo, useVisitor } from "#ui/routes/navigation.ts";
+import { ROUTES } from "#ui/routes/route-table.ts";
+import { OrderResults } from "#ui/screens/orders/OrderResults.tsx";
+import { type OrdersModel, useOrdersScreen } from "#ui/screens/orders/useOrdersScreen.ts";
+import { businessLineLabel } from "#ui/strings/labels.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+import { orderStatusLabel, paymentStatusLabel } from "#ui/strings/statuses.ts";
+import type { Strings } from "#ui/strings/string-table.ts";
+export function OrdersScreen() {
+  const t = useStrings();
+  const model = useOrdersScreen();
+  const { search, filters, filter, brand, zone, takers } = model;
+  const mayCreate = isOpenTo(ROUTES.newOrder, useVisitor());
+  const box = useRef<HTMLInputElement>(null);
+  const results = useRef<HTMLDivElement>(null);
+
+  function submit(text: string) {
+    search.settle(text);
+    // The next scan replaces the term.
+    box.current?.select();
+  }
+
+  return (
+    <Screen>
+      <ScreenHeader title={t.ordersTitle}>
+        {mayCreate && (
+          <ButtonLink to={ROUTES.newOrder.path} size="sm">
+            <Plus />
+            {t.orderNewTitle}
+          </ButtonLink>
+        )}
+      </ScreenHeader>
+      <ScreenBody
+        className="grid grid-cols-1 content-start gap-group"
+        onKeyDown={(event) => moveThroughRows(event, box.current, results.current)}
+      >
+        <FilterBar appliedCount={model.appliedCount} onClear={() => model.clearAll()} chips={<Chips model={model} />}>
+          <FilterSearch
+            autoFocus
+            inputRef={box}
+            value={search.term}
+            onChange={search.type}
+            onSubmit={submit}
+            placeholder={t.ordersSearchPlaceholder}
+            hint={t.ordersSearchHint}
+          />
+          {brand && (
+            <FilterDateRange
+              value={filters.range}
+              onChange={(range) => filter({ range })}
+              calendarSystem={brand.calendarSystem}
+              countryCode={brand.countryCode}
+              zone={zone}
+              label={t.ordersColumnTaken}
+            />
+          )}
+          {takers.length > 1 && (
+            <div className="flex items-center gap-near">
+              <span className="text-xs text-muted-foreground">{t.ordersFilterTakenBy}</span>
+              <FormSelect
+                aria-label={t.ordersFilterTakenBy}
+                className="w-40"
+                placeholder={t.filterAll}
+                options={takers.map(({ id, name }) => ({ value: id, label: name }))}
+                value={filters.takenByIds[0] ?? ""}
+                onValueChange={(id) => filter({ takenByIds: id ? [id] : [] })}
+              />
+            </div>
+          )}
+        </FilterBar>
+        <div ref={results} aria-live="polite" aria-busy={!model.list} className="grid grid-cols-1 gap-field">
+          <OrderResults model={model} />
+        </div>
+      </ScreenBody>
+    </Screen>
+  );
+}
+
+const PAYMENT_STATUSES = ["unpaid", "partially_paid", "paid"] as const;
+
+function Chips({ model: { filters, filter, brand } }: { readonly model: OrdersModel }) {
+  const t = useStrings();
+  const lines = brand?.enabledBusinessLines ?? [];
+  return (
+    <>
+      <ChipGroup
+        label={t.ordersColumnWork}
+        all={ORDER_STATUSES}
+        labelOf={orderStatusLabel}
+        value={filters.workStatuses}
+        onChange={(workStatuses) => filter({ workStatuses })}
+      />
+      <ChipGroup
+        label={t.ordersColumnPayment}
+        all={PAYMENT_STATUSES}
+        labelOf={paymentStatusLabel}
+        value={filters.paymentStatuses}
+        onChange={(paymentStatuses) => filter({ paymentStatuses })}
+      />
+      {lines.length > 1 && (
+        <ChipGroup
+          label={t.orderBusinessLine}
+          all={lines}
+          labelOf={businessLineLabel}
+          value={filters.businessLines}
+          onChange={(businessLines) => filter({ businessLines })}
+        />
+      )}
+    </>
+  );
+}
+
+interface ChipGroupProps<Value extends string> {
+  readonly label: string;
+  readonly all: readonly Value[];
+  readonly labelOf: (value: Value, t: Strings) => string;
+  readonly value: readonly Value[];
+  readonly onChange: (chosen: readonly Value[]) => void;
+}
+
+function ChipGroup<Value extends string>({ all, labelOf, onChange, ...chips }: ChipGroupProps<Value>) {
+  const t = useStrings();
+  return (
+    <FilterChips
+      {...chips}
+      options={all.map((value) => ({ value, label: labelOf(value, t) }))}
+      onChange={(chosen) => onChange(all.filter((value) => chosen.includes(value)))}
+    />
+  );
+}

@@ -1,0 +1,263 @@
+import Undo2 from "lucide-react/icons/undo-2";
+import { useState } from "react";
+import { log } from "#bridge/page/client.ts";
+import { isReturnPayment, refundTargets, returnVisitInstants } from "#shared/business/payments/refund-split.ts";
+import type { Brand } from "#shared/collections/brand/brand.schema.ts";
+import type { Payment } from "#shared/collections/payment/payment.schema.ts";
+import { compareInstants } from "#shared/utils/instants.ts";
+import { formatReceiptNumber } from "#shared/utils/order-number.ts";
+import { useBoot } from "#ui/boot/boot-value.ts";
+import { Badge } from "#ui/components/Badge.tsx";
+import { Button } from "#ui/components/Button.tsx";
+import { cn } from "#ui/components/cn.ts";
+import { ConfirmDialog } from "#ui/components/ConfirmDialog.tsx";
+import { Latin } from "#ui/components/Latin.tsx";
+import { MoneyText } from "#ui/components/MoneyText.tsx";
+import type { OrderView } from "#ui/db/orders/order-view.ts";
+import { type PartialSave, partialSaveOf, type RefundRow } from "#ui/db/payments/outcome.ts";
+import { recordRefunds } from "#ui/db/payments/refunds.ts";
+import { voidPayment } from "#ui/db/payments/void-payment.ts";
+import { Notice } from "#ui/features/order-actions/order-pieces.tsx";
+import { METHOD_ICON } from "#ui/features/payments/Tenders.tsx";
+import { usePaymentContext } from "#ui/features/payments/usePaymentContext.ts";
+import { useStoreZone } from "#ui/hooks/frame.ts";
+import { useWrite, type Write } from "#ui/hooks/useWrite.ts";
+import { ReasonBox } from "#ui/screens/orders/ReasonBox.tsx";
+import { RefundDialog } from "#ui/screens/orders/RefundDialog.tsx";
+import { SummaryCard } from "#ui/screens/orders/SummaryCard.tsx";
+import { useSession } from "#ui/session/session-value.ts";
+import { paymentMethodLabel } from "#ui/strings/labels.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+import { dayIn } from "#ui/utils/brand-dates.ts";
+
+interface PaymentHistoryCardProps {
+  readonly view: OrderView;
+  readonly brand: Brand;
+  readonly refundOpen: boolean;
+  readonly onRefundOpenChange: (open: boolean) => void;
+}
+
+/** Every receipt and refund of an order, and the way that money goes back. */
+export function PaymentHistoryCard({ view, brand, refundOpen, onRefundOpenChange }: PaymentHistoryCardProps) {
+  const t = useStrings();
+  const { order, garments, payments, totals } = view;
+  const { database } = useBoot();
+  const { can } = useSession();
+  const context = usePaymentContext();
+  const write = useWrite("payments");
+  const [voiding, setVoiding] = useState<Payment>();
+  const [done, setDone] = useState<string>();
+
+  const mayRefund =
+    can("payment.refund") && totals.computedMoneyReceived.amount > 0 && refundTargets(payments).length > 0;
+  const returnInstants = returnVisitInstants(garments);
+  const isVoidable = ({ id, cancelledAt }: Payment) =>
+    can("payment.void") &&
+    !cancelledAt &&
+    !payments.some((other) => other.refundsPaymentId === id && !other.cancelledAt);
+
+  function clearBanners() {
+    write.forgetError();
+    setDone(undefined);
+  }
+
+  async function refund(rows: readonly RefundRow[]): Promise<PartialSave | undefined> {
+    if (!context) return undefined;
+    setDone(undefined);
+    let partial: PartialSave | undefined;
+    await write.run("could not record the refund", async () => {
+      const outcome = await recordRefunds(database, order.id, rows, context);
+      const [first] = outcome.failed;
+      if (!first) {
+        onRefundOpenChange(false);
+        setDone(t.paymentRefundDone);
+        return;
+      }
+      const counts = { written: outcome.written.length, failed: outcome.failed.length };
+      log.error("payments", "some refund rows were not recorded", { orderId: order.id, ...counts });
+      partial = partialSaveOf(outcome);
+      if (!partial) throw first.failure;
+    });
+    return partial;
+  }
+
+  async function confirmVoid({ id }: Payment, reason: string): Promise<boolean> {
+    if (!context) return false;
+    const isVoided = await write.run("could not void the payment", () => voidPayment(database, id, reason, context));
+    if (isVoided) setDone(t.paymentVoidDone);
+    return isVoided;
+  }
+
+  const refundButton = mayRefund && (
+    <Button
+      variant="outline"
+      size="sm"
+      onClick={() => {
+        clearBanners();
+        onRefundOpenChange(true);
+      }}
+    >
+      <Undo2 className="mirrored" />
+      {t.paymentRefundAction}
+    </Button>
+  );
+
+  return (
+    <SummaryCard title={t.paymentsHistoryTitle} action={refundButton}>
+      <div role="status" aria-atomic className="empty:hidden">
+        {done && <Notice tone="success">{done}</Notice>}
+      </div>
+      {payments.length === 0 && <p className="text-muted-foreground">{t.paymentsHistoryEmpty}</p>}
+      <ul className="divide-y empty:hidden">
+        {payments.toSorted(newestFirst).map((payment) => {
+          const isFromReturn = isReturnPayment(payment, returnInstants);
+          const askToVoid = () => {
+            clearBanners();
+            setVoiding(payment);
+          };
+          return (
+            <PaymentRow
+              key={payment.id}
+              {...{ payment, brand }}
+              reverses={payments.find(({ id }) => id === payment.refundsPaymentId)}
+              refusal={isVoidable(payment) && isFromReturn ? t.retPaymentFromReturn : undefined}
+              onVoid={isVoidable(payment) && !isFromReturn ? askToVoid : undefined}
+            />
+          );
+        })}
+      </ul>
+      {refundOpen && (
+        <RefundDialog
+          {...{ view, brand }}
+          saving={write.isBusy}
+          error={write.error}
+          onConfirm={refund}
+          onClose={() => {
+            write.forgetError();
+            onRefundOpenChange(false);
+          }}
+        />
+      )}
+      {voiding && (
+        <VoidConfirm
+          payment={voiding}
+          write={write}
+          onConfirm={(reason) => confirmVoid(voiding, reason)}
+          onClose={() => {
+            write.forgetError();
+            setVoiding(undefined);
+          }}
+        />
+      )}
+    </SummaryCard>
+  );
+}
+
+const newestFirst = (a: Payment, b: Payment): number =>
+  compareInstants(b.paidAt, a.paidAt) || b.paymentNumber - a.paymentNumber;
+
+const ReceiptNumber = ({ payment }: { readonly payment: Payment }) => (
+  <Latin className="font-mono">{formatReceiptNumber(payment)}</Latin>
+);
+
+interface PaymentRowProps {
+  readonly payment: Payment;
+  readonly brand: Brand;
+  /** The receipt that a refund comes off. */
+  readonly reverses: Payment | undefined;
+  readonly refusal: string | undefined;
+  readonly onVoid: (() => void) | undefined;
+}
+
+function PaymentRow({ payment, brand, reverses, refusal, onVoid }: PaymentRowProps) {
+  const t = useStrings();
+  const zone = useStoreZone();
+  const { method, cancelledAt, cancellationReason, receivedByName, notes } = payment;
+  const Icon = METHOD_ICON[method];
+  const isRefund = payment.type === "refund";
+  return (
+    <li className="py-near last:pb-0">
+      <div className="flex min-h-control items-center gap-near">
+        <Icon className="size-4 shrink-0 text-muted-foreground" />
+        <ReceiptNumber payment={payment} />
+        <Badge variant={isRefund ? "warning" : "secondary"}>
+          {isRefund ? t.paymentKindRefund : t.paymentKindReceipt}
+        </Badge>
+        {cancelledAt && <Badge variant="destructive">{t.paymentVoidedBadge}</Badge>}
+        <span className="ms-auto">
+          {onVoid && (
+            <Button variant="ghost" size="sm" className="text-destructive" onClick={onVoid}>
+              {t.paymentVoidAction}
+            </Button>
+          )}
+        </span>
+        <MoneyText
+          money={payment.amount}
+          sign={isRefund ? "− " : undefined}
+          className={cn("min-w-32 text-right", cancelledAt && "text-muted-foreground line-through")}
+        />
+      </div>
+      <div className="text-xs text-muted-foreground wrap-anywhere">
+        <p>
+          {paymentMethodLabel(method, t)} · <Latin>{dayIn(brand, zone, payment.paidAt)}</Latin>
+          {receivedByName && (
+            <>
+              {` · ${t.paymentTakenBy} `}
+              <bdi>{receivedByName}</bdi>
+            </>
+          )}
+        </p>
+        {reverses && (
+          <p>
+            {t.paymentRefundOfLabel} <ReceiptNumber payment={reverses} />
+          </p>
+        )}
+        {refusal && <p>{refusal}</p>}
+        {cancelledAt && cancellationReason && (
+          <p>
+            {t.paymentVoidedReasonLabel}: <bdi>{cancellationReason}</bdi>
+          </p>
+        )}
+        {notes && <bdi>{notes}</bdi>}
+      </div>
+    </li>
+  );
+}
+
+interface VoidConfirmProps {
+  readonly payment: Payment;
+  readonly write: Write;
+  readonly onConfirm: (reason: string) => Promise<boolean>;
+  readonly onClose: () => void;
+}
+
+function VoidConfirm({ payment, write, onConfirm, onClose }: VoidConfirmProps) {
+  const t = useStrings();
+  const [reason, setReason] = useState("");
+  const hasReason = reason.trim() !== "";
+  return (
+    <ConfirmDialog
+      title={t.paymentVoidTitle}
+      body={t.paymentVoidDescription}
+      action={write.isBusy ? t.paymentWorking : t.paymentVoidConfirm}
+      cancelLabel={t.paymentVoidKeep}
+      variant="destructive"
+      isBusy={write.isBusy}
+      canConfirm={hasReason}
+      error={write.error}
+      onConfirm={() => onConfirm(reason.trim())}
+      onClose={onClose}
+    >
+      <p className="font-title">
+        <ReceiptNumber payment={payment} /> — <MoneyText money={payment.amount} />
+      </p>
+      <ReasonBox
+        autoFocus
+        label={t.paymentVoidReasonLabel}
+        value={reason}
+        onChange={setReason}
+        disabled={write.isBusy}
+      />
+    </ConfirmDialog>
+  );
+}

@@ -1,0 +1,51 @@
+import { allocateRefund, type RefundTarget } from "#shared/business/payments/refund-split.ts";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import { sumOf } from "#shared/utils/whole-numbers.ts";
+import type { OrderView } from "#ui/db/orders/order-view.ts";
+import type { Strings } from "#ui/strings/string-table.ts";
+
+/** In minor units. `undefined` is an empty field. */
+export interface RefundAmounts {
+  readonly total: number | undefined;
+  /** By the receipt's id. */
+  readonly shares: Readonly<Record<string, number | undefined>>;
+}
+
+export const spreadTotal = (total: number | undefined, targets: readonly RefundTarget[]): RefundAmounts => ({
+  total,
+  shares: Object.fromEntries(allocateRefund(total ?? 0, targets).map(({ paymentId, amount }) => [paymentId, amount])),
+});
+
+export function withShares(amounts: RefundAmounts, changed: RefundAmounts["shares"]): RefundAmounts {
+  const shares = { ...amounts.shares, ...changed };
+  return { total: sumOf(Object.values(shares).map((share) => share ?? 0)) || undefined, shares };
+}
+
+export function refundFigures(
+  { total = 0, shares }: RefundAmounts,
+  targets: readonly RefundTarget[],
+  { garments, totals }: OrderView,
+) {
+  const lines = targets
+    .map((target) => ({ target, amount: shares[target.paymentId] ?? 0 }))
+    .filter(({ amount }) => amount > 0);
+  const refundTotal = sumOf(lines.map(({ amount }) => amount));
+  const held = totals.computedMoneyReceived.amount;
+  const isOverOrder = Math.max(total, refundTotal) > held;
+  return {
+    lines,
+    refundTotal,
+    isOverOrder,
+    isTooMuch: isOverOrder || lines.some(({ target, amount }) => amount > target.remaining),
+    /** The order would owe money again, and no cancelled garment accounts for it. A warning only. */
+    isGoodwill: refundTotal > 0 && held - refundTotal < totals.computedTotal.amount && !hasCancelledGarment(garments),
+  };
+}
+
+export function refundReasonSuggestion({ garments, totals }: OrderView, t: Strings): string | undefined {
+  if (hasCancelledGarment(garments)) return t.reasonSuggestCancelled;
+  return totals.computedOverpaidAmount.amount > 0 ? t.reasonSuggestPriceDown : undefined;
+}
+
+const hasCancelledGarment = (garments: readonly OrderDetail[]): boolean =>
+  garments.some(({ status }) => status === "cancelled");

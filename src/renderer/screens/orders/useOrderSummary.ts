@@ -1,0 +1,105 @@
+import { useEffect, useId, useState } from "react";
+import { useSearchParams } from "react-router";
+import type { CancelTarget } from "#shared/business/orders/cancelling.ts";
+import type { Brand } from "#shared/collections/brand/brand.schema.ts";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import type { OrderView } from "#ui/db/orders/order-view.ts";
+import { latestDesignRevisions$ } from "#ui/db/tappe/design-revisions.ts";
+import { useGoodsStockNote } from "#ui/features/goods/useGoodsStockNote.ts";
+import { garmentOffers, orderOffers } from "#ui/features/order-actions/offers.ts";
+import { useOrderActions } from "#ui/features/order-actions/useOrderActions.ts";
+import { usePrintOrder } from "#ui/features/printing/usePrintOrder.ts";
+import { useGarmentMark } from "#ui/features/ticket-lookup/garment-mark.ts";
+import { useShelfLabels } from "#ui/hooks/orders.ts";
+import { useTolerantStream } from "#ui/hooks/streams.ts";
+import { useRepeat } from "#ui/screens/orders/useRepeat.ts";
+import { useSession } from "#ui/session/session-value.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+type OpenDialog = "payment" | "terms" | { readonly cancel: CancelTarget } | { readonly designOf: string };
+
+export type SummaryModel = ReturnType<typeof useOrderSummary>;
+
+export function useOrderSummary(view: OrderView, brand: Brand) {
+  const t = useStrings();
+  const { order, garments, totals } = view;
+  const { can } = useSession();
+  const stockNote = useGoodsStockNote(order.id);
+  const [params, setParams] = useSearchParams();
+  const [dialog, setDialog] = useState<OpenDialog>();
+  const [refundOpen, setRefundOpen] = useState(false);
+  const [isRefundNext, setRefundNext] = useState(false);
+  const [collected, setCollected] = useState(false);
+  const [done, setDone] = useState<string>();
+  const repeat = useRepeat(view, brand, () => setDone(undefined));
+  const garmentIds = garments.map(({ id }) => id);
+
+  // A dialog that closes gives the focus back to its opener, and would take it from one that opened at the same time.
+  useEffect(() => {
+    if (!isRefundNext || dialog) return undefined;
+    const timer = setTimeout(() => {
+      setRefundNext(false);
+      setRefundOpen(true);
+    });
+    return () => clearTimeout(timer);
+  }, [isRefundNext, dialog]);
+
+  const isSet = (name: string) => params.get(name) === "1";
+  const paymentMissed = isSet("unpaid") && !collected;
+  const offerRefund = () => setRefundNext(can("payment.refund"));
+  const closeDialog = () => setDialog(undefined);
+
+  return {
+    view,
+    brand,
+    stockNote,
+    repeat,
+    offers: orderOffers(view, can),
+    offersOf: (garment: OrderDetail) => garmentOffers(garment, can),
+    actions: useOrderActions(),
+    printer: usePrintOrder(brand),
+    haltedNoticeId: useId(),
+    mark: useGarmentMark(garments),
+    shelfLabelOf: useShelfLabels(garments),
+    latestDesigns: useTolerantStream("garment designs", latestDesignRevisions$, { brandId: brand.id, garmentIds }),
+    banners: {
+      justTaken: isSet("taken") && !paymentMissed,
+      paymentMissed,
+      paymentPartlyMissed: paymentMissed && isSet("partial"),
+      collected,
+      done,
+    },
+    dialog,
+    closeDialog,
+    refundOpen,
+    setRefundOpen,
+
+    open(next: OpenDialog) {
+      if (next === "terms" || (typeof next === "object" && "cancel" in next)) setDone(undefined);
+      setDialog(next);
+    },
+
+    onCollected() {
+      setCollected(true);
+      if (isSet("taken") || isSet("unpaid")) setParams({}, { replace: true });
+    },
+
+    onTermsSaved(createsRefund: boolean) {
+      closeDialog();
+      setDone(t.orderTermsSaved);
+      if (createsRefund) offerRefund();
+    },
+
+    /** Sees the order as it was before the cancellation. */
+    onCancelled(isWholeOrder: boolean, isLeftOpen = false) {
+      if (isLeftOpen) {
+        setDone(t.orderCancelledLeftOpen);
+        return;
+      }
+      setDone(
+        isWholeOrder && stockNote?.standing ? `${t.orderCancelled} ${t.goodsCancelledStockNote}` : t.orderCancelled,
+      );
+      if (isWholeOrder && totals.computedAmountPaid.amount > 0) offerRefund();
+    },
+  };
+}

@@ -1,0 +1,43 @@
+import { useState } from "react";
+import { NO_FILTERS, type OrderFilters } from "#ui/db/orders/order-candidates.ts";
+import { byName, counterStaff$, type Person } from "#ui/db/orders/order-list.ts";
+import { useBrand, useStoreZone } from "#ui/hooks/frame.ts";
+import { useOrderList } from "#ui/hooks/orders.ts";
+import { useTolerantStream } from "#ui/hooks/streams.ts";
+import { useSettledTerm } from "#ui/hooks/useSettledTerm.ts";
+import { useSession } from "#ui/session/session-value.ts";
+
+export type OrdersModel = ReturnType<typeof useOrdersScreen>;
+
+export function useOrdersScreen() {
+  const { session, roleConfigs } = useSession();
+  const brand = useBrand();
+  const search = useSettledTerm();
+  const [filters, setFilters] = useState(NO_FILTERS);
+  const list = useOrderList(search.settled, filters);
+  const storeId = session?.activeStoreId;
+  const store = brand && storeId && { id: storeId, brandId: brand.id, roleConfigs };
+  const staff = useTolerantStream("counter staff for the taken-by filter", counterStaff$, store) ?? [];
+  const people = new Map<string, Person>([...(list?.takers ?? []), ...staff].map((person) => [person.id, person]));
+
+  const { range, ...lists } = filters;
+  const otherCount = Object.values(lists).filter(({ length }) => length > 0).length + Number(range !== undefined);
+  const clearOthers = () => setFilters(NO_FILTERS);
+
+  return {
+    brand,
+    zone: useStoreZone(),
+    search,
+    filters,
+    list,
+    takers: [...people.values()].sort(byName),
+    appliedCount: otherCount + Number(search.settled.trim() !== ""),
+    hasOtherFilters: otherCount > 0,
+    filter: (change: Partial<OrderFilters>) => setFilters((current) => ({ ...current, ...change })),
+    clearOthers,
+    clearAll() {
+      search.settle("");
+      clearOthers();
+    },
+  };
+}

@@ -1,0 +1,60 @@
+import { useState } from "react";
+import { useNavigate } from "react-router";
+import { log } from "#bridge/page/client.ts";
+import { copyOfCommittedGarment } from "#shared/business/pricing/copy-garment.ts";
+import type { Brand } from "#shared/collections/brand/brand.schema.ts";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import { toAppError } from "#shared/errors.ts";
+import { sumOf } from "#shared/utils/whole-numbers.ts";
+import { useBoot } from "#ui/boot/boot-value.ts";
+import { addConfiguredGarment } from "#ui/db/orders/draft-garments.ts";
+import { reuseOrCreateDraft, updateDraftHeader } from "#ui/db/orders/drafts.ts";
+import type { OrderView } from "#ui/db/orders/order-view.ts";
+import { canRepeat } from "#ui/features/order-actions/offers.ts";
+import { useAttributeChain } from "#ui/hooks/order-form.ts";
+import { useTask } from "#ui/hooks/useTask.ts";
+import { ROUTES } from "#ui/routes/route-table.ts";
+import { useSession } from "#ui/session/session-value.ts";
+import { renderError } from "#ui/strings/errors.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+/** Starts a new order for the same customer from copies of the ticked garments, at today's prices. */
+export function useRepeat({ order, garments }: OrderView, brand: Brand, onFailure: () => void) {
+  const t = useStrings();
+  const { database } = useBoot();
+  const { session, can } = useSession();
+  const navigate = useNavigate();
+  const [selected, setSelected] = useState<readonly string[]>([]);
+  const { businessLine, customerId, storeId } = order;
+
+  const chain = useAttributeChain(businessLine);
+  const chosen = garments.filter(({ id }) => selected.includes(id));
+  const task = useTask((failure) => {
+    log.warn("orders", "could not start an order from these garments", { code: toAppError(failure).code });
+    onFailure();
+    return renderError(failure, t).message;
+  });
+
+  async function repeat() {
+    if (!chain) return;
+    const { currencyCode, businessLineWorkflow } = brand;
+    const context = { chain, storeId, currencyCode, businessLineWorkflow, businessLine };
+    const copies = chosen.map((garment) => copyOfCommittedGarment(garment, context));
+    const draft = await reuseOrCreateDraft(database, { brandId: brand.id, storeId, businessLine });
+    await updateDraftHeader(database, draft.id, { customerId });
+    for (const copy of copies) await addConfiguredGarment(database, draft.id, copy);
+    const dropped = sumOf(copies.map((copy) => copy.dropped.length));
+    await navigate(`${ROUTES.newOrder.path}?draft=${draft.id}${dropped > 0 ? `&dropped=${dropped}` : ""}`);
+  }
+
+  return {
+    chosen,
+    error: task.error,
+    canStart: chain !== undefined && !task.isBusy,
+    isOffered: (garment: OrderDetail) => canRepeat(order, garment, session?.activeStoreId, can),
+    toggle: (id: string) =>
+      setSelected(selected.includes(id) ? selected.filter((one) => one !== id) : [...selected, id]),
+    clear: () => setSelected([]),
+    start: () => void task.run(repeat),
+  };
+}
