@@ -25,6 +25,23 @@ test("typing is not interrupted by a change of structure, which shows once the f
   expect(await field("jeegWidth").inputValue()).toBe("410");
 });
 
+test("a size can be typed with a Persian keyboard", async () => {
+  await builder.open("lang=fa");
+  await builder.run("store.selectFrame('jeeg')");
+  await field("jeegWidth").fill("");
+  await builder.page.keyboard.type("۴۱۲٫۵");
+  await builder.page.keyboard.press("Enter");
+  expect(await param("jeegWidth")).toBe(412.5);
+});
+
+test("the fill button follows a piece's switch that still has the focus", async () => {
+  await builder.open();
+  await press(/Pieces in the set/);
+  await panel("").getByLabel("Sleeves (aasteen)").uncheck();
+  const empty = await builder.run<number>("store.emptyItems.length");
+  await expect.poll(() => panel('[data-sec="quick"] .btn').first().innerText()).toBe(`Fill ${empty} empty places`);
+});
+
 test("the click that ends typing is not lost, and a lock makes the row read-only", async () => {
   await builder.open();
   await builder.run("store.selectFrame('jeeg')");

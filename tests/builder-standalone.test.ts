@@ -1,5 +1,7 @@
-import { readFile } from "node:fs/promises";
-import { afterEach, expect, test } from "vitest";
+import { mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { basename, join } from "node:path";
+import { afterEach, expect, onTestFinished, test } from "vitest";
 import { useBuilderPage } from "./builder-page.ts";
 
 const builder = useBuilderPage();
@@ -141,6 +143,30 @@ test("dropped files go to whoever can use them", async () => {
   await drop("a.gif", "");
   await text(".lib-notice").toContain("0 added · 1 skipped");
   expect(await at(".drop-zone:visible").count()).toBe(0);
+});
+
+test("a dropped folder gives each picture its own folder as group, and says what it could not use", async () => {
+  await open();
+  const folder = await mkdtemp(join(tmpdir(), "till-pictures-"));
+  onTestFinished(() => rm(folder, { recursive: true }));
+  await at(".brand").screenshot({ path: join(folder, "vine.png") });
+  await at(".frames-top").screenshot({ path: join(folder, "Small", "bud.png") });
+  await builder.page.screenshot({ path: join(folder, "blank.png"), clip: { x: 500, y: 1, width: 20, height: 2 } });
+  await writeFile(join(folder, ".hidden.png"), "");
+
+  // Only the browser's own drag can carry a folder.
+  const browser = await builder.page.context().newCDPSession(builder.page);
+  const drag = { x: 680, y: 300, data: { items: [], files: [folder], dragOperationsMask: 1 } };
+  for (const type of ["dragEnter", "dragOver"] as const)
+    await browser.send("Input.dispatchDragEvent", { type, ...drag });
+  await expect.poll(() => at(".drop-zone:visible").allInnerTexts()).toEqual(["Drop pictures or folders here"]);
+  await browser.send("Input.dispatchDragEvent", { type: "drop", ...drag });
+  await text(".lib-notice span").toBe("2 added · 1 skipped · 1 failed (blank.png)");
+  const groups = await builder.run("Object.fromEntries(store.uploads.map(({ name, group }) => [name, group]))");
+  expect(groups).toEqual({ vine: basename(folder), bud: "Small" });
+  await at(".strips-search").fill("bud");
+  await at('[data-tile^="upload-"]').hover();
+  await builder.shoot("uploads");
 });
 
 test("feedback needs a note and leaves the design out when asked; the licences can be read", async () => {

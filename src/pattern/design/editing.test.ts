@@ -178,6 +178,6 @@ test("parameters are described by piece and name", () => {
     options: [{ label: "Off" }, { label: "On" }],
   });
   expect(described("en", "pocketCap")).toMatchObject({ frame: "Pocket", name: "Cap (triangle) height" });
-  expect(described("fa", "wajab")).toMatchObject({ frame: "", name: "اندازهٔ کل دست (وجب)" });
+  expect(described("fa", "wajab")).toMatchObject({ frame: "", name: "اندازهٔ کل ست (وجب)" });
   expect(describeParams("unknown", "en")).toEqual([]);
 });

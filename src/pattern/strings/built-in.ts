@@ -25,10 +25,10 @@ export function builtInDictionaries(): { readonly en: Map<string, string>; reado
     ...SETUP_TEXTS,
     ...PROJECT_TEXTS,
   };
-  for (const [key, [english, persian, englishForOne]] of Object.entries(wordings)) {
+  for (const [key, [english, persian, englishForOne, persianForOne = persian]] of Object.entries(wordings)) {
     add(key, english, persian);
     // A plural form that Persian lacked would be shown in English.
-    if (englishForOne !== undefined) add(`${key}.one`, englishForOne, persian);
+    if (englishForOne !== undefined) add(`${key}.one`, englishForOne, persianForOne);
   }
   for (const { id, label, description } of STYLES) {
     add(`style.${id}.label`, label, STYLES_IN_PERSIAN[id]?.[0]);

@@ -93,7 +93,8 @@ test("every built-in text exists in Persian, with the same placeholders", () => 
   const placeholdersOf = (text: string | undefined) =>
     text && `in ${[...new Set(text.match(/\{\w+\}/g))].sort().join()}`;
   const differing = [...en].filter(
-    ([key]) => placeholdersOf(fa.get(key)) !== placeholdersOf(en.get(key.replace(/\.one$/, ""))),
+    ([key, english]) =>
+      ![english, en.get(key.replace(/\.one$/, ""))].map(placeholdersOf).includes(placeholdersOf(fa.get(key))),
   );
   expect(differing).toEqual([]);
 });

@@ -7,7 +7,7 @@ export const SETUP_TEXTS: Wordings = {
   "set.frame.pendul": ["Pocket", "پندول"],
   "set.frame.daaman": ["Hem", "دامن"],
   "set.frame.aasteen": ["Sleeves", "آستین‌ها"],
-  "set.frame.shalwar": ["Trouser cuffs", "دمپاها"],
+  "set.frame.shalwar": ["Trouser cuffs", "پاچه‌ها"],
   "set.frame.back": ["Back", "پشت"],
   "set.frame.sheet": ["Sheet", "برگه"],
 
@@ -108,7 +108,7 @@ export const SETUP_TEXTS: Wordings = {
   "set.tagPh": ["Such as bridal or child", "مثلاً عروس یا بچگانه"],
   "set.thisFrames": ["the current frames", "قاب‌های کنونی"],
   "set.thumb": ["Preview of {name}", "پیش‌نمایش {name}"],
-  "set.tip": ["The sizes and style of all pieces, without their strips", "اندازه و سبک همهٔ تکه‌ها، بدون نوارها"],
+  "set.tip": ["The sizes and style of all pieces, without their strips", "اندازه و سبک همهٔ قطعه‌ها، بدون نوارها"],
   "set.title": ["Saved frames", "قاب‌های ذخیره‌شده"],
   "set.toast.applied": ["{name} was applied.", "{name} اعمال شد."],
   "set.toast.copied": ["Copied as {name}.", "با نام {name} رونوشت شد."],

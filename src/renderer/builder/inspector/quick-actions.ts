@@ -1,5 +1,7 @@
 import { t } from "#pattern/strings/lookup.ts";
+import { setText } from "#ui/builder/dom.ts";
 import { type View, viewSection } from "#ui/builder/inspector/context.ts";
+import { keepLive } from "#ui/builder/panels/locks.ts";
 import type { Store } from "#ui/builder/store/store.ts";
 import { banner, button, buttonRow } from "#ui/builder/widgets.ts";
 
@@ -22,9 +24,7 @@ function swapBanner(store: Store): HTMLElement {
   return banner(t(store.swapMode?.a ? "insp.swap2" : "insp.swap1"), t("insp.swapHelp"), cancel);
 }
 
-function actions({ inst, store }: View): HTMLElement {
-  const empty = store.emptyItems.length;
-  const isAllEmpty = empty === store.items.length;
+function actions({ inst, store, live }: View): HTMLElement {
   const fill = () => {
     const n = store.fillEmpty();
     inst.toast(n > 0 ? t("insp.filledToast", { n }) : t("start.nothing"));
@@ -37,14 +37,21 @@ function actions({ inst, store }: View): HTMLElement {
     store.clearAll();
     inst.toast(t("insp.clearedToast"));
   };
+  const fillButton = button("", fill, { title: t("insp.fillTip") });
+  const clearButton = button(t("insp.clearAll"), clearAll, { class: "btn small danger" });
+  // Switching a piece changes the count, and its checkbox holds the rebuild back while it has the focus.
+  keepLive(live, () => {
+    const empty = store.emptyItems.length;
+    const isAllEmpty = empty === store.items.length;
+    setText(fillButton, fillLabel(store));
+    fillButton.classList.toggle("primary", empty > 0 && !isAllEmpty);
+    fillButton.toggleAttribute("disabled", empty === 0);
+    clearButton.toggleAttribute("disabled", isAllEmpty);
+  });
   return buttonRow(
-    button(fillLabel(store), fill, {
-      class: empty > 0 && !isAllEmpty ? "btn small primary" : "btn small",
-      title: t("insp.fillTip"),
-      disabled: empty === 0,
-    }),
+    fillButton,
     button(t("insp.swapBtn"), () => store.startSwap(), { title: t("insp.swapTip") }),
     store.hasCustomLinks && button(t("link.reset"), resetLinks, { title: t("link.resetTip") }),
-    button(t("insp.clearAll"), clearAll, { class: "btn small danger", disabled: isAllEmpty }),
+    clearButton,
   );
 }

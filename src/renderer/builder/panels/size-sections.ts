@@ -5,6 +5,7 @@ import { SHEET_LOCK } from "#pattern/template/locks.ts";
 import { PARAM_BY_KEY, type ParamDef, type ParamMap } from "#pattern/template/params.ts";
 import { ADULT_WAJAB, PRESETS, sizedParams, WAJAB_MAX, WAJAB_MIN, WAJAB_STEP } from "#pattern/template/sizing.ts";
 import type { TappeUnit } from "#shared/constants/patterns.ts";
+import { foldDecimalToAscii } from "#shared/utils/text-folding.ts";
 import { h, type Props, setPressed, setText } from "#ui/builder/dom.ts";
 import type { Inst } from "#ui/builder/env/inst.ts";
 import { keepLive, type Live, lockNote, lockToggle } from "#ui/builder/panels/locks.ts";
@@ -228,10 +229,20 @@ export function numberField(inst: Inst, live: Live, { props, read, write }: Numb
     if (Number.isFinite(typed)) write(typed);
     show();
   });
+  input.addEventListener("beforeinput", acceptPersianDigits);
   input.addEventListener("blur", show);
   input.addEventListener("keydown", ({ key }) => key === "Enter" && inst.wrapper.focus({ preventScroll: true }));
   keepLive(live, () => inst.active() !== input && show());
   return input;
+}
+
+/** A number field silently drops the digits of a Persian or Urdu keyboard. */
+function acceptPersianDigits(event: InputEvent): void {
+  const folded = foldDecimalToAscii(event.data ?? "");
+  if (!event.data || folded === event.data) return;
+  event.preventDefault();
+  // Nothing else can write at the caret of a number field.
+  document.execCommand("insertText", false, folded);
 }
 
 /** A slider that is let go where it started fires no "change", although its steps have rewritten every size. */

@@ -1,4 +1,5 @@
 import { t } from "#pattern/strings/lookup.ts";
+import { foldDigitsToAscii } from "#shared/utils/text-folding.ts";
 import { h } from "#ui/builder/dom.ts";
 import { ico, ICONS } from "#ui/builder/icons.ts";
 import { frameName } from "#ui/builder/setups/actions.ts";
@@ -277,7 +278,8 @@ export class SwitcherPanel {
   }
 
   #onKey(event: KeyboardEvent): void {
-    const { key, target } = event;
+    const { target } = event;
+    const key = foldDigitsToAscii(event.key);
     if (event.isComposing) return;
     if (key === "Escape") {
       event.preventDefault();

@@ -60,6 +60,7 @@ const traceCoarsely: TracerPool["run"] = async (file, id, name, force) => {
       return `M${left} ${y} L${right} ${y} L${right} ${y + 1} L${left} ${y + 1} Z`;
     });
   }).flat();
+  if (paths.length === 0) throw new Error("The picture has nothing dark in it.");
   const kind = force ?? (width > 1.5 * height ? "border" : "motif");
   const periodPx = kind === "border" ? width : 0;
   const meta = { sourceWidthPx: width, sourceHeightPx: height, periodPx, threshold: THRESHOLD, watermarkMasked: false };

@@ -135,7 +135,7 @@ const fa: Translated<typeof en> = {
   tappeDrawFailed: "برگه کشیده نشد.",
   tappeLibraryEmpty: "هنوز نواری در {libs} وارد نشده است.",
   tappeSheetAlt: "برگهٔ سوزن‌دوزی",
-  tappePiecesLabel: "تکه‌ها",
+  tappePiecesLabel: "قطعه‌ها",
   tappeWholeSheet: "همهٔ برگه",
   tappeZoomOut: "کوچک‌نمایی",
   tappeZoomIn: "بزرگ‌نمایی",
