@@ -1,12 +1,26 @@
+import type { Locator } from "playwright-core";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { recordOfGarment } from "#shared/business/orders/amendments.ts";
 import { orderTotals } from "#shared/business/orders/order-totals.ts";
+import { computeOnHand } from "#shared/business/stock/ledger.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
 import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
+import { formatAmount } from "#ui/utils/amounts.ts";
 import { Cashier } from "./cashier.ts";
-import { startSecondTill, startTill } from "./running-till.ts";
+import { type RunningTill, startSecondTill, startTill } from "./running-till.ts";
 
 const SYNCED = { timeout: 60_000, interval: 100 };
+
+/** The cloth that the order's branch has most of. */
+function plentifulCloth({ office: { archive } }: RunningTill, { storeId }: Order) {
+  const onHand = (id: string) => computeOnHand(archive.all("stock_movements").filter((row) => row.storeId === storeId && row.variantId === id));
+  const [cloth] = archive
+    .all("product_variants")
+    .filter(({ tracked, productId }) => tracked && archive.get("products", productId)?.unit === "m")
+    .sort((a, b) => onHand(b.id) - onHand(a.id));
+  if (!cloth) throw new Error("The sample shop has no cloth.");
+  return { sku: cloth.sku, onHand: () => onHand(cloth.id) };
+}
 
 /** A person on the amend screen of one order. */
 function amending(cashier: Cashier, order: Order) {
@@ -26,6 +40,25 @@ function amending(cashier: Cashier, order: Order) {
       await goTo(pathTo(ROUTES.amendOrder, { orderId: order.id }));
       await page.getByRole("heading", { name: t.orderAmendTitle }).waitFor();
       await cashier.use(rows.first());
+    },
+    async cutCloth(sku: string, length: string) {
+      const section = page.locator("#garment-field-__cloth__");
+      await cashier.use(section.getByText(t.clothModeStock, { exact: true }).locator("xpath=ancestor-or-self::*[@role or self::button][1]"), "Space");
+      await cashier.enter(section.getByPlaceholder(t.clothFindLabel), sku);
+      await cashier.use(section.locator("li button").first());
+      await section.locator("input[inputmode=decimal]:focus").waitFor();
+      await cashier.type(length, "Tab");
+    },
+    /** On the order's own page. */
+    async cancel(button: Locator) {
+      await goTo(pathTo(ROUTES.orderSummary, { orderId: order.id }));
+      await cashier.use(button);
+      const dialog = page.getByRole("alertdialog");
+      await cashier.waitForFocus(dialog.getByRole("textbox"));
+      await cashier.type("Not wanted");
+      await page.screenshot({ path: "artefacts/cancel.png" });
+      await cashier.use(dialog.getByRole("button", { name: t.orderCancelConfirm }));
+      await dialog.waitFor({ state: "detached" });
     },
     async save(expected = t.orderGarmentSaved) {
       await cashier.use(cashier.button(t.orderSaveGarment));
@@ -58,14 +91,18 @@ test("two tills amend one order, together and apart, and nobody's change goes in
       [bita, b],
     ] as const) {
       await screen.goTo(ROUTES.sync.path);
-      await cashier.use(cashier.page.getByRole("button", { name: cashier.t.syncNow, exact: true }));
+      await cashier.use(cashier.page.getByRole("button", { name: cashier.t.syncNow, exact: true }).first());
     }
   };
 
   // An untouched garment follows the other till.
+  const cloth = plentifulCloth(first, order);
+  const uncut = cloth.onHand();
   await Promise.all([a.open(), b.open()]);
   await bita.enter(b.measurements.first(), "101");
+  await b.cutCloth(cloth.sku, "2");
   await b.save();
+  await vi.waitFor(() => expect(cloth.onHand()).toBeCloseTo(uncut - 2), SYNCED);
   await vi.waitFor(async () => expect(await a.measurements.first().inputValue()).toBe("101"), SYNCED);
 
   // An edited one keeps what was typed, also when its row is pressed, and is not saved over the other till's change.
@@ -111,5 +148,20 @@ test("two tills amend one order, together and apart, and nobody's change goes in
   const refused = await tillThatSays(ali.t.garmentNumberTakenAdvice);
   await refused.page.screenshot({ path: "artefacts/amend-apart.png" });
   expect(garments()).toHaveLength(3);
-  expect(orderTotals(order, garments(), [], "IRT").computedTotal.amount).toBe(3 * garments()[0]!.unitAmount.amount);
-}, 240_000);
+
+  // Once the refused garment is cancelled, as the till advises, both show the same totals.
+  const onRefusedTill = refused === ali ? a : b;
+  await onRefusedTill.cancel(refused.button(refused.t.orderCancelGarment).last());
+  await Promise.all([a.open(), b.open()]);
+  await vi.waitFor(async () => expect(await a.totals()).toBe(await b.totals()), SYNCED);
+  expect(await a.totals()).toContain(formatAmount(orderTotals(order, garments(), [], "IRT").computedTotal.amount, "IRT"));
+
+  // Both cancel the order while apart: its cloth goes back once.
+  office.setFaults([{ kind: "gone" }]);
+  await a.cancel(ali.button(ali.t.orderCancelOrderAction));
+  await b.cancel(bita.button(bita.t.orderCancelOrderAction));
+  await syncNow();
+  await vi.waitFor(() => expect(archive.get("orders", order.id)?.cancellationReason).toBe("Not wanted"), SYNCED);
+  await vi.waitFor(() => expect(cloth.onHand()).toBeCloseTo(uncut), SYNCED);
+  expect([...first.complaints, ...second.complaints]).toEqual([]);
+}, 300_000);
