@@ -4,8 +4,8 @@ import { recordOfGarment } from "#shared/business/orders/amendments.ts";
 import { orderTotals } from "#shared/business/orders/order-totals.ts";
 import { computeOnHand } from "#shared/business/stock/ledger.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
+import { sumOf } from "#shared/utils/whole-numbers.ts";
 import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
-import { formatAmount } from "#ui/utils/amounts.ts";
 import { Cashier } from "./cashier.ts";
 import { type RunningTill, startSecondTill, startTill } from "./running-till.ts";
 
@@ -13,7 +13,8 @@ const SYNCED = { timeout: 60_000, interval: 100 };
 
 /** The cloth that the order's branch has most of. */
 function plentifulCloth({ office: { archive } }: RunningTill, { storeId }: Order) {
-  const onHand = (id: string) => computeOnHand(archive.all("stock_movements").filter((row) => row.storeId === storeId && row.variantId === id));
+  const onHand = (id: string) =>
+    computeOnHand(archive.all("stock_movements").filter((row) => row.storeId === storeId && row.variantId === id));
   const [cloth] = archive
     .all("product_variants")
     .filter(({ tracked, productId }) => tracked && archive.get("products", productId)?.unit === "m")
@@ -43,7 +44,12 @@ function amending(cashier: Cashier, order: Order) {
     },
     async cutCloth(sku: string, length: string) {
       const section = page.locator("#garment-field-__cloth__");
-      await cashier.use(section.getByText(t.clothModeStock, { exact: true }).locator("xpath=ancestor-or-self::*[@role or self::button][1]"), "Space");
+      await cashier.use(
+        section
+          .getByText(t.clothModeStock, { exact: true })
+          .locator("xpath=ancestor-or-self::*[@role or self::button][1]"),
+        "Space",
+      );
       await cashier.enter(section.getByPlaceholder(t.clothFindLabel), sku);
       await cashier.use(section.locator("li button").first());
       await section.locator("input[inputmode=decimal]:focus").waitFor();
@@ -151,10 +157,16 @@ test("two tills amend one order, together and apart, and nobody's change goes in
 
   // Once the refused garment is cancelled, as the till advises, both show the same totals.
   const onRefusedTill = refused === ali ? a : b;
-  await onRefusedTill.cancel(refused.button(refused.t.orderCancelGarment).last());
+  await onRefusedTill.cancel(
+    refused.page
+      .getByRole("listitem")
+      .filter({ hasText: refused.t.garmentNumberTaken })
+      .getByRole("button", { name: refused.t.orderCancelGarment }),
+  );
   await Promise.all([a.open(), b.open()]);
   await vi.waitFor(async () => expect(await a.totals()).toBe(await b.totals()), SYNCED);
-  expect(await a.totals()).toContain(formatAmount(orderTotals(order, garments(), [], "IRT").computedTotal.amount, "IRT"));
+  const { computedTotal } = orderTotals(order, garments(), [], "IRT");
+  expect(await a.totals()).toContain(computedTotal.amount.toLocaleString("en"));
 
   // Both cancel the order while apart: its cloth goes back once.
   office.setFaults([{ kind: "gone" }]);
@@ -162,6 +174,9 @@ test("two tills amend one order, together and apart, and nobody's change goes in
   await b.cancel(bita.button(bita.t.orderCancelOrderAction));
   await syncNow();
   await vi.waitFor(() => expect(archive.get("orders", order.id)?.cancellationReason).toBe("Not wanted"), SYNCED);
-  await vi.waitFor(() => expect(cloth.onHand()).toBeCloseTo(uncut), SYNCED);
+  // The second movement is listed as a duplicate, beside the garment from before.
+  const duplicates = () => Promise.all([ali, bita].map(({ page, t }) => page.getByText(t.errorDuplicate).count()));
+  await vi.waitFor(async () => expect(sumOf(await duplicates())).toBe(2), SYNCED);
+  expect(cloth.onHand()).toBeCloseTo(uncut);
   expect([...first.complaints, ...second.complaints]).toEqual([]);
 }, 300_000);

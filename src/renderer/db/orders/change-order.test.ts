@@ -1,5 +1,5 @@
 import { firstValueFrom } from "rxjs";
-import { describe, expect, test } from "vitest";
+import { describe, expect, test, vi } from "vitest";
 import { headerEditsOf, recordOfGarment } from "#shared/business/orders/amendments.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import { toAppError } from "#shared/errors.ts";
@@ -244,6 +244,23 @@ describe("cancelling", () => {
     expect(outcome).toEqual({ kind: "cancelled", ...(isLeftOpen && { orderLeftOpen: true }) });
     expect((await database.orders.get("order"))?.cancelledAt === undefined).toBe(isLeftOpen);
     expect((await records()).slice(declared)).toMatchObject([{ kind: "final" }]);
+  });
+
+  test("a power cut right after the last garment is cancelled leaves the final declared", async () => {
+    const { database, context, deliver, records } = await openCashDesk(1000);
+    const handedOver = await deliver();
+    await database.order_details.insert({
+      ...handedOver,
+      id: "second",
+      clientOrderDetailId: "second",
+      detailNumber: 900,
+      status: "pending",
+    });
+    const write = database.write.bind(database);
+    vi.spyOn(database, "write").mockImplementationOnce(write).mockRejectedValue(new Error("The power is gone."));
+    await cancelGarment(database, "second", "Not wanted", context);
+    expect((await database.order_details.get("second"))?.status).toBe("cancelled");
+    expect(await records()).toMatchObject([{ kind: "final" }]);
   });
 
   test("a cancellation whose last step fails puts the garment back in its bin and sells the cloth again", async () => {

@@ -8,6 +8,7 @@ import {
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
 import { Alert } from "#ui/components/Alert.tsx";
+import { cn } from "#ui/components/cn.ts";
 import { ConfirmDialog } from "#ui/components/ConfirmDialog.tsx";
 import { Field } from "#ui/components/Field.tsx";
 import { Textarea } from "#ui/components/Input.tsx";
@@ -96,17 +97,23 @@ export function CancelConfirm({ view: liveView, target, actions, onCancelled, on
               onSwitch={({ id }, on) => setSwitched({ ...switched, [id]: on })}
             />
           )}
-          <Field label={t.orderCancelReason} hint={hasReason ? undefined : t.orderCancelReasonRequired}>
-            <Textarea
-              autoFocus
-              rows={2}
-              maxLength={MAX_REASON_LENGTH}
-              dir={reason ? "auto" : undefined}
-              disabled={actions.saving}
-              value={reason}
-              onChange={(event) => setReason(event.currentTarget.value)}
-            />
-          </Field>
+          <div>
+            <Field label={t.orderCancelReason}>
+              <Textarea
+                autoFocus
+                rows={2}
+                maxLength={MAX_REASON_LENGTH}
+                dir={reason ? "auto" : undefined}
+                disabled={actions.saving}
+                value={reason}
+                onChange={(event) => setReason(event.currentTarget.value)}
+              />
+            </Field>
+            {/* Keeps its line, so that the dialog does not jump at the first letter. */}
+            <p className={cn("mt-tight text-xs text-muted-foreground", hasReason && "invisible")}>
+              {t.orderCancelReasonRequired}
+            </p>
+          </div>
         </>
       )}
     </ConfirmDialog>

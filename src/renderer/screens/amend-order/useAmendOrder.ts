@@ -192,11 +192,11 @@ export function useAmendOrder(sources: AmendSources) {
         tell({ clothRefusals: outcome.issues, notice: t.orderBlockedAnnounce });
         return;
       case "rolled_back":
-        tell({ error: t.orderChangeUndone });
+        tell({ error: t.designGiveRolledBack });
         return;
       case "needs_attention":
         log.error("orders", "a garment cloth change needs attention", { executionId: outcome.executionId });
-        tell({ error: t.orderChangeNeedsAttention });
+        tell({ error: t.designGiveNeedsAttention });
     }
   }
 

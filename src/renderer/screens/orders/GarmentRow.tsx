@@ -13,6 +13,7 @@ import { IconAction } from "#ui/components/IconAction.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { GoodsLineIdentity } from "#ui/features/goods/QuantityText.tsx";
 import { CancelButton } from "#ui/features/order-actions/CancelButton.tsx";
+import { NumberTakenBadge } from "#ui/features/order-actions/NumberTakenBadge.tsx";
 import type { CancelOffer } from "#ui/features/order-actions/offers.ts";
 import { GarmentStateBadge, GarmentValue, ShelfBadge, TicketNumber } from "#ui/features/order-actions/order-pieces.tsx";
 import { garmentAnchorId } from "#ui/features/ticket-lookup/garment-mark.ts";
@@ -70,6 +71,7 @@ export function GarmentRow(props: GarmentRowProps) {
         )}
         <TicketNumber order={order} garment={garment} className="text-xs text-muted-foreground" />
         {(!goodsLine || isCancelled) && <GarmentStateBadge garment={garment} />}
+        <NumberTakenBadge garmentId={garment.id} />
         {props.trialReady && <Badge variant="info">{t.trialReadyChip}</Badge>}
         {trialDate && !isCancelled && (
           <span className="text-xs">

@@ -13,8 +13,8 @@ export const amendOrder = dictionary({
     orderWouldDropLines: "Not saved: the change would lose priced options that the customer was sold.",
     orderWouldDropOnRetier:
       "Not saved: some options that the customer was sold have no price at this tier. Keep the tier, or remove them first.",
-    orderChangeUndone: "The change did not go through and was undone. Try again.",
-    orderChangeNeedsAttention:
+    designGiveRolledBack: "The change did not go through and was undone. Try again.",
+    designGiveNeedsAttention:
       "The change stopped half way and could not be undone. Tell a manager before you try again.",
     retAmendGoodsNote: "Goods are not changed on this screen. Record a return or an exchange instead.",
     retTicketAllReturned: "All returned",
@@ -31,8 +31,8 @@ export const amendOrder = dictionary({
     orderWouldDropLines: "ذخیره نشد: با این تغییر، گزینه‌های قیمت‌داری که به مشتری فروخته شده از دست می‌رود.",
     orderWouldDropOnRetier:
       "ذخیره نشد: برخی گزینه‌های فروخته‌شده در این نرخ قیمت ندارند. نرخ را عوض نکنید یا نخست آن‌ها را بردارید.",
-    orderChangeUndone: "تغییر انجام نشد و برگردانده شد. دوباره تلاش کنید.",
-    orderChangeNeedsAttention: "تغییر نیمه‌کاره ماند و برگردانده نشد. پیش از تلاش دوباره به مدیر خبر دهید.",
+    designGiveRolledBack: "تغییر انجام نشد و برگردانده شد. دوباره تلاش کنید.",
+    designGiveNeedsAttention: "تغییر نیمه‌کاره ماند و برگردانده نشد. پیش از تلاش دوباره به مدیر خبر دهید.",
     retAmendGoodsNote: "کالاها در این صفحه تغییر نمی‌کنند. برای آن‌ها مرجوعی یا تعویض ثبت کنید.",
     retTicketAllReturned: "همه مرجوع شد",
   },
@@ -48,8 +48,8 @@ export const amendOrder = dictionary({
     orderWouldDropLines: "محفوظ نہیں ہوا: اس تبدیلی سے گاہک کو بیچے گئے قیمت والے اختیارات نکل جاتے۔",
     orderWouldDropOnRetier:
       "محفوظ نہیں ہوا: گاہک کو بیچے گئے کچھ اختیارات کی اس نرخ پر قیمت نہیں۔ نرخ نہ بدلیں یا پہلے انہیں ہٹائیں۔",
-    orderChangeUndone: "تبدیلی مکمل نہیں ہوئی اور واپس لے لی گئی۔ دوبارہ کوشش کریں۔",
-    orderChangeNeedsAttention: "تبدیلی ادھوری رہ گئی اور واپس نہیں ہو سکی۔ دوبارہ کوشش سے پہلے مینیجر کو بتائیں۔",
+    designGiveRolledBack: "تبدیلی مکمل نہیں ہوئی اور واپس لے لی گئی۔ دوبارہ کوشش کریں۔",
+    designGiveNeedsAttention: "تبدیلی ادھوری رہ گئی اور واپس نہیں ہو سکی۔ دوبارہ کوشش سے پہلے مینیجر کو بتائیں۔",
     retAmendGoodsNote: "سامان اس اسکرین پر نہیں بدلتا۔ اس کے لیے واپسی یا تبادلہ درج کریں۔",
     retTicketAllReturned: "سب واپس ہو گیا",
   },

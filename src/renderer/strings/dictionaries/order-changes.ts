@@ -22,8 +22,9 @@ export const orderChanges = dictionary({
     orderCancelledLeftOpen: "The remaining garments were cancelled. The order stays open for what is still owed.",
     orderContestedAdvice:
       "Two tills changed the same thing while apart, and only one change stands. Open the order and check it.",
+    garmentNumberTaken: "Refused: number taken",
     garmentNumberTakenAdvice:
-      "Another till added a garment under this number. Open the order, cancel this garment and add it again.",
+      "Another till added a garment under this number. Open the order, cancel the garment marked as refused and add it again.",
     errorAlreadyCancelled: "This has been cancelled, so it can no longer be changed.",
     errorGarmentNotPending: "Work has already started on this garment, so it can no longer be changed.",
     errorGarmentLeftTheShop:
@@ -67,8 +68,9 @@ export const orderChanges = dictionary({
     orderCancelledLeftOpen: "لباس‌های باقی‌مانده لغو شدند. سفارش برای ماندهٔ بدهی باز می‌ماند.",
     orderContestedAdvice:
       "دو صندوق بی‌خبر از هم یک چیز را تغییر داده‌اند و تنها یکی از تغییرها مانده است. سفارش را باز و بررسی کنید.",
+    garmentNumberTaken: "ردشده: شمارهٔ تکراری",
     garmentNumberTakenAdvice:
-      "صندوق دیگری لباسی با همین شماره افزوده است. سفارش را باز کنید، این لباس را لغو کنید و دوباره بیفزایید.",
+      "صندوق دیگری لباسی با همین شماره افزوده است. سفارش را باز کنید، لباسِ «ردشده» را لغو کنید و دوباره بیفزایید.",
     errorAlreadyCancelled: "این مورد لغو شده و دیگر نمی‌توان آن را تغییر داد.",
     errorGarmentNotPending: "کار روی این لباس آغاز شده و دیگر نمی‌توان آن را تغییر داد.",
     errorGarmentLeftTheShop: "این لباس تحویل داده یا لغو شده و دیگر نمی‌توان اندازه‌هایش را ثبت کرد.",
@@ -109,8 +111,9 @@ export const orderChanges = dictionary({
     orderCancelled: "منسوخ ہو گیا۔",
     orderCancelledLeftOpen: "باقی لباس منسوخ ہو گئے۔ آرڈر بقایا رقم کے لیے کھلا رہے گا۔",
     orderContestedAdvice: "دو ٹرمینلز نے الگ الگ ایک ہی چیز بدلی اور صرف ایک تبدیلی باقی رہی۔ آرڈر کھول کر جانچ لیں۔",
+    garmentNumberTaken: "مسترد: نمبر پہلے سے موجود",
     garmentNumberTakenAdvice:
-      "دوسرے ٹرمینل نے اسی نمبر سے لباس شامل کیا ہے۔ آرڈر کھولیں، یہ لباس منسوخ کریں اور دوبارہ شامل کریں۔",
+      "دوسرے ٹرمینل نے اسی نمبر سے لباس شامل کیا ہے۔ آرڈر کھولیں، «مسترد» لباس منسوخ کریں اور دوبارہ شامل کریں۔",
     errorAlreadyCancelled: "یہ منسوخ ہو چکا ہے، اس لیے اب اسے بدلا نہیں جا سکتا۔",
     errorGarmentNotPending: "اس لباس پر کام شروع ہو چکا ہے، اس لیے اب اسے بدلا نہیں جا سکتا۔",
     errorGarmentLeftTheShop: "یہ لباس حوالے یا منسوخ ہو چکا ہے، اس لیے اب اس کے ناپ درج نہیں ہو سکتے۔",
