@@ -3,6 +3,7 @@ import Pencil from "lucide-react/icons/pencil";
 import Plus from "lucide-react/icons/plus";
 import Printer from "lucide-react/icons/printer";
 import Tags from "lucide-react/icons/tags";
+import { lazy, Suspense } from "react";
 import { Link } from "react-router";
 import { ticketPieces } from "#shared/business/orders/order-rules.ts";
 import { orderStatusOf } from "#shared/business/orders/order-status.ts";
@@ -20,7 +21,6 @@ import { CancelConfirm } from "#ui/features/order-actions/CancelConfirm.tsx";
 import { CollectDialog } from "#ui/features/order-actions/CollectDialog.tsx";
 import { Notice, OrderStatusBadge, TicketNumber } from "#ui/features/order-actions/order-pieces.tsx";
 import { PhonePrintRequests } from "#ui/features/print-requests/PhonePrintRequests.tsx";
-import { GarmentDesignDialog } from "#ui/features/tappe/frozen/GarmentDesignDialog.tsx";
 import { useBrand, useStoreZone } from "#ui/hooks/frame.ts";
 import { useFreshStream, useTolerantStream } from "#ui/hooks/streams.ts";
 import { printsPieceTags } from "#ui/papers/piece-tags.ts";
@@ -36,6 +36,11 @@ import { TotalsCard } from "#ui/screens/orders/TotalsCard.tsx";
 import { type SummaryModel, useOrderSummary } from "#ui/screens/orders/useOrderSummary.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import { dayText } from "#ui/utils/brand-dates.ts";
+
+// It brings the pattern engine, which most orders never need.
+const GarmentDesignDialog = lazy(async () => ({
+  default: (await import("#ui/features/tappe/frozen/GarmentDesignDialog.tsx")).GarmentDesignDialog,
+}));
 
 const summaryView$ = (
   database: TillDatabase,
@@ -257,6 +262,11 @@ function DesignDialog({ model: { view, brand, closeDialog }, garmentId }: ModelP
   const versions = designs?.get(garmentId);
   const garment = garments.find(({ id }) => id === garmentId);
   return (
-    versions && garment && <GarmentDesignDialog {...{ versions, garment, order, brand, zone }} onClose={closeDialog} />
+    versions &&
+    garment && (
+      <Suspense>
+        <GarmentDesignDialog {...{ versions, garment, order, brand, zone }} onClose={closeDialog} />
+      </Suspense>
+    )
   );
 }
