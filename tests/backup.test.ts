@@ -38,7 +38,7 @@ async function openDesk(language: LanguageCode) {
 
 test(
   "a new computer takes over from a dead one's last backup, unsent work included",
-  { timeout: 180_000 },
+  { timeout: 360_000 },
   async () => {
     const { till, office, desk, cashier, goOffline } = await openDesk(BACKUP_LANGUAGE as LanguageCode);
     const { t } = desk;

@@ -245,7 +245,8 @@ function flagsOf({ profile, isHeadless, appName, reachableHost }: BrowserOptions
     "--webrtc-ip-handling-policy=disable_non_proxied_udp",
     "--disable-pinch",
     // The protocol compiles each of our messages as a script, and this cache would keep hundreds of megabytes of them.
-    "--js-flags=--no-compilation-cache",
+    // And left to itself the heap grows to four times what it holds, which a restore fills with garbage.
+    "--js-flags=--no-compilation-cache --heap-growing-percent=100",
     // A page that prints in the background must not be held back.
     "--disable-background-timer-throttling",
     "--disable-backgrounding-occluded-windows",

@@ -18,6 +18,8 @@ const { devServerUrl, appData } = JSON.parse((!isPackaged && process.env["TILL_S
   appData?: string;
 };
 if (appData) app.setPath("appData", appData);
+// Left to itself a page's heap grows to four times what it holds, which a restore fills with garbage.
+app.commandLine.appendSwitch("js-flags", "--heap-growing-percent=100");
 
 // On Linux Electron cannot say whether secrets are really protected, and a developer could never pair.
 const needsKeyFile = !isPackaged && process.platform === "linux";
