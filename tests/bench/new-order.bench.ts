@@ -16,7 +16,8 @@ const PAYABLE = textOf("[data-slot=payable]");
 async function timeKey({ page }: Cashier, key: string, watched: string): Promise<number> {
   await page.evaluate(`{
     const before = ${watched};
-    window.timed = new Promise((done) => addEventListener("keydown", ({ timeStamp }) => {
+    window.timed = new Promise((done, fail) => addEventListener("keydown", ({ timeStamp }) => {
+      setTimeout(() => fail(new Error("${key} changed nothing.")), 30000);
       const look = () => (${watched}) === before ? requestAnimationFrame(look) : setTimeout(() => done(performance.now() - timeStamp));
       requestAnimationFrame(look);
     }, { capture: true, once: true }));
@@ -33,7 +34,7 @@ async function openCounter(size: "small" | "large") {
   const { t } = cashier;
   const times: Record<Act, number[]> = { open: [], scan: [], key: [], confirm: [] };
   const phone = cashier.customers()[0]?.phone ?? "";
-  const pieces = cashier.piecesForSale().filter(({ onHand }) => onHand >= ROUNDS + 1);
+  const pieces = cashier.piecesForSale().filter(({ onHand }) => onHand >= 5);
   await cashier.takeOrder("retail");
 
   async function sell(round: number) {

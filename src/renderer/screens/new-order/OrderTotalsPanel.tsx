@@ -106,7 +106,7 @@ function OrderCustomer({ model: { brand, ticket, writer, saving } }: PanelProps)
   );
 }
 
-function BusinessLineField({ model: { brand, ticket, writer, saving } }: PanelProps) {
+function BusinessLineField({ model: { brand, ticket, editor, writer, saving } }: PanelProps) {
   const t = useStrings();
   const { businessLine, garments } = ticket.draft;
   const isLocked = garments.length > 0;
@@ -127,7 +127,11 @@ function BusinessLineField({ model: { brand, ticket, writer, saving } }: PanelPr
         options={lines.map((line) => ({ value: line, label: businessLineLabel(line, t) }))}
         value={businessLine ?? ""}
         disabled={saving || isLocked}
-        onValueChange={(value) => writer.setHeader({ businessLine: lines.find((line) => line === value) })}
+        onValueChange={(value) => {
+          writer.setHeader({ businessLine: lines.find((line) => line === value) });
+          // A garment that was added and removed again would otherwise keep the scan box hidden.
+          editor.setMode("goods");
+        }}
       />
       {isLocked && <p className="col-start-2 text-2xs">{t.orderBusinessLineLocked}</p>}
     </div>

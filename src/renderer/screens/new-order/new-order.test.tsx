@@ -72,7 +72,7 @@ test("a garment that is added or duplicated after the trial day was set has the 
 });
 
 test("a length is asked for, and can be changed on the ticket", async () => {
-  const { database, scan, click, sees, stored } = await openScreen("retail");
+  const { database, scan, scanBox, press, click, sees, stored } = await openScreen("retail");
   const lengths = async () => (await stored()).garments.map(({ goods }) => goods?.quantity);
   async function submit(text: string) {
     const box = await vi.waitUntil(() => dialog()?.querySelector("input"));
@@ -83,6 +83,9 @@ test("a length is asked for, and can be changed on the ticket", async () => {
   const edit = () => click(fill(WORDS.goodsLengthEditOf, { name: "silk" }));
 
   scan("silk");
+  await click(WORDS.goodsClose);
+  expect(scanBox()).toMatchObject({ selectionStart: 0, selectionEnd: 4 });
+  press("Enter", scanBox());
   await submit("۲٫۵");
   await closed();
   await edit();

@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import { typeInto } from "#ui/components/testing.tsx";
 import { commitDraft } from "#ui/db/orders/commit-draft.ts";
 import { updateDraftHeader } from "#ui/db/orders/drafts.ts";
 import { refuseWrites } from "#ui/db/testing/refused-writes.ts";
@@ -68,6 +69,19 @@ test("an order that could not be undone asks for a person, and its lines stay", 
   expect([(await stored()).garments.length, await paid()]).toEqual([2, []]);
 });
 
+test.each([
+  ["none", () => true, "?taken=1&unpaid=1", []],
+  ["one", (method: unknown) => method === "cash", "?taken=1&unpaid=1&partial=1", [300]],
+])("when %s of two tenders is recorded, the order's page opens to collect the rest", async (_, fails, flags, sums) => {
+  const { database, click, confirm, address, orders, paid } = await openPayment();
+  typeInto(dialog()?.querySelector("input[inputmode]") as HTMLInputElement, "300");
+  await click(WORDS.paymentAddMethod);
+  refuseWrites(database, (collection, { method }) => collection === "payments" && fails(method));
+  await confirm();
+  await vi.waitFor(async () => expect(address()).toBe(`/orders/${(await orders())[0]?.id}${flags}`));
+  expect(await paid()).toEqual(sums);
+});
+
 test("a draft whose order exists already is not taken twice", async () => {
   const { click, press, sees, container, orders, leaveDraftBehind } = await openPayment();
   await click(WORDS.paymentCancel);
@@ -76,6 +90,14 @@ test("a draft whose order exists already is not taken twice", async () => {
   await sees(WORDS.orderAlreadyTaken);
   expect(container.textContent).not.toContain(WORDS.orderNotPrinted);
   expect([dialog(), (await orders()).length]).toEqual([null, 1]);
+});
+
+test("tenders typed for an order that exists already are not recorded, and its page opens", async () => {
+  const { confirm, address, orders, paid, leaveDraftBehind } = await openPayment();
+  await leaveDraftBehind();
+  await confirm();
+  await vi.waitFor(async () => expect(address()).toBe(`/orders/${(await orders())[0]?.id}?taken=1&unpaid=1`));
+  expect([(await orders()).length, await paid()]).toEqual([1, []]);
 });
 
 test("paying later takes the order without a payment", async () => {

@@ -125,7 +125,13 @@ export function useGoodsPanel({ catalogue, onHand }: GoodsTicket, addGoods: AddG
     setOpen(undefined);
   }
 
-  return { box, text, status, open, type, submit, pick, addFromDialog, closeDialog: () => setOpen(undefined) };
+  /** What opened the dialog is left selected, so that the next scan replaces it. */
+  function closeDialog() {
+    box.current?.setSelectionRange(0, text.length);
+    setOpen(undefined);
+  }
+
+  return { box, text, status, open, type, submit, pick, addFromDialog, closeDialog };
 }
 
 const nameOf = (product: Product, variant: ProductVariant): string =>
