@@ -1,6 +1,7 @@
 import { type Actor, type Draft, iso, type ShopBuilder } from "#dev/shop/builder.ts";
 import { HOUR, MINUTE } from "#dev/shop/calendar.ts";
 import type { Staff } from "#dev/shop/staff.ts";
+import { buildDayClosingLines, calculateExpectedCash, contributionsOf } from "#shared/business/day-closing/closing-figures.ts";
 import { cashRoundingFor } from "#shared/business/payments/cash-rounding.ts";
 import {
   calculateAmountPaid,
@@ -128,13 +129,9 @@ export function closeDays(shop: ShopBuilder, { manager }: Staff, storeId: string
     const closedAt = startsAt + description.hours.closes * HOUR + random.whole(5, 40) * MINUTE;
     if (!payments || closedAt > now || random.chance(0.02)) continue;
 
-    const lines = keysOf(PAYMENT_METHODS).map((method) => ({
-      method,
-      receiptsAmount: money(sumOf("payment", method), currencyCode),
-      refundsAmount: money(sumOf("refund", method), currencyCode),
-    }));
+    const lines = buildDayClosingLines(contributionsOf(payments), currencyCode);
     const missing = random.chance(0.04) ? description.roundSum * shop.minorUnits : 0;
-    const counted = float + sumOf("payment", "cash") - sumOf("refund", "cash") - missing;
+    const counted = calculateExpectedCash(lines, float) - missing;
     shop.add("day_closings", closedAt, manager, {
       storeId,
       clientDayClosingId: random.id(closedAt),
@@ -147,12 +144,5 @@ export function closeDays(shop: ShopBuilder, { manager }: Staff, storeId: string
       closedByName: manager.name,
       ...(missing > 0 && { notes: description.words.cashShort }),
     });
-
-    function sumOf(type: Payment["type"], method: Payment["method"]): number {
-      return (payments ?? []).reduce(
-        (sum, payment) => (payment.type === type && payment.method === method ? sum + payment.amount.amount : sum),
-        0,
-      );
-    }
   }
 }

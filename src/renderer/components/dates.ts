@@ -2,7 +2,7 @@ import { Temporal } from "temporal-polyfill/full";
 import type { CalendarSystem, IsoWeekday } from "#shared/constants/calendars.ts";
 import { type CountryCode, weekStartsOnFor } from "#shared/constants/countries.ts";
 import type { LanguageCode } from "#shared/constants/languages.ts";
-import { type BusinessDate, businessDateInZone } from "#shared/utils/business-date.ts";
+import { type BusinessDate, businessDateInZone, shiftBusinessDate } from "#shared/utils/business-date.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
 import { calendarName, formatCalendarDay, formatCalendarMonth } from "#ui/utils/day-text.ts";
 
@@ -32,8 +32,7 @@ export interface DateRange {
 export const isWithin = (day: BusinessDate, range: DateRange | undefined): boolean =>
   range !== undefined && range.from <= day && day <= range.to;
 
-export const shiftDays = (day: BusinessDate, days: number): BusinessDate =>
-  toBusinessDate(Temporal.PlainDate.from(day).add({ days }));
+export const shiftDays = shiftBusinessDate;
 
 export const daysBetween = (from: BusinessDate, to: BusinessDate): number =>
   Temporal.PlainDate.from(from).until(to).days;

@@ -103,7 +103,7 @@ export const ROUTES = {
     needs: [["designer_payment.record"]],
     entry: { label: "navPayouts", icon: HandCoins, group: "main" },
   }),
-  dayClosing: unbuilt("/day-closing", {
+  dayClosing: route("/day-closing", {
     needs: [["day_closing.file"]],
     entry: { label: "navDayClosing", icon: CalendarCheck, group: "main" },
   }),

@@ -11,6 +11,7 @@ const SCREENS: ScreenLoaders = {
   customerNew: async () => (await import("#ui/screens/customers/NewCustomerScreen.tsx")).NewCustomerScreen,
   customerRecord: async () => (await import("#ui/screens/customers/CustomerRecordScreen.tsx")).CustomerRecordScreen,
   customers: async () => (await import("#ui/screens/customers/CustomersScreen.tsx")).CustomersScreen,
+  dayClosing: async () => (await import("#ui/screens/day-closing/DayClosingScreen.tsx")).DayClosingScreen,
   newOrder: async () => (await import("#ui/screens/new-order/NewOrderScreen.tsx")).NewOrderScreen,
   orders: async () => (await import("#ui/screens/orders/OrdersScreen.tsx")).OrdersScreen,
   orderSummary: async () => (await import("#ui/screens/orders/OrderSummaryScreen.tsx")).OrderSummaryScreen,

@@ -7,6 +7,7 @@ export { cloth } from "#ui/strings/dictionaries/cloth.ts";
 export { controls } from "#ui/strings/dictionaries/controls.ts";
 export { crm } from "#ui/strings/dictionaries/crm.ts";
 export { customers } from "#ui/strings/dictionaries/customers.ts";
+export { dayClosing } from "#ui/strings/dictionaries/day-closing.ts";
 export { failures } from "#ui/strings/dictionaries/failures.ts";
 export { faultFix } from "#ui/strings/dictionaries/fault-fix.ts";
 export { fiscal } from "#ui/strings/dictionaries/fiscal.ts";

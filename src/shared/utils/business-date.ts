@@ -29,6 +29,10 @@ function startOfDay(day: Temporal.PlainDate, zone: TradingZone): string {
   return new Date(epochMs).toISOString();
 }
 
+/** The day so many days later, or earlier when `days` is negative. */
+export const shiftBusinessDate = (date: BusinessDate, days: number): BusinessDate =>
+  Temporal.PlainDate.from(date).add({ days }).toString();
+
 /** How many days a period covers, both ends counted; 0 or less when it ends before it starts, NaN without two dates. */
 export const businessDateSpan = (from: BusinessDate, to: BusinessDate): number =>
   Math.round((utcMidnightOf(to) - utcMidnightOf(from)) / DAY_MS) + 1;

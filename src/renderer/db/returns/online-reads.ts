@@ -1,6 +1,7 @@
 import { invoke, log } from "#bridge/page/client.ts";
-import type { ReturnRecord } from "#shared/business/returns/return-record.ts";
+import type { ReturnRecord, UnlinkedRefundRecord } from "#shared/business/returns/return-record.ts";
 import { type ErrorCode, toAppError } from "#shared/errors.ts";
+import type { BusinessDate } from "#shared/utils/business-date.ts";
 
 export type OnlineRead<Value> =
   | { readonly status: "ok"; readonly value: Value }
@@ -11,6 +12,12 @@ export const returnsByOrder = (orderId: string) =>
   readOnline<{ readonly items: readonly ReturnRecord[] }>(
     () => invoke("returns:by-order", { orderId }),
     "returns of an order",
+  );
+
+export const unlinkedRefundsOn = (businessDate: BusinessDate) =>
+  readOnline<{ readonly items: readonly UnlinkedRefundRecord[] }>(
+    () => invoke("unlinked-refunds:day", { businessDate }),
+    "unlinked refunds of a day",
   );
 
 /** Asks head office once. Never rejects. */

@@ -1,0 +1,152 @@
+import { combineLatest, map, type Observable, switchMap } from "rxjs";
+import {
+  contributionsOf,
+  type DayTakings,
+  dayTakingsOf,
+  unlinkedContributionsOf,
+  type UnlinkedRefund,
+} from "#shared/business/day-closing/closing-figures.ts";
+import {
+  closesItsDay,
+  DAY_PAYMENT_CEILING,
+  type HeldClosing,
+  type KeptClosing,
+  keptClosing,
+} from "#shared/business/day-closing/closing-rules.ts";
+import type { DayClosing } from "#shared/collections/day-closing/day-closing.schema.ts";
+import type { CurrencyCode } from "#shared/constants/currencies.ts";
+import {
+  type BusinessDate,
+  businessDateInZone,
+  businessDateRangeInZone,
+  shiftBusinessDate,
+} from "#shared/utils/business-date.ts";
+import type { TradingZone } from "#shared/utils/trading-zone.ts";
+import type { Branch } from "#ui/db/branch-reads.ts";
+import { withStandings } from "#ui/db/day-closing/standing.ts";
+import { pulledInFull$ } from "#ui/db/replication/pull-state.ts";
+import type { Query } from "#ui/db/store/query.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+
+const MISSED_DAY_WINDOW = 14;
+const MISSED_WINDOW_PAYMENT_CEILING = DAY_PAYMENT_CEILING * MISSED_DAY_WINDOW;
+export const DAY_CLOSING_HISTORY_CEILING = 400;
+
+export interface ClosingScope extends Branch {
+  readonly zone: TradingZone;
+  readonly currencyCode: CurrencyCode;
+}
+
+/** Both ends are included. */
+interface Days {
+  readonly from: BusinessDate;
+  readonly to: BusinessDate;
+}
+
+export const oneDay = (day: BusinessDate): Days => ({ from: day, to: day });
+
+/** Asks for one payment more than `ceiling`, so that the caller can tell a full period from one that was cut short. */
+export function paymentsBetween(database: TillDatabase, scope: ClosingScope, days: Days, ceiling: number) {
+  const { brandId, storeId, zone } = scope;
+  const { from } = businessDateRangeInZone(days.from, zone);
+  const { to } = businessDateRangeInZone(days.to, zone);
+  return database.payments.find({
+    selector: { brandId, storeId, paidAt: { $gte: from, $lt: to } },
+    index: ["brandId", "storeId", "paidAt"],
+    sort: { paidAt: "asc" },
+    limit: ceiling + 1,
+  });
+}
+
+/** The closes of the whole store and of single counters, newest day first. */
+export const closingsQuery = ({ brandId, storeId }: Branch, days: Days | undefined): Query<"day_closings"> => ({
+  selector: { brandId, storeId, ...(days && { businessDate: { $gte: days.from, $lte: days.to } }) },
+  index: ["brandId", "storeId", "businessDate"],
+  sort: { businessDate: "desc" },
+});
+
+function heldClosings$(database: TillDatabase, query: Query<"day_closings">): Observable<HeldClosing[]> {
+  const outbox$ = database.sync_state.find({ selector: { collectionName: "day_closings" } }).$;
+  return combineLatest([database.day_closings.find(query).$, outbox$]).pipe(
+    switchMap(([closings]) => database.read(["day_closings", "sync_state"], () => withStandings(closings))),
+  );
+}
+
+/** Until this is true, the till may lack payments of a day, or its close. */
+export const booksArrived$ = (database: TillDatabase, branch: Branch): Observable<boolean> =>
+  pulledInFull$(database, branch, ["payments", "day_closings"]);
+
+export interface DayState extends KeptClosing {
+  /** Head office refused a close of this day, and it does not count. */
+  readonly wasRefused: boolean;
+}
+
+export const closingForDay$ = (
+  database: TillDatabase,
+  input: Branch & { readonly businessDate: BusinessDate },
+): Observable<DayState> =>
+  heldClosings$(database, closingsQuery(input, oneDay(input.businessDate))).pipe(
+    map((held) => ({ ...keptClosing(held), wasRefused: !held.every(closesItsDay) })),
+  );
+
+export interface DayFigures extends DayTakings {
+  /** The day has more payments than were read, so none of the figures may be shown. */
+  readonly capped: boolean;
+}
+
+export const dayFigures$ = (
+  database: TillDatabase,
+  input: ClosingScope & {
+    readonly businessDate: BusinessDate;
+    readonly unlinkedRefunds?: readonly UnlinkedRefund[] | undefined;
+  },
+): Observable<DayFigures> =>
+  paymentsBetween(database, input, oneDay(input.businessDate), DAY_PAYMENT_CEILING).$.pipe(
+    map((payments) => ({
+      ...dayTakingsOf(contributionsOf(payments), unlinkedContributionsOf(input.unlinkedRefunds), input.currencyCode),
+      capped: payments.length > DAY_PAYMENT_CEILING,
+    })),
+  );
+
+export interface MissedDays {
+  /** Oldest first. Empty when `capped`: a shortened read would hide the very days that the list is for. */
+  readonly days: readonly BusinessDate[];
+  readonly capped: boolean;
+}
+
+/** The days of the two weeks before today that have a payment, even a voided one, and no close. */
+export function missedDays$(
+  database: TillDatabase,
+  { today, ...scope }: ClosingScope & { readonly today: BusinessDate },
+): Observable<MissedDays> {
+  const window = { from: shiftBusinessDate(today, -MISSED_DAY_WINDOW), to: shiftBusinessDate(today, -1) };
+  return combineLatest([
+    paymentsBetween(database, scope, window, MISSED_WINDOW_PAYMENT_CEILING).$,
+    heldClosings$(database, closingsQuery(scope, window)),
+  ]).pipe(
+    map(([payments, held]) => {
+      if (payments.length > MISSED_WINDOW_PAYMENT_CEILING) return { days: [], capped: true };
+      const closed = new Set(held.filter(closesItsDay).map(({ closing }) => closing.businessDate));
+      const traded = new Set(payments.map(({ paidAt }) => businessDateInZone(paidAt, scope.zone)));
+      return { days: [...traded].filter((day) => !closed.has(day)), capped: false };
+    }),
+  );
+}
+
+export interface ClosingHistory {
+  readonly rows: readonly DayClosing[];
+  /** There may be older closes. */
+  readonly atCeiling: boolean;
+}
+
+/** Leaves out the closes that head office refused, for whatever reason. */
+export const closingHistory$ = (
+  database: TillDatabase,
+  input: Branch & { readonly range?: Days | undefined },
+): Observable<ClosingHistory> =>
+  heldClosings$(database, { ...closingsQuery(input, input.range), limit: DAY_CLOSING_HISTORY_CEILING }).pipe(
+    map((held) => ({
+      rows: held.filter(({ standing }) => standing === "accepted" || standing === "waiting").map((one) => one.closing),
+      atCeiling: held.length >= DAY_CLOSING_HISTORY_CEILING,
+    })),
+  );

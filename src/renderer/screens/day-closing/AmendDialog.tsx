@@ -1,0 +1,86 @@
+import Pencil from "lucide-react/icons/pencil";
+import { useState } from "react";
+import { calculateVariance, deriveDayClosingFigures } from "#shared/business/day-closing/closing-figures.ts";
+import type { DayClosing } from "#shared/collections/day-closing/day-closing.schema.ts";
+import type { CurrencyCode } from "#shared/constants/currencies.ts";
+import { MAX_REASON_LENGTH } from "#shared/constants/field-limits.ts";
+import { hasVisibleText } from "#shared/utils/text-folding.ts";
+import { Field } from "#ui/components/Field.tsx";
+import { Textarea } from "#ui/components/Input.tsx";
+import { useMoneyRefusals } from "#ui/components/money-refusals.tsx";
+import { MoneyText } from "#ui/components/MoneyText.tsx";
+import type { AmendmentInput } from "#ui/db/day-closing/writes.ts";
+import { Row, Rows } from "#ui/features/payments/Row.tsx";
+import { CashField, CountDialog } from "#ui/screens/day-closing/CountDialog.tsx";
+import { VarianceLine } from "#ui/screens/day-closing/Figures.tsx";
+import { useStrings } from "#ui/strings/language.tsx";
+import { type DatingBrand, dayText } from "#ui/utils/brand-dates.ts";
+
+interface AmendDialogProps {
+  readonly closing: DayClosing;
+  readonly currencyCode: CurrencyCode;
+  readonly brand: DatingBrand;
+  readonly onAmend: (input: AmendmentInput) => Promise<void>;
+  readonly onClose: () => void;
+}
+
+export function AmendDialog({ closing, currencyCode, brand, onAmend, onClose }: AmendDialogProps) {
+  const t = useStrings();
+  const { computedExpectedCash, computedEffectiveCountedCash } = deriveDayClosingFigures(closing, currencyCode);
+  const [countedCash, setCountedCash] = useState(computedEffectiveCountedCash?.amount);
+  const [reason, setReason] = useState("");
+  const refusals = useMoneyRefusals();
+
+  const hasReason = hasVisibleText(reason);
+  const variance = countedCash === undefined ? undefined : calculateVariance(countedCash, computedExpectedCash.amount);
+  const asFiled = closing.countedCash ? (
+    <MoneyText money={closing.countedCash} />
+  ) : (
+    <span className="text-muted-foreground">{t.dayClosingNotCounted}</span>
+  );
+
+  async function confirm() {
+    if (countedCash !== undefined) await onAmend({ closingId: closing.id, countedCash, reason });
+  }
+
+  return (
+    <CountDialog
+      icon={<Pencil />}
+      title={t.dayClosingAmendTitle}
+      intro={t.dayClosingAmendIntro}
+      action={t.dayClosingAmendConfirm}
+      canConfirm={!refusals.anyRefused && countedCash !== undefined && hasReason}
+      failureLog="could not correct the count"
+      onConfirm={confirm}
+      onClose={onClose}
+    >
+      <Rows>
+        <Row label={t.dayClosingDate} value={dayText(closing.businessDate, brand)} numeric />
+        <Row label={t.dayClosingExpectedCash} value={<MoneyText money={computedExpectedCash} />} />
+        <Row label={t.dayClosingAsFiled} value={asFiled} />
+      </Rows>
+      <CashField
+        label={t.dayClosingCountedCash}
+        currencyCode={currencyCode}
+        value={countedCash}
+        onChange={setCountedCash}
+        onRefusal={refusals.track("count")}
+        autoFocus
+      />
+      <div className="grid gap-tight">
+        <Field label={t.dayClosingAmendReason} required>
+          <Textarea
+            rows={2}
+            value={reason}
+            onChange={(event) => setReason(event.target.value)}
+            maxLength={MAX_REASON_LENGTH}
+          />
+        </Field>
+        <p className="min-h-5 text-xs leading-5 text-muted-foreground">
+          {!hasReason && t.dayClosingAmendReasonRequired}
+        </p>
+      </div>
+      <VarianceLine variance={variance} currencyCode={currencyCode} />
+    </CountDialog>
+  );
+}

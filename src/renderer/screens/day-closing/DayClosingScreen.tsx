@@ -1,0 +1,121 @@
+import CircleCheck from "lucide-react/icons/circle-check";
+import { useId, useRef } from "react";
+import type { BusinessDate } from "#shared/utils/business-date.ts";
+import { Alert } from "#ui/components/Alert.tsx";
+import { DatePicker } from "#ui/components/DatePicker.tsx";
+import { Screen, ScreenBody, ScreenHeader, ScreenLoading } from "#ui/components/Screen.tsx";
+import type { ClosingContext } from "#ui/db/day-closing/writes.ts";
+import { usePaymentContext } from "#ui/features/payments/usePaymentContext.ts";
+import { useBrand, useBusinessDateIn, useStoreZone } from "#ui/hooks/frame.ts";
+import { ClosingHistory } from "#ui/screens/day-closing/ClosingHistory.tsx";
+import { FiledClose } from "#ui/screens/day-closing/FiledClose.tsx";
+import { MissedDaysSection } from "#ui/screens/day-closing/MissedDaysSection.tsx";
+import { OpenDay } from "#ui/screens/day-closing/OpenDay.tsx";
+import { useDayClosing } from "#ui/screens/day-closing/useDayClosing.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+import type { DatingBrand } from "#ui/utils/brand-dates.ts";
+
+export function DayClosingScreen() {
+  const t = useStrings();
+  const context = usePaymentContext();
+  const brand = useBrand();
+  const zone = useStoreZone();
+  const today = useBusinessDateIn(zone);
+  if (context && brand && zone && today) return <BranchDays context={{ ...context, zone }} brand={brand} today={today} />;
+  return (
+    <Screen>
+      <ScreenHeader title={t.dayClosingTitle} />
+      <ScreenLoading />
+    </Screen>
+  );
+}
+
+interface BranchDaysProps {
+  readonly context: ClosingContext;
+  readonly brand: DatingBrand;
+  readonly today: BusinessDate;
+}
+
+function BranchDays({ context, brand, today }: BranchDaysProps) {
+  const t = useStrings();
+  const pickerId = useId();
+  const dayRegion = useRef<HTMLDivElement>(null);
+  const model = useDayClosing(context, today);
+  const { scope, businessDate, day, booksArrived } = model;
+
+  /** The lists are below the day, which may have scrolled out of sight. */
+  function openFromList(chosen: BusinessDate) {
+    model.showDay(chosen);
+    dayRegion.current?.focus({ preventScroll: true });
+    dayRegion.current?.scrollIntoView({ block: "end" });
+  }
+
+  return (
+    <Screen>
+      <ScreenHeader title={t.dayClosingTitle}>
+        <label htmlFor={pickerId} className="text-xs text-muted-foreground">
+          {t.dayClosingDate}
+        </label>
+        <div className="w-40">
+          <DatePicker
+            id={pickerId}
+            label={t.dayClosingDate}
+            value={businessDate}
+            onChange={model.showDay}
+            calendarSystem={brand.calendarSystem}
+            countryCode={brand.countryCode}
+            zone={scope.zone}
+            bound="past"
+          />
+        </div>
+      </ScreenHeader>
+      <ScreenBody>
+        <div className="mx-auto flex max-w-4xl flex-col gap-group">
+          <div role="status" className="empty:hidden">
+            {model.done && (
+              <Alert variant="success" role="presentation">
+                <CircleCheck />
+                {model.done}
+              </Alert>
+            )}
+          </div>
+          <div
+            ref={dayRegion}
+            tabIndex={-1}
+            data-slot="day"
+            className="flex min-h-80 scroll-mb-[100vh] flex-col gap-field outline-none"
+          >
+            {!day || booksArrived === undefined ? (
+              <ScreenLoading />
+            ) : day.closing ? (
+              <FiledClose
+                key={day.closing.id}
+                closing={day.closing}
+                lostHere={day.lostHere}
+                ambiguous={day.ambiguous}
+                scope={scope}
+                brand={brand}
+                onOpenDialog={model.holdDay}
+                onAmend={model.amend}
+              />
+            ) : (
+              <OpenDay
+                key={businessDate}
+                businessDate={businessDate}
+                wasRefused={day.wasRefused}
+                booksArrived={booksArrived}
+                scope={scope}
+                brand={brand}
+                onOpenDialog={model.holdDay}
+                onFile={model.file}
+              />
+            )}
+          </div>
+          {model.missed && <MissedDaysSection missed={model.missed} brand={brand} onOpenDay={openFromList} />}
+          <ClosingHistory scope={scope} brand={brand} onOpenDay={openFromList} />
+          <p className="text-xs text-muted-foreground">{t.dayClosingBranchOnly}</p>
+        </div>
+      </ScreenBody>
+    </Screen>
+  );
+}

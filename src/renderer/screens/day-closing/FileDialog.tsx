@@ -1,0 +1,85 @@
+import CalendarCheck from "lucide-react/icons/calendar-check";
+import { useState } from "react";
+import { calculateExpectedCash, calculateVariance } from "#shared/business/day-closing/closing-figures.ts";
+import type { CurrencyCode } from "#shared/constants/currencies.ts";
+import { MAX_LONG_TEXT_LENGTH } from "#shared/constants/field-limits.ts";
+import type { BusinessDate } from "#shared/utils/business-date.ts";
+import { money } from "#shared/utils/money.ts";
+import { Field } from "#ui/components/Field.tsx";
+import { Input } from "#ui/components/Input.tsx";
+import { useMoneyRefusals } from "#ui/components/money-refusals.tsx";
+import { MoneyText } from "#ui/components/MoneyText.tsx";
+import type { DayFigures } from "#ui/db/day-closing/reads.ts";
+import type { FilingInput } from "#ui/db/day-closing/writes.ts";
+import { newClientId } from "#ui/db/ids.ts";
+import { Row, Rows } from "#ui/features/payments/Row.tsx";
+import { CashField, CountDialog } from "#ui/screens/day-closing/CountDialog.tsx";
+import { VarianceLine, Warning } from "#ui/screens/day-closing/Figures.tsx";
+import { useStrings } from "#ui/strings/language.tsx";
+import { type DatingBrand, dayText } from "#ui/utils/brand-dates.ts";
+
+interface FileDialogProps {
+  readonly businessDate: BusinessDate;
+  readonly figures: DayFigures;
+  readonly currencyCode: CurrencyCode;
+  readonly brand: DatingBrand;
+  readonly onFile: (input: FilingInput) => Promise<void>;
+  readonly onClose: () => void;
+}
+
+export function FileDialog({ businessDate, figures, currencyCode, brand, onFile, onClose }: FileDialogProps) {
+  const t = useStrings();
+  const [clientDayClosingId] = useState(newClientId);
+  const [countedCash, setCountedCash] = useState<number>();
+  const [openingFloat, setOpeningFloat] = useState<number>();
+  const [notes, setNotes] = useState("");
+  const refusals = useMoneyRefusals();
+
+  const expectedCash = calculateExpectedCash(figures.lines, openingFloat);
+  const variance = countedCash === undefined ? undefined : calculateVariance(countedCash, expectedCash);
+  const amountOf = (amount: number) => <MoneyText money={money(amount, currencyCode)} />;
+
+  return (
+    <CountDialog
+      icon={<CalendarCheck />}
+      title={t.dayClosingFileTitle}
+      intro={t.dayClosingFileIntro}
+      action={countedCash === undefined ? t.dayClosingConfirmNoCount : t.dayClosingConfirm}
+      canConfirm={!refusals.anyRefused}
+      failureLog="could not file the close"
+      onConfirm={() => onFile({ clientDayClosingId, businessDate, countedCash, openingFloat, notes })}
+      onClose={onClose}
+    >
+      <Rows>
+        <Row label={t.dayClosingDate} value={dayText(businessDate, brand)} numeric />
+        <Row label={t.dayClosingReceipts} value={amountOf(figures.totalReceipts)} />
+        <Row label={t.dayClosingRefunds} value={amountOf(figures.totalRefunds)} />
+        <Row label={t.dayClosingExpectedCash} value={amountOf(expectedCash)} strong />
+      </Rows>
+      <CashField
+        label={t.dayClosingCountedCash}
+        hint={t.dayClosingCountHint}
+        currencyCode={currencyCode}
+        value={countedCash}
+        onChange={setCountedCash}
+        onRefusal={refusals.track("count")}
+        autoFocus
+      />
+      <CashField
+        label={t.dayClosingOpeningFloat}
+        hint={t.dayClosingFloatHint}
+        currencyCode={currencyCode}
+        value={openingFloat}
+        onChange={setOpeningFloat}
+        onRefusal={refusals.track("float")}
+      />
+      <Field label={t.dayClosingNotes}>
+        <Input value={notes} onValueChange={setNotes} maxLength={MAX_LONG_TEXT_LENGTH} />
+      </Field>
+      <div aria-live="assertive" className="empty:hidden">
+        {variance !== undefined && variance !== 0 && <Warning>{t.dayClosingVarianceWarning}</Warning>}
+      </div>
+      {variance !== undefined && <VarianceLine variance={variance} currencyCode={currencyCode} />}
+    </CountDialog>
+  );
+}

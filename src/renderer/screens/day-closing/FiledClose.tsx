@@ -1,0 +1,124 @@
+import Info from "lucide-react/icons/info";
+import Pencil from "lucide-react/icons/pencil";
+import { useId, useState } from "react";
+import { deriveDayClosingFigures, isAmended } from "#shared/business/day-closing/closing-figures.ts";
+import type { DayClosing } from "#shared/collections/day-closing/day-closing.schema.ts";
+import { Alert } from "#ui/components/Alert.tsx";
+import { Button } from "#ui/components/Button.tsx";
+import { Latin } from "#ui/components/Latin.tsx";
+import type { ClosingScope } from "#ui/db/day-closing/reads.ts";
+import type { AmendmentInput } from "#ui/db/day-closing/writes.ts";
+import { AmendDialog } from "#ui/screens/day-closing/AmendDialog.tsx";
+import { Amount, MethodTable, Tile, Tiles, VarianceLine, Warning } from "#ui/screens/day-closing/Figures.tsx";
+import { useSession } from "#ui/session/session-value.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+import { type DatingBrand, instantText } from "#ui/utils/brand-dates.ts";
+
+interface FiledCloseProps {
+  readonly closing: DayClosing;
+  readonly lostHere: boolean;
+  readonly ambiguous: boolean;
+  readonly scope: ClosingScope;
+  readonly brand: DatingBrand;
+  readonly onOpenDialog: () => void;
+  readonly onAmend: (input: AmendmentInput) => Promise<void>;
+}
+
+export function FiledClose({ closing, lostHere, ambiguous, scope, brand, onOpenDialog, onAmend }: FiledCloseProps) {
+  const t = useStrings();
+  const { can } = useSession();
+  const warningId = useId();
+  const [isAmending, setAmending] = useState(false);
+  const { currencyCode, zone } = scope;
+  const figures = deriveDayClosingFigures(closing, currencyCode);
+
+  function openDialog() {
+    onOpenDialog();
+    setAmending(true);
+  }
+
+  return (
+    <>
+      {ambiguous || lostHere ? (
+        <Warning id={warningId}>{ambiguous ? t.dayClosingTwoOnThisTill : t.dayClosingKeptElsewhere}</Warning>
+      ) : (
+        <Alert role="status">
+          <Info />
+          {t.dayClosingAlreadyFiled}
+        </Alert>
+      )}
+      <Tiles>
+        <Tile label={t.dayClosingReceipts} money={figures.computedTotalReceipts} />
+        <Tile label={t.dayClosingRefunds} money={figures.computedTotalRefunds} />
+        <Tile label={t.dayClosingExpectedCash} money={figures.computedExpectedCash} />
+        <Tile label={t.dayClosingCountedCash} money={figures.computedEffectiveCountedCash} />
+      </Tiles>
+      <VarianceLine variance={figures.computedVariance?.amount} currencyCode={currencyCode} />
+      <MethodTable lines={closing.lines} />
+      {closing.notes && <WrittenText text={closing.notes} />}
+      <dl className="flex flex-wrap gap-x-near [&>dd]:me-group [&>dt]:text-muted-foreground">
+        <dt>{t.dayClosingFiledBy}</dt>
+        <dd>
+          <bdi>{closing.closedByName}</bdi>
+        </dd>
+        <dt>{t.dayClosingFiledAt}</dt>
+        <dd>
+          <Latin>{instantText(closing.closedAt, brand, zone)}</Latin>
+        </dd>
+      </dl>
+      {isAmended(closing) && <AmendmentLog closing={closing} />}
+      {can("day_closing.amend") && (
+        <Button
+          variant="outline"
+          className="self-end"
+          disabled={ambiguous}
+          aria-describedby={ambiguous ? warningId : undefined}
+          onClick={openDialog}
+        >
+          <Pencil />
+          {t.dayClosingAmend}
+        </Button>
+      )}
+      {isAmending && (
+        <AmendDialog
+          closing={closing}
+          currencyCode={currencyCode}
+          brand={brand}
+          onAmend={onAmend}
+          onClose={() => setAmending(false)}
+        />
+      )}
+    </>
+  );
+}
+
+function AmendmentLog({ closing: { countedCash, amendments = [] } }: { readonly closing: DayClosing }) {
+  const t = useStrings();
+  return (
+    <section className="grid gap-near rounded-card border bg-card p-field">
+      <h2 className="font-title">{t.dayClosingAmendmentLog}</h2>
+      <p className="text-muted-foreground">
+        {t.dayClosingAsFiled} · <Amount money={countedCash} />
+      </p>
+      <ol className="grid grid-cols-1 gap-near">
+        {amendments.map((amendment) => (
+          <li key={`${amendment.amendedAt} ${amendment.amendedById}`} className="border-t pt-near">
+            <p className="flex flex-wrap gap-x-field">
+              <Amount money={amendment.countedCash} />
+              <span className="text-muted-foreground">
+                {t.dayClosingAmendedBy} · <bdi>{amendment.amendedByName}</bdi>
+              </span>
+            </p>
+            <WrittenText text={amendment.reason} />
+          </li>
+        ))}
+      </ol>
+    </section>
+  );
+}
+
+const WrittenText = ({ text }: { readonly text: string }) => (
+  <p dir="auto" className="w-fit wrap-anywhere whitespace-pre-line">
+    {text}
+  </p>
+);

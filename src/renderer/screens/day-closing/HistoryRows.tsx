@@ -1,0 +1,87 @@
+import { useState } from "react";
+import { deriveDayClosingFigures, isAmended } from "#shared/business/day-closing/closing-figures.ts";
+import type { DayClosing } from "#shared/collections/day-closing/day-closing.schema.ts";
+import type { CurrencyCode } from "#shared/constants/currencies.ts";
+import type { BusinessDate } from "#shared/utils/business-date.ts";
+import { Badge } from "#ui/components/Badge.tsx";
+import { Button } from "#ui/components/Button.tsx";
+import { Latin } from "#ui/components/Latin.tsx";
+import { MoneyText } from "#ui/components/MoneyText.tsx";
+import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/components/Table.tsx";
+import { VarianceBadge } from "#ui/screens/day-closing/Figures.tsx";
+import { useStrings } from "#ui/strings/language.tsx";
+import { type DatingBrand, dayText } from "#ui/utils/brand-dates.ts";
+
+const ROWS_PER_PAGE = 14;
+
+interface RowContext {
+  readonly currencyCode: CurrencyCode;
+  readonly brand: DatingBrand;
+  readonly onOpenDay: (day: BusinessDate) => void;
+}
+
+export function HistoryRows({ rows, ...context }: RowContext & { readonly rows: readonly DayClosing[] }) {
+  const t = useStrings();
+  const [shown, setShown] = useState(ROWS_PER_PAGE);
+  return (
+    // The screen scrolls, not the table, which would otherwise keep the wheel to itself.
+    <div className="flex flex-col gap-field *:data-[slot=table-container]:overscroll-auto">
+      <Table>
+        <TableHeader>
+          <TableRow>
+            <TableHead>{t.dayClosingColumnDay}</TableHead>
+            <TableHead className="text-right max-sm:hidden">{t.dayClosingColumnTakings}</TableHead>
+            <TableHead>{t.dayClosingColumnVariance}</TableHead>
+            <TableHead className="max-lg:hidden">{t.dayClosingFiledBy}</TableHead>
+            <TableHead />
+          </TableRow>
+        </TableHeader>
+        <TableBody>
+          {rows.slice(0, shown).map((closing) => (
+            <HistoryRow key={closing.id} closing={closing} {...context} />
+          ))}
+        </TableBody>
+      </Table>
+      {rows.length > shown && (
+        <Button variant="outline" className="self-center" onClick={() => setShown(shown + ROWS_PER_PAGE)}>
+          {t.customerShowMore}
+        </Button>
+      )}
+    </div>
+  );
+}
+
+function HistoryRow({ closing, currencyCode, brand, onOpenDay }: RowContext & { readonly closing: DayClosing }) {
+  const t = useStrings();
+  const { computedTotalReceipts, computedVariance } = deriveDayClosingFigures(closing, currencyCode);
+  const day = dayText(closing.businessDate, brand);
+  return (
+    <TableRow>
+      <TableCell>
+        <div className="flex items-center gap-near">
+          <Latin>{day}</Latin>
+          {isAmended(closing) && <Badge variant="info">{t.dayClosingAmendedBadge}</Badge>}
+        </div>
+      </TableCell>
+      <TableCell className="text-right max-sm:hidden">
+        <MoneyText money={computedTotalReceipts} />
+      </TableCell>
+      <TableCell>
+        <VarianceBadge variance={computedVariance?.amount} currencyCode={currencyCode} />
+      </TableCell>
+      <TableCell className="max-lg:hidden">
+        <bdi>{closing.closedByName}</bdi>
+      </TableCell>
+      <TableCell className="text-end">
+        <Button
+          variant="outline"
+          size="sm"
+          aria-label={`${t.dayClosingOpenDay} ${day}`}
+          onClick={() => onOpenDay(closing.businessDate)}
+        >
+          {t.dayClosingOpenDay}
+        </Button>
+      </TableCell>
+    </TableRow>
+  );
+}

@@ -1,0 +1,141 @@
+import CalendarCheck from "lucide-react/icons/calendar-check";
+import OctagonX from "lucide-react/icons/octagon-x";
+import WifiOff from "lucide-react/icons/wifi-off";
+import { useState } from "react";
+import type { UnlinkedRefundRecord } from "#shared/business/returns/return-record.ts";
+import type { CurrencyCode } from "#shared/constants/currencies.ts";
+import type { BusinessDate } from "#shared/utils/business-date.ts";
+import { money } from "#shared/utils/money.ts";
+import { useReplication } from "#ui/boot/replication.ts";
+import { Alert } from "#ui/components/Alert.tsx";
+import { Button } from "#ui/components/Button.tsx";
+import { Latin } from "#ui/components/Latin.tsx";
+import { MoneyText } from "#ui/components/MoneyText.tsx";
+import { ScreenLoading } from "#ui/components/Screen.tsx";
+import { type ClosingScope, type DayFigures, dayFigures$ } from "#ui/db/day-closing/reads.ts";
+import type { FilingInput } from "#ui/db/day-closing/writes.ts";
+import { useInventoryOn } from "#ui/hooks/frame.ts";
+import { useStream } from "#ui/hooks/streams.ts";
+import { MethodTable, Tile, Tiles, Warning } from "#ui/screens/day-closing/Figures.tsx";
+import { FileDialog } from "#ui/screens/day-closing/FileDialog.tsx";
+import {
+  UNLINKED_WARNINGS,
+  type UnlinkedRefundsState,
+  useUnlinkedRefunds,
+} from "#ui/screens/day-closing/useUnlinkedRefunds.ts";
+import { useSession } from "#ui/session/session-value.ts";
+import { fillNodes } from "#ui/strings/fill.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+import type { DatingBrand } from "#ui/utils/brand-dates.ts";
+
+interface OpenDayProps {
+  readonly businessDate: BusinessDate;
+  readonly wasRefused: boolean;
+  readonly booksArrived: boolean;
+  readonly scope: ClosingScope;
+  readonly brand: DatingBrand;
+  readonly onOpenDialog: () => void;
+  readonly onFile: (input: FilingInput) => Promise<void>;
+}
+
+/** Give it the day as its `key`, or it shows the previous day's figures while it loads. */
+export function OpenDay({ businessDate, wasRefused, booksArrived, scope, brand, onOpenDialog, onFile }: OpenDayProps) {
+  const t = useStrings();
+  const { can } = useSession();
+  const [isFiling, setFiling] = useState(false);
+  const isOnline = useReplication().connection.state === "online";
+  const unlinked = useUnlinkedRefunds(businessDate, useInventoryOn(), isOnline);
+  const unlinkedRefunds = unlinked.kind === "included" ? unlinked.refunds : [];
+  const figures = useStream(dayFigures$, { ...scope, businessDate, unlinkedRefunds });
+  const { currencyCode } = scope;
+
+  if (!figures) return <ScreenLoading />;
+  if (figures.capped) {
+    return (
+      <Alert variant="destructive">
+        <OctagonX />
+        {t.dayClosingBeyondCeiling}
+      </Alert>
+    );
+  }
+
+  function openDialog() {
+    onOpenDialog();
+    setFiling(true);
+  }
+
+  return (
+    <>
+      {wasRefused && <Warning>{t.dayClosingWasRefused}</Warning>}
+      {!booksArrived && <Warning>{t.dayClosingStillArriving}</Warning>}
+      <div aria-live="polite" className="flex flex-col gap-field">
+        <Tiles>
+          <Tile label={t.dayClosingReceipts} money={money(figures.totalReceipts, currencyCode)} />
+          <Tile label={t.dayClosingRefunds} money={money(figures.totalRefunds, currencyCode)} />
+          <Tile label={t.dayClosingExpectedCash} money={money(figures.expectedCash, currencyCode)} />
+        </Tiles>
+        <UnlinkedNotice state={unlinked} />
+        <MethodTable lines={figures.lines} />
+        {figures.cashRefunds.noSale > 0 && (
+          <CashBackCard refunds={unlinkedRefunds} figures={figures} currencyCode={currencyCode} />
+        )}
+      </div>
+      {can("day_closing.file") && (
+        <Button size="lg" className="self-end" disabled={!booksArrived} onClick={openDialog}>
+          <CalendarCheck />
+          {t.dayClosingFile}
+        </Button>
+      )}
+      {isFiling && (
+        <FileDialog
+          businessDate={businessDate}
+          figures={figures}
+          currencyCode={currencyCode}
+          brand={brand}
+          onFile={onFile}
+          onClose={() => setFiling(false)}
+        />
+      )}
+    </>
+  );
+}
+
+function UnlinkedNotice({ state: { kind } }: { readonly state: UnlinkedRefundsState }) {
+  const t = useStrings();
+  if (kind === "off" || kind === "included") return null;
+  if (kind === "loading") return <p className="text-xs text-muted-foreground">{t.dcUnlinkedLoading}</p>;
+  return (
+    <Alert variant="warning" role="presentation">
+      <WifiOff />
+      {t[UNLINKED_WARNINGS[kind]]}
+    </Alert>
+  );
+}
+
+interface CashBackCardProps {
+  readonly refunds: readonly UnlinkedRefundRecord[];
+  readonly figures: DayFigures;
+  readonly currencyCode: CurrencyCode;
+}
+
+function CashBackCard({ refunds, figures: { cashRefunds }, currencyCode }: CashBackCardProps) {
+  const t = useStrings();
+  const amountOf = (amount: number) => <MoneyText money={money(amount, currencyCode)} />;
+  const inCash = refunds.filter(({ method }) => method === "cash");
+  return (
+    <section className="grid gap-tight rounded-card border bg-card p-field">
+      <h2 className="font-title">{t.dcCashBackIncludes}</h2>
+      <p>{fillNodes(t.dcRefundsOnTickets, { amt: amountOf(cashRefunds.onTickets) })}</p>
+      <p>{fillNodes(t.dcRefundsNoSale, { amt: amountOf(cashRefunds.noSale) })}</p>
+      <ul className="ps-group text-muted-foreground">
+        {inCash.map(({ referenceNumber, approverName, amount }) => (
+          <li key={referenceNumber}>
+            {fillNodes(t.dcNoSaleRow, { ref: <Latin>{referenceNumber}</Latin>, name: <bdi>{approverName}</bdi> })}
+            {" · "}
+            <MoneyText money={amount} />
+          </li>
+        ))}
+      </ul>
+    </section>
+  );
+}

@@ -1,0 +1,63 @@
+import { useState } from "react";
+import type { BusinessDate } from "#shared/utils/business-date.ts";
+import { useBoot } from "#ui/boot/boot-value.ts";
+import { booksArrived$, closingForDay$, type ClosingScope, missedDays$ } from "#ui/db/day-closing/reads.ts";
+import {
+  amendDayClosing,
+  type AmendmentInput,
+  type ClosingContext,
+  fileDayClosing,
+  type FilingInput,
+} from "#ui/db/day-closing/writes.ts";
+import { unlinkedRefundsOn } from "#ui/db/returns/online-reads.ts";
+import { useInventoryOn } from "#ui/hooks/frame.ts";
+import { useFreshStream, useStream } from "#ui/hooks/streams.ts";
+import { UNLINKED_WARNINGS } from "#ui/screens/day-closing/useUnlinkedRefunds.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+/** The day that the screen shows, and what can be done with it. `file` and `amend` reject when the write fails. */
+export function useDayClosing(context: ClosingContext, today: BusinessDate) {
+  const t = useStrings();
+  const { database } = useBoot();
+  const isInventoryOn = useInventoryOn();
+  const [chosenDay, setChosenDay] = useState<BusinessDate>();
+  const [done, setDone] = useState<string>();
+
+  const { brandId, storeId, zone, currencyCode } = context;
+  const scope: ClosingScope = { brandId, storeId, zone, currencyCode };
+  const businessDate = chosenDay ?? today;
+  const booksArrived = useStream(booksArrived$, { brandId, storeId });
+
+  /** Without a day, the screen follows today. */
+  function showDay(day: BusinessDate | undefined) {
+    setChosenDay(day);
+    setDone(undefined);
+  }
+
+  async function file(input: FilingInput) {
+    const unlinked = isInventoryOn ? await unlinkedRefundsOn(input.businessDate) : undefined;
+    const unlinkedRefunds = unlinked?.status === "ok" ? unlinked.value.items : undefined;
+    await fileDayClosing(database, { ...input, unlinkedRefunds }, context);
+    const isComplete = !unlinked || unlinked.status === "ok";
+    setDone(isComplete ? t.dayClosingDone : `${t.dayClosingDone} ${t[UNLINKED_WARNINGS[unlinked.status]]}`);
+  }
+
+  async function amend(input: AmendmentInput) {
+    await amendDayClosing(database, input, context);
+    setDone(t.dayClosingAmendDone);
+  }
+
+  return {
+    scope,
+    businessDate,
+    booksArrived,
+    done,
+    day: useFreshStream(closingForDay$, { brandId, storeId, businessDate }),
+    missed: useStream(missedDays$, booksArrived && { ...scope, today }),
+    showDay,
+    /** Call it when a dialog opens: midnight must not change the day under somebody who is counting. */
+    holdDay: () => showDay(businessDate),
+    file,
+    amend,
+  };
+}

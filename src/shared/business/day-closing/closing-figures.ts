@@ -1,0 +1,139 @@
+import type { DayClosing } from "#shared/collections/day-closing/day-closing.schema.ts";
+import type { Payment } from "#shared/collections/payment/payment.schema.ts";
+import type { CurrencyCode } from "#shared/constants/currencies.ts";
+import { PAYMENT_METHODS, PAYMENT_TYPES, type PaymentMethod, type PaymentType } from "#shared/constants/payments.ts";
+import { isAtOrAfter } from "#shared/utils/instants.ts";
+import { keysOf } from "#shared/utils/keys-of.ts";
+import { type Money, money } from "#shared/utils/money.ts";
+import { sumOf } from "#shared/utils/whole-numbers.ts";
+
+export type DayClosingLines = DayClosing["lines"];
+type Amendment = NonNullable<DayClosing["amendments"]>[number];
+
+/** One movement of money in minor units. A cash rounding is no part of it: that money never reached the drawer. */
+export interface ClosingContribution {
+  readonly method: PaymentMethod;
+  readonly type: PaymentType;
+  readonly amount: number;
+  readonly posFee?: number;
+  readonly cancelledAt?: string;
+}
+
+export const contributionsOf = (
+  payments: readonly Pick<Payment, "method" | "type" | "amount" | "posFee" | "cancelledAt">[],
+): ClosingContribution[] =>
+  payments.map(({ method, type, amount, posFee, cancelledAt }) => ({
+    method,
+    type,
+    amount: amount.amount,
+    ...(posFee && { posFee: posFee.amount }),
+    ...(cancelledAt && { cancelledAt }),
+  }));
+
+/** What a close needs of a refund that was given without a ticket. */
+export type UnlinkedRefund = Pick<Payment, "method" | "amount">;
+
+export const unlinkedContributionsOf = (refunds: readonly UnlinkedRefund[] = []): ClosingContribution[] =>
+  refunds.map(({ method, amount }) => ({ method, type: "refund", amount: amount.amount }));
+
+const signedPaymentAmount = (type: PaymentType, amount: number): number =>
+  PAYMENT_TYPES[type].direction === "in" ? amount : -amount;
+
+/** Every payment method gets a line, also when nothing moved by it. */
+export function buildDayClosingLines(
+  contributions: readonly ClosingContribution[],
+  currencyCode: CurrencyCode,
+): DayClosingLines {
+  const sums = new Map(keysOf(PAYMENT_METHODS).map((method) => [method, { receipts: 0, refunds: 0 }]));
+  for (const { method, type, amount, posFee = 0, cancelledAt } of contributions) {
+    if (cancelledAt) continue;
+    const sum = sums.get(method) ?? { receipts: 0, refunds: 0 };
+    sums.set(method, sum);
+    const signed = signedPaymentAmount(type, amount);
+    if (signed < 0) sum.refunds -= signed;
+    else sum.receipts += signed + posFee;
+  }
+  return [...sums].map(([method, { receipts, refunds }]) => ({
+    method,
+    receiptsAmount: money(receipts, currencyCode),
+    refundsAmount: money(refunds, currencyCode),
+  }));
+}
+
+/** Negative when more cash was paid back than was taken in and floated. */
+export function calculateExpectedCash(lines: DayClosingLines, openingFloat = 0): number {
+  const cash = cashLinesOf(lines);
+  return Math.max(0, openingFloat) + calculateTotalReceipts(cash) - calculateTotalRefunds(cash);
+}
+
+const cashLinesOf = (lines: DayClosingLines) => lines.filter(({ method }) => method === "cash");
+
+const calculateTotalReceipts = (lines: DayClosingLines) => sumOf(lines.map((line) => line.receiptsAmount.amount));
+
+const calculateTotalRefunds = (lines: DayClosingLines) => sumOf(lines.map((line) => line.refundsAmount.amount));
+
+/** Negative when the drawer is short. */
+export const calculateVariance = (countedCash: number, expectedCash: number): number => countedCash - expectedCash;
+
+export const VARIANCE_DIRECTIONS = ["short", "over", "exact", "not_counted"] as const;
+export type VarianceDirection = (typeof VARIANCE_DIRECTIONS)[number];
+
+export function varianceDirectionOf(variance: number | undefined): VarianceDirection {
+  if (variance === undefined) return "not_counted";
+  if (variance === 0) return "exact";
+  return variance < 0 ? "short" : "over";
+}
+
+/** The takings of a day that is still open, in minor units. */
+export interface DayTakings {
+  readonly lines: DayClosingLines;
+  /** Without a float. */
+  readonly expectedCash: number;
+  readonly totalReceipts: number;
+  readonly totalRefunds: number;
+  readonly cashRefunds: { readonly onTickets: number; readonly noSale: number };
+}
+
+export function dayTakingsOf(
+  onTickets: readonly ClosingContribution[],
+  noSale: readonly ClosingContribution[],
+  currencyCode: CurrencyCode,
+): DayTakings {
+  const lines = buildDayClosingLines([...onTickets, ...noSale], currencyCode);
+  const cashRefundsOf = (contributions: readonly ClosingContribution[]) =>
+    calculateTotalRefunds(cashLinesOf(buildDayClosingLines(contributions, currencyCode)));
+  return {
+    lines,
+    expectedCash: calculateExpectedCash(lines),
+    totalReceipts: calculateTotalReceipts(lines),
+    totalRefunds: calculateTotalRefunds(lines),
+    cashRefunds: { onTickets: cashRefundsOf(onTickets), noSale: cashRefundsOf(noSale) },
+  };
+}
+
+type CountedClosing = Pick<DayClosing, "lines" | "openingFloat" | "countedCash" | "amendments">;
+
+/** Of equal instants, the later in the list stands. */
+const latestAmendment = ({ amendments = [] }: CountedClosing) =>
+  amendments.reduce<Amendment | undefined>(
+    (latest, next) => (!latest || isAtOrAfter(next.amendedAt, latest.amendedAt) ? next : latest),
+    undefined,
+  );
+
+export const isAmended = (closing: CountedClosing): boolean => latestAmendment(closing) !== undefined;
+
+const effectiveCountedCash = (closing: CountedClosing): Money | undefined =>
+  latestAmendment(closing)?.countedCash ?? closing.countedCash;
+
+/** From what the close stores, never from the payments. Count and variance are `undefined` when nobody counted. */
+export function deriveDayClosingFigures(closing: CountedClosing, currencyCode: CurrencyCode) {
+  const expected = calculateExpectedCash(closing.lines, closing.openingFloat?.amount);
+  const counted = effectiveCountedCash(closing);
+  return {
+    computedExpectedCash: money(expected, currencyCode),
+    computedEffectiveCountedCash: counted,
+    computedVariance: counted && money(calculateVariance(counted.amount, expected), currencyCode),
+    computedTotalReceipts: money(calculateTotalReceipts(closing.lines), currencyCode),
+    computedTotalRefunds: money(calculateTotalRefunds(closing.lines), currencyCode),
+  };
+}

@@ -1,0 +1,92 @@
+import type { DayClosing } from "#shared/collections/day-closing/day-closing.schema.ts";
+import { appError } from "#shared/errors.ts";
+import type { BusinessDate } from "#shared/utils/business-date.ts";
+
+/** A day with more payments is neither stated nor closed. */
+export const DAY_PAYMENT_CEILING = 2000;
+
+/** The collection accepts more, because the corrections of several tills are merged into one list. */
+const MAX_DAY_CLOSING_AMENDMENTS_PER_CLOSE = 20;
+
+/** What head office has made of a close's filing. What became of a later correction does not change it. */
+export type ClosingStanding =
+  | "accepted"
+  | "waiting"
+  /** Refused because head office holds another close of the day, which is therefore closed. */
+  | "duplicate"
+  /** Refused for any other reason, or dismissed from the sync screen. It closes nothing. */
+  | "refused";
+
+export interface HeldClosing {
+  readonly closing: DayClosing;
+  readonly standing: ClosingStanding;
+}
+
+export const closesItsDay = ({ standing }: HeldClosing): boolean => standing !== "refused";
+
+export interface KeptClosing {
+  /** `null` while the day is open. */
+  readonly closing: DayClosing | null;
+  /** This till's own close lost to the one shown. */
+  readonly lostHere: boolean;
+  /** There are several closes, and head office has not kept exactly one of them. */
+  readonly ambiguous: boolean;
+}
+
+/** Picks the close to show among all that the till holds of one day. */
+export function keptClosing(held: readonly HeldClosing[]): KeptClosing {
+  const closes = held.filter(closesItsDay).sort((a, b) => (a.closing.id < b.closing.id ? -1 : 1));
+  const first = closes[0]?.closing ?? null;
+  if (closes.length <= 1) return { closing: first, lostHere: false, ambiguous: false };
+  const [accepted, another] = closes.filter(({ standing }) => standing === "accepted");
+  return accepted && !another
+    ? { closing: accepted.closing, lostHere: true, ambiguous: false }
+    : { closing: first, lostHere: false, ambiguous: true };
+}
+
+/** Throws the first reason why the day cannot be closed. */
+export function refuseClose(
+  { businessDate }: { readonly businessDate: BusinessDate },
+  held: readonly HeldClosing[],
+  today: BusinessDate,
+  capped: boolean,
+): void {
+  const field = "businessDate";
+  if (capped) {
+    throw appError(
+      "VALIDATION_FAILED",
+      `This day holds more than ${DAY_PAYMENT_CEILING} payments, so the day's takings cannot be stated and no close can be filed against them.`,
+      { field, constraint: "payment_set_too_large" },
+    );
+  }
+  if (businessDate > today) {
+    throw appError("VALIDATION_FAILED", "A day cannot be closed before it has happened.", {
+      field,
+      constraint: "future_business_date",
+    });
+  }
+  const closes = held.filter(closesItsDay);
+  if (closes.some(({ closing }) => closing.deviceId === undefined)) {
+    throw appError(
+      "DUPLICATE",
+      "This day has already been closed for this terminal. Open the existing close rather than filing a second one.",
+      { collection: "day_closings", field },
+    );
+  }
+  if (closes.length > 0) {
+    throw appError(
+      "INVARIANT_VIOLATED",
+      "This day is already closed the other way — either one count for the whole shop, or one per counter, but not both.",
+      { collection: "day_closings", invariant: "ONE_CLOSING_GRANULARITY_PER_DAY" },
+    );
+  }
+}
+
+export function refuseAmendment({ amendments = [] }: DayClosing): void {
+  if (amendments.length < MAX_DAY_CLOSING_AMENDMENTS_PER_CLOSE) return;
+  throw appError(
+    "VALIDATION_FAILED",
+    `This close has already been corrected ${MAX_DAY_CLOSING_AMENDMENTS_PER_CLOSE} times. A count corrected this often needs a conversation rather than another correction.`,
+    { field: "amendments", constraint: "too_many_amendments" },
+  );
+}
