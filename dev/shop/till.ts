@@ -1,7 +1,11 @@
 import { type Actor, type Draft, iso, type ShopBuilder } from "#dev/shop/builder.ts";
 import { HOUR, MINUTE } from "#dev/shop/calendar.ts";
 import type { Staff } from "#dev/shop/staff.ts";
-import { buildDayClosingLines, calculateExpectedCash, contributionsOf } from "#shared/business/day-closing/closing-figures.ts";
+import {
+  buildDayClosingLines,
+  calculateExpectedCash,
+  contributionsOf,
+} from "#shared/business/day-closing/closing-figures.ts";
 import { cashRoundingFor } from "#shared/business/payments/cash-rounding.ts";
 import {
   calculateAmountPaid,

@@ -43,7 +43,8 @@ export function CountDialog(props: CountDialogProps) {
 
   return (
     <Dialog open onOpenChange={() => !isBusy && onClose()}>
-      <CappedDialogContent className="sm:max-w-lg" showCloseButton={false}>
+      {/* Its top edge is fixed, so that the boxes stay where they are when a warning appears below them. */}
+      <CappedDialogContent className="mt-[max(1rem,50dvh-22rem)] sm:max-w-lg" showCloseButton={false}>
         <form noValidate className="contents" onSubmit={(event) => void confirm(event)} onKeyDown={moveOnEnter}>
           <CappedDialogHeader>
             <DialogTitle className="flex items-center gap-near [&>svg]:size-5">

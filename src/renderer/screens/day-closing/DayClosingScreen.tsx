@@ -21,7 +21,8 @@ export function DayClosingScreen() {
   const brand = useBrand();
   const zone = useStoreZone();
   const today = useBusinessDateIn(zone);
-  if (context && brand && zone && today) return <BranchDays context={{ ...context, zone }} brand={brand} today={today} />;
+  if (context && brand && zone && today)
+    return <BranchDays context={{ ...context, zone }} brand={brand} today={today} />;
   return (
     <Screen>
       <ScreenHeader title={t.dayClosingTitle} />
@@ -47,7 +48,7 @@ function BranchDays({ context, brand, today }: BranchDaysProps) {
   function openFromList(chosen: BusinessDate) {
     model.showDay(chosen);
     dayRegion.current?.focus({ preventScroll: true });
-    dayRegion.current?.scrollIntoView({ block: "end" });
+    dayRegion.current?.closest("[data-slot=screen-body]")?.scrollTo({ top: 0 });
   }
 
   return (
@@ -71,20 +72,16 @@ function BranchDays({ context, brand, today }: BranchDaysProps) {
       </ScreenHeader>
       <ScreenBody>
         <div className="mx-auto flex max-w-4xl flex-col gap-group">
+          {/* Head office may refuse a close a moment after it was filed, and the day is then open again. */}
           <div role="status" className="empty:hidden">
-            {model.done && (
+            {model.done && day?.closing && (
               <Alert variant="success" role="presentation">
                 <CircleCheck />
                 {model.done}
               </Alert>
             )}
           </div>
-          <div
-            ref={dayRegion}
-            tabIndex={-1}
-            data-slot="day"
-            className="flex min-h-80 scroll-mb-[100vh] flex-col gap-field outline-none"
-          >
+          <div ref={dayRegion} tabIndex={-1} data-slot="day" className="flex min-h-80 flex-col gap-field outline-none">
             {!day || booksArrived === undefined ? (
               <ScreenLoading />
             ) : day.closing ? (

@@ -33,9 +33,9 @@ export const Warning = ({ id, children }: { readonly id?: string; readonly child
 export function MethodTable({ lines }: { readonly lines: DayClosingLines }) {
   const t = useStrings();
   return (
-    <div className="overflow-hidden rounded-card border bg-card">
+    <div className="overflow-clip rounded-card border bg-card *:overflow-clip">
       <Table className="table-fixed">
-        <TableHeader>
+        <TableHeader className="static">
           <TableRow>
             <TableHead>{t.dayClosingMethod}</TableHead>
             <TableHead className="text-right">{t.dayClosingReceipts}</TableHead>

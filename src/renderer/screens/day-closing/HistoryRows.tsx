@@ -25,9 +25,9 @@ export function HistoryRows({ rows, ...context }: RowContext & { readonly rows: 
   const [shown, setShown] = useState(ROWS_PER_PAGE);
   return (
     // The screen scrolls, not the table, which would otherwise keep the wheel to itself.
-    <div className="flex flex-col gap-field *:data-[slot=table-container]:overscroll-auto">
+    <div className="flex flex-col gap-field *:data-[slot=table-container]:overflow-clip">
       <Table>
-        <TableHeader>
+        <TableHeader className="static">
           <TableRow>
             <TableHead>{t.dayClosingColumnDay}</TableHead>
             <TableHead className="text-right max-sm:hidden">{t.dayClosingColumnTakings}</TableHead>

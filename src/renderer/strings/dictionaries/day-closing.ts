@@ -4,9 +4,12 @@ export const dayClosing = dictionary({
   en: {
     dayClosingTitle: "Close the day",
     dayClosingDate: "Day",
-    dayClosingBeyondCeiling: "This day has too many payments for this till to add up, so it cannot be closed here. Ask head office.",
-    dayClosingStillArriving: "This till has not received all of the branch's payments yet. The day can be closed once it has.",
-    dayClosingWasRefused: "Head office refused the close that was filed here, so this day is still open. Close it again.",
+    dayClosingBeyondCeiling:
+      "This day has too many payments for this till to add up, so it cannot be closed here. Ask head office.",
+    dayClosingStillArriving:
+      "This till has not received all of the branch's payments yet. The day can be closed once it has.",
+    dayClosingWasRefused:
+      "Head office refused the close that was filed here, so this day is still open. Close it again.",
     dayClosingReceipts: "Taken in",
     dayClosingRefunds: "Paid back",
     dayClosingExpectedCash: "Expected cash",
@@ -21,7 +24,8 @@ export const dayClosing = dictionary({
     dcRefundsNoSale: "{amt} without a ticket",
     dcNoSaleRow: "{ref}, approved by {name}",
     dayClosingFileTitle: "Close this day",
-    dayClosingFileIntro: "The takings of all tills of the branch are frozen as they are now. Afterwards only the count can be corrected.",
+    dayClosingFileIntro:
+      "The takings of all tills of the branch are frozen as they are now. Afterwards only the count can be corrected.",
     dayClosingCountHint: "All the cash in the branch's drawers, with the opening float.",
     dayClosingOpeningFloat: "Opening float",
     dayClosingFloatHint: "The cash that was there before the first sale.",
@@ -35,9 +39,11 @@ export const dayClosing = dictionary({
     dayClosingConfirm: "Close the day",
     dayClosingConfirmNoCount: "Close without a count",
     dayClosingDone: "The day is closed.",
-    dayClosingTwoOnThisTill: "This till holds more than one close of this day and cannot tell which one stands, so the count cannot be corrected here.",
-    dayClosingKeptElsewhere: "This day was also closed elsewhere. Head office kept the close shown here, not the one filed at this till.",
-    dayClosingAlreadyFiled: "This day is closed. These are its figures at the time of closing.",
+    dayClosingTwoOnThisTill:
+      "This till holds more than one close of this day and cannot tell which one stands, so the count cannot be corrected here.",
+    dayClosingKeptElsewhere:
+      "This day was also closed elsewhere. Head office kept the close shown here, not the one filed at this till.",
+    dayClosingAlreadyFiled: "This day is closed. These are its takings at the time of closing.",
     dayClosingFiledBy: "Closed by",
     dayClosingFiledAt: "Closed at",
     dayClosingAmendmentLog: "Corrections",
@@ -74,8 +80,10 @@ export const dayClosing = dictionary({
   fa: {
     dayClosingTitle: "بستن روز",
     dayClosingDate: "روز",
-    dayClosingBeyondCeiling: "پرداخت‌های این روز بیش از آن است که این صندوق جمع بزند و نمی‌توان آن را این‌جا بست. با دفتر مرکزی تماس بگیرید.",
-    dayClosingStillArriving: "این صندوق هنوز همهٔ پرداخت‌های شعبه را دریافت نکرده است. پس از دریافت آن‌ها می‌توان روز را بست.",
+    dayClosingBeyondCeiling:
+      "پرداخت‌های این روز بیش از آن است که این صندوق جمع بزند و نمی‌توان آن را این‌جا بست. با دفتر مرکزی تماس بگیرید.",
+    dayClosingStillArriving:
+      "این صندوق هنوز همهٔ پرداخت‌های شعبه را دریافت نکرده است. پس از دریافت آن‌ها می‌توان روز را بست.",
     dayClosingWasRefused: "دفتر مرکزی بستنِ ثبت‌شده در این صندوق را نپذیرفت و این روز هنوز باز است. دوباره آن را ببندید.",
     dayClosingReceipts: "دریافتی",
     dayClosingRefunds: "بازپرداخت",
@@ -91,7 +99,8 @@ export const dayClosing = dictionary({
     dcRefundsNoSale: "{amt} بدون قبض",
     dcNoSaleRow: "{ref}، با تأیید {name}",
     dayClosingFileTitle: "بستن این روز",
-    dayClosingFileIntro: "دریافتی همهٔ صندوق‌های شعبه همان‌طور که اکنون هست ثبت می‌شود. پس از آن فقط شمارش را می‌توان اصلاح کرد.",
+    dayClosingFileIntro:
+      "دریافتی همهٔ صندوق‌های شعبه همان‌طور که اکنون هست ثبت می‌شود. پس از آن فقط شمارش را می‌توان اصلاح کرد.",
     dayClosingCountHint: "همهٔ پول نقد کشوهای شعبه، همراه با تنخواه اول روز.",
     dayClosingOpeningFloat: "تنخواه اول روز",
     dayClosingFloatHint: "پول نقدی که پیش از اولین فروش در کشو بود.",
@@ -105,9 +114,11 @@ export const dayClosing = dictionary({
     dayClosingConfirm: "بستن روز",
     dayClosingConfirmNoCount: "بستن بدون شمارش",
     dayClosingDone: "روز بسته شد.",
-    dayClosingTwoOnThisTill: "این صندوق برای این روز بیش از یک بستن دارد و نمی‌داند کدام معتبر است؛ بنابراین شمارش را نمی‌توان این‌جا اصلاح کرد.",
-    dayClosingKeptElsewhere: "این روز جای دیگری هم بسته شده است. دفتر مرکزی همین را که می‌بینید نگه داشته، نه آن را که در این صندوق ثبت شد.",
-    dayClosingAlreadyFiled: "این روز بسته است. این‌ها ارقام آن در زمان بستن است.",
+    dayClosingTwoOnThisTill:
+      "این صندوق برای این روز بیش از یک بستن دارد و نمی‌داند کدام معتبر است؛ بنابراین شمارش را نمی‌توان این‌جا اصلاح کرد.",
+    dayClosingKeptElsewhere:
+      "این روز جای دیگری هم بسته شده است. دفتر مرکزی همین را که می‌بینید نگه داشته، نه آن را که در این صندوق ثبت شد.",
+    dayClosingAlreadyFiled: "این روز بسته است. دریافتی‌ها همان است که هنگام بستن ثبت شد.",
     dayClosingFiledBy: "ثبت‌کننده",
     dayClosingFiledAt: "زمان بستن",
     dayClosingAmendmentLog: "اصلاح‌ها",
@@ -144,9 +155,11 @@ export const dayClosing = dictionary({
   ur: {
     dayClosingTitle: "دن بند کریں",
     dayClosingDate: "دن",
-    dayClosingBeyondCeiling: "اس دن کی ادائیگیاں اتنی زیادہ ہیں کہ یہ ٹرمینل انہیں جمع نہیں کر سکتا، اس لیے دن یہاں بند نہیں ہو سکتا۔ ہیڈ آفس سے رابطہ کریں۔",
+    dayClosingBeyondCeiling:
+      "اس دن کی ادائیگیاں اتنی زیادہ ہیں کہ یہ ٹرمینل انہیں جمع نہیں کر سکتا، اس لیے دن یہاں بند نہیں ہو سکتا۔ ہیڈ آفس سے رابطہ کریں۔",
     dayClosingStillArriving: "اس ٹرمینل کو ابھی برانچ کی تمام ادائیگیاں نہیں ملیں۔ ان کے ملنے پر دن بند کیا جا سکے گا۔",
-    dayClosingWasRefused: "ہیڈ آفس نے یہاں درج کی گئی کلوزنگ قبول نہیں کی، اس لیے یہ دن ابھی کھلا ہے۔ اسے دوبارہ بند کریں۔",
+    dayClosingWasRefused:
+      "ہیڈ آفس نے یہاں درج کی گئی کلوزنگ قبول نہیں کی، اس لیے یہ دن ابھی کھلا ہے۔ اسے دوبارہ بند کریں۔",
     dayClosingReceipts: "وصولی",
     dayClosingRefunds: "واپس کی گئی رقم",
     dayClosingExpectedCash: "متوقع نقدی",
@@ -161,7 +174,8 @@ export const dayClosing = dictionary({
     dcRefundsNoSale: "{amt} بغیر ٹکٹ",
     dcNoSaleRow: "{ref}، {name} کی منظوری سے",
     dayClosingFileTitle: "یہ دن بند کریں",
-    dayClosingFileIntro: "برانچ کے تمام ٹرمینلز کی وصولی جیسی ابھی ہے ویسی ہی محفوظ ہو جائے گی۔ اس کے بعد صرف گنتی درست کی جا سکتی ہے۔",
+    dayClosingFileIntro:
+      "برانچ کے تمام ٹرمینلز کی وصولی جیسی ابھی ہے ویسی ہی محفوظ ہو جائے گی۔ اس کے بعد صرف گنتی درست کی جا سکتی ہے۔",
     dayClosingCountHint: "برانچ کی درازوں کی ساری نقدی، ابتدائی رقم سمیت۔",
     dayClosingOpeningFloat: "ابتدائی رقم",
     dayClosingFloatHint: "وہ نقدی جو پہلی فروخت سے پہلے موجود تھی۔",
@@ -175,9 +189,11 @@ export const dayClosing = dictionary({
     dayClosingConfirm: "دن بند کریں",
     dayClosingConfirmNoCount: "گنتی کے بغیر بند کریں",
     dayClosingDone: "دن بند ہو گیا۔",
-    dayClosingTwoOnThisTill: "اس ٹرمینل پر اس دن کی ایک سے زیادہ کلوزنگ ہیں اور معلوم نہیں کہ کون سی معتبر ہے، اس لیے گنتی یہاں درست نہیں کی جا سکتی۔",
-    dayClosingKeptElsewhere: "یہ دن کہیں اور بھی بند کیا گیا تھا۔ ہیڈ آفس نے یہاں دکھائی گئی کلوزنگ رکھی ہے، اس ٹرمینل والی نہیں۔",
-    dayClosingAlreadyFiled: "یہ دن بند ہے۔ یہ بند کرنے کے وقت کے اعداد ہیں۔",
+    dayClosingTwoOnThisTill:
+      "اس ٹرمینل پر اس دن کی ایک سے زیادہ کلوزنگ ہیں اور معلوم نہیں کہ کون سی معتبر ہے، اس لیے گنتی یہاں درست نہیں کی جا سکتی۔",
+    dayClosingKeptElsewhere:
+      "یہ دن کہیں اور بھی بند کیا گیا تھا۔ ہیڈ آفس نے یہاں دکھائی گئی کلوزنگ رکھی ہے، اس ٹرمینل والی نہیں۔",
+    dayClosingAlreadyFiled: "یہ دن بند ہے۔ وصولی وہی ہے جو بند کرتے وقت درج ہوئی۔",
     dayClosingFiledBy: "بند کرنے والا",
     dayClosingFiledAt: "بند کرنے کا وقت",
     dayClosingAmendmentLog: "تصحیحات",

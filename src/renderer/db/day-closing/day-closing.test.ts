@@ -1,0 +1,233 @@
+import { firstValueFrom } from "rxjs";
+import { describe, expect, test } from "vitest";
+import { deriveDayClosingFigures } from "#shared/business/day-closing/closing-figures.ts";
+import type { DayClosing } from "#shared/collections/day-closing/day-closing.schema.ts";
+import type { Payment } from "#shared/collections/payment/payment.schema.ts";
+import { syncStateId } from "#shared/collections/sync-state/sync-state.schema.ts";
+import type { ErrorCode } from "#shared/errors.ts";
+import { businessDateInZone, shiftBusinessDate } from "#shared/utils/business-date.ts";
+import { money } from "#shared/utils/money.ts";
+import { tradingZoneFor } from "#shared/utils/trading-zone.ts";
+import { closingForDay$, closingHistory$, dayFigures$, missedDays$ } from "#ui/db/day-closing/reads.ts";
+import { amendDayClosing, type ClosingContext, fileDayClosing, type FilingInput } from "#ui/db/day-closing/writes.ts";
+import { newId } from "#ui/db/ids.ts";
+import { putRow } from "#ui/db/outbox/outbox-hook.ts";
+import { dismissRefused } from "#ui/db/outbox/outbox.ts";
+import { unsentOf } from "#ui/db/outbox/unsent.ts";
+import { recordPayments } from "#ui/db/payments/record-payments.ts";
+import { recordRefunds } from "#ui/db/payments/refunds.ts";
+import { voidPayment } from "#ui/db/payments/void-payment.ts";
+import { documentOf } from "#ui/db/store/record.ts";
+import { getRecord } from "#ui/db/store/requests.ts";
+import { openCashDesk, tender } from "#ui/db/testing/cash-desk.ts";
+import { documentFor } from "#ui/db/testing/documents.ts";
+
+const DAY = "2026-03-10";
+const TOMORROW = "2026-03-11";
+const dirham = (fils: number) => money(fils, "AED");
+
+/** A branch in Dubai, four hours ahead of UTC, with one order of 1,000.40 dirhams. */
+async function openBranch() {
+  const desk = await openCashDesk(100_040, { countryCode: "AE", currencyCode: "AED", cashRounding: "down_to_25" });
+  const { database } = desk;
+  const context: ClosingContext = { ...desk.context, zone: tradingZoneFor("AE") };
+  const { brandId, storeId } = context;
+  const payment = (paidAt: string, more: Partial<Payment> = {}) =>
+    documentFor("payments", {
+      id: newId(),
+      brandId,
+      storeId,
+      type: "payment",
+      method: "cash",
+      amount: dirham(100),
+      paidAt,
+      ...more,
+    });
+  return {
+    ...desk,
+    context,
+    payment,
+    file: (input: Partial<FilingInput> = {}, by = context) =>
+      fileDayClosing(database, { clientDayClosingId: newId(), businessDate: DAY, ...input }, by),
+    amend: (closingId: string, countedCash: number, reason = "Recounted", by = context) =>
+      amendDayClosing(database, { closingId, countedCash, reason }, by),
+    day: () => firstValueFrom(closingForDay$(database, { brandId, storeId, businessDate: DAY })),
+    missed: async () => (await firstValueFrom(missedDays$(database, { ...context, today: TOMORROW }))).days,
+    history: async () => (await firstValueFrom(closingHistory$(database, context))).rows.map(({ id }) => id),
+    /** A close that head office has, so without an outbox row. */
+    receive: async (more: Partial<DayClosing> = {}) => {
+      const closing = documentFor("day_closings", { id: newId(), brandId, storeId, businessDate: DAY, ...more });
+      expect((await database.day_closings.restore([closing])).refused).toEqual([]);
+      return closing;
+    },
+    refuse: ({ id }: DayClosing, failureCode: ErrorCode) =>
+      database.change(["sync_state"], function* (scope) {
+        const record = yield* getRecord("sync_state", syncStateId("day_closings", id));
+        if (!record) throw new Error("Nothing waits to be sent.");
+        const row = documentOf(record);
+        yield* putRow(scope, row, { ...row, status: "failed", failureCode } as never, unsentOf(record));
+      }),
+  };
+}
+
+const sumsOf = ({ lines }: Pick<DayClosing, "lines">) =>
+  lines.map(({ method, receiptsAmount, refundsAmount }) => [method, receiptsAmount.amount, refundsAmount.amount]);
+
+const refusal = (code: ErrorCode, params: object = {}) => ({ primary: { code, params } });
+
+describe("the figures of a close", () => {
+  test("equal a day with two tills, voids, refunds and cash rounding, added up by hand", async () => {
+    const { database, context, pay, file, ledger } = await openBranch();
+    const first = await database.devices.get(context.deviceId ?? "");
+    await database.devices.insert(documentFor("devices", { ...first, id: "T2", deviceCode: "T2" }));
+    const secondTill = { ...context, deviceId: "T2" };
+    const refund = async ({ id, method }: Payment, amount: number) => {
+      const row = { clientPaymentId: newId(), refundsPaymentId: id, method, amount };
+      return (await recordRefunds(database, "order", [row], secondTill)).written[0]!;
+    };
+
+    const [cash, card] = (await pay(tender("cash", 20_000), tender("card", 30_000))).written;
+    const [mistake] = (await pay(tender("bank_transfer", 7_000))).written;
+    await voidPayment(database, mistake!.id, "Wrong method", context);
+    await refund(cash!, 2_500);
+    await refund(card!, 5_000);
+    await voidPayment(database, (await refund(cash!, 1_000)).id, "Not handed out", context);
+    // 1,000.40 less the 425.00 held leaves 575.40, which is 575.25 in cash.
+    await recordPayments(database, "order", [tender("cash", 57_525, 15)], secondTill);
+    expect((await ledger()).balanceDue).toBe(0);
+
+    const businessDate = businessDateInZone(cash!.paidAt, context.zone);
+    const unlinkedRefunds = [
+      { method: "cash", amount: dirham(300) },
+      { method: "card", amount: dirham(900) },
+    ] as const;
+    const open = await firstValueFrom(dayFigures$(database, { ...context, businessDate, unlinkedRefunds }));
+    expect(open).toMatchObject({ expectedCash: 74_725, cashRefunds: { onTickets: 2_500, noSale: 300 } });
+
+    const closing = await file({ businessDate, unlinkedRefunds, openingFloat: 10_000, countedCash: 84_700 });
+    expect(sumsOf(closing)).toEqual([
+      ["cash", 77_525, 2_800],
+      ["card", 30_000, 5_900],
+      ["bank_transfer", 0, 0],
+    ]);
+    expect(deriveDayClosingFigures(closing, "AED")).toEqual({
+      computedTotalReceipts: dirham(107_525),
+      computedTotalRefunds: dirham(8_700),
+      computedExpectedCash: dirham(84_725),
+      computedEffectiveCountedCash: dirham(84_700),
+      computedVariance: dirham(-25),
+    });
+  });
+
+  test("take the store's own day, and the tax authority's fee with receipts only", async () => {
+    const { database, payment, file } = await openBranch();
+    await database.payments.bulkInsert([
+      payment("2026-03-09T19:59:59.999Z", { amount: dirham(1) }),
+      payment("2026-03-09T20:00:00.000Z", { amount: dirham(5_000), posFee: dirham(1) }),
+      payment("2026-03-10T19:59:59.999Z", { type: "refund", amount: dirham(6_000), posFee: dirham(1) }),
+      payment("2026-03-10T20:00:00.000Z", { amount: dirham(20) }),
+      payment("2026-03-10T10:00:00.000Z", { storeId: "other" }),
+    ]);
+    const closing = await file({ openingFloat: 0, countedCash: 0, notes: "  " });
+    expect(sumsOf(closing)[0]).toEqual(["cash", 5_001, 6_000]);
+    expect(deriveDayClosingFigures(closing, "AED").computedVariance).toEqual(dirham(999));
+    expect(["openingFloat", "notes", "deviceId"].filter((field) => field in closing)).toEqual([]);
+  });
+
+  test("are withheld beyond 2,000 payments", async () => {
+    const { database, context, payment, file } = await openBranch();
+    const figures = () => firstValueFrom(dayFigures$(database, { ...context, businessDate: DAY }));
+    await database.payments.restore(Array.from({ length: 2000 }, () => payment("2026-03-10T10:00:00.000Z")));
+    expect(await figures()).toMatchObject({ capped: false, totalReceipts: 200_000 });
+    await database.payments.insert(payment("2026-03-10T10:00:00.000Z"));
+    expect((await figures()).capped).toBe(true);
+    await expect(file()).rejects.toMatchObject(refusal("VALIDATION_FAILED", { constraint: "payment_set_too_large" }));
+  });
+});
+
+test("filing refuses a cashier, a future day, bad amounts and a day that is closed either way", async () => {
+  const { context, file, receive } = await openBranch();
+  const cashier: ClosingContext = { ...context, user: { ...context.user, role: "cashier" } };
+  await expect(file({}, cashier)).rejects.toMatchObject(refusal("CAPABILITY_REQUIRED"));
+  await expect(file({ businessDate: "2999-01-01" })).rejects.toMatchObject(
+    refusal("VALIDATION_FAILED", { constraint: "future_business_date" }),
+  );
+  await expect(file({ countedCash: -1 })).rejects.toMatchObject(refusal("VALIDATION_FAILED"));
+  await receive({ businessDate: TOMORROW, deviceId: "T2" });
+  await expect(file({ businessDate: TOMORROW })).rejects.toMatchObject(refusal("INVARIANT_VIOLATED"));
+  expect(await Promise.allSettled([file(), file()])).toMatchObject([
+    { status: "fulfilled" },
+    { reason: refusal("DUPLICATE") },
+  ]);
+});
+
+test("a correction stands even after one from a clock that was ahead, and the twenty-first is refused", async () => {
+  const { database, context, receive, amend } = await openBranch();
+  const ahead = { amendedAt: "2999-01-01T00:00:00.000Z", amendedById: "u", amendedByName: "Ali", reason: "Recounted" };
+  const { id } = await receive({
+    amendments: Array.from({ length: 19 }, (_, index) => ({ ...ahead, countedCash: dirham(index) })),
+  });
+  const count = async () =>
+    deriveDayClosingFigures((await database.day_closings.get(id))!, "AED").computedEffectiveCountedCash?.amount;
+  expect(await count()).toBe(18);
+
+  const cashier: ClosingContext = { ...context, user: { ...context.user, role: "cashier" } };
+  await expect(amend(id, 5, "Mine", cashier)).rejects.toMatchObject(refusal("CAPABILITY_REQUIRED"));
+  await expect(amend(id, 5, " ")).rejects.toMatchObject(refusal("VALIDATION_FAILED"));
+  await expect(amend("gone", 5)).rejects.toMatchObject(refusal("RECORD_NOT_FOUND"));
+  await amend(id, 700);
+  expect(await count()).toBe(700);
+  await expect(amend(id, 5)).rejects.toMatchObject(refusal("VALIDATION_FAILED", { constraint: "too_many_amendments" }));
+});
+
+test("the missed days are those of the last two weeks with any payment and no close", async () => {
+  const { database, payment, receive, missed } = await openBranch();
+  const daysAgo = (days: number) => `${shiftBusinessDate(TOMORROW, -days)}T10:00:00.000Z`;
+  await database.payments.bulkInsert([
+    ...[15, 14, 14, 2, 0].map((days) => payment(daysAgo(days))),
+    payment(daysAgo(1), { cancelledAt: daysAgo(1) }),
+  ]);
+  await receive({ businessDate: "2026-03-09", deviceId: "T2" });
+  expect(await missed()).toEqual(["2026-02-25", DAY]);
+});
+
+describe("a close that head office refused", () => {
+  test.each([false, true])("leaves its day open (dismissed: %s)", async (isDismissed) => {
+    const { database, payment, file, refuse, day, missed, history } = await openBranch();
+    await database.payments.insert(payment("2026-03-10T10:00:00.000Z"));
+    const refused = await file();
+    expect(await missed()).toEqual([]);
+    await refuse(refused, "CAPABILITY_REQUIRED");
+    if (isDismissed) await dismissRefused(database, syncStateId("day_closings", refused.id));
+
+    expect(await day()).toMatchObject({ closing: null, wasRefused: true });
+    expect([await missed(), await history()]).toEqual([[DAY], []]);
+    const again = await file();
+    expect(await day()).toMatchObject({ closing: { id: again.id }, lostHere: false, ambiguous: false });
+  });
+
+  test("as a duplicate keeps the day closed, and gives way to the one that was kept", async () => {
+    const { file, refuse, receive, amend, day, history } = await openBranch();
+    await refuse(await file(), "DUPLICATE");
+    await expect(file()).rejects.toMatchObject(refusal("DUPLICATE"));
+    const { id } = await receive();
+    await amend(id, 500);
+    expect(await day()).toMatchObject({ closing: { id }, lostHere: true, ambiguous: false });
+    expect(await history()).toEqual([id]);
+  });
+
+  test("is not one whose correction was refused", async () => {
+    const { refuse, receive, amend, day, history } = await openBranch();
+    const closing = await receive();
+    await amend(closing.id, 500);
+    await refuse(closing, "CAPABILITY_REQUIRED");
+    expect([(await day()).closing?.id, await history()]).toEqual([closing.id, [closing.id]]);
+  });
+});
+
+test("of two closes that head office holds, none is named", async () => {
+  const { receive, day } = await openBranch();
+  await receive({ id: "b", deviceId: "T1" });
+  await receive({ id: "a", deviceId: "T2" });
+  expect(await day()).toMatchObject({ closing: { id: "a" }, ambiguous: true });
+});

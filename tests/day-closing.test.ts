@@ -1,0 +1,100 @@
+import { expect, onTestFinished, test, vi } from "vitest";
+import type { Write } from "#dev/head-office/archive.ts";
+import type { Payment } from "#shared/collections/payment/payment.schema.ts";
+import { businessDateInZone, businessDateRangeInZone, shiftBusinessDate } from "#shared/utils/business-date.ts";
+import { money } from "#shared/utils/money.ts";
+import { tradingZoneFor } from "#shared/utils/trading-zone.ts";
+import { Cashier } from "./cashier.ts";
+import { type RunningTill, startTill } from "./running-till.ts";
+
+const WAIT = { timeout: 40_000 };
+const ZONE = tradingZoneFor("AE");
+const dirham = (fils: number) => money(fils, "AED");
+
+test("a manager closes a missed day of two tills, files it again after a refusal, and corrects the count", async () => {
+  const till = await startTill({ country: "AE", now: Date.now() - 4 * 86_400_000 });
+  onTestFinished(() => till.stop());
+  const { archive } = till.office;
+  const businessDate = shiftBusinessDate(businessDateInZone(new Date().toISOString(), ZONE), -1);
+  archive.commit(dayOfTrade(till, businessDate));
+  const atHeadOffice = () => archive.all("day_closings").find((closing) => closing.businessDate === businessDate);
+
+  const manager = await Cashier.pairAndSignIn(till, "store_manager");
+  const { page, t, dialog } = manager;
+  const day = page.locator("[data-slot=day]");
+  await manager.use(page.getByRole("link", { name: t.navDayClosing }).first());
+  await manager.use(page.locator("#missed-days-body").getByRole("button").last());
+  // Cash in: 200.00 + 575.25. Cash out: 25.00 on a ticket and 3.00 without.
+  await day.getByText("747.25").waitFor();
+  expect(await day.innerText()).toContain("U-0001");
+
+  async function countAndClose() {
+    await manager.use(manager.button(t.dayClosingFile));
+    await dialog.locator("input:focus").waitFor();
+    await manager.type("847.00", "Enter");
+    await manager.type("100.00", "Enter");
+    await dialog.getByText(`${t.dayClosingShort} 0.25`).waitFor();
+    await manager.type("A coin is missing", "Enter");
+    await manager.waitForFocus(dialog.getByRole("button", { name: t.dayClosingConfirm }));
+    await manager.press("Enter");
+  }
+
+  till.office.setFaults([{ kind: "refuse-row", code: "CAPABILITY_REQUIRED", collection: "day_closings", times: 1 }]);
+  await countAndClose();
+  await day.getByText(t.dayClosingWasRefused).waitFor();
+  expect(await page.getByText(t.dayClosingDone).count()).toBe(0);
+  await countAndClose();
+  await page.getByText(t.dayClosingDone).waitFor();
+  expect(await vi.waitUntil(atHeadOffice, WAIT)).toMatchObject({
+    lines: [
+      { method: "cash", receiptsAmount: dirham(77_525), refundsAmount: dirham(2_800) },
+      { method: "card", receiptsAmount: dirham(30_000), refundsAmount: dirham(0) },
+      { method: "bank_transfer", receiptsAmount: dirham(0), refundsAmount: dirham(0) },
+    ],
+    openingFloat: dirham(10_000),
+    countedCash: dirham(84_700),
+    notes: "A coin is missing",
+  });
+
+  await manager.use(manager.button(t.dayClosingAmend));
+  await manager.enter(dialog.locator("input"), "847.25", "Enter");
+  await manager.type("It was under the tray");
+  await manager.use(manager.button(t.dayClosingAmendConfirm));
+  await day.getByText(t.dayClosingExact).waitFor();
+  expect(await vi.waitUntil(() => atHeadOffice()?.amendments, WAIT)).toMatchObject([{ countedCash: dirham(84_725) }]);
+
+  const rows = page.locator("#closing-history tbody tr");
+  expect(await rows.count()).toBe(14);
+  await manager.use(manager.button(t.customerShowMore));
+  await manager.use(rows.nth(20).getByRole("button"));
+  await day.getByText(t.dayClosingAmendmentLog).waitFor({ state: "detached" });
+  await day.getByText(t.dayClosingAlreadyFiled).waitFor();
+  expect((await day.boundingBox())?.y).toBeGreaterThan(0);
+  await manager.use(page.getByRole("button", { name: t.dayClosingExact, exact: true }));
+  await vi.waitFor(async () => expect(await rows.count()).toBe(14), WAIT);
+  expect(till.complaints).toEqual([]);
+}, 180_000);
+
+function dayOfTrade({ office: { archive } }: RunningTill, businessDate: string): Write[] {
+  const storeId = archive.all("pairing_codes")[0]?.storeId;
+  const sample = archive
+    .all("payments")
+    .find((one) => one.storeId === storeId && one.type === "payment" && !one.cancelledAt && !one.cashRounding)!;
+  const paidAt = businessDateRangeInZone(businessDate, ZONE).from;
+  const secondTill = { deviceId: "second", deviceCode: "T9" };
+  const payments: Partial<Payment>[] = [
+    { method: "cash", amount: dirham(20_000) },
+    { method: "card", amount: dirham(30_000) },
+    { method: "bank_transfer", amount: dirham(7_000), cancelledAt: paidAt },
+    { ...secondTill, method: "cash", amount: dirham(57_525), cashRounding: dirham(15) },
+    { ...secondTill, method: "cash", amount: dirham(2_500), type: "refund" },
+  ];
+  const record = { referenceNumber: "U-0001", approverName: "Mariam", method: "cash", amount: dirham(300) };
+  return [
+    ...payments.map((payment, index): Write => {
+      const id = `CLOSED-${index}`;
+      return ["payments", { ...sample, id, clientPaymentId: id, paymentNumber: 9000 + index, paidAt, ...payment }];
+    }),
+    ["unlinked_refunds", { id: "without-ticket", businessDate, record }],
+  ];
+}
