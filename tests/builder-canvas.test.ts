@@ -50,20 +50,26 @@ test.each([1, 1.25, 2])("a draft has its ink where the sharp artwork has it, at 
   await canvas.rest();
   const shades = `(() => {
     const { canvas } = window.sheetView;
-    const { data, width } = canvas.getContext("2d").getImageData(0, 0, 720, 560);
+    const { data, width } = canvas.getContext("2d").getImageData(0, 0, 720 * ${ratio}, 560 * ${ratio});
     const squares = new Array((720 / 8) * (560 / 8)).fill(0);
-    for (let at = 0; at < data.length / 4; at++) squares[(at / width >> 3) * 90 + (at % width >> 3)] += data[at * 4] / 64;
+    for (let at = 0; at < data.length / 4; at++) {
+      squares[(at / width / ${ratio} >> 3) * 90 + (at % width / ${ratio} >> 3)] += data[at * 4] / 64 / ${ratio ** 2};
+    }
     return squares;
   })()`;
-  const draft = await builder.run<number[]>(`{
-    store.setParam("jeegHeight", 500);
-    return new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(() => requestAnimationFrame(() => done(${shades})))));
-  }`);
-  await canvas.rest();
-  const sharp = await builder.run<number[]>(shades);
+  const frames = (count: number) => "await new Promise(requestAnimationFrame);".repeat(count);
+  const changes = {
+    typed: `store.setParam("jeegHeight", 500);`,
+    "dragged, which only moves most parts": `store.setParam("jeegWidth", 580, false); ${frames(2)} store.setParam("jeegWidth", 620, false);`,
+  };
+  for (const change of Object.values(changes)) {
+    const draft = await builder.run<number[]>(`(async () => { ${change} ${frames(3)} return ${shades}; })()`);
+    await canvas.rest();
+    const sharp = await builder.run<number[]>(shades);
+    expect(sharp.filter((shade) => shade < 160).length).toBeGreaterThan(500);
+    expect(Math.max(...sharp.map((shade, index) => Math.abs(shade - draft[index]!)))).toBeLessThan(40);
+  }
   expect(await builder.run("sheetView.canvas.width / sheetView.canvas.clientWidth")).toBeCloseTo(ratio);
-  expect(sharp.filter((shade) => shade < 160).length).toBeGreaterThan(500);
-  expect(Math.max(...sharp.map((shade, index) => Math.abs(shade - draft[index]!)))).toBeLessThan(40);
 });
 
 test("the padlock on the canvas holds a piece against knobs, arrow keys and dragging its body", async () => {

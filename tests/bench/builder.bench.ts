@@ -1,8 +1,10 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { canvasOf } from "../builder-canvas.ts";
 import { useBuilderPage } from "../builder-page.ts";
 import { PLAIN_TILES, STITCHED_TILES } from "../sample-tiles.ts";
 
+// The page is built as the till's is. For development, React would mount the builder twice.
+vi.stubEnv("NODE_ENV", "production");
 const builder = useBuilderPage();
 const canvas = canvasOf(builder);
 
@@ -10,7 +12,7 @@ const FRAMES = 120;
 
 /**
  * Presses at a place of the sheet and moves there and back. Returns the times between the frames, shortest first,
- * and the processor time of a frame, which a busy machine distorts less.
+ * and the processor time of a frame, which a busy machine distorts less: compare it with that of a pan.
  * The moves are made in the page, one in every frame: sent from here they would leave every other frame idle.
  */
 async function sweep(place: string, dx: number, dy: number): Promise<{ times: number[]; work: number }> {

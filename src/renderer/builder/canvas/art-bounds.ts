@@ -28,6 +28,10 @@ export const boxOfItem = perObject((item: SheetItem): Box => {
   return run ? around(copiesOf(run).map((copy) => boxOfCopy(run, copy))) : pathBBox(parsePath(item.d));
 });
 
+export const boxOfSheet = perObject(({ layers }: RenderedSheet) =>
+  around(layers.flatMap(({ items }) => items.map(boxOfItem))),
+);
+
 /** A box around all that differs between two sheets; inside out when nothing does. The renderer reuses the rest. */
 export function changedArea(before: RenderedSheet, after: RenderedSheet): Box {
   const [old, fresh] = [itemsByIdentity(before), itemsByIdentity(after)];

@@ -9,19 +9,26 @@ import type { Store } from "#ui/builder/store/store.ts";
 
 const TRACKPAD_HINT = "hint.trackpad";
 
-export const viewDataOf = (store: Store): SheetViewData => ({
-  built: store.viewBuilt,
-  sheet: store.sheet,
-  state: store.state,
-  lib: store.lib,
-  unit: store.state.unit,
-  selectedLaneId: store.selectedLaneId,
-  selectedFrameId: store.selectedFrameId,
-  multiIds: store.multi,
-  pickMode: store.pickMode,
-  showLinks: store.showLinks,
-  locked: store.lockedIds,
-});
+export function viewDataOf(store: Store): SheetViewData {
+  const rendered = store.isDragging ? undefined : store.sheet;
+  return {
+    built: store.viewBuilt,
+    get sheet() {
+      return rendered ?? store.sheet;
+    },
+    live: store.isDragging,
+    outlines: store.prefs.viewOutlines,
+    state: store.state,
+    lib: store.lib,
+    unit: store.state.unit,
+    selectedLaneId: store.selectedLaneId,
+    selectedFrameId: store.selectedFrameId,
+    multiIds: store.multi,
+    pickMode: store.pickMode,
+    showLinks: store.showLinks,
+    locked: store.lockedIds,
+  };
+}
 
 /** Puts a canvas on the stage whose gestures change the instance's store. */
 export function connectCanvas(inst: Inst, stage: HTMLElement, showCursor: (mm: Point | null) => void): SheetView {

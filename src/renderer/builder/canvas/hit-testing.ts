@@ -44,7 +44,7 @@ export const isSheetActive = ({ scene, readOnly, events }: ViewState): boolean =
 export function sheetHandleAt(state: ViewState, point: Point, touch = false): SheetHandle | undefined {
   const { scene, viewport } = state;
   if (!scene || !isSheetActive(state) || scene.isLocked(SHEET_LOCK)) return undefined;
-  return nearest(sheetHandlesOf(scene.data.sheet), viewport.view, point, touch);
+  return nearest(sheetHandlesOf(scene.data.built.sheet), viewport.view, point, touch);
 }
 
 export function hitAt({ scene, viewport }: ViewState, point: Point): Hit {

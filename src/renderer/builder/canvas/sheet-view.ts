@@ -1,5 +1,6 @@
 import type { Rect } from "#pattern/geometry/point.ts";
 import { t } from "#pattern/strings/lookup.ts";
+import type { BuiltGeometry } from "#pattern/template/built-geometry.ts";
 import { announcementOf } from "#ui/builder/canvas/announcement.ts";
 import { ArtCache, type Shot } from "#ui/builder/canvas/art-cache.ts";
 import { clearHover, refreshHover, restingCursor } from "#ui/builder/canvas/input/hover.ts";
@@ -9,6 +10,7 @@ import { listenToTileDrops } from "#ui/builder/canvas/input/tile-drops.ts";
 import { listenToWheel } from "#ui/builder/canvas/input/wheel.ts";
 import { paintOverlays, paintTable } from "#ui/builder/canvas/paint/paint.ts";
 import { tableColoursOf } from "#ui/builder/canvas/paint/palette.ts";
+import { PartPictures } from "#ui/builder/canvas/part-pictures.ts";
 import { Scene } from "#ui/builder/canvas/scene.ts";
 import type { SheetViewData, SheetViewEvents, Tool } from "#ui/builder/canvas/view-contract.ts";
 import type { ViewState } from "#ui/builder/canvas/view-state.ts";
@@ -31,6 +33,7 @@ export class SheetView {
   readonly #canvas = document.createElement("canvas");
   readonly #live = document.createElement("div");
   readonly #art = new ArtCache();
+  readonly #parts = new PartPictures();
   readonly #lifetime = new AbortController();
   readonly #env: ViewEnv;
   readonly #state: ViewState;
@@ -38,6 +41,8 @@ export class SheetView {
   #frame?: number;
   #quietTimer?: number;
   #reportedScale?: number;
+  /** What was last painted sharp. That also happens in a drag, when a slider is held still. */
+  #sharpened?: BuiltGeometry;
 
   constructor(host: HTMLElement, events: SheetViewEvents, env: ViewEnv = DOCUMENT_ENV) {
     const canvas = this.#canvas;
@@ -94,7 +99,7 @@ export class SheetView {
 
   fit(animate = true): void {
     const { scene, viewport } = this.#state;
-    if (scene) viewport.fit(scene.data.sheet, animate);
+    if (scene) viewport.fit(scene.data.built.sheet, animate);
   }
 
   zoomToFrame(id: string): void {
@@ -140,6 +145,7 @@ export class SheetView {
     this.#env.clearTimeout(this.#quietTimer);
     this.#resizes.disconnect();
     this.#art.release();
+    this.#parts.release();
     this.#canvas.remove();
     this.#live.remove();
   }
@@ -176,9 +182,8 @@ export class SheetView {
     const colours = tableColoursOf(this.#canvas);
     const context = this.#prepareContext();
     paintTable(context, state, colours);
-    const shot = this.#shot();
-    if (!shot) return;
-    const stale = this.#art.draw(context, shot) === "stale";
+    if (!state.scene) return;
+    const stale = this.#drawArt(context, state.scene.data) === "stale";
     const busy = state.viewport.animating || this.isResizing;
     this.#env.clearTimeout(this.#quietTimer);
     if (stale && !busy) this.#quietTimer = this.#env.setTimeout(() => this.#sharpen(), QUIET_MS);
@@ -200,14 +205,23 @@ export class SheetView {
     return context;
   }
 
+  #drawArt(context: CanvasRenderingContext2D, data: SheetViewData): "ok" | "stale" {
+    if (!data.live || data.built === this.#sharpened)
+      return this.#art.draw(context, { ...this.#framing(), sheet: data.sheet });
+    this.#parts.draw(context, data, this.#framing());
+    return "stale";
+  }
+
   #sharpen(): void {
-    const shot = this.#shot();
-    if (shot) this.#art.refresh(shot);
+    const data = this.#state.scene?.data;
+    if (data) this.#art.refresh({ ...this.#framing(), sheet: data.sheet });
+    if (!data?.live) this.#parts.release();
+    this.#sharpened = data?.built;
     this.requestDraw();
   }
 
-  #shot(): Shot | undefined {
-    const { scene, viewport } = this.#state;
-    return scene && { sheet: scene.data.sheet, view: viewport.view, size: viewport.size, dpr: devicePixelRatio || 1 };
+  #framing(): Omit<Shot, "sheet"> {
+    const { view, size } = this.#state.viewport;
+    return { view, size, dpr: devicePixelRatio || 1 };
   }
 }

@@ -14,7 +14,11 @@ export type Tool = "select" | "hand";
 export interface SheetViewData {
   /** Without the pieces that are hidden from view. */
   readonly built: BuiltGeometry;
+  /** While `live` it is rendered only when it is read, which no frame of the drag does. */
   readonly sheet: RenderedSheet;
+  /** A size is being dragged, here or on a slider. */
+  readonly live: boolean;
+  readonly outlines: boolean;
   readonly state: SetState;
   readonly lib: TileLibrary;
   readonly unit: TappeUnit;

@@ -151,6 +151,11 @@ export class DesignLayer {
     return this.past.length > 0;
   }
 
+  /** Between the first value of a drag and its commit. */
+  get isDragging(): boolean {
+    return this.dragBase !== null;
+  }
+
   get canRedo(): boolean {
     return this.future.length > 0;
   }

@@ -9,7 +9,7 @@ import { toSheet } from "#ui/builder/canvas/view-transform.ts";
 /** Commits also without a move: that fixes a sheet that followed its pieces at the size it has. */
 export function draggingSheet(state: ViewState, { data }: Scene, handle: SheetHandle, press: Point): Gesture {
   const { viewport, events } = state;
-  const paper = data.sheet;
+  const paper = data.built.sheet;
   const start = toSheet(viewport.view, press);
   const drag = { handleId: handle.id, width: paper.width, height: paper.height };
   let pending = false;

@@ -18,7 +18,7 @@ const DIMENSION_GAP_PX = 16;
 const BEYOND_CANVAS_PX = 64;
 
 export function paintPaper({ context, view, scene, state }: Painting): void {
-  const { sheet, built } = scene.data;
+  const { sheet, content } = scene.data.built;
   const { size } = state.viewport;
   // Cut to the canvas: at the greatest zoom the paper is hundreds of thousands of pixels long, and so is its shadow.
   const fillFromOrigin = ({ width, height }: typeof size) => {
@@ -29,7 +29,7 @@ export function paintPaper({ context, view, scene, state }: Painting): void {
   context.save();
   // Black ink beyond the paper's edge would be lost on a dark table.
   context.fillStyle = LIGHT_BACKDROP;
-  if (overflows(scene)) fillFromOrigin(built.content);
+  if (overflows(scene)) fillFromOrigin(content);
   Object.assign(context, { fillStyle: "#fff", shadowColor: "rgba(20,30,40,.22)", shadowBlur: 18, shadowOffsetY: 4 });
   fillFromOrigin(sheet);
   context.restore();
@@ -38,7 +38,7 @@ export function paintPaper({ context, view, scene, state }: Painting): void {
 /** Tints what does not fit on a fixed sheet, in millimetres. */
 export function paintOverflow({ context, view, scene }: Painting): void {
   if (!overflows(scene)) return;
-  const { width, height } = scene.data.sheet;
+  const { width, height } = scene.data.built.sheet;
   const { content } = scene.data.built;
   const beyond = new Path2D();
   if (content.width > width) beyond.rect(width, 0, content.width - width, Math.max(height, content.height));
@@ -51,7 +51,10 @@ export function paintOverflow({ context, view, scene }: Painting): void {
 export function paintSheetHandles(painting: Painting, colours: TableColours): LockBox | undefined {
   const { context, view, scene, state } = painting;
   if (!isSheetActive(state)) return undefined;
-  const { sheet, unit } = scene.data;
+  const {
+    built: { sheet },
+    unit,
+  } = scene.data;
   const locked = scene.isLocked(SHEET_LOCK);
   const handles = locked ? [] : sheetHandlesOf(sheet);
   const name = pill(context, t("lock.sheetName"), { x: view.ox, y: view.oy - 14 }, solidPill(locked ? LOCKED : TEAL));
@@ -80,7 +83,7 @@ export function paintSheetHandles(painting: Painting, colours: TableColours): Lo
 }
 
 /** Only a fixed sheet can: any other has the size of its content. */
-const overflows = ({ data: { built, sheet } }: Scene): boolean =>
-  built.content.width - sheet.width > OVERHANG_MM || built.content.height - sheet.height > OVERHANG_MM;
+const overflows = ({ data: { built } }: Scene): boolean =>
+  built.content.width - built.sheet.width > OVERHANG_MM || built.content.height - built.sheet.height > OVERHANG_MM;
 
 const cut = (position: number, extent: number): number => clamp(position, -BEYOND_CANVAS_PX, extent + BEYOND_CANVAS_PX);
