@@ -1,4 +1,4 @@
-import { wasDeadLettered } from "#shared/collections/sync-state/dead-letters.ts";
+import { CONTESTED, wasDeadLettered } from "#shared/collections/sync-state/dead-letters.ts";
 import { syncStateId } from "#shared/collections/sync-state/sync-state.schema.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import { documentNotesOf } from "#ui/db/outbox/unsent.ts";
@@ -81,7 +81,8 @@ export class Oracle {
         problems.push(`till ${till.index} still waits with ${row.id}: ${JSON.stringify(row)}`);
       } else if (this.#headOffice.refused.has(row.id)) {
         refused.set(row.id, row["failureCode"]);
-      } else {
+      } else if (row["failureReason"] !== CONTESTED.failureReason) {
+        // A garment that was cancelled here and handed over there is listed too, but must agree with head office.
         problems.push(`till ${till.index} lists ${row.id} as refused, which nobody refused: ${JSON.stringify(row)}`);
       }
     }

@@ -209,6 +209,15 @@ describe("cancelling", () => {
     expect(await refusalOf(cancelOrder(database, "order", reason, context))).toBe(ofOrder);
   });
 
+  test("cloth goes back also when its sale has not reached this till yet", async () => {
+    const { database, context, first, garment, onHand } = await openOrder(silk(2));
+    const sale = (await database.stock_movements.get((await garment(first)).cloth?.saleMovementId ?? ""))!;
+    await database.stock_movements.remove(sale.id);
+    await cancelOrder(database, "order", "Not wanted", context);
+    await database.stock_movements.insert(sale);
+    expect(await onHand()).toBe(10);
+  });
+
   test("a sale of goods is cancelled with its lines left delivered and its stock back", async () => {
     const { database, context, draftFor, take, onHand } = await openOrder();
     const draftId = await draftFor("retail");

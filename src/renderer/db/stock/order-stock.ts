@@ -28,7 +28,9 @@ export async function goodsSalesToReverse(
   if (tracked.length === 0) return [];
   const ledger = await ledgerOf(database, order, tracked).exec();
   const garmentIds = tracked.map(({ id }) => id);
-  return outstandingGoodsSales(ledger, garmentIds).map((sale) => {
+  const known = new Set(ledger.map(({ id }) => id));
+  const onTheirWay = tracked.flatMap(saleNamedBy).filter(({ id }) => !known.has(id));
+  return outstandingGoodsSales([...ledger, ...onTheirWay], garmentIds).map((sale) => {
     const { id, brandId, storeId, productId, variantId, sourceId, quantity, referenceNumber } = sale;
     if (quantity === undefined || !sourceId) {
       throw appError("INTERNAL_ERROR", "A stock sale on the ledger carries no quantity or source.", {
@@ -48,6 +50,26 @@ export async function goodsSalesToReverse(
       referenceNumber: referenceNumber ?? formatOrderNumber(order),
     };
   });
+}
+
+/** A garment can arrive from head office before its sale does. Its stock must go back all the same. */
+function saleNamedBy(garment: OrderDetail) {
+  const { saleMovementId: id, productId, variantId, quantity } = trackedStockLineOf(garment) ?? {};
+  if (!id || !productId || !variantId) return [];
+  const { brandId, storeId, id: sourceId } = garment;
+  return [
+    {
+      id,
+      reason: "sale" as const,
+      brandId,
+      storeId,
+      productId,
+      variantId,
+      quantity,
+      sourceId,
+      referenceNumber: undefined,
+    },
+  ];
 }
 
 /** What the order's goods did to the stock; `null` for an order without goods. */
