@@ -70,7 +70,8 @@ test("a manager closes a missed day of two tills, files it again after a refusal
   await day.getByText(t.dayClosingAmendmentLog).waitFor({ state: "detached" });
   await day.getByText(t.dayClosingAlreadyFiled).waitFor();
   expect((await day.boundingBox())?.y).toBeGreaterThan(0);
-  await manager.use(page.getByRole("button", { name: t.dayClosingExact, exact: true }));
+  await manager.reach(page.getByRole("button", { name: t.dayClosingShort, exact: true }));
+  await manager.press("ArrowRight", "ArrowRight", "Space");
   await vi.waitFor(async () => expect(await rows.count()).toBe(14), WAIT);
   expect(till.complaints).toEqual([]);
 }, 180_000);
