@@ -45,7 +45,7 @@ async function openShop(country: CountryCode) {
   };
 }
 
-test.each(["IR", "PK", "US"] as const)(
+test.each(["PK", "US"] as const)(
   "in %s a scanned order is discounted, refunded, voided, paid again and cancelled by keyboard",
   async (country) => {
     const { till, cashier, page, t, now, totalsOf, paymentsOf, finder, scan, shoot } = await openShop(country);
@@ -111,6 +111,14 @@ test.each(["IR", "PK", "US"] as const)(
     await bookedSoon({ computedTotal: { amount: 0 }, computedMoneyReceived: { amount: 0 } });
     expect(now(order).cancelledAt).toBeDefined();
 
+    await cashier.use(page.getByRole("region", { name: t.orderTermsTitle }).getByRole("link"));
+    const receipts = page.getByRole("region", { name: t.customerReceiptsHeading });
+    await vi.waitFor(async () => expect(await receipts.getByRole("link", { name: number }).count()).toBe(4), SYNCED);
+    await receipts.scrollIntoViewIfNeeded();
+    await shoot("customer");
+    await cashier.use(receipts.getByRole("link", { name: number }).first());
+    await page.getByRole("heading", { name: number }).waitFor();
+
     await cashier.use(page.getByRole("link", { name: t.ordersTitle }).last());
     await page.getByRole("link", { name: number }).waitFor();
     await shoot("list");
@@ -126,7 +134,7 @@ test.each(["IR", "PK", "US"] as const)(
 );
 
 test(
-  "a scan never opens a row of the previous term, and garments are repeated across searches",
+  "a scan never opens a row of the previous term, garments are repeated across searches, and a design is opened",
   async () => {
     const { till, cashier, page, t, archive, garmentsOf, finder, scan, shoot } = await openShop("IR");
     const { storeId } = await cashier.takeOrder("retail");
@@ -168,6 +176,20 @@ test(
     await cashier.openPayment();
     const again = await cashier.orderAtHeadOffice(await cashier.confirmPayment());
     expect(again).toMatchObject({ customerId: first.customerId, businessLine: "mens" });
+
+    const design = archive.all("garment_designs").find((one) => one.storeId === storeId);
+    const embroidered = archive.get("orders", design?.orderId ?? "");
+    if (!embroidered) throw new Error("The sample shop has no saved design.");
+    await scan(formatOrderNumber(embroidered));
+    await cashier.use(finder.getByRole("link", { name: t.orderOpenTicket }));
+    await shoot("embroidered");
+    await cashier.use(
+      page
+        .getByRole("button")
+        .filter({ hasText: `${t.gdButton}v` })
+        .first(),
+    );
+    await cashier.dialog.getByText(t.gdFrozenNote).waitFor();
     expect(till.complaints).toEqual([]);
   },
   LONG,

@@ -2,6 +2,7 @@ import { loadavg } from "node:os";
 import { expect, onTestFinished, test } from "vitest";
 import { Cashier } from "../cashier.ts";
 import { startStockedTill } from "../stocked-till.ts";
+import { median, textOf, timeKey } from "./keys.ts";
 
 /** Medians in milliseconds, with the large shop. */
 const BUDGETS = { open: 300, scan: 100, key: 50, confirm: 500 };
@@ -9,23 +10,7 @@ type Act = keyof typeof BUDGETS;
 
 const ROUNDS = 15;
 
-const textOf = (selector: string) => `document.querySelector(${JSON.stringify(selector)})?.textContent`;
 const PAYABLE = textOf("[data-slot=payable]");
-
-/** From the key to the end of the first frame in which `watched`, an expression in the page, has another value. */
-async function timeKey({ page }: Cashier, key: string, watched: string): Promise<number> {
-  await page.evaluate(`{
-    const before = ${watched};
-    window.timed = new Promise((done, fail) => addEventListener("keydown", ({ timeStamp }) => {
-      setTimeout(() => fail(new Error("${key} changed nothing.")), 30000);
-      const look = () => (${watched}) === before ? requestAnimationFrame(look) : setTimeout(() => done(performance.now() - timeStamp));
-      requestAnimationFrame(look);
-    }, { capture: true, once: true }));
-    undefined;
-  }`);
-  await page.keyboard.press(key);
-  return page.evaluate<number>("window.timed");
-}
 
 async function openCounter(size: "small" | "large") {
   const till = await startStockedTill(size);
@@ -62,8 +47,6 @@ async function openCounter(size: "small" | "large") {
   const raiseQuantity = async () => void times.key.push(await timeKey(cashier, "ArrowUp", PAYABLE));
   return { sell, openGarment, raiseQuantity, medianOf: (act: Act) => Math.round(median(times[act])) };
 }
-
-const median = (times: readonly number[]) => times.toSorted((a, b) => a - b)[Math.floor(times.length / 2)] ?? NaN;
 
 test("the counter is as fast in a large shop as in a small one", async () => {
   const small = await openCounter("small");

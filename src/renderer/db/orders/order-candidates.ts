@@ -34,6 +34,16 @@ export interface OrderListQuery extends OrderFilters, TicketSearch {
 
 export const NO_FILTERS: OrderFilters = { paymentStatuses: [], businessLines: [], workStatuses: [], takenByIds: [] };
 
+export const filterCount = ({
+  paymentStatuses,
+  businessLines,
+  workStatuses,
+  takenByIds,
+  range,
+}: OrderFilters): number =>
+  [paymentStatuses, businessLines, workStatuses, takenByIds].filter(({ length }) => length > 0).length +
+  Number(range !== undefined);
+
 export const ORDER_LIST_LIMIT = 50;
 const CANDIDATE_LIMIT = 400;
 

@@ -85,6 +85,12 @@ test("the list and its sums stop at fifty orders, and say so only when there are
   }
 });
 
+test("an old order of a rare status is found behind many others", async () => {
+  for (let n = 10; n < 200; n++) await addOrder(n, ["pending"]);
+  const list = await firstValueFrom(list$({ workStatuses: ["partially_delivered"] }));
+  expect([numbersOf(list), list.capped]).toEqual([[1], false]);
+});
+
 test("an order moves into a filtered list when its last garment is handed over", async () => {
   let list: OrderList | undefined;
   const reading = list$({ workStatuses: ["delivered"] }).subscribe((next) => (list = next));

@@ -9,7 +9,13 @@ import { canInStore } from "#shared/utils/capability-checks.ts";
 import { groupBy } from "#shared/utils/group-by.ts";
 import { type Money, money } from "#shared/utils/money.ts";
 import { sumOf } from "#shared/utils/whole-numbers.ts";
-import { candidateOrders$, ceilingOf, ORDER_LIST_LIMIT, type OrderListQuery } from "#ui/db/orders/order-candidates.ts";
+import {
+  candidateOrders$,
+  ceilingOf,
+  filterCount,
+  ORDER_LIST_LIMIT,
+  type OrderListQuery,
+} from "#ui/db/orders/order-candidates.ts";
 import type { OrderView } from "#ui/db/orders/order-view.ts";
 import { type TicketLookup, ticketLookup$ } from "#ui/db/orders/ticket-lookup.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
@@ -26,6 +32,8 @@ export interface Person {
 export interface OrderList {
   /** The term that was searched for. While the next one is read, a screen still holds the list of this one. */
   readonly term: string;
+  /** A term or a filter narrows this list. */
+  readonly isFiltered: boolean;
   /** The newest first. */
   readonly rows: readonly OrderListRow[];
   /** Of the rows only. */
@@ -44,7 +52,14 @@ export const orderList$ = (database: TillDatabase, query: OrderListQuery): Obser
       switchMap((orders) => withChildren(database, orders, query)),
     ),
     ticketLookup$(database, query),
-  ]).pipe(map(([list, ticket]) => ({ ...list, term: query.term, ticket })));
+  ]).pipe(
+    map(([list, ticket]) => ({
+      ...list,
+      term: query.term,
+      isFiltered: query.term.trim() !== "" || filterCount(query) > 0,
+      ticket,
+    })),
+  );
 
 /** The people who may take orders at a branch, by name. */
 export const counterStaff$ = (
@@ -69,23 +84,11 @@ export const byName = (a: Person, b: Person): number => a.name.localeCompare(b.n
 
 /** Garments decide which orders are listed. Payments are read only for those. */
 function withChildren(database: TillDatabase, candidates: readonly Order[], query: OrderListQuery) {
-  const { brandId, workStatuses, takenByIds, currencyCode } = query;
+  const { brandId, currencyCode } = query;
   const orders = candidates.slice(0, ceilingOf(query));
-  const garments$ = database.order_details.find({
-    selector: { orderId: { $in: orders.map(({ id }) => id) } },
-    index: ["orderId", "detailNumber"],
-  }).$;
-
-  return (orders.length > 0 ? garments$ : of([])).pipe(
-    switchMap((allGarments) => {
-      const garmentsOf = groupBy(inTicketOrder(allGarments), ({ orderId }) => orderId);
-      const matching = orders
-        .map((order) => {
-          const garments = garmentsOf.get(order.id) ?? [];
-          return { order, garments, status: orderStatusOf(order, garments) };
-        })
-        .filter(({ status }) => isAmong(workStatuses, status));
-      const wanted = matching.filter(({ order }) => isAmong(takenByIds, order.createdById));
+  return matching$(database, orders, query).pipe(
+    switchMap((matching) => {
+      const wanted = matching.filter(({ order }) => isAmong(query.takenByIds, order.createdById));
       const shown = wanted.slice(0, ORDER_LIST_LIMIT);
       const capped = wanted.length > shown.length || candidates.length > orders.length;
       const takers = takersOf(matching.map(({ order }) => order));
@@ -94,7 +97,7 @@ function withChildren(database: TillDatabase, candidates: readonly Order[], quer
         index: ["brandId", "orderId", "paidAt"],
       }).$;
 
-      return (shown.length > 0 ? payments$ : of([])).pipe(
+      return payments$.pipe(
         map((allPayments) => {
           const paymentsOf = groupBy(allPayments, ({ orderId }) => orderId);
           const rows = shown.map((row) => {
@@ -104,6 +107,34 @@ function withChildren(database: TillDatabase, candidates: readonly Order[], quer
           return { rows, summary: summariseOrderList(rows, currencyCode), capped, takers };
         }),
       );
+    }),
+  );
+}
+
+type Matching = readonly Pick<OrderListRow, "order" | "garments" | "status">[];
+
+const ORDERS_PER_READ = 80;
+
+/** The orders of a wanted status. Reads the garments of a few at a time, and stops once the list is more than full. */
+function matching$(
+  database: TillDatabase,
+  orders: readonly Order[],
+  query: OrderListQuery,
+  earlier: Matching = [],
+): Observable<Matching> {
+  const listed = earlier.filter(({ order }) => isAmong(query.takenByIds, order.createdById));
+  if (orders.length === 0 || listed.length > ORDER_LIST_LIMIT) return of(earlier);
+  const batch = orders.slice(0, ORDERS_PER_READ);
+  const selector = { orderId: { $in: batch.map(({ id }) => id) } };
+  return database.order_details.find({ selector, index: ["orderId", "detailNumber"] }).$.pipe(
+    switchMap((allGarments) => {
+      const garmentsOf = groupBy(inTicketOrder(allGarments), ({ orderId }) => orderId);
+      const found = batch.flatMap((order) => {
+        const garments = garmentsOf.get(order.id) ?? [];
+        const status = orderStatusOf(order, garments);
+        return isAmong(query.workStatuses, status) ? { order, garments, status } : [];
+      });
+      return matching$(database, orders.slice(batch.length), query, [...earlier, ...found]);
     }),
   );
 }

@@ -9,7 +9,7 @@ import { useCustomerRecord } from "#ui/screens/customers/useCustomerRecord.ts";
 export function CustomerRecordScreen({ customerId }: { readonly customerId: string }) {
   const customer = useStream(customerById$, customerId);
   if (customer === undefined) return <ScreenLoading />;
-  return customer ? <CustomerRecord customer={customer} /> : <CustomerNotFound />;
+  return customer ? <CustomerRecord key={customer.id} customer={customer} /> : <CustomerNotFound />;
 }
 
 const CustomerRecord = ({ customer }: { readonly customer: Customer }) => (

@@ -14,9 +14,11 @@ import { Screen, ScreenBody, ScreenHeader } from "#ui/components/Screen.tsx";
 import type { CustomerRefusal } from "#ui/db/customers/refusal.ts";
 import { CustomerRefusalAdvice } from "#ui/features/customer-refusal/CustomerRefusalAdvice.tsx";
 import { CustomerNumber } from "#ui/features/customers/CustomerNumber.tsx";
+import { CustomerStandingBadges } from "#ui/features/customers/Standing.tsx";
 import { ButtonLink } from "#ui/routes/ButtonLink.tsx";
 import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
 import { CustomerCrmPanel } from "#ui/screens/customers/CustomerCrmPanel.tsx";
+import { CustomerHistory } from "#ui/screens/customers/CustomerHistory.tsx";
 import { ProfilesSection } from "#ui/screens/customers/ProfilesSection.tsx";
 import type { CustomerRecordModel } from "#ui/screens/customers/useCustomerRecord.ts";
 import { fill } from "#ui/strings/fill.ts";
@@ -33,7 +35,14 @@ export function CustomerRecordView(props: CustomerRecordModel) {
   };
   return (
     <Screen>
-      <ScreenHeader title={customer.name}>
+      <ScreenHeader
+        title={
+          <span className="flex items-center gap-near">
+            <bdi className="truncate">{customer.name}</bdi>
+            <CustomerStandingBadges standing={props.history?.record?.standing} />
+          </span>
+        }
+      >
         <CustomerNumber {...customer} />
       </ScreenHeader>
       <ScreenBody className="grid auto-rows-max gap-group">
@@ -56,6 +65,7 @@ export function CustomerRecordView(props: CustomerRecordModel) {
         <Identity {...props} />
         {showsCrm && <CustomerCrmPanel customer={customer} mayEdit={mayEdit} />}
         <Profiles {...props} />
+        {props.history && <CustomerHistory {...props.history} />}
       </ScreenBody>
       {isRetiring && (
         <ConfirmDialog

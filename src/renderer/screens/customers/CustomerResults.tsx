@@ -3,10 +3,12 @@ import Plus from "lucide-react/icons/plus";
 import UserRoundSearch from "lucide-react/icons/user-round-search";
 import UserRoundX from "lucide-react/icons/user-round-x";
 import { Link } from "react-router";
+import type { CustomerStanding } from "#shared/business/customers/standing.ts";
 import { Empty, EmptyContent, EmptyDescription, EmptyHeader, EmptyTitle } from "#ui/components/Empty.tsx";
 import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
 import { CUSTOMER_SEARCH_LIMIT, type CustomerMatch } from "#ui/db/customers/search.ts";
 import { CustomerNumber } from "#ui/features/customers/CustomerNumber.tsx";
+import { CustomerStandingBadges } from "#ui/features/customers/Standing.tsx";
 import { ButtonLink } from "#ui/routes/ButtonLink.tsx";
 import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
 import { PhoneMatch } from "#ui/screens/customers/PhoneMatch.tsx";
@@ -14,7 +16,15 @@ import type { CustomerListModel } from "#ui/screens/customers/useCustomerList.ts
 import { errorText, renderError } from "#ui/strings/errors.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
-export function CustomerResults({ term, isBlank, found, failure, typedDigits, mayRegister }: CustomerListModel) {
+export function CustomerResults({
+  term,
+  isBlank,
+  found,
+  standings,
+  failure,
+  typedDigits,
+  mayRegister,
+}: CustomerListModel) {
   const t = useStrings();
   if (failure !== undefined) return <ErrorRegion error={errorText(renderError(failure, t))} />;
   if (isBlank) {
@@ -56,7 +66,12 @@ export function CustomerResults({ term, isBlank, found, failure, typedDigits, ma
     <>
       <ul className="min-h-0 overflow-y-auto rounded-card border bg-card p-tight">
         {found.map((customer) => (
-          <CustomerRow key={customer.id} {...customer} typedDigits={typedDigits} />
+          <CustomerRow
+            key={customer.id}
+            {...customer}
+            typedDigits={typedDigits}
+            standing={standings?.get(customer.id)}
+          />
         ))}
       </ul>
       {found.length >= CUSTOMER_SEARCH_LIMIT && (
@@ -68,15 +83,21 @@ export function CustomerResults({ term, isBlank, found, failure, typedDigits, ma
   );
 }
 
-const CustomerRow = ({ id, name, phone, typedDigits, ...number }: CustomerMatch & { readonly typedDigits: string }) => (
+interface CustomerRowProps extends CustomerMatch {
+  readonly typedDigits: string;
+  readonly standing: CustomerStanding | undefined;
+}
+
+const CustomerRow = ({ id, name, phone, typedDigits, standing, ...number }: CustomerRowProps) => (
   <li className="not-first:border-t">
     <Link
       to={pathTo(ROUTES.customerRecord, { customerId: id })}
       className="flex min-h-row items-center gap-group rounded-control px-field py-near hover:bg-accent focus-visible:bg-selected focus-visible:-outline-offset-3"
     >
       <span className="grid min-w-0 flex-1">
-        <span className="truncate font-title">
-          <bdi>{name}</bdi>
+        <span className="flex min-w-0 items-center gap-near">
+          <bdi className="truncate font-title">{name}</bdi>
+          <CustomerStandingBadges standing={standing} />
         </span>
         <span className="text-muted-foreground">
           <PhoneMatch phone={phone} typedDigits={typedDigits} />

@@ -1,11 +1,14 @@
 import { useState } from "react";
 import { phoneKeyIn } from "#shared/business/customers/phone-key.ts";
+import type { CustomerStanding } from "#shared/business/customers/standing.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { type CustomerMatch, customerSearch$, isPhoneLikeTerm } from "#ui/db/customers/search.ts";
+import { customerStanding$ } from "#ui/db/customers/standing.ts";
 import { useBrand } from "#ui/hooks/frame.ts";
-import { useTolerantStreamState } from "#ui/hooks/streams.ts";
+import { useTolerantStream, useTolerantStreamState } from "#ui/hooks/streams.ts";
 import { isOpenTo, useVisitor } from "#ui/routes/navigation.ts";
 import { ROUTES } from "#ui/routes/route-table.ts";
+import { useSession } from "#ui/session/session-value.ts";
 
 export interface CustomerListModel {
   /** The text in the search box. */
@@ -15,6 +18,8 @@ export interface CustomerListModel {
   readonly isBlank: boolean;
   /** `undefined` while the customer directory is still loading. */
   readonly found: readonly CustomerMatch[] | undefined;
+  /** By the customer's id. They arrive after the rows. */
+  readonly standings: ReadonlyMap<string, CustomerStanding> | undefined;
   readonly failure: unknown;
   /** The normalised digits of a phone search. Empty for a name search. */
   readonly typedDigits: string;
@@ -24,10 +29,19 @@ export interface CustomerListModel {
 /** The search runs in memory on every keystroke, so it needs no debounce and has no stale results. */
 export function useCustomerList(): CustomerListModel {
   const { brandId } = useBoot().terminal;
-  const country = useBrand()?.countryCode;
+  const storeId = useSession().session?.activeStoreId;
+  const brand = useBrand();
+  const country = brand?.countryCode;
   const [term, search] = useState("");
   const read = useTolerantStreamState("customer search", customerSearch$, brandId && { brandId, term: term.trim() });
+  const customerIds = read.value?.map(({ id }) => id).sort() ?? [];
+  const standings = useTolerantStream(
+    "customer tiers and outstanding balances on the customers directory",
+    customerStanding$,
+    brand && storeId && { brandId: brand.id, storeId, customerIds, currencyCode: brand.currencyCode },
+  );
   return {
+    standings,
     term,
     search,
     isBlank: !/[\p{L}\p{N}]/u.test(term),

@@ -1,9 +1,14 @@
+import { useState } from "react";
 import { log } from "#bridge/page/client.ts";
+import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { CustomerProfile } from "#shared/collections/customer-profile/customer-profile.schema.ts";
 import type { Customer } from "#shared/collections/customer/customer.schema.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
+import type { TradingZone } from "#shared/utils/trading-zone.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
+import type { DateRange } from "#ui/components/dates.ts";
 import { profilesForCustomer$ } from "#ui/db/customer-profiles/profiles.ts";
+import { type CustomerRecord, customerRecord$ } from "#ui/db/customers/record.ts";
 import { type CustomerRefusal, customerRefusal$ } from "#ui/db/customers/refusal.ts";
 import { restoreCustomer, retireCustomer } from "#ui/db/customers/update-customer.ts";
 import { useCrmOn } from "#ui/features/customers/useCrmOn.ts";
@@ -21,6 +26,8 @@ export interface CustomerRecordModel {
   readonly profiles: ReadState<readonly CustomerProfile[]>;
   readonly enabledBusinessLines: readonly BusinessLine[];
   readonly showsCrm: boolean;
+  /** `undefined` for a user who may not read orders, and while the store loads. */
+  readonly history: CustomerHistoryModel | undefined;
   /** Formats an instant as a date in the store's time zone. `undefined` while the store loads. */
   readonly dayText: ((instant: string) => string) | undefined;
   /** The state of `retire` and `restore`. */
@@ -28,6 +35,14 @@ export interface CustomerRecordModel {
   /** Both resolve to whether the write succeeded. */
   readonly retire: () => Promise<boolean>;
   readonly restore: () => Promise<boolean>;
+}
+
+export interface CustomerHistoryModel {
+  readonly record: CustomerRecord | undefined;
+  readonly brand: Brand;
+  readonly zone: TradingZone;
+  readonly range: DateRange | undefined;
+  readonly setRange: (range: DateRange | undefined) => void;
 }
 
 export function useCustomerRecord(customer: Customer): CustomerRecordModel {
@@ -49,6 +64,7 @@ export function useCustomerRecord(customer: Customer): CustomerRecordModel {
     ),
     enabledBusinessLines: brand?.enabledBusinessLines ?? [],
     showsCrm: useCrmOn(),
+    history: useCustomerHistory(id, brand, zone),
     dayText: brand && zone && ((instant) => dayIn(brand, zone, instant)),
     task,
     retire: () =>
@@ -62,4 +78,21 @@ export function useCustomerRecord(customer: Customer): CustomerRecordModel {
         log.info("customers", "customer restored from the record", { id });
       }),
   };
+}
+
+function useCustomerHistory(
+  customerId: string,
+  brand: Brand | undefined,
+  zone: TradingZone | undefined,
+): CustomerHistoryModel | undefined {
+  const { session, can } = useSession();
+  const [range, setRange] = useState<DateRange>();
+  const storeId = session?.activeStoreId;
+  const isRead = can("order.view") && brand && zone && storeId;
+  const record = useTolerantStream(
+    "a customer's orders, receipts and standing on the record screen",
+    customerRecord$,
+    isRead && { brandId: brand.id, storeId, customerId, currencyCode: brand.currencyCode, zone, range },
+  );
+  return isRead ? { record, brand, zone, range, setRange } : undefined;
 }

@@ -46,7 +46,7 @@ export function OrderResults({ model }: { readonly model: OrdersModel }) {
       />
     );
   }
-  if (model.appliedCount === 0) return <NoOrders title={t.ordersEmpty} hint={t.ordersEmptyHint} />;
+  if (!list.isFiltered) return <NoOrders title={t.ordersEmpty} hint={t.ordersEmptyHint} />;
   return <NoOrders title={t.ordersNoMatch} hint={list.capped ? t.ordersMayBeMore : t.ordersNoMatchHint} />;
 }
 

@@ -48,6 +48,7 @@ export function OrdersScreen() {
         <FilterBar appliedCount={model.appliedCount} onClear={() => model.clearAll()} chips={<Chips model={model} />}>
           <FilterSearch
             autoFocus
+            className="w-72"
             inputRef={box}
             value={search.term}
             onChange={search.type}
@@ -70,7 +71,7 @@ export function OrdersScreen() {
               <span className="text-xs text-muted-foreground">{t.ordersFilterTakenBy}</span>
               <FormSelect
                 aria-label={t.ordersFilterTakenBy}
-                className="w-40"
+                className="w-36"
                 placeholder={t.filterAll}
                 options={takers.map(({ id, name }) => ({ value: id, label: name }))}
                 value={filters.takenByIds[0] ?? ""}

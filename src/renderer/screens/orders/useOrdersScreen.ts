@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { NO_FILTERS, type OrderFilters } from "#ui/db/orders/order-candidates.ts";
+import { filterCount, NO_FILTERS, type OrderFilters } from "#ui/db/orders/order-candidates.ts";
 import { byName, counterStaff$, type Person } from "#ui/db/orders/order-list.ts";
 import { useBrand, useStoreZone } from "#ui/hooks/frame.ts";
 import { useOrderList } from "#ui/hooks/orders.ts";
@@ -20,8 +20,7 @@ export function useOrdersScreen() {
   const staff = useTolerantStream("counter staff for the taken-by filter", counterStaff$, store) ?? [];
   const people = new Map<string, Person>([...(list?.takers ?? []), ...staff].map((person) => [person.id, person]));
 
-  const { range, ...lists } = filters;
-  const otherCount = Object.values(lists).filter(({ length }) => length > 0).length + Number(range !== undefined);
+  const otherCount = filterCount(filters);
   const clearOthers = () => setFilters(NO_FILTERS);
 
   return {

@@ -1,0 +1,88 @@
+import { expect, test } from "vitest";
+import { ORDER_STATUSES } from "#shared/business/orders/order-status.ts";
+import { formatOrderNumber } from "#shared/utils/order-number.ts";
+import { businessLineLabel } from "#ui/strings/labels.ts";
+import { orderStatusLabel, paymentStatusLabel } from "#ui/strings/statuses.ts";
+import { Cashier } from "../cashier.ts";
+import { startStockedTill } from "../stocked-till.ts";
+import { median, textOf, timeKey } from "./keys.ts";
+
+/** Medians in milliseconds, with the large shop. Everything else is a list or a record. */
+const BUDGETS: Readonly<Record<string, number>> = { scan: 200, summary: 200, "longest task": 50 };
+const LIST_BUDGET = 300;
+
+const ROUNDS = 5;
+const FRAME_MS = 17;
+const RESULTS = textOf("[data-slot=screen-body] > [aria-busy]");
+
+async function measure(size: "small" | "large"): Promise<Record<string, number>> {
+  const till = await startStockedTill(size);
+  try {
+    const cashier = await Cashier.signIn(till);
+    const { t, page } = cashier;
+    const { archive } = till.office;
+    // By the end of a first sale, what is read once at the start has been read.
+    const { storeId } = await cashier.takeOrder("retail");
+    const orders = archive.all("orders").filter((order) => order.storeId === storeId);
+    const times: Record<string, number[]> = {};
+    const time = async (act: string, key: string, watched: string) =>
+      (times[act] ??= []).push(await timeKey(cashier, key, watched));
+    const chip = (name: string) => page.getByRole("button", { name, exact: true });
+    const chips: (readonly [string, string])[] = [
+      ...ORDER_STATUSES.map((status) => [status, orderStatusLabel(status, t)] as const),
+      ...(["unpaid", "partially_paid", "paid"] as const).map(
+        (status) => [status, paymentStatusLabel(status, t)] as const,
+      ),
+      ...(archive.all("brands")[0]?.enabledBusinessLines ?? []).map(
+        (line) => [line, businessLineLabel(line, t)] as const,
+      ),
+    ];
+    await page.evaluate(
+      `window.tasks = []; new PerformanceObserver((seen) => tasks.push(...seen.getEntries().map((task) => task.duration))).observe({ type: "longtask" })`,
+    );
+
+    for (let round = 0; round < ROUNDS; round++) {
+      const order = orders[Math.floor((orders.length * round) / ROUNDS)];
+      if (!order) throw new Error("The sample shop has no orders.");
+      await cashier.press("F2");
+      await cashier.type(formatOrderNumber(order));
+      await time("scan", "Enter", textOf("[role=dialog] h3"));
+      await cashier.reach(cashier.dialog.getByRole("link", { name: t.orderOpenTicket }));
+      await time("summary", "Enter", `!!document.querySelector("li[id^=garment-]")`);
+      await cashier.reach(page.getByRole("region", { name: t.orderTermsTitle }).getByRole("link"));
+      await time("customer's record", "Enter", `!!document.querySelector("tbody")`);
+      await cashier.reach(page.getByRole("link", { name: t.navOrders }).first());
+      await time("no filter", "Enter", `!!document.querySelector("[aria-busy] tbody")`);
+      for (const [act, name] of chips) {
+        await chip(name).focus();
+        await time(act, "Space", RESULTS);
+        await timeKey(cashier, "Space", RESULTS);
+      }
+      await cashier.use(cashier.button(t.ordersColumnTaken));
+      await cashier.reach(chip(t.filterLastMonth));
+      await time("days", "Enter", RESULTS);
+      await cashier.reach(chip(t.filterClear).last());
+      await timeKey(cashier, "Enter", RESULTS);
+      await cashier.use(page.getByRole("combobox", { name: t.ordersFilterTakenBy }));
+      await page.getByRole("option").last().focus();
+      await time("taken by", "Enter", RESULTS);
+      await cashier.reach(chip(t.filterClear).last());
+      await timeKey(cashier, "Enter", RESULTS);
+      await cashier.enter(page.getByRole("searchbox"), order.customerPhone);
+      await time("customer", "Enter", RESULTS);
+      (times["longest task"] ??= []).push(await page.evaluate<number>("Math.max(0, ...tasks.splice(0))"));
+    }
+    return Object.fromEntries(Object.entries(times).map(([act, all]) => [act, Math.round(median(all))]));
+  } finally {
+    await till.stop();
+  }
+}
+
+test("an order is found as fast in a large shop as in a small one", async () => {
+  const small = await measure("small");
+  console.log("small shop", small);
+  const large = await measure("large");
+  console.log("large shop", large);
+  const limitOf = (act: string) => Math.min(BUDGETS[act] ?? LIST_BUDGET, 1.5 * (small[act] ?? 0) + FRAME_MS);
+  expect(Object.entries(large).filter(([act, time]) => time > limitOf(act))).toEqual([]);
+}, 3_600_000);
