@@ -17,5 +17,5 @@ export async function timeKey({ page }: Cashier, key: string, watched: string): 
   return page.evaluate<number>("window.timed");
 }
 
-export const median = (times: readonly number[]) => times.toSorted((a, b) => a - b)[Math.floor(times.length / 2)] ?? NaN;
-
+export const median = (times: readonly number[]) =>
+  times.toSorted((a, b) => a - b)[Math.floor(times.length / 2)] ?? NaN;
