@@ -11,7 +11,7 @@ const WAIT = { timeout: 40_000 };
 const ZONE = tradingZoneFor("AE");
 const dirham = (fils: number) => money(fils, "AED");
 
-test("a manager closes a missed day of two tills, files it again after a refusal, and corrects the count", async () => {
+test("a manager closes a day of two tills offline, files it again after a refusal, and corrects the count", async () => {
   const till = await startTill({ country: "AE", now: Date.now() - 4 * 86_400_000 });
   onTestFinished(() => till.stop());
   const { archive } = till.office;
@@ -28,22 +28,26 @@ test("a manager closes a missed day of two tills, files it again after a refusal
   await day.getByText("747.25").waitFor();
   expect(await day.innerText()).toContain("U-0001");
 
-  async function countAndClose() {
+  async function countAndClose(expectedDifference: string) {
     await manager.use(manager.button(t.dayClosingFile));
     await dialog.locator("input:focus").waitFor();
     await manager.type("847.00", "Enter");
     await manager.type("100.00", "Enter");
-    await dialog.getByText(`${t.dayClosingShort} 0.25`).waitFor();
+    await dialog.getByText(`${t.dayClosingShort} ${expectedDifference}`).waitFor();
     await manager.type("A coin is missing", "Enter");
     await manager.waitForFocus(dialog.getByRole("button", { name: t.dayClosingConfirm }));
     await manager.press("Enter");
   }
 
+  till.office.setFaults([{ kind: "gone" }]);
+  await day.getByText(t.dcUnlinkedOffline).waitFor();
+  await countAndClose("3.25");
+  await page.getByText(`${t.dayClosingDone} ${t.dcUnlinkedOffline}`).waitFor();
+
   till.office.setFaults([{ kind: "refuse-row", code: "CAPABILITY_REQUIRED", collection: "day_closings", times: 1 }]);
-  await countAndClose();
   await day.getByText(t.dayClosingWasRefused).waitFor();
   expect(await page.getByText(t.dayClosingDone).count()).toBe(0);
-  await countAndClose();
+  await countAndClose("0.25");
   await page.getByText(t.dayClosingDone).waitFor();
   expect(await vi.waitUntil(atHeadOffice, WAIT)).toMatchObject({
     lines: [
