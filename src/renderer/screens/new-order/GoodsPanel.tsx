@@ -3,7 +3,7 @@ import ChevronLeft from "lucide-react/icons/chevron-left";
 import CircleAlert from "lucide-react/icons/circle-alert";
 import Lock from "lucide-react/icons/lock";
 import TriangleAlert from "lucide-react/icons/triangle-alert";
-import { type KeyboardEvent, type ReactNode, useDeferredValue, useMemo, useRef, useState } from "react";
+import { type KeyboardEvent, type ReactNode, useMemo, useRef, useState } from "react";
 import { variantLabelFor } from "#shared/business/stock/variants.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { ProductCategory } from "#shared/collections/product-category/product-category.schema.ts";
@@ -29,6 +29,7 @@ import {
   type ScanStatus,
   useGoodsPanel,
 } from "#ui/screens/new-order/useGoodsPanel.ts";
+import { useLagging } from "#ui/screens/new-order/useLagging.ts";
 import { fillNodes } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import type { Strings } from "#ui/strings/string-table.ts";
@@ -55,8 +56,8 @@ export function GoodsPanel(props: GoodsPanelProps) {
   const list = useRef<HTMLDivElement>(null);
   const [browsed, browse] = useState<Browsed>({});
   const categoryId = browsed.leaf ?? browsed.top;
-  // A scanner types faster than forty rows render.
-  const text = useDeferredValue(panel.text);
+  // A scan is typed and gone within a moment, and the list need not follow it.
+  const text = useLagging(panel.text, "");
   const results = useMemo(
     () => catalogue && onHand && searchGoods(catalogue, onHand, { text, categoryId }),
     [catalogue, onHand, text, categoryId],

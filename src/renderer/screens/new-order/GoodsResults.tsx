@@ -1,4 +1,4 @@
-import { memo, useDeferredValue } from "react";
+import { memo } from "react";
 import { variantLabelFor } from "#shared/business/stock/variants.ts";
 import { Badge } from "#ui/components/Badge.tsx";
 import { cn } from "#ui/components/cn.ts";
@@ -6,11 +6,12 @@ import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import type { GoodsHit, GoodsSearchResult } from "#ui/db/catalogue/goods-search.ts";
 import { QuantityText } from "#ui/features/goods/QuantityText.tsx";
+import { useLagging } from "#ui/screens/new-order/useLagging.ts";
 import { fill, fillNodes } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
-/** More than the tallest window shows. */
-const ROWS_IN_SIGHT = 14;
+/** In a window of the usual height. */
+const ROWS_IN_SIGHT = 8;
 
 interface GoodsResultsProps {
   readonly results: GoodsSearchResult | undefined;
@@ -22,7 +23,7 @@ interface GoodsResultsProps {
 export function GoodsResults({ results, disabled, hasText, onPick }: GoodsResultsProps) {
   const t = useStrings();
   // Every new order mounts this list, and must not wait for the rows that are out of sight.
-  const rowLimit = useDeferredValue(Infinity, ROWS_IN_SIGHT);
+  const rowLimit = useLagging(Infinity, ROWS_IN_SIGHT);
   if (!results) return <p className="text-muted-foreground">{t.loading}</p>;
   const { hits, total, capped } = results;
   if (hits.length === 0) {

@@ -1,0 +1,14 @@
+import { startTransition, useEffect, useState } from "react";
+
+/** Longer than the gap between a scanner's keys, and too short for a person to notice. */
+const PAUSE_MS = 80;
+
+/** Returns `first`, and then each `value` that has stood for a moment. Rendering it gives way to other work. */
+export function useLagging<Value>(value: Value, first: Value): Value {
+  const [shown, show] = useState(first);
+  useEffect(() => {
+    const timer = setTimeout(() => startTransition(() => show(value)), PAUSE_MS);
+    return () => clearTimeout(timer);
+  }, [value]);
+  return shown;
+}
