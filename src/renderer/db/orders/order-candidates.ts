@@ -1,6 +1,7 @@
 import { combineLatest, defer, distinctUntilChanged, map, type Observable, of, switchMap } from "rxjs";
 import { bareOrderNumber } from "#shared/business/orders/order-rules.ts";
 import type { OrderStatus } from "#shared/business/orders/order-status.ts";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
@@ -10,9 +11,10 @@ import { compareInstants } from "#shared/utils/instants.ts";
 import { parseOrderNumber } from "#shared/utils/order-number.ts";
 import { withoutDirectionMarks } from "#shared/utils/text-folding.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
+import { type Branch, keptForSession } from "#ui/db/branch-reads.ts";
 import { searchCustomers } from "#ui/db/customers/search.ts";
 import { deviceCodesOnOrders, TICKET_INDEX, type TicketSearch } from "#ui/db/orders/ticket-lookup.ts";
-import type { Query, Selector } from "#ui/db/store/query.ts";
+import type { Selector } from "#ui/db/store/query.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 /* Which orders the order list looks at. Each filter is read through the index that keeps the read small after years. */
@@ -53,7 +55,7 @@ export const ceilingOf = ({ workStatuses, takenByIds }: OrderFilters): number =>
 
 type Orders$ = Observable<readonly Order[]>;
 
-/** The newest first. One more than the ceiling, when there are more. */
+/** The newest first: enough to overfill the list, or one more than the ceiling, when there are that many. */
 export function candidateOrders$(database: TillDatabase, query: OrderListQuery): Orders$ {
   const limit = ceilingOf(query) + 1;
   const term = withoutDirectionMarks(query.term).trim();
@@ -109,28 +111,31 @@ function ofWorkStatuses$(database: TillDatabase, query: OrderListQuery, limit: n
 }
 
 /** Nearly every garment is delivered in the end, so these orders are found by having nothing left in the shop. */
-const finished$ = (database: TillDatabase, query: OrderListQuery, limit: number): Orders$ =>
-  orderIdsWith$(database, query, IN_THE_SHOP).pipe(
+function finished$(database: TillDatabase, query: OrderListQuery, limit: number): Orders$ {
+  // Nearly all of them match, so two lists' worth is enough unless a taker is chosen.
+  const wanted = query.takenByIds.length > 0 ? limit : 2 * ORDER_LIST_LIMIT;
+  return orderIdsWith$(database, query, IN_THE_SHOP).pipe(
     switchMap((unfinished) =>
-      newest$(database, query, limit + unfinished.size).pipe(
+      newest$(database, query, wanted + unfinished.size, { cancelledAt: { $exists: false } }).pipe(
         map((orders) => orders.filter(({ id }) => !unfinished.has(id))),
       ),
     ),
   );
+}
 
 /** A cancelled sale of goods has no cancelled line, and an order whose garments are all cancelled may have no stamp. */
 function cancelled$(database: TillDatabase, query: OrderListQuery, limit: number): Orders$ {
   const { brandId, storeId, takenByIds } = query;
-  const ids$ = orderIdsOf$(database, {
+  const garments$ = database.order_details.find({
     selector: { brandId, storeId, status: "cancelled", ...createdAtBounds(query) },
     index: ["brandId", "storeId", "status", "createdAt"],
     sort: NEWEST,
     limit: CANDIDATE_LIMIT,
-  });
+  }).$;
   // Every stamped order matches, and they lie far apart: the search for them stops at a full list.
   const wanted = takenByIds.length > 0 ? limit : ORDER_LIST_LIMIT + 1;
   const stamped$ = newest$(database, query, wanted, { cancelledAt: { $exists: true } });
-  return union$([stamped$, ofIds$(database, query, ids$)], limit);
+  return union$([stamped$, ofIds$(database, query, orderIdsOf$(garments$))], limit);
 }
 
 function newest$(database: TillDatabase, query: OrderListQuery, limit: number, more?: Selector<"orders">): Orders$ {
@@ -143,18 +148,24 @@ function newest$(database: TillDatabase, query: OrderListQuery, limit: number, m
     : database.orders.find({ ...read, index: ["brandId", "storeId", "createdAt"] }).$;
 }
 
-const orderIdsWith$ = (
-  database: TillDatabase,
-  { brandId, storeId }: OrderListQuery,
-  statuses: readonly OrderDetailStatus[],
-) =>
-  orderIdsOf$(database, {
-    selector: { brandId, storeId, status: { $in: statuses } },
-    index: ["brandId", "storeId", "status"],
-  });
+/** Read once for the session, because every work status but one needs them. */
+const garmentsInShop$ = keptForSession(
+  (database, branch) =>
+    database.order_details.find({
+      selector: { ...branch, status: { $in: IN_THE_SHOP } },
+      index: ["brandId", "storeId", "status"],
+    }).$,
+);
 
-const orderIdsOf$ = (database: TillDatabase, garments: Query<"order_details">): Observable<ReadonlySet<string>> =>
-  database.order_details.find(garments).$.pipe(
+const orderIdsWith$ = (database: TillDatabase, branch: Branch, statuses: readonly OrderDetailStatus[]) =>
+  orderIdsOf$(
+    garmentsInShop$(database, branch).pipe(
+      map((garments) => garments.filter(({ status }) => statuses.includes(status))),
+    ),
+  );
+
+const orderIdsOf$ = (garments$: Observable<readonly OrderDetail[]>): Observable<ReadonlySet<string>> =>
+  garments$.pipe(
     map((found) => new Set(found.map(({ orderId }) => orderId))),
     distinctUntilChanged((a, b) => a.size === b.size && [...a].every((id) => b.has(id))),
   );
