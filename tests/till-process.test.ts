@@ -71,10 +71,7 @@ test("the page sees three functions of the host, and only the listed channels", 
     ok: false,
     error: { errors: [{ code: "VALIDATION_FAILED", params: { field: "code" } }] },
   });
-  expect(await inPage(`korvanest.invoke("fbr:health")`)).toMatchObject({
-    ok: false,
-    error: { errors: [{ code: "INTERNAL_ERROR", message: expect.stringContaining("fbr:health") }] },
-  });
+  expect(await inPage(`korvanest.invoke("app:get-info")`)).toMatchObject({ ok: true, value: { isPackaged: false } });
 });
 
 test("a second launch leaves at once and changes nothing", async () => {

@@ -10,7 +10,7 @@ import type { Shell } from "#main/shell/shell.ts";
 import { appError } from "#shared/errors.ts";
 
 /** One handler for every request. They are thin: each hands the accepted request to the service that does the work. */
-export function createHandlers(shell: Shell, services: HostServices): Partial<Handlers> {
+export function createHandlers(shell: Shell, services: HostServices): Handlers {
   const { terminal, numbers, session, pairing, sync, couriers, updates, libraries, fileExport } = services;
   return {
     "app:get-info": () => ({

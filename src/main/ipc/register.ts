@@ -15,9 +15,9 @@ export interface IpcOptions {
   readonly includeStack: boolean;
 }
 
-export function registerIpcHandlers(shell: Shell, handlers: Partial<Handlers>, options: IpcOptions): void {
+export function registerIpcHandlers(shell: Shell, handlers: Handlers, options: IpcOptions): void {
   for (const channel of INVOKE_CHANNELS) {
-    const handler = (handlers[channel] ?? notBuilt(channel)) as AnyHandler;
+    const handler = handlers[channel] as AnyHandler;
     shell.messages.handle(channel, wrapHandler(channel, handler, options));
   }
   shell.messages.listen("log:write", (sender, payload) => {
@@ -32,12 +32,6 @@ export function unregisterIpcHandlers(shell: Shell): void {
 }
 
 type AnyHandler = (request: unknown, sender: MessageSender) => unknown;
-
-const notBuilt = (channel: InvokeChannel): AnyHandler => {
-  return () => {
-    throw appError("INTERNAL_ERROR", `'${channel}' is not available in this build yet.`);
-  };
-};
 
 /** Checks the sender, then the request's schema, before calling the handler. The first failed check is the response. */
 export function wrapHandler(
