@@ -1,4 +1,4 @@
-import { mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
+import { mkdir, mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { basename, join } from "node:path";
 import { afterEach, expect, onTestFinished, test } from "vitest";
@@ -19,6 +19,18 @@ async function open(query = "lang=en"): Promise<void> {
 async function choose(opener: () => Promise<void>, name: string, buffer: Buffer): Promise<void> {
   const [chooser] = await Promise.all([builder.page.waitForEvent("filechooser"), opener()]);
   await chooser.setFiles({ name, mimeType: "application/octet-stream", buffer });
+}
+
+/** A PNG of a strip that repeats `count` times. */
+async function beads(count: number): Promise<Buffer> {
+  const url = await builder.page.evaluate<string>(`{
+    const canvas = Object.assign(document.createElement("canvas"), { width: ${60 * count}, height: 60 });
+    const pen = canvas.getContext("2d");
+    for (let x = 30; x < canvas.width; x += 60) pen.arc(x, 30, 20, 0, 2 * Math.PI);
+    pen.fill();
+    canvas.toDataURL();
+  }`);
+  return Buffer.from(url.slice(url.indexOf(",") + 1), "base64");
 }
 
 async function rowMenu(item: string): Promise<void> {
@@ -112,7 +124,7 @@ test("a new design keeps the old one in My designs, from where it opens again", 
 
 test("a picture becomes a tile, which outlives a restart and can be traced again", async () => {
   await open();
-  const picture = await at(".brand").screenshot();
+  const picture = await beads(6);
   await choose(() => press("Add pictures"), "rose.png", picture);
   await text(".toast").toBe("1 added");
   await expect.poll(() => builder.page.evaluate("caches.match('upload-1').then(Boolean)")).toBe(true);
@@ -149,8 +161,9 @@ test("a dropped folder gives each picture its own folder as group, and says what
   await open();
   const folder = await mkdtemp(join(tmpdir(), "till-pictures-"));
   onTestFinished(() => rm(folder, { recursive: true }));
-  await at(".brand").screenshot({ path: join(folder, "vine.png") });
-  await at(".frames-top").screenshot({ path: join(folder, "Small", "bud.png") });
+  await mkdir(join(folder, "Small"));
+  await writeFile(join(folder, "vine.png"), await beads(6));
+  await writeFile(join(folder, "Small", "bud.png"), await beads(5));
   await builder.page.screenshot({ path: join(folder, "blank.png"), clip: { x: 500, y: 1, width: 20, height: 2 } });
   await writeFile(join(folder, ".hidden.png"), "");
 

@@ -38,6 +38,8 @@ export const MAX_TAPPE_LIBRARY_LENGTH = 64;
 export const MAX_TAPPE_PATHS_PER_TILE = 2000;
 export const MAX_TAPPE_PATH_LENGTH = 200_000;
 export const MAX_TAPPE_TILE_TOTAL_PATH_CHARS = 1_000_000;
+/** What one push to head office can carry of a tile, as characters of JSON. */
+export const MAX_TILE_WIRE_CHARS = 900_000;
 export const MAX_TAPPE_COORDINATE = 10_000_000;
 export const MIN_TAPPE_TILE_UNITS = 0.001;
 export const MAX_TAPPE_TILE_UNITS = 1_000_000;

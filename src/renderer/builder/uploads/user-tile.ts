@@ -1,7 +1,5 @@
 import type { EngineTile } from "#pattern/render/tile.ts";
-
-/** Tracers and library files call a strip a "border". */
-export type TraceKind = "border" | "motif";
+import type { TraceKind } from "#pattern/trace/trace-picture.ts";
 
 /** A tile that the user brought. Its `kind` is what it was last traced as. */
 export interface UserTile extends EngineTile {

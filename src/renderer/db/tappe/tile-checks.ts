@@ -1,9 +1,7 @@
 import type { TappeTile } from "#shared/collections/tappe-tile/tappe-tile.schema.ts";
+import { MAX_TILE_WIRE_CHARS } from "#shared/constants/patterns.ts";
 import { createTappeTileSchema } from "#shared/inputs/tappe-tiles.ts";
 import type { z } from "#shared/inputs/zod.ts";
-
-/** What one push to head office can carry of a tile, as characters of JSON. */
-const MAX_TILE_WIRE_CHARS = 900_000;
 
 export type CheckedTile = z.output<typeof createTappeTileSchema>;
 

@@ -4,7 +4,7 @@ import { createRoot } from "react-dom/client";
 import { BuilderHost } from "#ui/builder/BuilderHost.tsx";
 import { type BuilderHandle, mount } from "#ui/builder/mount.ts";
 import { sampleLibrary, sampleState } from "#ui/gallery/builder/samples.ts";
-import { browserPersistence, coarseTracer } from "#ui/gallery/builder/standalone-host.ts";
+import { browserPersistence, tracer } from "#ui/gallery/builder/standalone-host.ts";
 import "#ui/gallery/gallery.css";
 import { useShortcut } from "#ui/shortcuts/use-shortcut.ts";
 
@@ -12,7 +12,7 @@ import { useShortcut } from "#ui/shortcuts/use-shortcut.ts";
  * The pattern builder with the sample shop's tiles.
  *   ?lang=fa|en &theme=light|dark &tiles=2000 &filled &readOnly
  *   &standalone switches on everything that the till's screens switch off; with &keep it stores in the browser.
- * Tests and the console reach it through `window.builder` (the handle) and `window.showBuilder(false | true)`.
+ * Tests and the console use `window.builder` (the handle), `window.tracer` and `window.showBuilder(false | true)`.
  */
 
 const query = new URLSearchParams(location.search);
@@ -61,7 +61,7 @@ function standalone(container: HTMLElement): (isShown: boolean) => void {
           library,
           state: query.has("filled") ? state : undefined,
           keyboard: "global",
-          tracer: coarseTracer,
+          tracer,
           persistence: query.has("keep") ? browserPersistence : undefined,
           chrome: { langSwitch: true, projectMenu: true, frames: true },
         })
@@ -76,6 +76,6 @@ document.documentElement.classList.add(theme);
 const container = document.getElementById("root");
 if (container) {
   const showBuilder = query.has("standalone") ? standalone(container) : hosted(container);
-  Object.assign(window, { showBuilder });
+  Object.assign(window, { showBuilder, tracer });
   showBuilder(true);
 }
