@@ -3,10 +3,10 @@ import Check from "lucide-react/icons/check";
 import { useId, useState } from "react";
 import type { CalendarSystem } from "#shared/constants/calendars.ts";
 import type { CountryCode } from "#shared/constants/countries.ts";
-import type { BusinessDate } from "#shared/utils/business-date.ts";
+import { type BusinessDate, shiftBusinessDate } from "#shared/utils/business-date.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
 import { Button } from "#ui/components/Button.tsx";
-import { shiftDays, todayBusinessDate } from "#ui/components/dates.ts";
+import { todayBusinessDate } from "#ui/components/dates.ts";
 import { Latin } from "#ui/components/Latin.tsx";
 import { MonthTable } from "#ui/components/MonthTable.tsx";
 import { Popover, PopoverContent, PopoverTrigger } from "#ui/components/Popover.tsx";
@@ -94,7 +94,7 @@ export function DatePicker({
         <PopoverContent align="start" className="w-auto flex-row gap-field">
           <div className="flex min-w-32 flex-col gap-near">
             {DATE_QUICK_CHOICES[bound].map(([offset, word]) => {
-              const day = shiftDays(today, offset);
+              const day = shiftBusinessDate(today, offset);
               return (
                 <Button
                   key={word}

@@ -3,11 +3,11 @@ import ChevronRight from "lucide-react/icons/chevron-right";
 import { type KeyboardEvent, useLayoutEffect, useRef, useState } from "react";
 import type { CalendarSystem } from "#shared/constants/calendars.ts";
 import type { CountryCode } from "#shared/constants/countries.ts";
-import type { BusinessDate } from "#shared/utils/business-date.ts";
+import { type BusinessDate, shiftBusinessDate } from "#shared/utils/business-date.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
 import { Button } from "#ui/components/Button.tsx";
 import { cn } from "#ui/components/cn.ts";
-import { dayNumber, monthGrid, shiftDays, shiftMonth, startOfWeek, todayBusinessDate } from "#ui/components/dates.ts";
+import { dayNumber, monthGrid, shiftMonth, startOfWeek, todayBusinessDate } from "#ui/components/dates.ts";
 import { Latin } from "#ui/components/Latin.tsx";
 import { useLanguage } from "#ui/strings/language.tsx";
 import { dayText } from "#ui/utils/brand-dates.ts";
@@ -62,12 +62,12 @@ export function MonthTable({
     const forward = direction === "rtl" ? -1 : 1;
     const weekStart = startOfWeek(focused, countryCode);
     const targets: Partial<Record<string, BusinessDate>> = {
-      ArrowRight: shiftDays(focused, forward),
-      ArrowLeft: shiftDays(focused, -forward),
-      ArrowDown: shiftDays(focused, 7),
-      ArrowUp: shiftDays(focused, -7),
+      ArrowRight: shiftBusinessDate(focused, forward),
+      ArrowLeft: shiftBusinessDate(focused, -forward),
+      ArrowDown: shiftBusinessDate(focused, 7),
+      ArrowUp: shiftBusinessDate(focused, -7),
       Home: weekStart,
-      End: shiftDays(weekStart, 6),
+      End: shiftBusinessDate(weekStart, 6),
       PageUp: shiftMonth(focused, calendarSystem, -1),
       PageDown: shiftMonth(focused, calendarSystem, 1),
     };
@@ -75,7 +75,7 @@ export function MonthTable({
     if (target === undefined) return;
     event.preventDefault();
     // Stops at the last enabled day in that direction.
-    while (target !== focused && !isOpen(target)) target = shiftDays(target, target < focused ? 1 : -1);
+    while (target !== focused && !isOpen(target)) target = shiftBusinessDate(target, target < focused ? 1 : -1);
     if (target === focused) return;
     movedByKeyboard.current = true;
     setFocused(target);

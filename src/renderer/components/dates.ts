@@ -32,13 +32,12 @@ export interface DateRange {
 export const isWithin = (day: BusinessDate, range: DateRange | undefined): boolean =>
   range !== undefined && range.from <= day && day <= range.to;
 
-export const shiftDays = shiftBusinessDate;
 
 export const daysBetween = (from: BusinessDate, to: BusinessDate): number =>
   Temporal.PlainDate.from(from).until(to).days;
 
 export const startOfWeek = (day: BusinessDate, country: CountryCode): BusinessDate =>
-  shiftDays(day, -daysIntoWeek(Temporal.PlainDate.from(day), country));
+  shiftBusinessDate(day, -daysIntoWeek(Temporal.PlainDate.from(day), country));
 
 /** Returns the first day of the month, so that paging from a 31st and back never drifts. */
 export const shiftMonth = (anchor: BusinessDate, calendarSystem: CalendarSystem, months: number): BusinessDate =>
@@ -62,16 +61,16 @@ export function presetRange(
   zone: TradingZone,
 ): DateRange {
   const today = todayBusinessDate(zone);
-  const yesterday = shiftDays(today, -1);
+  const yesterday = shiftBusinessDate(today, -1);
   const firstOfMonth = shiftMonth(today, calendarSystem, 0);
   const ranges: Readonly<Record<DatePreset, DateRange>> = {
     today: { from: today, to: today },
     yesterday: { from: yesterday, to: yesterday },
     this_week: { from: startOfWeek(today, country), to: today },
-    last_7_days: { from: shiftDays(today, -6), to: today },
+    last_7_days: { from: shiftBusinessDate(today, -6), to: today },
     this_month: { from: firstOfMonth, to: today },
-    last_30_days: { from: shiftDays(today, -29), to: today },
-    last_month: { from: shiftMonth(today, calendarSystem, -1), to: shiftDays(firstOfMonth, -1) },
+    last_30_days: { from: shiftBusinessDate(today, -29), to: today },
+    last_month: { from: shiftMonth(today, calendarSystem, -1), to: shiftBusinessDate(firstOfMonth, -1) },
   };
   return ranges[preset];
 }

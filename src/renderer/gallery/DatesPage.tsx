@@ -1,8 +1,8 @@
 import { useState } from "react";
-import type { BusinessDate } from "#shared/utils/business-date.ts";
+import { type BusinessDate, shiftBusinessDate } from "#shared/utils/business-date.ts";
 import { tradingZoneFor } from "#shared/utils/trading-zone.ts";
 import { DatePicker } from "#ui/components/DatePicker.tsx";
-import { type DateRange, shiftDays, todayBusinessDate } from "#ui/components/dates.ts";
+import { type DateRange, todayBusinessDate } from "#ui/components/dates.ts";
 import { Field } from "#ui/components/Field.tsx";
 import { Figure, FilterBar } from "#ui/components/FilterBar.tsx";
 import { FilterChips, FilterToggle } from "#ui/components/FilterChips.tsx";
@@ -32,9 +32,9 @@ export function DatesPage() {
   const brand = useBrand();
   const zone = tradingZoneFor(brand.countryCode);
   const today = todayBusinessDate(zone);
-  const [ready, setReady] = useState<BusinessDate | undefined>(shiftDays(today, 7));
+  const [ready, setReady] = useState<BusinessDate | undefined>(shiftBusinessDate(today, 7));
   const [paid, setPaid] = useState<BusinessDate>();
-  const [range, setRange] = useState<DateRange | undefined>({ from: shiftDays(today, -9), to: today });
+  const [range, setRange] = useState<DateRange | undefined>({ from: shiftBusinessDate(today, -9), to: today });
   const [text, setText] = useState(say("احمدزاده", "صدیقی", "Siddiqui"));
   const [lines, setLines] = useState(["womens"]);
   const [isLate, setLate] = useState(false);
@@ -142,7 +142,7 @@ export function DatesPage() {
         </dl>
       </Panel>
       <Panel title="MonthTable" className="col-span-2">
-        <MonthSample initial={shiftDays(today, 3)} />
+        <MonthSample initial={shiftBusinessDate(today, 3)} />
       </Panel>
     </>
   );

@@ -1,8 +1,8 @@
 import type { TerminalInfo } from "#bridge/contract.ts";
 import { tryInvoke } from "#bridge/page/client.ts";
-import type { BusinessDate } from "#shared/utils/business-date.ts";
+import { type BusinessDate, shiftBusinessDate } from "#shared/utils/business-date.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
-import { shiftDays, todayBusinessDate } from "#ui/components/dates.ts";
+import { todayBusinessDate } from "#ui/components/dates.ts";
 
 type Terminal = Pick<TerminalInfo, "promisedDeliveryOffsetDays">;
 
@@ -23,5 +23,5 @@ export function rememberDeliveryOffset(terminal: Terminal, days: number | undefi
 /** The day that an order begun now is promised for. */
 export function standingPromise(terminal: Terminal, zone: TradingZone): BusinessDate | undefined {
   const days = deliveryOffset(terminal);
-  return days === undefined ? undefined : shiftDays(todayBusinessDate(zone), days);
+  return days === undefined ? undefined : shiftBusinessDate(todayBusinessDate(zone), days);
 }

@@ -1,7 +1,8 @@
+import { shiftBusinessDate } from "#shared/utils/business-date.ts";
 import { act } from "react";
 import { expect, test, vi } from "vitest";
 import { tradingZoneFor } from "#shared/utils/trading-zone.ts";
-import { shiftDays, todayBusinessDate } from "#ui/components/dates.ts";
+import { todayBusinessDate } from "#ui/components/dates.ts";
 import { typeInto } from "#ui/components/testing.tsx";
 import { setDraftCloth } from "#ui/db/orders/draft-cloth.ts";
 import { addDraftGarment, updateGarment } from "#ui/db/orders/draft-garments.ts";
@@ -46,16 +47,16 @@ test("a scan that cannot be written says so and is back in the box, for the next
 });
 
 test("an empty order left over from an earlier day gets today's promise", async () => {
-  const day = shiftDays(TODAY, -5);
+  const day = shiftBusinessDate(TODAY, -5);
   const { stored } = await openScreen("mens", {
-    promisedDeliveryDate: shiftDays(day, 3),
+    promisedDeliveryDate: shiftBusinessDate(day, 3),
     updatedAt: `${day}T10:00:00.000Z`,
   });
-  expect((await stored()).promisedDeliveryDate).toBe(shiftDays(TODAY, 3));
+  expect((await stored()).promisedDeliveryDate).toBe(shiftBusinessDate(TODAY, 3));
 });
 
 test("a garment that is added or duplicated after the trial day was set has the trial too", async () => {
-  const trialDate = shiftDays(TODAY, 2);
+  const trialDate = shiftBusinessDate(TODAY, 2);
   const { database, draftId, click, stored } = await openScreen("mens");
   const writes = holdWrites(database);
   void setDraftTrialDate(database, draftId, trialDate);
