@@ -32,7 +32,6 @@ export interface DateRange {
 export const isWithin = (day: BusinessDate, range: DateRange | undefined): boolean =>
   range !== undefined && range.from <= day && day <= range.to;
 
-
 export const daysBetween = (from: BusinessDate, to: BusinessDate): number =>
   Temporal.PlainDate.from(from).until(to).days;
 

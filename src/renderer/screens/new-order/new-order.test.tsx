@@ -1,6 +1,6 @@
-import { shiftBusinessDate } from "#shared/utils/business-date.ts";
 import { act } from "react";
 import { expect, test, vi } from "vitest";
+import { shiftBusinessDate } from "#shared/utils/business-date.ts";
 import { tradingZoneFor } from "#shared/utils/trading-zone.ts";
 import { todayBusinessDate } from "#ui/components/dates.ts";
 import { typeInto } from "#ui/components/testing.tsx";
