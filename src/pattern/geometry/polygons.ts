@@ -65,14 +65,17 @@ export function boxHitsPoly(polygon: Polygon, box: Box): boolean {
 
 /** The part of a polygon where `outside`, a linear function of the point, is not positive. */
 export function keepInside(polygon: Polygon, outside: (point: Point) => number): Point[] {
-  return polygon.flatMap((from, i) => {
+  const kept: Point[] = [];
+  polygon.forEach((from, i) => {
     const to = cyclic(polygon, i + 1);
-    const [atFrom, atTo] = [outside(from), outside(to)];
-    const kept = atFrom <= 0 ? [from] : [];
-    if (atFrom <= 0 === atTo <= 0) return kept;
+    const atFrom = outside(from);
+    const atTo = outside(to);
+    if (atFrom <= 0) kept.push(from);
+    if (atFrom <= 0 === atTo <= 0) return;
     const t = atFrom / (atFrom - atTo);
-    return [...kept, { x: from.x + (to.x - from.x) * t, y: from.y + (to.y - from.y) * t }];
+    kept.push({ x: from.x + (to.x - from.x) * t, y: from.y + (to.y - from.y) * t });
   });
+  return kept;
 }
 
 /** Sutherland-Hodgman clipping. */

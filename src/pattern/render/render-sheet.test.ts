@@ -3,6 +3,7 @@ import { describe, expect, test } from "vitest";
 import { exportSvg } from "#pattern/export/svg.ts";
 import { layoutLane } from "#pattern/render/lanes/layout.ts";
 import { Memo2 } from "#pattern/render/memo.ts";
+import { renderSheet } from "#pattern/render/render-sheet.ts";
 import { cornerFitCap } from "#pattern/render/rules.ts";
 import { PathItem, type RenderedSheet } from "#pattern/render/sheet.ts";
 import type { EngineTile } from "#pattern/render/tile.ts";
@@ -45,6 +46,17 @@ describe("layers", () => {
 });
 
 describe("caches", () => {
+  test("a draft has no corner patches, and takes none from the sheet that follows it", () => {
+    const { built, state } = drawSet({}, [], () => "ring");
+    const library = { tiles: [ringTile()] };
+    const patchesIn = (draft: boolean) =>
+      itemsOf(renderSheet(built, state, library, { draft }), "jeeg-left").filter(
+        (item) => item instanceof PathItem && item.rings,
+      );
+    expect(patchesIn(true)).toEqual([]);
+    expect(patchesIn(false)).not.toEqual([]);
+  });
+
   test("a change draws again only what it moved", () => {
     const tile = ringTile();
     const [before, after] = [allOf(tile), allOf(tile, { daamanLaneWidth: 20 })];

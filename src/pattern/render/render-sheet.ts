@@ -1,7 +1,7 @@
 import { offsetPolyline } from "#pattern/geometry/offsets.ts";
 import { polyToPath } from "#pattern/geometry/path-data.ts";
 import type { Point, Polygon } from "#pattern/geometry/point.ts";
-import { cutOut } from "#pattern/geometry/polygons.ts";
+import { boxesOverlap, cutOut, polyBox } from "#pattern/geometry/polygons.ts";
 import { drawLane } from "#pattern/render/lanes/draw-lane.ts";
 import { Memo2, MEMO_CAP, perObject, uidOf } from "#pattern/render/memo.ts";
 import { fillArea, stampItems } from "#pattern/render/motifs.ts";
@@ -15,8 +15,14 @@ import type { SetState } from "#shared/utils/garment-design.ts";
 /**
  * Fills a sheet's geometry with the tiles that the state assigns: one layer for each part that has any ink, then the
  * outlines. The result depends on the arguments alone. What has not changed since an earlier call is not drawn again.
+ * A draft has no patches over the hairlines at corners, and is only for the screen.
  */
-export function renderSheet(built: BuiltGeometry, state: SetState, library: TileLibrary): RenderedSheet {
+export function renderSheet(
+  built: BuiltGeometry,
+  state: SetState,
+  library: TileLibrary,
+  { draft = false } = {},
+): RenderedSheet {
   const tiles = tilesById(library);
   const tileOf = (item: Lane | Stamp | Fill) => {
     const id = resolveTileId(state, item);
@@ -32,7 +38,7 @@ export function renderSheet(built: BuiltGeometry, state: SetState, library: Tile
   for (const lane of built.lanes) {
     const tile = tileOf(lane);
     if (tile && tile.widthUnits > 0)
-      add(lane.partId, holesOf(lane.partId).reduce(cutItems, cachedLane(lane, tile, cap)));
+      add(lane.partId, holesOf(lane.partId).reduce(cutItems, cachedLane(lane, tile, cap, draft)));
   }
   for (const stamp of built.stamps) {
     const tile = tileOf(stamp);
@@ -68,10 +74,10 @@ const cutMemo = perObject<PathItem, Memo2<readonly PathItem[]>>(() => new Memo2(
 const ptsKey = (points: readonly Point[]): string => points.map(({ x, y }) => `${x},${y};`).join("");
 const polysKey = (polygons: readonly Polygon[]): string => polygons.map(ptsKey).join("|");
 
-function cachedLane(lane: Lane, tile: EngineTile, cap: number) {
+function cachedLane(lane: Lane, tile: EngineTile, cap: number, draft: boolean) {
   const { id, width, outward, closed, capY, path, smooth } = lane;
-  const key = [id, width, outward, closed, capY, ptsKey(path), smooth, uidOf(tile), cap].join("|");
-  return laneMemo.get(key, () => drawLane(lane, tile, cap));
+  const key = [id, width, outward, closed, capY, ptsKey(path), smooth, uidOf(tile), cap, draft].join("|");
+  return laneMemo.get(key, () => drawLane(lane, tile, cap, draft));
 }
 
 function cachedStamp(stamp: Stamp, tile: EngineTile, holes: readonly Polygon[]) {
@@ -88,13 +94,15 @@ function cachedFill(fill: Fill, tile: EngineTile, holes: readonly Polygon[]) {
 /** Only strips are cut. Motifs stay whole or are left out. */
 function cutItems(items: readonly PathItem[], hole: Polygon): readonly PathItem[] {
   const key = ptsKey(hole);
-  return items.flatMap((item) =>
-    cutMemo(item).get(key, () => {
+  const box = polyBox(hole);
+  return items.flatMap((item) => {
+    if (item.clip && !boxesOverlap(polyBox(item.clip), box, 0)) return item;
+    return cutMemo(item).get(key, () => {
       const clip = item.clip && cutOut(item.clip, hole);
       if (clip === item.clip) return [item];
       return clip ? [item.withClip(clip)] : [];
-    }),
-  );
+    });
+  });
 }
 
 const polygonItem = (polygon: Polygon): SheetItem => ({ d: polyToPath(polygon, true) });

@@ -71,8 +71,11 @@ export class PathItem implements SheetItem, PathContent {
 }
 
 /** The map of each copy of a run. */
-export const copiesOf = ({ ms }: AffineRun): Affine[] =>
-  Array.from({ length: ms.length / 6 }, (_, copy) => ms.slice(copy * 6, copy * 6 + 6) as unknown as Affine);
+export function copiesOf({ ms }: AffineRun): Affine[] {
+  const copies: Affine[] = [];
+  for (let start = 0; start < ms.length; start += 6) copies.push(ms.slice(start, start + 6) as unknown as Affine);
+  return copies;
+}
 
 function pathDataOf({ raw, aff = [], rings = [] }: PathContent): string {
   const texts = raw ? [raw] : [];

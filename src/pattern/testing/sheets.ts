@@ -47,7 +47,7 @@ export function drawSet(
     unit: "mm",
     ...rest,
   };
-  return { built, sheet: renderSheet(built, state, { tiles }) };
+  return { built, state, sheet: renderSheet(built, state, { tiles }) };
 }
 
 /** Tells whether a point is black when the items are painted from their path data. */

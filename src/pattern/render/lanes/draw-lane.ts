@@ -11,8 +11,8 @@ import { hasCommands, parsedTile } from "#pattern/render/tile-shapes.ts";
 import type { EngineTile } from "#pattern/render/tile.ts";
 import type { Lane } from "#pattern/template/built-geometry.ts";
 
-/** A strip tile swept along a lane: the repeats of each run inside its clip, then a patch over every corner. */
-export function drawLane(lane: Lane, tile: EngineTile, cap: number): PathItem[] {
+/** A strip tile swept along a lane: the repeats of each run inside its clip, then a patch over every corner unless it is a draft. */
+export function drawLane(lane: Lane, tile: EngineTile, cap: number, draft = false): PathItem[] {
   const baseSign = (lane.outward === "left" ? 1 : -1) * (isMirrored(lane.id) ? -1 : 1);
   const layout = hasCommands(tile) ? layoutLane(lane, tile, baseSign, cap) : undefined;
   if (!layout) return [];
@@ -27,11 +27,13 @@ export function drawLane(lane: Lane, tile: EngineTile, cap: number): PathItem[] 
     const clip = segs.length === 1 ? straightClip(lane, layout, repeats, span) : bentClip(layout, repeats);
     return clip.length < 3 ? undefined : { repeats, items: drawRun(repeats, span, clip, layout.pMin) };
   });
+  const items = runs.flatMap((run) => run?.items ?? []);
+  if (draft) return items;
   const patches = runs.flatMap((run, index) => {
     const next = (closed ? cyclic(runs, index + 1) : runs[index + 1])?.repeats.segs[0];
     return run && next && reversal[next.i] ? seamPatch(run.repeats, next, layout.pMin) : [];
   });
-  return [...runs.flatMap((run) => run?.items ?? []), ...patches];
+  return [...items, ...patches];
 }
 
 /** The arc lengths that a run covers, out to the tips of its mitres and of its cut along a cap line. */

@@ -49,11 +49,9 @@ export function paintArt(context: CanvasRenderingContext2D, sheet: RenderedSheet
   context.setTransform(view.s, 0, 0, view.s, view.ox, view.oy);
   Object.assign(context, { fillStyle: INK, strokeStyle: OUTLINE, lineWidth: outlineMm(view, dpr), miterLimit: 4 });
   for (const { stroke, items } of sheet.layers) {
-    for (const item of items) {
-      if (!touch(boxOfItem(item), area)) continue;
-      if (stroke) context.stroke(itemPath(item));
-      else fillItem({ context, view, area, draft }, item);
-    }
+    const seen = items.filter((item) => touch(boxOfItem(item), area));
+    if (stroke) for (const item of seen) context.stroke(itemPath(item));
+    else for (const group of byClip(seen)) fillItems({ context, view, area, draft }, group);
   }
   context.restore();
 }
@@ -65,15 +63,35 @@ const outlineMm = ({ s }: ViewTransform, dpr: number): number => Math.max(0.25, 
 
 const touch = (a: Box, b: Box): boolean => boxesOverlap(a, b, -Number.EPSILON);
 
+interface ClipGroup {
+  readonly clip: Polygon | undefined;
+  readonly items: SheetItem[];
+}
+
+/** The even and the odd repeats of a run follow each other and have one clip, which is costly to set. */
+function byClip(items: readonly SheetItem[]): ClipGroup[] {
+  const groups: ClipGroup[] = [];
+  for (const item of items) {
+    const [clip, last] = [clipOf(item), groups.at(-1)];
+    if (last && last.clip === clip) last.items.push(item);
+    else groups.push({ clip, items: [item] });
+  }
+  return groups;
+}
+
 /** Each by itself, as in the exports: joined under the even-odd rule, items would erase each other where they overlap. */
-function fillItem(job: Job, item: SheetItem): void {
+function fillItems(job: Job, { clip, items }: ClipGroup): void {
   const { context, draft } = job;
-  const [clip, run] = [clipOf(item), runOf(item)];
   if (clip && draft && isPatch(clip)) return;
   context.save();
   if (clip) context.clip(polyPath(clip));
-  if (run) fillRun(job, run);
-  else context.fill(itemPath(item), "evenodd");
+  for (const item of items) {
+    const run = runOf(item);
+    context.save();
+    if (run) fillRun(job, run);
+    else context.fill(itemPath(item), "evenodd");
+    context.restore();
+  }
   context.restore();
 }
 

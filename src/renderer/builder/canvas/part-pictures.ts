@@ -40,19 +40,17 @@ interface Picture {
 export class PartPictures {
   readonly #drawings = new Map<string, Drawing>();
 
-  draw(target: CanvasRenderingContext2D, data: SheetViewData, { view, size, dpr }: Omit<Shot, "sheet">): void {
-    const onDevice = { s: view.s * dpr, ox: view.ox * dpr, oy: view.oy * dpr };
+  /** Call it when a knob is pressed: the first move would otherwise have to render every part. */
+  prepare(data: SheetViewData, framing: Omit<Shot, "sheet">): void {
+    this.#placedPictures(data, framing);
+  }
+
+  draw(target: CanvasRenderingContext2D, data: SheetViewData, framing: Omit<Shot, "sheet">): void {
     target.save();
     target.resetTransform();
-    for (const partId of partIdsOf(data.built)) {
-      const { drawing, shift } = this.#drawingOf(partId, data);
-      const origin = toScreen(onDevice, shift);
-      const [x, y] = [Math.round(origin.x), Math.round(origin.y)];
-      const seen = { x0: -x, y0: -y, x1: Math.ceil(size.width * dpr) - x, y1: Math.ceil(size.height * dpr) - y };
-      const picture = pictureOf(drawing, onDevice.s, dpr, seen);
-      if (!picture) continue;
-      const { x0, y0, x1, y1 } = picture.pixels;
-      target.drawImage(picture.canvas, 0, 0, x1 - x0, y1 - y0, x + x0, y + y0, x1 - x0, y1 - y0);
+    for (const { canvas, pixels, x, y } of this.#placedPictures(data, framing)) {
+      const { x0, y0, x1, y1 } = pixels;
+      target.drawImage(canvas, 0, 0, x1 - x0, y1 - y0, x + x0, y + y0, x1 - x0, y1 - y0);
     }
     target.restore();
   }
@@ -60,6 +58,19 @@ export class PartPictures {
   release(): void {
     for (const { picture } of this.#drawings.values()) if (picture) picture.canvas.width = 0;
     this.#drawings.clear();
+  }
+
+  /** The pictures of the parts in view, each with the pixel from which its `pixels` count. */
+  #placedPictures(data: SheetViewData, { view, size, dpr }: Omit<Shot, "sheet">): (Picture & Point)[] {
+    const onDevice = { s: view.s * dpr, ox: view.ox * dpr, oy: view.oy * dpr };
+    return [...partIdsOf(data.built)].flatMap((partId) => {
+      const { drawing, shift } = this.#drawingOf(partId, data);
+      const origin = toScreen(onDevice, shift);
+      const [x, y] = [Math.round(origin.x), Math.round(origin.y)];
+      const seen = { x0: -x, y0: -y, x1: Math.ceil(size.width * dpr) - x, y1: Math.ceil(size.height * dpr) - y };
+      const picture = pictureOf(drawing, onDevice.s, dpr, seen);
+      return picture ? [{ ...picture, x, y }] : [];
+    });
   }
 
   /** `shift` is how far the part has moved since it was drawn, in millimetres. */
@@ -77,7 +88,7 @@ export class PartPictures {
       const shift = { x: to.x - from.x, y: to.y - from.y };
       if (isMoved(known.geometry, geometry, shift)) return { drawing: known, shift };
     }
-    const sheet = renderSheet({ ...built, ...geometry }, { ...state, includeOutlines: outlines }, lib);
+    const sheet = renderSheet({ ...built, ...geometry }, { ...state, includeOutlines: outlines }, lib, { draft: true });
     // No scale is 0, so the old canvas is used again but painted anew.
     const drawing = { geometry, look, sheet, picture: known?.picture && { ...known.picture, scale: 0 } };
     this.#drawings.set(partId, drawing);

@@ -206,6 +206,7 @@ export class SheetView {
   }
 
   #drawArt(context: CanvasRenderingContext2D, data: SheetViewData): "ok" | "stale" {
+    if (this.isResizing && !data.live) this.#parts.prepare(data, this.#framing());
     if (!data.live || data.built === this.#sharpened)
       return this.#art.draw(context, { ...this.#framing(), sheet: data.sheet });
     this.#parts.draw(context, data, this.#framing());
