@@ -41,9 +41,7 @@ export async function buildHost(country, folder = at("build")) {
 
 export async function buildPages(country, folder = at("build")) {
   const { build } = await import("vite");
-  const config = { ...pagesConfig(country), build: { outDir: join(folder, "pages") }, logLevel: "warn" };
-  await build(config);
-  await build({ ...config, mode: "print" });
+  await build({ ...pagesConfig(country), build: { outDir: join(folder, "pages") }, logLevel: "warn" });
 }
 
 export const pagesConfig = (country) => ({ configFile: at("vite.config.ts"), define: editionOf(country) });
