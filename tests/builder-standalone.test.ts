@@ -17,7 +17,10 @@ async function open(query = "lang=en"): Promise<void> {
 }
 
 async function choose(opener: () => Promise<void>, name: string, buffer: Buffer): Promise<void> {
-  const [chooser] = await Promise.all([builder.page.waitForEvent("filechooser"), opener()]);
+  const opened = builder.page.waitForEvent("filechooser");
+  // The browser starts to report choosers a moment later, and a key press could get there first.
+  await builder.page.evaluate("new Promise(requestAnimationFrame)");
+  const [chooser] = await Promise.all([opened, opener()]);
   await chooser.setFiles({ name, mimeType: "application/octet-stream", buffer });
 }
 
