@@ -2,8 +2,8 @@ import { FootReserve, PageFoot } from "#print/layouts/PageFoot.tsx";
 import { BrandMark, NumberBlock, PageField, RunOnRow, StoreName } from "#print/layouts/PagePieces.tsx";
 import type { LayoutProps, PartProps } from "#print/layouts/props.ts";
 import { CustomerFacts } from "#print/layouts/ReceiptPieces.tsx";
-import { SpecificationRows } from "#print/layouts/SpecificationRows.tsx";
 import { ticketArrangementOf, ticketGridsAsRows } from "#print/layouts/ticket-rules.ts";
+import { TicketRows } from "#print/layouts/TicketRows.tsx";
 import { printStringsFor } from "#shared/utils/print-strings.ts";
 
 type Props = PartProps<"designer_ticket">;
@@ -23,7 +23,7 @@ function SheetTicket(props: Props) {
       <TicketHead {...props} />
       <table className="spec">
         <tbody>
-          <SpecificationRows {...props} grids={ticketGridsAsRows(document.businessLine) ? "compact" : "block"} />
+          <TicketRows {...props} grids={ticketGridsAsRows(document.businessLine) ? "compact" : "block"} />
         </tbody>
         <FootReserve columns={2} />
       </table>
@@ -78,7 +78,7 @@ function LabelTicket(props: Props) {
             <RushStamp word={heading.rush} />
             <TicketFacts {...props} />
           </RunOnRow>
-          <SpecificationRows {...props} grids="row" />
+          <TicketRows {...props} grids="row" />
         </tbody>
       </table>
     </section>

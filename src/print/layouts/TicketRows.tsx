@@ -6,13 +6,13 @@ import { isMeasured } from "#print/layouts/ticket-rules.ts";
 import { Amount, BidiRow, BidiValue } from "#print/primitives/Bidi.tsx";
 import type { PrintDirection, PrintStrings } from "#shared/utils/print-strings.ts";
 
-interface SpecificationProps extends PartProps<"designer_ticket"> {
+interface TicketRowsProps extends PartProps<"designer_ticket"> {
   /** How a measured row is drawn: across the table under a heading, or beside its label with wide or narrow cells. */
   readonly grids: "block" | "row" | "compact";
 }
 
 /** The body of an artisan ticket's two-column table: what was chosen, the money, the note. */
-export function SpecificationRows({ document, t, direction, grids }: SpecificationProps) {
+export function TicketRows({ document, t, direction, grids }: TicketRowsProps) {
   const { rows, orderTotals, garmentPrice, notes } = document;
   return (
     <>
