@@ -5,8 +5,10 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { backupDesk } from "../backup-desk.ts";
 import type { RunningTill } from "../running-till.ts";
 import { startStockedTill } from "../stocked-till.ts";
+import { recordWait } from "./waits.ts";
 
 const MEMORY_LIMIT_MB = 500;
+const AT_REST = "at rest";
 const LONG = { timeout: 3_600_000 };
 
 let till: RunningTill;
@@ -35,8 +37,8 @@ test("the large shop is backed up while orders are written", LONG, async () => {
     return { median: times[times.length >> 1] ?? 0, slowest: times.at(-1) ?? 0 };
   }
 
-  const usual = await measured("at rest", () => timeOrders((count) => count < 60));
-  const [during, name] = await measured("backup", () =>
+  const usual = await measured(AT_REST, () => timeOrders((count) => count < 60));
+  const [during, name] = await measured("back up", () =>
     Promise.all([timeOrders(() => desk.files().length === 0), desk.backUp()]),
   );
   file = name;
@@ -110,7 +112,9 @@ async function measured<T>(what: string, work: () => Promise<T>): Promise<T> {
   }, 250);
   const startedAt = performance.now();
   const result = await work().finally(() => clearInterval(sampler));
-  const seconds = ((performance.now() - startedAt) / 1000).toFixed(0);
+  const ms = performance.now() - startedAt;
+  const seconds = (ms / 1000).toFixed(0);
+  if (what !== AT_REST) recordWait(`Backup: ${what}`, { large: ms });
   console.log(`${what}: ${seconds} s; host ${peaks.host} MB, page ${peaks.page} MB, browser ${peaks.browser} MB`);
   expect.soft(Math.min(peaks.host, peaks.page)).toBeGreaterThan(0);
   expect.soft(Math.max(peaks.host, peaks.page)).toBeLessThan(MEMORY_LIMIT_MB);

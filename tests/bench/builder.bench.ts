@@ -2,6 +2,7 @@ import { expect, test, vi } from "vitest";
 import { canvasOf } from "../builder-canvas.ts";
 import { useBuilderPage } from "../builder-page.ts";
 import { PLAIN_TILES, STITCHED_TILES } from "../sample-tiles.ts";
+import { recordWait } from "./waits.ts";
 
 // The page is built as the till's is. For development, React would mount the builder twice.
 vi.stubEnv("NODE_ENV", "production");
@@ -48,6 +49,7 @@ test("the builder opens with 2,000 tiles", async () => {
   const elapsed = await builder.page.evaluate<number>("performance.now()");
   const cards = await builder.page.locator(".tile-card").count();
   console.log(`opened in ${elapsed.toFixed(0)} ms, with ${cards} cards`);
+  recordWait("Patterns: the builder opens with 2,000 tiles", { any: elapsed }, 1000);
   expect(elapsed).toBeLessThan(1000);
   expect(cards).toBeLessThan(30);
 });

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { openOrderAsManager, startGarment } from "../garment-page.ts";
 import { startStockedTill } from "../stocked-till.ts";
+import { recordWait } from "./waits.ts";
 
 /** Records, for every key, the time to the picture that follows it and the total in that picture. */
 const WATCH = `globalThis.painted = [];
@@ -41,6 +42,7 @@ async function medianKeyMs(size: "small" | "large"): Promise<number> {
 test("a key in the garment form shows with the new total within 50 ms", async () => {
   const small = await medianKeyMs("small");
   const large = await medianKeyMs("large");
+  recordWait("New order: a key in the garment form", { small, large }, 50);
   expect(large).toBeLessThan(50);
   expect(large / small).toBeLessThan(1.5);
 });

@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { Cashier } from "../cashier.ts";
 import { startEmbroideredGarment } from "../preview-page.ts";
 import { startStockedTill } from "../stocked-till.ts";
+import { recordWait } from "./waits.ts";
 
 /** Records, for every key, the time to the picture that follows it. */
 const WATCH = `globalThis.painted = [];
@@ -66,6 +67,7 @@ test.each(["small", "large"] as const)("%s shop: the sheet beside the form delay
     const summary = (times: readonly number[]) =>
       `${at(times, 0.5).toFixed(1)} ms, at worst ${at(times, 1).toFixed(1)} ms`;
     console.log(`${size} shop: a key beside the sheet ${summary(beside)}; without it ${summary(alone)}`);
+    recordWait("New order: a key beside the pattern sheet", { [size]: at(beside, 0.5) }, 50);
     expect(at(beside, 0.5)).toBeLessThan(50);
     expect(at(beside, 0.5) - at(alone, 0.5)).toBeLessThan(FRAME_MS);
   } finally {

@@ -3,10 +3,18 @@ import { expect, onTestFinished, test } from "vitest";
 import { Cashier } from "../cashier.ts";
 import { startStockedTill } from "../stocked-till.ts";
 import { median, textOf, timeKey } from "./keys.ts";
+import { recordWait } from "./waits.ts";
 
 /** Medians in milliseconds, with the large shop. */
 const BUDGETS = { open: 300, scan: 100, key: 50, confirm: 500 };
 type Act = keyof typeof BUDGETS;
+
+const WAITS: Readonly<Record<Act, string>> = {
+  open: "New order: opens",
+  scan: "New order: a scan becomes a line",
+  key: "New order: a key changes the total",
+  confirm: "New order: from confirming to its number",
+};
 
 const ROUNDS = 15;
 
@@ -63,6 +71,7 @@ test("the counter is as fast in a large shop as in a small one", async () => {
     large: large.medianOf(act),
     limit: Math.min(BUDGETS[act], 1.5 * small.medianOf(act)),
   }));
+  for (const { act, small, large } of figures) recordWait(WAITS[act], { small, large }, BUDGETS[act]);
   console.log(`Medians in ms, at load ${loadavg()[0]?.toFixed(1)}`);
   console.table(figures);
   expect(figures.filter(({ large, limit }) => !(large <= limit))).toEqual([]);

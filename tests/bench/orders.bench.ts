@@ -2,14 +2,13 @@ import { expect, onTestFinished, test } from "vitest";
 import { startHeadOffice } from "#dev/head-office/start.ts";
 import { ask, stockCounter } from "../counter-page.ts";
 import { PageUnderTest } from "../page-under-test.ts";
+import { median } from "./keys.ts";
 
 type Figures = Record<"start" | "scan" | "search" | "commit", number[]> & { readonly orders: number };
 
 const MOVEMENTS = 100_000;
 const MORE_PRODUCTS = 3000;
 const PAGE = 5000;
-
-const median = (values: readonly number[]): number => values.toSorted((a, b) => a - b)[values.length >> 1] ?? NaN;
 
 test("taking orders with 100,000 stock movements and 3,000 products, beside the small shop", async () => {
   const office = await startHeadOffice({ size: "small" });

@@ -5,6 +5,7 @@ import { STYLES } from "#pattern/template/styles.ts";
 import { PageUnderTest } from "../page-under-test.ts";
 import { PROGRAM, startTill } from "../running-till.ts";
 import { PLAIN_TILES, sampleTiles, STITCHED_TILES } from "../sample-tiles.ts";
+import { recordWait } from "./waits.ts";
 
 type Figures = Record<"first" | "again" | "paint" | "pdf" | "png" | "svgLength", number>;
 declare const measure: (...given: unknown[]) => Promise<Figures>;
@@ -27,6 +28,10 @@ test.each([
   const listed = Object.entries(times).map(([what, time]) => `${what} ${time.toFixed(0)} ms`);
   const ratio = (times.first / times.paint).toFixed(2);
   console.log(`${name}: ${listed.join("   ")}   first / paint ${ratio}   SVG ${(svgLength / 1000).toFixed(0)} kB`);
+  if (params === FULL && codes === STITCHED_TILES) {
+    recordWait("Patterns: a full sheet is drawn", { any: times.first }, 500);
+    recordWait("Patterns: a sheet is drawn again after a change", { any: times.again }, 50);
+  }
   expect(times.first).toBeLessThan(500);
   expect(times.again).toBeLessThan(50);
 });

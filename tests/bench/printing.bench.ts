@@ -8,9 +8,10 @@ import { ean13CheckDigit } from "#shared/utils/codes.ts";
 import { canPrint, startPrintServer, type PrintServer } from "../print-server.ts";
 import { startTill, type RunningTill } from "../running-till.ts";
 import { longestFrameGapDuring } from "./frames.ts";
+import { median } from "./keys.ts";
+import { recordWait } from "./waits.ts";
 
 const DAYS = 3;
-const median = (times: readonly number[]) => times.toSorted((a, b) => a - b)[Math.floor(times.length / 2)] ?? NaN;
 
 // On a screen, as in a shop: only there does printing need a browser of its own.
 describe.skipIf(!canPrint() || !existsSync("/usr/bin/Xvfb"))("printing", () => {
@@ -58,6 +59,8 @@ describe.skipIf(!canPrint() || !existsSync("/usr/bin/Xvfb"))("printing", () => {
     }
     const [first, later] = [median(firsts), median(laters)];
     console.log(`first receipt ${first.toFixed(0)} ms   later ${later.toFixed(0)} ms   ${(first / later).toFixed(2)}`);
+    recordWait("Printing: the day's first receipt", { any: first });
+    recordWait("Printing: a later receipt", { any: later });
     expect(first / later).toBeLessThanOrEqual(1.5);
   });
 

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { PageUnderTest } from "../page-under-test.ts";
+import { median } from "./keys.ts";
 
 let store: PageUnderTest;
 beforeAll(async () => {
@@ -15,8 +16,6 @@ async function ask<T>(question: string): Promise<T> {
   await store.kill();
   return answer;
 }
-
-const median = (values: readonly number[]): number => values.toSorted((a, b) => a - b)[values.length >> 1] ?? NaN;
 
 /** One line of the report, and the ratio that must stay below a limit. */
 function beside(what: string, ours: number, floor: number): number {

@@ -6,6 +6,8 @@ import { canPrint, type PrintServer, startPrintServer } from "../print-server.ts
 import { type RunningTill, startTill } from "../running-till.ts";
 import { startStockedTill } from "../stocked-till.ts";
 import { longestFrameGapDuring } from "./frames.ts";
+import { median } from "./keys.ts";
+import { recordWait } from "./waits.ts";
 
 const ROWS = 500;
 const TIME_TO_FIRST_ROW = `new Promise((done) => {
@@ -52,22 +54,27 @@ describe.skipIf(!canPrint())("the tags screen with a delivery of 500 variants", 
   }, 120_000);
 });
 
-test("the tags screen of the large shop shows its newest delivery within a second", async () => {
-  const till = await startStockedTill("large");
-  try {
-    const { page, t } = await Cashier.signIn(till);
-    const times: number[] = [];
-    for (let visit = 0; visit < 5; visit++) {
-      await page.locator("nav a").filter({ hasText: t.navHome }).click();
-      await page.locator("fieldset").waitFor({ state: "detached" });
-      times.push(Math.round(await page.evaluate<number>(TIME_TO_FIRST_ROW)));
+test.each(["small", "large"] as const)(
+  "%s shop: the newest delivery shows within a second",
+  async (size) => {
+    const till = await startStockedTill(size);
+    try {
+      const { page, t } = await Cashier.signIn(till);
+      const times: number[] = [];
+      for (let visit = 0; visit < 5; visit++) {
+        await page.locator("nav a").filter({ hasText: t.navHome }).click();
+        await page.locator("fieldset").waitFor({ state: "detached" });
+        times.push(Math.round(await page.evaluate<number>(TIME_TO_FIRST_ROW)));
+      }
+      console.log(`from the click to the first row: ${times.join(", ")} ms`);
+      recordWait("Tags: opens", { [size]: median(times) }, 1000);
+      expect(median(times)).toBeLessThan(1000);
+    } finally {
+      await till.stop();
     }
-    console.log(`from the click to the first row: ${times.join(", ")} ms`);
-    expect(times.toSorted((a, b) => a - b)[2]).toBeLessThan(1000);
-  } finally {
-    await till.stop();
-  }
-}, 1_200_000);
+  },
+  1_200_000,
+);
 
 function largeDelivery({ office: { archive } }: RunningTill): Write[] {
   const opening = archive.all("stock_movements").find(({ reason }) => reason === "opening")!;
