@@ -1,14 +1,18 @@
 import { COLLECTION_SOFT_DELETES, type CollectionName } from "#shared/constants/collections.ts";
 import { ALL_SCHEMAS, type AnyCollectionName } from "#shared/registry/schemas.ts";
 import { SPARSE_INDEX_FIELDS } from "#shared/registry/sparse-index-fields.ts";
+import { localIndexesOf } from "#ui/db/store/local-indexes.ts";
 import type { IndexOf } from "#ui/db/store/query.ts";
 
 export const declaredIndexes = <C extends AnyCollectionName>(collection: C): readonly IndexOf<C>[] =>
   (ALL_SCHEMAS[collection].indexes ?? []) as readonly IndexOf<C>[];
 
 /** The indexed fields that some documents of the collection lack. */
-export const sparseFieldsOf = (collection: AnyCollectionName): readonly string[] =>
-  SPARSE_INDEX_FIELDS[collection] ?? [];
+export function sparseFieldsOf(collection: AnyCollectionName): readonly string[] {
+  const required: readonly string[] = ALL_SCHEMAS[collection].required;
+  const local = localIndexesOf(collection).flatMap((index) => index.filter((field) => !required.includes(field)));
+  return [...new Set([...(SPARSE_INDEX_FIELDS[collection] ?? []), ...local])];
+}
 
 /** The longest index that consists only of the given fields. */
 export const indexForFields = <C extends AnyCollectionName>(

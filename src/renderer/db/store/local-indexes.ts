@@ -3,11 +3,18 @@ import type { AnyCollectionName } from "#shared/registry/schemas.ts";
 /**
  * Indexes that only the till has, for lists that the schemas' indexes cannot sort. Adding one changes no schema and no
  * version; the next start builds it. Each one slows every write of its collection, so add one only for a real read.
- * A field that documents may lack must be listed in `SPARSE_INDEX_FIELDS`.
+ * An index leaves out the documents that lack one of its fields, so a query that names it must ask for that field.
  */
 export const LOCAL_INDEXES = {
   // The newest or oldest garments of some statuses. For garments of any status, pass all statuses to `$in`.
   order_details: [["brandId", "storeId", "status", "createdAt"]],
+  orders: [
+    // The order list by payment standing, and by business line with any standings.
+    ["brandId", "storeId", "paymentStatus", "createdAt"],
+    ["brandId", "storeId", "businessLine", "paymentStatus", "createdAt"],
+    // Holds only the cancelled orders, in the order in which they were taken.
+    ["brandId", "storeId", "createdAt", "cancelledAt"],
+  ],
   // The work that a branch's artisans handed back, without reading all the work that they finished.
   designer_assignments: [["brandId", "storeId", "outcome", "endedAt"]],
   // A branch's newest deliveries, without reading its whole ledger.

@@ -1,12 +1,8 @@
 import "fake-indexeddb/auto";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { Documents } from "#shared/registry/schemas.ts";
-import { SPARSE_INDEX_FIELDS } from "#shared/registry/sparse-index-fields.ts";
-import { keysOf } from "#shared/utils/keys-of.ts";
 import { type BackupSource, readForBackup } from "#ui/db/outbox/backup.ts";
 import { IndexedDbPort } from "#ui/db/store/indexed-db-port.ts";
-import { LOCAL_INDEXES } from "#ui/db/store/local-indexes.ts";
-import { TILL_MODEL } from "#ui/db/store/model.ts";
 import type { StoragePort, Steps } from "#ui/db/store/port.ts";
 import type { Query } from "#ui/db/store/query.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
@@ -175,9 +171,9 @@ test("a backup waits for a saga that is half done, and gives up on one that was 
   vi.useRealTimers();
 });
 
-test("no local index silently leaves documents out", () => {
-  for (const collection of keysOf(LOCAL_INDEXES)) {
-    const known = [...TILL_MODEL.schemas[collection].required, ...(SPARSE_INDEX_FIELDS[collection] ?? [])];
-    expect(known).toEqual(expect.arrayContaining(LOCAL_INDEXES[collection].flat()));
-  }
+test("no local index silently leaves documents out", async () => {
+  const { orders } = await openTillDatabase(new MemoryPort());
+  const index = ["brandId", "storeId", "createdAt", "cancelledAt"] as const;
+  expect(() => orders.find({ selector: BRANCH, index })).toThrow(/cancelledAt is absent from some documents/);
+  expect(await orders.find({ selector: { ...BRANCH, cancelledAt: { $exists: true } }, index }).exec()).toEqual([]);
 });
