@@ -54,7 +54,7 @@ export interface OneOffTerms {
 }
 
 /** Needed for an artisan who is paid from the card: that of the garment's own store. */
-export interface PayContext {
+export interface RateCardContext {
   readonly garment: Pick<OrderDetail, "appliedAttributes" | "unitAmount">;
   readonly card: HandRateCard;
 }
@@ -65,7 +65,7 @@ type Artisan = Pick<User, "role" | "compensationModel" | "commissionRate" | "fix
 export function resolveStandingPayTerms(
   artisan: Artisan,
   brandRate: number | undefined,
-  context?: PayContext,
+  context?: RateCardContext,
 ): StandingPayTerms {
   const compensationModel = resolveCompensationModel(artisan.compensationModel, artisan.role);
   if (compensationModel === "commission") {
@@ -91,7 +91,7 @@ export function resolveSpellPayTerms(
   artisan: Artisan,
   brandRate: number | undefined,
   oneOff: OneOffTerms = {},
-  context?: PayContext,
+  context?: RateCardContext,
 ): SpellPayTerms {
   const { cardLines: _cardLines, ...standing } = resolveStandingPayTerms(artisan, brandRate, context);
   if (standing.compensationModel === "salary") return standing;

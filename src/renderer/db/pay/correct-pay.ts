@@ -1,0 +1,134 @@
+import { correctedStepAmount, isLiveCorrection, mayCorrectStep } from "#shared/business/pay/corrections.ts";
+import type { DesignerAssignment } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
+import type { DesignerPayCorrection } from "#shared/collections/designer-pay-correction/designer-pay-correction.schema.ts";
+import type { PayCorrectionType } from "#shared/constants/staff-pay.ts";
+import { appError } from "#shared/errors.ts";
+import { cancelDesignerPayCorrectionSchema, createDesignerPayCorrectionSchema } from "#shared/inputs/designer-pay.ts";
+import { money } from "#shared/utils/money.ts";
+import { createdBy, patchWithAudit } from "#ui/db/audit.ts";
+import { checkedInput } from "#ui/db/checked-input.ts";
+import { correctionsOnStepQuery } from "#ui/db/pay/corrections.ts";
+import type { CorrectionContext } from "#ui/db/pay/pay-context.ts";
+import { amountText, cancelledBy, isWholeAndPositive, refusal } from "#ui/db/pay/write-helpers.ts";
+import { requireCapability } from "#ui/db/payments/write-context.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+
+export interface PayCorrectionInput {
+  /** The same for every attempt at one correction. */
+  readonly clientDesignerPayCorrectionId: string;
+  readonly spellId: string;
+  readonly type: PayCorrectionType;
+  /** In minor units. */
+  readonly amount: number;
+  readonly reason: string;
+  /** The redo that this decision answers. Required for `kept`. */
+  readonly redoAssignmentId?: string | undefined;
+}
+
+const TABLES = ["designer_assignments", "designer_pay_corrections"] as const;
+
+export const assertMayCorrect = (context: CorrectionContext): void =>
+  requireCapability(context, "designer_pay.correct", "Correcting an artisan’s pay");
+
+/** A second call with the same client id returns the first one's document. */
+export async function recordPayCorrection(
+  database: TillDatabase,
+  input: PayCorrectionInput,
+  context: CorrectionContext,
+): Promise<DesignerPayCorrection> {
+  assertMayCorrect(context);
+  return database.write(TABLES, function* ({ designer_assignments: spells, designer_pay_corrections: corrections }) {
+    const spell = yield* spells.get(input.spellId);
+    if (spell?.storeId !== context.storeId) {
+      throw appError("RECORD_NOT_FOUND", "That finished garment is not on this terminal.", {
+        collection: "designer_assignments",
+        id: input.spellId,
+      });
+    }
+    const existing = yield* corrections.find(correctionsOnStepQuery(spell));
+    const written = existing.find((row) => row.clientDesignerPayCorrectionId === input.clientDesignerPayCorrectionId);
+    return written ?? (yield* corrections.insert(payCorrectionDocument(spell, existing, input, context)));
+  });
+}
+
+/** Checks a correction against its step and the corrections that the step already has. Writes nothing. */
+export function payCorrectionDocument(
+  spell: DesignerAssignment,
+  existing: readonly DesignerPayCorrection[],
+  input: Omit<PayCorrectionInput, "spellId">,
+  { actor, brandId, storeId, deviceId = "", currencyCode }: CorrectionContext,
+): DesignerPayCorrection {
+  refuseAmount(spell, input);
+  const amount = money(input.amount, currencyCode);
+  const paysNow = money(correctedStepAmount(spell, existing), currencyCode);
+  if (input.type === "deduction" && amount.amount > paysNow.amount) {
+    const message = `This garment pays ${amountText(paysNow)} now, so a deduction of ${amountText(amount)} would take it below zero.`;
+    throw refusal(message, "amount", "correction_below_zero");
+  }
+  const { clientDesignerPayCorrectionId, type, reason, redoAssignmentId } = checkedInput(
+    createDesignerPayCorrectionSchema,
+    { ...input, brandId, storeId, deviceId, designerAssignmentId: spell.id, amount },
+  );
+  return {
+    ...createdBy(actor),
+    brandId,
+    storeId,
+    clientDesignerPayCorrectionId,
+    deviceId,
+    designerAssignmentId: spell.id,
+    orderId: spell.orderId,
+    orderDetailId: spell.orderDetailId,
+    designerId: spell.designerId,
+    designerName: spell.designerName,
+    type,
+    amount,
+    reason,
+    ...(redoAssignmentId && { redoAssignmentId }),
+  };
+}
+
+export async function cancelPayCorrection(
+  database: TillDatabase,
+  id: string,
+  reason: string,
+  context: CorrectionContext,
+): Promise<void> {
+  assertMayCorrect(context);
+  await database.write(TABLES, function* ({ designer_assignments: spells, designer_pay_corrections: corrections }) {
+    const correction = yield* corrections.get(id);
+    if (!correction) {
+      const params = { collection: "designer_pay_corrections", id };
+      throw appError("RECORD_NOT_FOUND", "That correction is not on this terminal.", params);
+    }
+    if (!isLiveCorrection(correction)) {
+      throw refusal("That correction has already been withdrawn.", "cancelledAt", "correction_already_withdrawn");
+    }
+    const spell = correction.type === "bonus" ? yield* spells.get(correction.designerAssignmentId) : undefined;
+    if (spell) {
+      const others = (yield* corrections.find(correctionsOnStepQuery(spell))).filter((row) => row.id !== id);
+      if (correctedStepAmount(spell, others) < 0) {
+        const message = "Withdrawing this bonus would take the garment below zero. Withdraw the deduction first.";
+        throw refusal(message, "cancelledAt", "correction_withdraw_below_zero");
+      }
+    }
+    const input = checkedInput(cancelDesignerPayCorrectionSchema, { id, expectedVersion: correction.version, reason });
+    yield* patchWithAudit(corrections, id, cancelledBy(context.actor, input.reason), context.actor);
+  });
+}
+
+function refuseAmount(
+  spell: DesignerAssignment,
+  { type, amount, redoAssignmentId }: Omit<PayCorrectionInput, "spellId">,
+) {
+  if (!mayCorrectStep(spell)) {
+    const message = "Only a finished garment that earned pay can be corrected — taken-back work is not paid.";
+    throw refusal(message, "designerAssignmentId", "correction_step_not_finished");
+  }
+  if (type === "kept" && (amount !== 0 || !redoAssignmentId)) {
+    const message = "Keeping the pay moves no money and answers for a garment somebody else fixed.";
+    throw refusal(message, "amount", "kept_is_zero");
+  }
+  if (type !== "kept" && !isWholeAndPositive(amount)) {
+    throw refusal("A correction needs a whole, positive amount.", "amount", "positive");
+  }
+}

@@ -1,0 +1,85 @@
+import { map, type Observable, of } from "rxjs";
+import type { DesignerAssignment } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
+import type { DesignerPayCorrection } from "#shared/collections/designer-pay-correction/designer-pay-correction.schema.ts";
+import { groupBy } from "#shared/utils/group-by.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+
+export const PAY_CORRECTION_CEILING = 20_000;
+
+export interface BranchCorrections {
+  /** Oldest first, withdrawn ones included. */
+  readonly corrections: readonly DesignerPayCorrection[];
+  readonly capped: boolean;
+}
+
+export interface ArtisanCorrections {
+  readonly bySpell: ReadonlyMap<string, readonly DesignerPayCorrection[]>;
+  readonly capped: boolean;
+}
+
+/** By the id of the step that they put right. */
+export type StepRedos = ReadonlyMap<string, readonly DesignerAssignment[]>;
+
+type Step = Pick<DesignerAssignment, "id" | "brandId" | "designerId">;
+
+/** For `find` inside a transaction. */
+export const correctionsOnStepQuery = ({ id, brandId, designerId }: Step) =>
+  ({
+    selector: { brandId, designerId, designerAssignmentId: id },
+    index: ["brandId", "designerId", "createdAt"],
+  }) as const;
+
+/** Withdrawn ones included. */
+export const correctionsOnStep = (database: TillDatabase, spell: Step): Promise<readonly DesignerPayCorrection[]> =>
+  database.designer_pay_corrections.find(correctionsOnStepQuery(spell)).exec();
+
+export const branchCorrections$ = (
+  database: TillDatabase,
+  brandId: string,
+  storeId: string,
+): Observable<BranchCorrections> =>
+  database.designer_pay_corrections
+    .find({
+      selector: { brandId, storeId },
+      index: ["brandId", "storeId", "createdAt"],
+      sort: { createdAt: "asc" },
+      limit: PAY_CORRECTION_CEILING + 1,
+    })
+    .$.pipe(map((corrections) => ({ corrections, capped: corrections.length > PAY_CORRECTION_CEILING })));
+
+export const artisanCorrections$ = (
+  database: TillDatabase,
+  brandId: string,
+  storeId: string,
+  designerId: string,
+): Observable<ArtisanCorrections> =>
+  database.designer_pay_corrections
+    .find({
+      selector: { brandId, designerId },
+      index: ["brandId", "designerId", "createdAt"],
+      sort: { createdAt: "asc" },
+      limit: PAY_CORRECTION_CEILING + 1,
+    })
+    .$.pipe(
+      map((rows) => ({
+        bySpell: groupBy(
+          rows.filter((row) => row.storeId === storeId),
+          (row) => row.designerAssignmentId,
+        ),
+        capped: rows.length > PAY_CORRECTION_CEILING,
+      })),
+    );
+
+export function stepRedos$(database: TillDatabase, orderDetailIds: readonly string[]): Observable<StepRedos> {
+  if (orderDetailIds.length === 0) return of(new Map());
+  return database.designer_assignments
+    .find({ selector: { orderDetailId: { $in: orderDetailIds } }, index: ["orderDetailId", "outcome"] })
+    .$.pipe(
+      map((spells) =>
+        groupBy(
+          spells.filter((spell) => spell.redoOfAssignmentId),
+          (spell) => spell.redoOfAssignmentId ?? "",
+        ),
+      ),
+    );
+}

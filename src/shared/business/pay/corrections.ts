@@ -1,0 +1,48 @@
+import type { DesignerAssignment } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
+import type { DesignerPayCorrection } from "#shared/collections/designer-pay-correction/designer-pay-correction.schema.ts";
+import { PAY_CORRECTION_TYPES } from "#shared/constants/staff-pay.ts";
+
+export type CorrectionFigure = Pick<DesignerPayCorrection, "type" | "amount" | "cancelledAt">;
+
+const SIGNS = { in: 1, out: -1, none: 0 } as const;
+
+export const isLiveCorrection = ({ cancelledAt }: Pick<DesignerPayCorrection, "cancelledAt">): boolean => !cancelledAt;
+
+export const movesPay = ({ type }: Pick<DesignerPayCorrection, "type">): boolean =>
+  PAY_CORRECTION_TYPES[type].direction !== "none";
+
+/** In minor units. */
+export const signedCorrectionAmount = ({ type, amount }: CorrectionFigure): number =>
+  SIGNS[PAY_CORRECTION_TYPES[type].direction] * amount.amount;
+
+/** In minor units. Withdrawn corrections do not count. */
+export const netPayCorrections = (corrections: readonly CorrectionFigure[]): number =>
+  corrections.filter(isLiveCorrection).reduce((sum, correction) => sum + signedCorrectionAmount(correction), 0);
+
+export const mayCorrectStep = (spell: Pick<DesignerAssignment, "outcome" | "commissionAmount">): boolean =>
+  spell.outcome === "completed" && spell.commissionAmount !== undefined;
+
+/** What the step pays now, in minor units. */
+export const correctedStepAmount = (
+  spell: Pick<DesignerAssignment, "commissionAmount">,
+  corrections: readonly CorrectionFigure[],
+): number => (spell.commissionAmount?.amount ?? 0) + netPayCorrections(corrections);
+
+/** Whether somebody else redid a paid step, and no manager has yet said what becomes of its pay. */
+export function isPayUndecided(
+  faultyStep: Pick<DesignerAssignment, "id" | "designerId" | "commissionAmount">,
+  redoSpells: readonly Pick<DesignerAssignment, "id" | "designerId" | "redoOfAssignmentId">[],
+  corrections: readonly Pick<DesignerPayCorrection, "designerAssignmentId" | "redoAssignmentId" | "cancelledAt">[],
+): boolean {
+  const redos = redoSpells.filter(
+    ({ redoOfAssignmentId, designerId }) =>
+      redoOfAssignmentId === faultyStep.id && designerId !== faultyStep.designerId,
+  );
+  if (redos.length === 0 || (faultyStep.commissionAmount?.amount ?? 0) <= 0) return false;
+  return !corrections.some(
+    (correction) =>
+      isLiveCorrection(correction) &&
+      correction.designerAssignmentId === faultyStep.id &&
+      redos.some(({ id }) => id === correction.redoAssignmentId),
+  );
+}
