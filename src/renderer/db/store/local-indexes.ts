@@ -15,8 +15,12 @@ export const LOCAL_INDEXES = {
     // Holds only the cancelled orders, in the order in which they were taken.
     ["brandId", "storeId", "createdAt", "cancelledAt"],
   ],
-  // The work that a branch's artisans handed back, without reading all the work that they finished.
-  designer_assignments: [["brandId", "storeId", "outcome", "endedAt"]],
+  designer_assignments: [
+    // The work that a branch's artisans handed back, without reading all the work that they finished.
+    ["brandId", "storeId", "outcome", "endedAt"],
+    // One artisan's work in a period, without reading everybody else's.
+    ["brandId", "designerId", "endedAt"],
+  ],
   // A branch's newest deliveries, without reading its whole ledger.
   stock_movements: [["brandId", "storeId", "reason", "occurredAt"]],
 } as const satisfies Indexes;
