@@ -6,8 +6,12 @@ import type { AnyCollectionName } from "#shared/registry/schemas.ts";
  * An index leaves out the documents that lack one of its fields, so a query that names it must ask for that field.
  */
 export const LOCAL_INDEXES = {
-  // The newest or oldest garments of some statuses. For garments of any status, pass all statuses to `$in`.
-  order_details: [["brandId", "storeId", "status", "createdAt"]],
+  order_details: [
+    // The newest or oldest garments of some statuses. For garments of any status, pass all statuses to `$in`.
+    ["brandId", "storeId", "status", "createdAt"],
+    // Holds only the garments that have a trial.
+    ["brandId", "storeId", "status", "trialDate"],
+  ],
   orders: [
     // The order list by payment standing, and by business line with any standings.
     ["brandId", "storeId", "paymentStatus", "createdAt"],
