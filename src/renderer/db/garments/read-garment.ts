@@ -13,6 +13,11 @@ export const findOpenSpell = (database: TillDatabase, garmentId: string): Promis
     .findOne({ selector: { orderDetailId: garmentId, outcome: "in_progress" }, index: ["orderDetailId", "outcome"] })
     .exec();
 
+export const findFinishedSpells = (database: TillDatabase, garmentId: string): Promise<readonly DesignerAssignment[]> =>
+  database.designer_assignments
+    .find({ selector: { orderDetailId: garmentId, outcome: "completed" }, index: ["orderDetailId", "outcome"] })
+    .exec();
+
 /** What to write on a garment that becomes ready now. */
 export const readyStampForBrand = async (database: TillDatabase, brandId: string): Promise<ReadyStamp> =>
   readyStampFor(await database.brands.get(brandId), nowAsDateString());

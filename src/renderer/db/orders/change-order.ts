@@ -82,7 +82,8 @@ export function* settleOrder(
   if (aftermath) yield* aftermath(books);
 }
 
-function failureOf({ id, state, failureReason }: SagaExecution): FailedRun | undefined {
+/** `undefined` when the run completed. */
+export function failureOf({ id, state, failureReason }: SagaExecution): FailedRun | undefined {
   if (state === "completed") return undefined;
   if (state === "needs_attention") return { kind: "needs_attention", executionId: id };
   return { kind: "rolled_back", ...(failureReason && { failureReason }) };

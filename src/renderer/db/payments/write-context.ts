@@ -19,7 +19,11 @@ export interface PaymentWriteContext {
 }
 
 /** `act` begins the refusal's message, as in "Taking a payment". */
-export function requireCapability(context: PaymentWriteContext, capability: Capability, act: string): void {
+export function requireCapability(
+  context: Pick<PaymentWriteContext, "user" | "roleConfigs" | "brandId" | "storeId">,
+  capability: Capability,
+  act: string,
+): void {
   const { user, storeId, brandId, roleConfigs } = context;
   if (canInStore(user, capability, { id: storeId, brandId }, roleConfigs)) return;
   throw appError("CAPABILITY_REQUIRED", `${act} requires ${capability}.`, { capability });

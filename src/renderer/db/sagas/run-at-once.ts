@@ -24,6 +24,10 @@ export const runSagaAtOnce = (database: TillDatabase, plan: SagaPlan, startedByI
     write: ({ order_drafts }) => order_drafts.remove(draftId),
   });
 
+/** For a plan that nothing has to follow. */
+export const runSagaWhole = (database: TillDatabase, plan: SagaPlan, startedById: string) =>
+  runSagaWithSequel(database, plan, startedById, { collections: [], *write() {} });
+
 /**
  * All steps, the record of the run and the sequel are one transaction, so a till that dies has all of it or none, and
  * head office never sees a part.
@@ -49,7 +53,7 @@ export async function runSagaWithSequel<C extends AnyCollectionName>(
 
   await database.write(["saga_executions"], ({ saga_executions: runs }) => claimRun(runs, begun));
   const run = await runSaga(database, plan, startedById);
-  if (run.state === "completed") {
+  if (run.state === "completed" && sequel.collections.length > 0) {
     // The act is done and must be reported so. A draft that stays behind finds its run, and is not written again.
     await database.write(sequel.collections, sequel.write).catch((error: unknown) => {
       log.warn("saga", "the sequel of a completed run was not written", {

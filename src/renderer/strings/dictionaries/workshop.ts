@@ -32,6 +32,19 @@ const en = {
   errorNoPoolOnCuttingLine:
     "Work that starts with cutting goes to a cutter and then to a tailor, never to the digital designers.",
   errorHeldByDesigner: "An artisan has this garment. Take it back on the Designers page first, then cancel.",
+  designGiveRolledBack: "That could not be saved, so it was undone. Try again.",
+  designGiveNeedsAttention:
+    "This stopped halfway and could not be undone. Have a manager check the garment before going on.",
+  errorNotWithDesigner:
+    "This garment is not with that artisan, or two tills gave it to different people. Look at it again; if it is in work, give it to whoever has it, then finish it.",
+  errorNotAssignable: "This garment cannot go to an artisan from where it is now.",
+  errorNotReturnable: "This garment has moved on since the artisan took it, so it cannot be taken back.",
+  errorNoDesignerStep: "Work on this line does not go to an artisan. It is shelved directly.",
+  errorNotADesigner: "That person is not an artisan. Choose someone else.",
+  errorInactiveDesigner: "That artisan’s account is closed. Choose someone else.",
+  errorNotAtThisStore: "That artisan does not work at this branch. Add them to it in the dashboard first.",
+  errorBinInactive: "That bin is no longer in use. Choose another.",
+  errorBinWrongStore: "That bin belongs to another branch.",
 
   // Corrections of an artisan's pay
   errorCorrectionStepNotFinished:
@@ -69,6 +82,19 @@ const fa: Translated<typeof en> = {
   errorFaultFixSameArtisan: "لباس تمام‌شده فقط به همان خیاطی برمی‌گردد که آن را دوخته، تا کار خودش را درست کند.",
   errorNoPoolOnCuttingLine: "کاری که با برش شروع می‌شود به برش‌کار و سپس به خیاط داده می‌شود، نه به طراحان دیجیتال.",
   errorHeldByDesigner: "این لباس نزد طراح است. اول در صفحهٔ «طراحان» آن را پس بگیرید، بعد لغو کنید.",
+  designGiveRolledBack: "ذخیره نشد و به حالت قبل برگشت. دوباره تلاش کنید.",
+  designGiveNeedsAttention:
+    "کار نیمه‌تمام ماند و به حالت قبل برنگشت. پیش از ادامه، از مدیر بخواهید این لباس را بررسی کند.",
+  errorNotWithDesigner:
+    "این لباس نزد این شخص نیست، یا دو صندوق آن را به دو نفر داده‌اند. دوباره نگاه کنید؛ اگر در دست کار است، آن را به همان کسی که دستش است بدهید و بعد تمام کنید.",
+  errorNotAssignable: "این لباس را در وضعیت فعلی نمی‌شود به کسی سپرد.",
+  errorNotReturnable: "این لباس از وقتی سپرده شده به مرحلهٔ دیگری رفته است و نمی‌شود آن را پس گرفت.",
+  errorNoDesignerStep: "کار این بخش به کسی سپرده نمی‌شود و مستقیم به قفسه می‌رود.",
+  errorNotADesigner: "این شخص خیاط، برش‌کار یا طراح نیست. شخص دیگری را انتخاب کنید.",
+  errorInactiveDesigner: "حساب این شخص بسته شده است. شخص دیگری را انتخاب کنید.",
+  errorNotAtThisStore: "این شخص در این شعبه کار نمی‌کند. اول در پنل مدیریت او را به شعبه اضافه کنید.",
+  errorBinInactive: "این خانهٔ قفسه دیگر استفاده نمی‌شود. خانهٔ دیگری انتخاب کنید.",
+  errorBinWrongStore: "این خانهٔ قفسه مال شعبهٔ دیگری است.",
 
   errorCorrectionStepNotFinished: "فقط دستمزد لباسِ تمام‌شده را می‌توان اصلاح کرد. کار پس‌گرفته‌شده دستمزدی ندارد.",
   errorCorrectionBelowZero: "این کسر از دستمزد فعلی این لباس بیشتر است.",
@@ -102,6 +128,19 @@ const ur: Translated<typeof en> = {
   errorFaultFixSameArtisan: "مکمل لباس صرف اسی درزی کو واپس جاتا ہے جس نے اسے سیا، تاکہ وہ اپنا کام درست کرے۔",
   errorNoPoolOnCuttingLine: "جو کام کٹائی سے شروع ہو وہ کٹنگ ماسٹر اور پھر درزی کو جاتا ہے، ڈیجیٹل ڈیزائنروں کو نہیں۔",
   errorHeldByDesigner: "یہ لباس کاریگر کے پاس ہے۔ پہلے ”کاریگر“ کے صفحے پر اسے واپس لیں، پھر منسوخ کریں۔",
+  designGiveRolledBack: "یہ محفوظ نہیں ہو سکا، اس لیے واپس کر دیا گیا۔ دوبارہ کوشش کریں۔",
+  designGiveNeedsAttention:
+    "یہ کام بیچ میں رک گیا اور واپس نہیں ہو سکا۔ آگے بڑھنے سے پہلے مینیجر سے یہ لباس چیک کرائیں۔",
+  errorNotWithDesigner:
+    "یہ لباس اس کاریگر کے پاس نہیں، یا دو ٹرمینلوں نے اسے الگ الگ لوگوں کو دیا ہے۔ دوبارہ دیکھیں؛ کام جاری ہو تو جس کے پاس ہے اسی کو دیں، پھر مکمل کریں۔",
+  errorNotAssignable: "یہ لباس اپنی موجودہ حالت میں کسی کاریگر کو نہیں دیا جا سکتا۔",
+  errorNotReturnable: "کاریگر کے لینے کے بعد یہ لباس آگے جا چکا ہے، اس لیے واپس نہیں لیا جا سکتا۔",
+  errorNoDesignerStep: "اس شعبے کا کام کاریگر کو نہیں جاتا۔ یہ سیدھا شیلف پر رکھا جاتا ہے۔",
+  errorNotADesigner: "یہ شخص کاریگر نہیں۔ کسی اور کو چنیں۔",
+  errorInactiveDesigner: "اس کاریگر کا اکاؤنٹ بند ہے۔ کسی اور کو چنیں۔",
+  errorNotAtThisStore: "یہ کاریگر اس برانچ میں کام نہیں کرتا۔ پہلے ڈیش بورڈ میں اسے اس برانچ میں شامل کریں۔",
+  errorBinInactive: "یہ خانہ اب استعمال میں نہیں۔ کوئی اور چنیں۔",
+  errorBinWrongStore: "یہ خانہ کسی اور برانچ کا ہے۔",
 
   errorCorrectionStepNotFinished: "صرف مکمل لباس کی اجرت درست کی جا سکتی ہے۔ واپس لیے گئے کام کی اجرت نہیں ہوتی۔",
   errorCorrectionBelowZero: "یہ کٹوتی اس لباس کی موجودہ اجرت سے زیادہ ہے۔",
@@ -126,6 +165,15 @@ export const workshop = dictionary({
     correction_below_zero: "errorCorrectionBelowZero",
     correction_withdraw_below_zero: "errorCorrectionWithdrawBelowZero",
     correction_already_withdrawn: "errorCorrectionAlreadyWithdrawn",
+    not_with_designer: "errorNotWithDesigner",
+    not_assignable: "errorNotAssignable",
+    not_returnable: "errorNotReturnable",
+    no_designer_step: "errorNoDesignerStep",
+    not_a_designer: "errorNotADesigner",
+    inactive_designer: "errorInactiveDesigner",
+    not_at_this_store: "errorNotAtThisStore",
+    inactive: "errorBinInactive",
+    wrong_store: "errorBinWrongStore",
     with_designer: "errorHeldByDesigner",
   },
 });

@@ -1,0 +1,75 @@
+import { usesHandRateCard, worksBrandWide } from "#shared/business/pay/artisan-pay.ts";
+import {
+  faultFixTerms,
+  type OneOffTerms,
+  type RateCardContext,
+  resolveSpellPayTerms,
+  type SpellPayTerms,
+  trialChangeTerms,
+} from "#shared/business/pay/pay-terms.ts";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import type { User } from "#shared/collections/user/user.schema.ts";
+import { type DesignerRole, isDesignerRole } from "#shared/constants/roles.ts";
+import { appError } from "#shared/errors.ts";
+import { canAccessStore } from "#shared/utils/capability-checks.ts";
+import { refuse } from "#ui/db/orders/change-order.ts";
+import { readHandRateCard } from "#ui/db/pay/hand-rate-card.ts";
+import { findUserById } from "#ui/db/readers.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+import type { WorkshopContext } from "#ui/db/workshop/context.ts";
+
+export type Artisan = User & { readonly role: DesignerRole };
+
+export type ActKind = "ordinary" | "trial_change" | "fix" | "redo";
+
+export async function requireArtisan(
+  database: TillDatabase,
+  designerId: string,
+  { storeId, brandId }: WorkshopContext,
+): Promise<Artisan> {
+  const person = await findUserById(database, designerId);
+  if (!person || person.deletedAt) {
+    throw appError("RECORD_NOT_FOUND", "That artisan is not on this terminal.", {
+      collection: "users",
+      id: designerId,
+    });
+  }
+  const { role } = person;
+  if (!isDesignerRole(role)) refuse("designerId", "not_a_designer", "That person is not an artisan.");
+  if (!person.active) {
+    refuse(
+      "designerId",
+      "inactive_designer",
+      "That artisan’s account is closed, so work given to them could never be finished.",
+    );
+  }
+  if (!worksBrandWide(person.workScope, role) && !canAccessStore(person, storeId, brandId)) {
+    refuse(
+      "designerId",
+      "not_at_this_store",
+      "That artisan does not work at this branch. Add them to it in the dashboard first.",
+    );
+  }
+  return { ...person, role };
+}
+
+/** The terms of the spell that an act opens. The preview and the write both ask here, so they cannot differ. */
+export async function resolveTerms(
+  database: TillDatabase,
+  { kind, artisan, garment }: { readonly kind: ActKind; readonly artisan: Artisan; readonly garment: OrderDetail },
+  context: WorkshopContext,
+  oneOff: OneOffTerms | undefined,
+): Promise<SpellPayTerms> {
+  if (kind === "fix") return faultFixTerms(artisan, context.currencyCode);
+  if (kind === "trial_change") return trialChangeTerms(artisan, context.currencyCode);
+  const payContext = await payContextFor(database, artisan, garment, context);
+  return resolveSpellPayTerms(artisan, context.handDesignerCommissionRate, oneOff, payContext);
+}
+
+const payContextFor = async (
+  database: TillDatabase,
+  artisan: Artisan,
+  garment: OrderDetail,
+  { brandId }: WorkshopContext,
+): Promise<RateCardContext | undefined> =>
+  usesHandRateCard(artisan) ? { garment, card: await readHandRateCard(database, brandId, garment.storeId) } : undefined;

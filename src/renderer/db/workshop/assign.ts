@@ -1,0 +1,201 @@
+import { log } from "#bridge/page/client.ts";
+import {
+  needsRateCapability,
+  type OneOffTerms,
+  type SpellPayTerms,
+  trialChangeTerms,
+} from "#shared/business/pay/pay-terms.ts";
+import { offersTrial } from "#shared/business/workshop/business-line-workflow.ts";
+import { canTransitionOrderDetailStatus } from "#shared/business/workshop/garment-status.ts";
+import { canOfferNextTrial, isAwaitingTrial, promisedDateFor } from "#shared/business/workshop/trials.ts";
+import type { DesignerAssignment } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
+import type { DesignerPayCorrection } from "#shared/collections/designer-pay-correction/designer-pay-correction.schema.ts";
+import type { RedoReason } from "#shared/constants/catalogue.ts";
+import { MAX_TRIAL_ENTRIES_PER_GARMENT } from "#shared/constants/trials.ts";
+import { trialDateProblem } from "#shared/utils/business-date.ts";
+import { newClientId, newId, nowAsDateString } from "#ui/db/ids.ts";
+import { refuse } from "#ui/db/orders/change-order.ts";
+import { assertMayCorrect, payCorrectionDocument } from "#ui/db/pay/correct-pay.ts";
+import { correctionsOnStep } from "#ui/db/pay/corrections.ts";
+import { requireCapability } from "#ui/db/payments/write-context.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+import { type Artisan, requireArtisan, resolveTerms } from "#ui/db/workshop/artisans.ts";
+import {
+  type AssignOutcome,
+  changeHolder,
+  decisionsOnOpenRedo,
+  requireAssignable,
+  type Work,
+} from "#ui/db/workshop/change-holder.ts";
+import type { WorkshopContext } from "#ui/db/workshop/context.ts";
+import type { NewAssignment } from "#ui/db/workshop/reassign-plan.ts";
+import { requireTrialChangeRole, resolveHandOver } from "#ui/db/workshop/resolve-act.ts";
+
+export type { AssignOutcome };
+
+export interface FaultHandOver {
+  readonly recut?: boolean;
+  /** Why somebody other than the maker gets it. */
+  readonly redo?: { readonly reason: RedoReason; readonly note?: string };
+  readonly payDecision?: PayDecision;
+}
+
+interface PayDecision {
+  readonly clientDesignerPayCorrectionId: string;
+  /** In minor units. Without it, the first artisan keeps the pay. */
+  readonly deduct?: number;
+  /** The first artisan reads this beside the figure. */
+  readonly reason: string;
+}
+
+const LOG_LINES = {
+  trial_change: "gave trial changes to an artisan",
+  fix: "gave a fault back to who made it",
+  redo: "gave a fault to somebody else",
+} as const;
+
+/** Gives a garment to an artisan, also from another artisan's hands. */
+export async function assignDesigner(
+  database: TillDatabase,
+  garmentId: string,
+  designerId: string,
+  context: WorkshopContext,
+  oneOff?: OneOffTerms,
+  fault: FaultHandOver = {},
+): Promise<AssignOutcome> {
+  const work = await requireAssignable(database, garmentId, context);
+  const artisan = await requireArtisan(database, designerId, context);
+  const { recut = false } = fault;
+  const act = resolveHandOver(work, artisan, context, recut);
+  const redo = act.kind === "redo" && { redoOfAssignmentId: act.step.id, ...requireRedoReason(fault.redo) };
+  if (fault.payDecision && !redo) {
+    refuse(
+      "payDecision",
+      "pay_decision_without_redo",
+      "Only a garment given to somebody else to fix asks about the first artisan’s pay.",
+    );
+  }
+  if (isHeldBy(work, designerId)) return { kind: "unchanged" };
+  requireMoveToArtisan(work);
+
+  const terms = await resolveTerms(database, { kind: act.kind, artisan, garment: work.garment }, context, oneOff);
+  if (needsRateCapability(terms)) {
+    requireCapability(context, "work.set_rate", "Setting what an artisan is paid for one garment");
+  }
+  const newAssignment = { ...spellFor(artisan, terms), ...(redo && { redo }) };
+  const payDecision =
+    act.kind === "redo" && fault.payDecision
+      ? await payDecisionFor(database, act.step, newAssignment.id, fault.payDecision, context)
+      : undefined;
+  // The maker mends it after all, so nothing stays deducted for somebody else's doing so.
+  const lapsedDecisionIds = act.kind === "fix" ? await decisionsOnOpenRedo(database, work) : [];
+
+  const outcome = await changeHolder(database, work, context, { newAssignment, payDecision, lapsedDecisionIds });
+  if (outcome.kind === "assigned" && act.kind !== "ordinary") {
+    log.info("orders", LOG_LINES[act.kind], {
+      garmentId,
+      recut,
+      ...(payDecision && { payDecision: payDecision.type }),
+    });
+  }
+  return outcome;
+}
+
+type TrialRoundRefusal = "not_awaiting" | "not_offered" | "at_limit" | "after_ready";
+
+/** Records that a trial asked for changes, and gives the garment to the artisan who is to make them, unpaid. */
+export async function giveForTrialChanges(
+  database: TillDatabase,
+  garmentId: string,
+  designerId: string,
+  context: WorkshopContext,
+  input: { readonly note: string; readonly nextTrialDate?: string | undefined },
+): Promise<AssignOutcome | { readonly kind: "refused"; readonly reason: TrialRoundRefusal }> {
+  const work = await requireAssignable(database, garmentId, context);
+  const { garment, order } = work;
+  const { nextTrialDate } = input;
+  if (!isAwaitingTrial(garment, context.workflow, order.businessLine))
+    return { kind: "refused", reason: "not_awaiting" };
+  const note = input.note.trim();
+  if (!note) refuse("note", "trial_note_required", "Say what the trial asked to change.");
+  const reason = nextTrialDate && nextTrialRefusal(work, nextTrialDate, context);
+  if (reason) return { kind: "refused", reason };
+  const artisan = await requireArtisan(database, designerId, context);
+  requireTrialChangeRole(work, artisan, context);
+  requireMoveToArtisan(work);
+
+  const now = nowAsDateString();
+  const { userId: byId, name: byName } = context.actor;
+  const entry = {
+    id: newId(),
+    at: now,
+    byId,
+    byName,
+    outcome: "changes",
+    note,
+    ...(nextTrialDate && { nextTrialDate }),
+  } as const;
+  const outcome = await changeHolder(database, work, context, {
+    newAssignment: spellFor(artisan, trialChangeTerms(artisan, context.currencyCode)),
+    garmentTrials: { trials: [...(garment.trials ?? []), entry], ...(nextTrialDate && { trialDate: nextTrialDate }) },
+    now,
+  });
+  if (outcome.kind === "assigned") {
+    log.info("orders", "recorded trial changes", { garmentId, nextTrial: Boolean(nextTrialDate) });
+  }
+  return outcome;
+}
+
+function nextTrialRefusal(
+  { garment, order }: Work,
+  date: string,
+  { workflow }: WorkshopContext,
+): TrialRoundRefusal | undefined {
+  if (!offersTrial(workflow, order.businessLine)) return "not_offered";
+  // A trial that could not be recorded would keep the garment off the shelves for good.
+  const hasRoom = (garment.trials?.length ?? 0) + 1 < MAX_TRIAL_ENTRIES_PER_GARMENT;
+  if (!hasRoom || !canOfferNextTrial(garment, workflow, order.businessLine)) return "at_limit";
+  return trialDateProblem(date, promisedDateFor(garment, order));
+}
+
+/** After two tills gave it away, garment and spell may disagree. Giving it again then puts both right. */
+const isHeldBy = ({ garment, openSpell }: Work, designerId: string): boolean =>
+  openSpell?.designerId === designerId && garment.status === "with_designer" && garment.designerId === designerId;
+
+function requireMoveToArtisan({ garment: { status } }: Work): void {
+  if (status === "with_designer" || canTransitionOrderDetailStatus(status, "with_designer")) return;
+  refuse("status", "not_assignable", "This garment cannot go to an artisan from where it is now.");
+}
+
+function requireRedoReason(redo: FaultHandOver["redo"]) {
+  const message = "Say why somebody else is fixing this garment.";
+  if (!redo) refuse("redoReason", "redo_reason_required", message);
+  const redoNote = redo.note?.trim();
+  if (redo.reason === "other" && !redoNote) refuse("redoNote", "redo_note_required", message);
+  return { redoReason: redo.reason, ...(redoNote && { redoNote }) };
+}
+
+const spellFor = ({ id, name, role }: Artisan, terms: SpellPayTerms): NewAssignment => ({
+  id: newId(),
+  clientDesignerAssignmentId: newClientId(),
+  designerId: id,
+  designerName: name,
+  designerRole: role,
+  terms,
+});
+
+async function payDecisionFor(
+  database: TillDatabase,
+  step: DesignerAssignment,
+  redoAssignmentId: string,
+  { deduct, ...decision }: PayDecision,
+  context: WorkshopContext,
+): Promise<DesignerPayCorrection> {
+  assertMayCorrect(context);
+  if (!context.deviceId) {
+    refuse("deviceId", "required", "This terminal is not paired, so it cannot record a pay decision.");
+  }
+  const type = deduct === undefined ? "kept" : "deduction";
+  const existing = await correctionsOnStep(database, step);
+  return payCorrectionDocument(step, existing, { ...decision, type, amount: deduct ?? 0, redoAssignmentId }, context);
+}

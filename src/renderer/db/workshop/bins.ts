@@ -1,0 +1,19 @@
+import type { Shelf } from "#shared/collections/shelf/shelf.schema.ts";
+import { appError } from "#shared/errors.ts";
+import { refuse } from "#ui/db/orders/change-order.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+
+/** A full bin is usable: capacity is only advice. */
+export async function requireUsableBin(
+  database: TillDatabase,
+  shelfId: string,
+  { storeId }: { readonly storeId: string },
+): Promise<Shelf> {
+  const bin = await database.shelves.get(shelfId);
+  if (!bin) {
+    throw appError("RECORD_NOT_FOUND", "That shelf is not on this terminal.", { collection: "shelves", id: shelfId });
+  }
+  if (bin.deletedAt || !bin.active) refuse("shelfId", "inactive", "That bin is no longer in use.");
+  if (bin.storeId !== storeId) refuse("shelfId", "wrong_store", "That bin belongs to another branch.");
+  return bin;
+}

@@ -1,0 +1,88 @@
+import { isLiveCorrection } from "#shared/business/pay/corrections.ts";
+import { requiresDesignerStep } from "#shared/business/workshop/business-line-workflow.ts";
+import type { DesignerAssignment } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import type { Order } from "#shared/collections/order/order.schema.ts";
+import type { SagaExecution } from "#shared/collections/saga-execution/saga-execution.schema.ts";
+import { findFinishedSpells, findGarment, findOpenSpell } from "#ui/db/garments/read-garment.ts";
+import { newId, nowAsDateString } from "#ui/db/ids.ts";
+import { type FailedRun, failureOf, orderOf, refuse, requireGarment } from "#ui/db/orders/change-order.ts";
+import { correctionsOnStep } from "#ui/db/pay/corrections.ts";
+import { runSagaWhole } from "#ui/db/sagas/run-at-once.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+import { requireSaga, type WorkshopContext } from "#ui/db/workshop/context.ts";
+import { holderOf, planReassignDesigner, type ReassignDesignerSagaInput } from "#ui/db/workshop/reassign-plan.ts";
+
+/* What giving a garment and taking it back have in common. */
+
+export type AssignOutcome = { readonly kind: "unchanged" } | { readonly kind: "assigned" } | FailedRun;
+
+/** A garment with its order and its spells, as they stood when an act began. */
+export interface Work {
+  readonly garment: OrderDetail;
+  readonly order: Order;
+  readonly openSpell: DesignerAssignment | undefined;
+  readonly finishedSpells: readonly DesignerAssignment[];
+}
+
+export async function requireAssignable(
+  database: TillDatabase,
+  garmentId: string,
+  context: WorkshopContext,
+): Promise<Work> {
+  requireSaga(context, "reassign_designer", "Giving a garment to an artisan");
+  const garment = requireGarment(await findGarment(database, garmentId), garmentId);
+  const [order, openSpell, finishedSpells] = await Promise.all([
+    orderOf(database, garment.orderId),
+    findOpenSpell(database, garmentId),
+    findFinishedSpells(database, garmentId),
+  ]);
+  if (!requiresDesignerStep(context.workflow, order.businessLine)) {
+    refuse(
+      "businessLine",
+      "no_designer_step",
+      "Work on this line is not routed through an artisan — it is shelved directly.",
+    );
+  }
+  return { garment, order, openSpell, finishedSpells };
+}
+
+/** Closes the open spell, if there is one, and writes the change. */
+export async function changeHolder(
+  database: TillDatabase,
+  { garment, openSpell }: Work,
+  { actor, brandId, storeId }: WorkshopContext,
+  change: Partial<ReassignDesignerSagaInput>,
+): Promise<AssignOutcome> {
+  const plan = planReassignDesigner({
+    executionId: newId(),
+    brandId,
+    storeId,
+    orderId: garment.orderId,
+    orderDetailId: garment.id,
+    garmentVersion: garment.version,
+    currentAssignment: openSpell,
+    previousGarmentHolder: holderOf(garment),
+    previousStatus: garment.status,
+    reassignedById: actor.userId,
+    reassignedByName: actor.name,
+    now: nowAsDateString(),
+    ...change,
+  });
+  return settle(await runSagaWhole(database, plan, actor.userId));
+}
+
+const settle = (run: SagaExecution): AssignOutcome => failureOf(run) ?? { kind: "assigned" };
+
+/** The live decisions on the first artisan's pay that name the open spell as the redo. */
+export async function decisionsOnOpenRedo(
+  database: TillDatabase,
+  { openSpell, finishedSpells }: Work,
+): Promise<readonly string[]> {
+  const step = finishedSpells.find(({ id }) => id === openSpell?.redoOfAssignmentId);
+  if (!step) return [];
+  return (await correctionsOnStep(database, step))
+    .filter((correction) => isLiveCorrection(correction) && correction.type !== "bonus")
+    .filter(({ redoAssignmentId }) => redoAssignmentId === openSpell?.id)
+    .map(({ id }) => id);
+}

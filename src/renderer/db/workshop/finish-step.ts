@@ -1,0 +1,136 @@
+import { log } from "#bridge/page/client.ts";
+import { calculateSpellEarning } from "#shared/business/pay/pay-terms.ts";
+import { readyFieldsFor } from "#shared/business/workshop/ready-stamp.ts";
+import { canCompleteAndShelve } from "#shared/business/workshop/shelving.ts";
+import type { DesignerAssignment } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import type { SagaExecution } from "#shared/collections/saga-execution/saga-execution.schema.ts";
+import { isCuttingRole } from "#shared/constants/roles.ts";
+import { appError } from "#shared/errors.ts";
+import type { Money } from "#shared/utils/money.ts";
+import { findGarment, findOpenSpell } from "#ui/db/garments/read-garment.ts";
+import { newId, nowAsDateString } from "#ui/db/ids.ts";
+import { type FailedRun, failureOf, orderOf, refuse, requireGarment } from "#ui/db/orders/change-order.ts";
+import { requireCapability } from "#ui/db/payments/write-context.ts";
+import { runSagaWhole } from "#ui/db/sagas/run-at-once.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+import { requireUsableBin } from "#ui/db/workshop/bins.ts";
+import { requireSaga, type WorkshopContext } from "#ui/db/workshop/context.ts";
+import { type CompleteDesignerWorkSagaInput, planCompleteDesignerWork } from "#ui/db/workshop/finish-plan.ts";
+
+export interface CompletionPreview extends Pick<DesignerAssignment, "designerName" | "designerRole"> {
+  readonly assignmentId: string;
+  readonly commission?: Money;
+  /** The spell should earn, but has no figure to price it with. */
+  readonly unpriced?: true;
+}
+
+export type StepCompletionOutcome = { readonly kind: "completed" } | FailedRun;
+
+/** Who would be paid what. `undefined` when no artisan holds the garment. */
+export async function previewDesignerCompletion(
+  database: TillDatabase,
+  garmentId: string,
+): Promise<CompletionPreview | undefined> {
+  const spell = await findOpenSpell(database, garmentId);
+  return spell && previewOf(spell, await findGarment(database, garmentId));
+}
+
+/** Closes the open spell with what it earned, and brings the garment back from its artisan. */
+export async function completeStep(
+  database: TillDatabase,
+  garmentId: string,
+  context: WorkshopContext,
+): Promise<StepCompletionOutcome> {
+  requireCompleting(context);
+  const garment = requireGarment(await findGarment(database, garmentId), garmentId);
+  if (garment.status !== "with_designer") refuseNotWithDesigner();
+  const spell = await requirePayableSpell(database, garment);
+  const { designerRole } = spell;
+  const markCut = isCuttingRole(designerRole) && !garment.cutAt;
+  const outcome = await complete(database, garment, spell, context, { markCut });
+  if (outcome.kind === "completed") log.info("orders", "an artisan finished a step", { garmentId, designerRole });
+  return outcome;
+}
+
+export async function completeAndShelveGarment(
+  database: TillDatabase,
+  garmentId: string,
+  shelfId: string,
+  context: WorkshopContext,
+): Promise<StepCompletionOutcome> {
+  requireCompleting(context);
+  requireCapability(context, "work.shelve", "This action");
+  const garment = requireGarment(await findGarment(database, garmentId), garmentId);
+  const order = await orderOf(database, garment.orderId);
+  if (!canCompleteAndShelve(garment, context.workflow, order.businessLine)) refuseNotWithDesigner();
+  const spell = await requirePayableSpell(database, garment);
+  await requireUsableBin(database, shelfId, context);
+  return complete(database, garment, spell, context, {
+    shelf: { id: shelfId, previousShelfId: garment.shelfId },
+    ...readyFieldsFor(await database.brands.get(garment.brandId), garment),
+  });
+}
+
+const requireCompleting = (context: WorkshopContext) =>
+  requireSaga(context, "complete_designer_work", "Completing a designer’s work");
+
+function refuseNotWithDesigner(): never {
+  refuse("status", "not_with_designer", "This garment is not with a designer, so there is no work to complete.");
+}
+
+async function requirePayableSpell(database: TillDatabase, garment: OrderDetail): Promise<DesignerAssignment> {
+  const spell = await findOpenSpell(database, garment.id);
+  if (!spell) {
+    throw appError("RECORD_NOT_FOUND", "No designer is currently holding that garment.", {
+      collection: "designer_assignments",
+      id: garment.id,
+    });
+  }
+  // Two tills gave it to different artisans. The screen names the garment's, and the money would go to the spell's.
+  if (garment.designerId && garment.designerId !== spell.designerId) refuseNotWithDesigner();
+  refuseUnpriced(previewOf(spell, garment));
+  return spell;
+}
+
+function refuseUnpriced({ unpriced }: CompletionPreview): void {
+  if (!unpriced) return;
+  refuse(
+    "commissionRate",
+    "unpriced_spell",
+    "No rate is recorded for this artisan’s work on this garment, so it cannot be priced. Record their rate, then take the garment back and give it to them again.",
+  );
+}
+
+function previewOf(spell: DesignerAssignment, garment: OrderDetail | undefined): CompletionPreview {
+  const earning = garment && calculateSpellEarning(spell, garment);
+  return {
+    assignmentId: spell.id,
+    designerName: spell.designerName,
+    designerRole: spell.designerRole,
+    ...(earning?.kind === "earned" && { commission: earning.amount }),
+    ...(earning?.kind === "unpriced" && { unpriced: true }),
+  };
+}
+
+async function complete(
+  database: TillDatabase,
+  garment: OrderDetail,
+  spell: DesignerAssignment,
+  { actor }: WorkshopContext,
+  extras: Pick<CompleteDesignerWorkSagaInput, "markCut" | "shelf" | "readyAtFrom" | "previousReadyAt">,
+): Promise<StepCompletionOutcome> {
+  const plan = planCompleteDesignerWork({
+    executionId: newId(),
+    assignment: { id: spell.id, version: spell.version, commissionAmount: previewOf(spell, garment).commission },
+    orderDetailId: garment.id,
+    garmentVersion: garment.version,
+    completedById: actor.userId,
+    completedByName: actor.name,
+    now: nowAsDateString(),
+    ...extras,
+  });
+  return completionOutcome(await runSagaWhole(database, plan, actor.userId));
+}
+
+const completionOutcome = (run: SagaExecution): StepCompletionOutcome => failureOf(run) ?? { kind: "completed" };

@@ -1,0 +1,64 @@
+import { requiresCuttingStep } from "#shared/business/workshop/business-line-workflow.ts";
+import { canEditOrderDetail } from "#shared/business/workshop/garment-status.ts";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import { appError } from "#shared/errors.ts";
+import { patchWithAudit } from "#ui/db/audit.ts";
+import { nowAsDateString } from "#ui/db/ids.ts";
+import { refuse, requireGarment, requireOrder } from "#ui/db/orders/change-order.ts";
+import { requireCapability } from "#ui/db/payments/write-context.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+import type { RoutingContext } from "#ui/db/workshop/context.ts";
+
+/** Sends a garment to the digital pool. Sent again, it gets a new time, and earlier hand-backs no longer count. */
+export async function markReadyForDesign(
+  database: TillDatabase,
+  garmentId: string,
+  context: RoutingContext,
+): Promise<void> {
+  requireRouting(context);
+  await database.write(["order_details", "orders", "brands"], function* ({ order_details, orders, brands }) {
+    const { orderId, brandId } = requirePending(yield* order_details.get(garmentId), garmentId);
+    const order = requireOrder(yield* orders.get(orderId), orderId);
+    const brand = yield* brands.get(brandId);
+    if (!brand) {
+      throw appError("RECORD_NOT_FOUND", "This brand is not on this terminal yet.", {
+        collection: "brands",
+        id: brandId,
+      });
+    }
+    if (requiresCuttingStep(brand.businessLineWorkflow, order.businessLine)) {
+      refuse(
+        "readyForDesignAt",
+        "no_pool_on_cutting_line",
+        "On a line that starts with cutting, the work goes to a Master and then a karigar — never to the digital designers.",
+      );
+    }
+    yield* patchWithAudit(order_details, garmentId, { readyForDesignAt: nowAsDateString() }, context.actor);
+  });
+}
+
+export async function undoReadyForDesign(
+  database: TillDatabase,
+  garmentId: string,
+  context: RoutingContext,
+): Promise<void> {
+  requireRouting(context);
+  await database.write(["order_details"], function* ({ order_details }) {
+    const garment = requirePending(yield* order_details.get(garmentId), garmentId);
+    if (!garment.readyForDesignAt) return;
+    yield* patchWithAudit(order_details, garmentId, { readyForDesignAt: undefined }, context.actor);
+  });
+}
+
+const requireRouting = (context: RoutingContext) =>
+  requireCapability(context, "order.update", "Sending a garment to design");
+
+function requirePending(stored: OrderDetail | undefined, id: string): OrderDetail {
+  const garment = requireGarment(stored, id);
+  if (canEditOrderDetail(garment.status)) return garment;
+  return refuse(
+    "status",
+    "not_pending",
+    "Work has already started on this garment, so it can no longer be routed from here.",
+  );
+}

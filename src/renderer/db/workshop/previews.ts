@@ -1,0 +1,86 @@
+import { calculateLineTotal, garmentContributionOf } from "#shared/business/orders/order-figures.ts";
+import { earnsPerGarment } from "#shared/business/pay/artisan-pay.ts";
+import { correctedStepAmount, mayCorrectStep } from "#shared/business/pay/corrections.ts";
+import { calculateSpellEarning, type OneOffTerms, type SpellPayTerms } from "#shared/business/pay/pay-terms.ts";
+import { faultFixKind, type FaultFixKind, faultyStepFor } from "#shared/business/workshop/assignment.ts";
+import type { DesignerAssignment } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
+import { toAppError } from "#shared/errors.ts";
+import { type Money, money } from "#shared/utils/money.ts";
+import { correctionsOnStep } from "#ui/db/pay/corrections.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+import { requireArtisan, resolveTerms } from "#ui/db/workshop/artisans.ts";
+import { requireAssignable } from "#ui/db/workshop/change-holder.ts";
+import type { WorkshopContext } from "#ui/db/workshop/context.ts";
+import { actKindFor } from "#ui/db/workshop/resolve-act.ts";
+
+export interface AssignmentPreview {
+  readonly garmentId: string;
+  readonly detailNumber: number;
+  readonly lineTotal: Money;
+  readonly quantity: number;
+  readonly terms?: SpellPayTerms;
+  /** Why there are no terms. */
+  readonly termsProblem?: { readonly field: string; readonly constraint: string };
+  readonly earning?: Money;
+  readonly currentDesignerName?: string;
+}
+
+export interface FaultyStep extends Pick<DesignerAssignment, "id" | "designerId" | "designerName" | "designerRole"> {
+  readonly salaried: boolean;
+  /** What the step pays after its corrections, in minor units. Absent when it earned nothing. */
+  readonly worth?: number;
+}
+
+export interface FaultContext {
+  readonly kind: FaultFixKind;
+  readonly step?: FaultyStep;
+}
+
+/** What the artisan would earn. Checks neither their role nor the right to set a rate. */
+export async function previewAssignment(
+  database: TillDatabase,
+  garmentId: string,
+  designerId: string,
+  context: WorkshopContext,
+  oneOff?: OneOffTerms,
+  recut = false,
+): Promise<AssignmentPreview> {
+  const work = await requireAssignable(database, garmentId, context);
+  const artisan = await requireArtisan(database, designerId, context);
+  const { garment, openSpell } = work;
+  const line = {
+    garmentId,
+    detailNumber: garment.detailNumber,
+    lineTotal: money(calculateLineTotal(garmentContributionOf(garment)), context.currencyCode),
+    quantity: garment.quantity,
+    ...(openSpell && { currentDesignerName: openSpell.designerName }),
+  };
+  try {
+    const kind = actKindFor(work, designerId, recut);
+    const terms = await resolveTerms(database, { kind, artisan, garment }, context, oneOff);
+    const earning = calculateSpellEarning({ ...terms, designerRole: artisan.role }, garment);
+    return { ...line, terms, ...(earning.kind === "earned" && { earning: earning.amount }) };
+  } catch (error) {
+    const { code, params } = toAppError(error).primary;
+    if (code !== "VALIDATION_FAILED") throw error;
+    return {
+      ...line,
+      termsProblem: { field: String(params["field"] ?? ""), constraint: String(params["constraint"] ?? "") },
+    };
+  }
+}
+
+export async function readFaultContext(
+  database: TillDatabase,
+  garmentId: string,
+  context: WorkshopContext,
+): Promise<FaultContext> {
+  const { garment, order, finishedSpells } = await requireAssignable(database, garmentId, context);
+  const kind = faultFixKind(garment, finishedSpells, context.workflow, order.businessLine);
+  const step = faultyStepFor(garment, finishedSpells);
+  if (!step) return { kind };
+  const { id, designerId, designerName, designerRole } = step;
+  const salaried = !earnsPerGarment(step.compensationModel, designerRole);
+  const worth = mayCorrectStep(step) && { worth: correctedStepAmount(step, await correctionsOnStep(database, step)) };
+  return { kind, step: { id, designerId, designerName, designerRole, salaried, ...worth } };
+}

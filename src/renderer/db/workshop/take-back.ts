@@ -1,0 +1,56 @@
+import { log } from "#bridge/page/client.ts";
+import { faultyStepFor } from "#shared/business/workshop/assignment.ts";
+import { canTransitionOrderDetailStatus } from "#shared/business/workshop/garment-status.ts";
+import type { DesignerAssignment } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
+import { isCuttingRole } from "#shared/constants/roles.ts";
+import { refuse } from "#ui/db/orders/change-order.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+import {
+  type AssignOutcome,
+  changeHolder,
+  decisionsOnOpenRedo,
+  requireAssignable,
+  type Work,
+} from "#ui/db/workshop/change-holder.ts";
+import type { WorkshopContext } from "#ui/db/workshop/context.ts";
+import { type Holder, holderOf } from "#ui/db/workshop/reassign-plan.ts";
+
+/** Ends the open spell unpaid, and brings the garment back to the counter. */
+export async function takeBackFromDesigner(
+  database: TillDatabase,
+  garmentId: string,
+  context: WorkshopContext,
+  notes?: string,
+): Promise<AssignOutcome> {
+  const work = await requireAssignable(database, garmentId, context);
+  const { garment, openSpell } = work;
+  if (!openSpell) return { kind: "unchanged" };
+  if (!canTransitionOrderDetailStatus(garment.status, "pending")) {
+    refuse(
+      "status",
+      "not_returnable",
+      "This garment has moved on since the artisan took it, so it cannot simply be taken back.",
+    );
+  }
+  const outcome = await changeHolder(database, work, context, {
+    returnToMaker: makerOfRepaired(work, openSpell),
+    lapsedDecisionIds: await decisionsOnOpenRedo(database, work),
+    // Changes after a trial are for a hand designer, so they must not come up in the digital pool.
+    withdrawFromPool: openSpell.trialChange ? garment.readyForDesignAt : undefined,
+    notes: notes?.trim(),
+  });
+  if (outcome.kind === "assigned") {
+    log.info("orders", "took a garment back off an artisan", { garmentId, designerId: openSpell.designerId });
+  }
+  return outcome;
+}
+
+/**
+ * Whose finished work the spell was to put right, also after the repair was passed on. Such a garment is finished
+ * still: as `pending` it could only go on as new work, and be paid again.
+ */
+function makerOfRepaired({ garment, finishedSpells }: Work, spell: DesignerAssignment): Holder | undefined {
+  if (spell.trialChange || isCuttingRole(spell.designerRole)) return undefined;
+  const step = faultyStepFor(garment, finishedSpells) ?? (spell.faultFix ? spell : undefined);
+  return step && holderOf(step);
+}
