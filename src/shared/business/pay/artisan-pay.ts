@@ -1,3 +1,4 @@
+import type { User } from "#shared/collections/user/user.schema.ts";
 import {
   type CompensationModel,
   earnsPerGarmentCommission,
@@ -17,6 +18,12 @@ export const earnsPerGarment = (model: CompensationModel | undefined, role: User
 /** Whether the person can be given work from every store of the brand. */
 export const worksBrandWide = (scope: WorkScope | undefined, role: UserRole): boolean =>
   scope === undefined ? isAssignmentScopedRole(role) : scope === "brand";
+
+export const stationedAt = (person: Pick<User, "role" | "workScope" | "storeIds">, storeId: string): boolean =>
+  worksBrandWide(person.workScope, person.role) || person.storeIds.includes(storeId);
+
+/** Orders people by name. Case and accents do not count, and "2" comes before "10". */
+export const ARTISAN_COLLATOR = new Intl.Collator(["fa", "ur", "en"], { sensitivity: "base", numeric: true });
 
 /** Whether the person is paid per piece from the branch's rate card; an own fixed rate is then only the fallback. */
 export const usesHandRateCard = (artisan: {

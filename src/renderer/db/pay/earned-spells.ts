@@ -1,0 +1,52 @@
+import { map, type Observable } from "rxjs";
+import { type EarnedSpell, earnedAtBranch } from "#shared/business/pay/payout-ledger.ts";
+import { type Branch, keptForSession } from "#ui/db/branch-reads.ts";
+import { followDocuments } from "#ui/db/projection.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+
+/** Of the spells that ended in the last `LIVE_LEDGER_DAYS`, and of a branch's payouts. */
+export const PAYOUT_LEDGER_CEILING = 20_000;
+const LIVE_LEDGER_DAYS = 120;
+const DAY_MS = 86_400_000;
+
+export interface EarnedSpells {
+  readonly spells: readonly EarnedSpell[];
+  readonly capped: boolean;
+}
+
+/**
+ * Everything that was ever earned at the branch. Years of spells take seconds to read, so they are read once, and then
+ * the change feed keeps them current, however old a spell is when it arrives.
+ */
+export const earnedSpells$ = keptForSession((database, { brandId, storeId }): Observable<EarnedSpells> => {
+  const earned = new Map<string, EarnedSpell>();
+  const recentEnds = new Map<string, string>();
+  const firstCutoff = liveLedgerCutoff();
+  return followDocuments(database, "designer_assignments", (id, document) => {
+    const spell = document?.brandId === brandId ? document : undefined;
+    const fact = spell && earnedAtBranch(spell, storeId);
+    if (fact) earned.set(id, fact);
+    else earned.delete(id);
+    if (spell?.endedAt && spell.endedAt >= firstCutoff) recentEnds.set(id, spell.endedAt);
+    else recentEnds.delete(id);
+  }).pipe(map(() => ({ spells: [...earned.values()], capped: isPastCeiling(recentEnds) })));
+});
+
+/** For somebody who looks at their own wage, and need not wait for everybody's work to be read. */
+export const earnedSpellsOf$ = (
+  database: TillDatabase,
+  { brandId, storeId }: Branch,
+  designerId: string,
+): Observable<EarnedSpells> =>
+  database.designer_assignments
+    .find({ selector: { brandId, designerId, outcome: "completed" }, index: ["brandId", "designerId", "outcome"] })
+    .$.pipe(map((rows) => ({ spells: rows.flatMap((row) => earnedAtBranch(row, storeId) ?? []), capped: false })));
+
+const liveLedgerCutoff = (): string =>
+  new Date((Math.floor(Date.now() / DAY_MS) - LIVE_LEDGER_DAYS) * DAY_MS).toISOString();
+
+function isPastCeiling(ends: ReadonlyMap<string, string>): boolean {
+  if (ends.size <= PAYOUT_LEDGER_CEILING) return false;
+  const cutoff = liveLedgerCutoff();
+  return [...ends.values()].filter((endedAt) => endedAt >= cutoff).length > PAYOUT_LEDGER_CEILING;
+}

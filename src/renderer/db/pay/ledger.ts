@@ -1,0 +1,80 @@
+import { combineLatest, firstValueFrom, map, merge, type Observable, of, switchMap } from "rxjs";
+import { composeLedger, type PayoutLedger } from "#shared/business/pay/payout-ledger.ts";
+import { PAYOUT_ROLES, payoutRosterFor } from "#shared/business/pay/payout-roster.ts";
+import type { AccrualBasis } from "#shared/business/pay/salary-accrual.ts";
+import { type Branch, keptForSession } from "#ui/db/branch-reads.ts";
+import { branchCorrections$ } from "#ui/db/pay/corrections.ts";
+import { earnedSpells$, earnedSpellsOf$ } from "#ui/db/pay/earned-spells.ts";
+import { branchPayoutDocuments$ } from "#ui/db/pay/payouts.ts";
+import { salaryAdjustments$, wagePlaces$ } from "#ui/db/pay/wages.ts";
+import { pulledInFull$ } from "#ui/db/replication/pull-state.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+
+export const LEDGER_COLLECTIONS = [
+  "users",
+  "designer_assignments",
+  "designer_payments",
+  "designer_pay_corrections",
+  "salary_adjustments",
+  "wage_places",
+] as const;
+
+export interface LedgerScope extends Branch, AccrualBasis {
+  /** Makes it a ledger of this one person. */
+  readonly designerId?: string | undefined;
+}
+
+/**
+ * Emits `null` until all of its collections have arrived once. A ledger that has somebody's work, but not yet their
+ * payouts, would have them paid a second time.
+ */
+export const payoutLedger$ = (database: TillDatabase, scope: LedgerScope): Observable<PayoutLedger | null> =>
+  pulledInFull$(database, scope, LEDGER_COLLECTIONS).pipe(
+    switchMap((hasArrived) => (hasArrived ? composed$(database, scope) : of(null))),
+  );
+
+/** Reads nothing while a screen shows the ledger: the two share their live queries. */
+export const readLedgerOnce = (database: TillDatabase, scope: LedgerScope): Promise<PayoutLedger | null> =>
+  firstValueFrom(payoutLedger$(database, scope));
+
+/** Reads the long inputs of the ledger before anybody asks. */
+export function prepareLedger(database: TillDatabase, branch: Branch): void {
+  const inputs = [earnedSpells$, branchPayoutDocuments$, keptCorrections$].map((read) => read(database, branch));
+  // Whoever asks later starts a failed read again, and hears of the failure then.
+  merge(...inputs).subscribe({ error: () => {} });
+}
+
+const keptCorrections$ = keptForSession((database, { brandId, storeId }) =>
+  branchCorrections$(database, brandId, storeId),
+);
+
+const composed$ = (database: TillDatabase, scope: LedgerScope): Observable<PayoutLedger> =>
+  combineLatest([
+    roster$(database, scope),
+    scope.designerId ? earnedSpellsOf$(database, scope, scope.designerId) : earnedSpells$(database, scope),
+    branchPayoutDocuments$(database, scope),
+    keptCorrections$(database, scope),
+  ]).pipe(
+    map((inputs) => {
+      const [{ roster }, { spells }, { payouts }, { corrections }] = inputs;
+      const beyondCeiling = inputs.some(({ capped }) => capped);
+      return composeLedger({ roster, spells, payouts, corrections, currencyCode: scope.currencyCode, beyondCeiling });
+    }),
+  );
+
+/** A stage of its own, so that a payout does not make everybody's wage accrue again. */
+function roster$(database: TillDatabase, { brandId, designerId, ...scope }: LedgerScope) {
+  const people = database.users.find({
+    selector: { deletedAt: "", brandId, role: { $in: PAYOUT_ROLES } },
+    index: ["deletedAt", "brandId", "role"],
+  });
+  return combineLatest([people.$, salaryAdjustments$(database, brandId), wagePlaces$(database, brandId)]).pipe(
+    map(([users, adjustments, places]) => {
+      const capped = adjustments.capped || places.capped;
+      const candidates = PAYOUT_ROLES.flatMap((role) => users.filter((user) => user.role === role)).filter(
+        ({ id }) => !designerId || id === designerId,
+      );
+      return { roster: payoutRosterFor(candidates, adjustments.rows, capped ? [] : places.rows, scope), capped };
+    }),
+  );
+}

@@ -1,0 +1,139 @@
+import { isLivePayout, type PayoutBalance } from "#shared/business/pay/payout-ledger.ts";
+import type { DesignerPayment } from "#shared/collections/designer-payment/designer-payment.schema.ts";
+import type { PaymentMethod } from "#shared/constants/payments.ts";
+import { appError } from "#shared/errors.ts";
+import { cancelDesignerPaymentSchema, createDesignerPaymentSchema } from "#shared/inputs/designer-pay.ts";
+import { type BusinessDate, businessDateInZone, businessDateRangeInZone } from "#shared/utils/business-date.ts";
+import { money } from "#shared/utils/money.ts";
+import type { TradingZone } from "#shared/utils/trading-zone.ts";
+import { createdBy, patchWithAudit } from "#ui/db/audit.ts";
+import { checkedInput } from "#ui/db/checked-input.ts";
+import { reserveDeviceNumber } from "#ui/db/device-numbers.ts";
+import { nowAsDateString } from "#ui/db/ids.ts";
+import { readLedgerOnce } from "#ui/db/pay/ledger.ts";
+import type { PayContext } from "#ui/db/pay/pay-context.ts";
+import { amountText, cancelledBy, isWholeAndPositive, refusal } from "#ui/db/pay/write-helpers.ts";
+import { requireCapability } from "#ui/db/payments/write-context.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+
+export interface PayoutInput {
+  /** The same for every attempt at one payout. */
+  readonly clientDesignerPaymentId: string;
+  readonly designerId: string;
+  /** In minor units. */
+  readonly amount: number;
+  readonly method: PaymentMethod;
+  /** The day on which the money changed hands, when that is not today. */
+  readonly paidOn?: BusinessDate | undefined;
+  readonly notes?: string | undefined;
+}
+
+/** Pays no more than the ledger owes at this moment. A retry with the same client id returns the first document. */
+export async function recordPayout(
+  database: TillDatabase,
+  input: PayoutInput,
+  context: PayContext,
+): Promise<DesignerPayment> {
+  requireCapability(context, "designer_payment.record", "Paying an artisan");
+  const { actor, brandId, storeId, deviceId, currencyCode, zone } = context;
+  const written = await database.designer_payments
+    .findOne({ selector: { clientDesignerPaymentId: input.clientDesignerPaymentId } })
+    .exec();
+  if (written) return written;
+
+  const now = nowAsDateString();
+  const today = businessDateInZone(now, zone);
+  const balance = await readBalance(database, input.designerId, today, context);
+  refusePayout(input, balance, today);
+  refuseWrongPayer(context, balance);
+
+  const paidAt = resolvePaidAt(input.paidOn, zone, now);
+  const amount = money(input.amount, currencyCode);
+  const { number, deviceCode } = await reserveDeviceNumber(database, deviceId, "lastIssuedDesignerPayoutNumber", actor);
+  const { notes, ...checked } = checkedInput(createDesignerPaymentSchema, {
+    ...input,
+    brandId,
+    storeId,
+    deviceId: deviceId ?? "",
+    amount,
+    paidAt,
+  });
+  return database.designer_payments.insert({
+    ...createdBy(actor, now),
+    ...checked,
+    payoutNumber: number,
+    deviceCode,
+    designerName: balance.user.name,
+    paidAt,
+    paidById: actor.userId,
+    paidByName: actor.name,
+    ...(notes && { notes }),
+  });
+}
+
+/** The amount is owed again. The row stays, and is listed as voided. */
+export async function voidPayout(
+  database: TillDatabase,
+  id: string,
+  reason: string,
+  context: PayContext,
+): Promise<void> {
+  requireCapability(context, "designer_payment.void", "Voiding a payout");
+  await database.write(["designer_payments"], function* ({ designer_payments: payouts }) {
+    const payout = yield* payouts.get(id);
+    if (!payout) {
+      const params = { collection: "designer_payments", id };
+      throw appError("RECORD_NOT_FOUND", "That payout is not on this terminal.", params);
+    }
+    if (!isLivePayout(payout)) throw refusal("That payout has already been voided.", "cancelledAt", "frozen");
+    const input = checkedInput(cancelDesignerPaymentSchema, { id, expectedVersion: payout.version, reason });
+    yield* patchWithAudit(payouts, id, cancelledBy(context.actor, input.reason), context.actor);
+  });
+}
+
+async function readBalance(database: TillDatabase, designerId: string, today: BusinessDate, context: PayContext) {
+  const { brandId, storeId, currencyCode, calendarSystem } = context;
+  const ledger = await readLedgerOnce(database, { brandId, storeId, currencyCode, calendarSystem, today });
+  if (!ledger) {
+    const message = "This terminal has not yet received all work and payouts, so what is owed cannot be stated.";
+    throw refusal(message, "storeId", "ledger_not_received");
+  }
+  if (ledger.beyondCeiling) {
+    const message =
+      "This brand holds more ledger rows than a terminal can read in one go, so what an artisan is owed cannot be stated and no payout can be recorded against it.";
+    throw refusal(message, "storeId", "ledger_set_too_large");
+  }
+  return ledger.balances.find(({ user }) => user.id === designerId);
+}
+
+function refusePayout(
+  { designerId, amount, paidOn }: PayoutInput,
+  balance: PayoutBalance | undefined,
+  today: BusinessDate,
+): asserts balance {
+  if (paidOn && paidOn > today) throw refusal("A payout cannot be dated in the future.", "paidAt", "max");
+  if (!balance) {
+    throw appError(
+      "RECORD_NOT_FOUND",
+      "That artisan has nothing payable at this branch — they are not stationed here, or their wage is paid at another branch or by head office, or they have left and their balance is already settled.",
+      { collection: "users", id: designerId },
+    );
+  }
+  if (!isWholeAndPositive(amount)) throw refusal("A payout needs a whole, positive amount.", "amount", "positive");
+
+  const { owed, commissionEarned, salaryAccrued } = balance;
+  if (amount <= owed.amount) return;
+  const wages = salaryAccrued.amount === 0 ? "" : ` and ${amountText(salaryAccrued)} in accrued wages`;
+  const asked = amountText(money(amount, owed.currencyCode));
+  const message = `This artisan is owed ${amountText(owed)} — ${amountText(commissionEarned)} for work at this branch${wages} — so a payout of ${asked} is more than they have earned.`;
+  throw refusal(message, "amount", "max");
+}
+
+function refuseWrongPayer({ actor }: PayContext, { user }: PayoutBalance): void {
+  if (user.id !== actor.userId) return;
+  throw refusal("Nobody records a payout to themselves. Ask a manager.", "designerId", "salary-not-for-self");
+}
+
+/** Today's payouts keep their real moment, and so their order. An earlier day's is dated at that day's start. */
+const resolvePaidAt = (paidOn: BusinessDate | undefined, zone: TradingZone, now: string): string =>
+  !paidOn || paidOn === businessDateInZone(now, zone) ? now : businessDateRangeInZone(paidOn, zone).from;

@@ -1,0 +1,61 @@
+import { map, type Observable } from "rxjs";
+import { isLivePayout } from "#shared/business/pay/payout-ledger.ts";
+import type { DesignerPayment } from "#shared/collections/designer-payment/designer-payment.schema.ts";
+import { type BusinessDate, businessDateInZone } from "#shared/utils/business-date.ts";
+import type { TradingZone } from "#shared/utils/trading-zone.ts";
+import { type Branch, keptForSession } from "#ui/db/branch-reads.ts";
+import { PAYOUT_LEDGER_CEILING } from "#ui/db/pay/earned-spells.ts";
+import { instantsOf, type Period } from "#ui/db/pay/period.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+
+export interface PayoutEntry {
+  readonly payout: DesignerPayment;
+  readonly voided: boolean;
+  /** The day on which it was written, when that is not the day on which it was paid. */
+  readonly recordedOn?: BusinessDate;
+}
+
+/** Oldest first, voided ones included. */
+export const branchPayoutDocuments$ = keptForSession((database, { brandId, storeId }) =>
+  database.designer_payments
+    .find({
+      selector: { brandId, storeId },
+      index: ["brandId", "storeId", "paidAt"],
+      sort: { paidAt: "asc" },
+      limit: PAYOUT_LEDGER_CEILING + 1,
+    })
+    .$.pipe(map((payouts) => ({ payouts, capped: payouts.length > PAYOUT_LEDGER_CEILING }))),
+);
+
+interface HistoryInput extends Branch {
+  readonly zone: TradingZone;
+  readonly range?: Period | undefined;
+  readonly designerId?: string | undefined;
+}
+
+/** Newest first, voided ones included. */
+export function branchPayouts$(
+  database: TillDatabase,
+  { zone, range, designerId, ...branch }: HistoryInput,
+): Observable<PayoutEntry[]> {
+  const bounds = range && instantsOf(range, zone);
+  const isWanted = (payout: DesignerPayment) =>
+    (!designerId || payout.designerId === designerId) &&
+    (!bounds || (payout.paidAt >= bounds.$gte && payout.paidAt < bounds.$lt));
+  return branchPayoutDocuments$(database, branch).pipe(
+    map(({ payouts }) =>
+      payouts
+        .filter(isWanted)
+        .reverse()
+        .map((payout) => entryOf(payout, zone)),
+    ),
+  );
+}
+
+function entryOf(payout: DesignerPayment, zone: TradingZone): PayoutEntry {
+  const entry = { payout, voided: !isLivePayout(payout) };
+  // Spares most rows two conversions, which are slow in a named zone.
+  if (payout.createdAt === payout.paidAt) return entry;
+  const recordedOn = businessDateInZone(payout.createdAt, zone);
+  return recordedOn === businessDateInZone(payout.paidAt, zone) ? entry : { ...entry, recordedOn };
+}

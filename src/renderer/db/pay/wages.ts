@@ -1,0 +1,58 @@
+import { map, type Observable } from "rxjs";
+import {
+  type AccrualBasis,
+  accrueSalary,
+  type SalaryAccrual,
+  type SalaryTerms,
+} from "#shared/business/pay/salary-accrual.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+
+const SALARY_ADJUSTMENT_READ_LIMIT = 6000;
+/** Of adjustments that are not cancelled. */
+const SALARY_ADJUSTMENT_CEILING = 2000;
+const WAGE_PLACE_READ_LIMIT = 2000;
+
+/** The brand's, or one person's. When `capped`, no figure may be made from the rows. */
+export const salaryAdjustments$ = (database: TillDatabase, brandId: string, designerId?: string) =>
+  database.salary_adjustments
+    .find({
+      selector: { brandId, ...(designerId && { designerId }) },
+      index: ["brandId", "designerId", "year", "month"],
+      sort: { designerId: "asc", year: "asc", month: "asc" },
+      limit: SALARY_ADJUSTMENT_READ_LIMIT + 1,
+    })
+    .$.pipe(
+      map((rows) => ({
+        rows,
+        capped:
+          rows.length > SALARY_ADJUSTMENT_READ_LIMIT ||
+          rows.filter(({ cancelledAt }) => !cancelledAt).length > SALARY_ADJUSTMENT_CEILING,
+      })),
+    );
+
+export const wagePlaces$ = (database: TillDatabase, brandId: string) =>
+  database.wage_places
+    .find({
+      selector: { brandId },
+      index: ["brandId", "from"],
+      sort: { from: "asc" },
+      limit: WAGE_PLACE_READ_LIMIT + 1,
+    })
+    .$.pipe(map((rows) => ({ rows, capped: rows.length > WAGE_PLACE_READ_LIMIT })));
+
+export type ArtisanAccrual = { readonly capped: true } | { readonly capped: false; readonly accrual: SalaryAccrual };
+
+interface AccrualInput extends AccrualBasis {
+  readonly brandId: string;
+  readonly designerId: string;
+  readonly terms: SalaryTerms;
+}
+
+/** The person's whole wage, whichever places pay it. */
+export const artisanAccrual$ = (
+  database: TillDatabase,
+  { brandId, designerId, terms, ...basis }: AccrualInput,
+): Observable<ArtisanAccrual> =>
+  salaryAdjustments$(database, brandId, designerId).pipe(
+    map(({ rows, capped }) => (capped ? { capped } : { capped, accrual: accrueSalary(terms, rows, basis) })),
+  );

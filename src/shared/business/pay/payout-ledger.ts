@@ -1,0 +1,152 @@
+import { ARTISAN_COLLATOR } from "#shared/business/pay/artisan-pay.ts";
+import { netPayCorrections } from "#shared/business/pay/corrections.ts";
+import type { PaidElsewhereRow, PaidPerson, PayoutRoster } from "#shared/business/pay/payout-roster.ts";
+import { salaryTermsOf } from "#shared/business/pay/salary-accrual.ts";
+import type { DesignerAssignment } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
+import type { DesignerPayCorrection } from "#shared/collections/designer-pay-correction/designer-pay-correction.schema.ts";
+import type { DesignerPayment } from "#shared/collections/designer-payment/designer-payment.schema.ts";
+import type { CurrencyCode } from "#shared/constants/currencies.ts";
+import { groupBy } from "#shared/utils/group-by.ts";
+import { addMoney, type Money, money, sumMoney } from "#shared/utils/money.ts";
+
+/** All that the ledger needs of a completed spell. A till holds one for every spell, so it is kept small. */
+export interface EarnedSpell {
+  readonly designerId: string;
+  readonly commissionAmount: Money;
+  readonly endedAt: string | undefined;
+  /** Priced at the counter: a one-off rate or an agreed amount. */
+  readonly isSetByHand: boolean;
+}
+
+export interface PayoutBalance extends PaidPerson {
+  /** Completed spells at this branch, with their corrections. */
+  readonly commissionEarned: Money;
+  readonly salaried: boolean;
+  readonly earned: Money;
+  /** How many spells since the last payout were priced by hand. */
+  readonly setByHand: number;
+  readonly paidOut: Money;
+  /** Negative when they were paid more than they earned here. */
+  readonly owed: Money;
+}
+
+/** Every figure is all-time: a payout settles a running balance, not a period. */
+export interface PayoutLedger {
+  /** Highest `owed` first. Whoever has left is listed until their balance is zero, but always counts in the totals. */
+  readonly balances: readonly PayoutBalance[];
+  /** Without negative balances. */
+  readonly totalOwed: Money;
+  readonly totalEarned: Money;
+  readonly totalPaidOut: Money;
+  readonly totalSalaryAccrued: Money;
+  readonly artisansOwed: number;
+  readonly artisansHere: number;
+  /** An input was past its ceiling, so no figure may be stated or acted on. */
+  readonly beyondCeiling: boolean;
+  readonly paidElsewhere: readonly PaidElsewhereRow[];
+}
+
+interface LedgerInputs {
+  readonly roster: PayoutRoster;
+  readonly spells: Iterable<EarnedSpell>;
+  /** Cancelled payouts and corrections may be included. */
+  readonly payouts: readonly DesignerPayment[];
+  readonly corrections: readonly DesignerPayCorrection[];
+  readonly currencyCode: CurrencyCode;
+  readonly beyondCeiling: boolean;
+}
+
+export const isLivePayout = ({ cancelledAt }: Pick<DesignerPayment, "cancelledAt">): boolean => !cancelledAt;
+
+/** `undefined` unless the spell was completed at that branch and earned an amount, which may be zero. */
+export function earnedAtBranch(spell: DesignerAssignment, storeId: string): EarnedSpell | undefined {
+  const { outcome, designerId, commissionAmount, endedAt, rateIsOneOff, compensationModel } = spell;
+  if (outcome !== "completed" || spell.storeId !== storeId || !commissionAmount) return undefined;
+  return {
+    designerId,
+    commissionAmount,
+    endedAt,
+    isSetByHand: rateIsOneOff === true || compensationModel === "agreed",
+  };
+}
+
+export function composeLedger({ roster, currencyCode, beyondCeiling, ...inputs }: LedgerInputs): PayoutLedger {
+  const spellsOf = byPerson(inputs.spells);
+  const payoutsOf = byPerson(inputs.payouts.filter(isLivePayout));
+  const correctionsOf = byPerson(inputs.corrections);
+
+  const balances = roster.people
+    .map((person) => {
+      const { id } = person.user;
+      return balanceOf(person, spellsOf(id), correctionsOf(id), payoutsOf(id), currencyCode);
+    })
+    .sort((a, b) => b.owed.amount - a.owed.amount || byName(a, b));
+  const owing = balances.filter(isOwed);
+  return {
+    balances: balances.filter((balance) => isHere(balance) || balance.owed.amount !== 0),
+    totalOwed: totalOf(owing, "owed", currencyCode),
+    totalEarned: totalOf(balances, "earned", currencyCode),
+    totalPaidOut: totalOf(balances, "paidOut", currencyCode),
+    totalSalaryAccrued: totalOf(balances, "salaryAccrued", currencyCode),
+    artisansOwed: owing.length,
+    artisansHere: balances.filter(isHere).length,
+    beyondCeiling,
+    paidElsewhere: [...roster.paidElsewhere].sort(byName),
+  };
+}
+
+export const isOwed = ({ owed }: PayoutBalance): boolean => owed.amount > 0;
+
+/** Splits `totalOwed` by how people are paid. */
+export function unpaidByKind({ balances, totalOwed }: PayoutLedger): { wage: Money; perGarment: Money } {
+  const { amount, currencyCode } = totalOwed;
+  const wageEarners = balances.filter((balance) => balance.salaried && isOwed(balance));
+  const wage = totalOf(wageEarners, "owed", currencyCode);
+  return { wage, perGarment: money(amount - wage.amount, currencyCode) };
+}
+
+export const calculateEarningsOwed = (earned: Money, paidOut: Money): Money =>
+  addMoney(earned, money(-paidOut.amount, paidOut.currencyCode));
+
+function balanceOf(
+  person: PaidPerson,
+  spells: readonly EarnedSpell[],
+  corrections: readonly DesignerPayCorrection[],
+  payouts: readonly DesignerPayment[],
+  currencyCode: CurrencyCode,
+): PayoutBalance {
+  const corrected = money(netPayCorrections(corrections), currencyCode);
+  const commissionEarned = addMoney(totalOf(spells, "commissionAmount", currencyCode), corrected);
+  const earned = addMoney(commissionEarned, person.salaryAccrued);
+  const paidOut = totalOf(payouts, "amount", currencyCode);
+  const lastPaidAt = payouts.reduce((latest, { paidAt }) => (paidAt > latest ? paidAt : latest), "");
+  const isUnsettled = ({ endedAt }: EarnedSpell) => !endedAt || endedAt > lastPaidAt;
+  return {
+    ...person,
+    commissionEarned,
+    salaried: salaryTermsOf(person.user) !== undefined,
+    earned,
+    setByHand: spells.filter((spell) => spell.isSetByHand && isUnsettled(spell)).length,
+    paidOut,
+    owed: calculateEarningsOwed(earned, paidOut),
+  };
+}
+
+function byPerson<Row extends { readonly designerId: string }>(rows: Iterable<Row>): (id: string) => readonly Row[] {
+  const groups = groupBy(rows, ({ designerId }) => designerId);
+  return (id) => groups.get(id) ?? [];
+}
+
+const totalOf = <Field extends string>(
+  rows: readonly Readonly<Record<Field, Money>>[],
+  field: Field,
+  currencyCode: CurrencyCode,
+): Money =>
+  sumMoney(
+    rows.map((row) => row[field]),
+    currencyCode,
+  );
+
+const isHere = ({ user, isAway }: PaidPerson): boolean => user.active && !isAway;
+
+const byName = (a: PaidElsewhereRow, b: PaidElsewhereRow): number => ARTISAN_COLLATOR.compare(a.user.name, b.user.name);
