@@ -14,6 +14,16 @@ const LIST_BUDGET = 300;
 const ROUNDS = 5;
 const FRAME_MS = 17;
 const RESULTS = textOf("[data-slot=screen-body] > [aria-busy]");
+/** Rows below the window follow in later frames, and must not be taken for the answer to the next key. */
+const RESULTS_AT_REST = `new Promise((done) => {
+  const look = (before, frames) => requestAnimationFrame(() => {
+    const now = ${RESULTS};
+    if (now !== before) look(now, 0);
+    else if (frames < 4) look(now, frames + 1);
+    else done();
+  });
+  look(undefined, 0);
+})`;
 
 async function measure(size: "small" | "large"): Promise<Record<string, number>> {
   const till = await startStockedTill(size);
@@ -25,8 +35,11 @@ async function measure(size: "small" | "large"): Promise<Record<string, number>>
     const { storeId } = await cashier.takeOrder("retail");
     const orders = archive.all("orders").filter((order) => order.storeId === storeId);
     const times: Record<string, number[]> = {};
-    const time = async (act: string, key: string, watched: string) =>
+    const time = async (act: string, key: string, watched: string) => {
+      await page.evaluate(RESULTS_AT_REST);
       (times[act] ??= []).push(await timeKey(cashier, key, watched));
+      await page.evaluate(RESULTS_AT_REST);
+    };
     const chip = (name: string) => page.getByRole("button", { name, exact: true });
     const chips: (readonly [string, string])[] = [
       ...ORDER_STATUSES.map((status) => [status, orderStatusLabel(status, t)] as const),

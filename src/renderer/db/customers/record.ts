@@ -1,17 +1,16 @@
 import { combineLatest, map, type Observable, of, switchMap } from "rxjs";
 import { contributionOf, type CustomerStanding, standingOf } from "#shared/business/customers/standing.ts";
-import { inTicketOrder } from "#shared/business/orders/order-rules.ts";
 import { type OrderStatus, orderStatusOf } from "#shared/business/orders/order-status.ts";
-import { type OrderTotals, orderTotals } from "#shared/business/orders/order-totals.ts";
+import type { OrderTotals } from "#shared/business/orders/order-totals.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
 import type { Payment } from "#shared/collections/payment/payment.schema.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import { type BusinessDate, businessDateRangeInZone } from "#shared/utils/business-date.ts";
-import { groupBy } from "#shared/utils/group-by.ts";
 import { compareInstants } from "#shared/utils/instants.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
 import type { Branch } from "#ui/db/branch-reads.ts";
+import { type OrderView, viewsOfOrders$ } from "#ui/db/orders/order-view.ts";
 import { shelfLabels$ } from "#ui/db/shelves/shelf-labels.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
@@ -49,10 +48,8 @@ export interface CustomerRecord {
 }
 
 interface Documents {
-  readonly orders: readonly Order[];
-  readonly garments: readonly OrderDetail[];
-  /** All of those orders' payments: a balance is wrong if one is left out. */
-  readonly payments: readonly Payment[];
+  /** With all of their payments: a balance is wrong if one is left out. */
+  readonly views: readonly OrderView[];
   /** The customer's newest payments, for the list. */
   readonly receipts: readonly Payment[];
   readonly labels: ReadonlyMap<string, string>;
@@ -73,46 +70,25 @@ export function customerRecord$(database: TillDatabase, query: CustomerRecordQue
     scans: true,
   }).$;
 
-  const withLabels = (garments: readonly OrderDetail[]) => {
-    const ids = garments.filter(isInShop).flatMap(({ shelfId }) => shelfId || []);
+  const withLabels = (views: readonly OrderView[]) => {
+    const ids = views.flatMap(({ garments }) => garments.filter(isInShop)).flatMap(({ shelfId }) => shelfId || []);
     const labels$ = ids.length > 0 ? shelfLabels$(database, { storeId, ids }) : of(new Map<string, string>());
-    return labels$.pipe(map((labels) => ({ garments, labels })));
+    return labels$.pipe(map((labels) => ({ views, labels })));
   };
-
   const booked$ = orders$.pipe(
-    switchMap((orders) => {
-      const orderId = { $in: orders.map(({ id }) => id) };
-      return combineLatest([
-        database.order_details
-          .find({ selector: { orderId }, index: ["orderId", "detailNumber"] })
-          .$.pipe(switchMap(withLabels)),
-        database.payments.find({ selector: { brandId, orderId }, index: ["brandId", "orderId", "paidAt"] }).$,
-      ]).pipe(map(([placed, payments]) => ({ ...placed, orders, payments })));
-    }),
+    switchMap((orders) => viewsOfOrders$(database, orders, query)),
+    switchMap(withLabels),
   );
   return combineLatest([booked$, receipts$]).pipe(
-    map(([booked, receipts]) => assemble({ ...booked, receipts: booked.orders.length > 0 ? receipts : [] }, query)),
+    map(([booked, receipts]) => assemble({ ...booked, receipts: booked.views.length > 0 ? receipts : [] }, query)),
   );
 }
 
-function assemble(
-  { orders, garments, payments, receipts, labels }: Documents,
-  query: CustomerRecordQuery,
-): CustomerRecord {
-  const { currencyCode } = query;
-  const garmentsOf = groupBy(inTicketOrder(garments), ({ orderId }) => orderId);
-  const paymentsOf = groupBy(payments, ({ orderId }) => orderId);
-  const views = orders.map((order) => ({
-    order,
-    garments: garmentsOf.get(order.id) ?? [],
-    payments: paymentsOf.get(order.id) ?? [],
-  }));
+function assemble({ views, receipts, labels }: Documents, query: CustomerRecordQuery): CustomerRecord {
+  const orders = views.map(({ order }) => order);
   const isInRange = rangeTest(query);
   return {
-    standing: standingOf(
-      views.map((view) => contributionOf(view.order, view.garments, view.payments, currencyCode)),
-      currencyCode,
-    ),
+    standing: standingOf(views.map(contributionOf), query.currencyCode),
     inShop: views.toReversed().flatMap(({ order, garments: own }) =>
       own.filter(isInShop).map((garment) => ({
         garment,
@@ -126,7 +102,7 @@ function assemble(
       .map((view) => ({
         order: view.order,
         status: orderStatusOf(view.order, view.garments),
-        totals: orderTotals(view.order, view.garments, view.payments, currencyCode),
+        totals: view.totals,
         garmentCount: view.garments.length,
       })),
     receipts: receipts

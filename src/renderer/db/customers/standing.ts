@@ -1,7 +1,8 @@
-import { combineLatest, map, type Observable, of, switchMap } from "rxjs";
+import { map, type Observable, of, switchMap } from "rxjs";
 import { contributionOf, type CustomerStanding, standingOf } from "#shared/business/customers/standing.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import { groupBy } from "#shared/utils/group-by.ts";
+import { viewsOfOrders$ } from "#ui/db/orders/order-view.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 interface StandingsWanted {
@@ -22,23 +23,11 @@ export function customerStanding$(
     index: ["brandId", "customerId", "createdAt"],
   }).$;
   return orders$.pipe(
-    switchMap((orders) => {
-      const orderId = { $in: orders.map(({ id }) => id) };
-      const ordersOf = groupBy(orders, ({ customerId }) => customerId);
-      return combineLatest([
-        database.order_details.find({ selector: { orderId }, index: ["orderId", "detailNumber"] }).$,
-        database.payments.find({ selector: { brandId, orderId }, index: ["brandId", "orderId", "paidAt"] }).$,
-      ]).pipe(
-        map(([garments, payments]) => {
-          const garmentsOf = groupBy(garments, (garment) => garment.orderId);
-          const paymentsOf = groupBy(payments, (payment) => payment.orderId);
-          const contributionsOf = (customerId: string) =>
-            (ordersOf.get(customerId) ?? []).map((order) =>
-              contributionOf(order, garmentsOf.get(order.id) ?? [], paymentsOf.get(order.id) ?? [], currencyCode),
-            );
-          return new Map(customerIds.map((id) => [id, standingOf(contributionsOf(id), currencyCode)]));
-        }),
-      );
+    switchMap((orders) => viewsOfOrders$(database, orders, { brandId, currencyCode })),
+    map((views) => {
+      const viewsByCustomer = groupBy(views, ({ order }) => order.customerId);
+      const contributionsOf = (customerId: string) => (viewsByCustomer.get(customerId) ?? []).map(contributionOf);
+      return new Map(customerIds.map((id) => [id, standingOf(contributionsOf(id), currencyCode)]));
     }),
   );
 }

@@ -4,6 +4,7 @@ import type { OrderStatus } from "#shared/business/orders/order-status.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
+import { ORDER_PAYMENT_STATUSES } from "#shared/constants/catalogue.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import type { OrderDetailStatus } from "#shared/constants/garment-statuses.ts";
 import { type BusinessDate, businessDateRangeInZone } from "#shared/utils/business-date.ts";
@@ -103,48 +104,72 @@ function ofWorkStatuses$(database: TillDatabase, query: OrderListQuery, limit: n
   return union$(
     [
       statuses.length > 0 ? ofIds$(database, query, orderIdsWith$(database, query, statuses)) : NONE$,
-      workStatuses.includes("delivered") ? finished$(database, query, limit) : NONE$,
-      workStatuses.includes("cancelled") ? cancelled$(database, query, limit) : NONE$,
+      workStatuses.includes("delivered") ? finished$(database, query) : NONE$,
+      workStatuses.includes("cancelled") ? cancelled$(database, query) : NONE$,
     ],
     limit,
   );
 }
 
+/** A few more than overfill the list, for the rare candidate that turns out to have another status. */
+const FULL_LIST = ORDER_LIST_LIMIT + 10;
+
+/** How many to read of candidates that nearly all have the wanted status. */
+const wantedOf = (query: OrderListQuery): number => (query.takenByIds.length > 0 ? CANDIDATE_LIMIT + 1 : FULL_LIST);
+
 /** Nearly every garment is delivered in the end, so these orders are found by having nothing left in the shop. */
-function finished$(database: TillDatabase, query: OrderListQuery, limit: number): Orders$ {
-  // Nearly all of them match, so two lists' worth is enough unless a taker is chosen.
-  const wanted = query.takenByIds.length > 0 ? limit : 2 * ORDER_LIST_LIMIT;
-  return orderIdsWith$(database, query, IN_THE_SHOP).pipe(
+const finished$ = (database: TillDatabase, query: OrderListQuery): Orders$ =>
+  orderIdsWith$(database, query, IN_THE_SHOP).pipe(
     switchMap((unfinished) =>
-      newest$(database, query, wanted + unfinished.size, { cancelledAt: { $exists: false } }).pipe(
-        map((orders) => orders.filter(({ id }) => !unfinished.has(id))),
-      ),
+      newest$(database, query, wantedOf(query), { id: { $nin: [...unfinished] }, cancelledAt: { $exists: false } }),
     ),
+  );
+
+/** A cancelled sale of goods has no cancelled line, so these orders are found by their own stamp. */
+function cancelled$(database: TillDatabase, query: OrderListQuery): Orders$ {
+  const limit = wantedOf(query);
+  const stamped$ = database.orders.find({
+    selector: { ...baseSelector(query), cancelledAt: { $exists: true } },
+    index: ["brandId", "storeId", "createdAt", "cancelledAt"],
+    sort: { createdAt: "desc", cancelledAt: "desc" },
+    limit,
+  }).$;
+  return stamped$.pipe(
+    switchMap((stamped) => {
+      const since = stamped[limit - 1]?.createdAt ?? createdAtBounds(query)?.createdAt.$gte ?? "";
+      return unstamped$(database, query, stamped, since).pipe(map((others) => [...stamped, ...others]));
+    }),
   );
 }
 
-/** A cancelled sale of goods has no cancelled line, and an order whose garments are all cancelled may have no stamp. */
-function cancelled$(database: TillDatabase, query: OrderListQuery, limit: number): Orders$ {
-  const { brandId, storeId, takenByIds } = query;
+/** An order has no stamp when two tills each cancelled some of its garments while apart. */
+function unstamped$(database: TillDatabase, query: OrderListQuery, stamped: readonly Order[], since: string): Orders$ {
+  const { brandId, storeId } = query;
+  const createdAt = { ...createdAtBounds(query)?.createdAt, $gte: since };
   const garments$ = database.order_details.find({
-    selector: { brandId, storeId, status: "cancelled", ...createdAtBounds(query) },
+    selector: { brandId, storeId, status: "cancelled", createdAt },
     index: ["brandId", "storeId", "status", "createdAt"],
     sort: NEWEST,
     limit: CANDIDATE_LIMIT,
   }).$;
-  // Every stamped order matches, and they lie far apart: the search for them stops at a full list.
-  const wanted = takenByIds.length > 0 ? limit : ORDER_LIST_LIMIT + 1;
-  const stamped$ = newest$(database, query, wanted, { cancelledAt: { $exists: true } });
-  return union$([stamped$, ofIds$(database, query, orderIdsOf$(garments$))], limit);
+  const known = new Set(stamped.map(({ id }) => id));
+  const others$ = garments$.pipe(map((garments) => garments.filter(({ orderId }) => !known.has(orderId))));
+  return ofIds$(database, query, orderIdsOf$(others$));
 }
 
 function newest$(database: TillDatabase, query: OrderListQuery, limit: number, more?: Selector<"orders">): Orders$ {
-  const { paymentStatuses, range } = query;
-  const read = { selector: { ...baseSelector(query), ...more }, sort: NEWEST, limit };
-  // Orders that still owe money are few, and may be old.
-  const isOwingOnly = paymentStatuses.length > 0 && !paymentStatuses.includes("paid");
-  return isOwingOnly && !range
-    ? database.orders.find({ ...read, index: ["brandId", "storeId", "paymentStatus"], scans: true }).$
+  const { paymentStatuses, businessLines } = query;
+  const selector = { ...baseSelector(query), ...more };
+  const read = { selector, sort: NEWEST, limit };
+  if (businessLines.length > 0) {
+    return database.orders.find({
+      ...read,
+      selector: { paymentStatus: { $in: ORDER_PAYMENT_STATUSES }, ...selector },
+      index: ["brandId", "storeId", "businessLine", "paymentStatus", "createdAt"],
+    }).$;
+  }
+  return paymentStatuses.length > 0
+    ? database.orders.find({ ...read, index: ["brandId", "storeId", "paymentStatus", "createdAt"] }).$
     : database.orders.find({ ...read, index: ["brandId", "storeId", "createdAt"] }).$;
 }
 

@@ -1,7 +1,6 @@
 import { combineLatest, distinctUntilChanged, map, type Observable, of, switchMap } from "rxjs";
-import { inTicketOrder } from "#shared/business/orders/order-rules.ts";
 import { type OrderStatus, orderStatusOf } from "#shared/business/orders/order-status.ts";
-import { type OrderTotals, orderTotals } from "#shared/business/orders/order-totals.ts";
+import type { OrderTotals } from "#shared/business/orders/order-totals.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
 import type { RoleConfig } from "#shared/collections/role-config/role-config.schema.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
@@ -16,7 +15,7 @@ import {
   ORDER_LIST_LIMIT,
   type OrderListQuery,
 } from "#ui/db/orders/order-candidates.ts";
-import type { OrderView } from "#ui/db/orders/order-view.ts";
+import { type OrderView, viewsOfOrders$ } from "#ui/db/orders/order-view.ts";
 import { type TicketLookup, ticketLookup$ } from "#ui/db/orders/ticket-lookup.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
@@ -40,7 +39,7 @@ export interface OrderList {
   readonly summary: { readonly orderCount: number } & Readonly<Record<"total" | "discount" | "paid" | "due", Money>>;
   /** More orders match than are listed, or might. */
   readonly capped: boolean;
-  /** Counted before the taken-by filter, so that it can go on offering the others. */
+  /** Of the orders that were examined, whoever took them, so that the taken-by filter goes on offering the others. */
   readonly takers: readonly (Person & { readonly orders: number })[];
   readonly ticket: TicketLookup;
 }
@@ -82,59 +81,37 @@ export const counterStaff$ = (
 
 export const byName = (a: Person, b: Person): number => a.name.localeCompare(b.name);
 
-/** Garments decide which orders are listed. Payments are read only for those. */
 function withChildren(database: TillDatabase, candidates: readonly Order[], query: OrderListQuery) {
-  const { brandId, currencyCode } = query;
-  const orders = candidates.slice(0, ceilingOf(query));
-  return matching$(database, orders, query).pipe(
-    switchMap((matching) => {
-      const wanted = matching.filter(({ order }) => isAmong(query.takenByIds, order.createdById));
-      const shown = wanted.slice(0, ORDER_LIST_LIMIT);
-      const capped = wanted.length > shown.length || candidates.length > orders.length;
-      const takers = takersOf(matching.map(({ order }) => order));
-      const payments$ = database.payments.find({
-        selector: { brandId, orderId: { $in: shown.map(({ order }) => order.id) } },
-        index: ["brandId", "orderId", "paidAt"],
-      }).$;
-
-      return payments$.pipe(
-        map((allPayments) => {
-          const paymentsOf = groupBy(allPayments, ({ orderId }) => orderId);
-          const rows = shown.map((row) => {
-            const payments = paymentsOf.get(row.order.id) ?? [];
-            return { ...row, payments, totals: orderTotals(row.order, row.garments, payments, currencyCode) };
-          });
-          return { rows, summary: summariseOrderList(rows, currencyCode), capped, takers };
-        }),
-      );
+  const examined = candidates.slice(0, ceilingOf(query));
+  const takers = takersOf(examined);
+  const wanted = examined.filter(({ createdById }) => isAmong(query.takenByIds, createdById));
+  return matchingRows$(database, wanted, query).pipe(
+    map((matching) => {
+      const rows = matching.slice(0, ORDER_LIST_LIMIT);
+      const capped = matching.length > rows.length || candidates.length > examined.length;
+      return { rows, summary: summariseOrderList(rows, query.currencyCode), capped, takers };
     }),
   );
 }
 
-type Matching = readonly Pick<OrderListRow, "order" | "garments" | "status">[];
+const MIN_ORDERS_PER_READ = 16;
 
-const ORDERS_PER_READ = 80;
-
-/** The orders of a wanted status. Reads the garments of a few at a time, and stops once the list is more than full. */
-function matching$(
+/** The rows of a wanted status. Nearly all candidates have one, so only as many are read as would overfill the list. */
+function matchingRows$(
   database: TillDatabase,
   orders: readonly Order[],
   query: OrderListQuery,
-  earlier: Matching = [],
-): Observable<Matching> {
-  const listed = earlier.filter(({ order }) => isAmong(query.takenByIds, order.createdById));
-  if (orders.length === 0 || listed.length > ORDER_LIST_LIMIT) return of(earlier);
-  const batch = orders.slice(0, ORDERS_PER_READ);
-  const selector = { orderId: { $in: batch.map(({ id }) => id) } };
-  return database.order_details.find({ selector, index: ["orderId", "detailNumber"] }).$.pipe(
-    switchMap((allGarments) => {
-      const garmentsOf = groupBy(inTicketOrder(allGarments), ({ orderId }) => orderId);
-      const found = batch.flatMap((order) => {
-        const garments = garmentsOf.get(order.id) ?? [];
-        const status = orderStatusOf(order, garments);
-        return isAmong(query.workStatuses, status) ? { order, garments, status } : [];
-      });
-      return matching$(database, orders.slice(batch.length), query, [...earlier, ...found]);
+  earlier: readonly OrderListRow[] = [],
+): Observable<readonly OrderListRow[]> {
+  const missing = ORDER_LIST_LIMIT + 1 - earlier.length;
+  if (orders.length === 0 || missing <= 0) return of(earlier);
+  const batch = orders.slice(0, Math.max(missing, MIN_ORDERS_PER_READ));
+  return viewsOfOrders$(database, batch, query).pipe(
+    switchMap((views) => {
+      const found = views
+        .map((view) => ({ ...view, status: orderStatusOf(view.order, view.garments) }))
+        .filter(({ status }) => isAmong(query.workStatuses, status));
+      return matchingRows$(database, orders.slice(batch.length), query, [...earlier, ...found]);
     }),
   );
 }

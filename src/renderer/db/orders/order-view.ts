@@ -5,6 +5,7 @@ import type { OrderDetail } from "#shared/collections/order-detail/order-detail.
 import type { Order } from "#shared/collections/order/order.schema.ts";
 import type { Payment } from "#shared/collections/payment/payment.schema.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
+import { groupBy } from "#shared/utils/group-by.ts";
 import type { IndexOf, Query } from "#ui/db/store/query.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
@@ -35,6 +36,27 @@ export function orderView$(
           )
         : of(null),
     ),
+  );
+}
+
+/** The views of several orders of one brand, in the order given. */
+export function viewsOfOrders$(
+  database: TillDatabase,
+  orders: readonly Order[],
+  { brandId, currencyCode }: { readonly brandId: string; readonly currencyCode: CurrencyCode },
+): Observable<readonly OrderView[]> {
+  const orderId = { $in: orders.map(({ id }) => id) };
+  return combineLatest([
+    database.order_details.find({ selector: { orderId }, index: ["orderId", "detailNumber"] }).$,
+    database.payments.find({ selector: { brandId, orderId }, index: ["brandId", "orderId", "paidAt"] }).$,
+  ]).pipe(
+    map(([garments, payments]) => {
+      const garmentsByOrder = groupBy(inTicketOrder(garments), (garment) => garment.orderId);
+      const paymentsByOrder = groupBy(payments, (payment) => payment.orderId);
+      return orders.map((order) =>
+        viewOf(order, garmentsByOrder.get(order.id) ?? [], paymentsByOrder.get(order.id) ?? [], currencyCode),
+      );
+    }),
   );
 }
 

@@ -30,6 +30,8 @@ export type Condition<V> =
       readonly $eq?: V;
       /** Any of these values, however many. On an indexed field each one is an index look-up. */
       readonly $in?: readonly V[];
+      /** None of these values. Always a filter. */
+      readonly $nin?: readonly V[];
       readonly $gt?: V;
       readonly $gte?: V;
       readonly $lt?: V;

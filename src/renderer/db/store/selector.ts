@@ -10,6 +10,8 @@ export interface FieldTest {
   readonly kind: KeyKind | undefined;
   /** The field has one of these values. */
   readonly among?: readonly KeyPart[];
+  /** The field is present and has none of these. */
+  readonly except?: readonly KeyPart[];
   readonly lower?: Bound;
   readonly upper?: Bound;
   readonly mustBeAbsent?: boolean;
@@ -47,6 +49,9 @@ function testOf(collection: string, field: string, kind: KeyKind | undefined, co
       case "$in":
         test = { ...test, among: [...new Set((value as readonly unknown[]).map(key))] };
         break;
+      case "$nin":
+        test = { ...test, except: (value as readonly unknown[]).map(key) };
+        break;
       case "$gt":
       case "$gte":
         test = { ...test, lower: { key: key(value), isOpen: operator === "$gt" } };
@@ -69,12 +74,13 @@ function testOf(collection: string, field: string, kind: KeyKind | undefined, co
 }
 
 export function matcherOf(tests: readonly FieldTest[]): Matcher {
-  const checks = tests.map(({ field, kind, among, lower, upper, mustBeAbsent }) => {
+  const checks = tests.map(({ field, kind, among, except, lower, upper, mustBeAbsent }) => {
+    const excluded = except && new Set<unknown>(except);
     const values = among && new Set<unknown>(among);
     return (document: PlainDocument): boolean => {
       const key = keyFormOf(kind, document[field]);
       if (mustBeAbsent) return key === undefined && !values && !lower && !upper;
-      if (key === undefined || (values && !values.has(key))) return false;
+      if (key === undefined || (values && !values.has(key)) || excluded?.has(key)) return false;
       if (lower && compareKeys(key, lower.key) < (lower.isOpen ? 1 : 0)) return false;
       return !upper || compareKeys(key, upper.key) <= (upper.isOpen ? -1 : 0);
     };

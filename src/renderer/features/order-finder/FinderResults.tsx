@@ -1,6 +1,6 @@
 import Check from "lucide-react/icons/check";
 import ReceiptText from "lucide-react/icons/receipt-text";
-import { useEffect } from "react";
+import { memo, useEffect } from "react";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
@@ -88,13 +88,13 @@ export function FinderResults({ finder, mode, brand, listId, onClose }: FinderRe
   );
 }
 
-const OrderChoiceRow = ({
-  row: { order, totals, status },
-  day,
-}: {
+interface OrderChoiceRowProps {
   readonly row: OrderListRow;
   readonly day: string;
-}) => (
+}
+
+// The rows are memoised because every key in the search box renders the list again.
+const OrderChoiceRow = memo(({ row: { order, totals, status }, day }: OrderChoiceRowProps) => (
   <>
     <TicketNumber order={order} className="font-title" />
     <span className="min-w-0 flex-1 truncate">
@@ -106,7 +106,7 @@ const OrderChoiceRow = ({
       <OrderStatusBadge status={status} />
     </span>
   </>
-);
+));
 
 interface GarmentChoiceRowProps {
   readonly garment: OrderDetail;
@@ -114,7 +114,7 @@ interface GarmentChoiceRowProps {
   readonly picked: boolean;
 }
 
-const GarmentChoiceRow = ({ garment, order, picked }: GarmentChoiceRowProps) => (
+const GarmentChoiceRow = memo(({ garment, order, picked }: GarmentChoiceRowProps) => (
   <>
     <span
       aria-hidden
@@ -136,7 +136,7 @@ const GarmentChoiceRow = ({ garment, order, picked }: GarmentChoiceRowProps) => 
       <GarmentValue garment={garment} />
     </span>
   </>
-);
+));
 
 interface FinderEmptyProps extends Pick<FinderResultsProps, "mode" | "onClose"> {
   readonly ticket: TicketLookup;

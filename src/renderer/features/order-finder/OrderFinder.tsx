@@ -113,7 +113,7 @@ function SearchBox({ finder, listId }: { readonly finder: FinderModel; readonly 
         autoFocus
         autoComplete="off"
         role="combobox"
-        aria-expanded={highlighted !== undefined}
+        aria-expanded={finder.choices.length > 0}
         aria-controls={listId}
         aria-activedescendant={highlighted && optionId(highlighted)}
         aria-label={t.orderFinderTitle}

@@ -40,10 +40,7 @@ export function useOrderFinder(mode: FinderMode) {
   const choices = list ? choicesOf(list, mode) : [];
   const highlighted =
     choices.find(({ id }) => movedTo?.term === list?.term && id === movedTo?.id) ??
-    choices.find(
-      ({ row, garment }) => garment && garment.detailNumber === termNamesGarment(list?.term ?? "", row.order),
-    ) ??
-    choices[0];
+    choices.find((choice) => answersTerm(choice, list?.term ?? ""));
   const isPicked = (id: string) => picks.some((pick) => pick.id === id);
 
   function choose(choice: FinderChoice) {
@@ -86,7 +83,7 @@ export function useOrderFinder(mode: FinderMode) {
       setAwaitedTerm(text);
     },
     move(by: 1 | -1) {
-      const next = highlighted && choices[choices.indexOf(highlighted) + by];
+      const next = choices[highlighted ? choices.indexOf(highlighted) + by : 0];
       if (next) highlight(next);
     },
   };
@@ -99,6 +96,12 @@ const choicesOf = ({ rows }: OrderList, mode: FinderMode): FinderChoice[] =>
     : rows.flatMap((row) =>
         row.garments.filter(({ goodsLine }) => !goodsLine).map((garment) => ({ id: garment.id, row, garment })),
       );
+
+/** The tag of one garment must never pick another garment of its order. */
+function answersTerm({ row, garment }: FinderChoice, term: string): boolean {
+  const named = termNamesGarment(term, row.order);
+  return !garment || named === undefined || garment.detailNumber === named;
+}
 
 const inListOrder = (a: FinderChoice, b: FinderChoice): number =>
   compareInstants(b.row.order.createdAt, a.row.order.createdAt) ||

@@ -4,6 +4,7 @@ import { Link } from "react-router";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
+import { ORDER_PAYMENT_STATUSES } from "#shared/constants/catalogue.ts";
 import { formatNumber } from "#shared/utils/numbers.ts";
 import { formatReceiptNumber } from "#shared/utils/order-number.ts";
 import { Badge } from "#ui/components/Badge.tsx";
@@ -28,8 +29,6 @@ import { useStrings } from "#ui/strings/language.tsx";
 import { paymentStatusLabel } from "#ui/strings/statuses.ts";
 import type { Strings } from "#ui/strings/string-table.ts";
 import { dayIn, dayText } from "#ui/utils/brand-dates.ts";
-
-const PAYMENT_STANDINGS = ["unpaid", "partially_paid", "paid"] as const;
 
 /** The customer's standing, garments in the shop, orders and payments at this branch. */
 export function CustomerHistory({ record, brand, zone, range, setRange }: CustomerHistoryModel) {
@@ -71,7 +70,7 @@ export function CustomerHistory({ record, brand, zone, range, setRange }: Custom
         </div>
         <FilterChips
           label={t.ordersColumnPayment}
-          options={PAYMENT_STANDINGS.map((value) => ({ value, label: paymentStatusLabel(value, t) }))}
+          options={ORDER_PAYMENT_STATUSES.map((value) => ({ value, label: paymentStatusLabel(value, t) }))}
           value={statuses}
           onChange={setStatuses}
         />

@@ -1,5 +1,5 @@
 import ReceiptText from "lucide-react/icons/receipt-text";
-import { useDeferredValue } from "react";
+import { memo } from "react";
 import { Link } from "react-router";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { Money } from "#shared/utils/money.ts";
@@ -20,6 +20,7 @@ import {
 } from "#ui/features/order-actions/order-pieces.tsx";
 import { ticketHref } from "#ui/features/ticket-lookup/garment-mark.ts";
 import { TicketLookupNotice } from "#ui/features/ticket-lookup/TicketLookupNotice.tsx";
+import { useRowsInSteps } from "#ui/hooks/useRowsInSteps.ts";
 import type { OrdersModel } from "#ui/screens/orders/useOrdersScreen.ts";
 import { WorkBreakdown } from "#ui/screens/orders/WorkBreakdown.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -28,9 +29,7 @@ import { dayIn } from "#ui/utils/brand-dates.ts";
 
 export function OrderResults({ model }: { readonly model: OrdersModel }) {
   const t = useStrings();
-  const { brand, zone } = model;
-  // Fifty rows are rendered in slices, so that typing goes on meanwhile.
-  const list = useDeferredValue(model.list);
+  const { list, brand, zone } = model;
   if (!list || !brand) return <ScreenLoading />;
   if (list.rows.length > 0) return <Listed {...{ list, brand, zone }} />;
   if (list.ticket.kind !== "not_a_ticket") {
@@ -57,8 +56,9 @@ interface Dating {
 
 const WIDE_ONLY = "max-xl:hidden";
 
-function Listed({ list: { rows, summary, capped }, brand, zone }: Dating & { readonly list: OrderList }) {
+const Listed = memo(function Listed({ list, brand, zone }: Dating & { readonly list: OrderList }) {
   const t = useStrings();
+  const { rows, summary, capped } = list;
   return (
     <>
       <div>
@@ -89,18 +89,26 @@ function Listed({ list: { rows, summary, capped }, brand, zone }: Dating & { rea
             </TableRow>
           </TableHeader>
           <TableBody>
-            {rows.map((row) => (
-              <OrderRow key={row.order.id} {...{ row, brand, zone }} />
-            ))}
+            <OrderRows {...{ rows, brand, zone }} />
           </TableBody>
         </Table>
       </div>
       {capped && <p className="text-center text-xs text-muted-foreground">{t.ordersTruncated}</p>}
     </>
   );
+});
+
+const orderIdOf = ({ order }: OrderListRow) => order.id;
+
+function OrderRows({ rows, ...dating }: Dating & Pick<OrderList, "rows">) {
+  return useRowsInSteps(rows, orderIdOf).map((row) => <OrderRow key={row.order.id} row={row} {...dating} />);
 }
 
-function OrderRow({ row: { order, status, totals }, brand, zone }: Dating & { readonly row: OrderListRow }) {
+const OrderRow = memo(function OrderRow({
+  row: { order, status, totals },
+  brand,
+  zone,
+}: Dating & { readonly row: OrderListRow }) {
   const t = useStrings();
   const {
     computedDetailCount: active,
@@ -149,7 +157,6 @@ function OrderRow({ row: { order, status, totals }, brand, zone }: Dating & { re
         <Amount money={totals.computedAmountPaid} />
       </TableCell>
       <TableCell className="text-right font-title">
-        {" "}
         <Amount money={totals.computedBalanceDue} />
       </TableCell>
       <TableCell className="whitespace-nowrap">
@@ -157,7 +164,7 @@ function OrderRow({ row: { order, status, totals }, brand, zone }: Dating & { re
       </TableCell>
     </TableRow>
   );
-}
+});
 
 /** Without the currency, which the figures above name: four of them in a row leave no room for the customer. */
 const Amount = ({ money }: { readonly money: Money }) => <Latin>{formatMoney(money, { symbol: false })}</Latin>;

@@ -1,6 +1,7 @@
 import Plus from "lucide-react/icons/plus";
 import { useRef } from "react";
 import { ORDER_STATUSES } from "#shared/business/orders/order-status.ts";
+import { ORDER_PAYMENT_STATUSES } from "#shared/constants/catalogue.ts";
 import { FilterBar } from "#ui/components/FilterBar.tsx";
 import { FilterChips } from "#ui/components/FilterChips.tsx";
 import { FilterDateRange } from "#ui/components/FilterDateRange.tsx";
@@ -17,6 +18,7 @@ import { businessLineLabel } from "#ui/strings/labels.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import { orderStatusLabel, paymentStatusLabel } from "#ui/strings/statuses.ts";
 import type { Strings } from "#ui/strings/string-table.ts";
+
 export function OrdersScreen() {
   const t = useStrings();
   const model = useOrdersScreen();
@@ -88,8 +90,6 @@ export function OrdersScreen() {
   );
 }
 
-const PAYMENT_STATUSES = ["unpaid", "partially_paid", "paid"] as const;
-
 function Chips({ model: { filters, filter, brand } }: { readonly model: OrdersModel }) {
   const t = useStrings();
   const lines = brand?.enabledBusinessLines ?? [];
@@ -104,7 +104,7 @@ function Chips({ model: { filters, filter, brand } }: { readonly model: OrdersMo
       />
       <ChipGroup
         label={t.ordersColumnPayment}
-        all={PAYMENT_STATUSES}
+        all={ORDER_PAYMENT_STATUSES}
         labelOf={paymentStatusLabel}
         value={filters.paymentStatuses}
         onChange={(paymentStatuses) => filter({ paymentStatuses })}

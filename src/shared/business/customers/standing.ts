@@ -1,7 +1,5 @@
-import { orderTotals } from "#shared/business/orders/order-totals.ts";
-import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import type { OrderTotals } from "#shared/business/orders/order-totals.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
-import type { Payment } from "#shared/collections/payment/payment.schema.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import { type Money, money } from "#shared/utils/money.ts";
 import { sumOf } from "#shared/utils/whole-numbers.ts";
@@ -34,20 +32,18 @@ export interface CustomerStanding {
   readonly lastOrderDate?: string;
 }
 
-export function contributionOf(
-  order: Order,
-  garments: readonly OrderDetail[],
-  payments: readonly Payment[],
-  currencyCode: CurrencyCode,
-): OrderContribution {
-  const { computedTotal, computedAmountPaid } = orderTotals(order, garments, payments, currencyCode);
-  return {
-    total: computedTotal.amount,
-    amountPaid: computedAmountPaid.amount,
-    createdAt: order.createdAt,
-    isCancelled: Boolean(order.cancelledAt),
-  };
-}
+export const contributionOf = ({
+  order,
+  totals,
+}: {
+  readonly order: Order;
+  readonly totals: OrderTotals;
+}): OrderContribution => ({
+  total: totals.computedTotal.amount,
+  amountPaid: totals.computedAmountPaid.amount,
+  createdAt: order.createdAt,
+  isCancelled: Boolean(order.cancelledAt),
+});
 
 export const deriveCustomerTier = (orderCount: number): CustomerTier =>
   CUSTOMER_TIERS.findLast(({ minOrders }) => orderCount >= minOrders)?.code ?? "new";

@@ -1,0 +1,67 @@
+import { act } from "react";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { garment, goodsLine, goodsRow, minute, sample } from "#shared/business/testing/documents.ts";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import { typeInto } from "#ui/components/testing.tsx";
+import { openCashDesk } from "#ui/db/testing/cash-desk.ts";
+import { BRAND_ID as brandId } from "#ui/db/testing/till.ts";
+import { OrderFinder } from "#ui/features/order-finder/OrderFinder.tsx";
+import type { FinderMode } from "#ui/features/order-finder/useOrderFinder.ts";
+import { renderScreen, WORDS as t } from "#ui/screens/testing.tsx";
+import type { SessionValue } from "#ui/session/session-value.ts";
+
+/** T1-0046 has a garment and a goods line. T1-0112 is newer, and has two garments. */
+async function openFinder(mode: FinderMode) {
+  const { database } = await openCashDesk(1000, { countryCode: "PK", currencyCode: "PKR" });
+  await database.orders.remove("order");
+  for (const orderNumber of [46, 112]) {
+    const orderId = `o${orderNumber}`;
+    const order = { id: orderId, brandId, storeId: "store", deviceCode: "T1", orderNumber };
+    await database.orders.insert(sample("orders", { ...order, businessLine: "mens", createdAt: minute(orderNumber) }));
+    await database.order_details.insert(garment(1, 100, { id: `${orderId}-1`, orderId }));
+  }
+  await database.order_details.insert(goodsRow(2, goodsLine(3000, 3), { id: "silk", orderId: "o46" }));
+  await database.order_details.insert(garment(2, 100, { id: "o112-2", orderId: "o112" }));
+  const session = { session: { user: { userId: "u" }, activeStoreId: "store" } } as Partial<SessionValue>;
+  const around = { database, terminal: { brandId, deviceId: "T1" }, session };
+  const { remove } = renderScreen(<OrderFinder mode={mode} onClose={() => {}} />, around);
+  onTestFinished(() => remove());
+  await vi.waitUntil(() => options().length > 0);
+}
+
+const options = () => [...document.querySelectorAll("[role=option]")];
+const previewed = () => document.querySelector("h3")?.textContent;
+
+function scan(ticket: string) {
+  const box = document.querySelector<HTMLInputElement>("[role=combobox]");
+  if (!box) throw new Error("The finder has no search box.");
+  typeInto(box, ticket);
+  act(() => void box.dispatchEvent(new KeyboardEvent("keydown", { key: "Enter", bubbles: true })));
+}
+
+test("a scan opens its own order, and an unknown ticket opens none", async () => {
+  await openFinder({ kind: "open" });
+  scan("T1-0999");
+  await vi.waitFor(() => expect(document.body.textContent).toContain(t.ticketNoSuch));
+  expect(previewed()).toBeUndefined();
+  scan("T1-0046");
+  expect(await vi.waitUntil(previewed)).toBe("T1-0046");
+});
+
+test("garments are picked across searches, and goods are never offered for copying", async () => {
+  const onPick = vi.fn<(garments: readonly OrderDetail[]) => void>();
+  await openFinder({ kind: "copy", businessLine: "mens", onPick });
+  expect(options().map(({ id }) => id.replace("finder-choice-", ""))).toEqual(["o112-1", "o112-2", "o46-1"]);
+  const confirm = [...document.querySelectorAll("button")].at(-1);
+  const scanAndSee = async (ticket: string, rows: number, picks: number) => {
+    scan(ticket);
+    await vi.waitFor(() => expect(options()).toHaveLength(rows));
+    expect(confirm?.textContent).toBe(`${picks} ${t.orderAddSelectedGarments}`);
+  };
+  await scanAndSee("T1-0046-1", 1, 1);
+  await scanAndSee("T1-0112-2", 2, 2);
+  // The tag of the goods line must not pick, or unpick, the garment beside it.
+  await scanAndSee("T1-0046-2", 1, 2);
+  act(() => confirm?.click());
+  expect(onPick.mock.calls[0]?.[0].map(({ id }) => id)).toEqual(["o112-2", "o46-1"]);
+});

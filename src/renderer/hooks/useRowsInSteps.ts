@@ -1,0 +1,31 @@
+import { useEffect, useMemo, useState } from "react";
+
+/** About a screenful. */
+const NEW_ROWS_PER_FRAME = 12;
+
+/**
+ * The beginning of a list, which grows from frame to frame until it is whole. Laying out fifty new table rows at once
+ * would hold up the keyboard. Rows that are shown already cost nothing, so a list that changes a little stays whole.
+ * `idOf` must be a stable reference, and the rows' component should be memoised.
+ */
+export function useRowsInSteps<Row>(rows: readonly Row[], idOf: (row: Row) => string): readonly Row[] {
+  const [painted, setPainted] = useState<ReadonlySet<string>>(new Set());
+  const shown = useMemo(() => {
+    const firstLeftOut = rows.filter((row) => !painted.has(idOf(row)))[NEW_ROWS_PER_FRAME];
+    return firstLeftOut === undefined ? rows : rows.slice(0, rows.indexOf(firstLeftOut));
+  }, [rows, idOf, painted]);
+
+  useEffect(() => {
+    const ids = shown.map(idOf);
+    if (ids.length === painted.size && ids.every((id) => painted.has(id))) return undefined;
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    // The timer fires once the frame has been painted.
+    const frame = requestAnimationFrame(() => (timer = setTimeout(() => setPainted(new Set(ids)))));
+    return () => {
+      cancelAnimationFrame(frame);
+      clearTimeout(timer);
+    };
+  }, [shown, idOf, painted]);
+
+  return shown;
+}
