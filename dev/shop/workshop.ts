@@ -65,11 +65,17 @@ export function openWorkshop(shop: ShopBuilder, staff: Staff) {
     }
     const artisan = artisanFor(job);
     const begun = calendar.whenOpen(at + random.between(1, 20) * HOUR);
+    if (artisan.role === "digital_designer" && !line.workflow?.requiresCuttingStep) sendToPool(job);
     // One in ten is late.
     const slack = random.chance(0.1) ? random.between(-4, 0) : random.between(0.3, 2);
     const done = calendar.whenOpen(Math.max(begun + 3 * HOUR, promisedAt - slack * DAY));
     if (!hold(job, artisan, begun, done)) return undefined;
     return job.garment.trialDate === undefined ? done : tryOn(job, artisan, done);
+  }
+
+  function sendToPool({ garment, cashier, takenAt }: Job): void {
+    const sentAt = takenAt + HOUR / 4;
+    shop.change(garment, sentAt, cashier, { readyForDesignAt: iso(sentAt) });
   }
 
   function artisanFor({ line, garment }: Job): Artisan {

@@ -31,6 +31,7 @@ export { settings } from "#ui/strings/dictionaries/settings.ts";
 export { signIn } from "#ui/strings/dictionaries/sign-in.ts";
 export { staffPay } from "#ui/strings/dictionaries/staff-pay.ts";
 export { staffSwitch } from "#ui/strings/dictionaries/staff-switch.ts";
+export { stations } from "#ui/strings/dictionaries/stations.ts";
 export { statuses } from "#ui/strings/dictionaries/statuses.ts";
 export { sync } from "#ui/strings/dictionaries/sync.ts";
 export { tags } from "#ui/strings/dictionaries/tags.ts";

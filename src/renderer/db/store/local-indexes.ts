@@ -9,6 +9,8 @@ export const LOCAL_INDEXES = {
   order_details: [
     // The newest or oldest garments of some statuses. For garments of any status, pass all statuses to `$in`.
     ["brandId", "storeId", "status", "createdAt"],
+    // The same, holding only the garments that were sent to design.
+    ["brandId", "storeId", "status", "createdAt", "readyForDesignAt"],
     // Holds only the garments that have a trial.
     ["brandId", "storeId", "status", "trialDate"],
   ],

@@ -2,8 +2,8 @@ import Plus from "lucide-react/icons/plus";
 import { useRef } from "react";
 import { ORDER_STATUSES } from "#shared/business/orders/order-status.ts";
 import { ORDER_PAYMENT_STATUSES } from "#shared/constants/catalogue.ts";
+import { ChipGroup } from "#ui/components/ChipGroup.tsx";
 import { FilterBar } from "#ui/components/FilterBar.tsx";
-import { FilterChips } from "#ui/components/FilterChips.tsx";
 import { FilterDateRange } from "#ui/components/FilterDateRange.tsx";
 import { FilterSearch } from "#ui/components/FilterSearch.tsx";
 import { FormSelect } from "#ui/components/FormSelect.tsx";
@@ -17,7 +17,6 @@ import { type OrdersModel, useOrdersScreen } from "#ui/screens/orders/useOrdersS
 import { businessLineLabel } from "#ui/strings/labels.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import { orderStatusLabel, paymentStatusLabel } from "#ui/strings/statuses.ts";
-import type { Strings } from "#ui/strings/string-table.ts";
 
 export function OrdersScreen() {
   const t = useStrings();
@@ -119,24 +118,5 @@ function Chips({ model: { filters, filter, brand } }: { readonly model: OrdersMo
         />
       )}
     </>
-  );
-}
-
-interface ChipGroupProps<Value extends string> {
-  readonly label: string;
-  readonly all: readonly Value[];
-  readonly labelOf: (value: Value, t: Strings) => string;
-  readonly value: readonly Value[];
-  readonly onChange: (chosen: readonly Value[]) => void;
-}
-
-function ChipGroup<Value extends string>({ all, labelOf, onChange, ...chips }: ChipGroupProps<Value>) {
-  const t = useStrings();
-  return (
-    <FilterChips
-      {...chips}
-      options={all.map((value) => ({ value, label: labelOf(value, t) }))}
-      onChange={(chosen) => onChange(all.filter((value) => chosen.includes(value)))}
-    />
   );
 }

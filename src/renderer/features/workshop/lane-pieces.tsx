@@ -1,0 +1,119 @@
+import CircleCheck from "lucide-react/icons/circle-check";
+import ClockAlert from "lucide-react/icons/clock-alert";
+import Zap from "lucide-react/icons/zap";
+import type { ComponentProps, ComponentType, ReactNode } from "react";
+import { Link } from "react-router";
+import type { BusinessDate } from "#shared/utils/business-date.ts";
+import { formatNumber } from "#shared/utils/numbers.ts";
+import { Alert } from "#ui/components/Alert.tsx";
+import { Badge } from "#ui/components/Badge.tsx";
+import { Button } from "#ui/components/Button.tsx";
+import { cn } from "#ui/components/cn.ts";
+import { Empty, EmptyDescription, EmptyHeader, EmptyTitle } from "#ui/components/Empty.tsx";
+import { Latin } from "#ui/components/Latin.tsx";
+import { TableCell, TableRow } from "#ui/components/Table.tsx";
+import type { GarmentWithOrder } from "#ui/db/workshop/with-orders.ts";
+import { TicketNumber } from "#ui/features/order-actions/order-pieces.tsx";
+import { ticketHref } from "#ui/features/ticket-lookup/garment-mark.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+import { type DatingBrand, dayText } from "#ui/utils/brand-dates.ts";
+
+/* The small pieces that every list of the workshop shows in the same way. */
+
+/** Makes a link cover the `LinkedRow` that it stands in. */
+export const ROW_LINK = "scroll-my-12 font-title after:absolute after:inset-0";
+
+/** A row that one link covers. Its buttons go in an `ActionsCell`, which lies above the link. */
+export const LinkedRow = ({ className, ...props }: ComponentProps<typeof TableRow>) => (
+  <TableRow className={cn("relative focus-within:bg-selected", className)} {...props} />
+);
+
+export const GarmentLink = ({ garment, order }: GarmentWithOrder) => (
+  <Link to={ticketHref(order.id)} className={ROW_LINK}>
+    <TicketNumber order={order} garment={garment} />
+  </Link>
+);
+
+export const ActionsCell = ({ children }: { readonly children: ReactNode }) => (
+  <TableCell className="w-0">
+    <div className="flex items-center justify-end gap-tight *:scroll-my-12">{children}</div>
+  </TableCell>
+);
+
+/** Takes the width that the other columns leave, and shortens the name to fit. */
+export const CustomerCell = ({ name }: { readonly name: string }) => (
+  <TableCell className="w-full max-w-0 min-w-28 truncate">
+    <bdi>{name}</bdi>
+  </TableCell>
+);
+
+interface DueDayProps {
+  readonly day: BusinessDate | undefined;
+  readonly overdue?: boolean;
+  readonly brand: DatingBrand;
+}
+
+export const DueDay = ({ day, overdue, brand }: DueDayProps) =>
+  day ? (
+    <Latin className={cn("whitespace-nowrap", overdue && "font-title text-warning")}>{dayText(day, brand)}</Latin>
+  ) : (
+    "—"
+  );
+
+export const OverdueBadge = () => (
+  <Badge variant="warning">
+    <ClockAlert />
+    {useStrings().shelvesOverdue}
+  </Badge>
+);
+
+export const RushBadge = () => (
+  <Badge variant="warning">
+    <Zap />
+    {useStrings().orderTierRush}
+  </Badge>
+);
+
+/** How many digital designers have handed the garment back. */
+export const HandedBackBadge = ({ decliners }: { readonly decliners: number }) => (
+  <Badge variant="warning">
+    {useStrings().designHandedBack} <Latin>{formatNumber(decliners)}</Latin>
+  </Badge>
+);
+
+interface LaneEmptyProps {
+  readonly icon: ComponentType;
+  readonly title: string;
+  readonly hint: string;
+}
+
+export const LaneEmpty = ({ icon: Icon, title, hint }: LaneEmptyProps) => (
+  <Empty>
+    <EmptyHeader>
+      <Icon />
+      <EmptyTitle>{title}</EmptyTitle>
+      <EmptyDescription>{hint}</EmptyDescription>
+    </EmptyHeader>
+  </Empty>
+);
+
+interface DoneNoticeProps {
+  readonly onDismiss: () => void;
+  /** Buttons before the one that dismisses the notice, such as an undo. */
+  readonly actions?: ReactNode;
+  readonly children: ReactNode;
+}
+
+/** Says what was just done, until it is dismissed. */
+export const DoneNotice = ({ onDismiss, actions, children }: DoneNoticeProps) => (
+  <Alert variant="success" role="status" className="items-center py-tight [&>svg]:row-span-1 [&>svg]:mt-0">
+    <CircleCheck />
+    <div className="flex items-center gap-near">
+      <div className="min-w-0 flex-1">{children}</div>
+      {actions}
+      <Button variant="ghost" size="sm" onClick={() => onDismiss()}>
+        {useStrings().dismiss}
+      </Button>
+    </div>
+  </Alert>
+);

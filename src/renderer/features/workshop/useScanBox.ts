@@ -1,0 +1,34 @@
+import { type KeyboardEvent, useRef } from "react";
+import { moveThroughRows } from "#ui/components/row-keys.ts";
+import type { useSettledTerm } from "#ui/hooks/useSettledTerm.ts";
+
+/** Wires a station's search box for a scanner and the keyboard. `results` goes on the element that holds the rows. */
+export function useScanBox(search: ReturnType<typeof useSettledTerm>) {
+  const box = useRef<HTMLInputElement>(null);
+  const results = useRef<HTMLDivElement>(null);
+  return {
+    results,
+    /** For `FilterSearch`. */
+    boxProps: {
+      autoFocus: true,
+      inputRef: box,
+      value: search.term,
+      onChange: search.type,
+      onSubmit(text: string) {
+        search.settle(text);
+        // The next scan replaces the term.
+        box.current?.select();
+      },
+    },
+    /** For the screen's body. Keys pressed in a dialog do not count: the focus is then on neither the box nor a row. */
+    onKeyDown: (event: KeyboardEvent) => moveThroughRows(event, box.current, results.current),
+    /** Call when an act on a scanned ticket is done: the box takes the focus again, once the dialog has given it up. */
+    readyForNextScan() {
+      if (search.term === "") return;
+      setTimeout(() => {
+        box.current?.focus();
+        box.current?.select();
+      });
+    },
+  };
+}
