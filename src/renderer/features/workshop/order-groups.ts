@@ -1,4 +1,5 @@
 import type { Order } from "#shared/collections/order/order.schema.ts";
+import { groupBy } from "#shared/utils/group-by.ts";
 
 export interface LaneRow {
   readonly order: Pick<Order, "id" | "deviceCode" | "orderNumber" | "customerName">;
@@ -11,13 +12,7 @@ export interface OrderGroup<Row extends LaneRow> {
 }
 
 /** Each order stands where its first row stood, and its rows keep their order. */
-export function groupByOrder<Row extends LaneRow>(rows: readonly Row[]): OrderGroup<Row>[] {
-  const groups = new Map<string, Omit<OrderGroup<Row>, "rows"> & { readonly rows: Row[] }>();
-  for (const row of rows) {
-    const { order } = row;
-    const group = groups.get(order.id) ?? { orderId: order.id, order, rows: [] };
-    group.rows.push(row);
-    groups.set(order.id, group);
-  }
-  return [...groups.values()];
-}
+export const groupByOrder = <Row extends LaneRow>(lane: readonly Row[]): OrderGroup<Row>[] =>
+  [...groupBy(lane, ({ order }) => order.id)].flatMap(([orderId, rows]) =>
+    rows[0] ? { orderId, order: rows[0].order, rows } : [],
+  );
