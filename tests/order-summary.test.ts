@@ -169,6 +169,12 @@ test(
 
     await scan(formatOrderNumber(first));
     await cashier.use(finder.getByRole("link", { name: t.orderOpenTicket }));
+    // Of the papers that phones ask for, the summary lists only its own order's.
+    till.office.setPrintMode("queue");
+    till.office.requestPrint({ kind: "customer_receipt", orderId: second.id, requestedByName: "Another order" });
+    till.office.requestPrint({ kind: "customer_receipt", orderId: first.id, requestedByName: "This order" });
+    await page.getByText("This order").waitFor();
+    expect(await page.getByText("Another order").count()).toBe(0);
     await cashier.use(page.getByRole("checkbox", { name: t.orderGarmentsSelect }).first(), "Space");
     await shoot("repeat");
     await cashier.use(cashier.button(t.orderStartFromGarments));

@@ -1,21 +1,20 @@
 import { combineLatest, defer, distinctUntilChanged, map, type Observable, of, switchMap } from "rxjs";
 import { bareOrderNumber } from "#shared/business/orders/order-rules.ts";
 import type { OrderStatus } from "#shared/business/orders/order-status.ts";
-import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
-import type { Order } from "#shared/collections/order/order.schema.ts";
+import { type Order, orderSchema } from "#shared/collections/order/order.schema.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import { ORDER_PAYMENT_STATUSES } from "#shared/constants/catalogue.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
-import type { OrderDetailStatus } from "#shared/constants/garment-statuses.ts";
 import { type BusinessDate, businessDateRangeInZone } from "#shared/utils/business-date.ts";
 import { compareInstants } from "#shared/utils/instants.ts";
 import { parseOrderNumber } from "#shared/utils/order-number.ts";
 import { withoutDirectionMarks } from "#shared/utils/text-folding.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
-import { type Branch, keptForSession } from "#ui/db/branch-reads.ts";
 import { searchCustomers } from "#ui/db/customers/search.ts";
 import { deviceCodesOnOrders, TICKET_INDEX, type TicketSearch } from "#ui/db/orders/ticket-lookup.ts";
+import { idsWithHandOver$, unfinishedOrders$ } from "#ui/db/orders/unfinished-orders.ts";
 import type { Selector } from "#ui/db/store/query.ts";
+import { matcherOf, testsOf } from "#ui/db/store/selector.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 /* Which orders the order list looks at. Each filter is read through the index that keeps the read small after years. */
@@ -88,27 +87,25 @@ function ofTerm$(database: TillDatabase, query: OrderListQuery, term: string, li
   return union$([byNumber$, byCustomer$], limit);
 }
 
-const IN_THE_SHOP = ["pending", "with_designer", "returned_from_designer", "ready_for_delivery"] as const;
-
-/** An order of one of these statuses has a garment of one of those. They are few, however old the shop is. */
-const CANDIDATE_GARMENT_STATUSES: Readonly<Partial<Record<OrderStatus, readonly OrderDetailStatus[]>>> = {
-  pending: ["pending"],
-  in_progress: IN_THE_SHOP,
-  ready_for_delivery: ["ready_for_delivery"],
-  partially_delivered: IN_THE_SHOP,
-};
-
 function ofWorkStatuses$(database: TillDatabase, query: OrderListQuery, limit: number): Orders$ {
-  const { workStatuses } = query;
-  const statuses = [...new Set(workStatuses.flatMap((status) => CANDIDATE_GARMENT_STATUSES[status] ?? []))];
-  return union$(
-    [
-      statuses.length > 0 ? ofIds$(database, query, orderIdsWith$(database, query, statuses)) : NONE$,
-      workStatuses.includes("delivered") ? finished$(database, query) : NONE$,
-      workStatuses.includes("cancelled") ? cancelled$(database, query) : NONE$,
-    ],
-    limit,
-  );
+  const reads = query.workStatuses.map((status) => {
+    if (status === "delivered") return finished$(database, query);
+    if (status === "cancelled") return cancelled$(database, query);
+    return unfinished$(database, query, status);
+  });
+  return union$(reads, limit);
+}
+
+function unfinished$(database: TillDatabase, query: OrderListQuery, status: OrderStatus): Orders$ {
+  const all$ = unfinishedOrders$(database, query);
+  const ofStatus$ =
+    status === "partially_delivered"
+      ? combineLatest([all$, idsWithHandOver$(database, query)]).pipe(
+          map(([all, ids]) => all.filter(({ order }) => ids.has(order.id))),
+        )
+      : all$.pipe(map((all) => all.filter(({ statusInShop }) => statusInShop === status)));
+  const passesFilters = matcherOf(testsOf(orderSchema, baseSelector(query)));
+  return ofStatus$.pipe(map((rows) => rows.map(({ order }) => order).filter(passesFilters)));
 }
 
 /** A few more than overfill the list, for the rare candidate that turns out to have another status. */
@@ -119,7 +116,7 @@ const wantedOf = (query: OrderListQuery): number => (query.takenByIds.length > 0
 
 /** Nearly every garment is delivered in the end, so these orders are found by having nothing left in the shop. */
 const finished$ = (database: TillDatabase, query: OrderListQuery): Orders$ =>
-  orderIdsWith$(database, query, IN_THE_SHOP).pipe(
+  distinctIds$(unfinishedOrders$(database, query), ({ order }) => order.id).pipe(
     switchMap((unfinished) =>
       newest$(database, query, wantedOf(query), { id: { $nin: [...unfinished] }, cancelledAt: { $exists: false } }),
     ),
@@ -154,7 +151,11 @@ function unstamped$(database: TillDatabase, query: OrderListQuery, stamped: read
   }).$;
   const known = new Set(stamped.map(({ id }) => id));
   const others$ = garments$.pipe(map((garments) => garments.filter(({ orderId }) => !known.has(orderId))));
-  return ofIds$(database, query, orderIdsOf$(others$));
+  return ofIds$(
+    database,
+    query,
+    distinctIds$(others$, ({ orderId }) => orderId),
+  );
 }
 
 function newest$(database: TillDatabase, query: OrderListQuery, limit: number, more?: Selector<"orders">): Orders$ {
@@ -173,25 +174,12 @@ function newest$(database: TillDatabase, query: OrderListQuery, limit: number, m
     : database.orders.find({ ...read, index: ["brandId", "storeId", "createdAt"] }).$;
 }
 
-/** Read once for the session, because every work status but one needs them. */
-const garmentsInShop$ = keptForSession(
-  (database, branch) =>
-    database.order_details.find({
-      selector: { ...branch, status: { $in: IN_THE_SHOP } },
-      index: ["brandId", "storeId", "status"],
-    }).$,
-);
-
-const orderIdsWith$ = (database: TillDatabase, branch: Branch, statuses: readonly OrderDetailStatus[]) =>
-  orderIdsOf$(
-    garmentsInShop$(database, branch).pipe(
-      map((garments) => garments.filter(({ status }) => statuses.includes(status))),
-    ),
-  );
-
-const orderIdsOf$ = (garments$: Observable<readonly OrderDetail[]>): Observable<ReadonlySet<string>> =>
-  garments$.pipe(
-    map((found) => new Set(found.map(({ orderId }) => orderId))),
+const distinctIds$ = <Row>(
+  rows$: Observable<readonly Row[]>,
+  idOf: (row: Row) => string,
+): Observable<ReadonlySet<string>> =>
+  rows$.pipe(
+    map((rows) => new Set(rows.map(idOf))),
     distinctUntilChanged((a, b) => a.size === b.size && [...a].every((id) => b.has(id))),
   );
 

@@ -68,6 +68,11 @@ test.each<[Partial<OrderListQuery>, number[]]>([
   [{ workStatuses: ["cancelled"], businessLines: ["retail"] }, [6]],
   [{ paymentStatuses: ["paid"] }, [4]],
   [{ paymentStatuses: ["unpaid"], businessLines: ["mens"] }, [7, 3, 2, 1]],
+  [{ businessLines: ["mens", "retail"] }, [7, 6, 5, 4, 3, 2, 1]],
+  [{ businessLines: ["tappe"] }, []],
+  [{ workStatuses: ["in_progress", "ready_for_delivery"], paymentStatuses: ["unpaid"] }, [3]],
+  [{ workStatuses: ["pending", "cancelled"], range: days("2026-01-03", "2026-01-06") }, [6]],
+  [{ workStatuses: ["cancelled"], range: days("2026-01-07", "2026-01-07") }, [7]],
   [{ takenByIds: ["sara"] }, [2]],
   [{ range: days("2026-01-02", "2026-01-03") }, [3, 2]],
 ])("%j lists %j", async (query, numbers) => {
@@ -98,4 +103,22 @@ test("an order moves into a filtered list when its last garment is handed over",
   await vi.waitFor(() => expect(numbersOf(list)).toEqual([5]));
   await database.order_details.modify("g1-1", (garment) => ({ ...garment, status: "delivered" }));
   await vi.waitFor(() => expect(numbersOf(list)).toEqual([5, 1]));
+});
+
+test("an order counts as partly delivered after a hand-over, and when a garment is added to a delivered one", async () => {
+  let list: OrderList | undefined;
+  const reading = list$({ workStatuses: ["partially_delivered"] }).subscribe((next) => (list = next));
+  onTestFinished(() => reading.unsubscribe());
+  await vi.waitFor(() => expect(numbersOf(list)).toEqual([1]));
+  await database.order_details.modify("g3-1", (garment) => ({ ...garment, status: "delivered" }));
+  await vi.waitFor(() => expect(numbersOf(list)).toEqual([3, 1]));
+  const added = { id: "added", ...branch, orderId: "o5", detailNumber: 2, unitAmount: money(100, "IRT") };
+  await database.order_details.insert(documentFor("order_details", { ...added, status: "pending" }));
+  await vi.waitFor(() => expect(numbersOf(list)).toEqual([5, 3, 1]));
+});
+
+test("a full list of cancelled orders has those without a stamp in their place", async () => {
+  for (let n = 10; n < 80; n++) await addOrder(n, ["cancelled"], n === 40 ? {} : { cancelledAt: dayOf(200 - n) });
+  const list = await firstValueFrom(list$({ workStatuses: ["cancelled"] }));
+  expect([numbersOf(list), list.capped]).toEqual([Array.from({ length: 50 }, (_, at) => 79 - at), true]);
 });

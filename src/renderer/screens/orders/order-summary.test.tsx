@@ -1,9 +1,11 @@
 import { act, type ReactNode } from "react";
 import { expect, onTestFinished, test, vi } from "vitest";
+import type { PrintJob } from "#bridge/print-job.ts";
 import { orderTotals } from "#shared/business/orders/order-totals.ts";
 import { garment, goodsLine, goodsRow, minute, receipt, rupees } from "#shared/business/testing/documents.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { Payment } from "#shared/collections/payment/payment.schema.ts";
+import { seedPrintingHalted } from "#ui/boot/printing-halted.ts";
 import { typeInto } from "#ui/components/testing.tsx";
 import type { PartialSave, RefundRow } from "#ui/db/payments/outcome.ts";
 import { openCashDesk } from "#ui/db/testing/cash-desk.ts";
@@ -14,11 +16,12 @@ import { RefundDialog } from "#ui/screens/orders/RefundDialog.tsx";
 import { attributeBreakdown } from "#ui/screens/orders/work-breakdown.ts";
 import { PERSON, renderScreen, WORDS as t } from "#ui/screens/testing.tsx";
 import type { SessionValue } from "#ui/session/session-value.ts";
+import type { HostAnswers } from "#ui/testing/host.ts";
 
 const shop = { countryCode: "PK", currencyCode: "PKR" } as const;
 
-async function show(screen: ReactNode) {
-  const { database } = await openCashDesk(1000, shop);
+async function show(screen: ReactNode, brand: Parameters<typeof openCashDesk>[1] = shop, answers: HostAnswers = {}) {
+  const { database } = await openCashDesk(1000, brand, answers);
   const session = {
     session: { user: { userId: "u", name: "Ali" }, activeStoreId: "store" } as SessionValue["session"],
     user: { ...PERSON, brandId, role: "store_manager", storeIds: ["store"] },
@@ -31,6 +34,8 @@ async function show(screen: ReactNode) {
 const pageText = () => document.body.textContent;
 const button = (text: string) =>
   [...document.querySelectorAll("button")].findLast((one) => one.textContent.startsWith(text));
+const printButton = (name: string) =>
+  [...document.querySelectorAll("button")].find((one) => (one.ariaLabel ?? one.textContent).startsWith(name));
 const fields = () => [...document.querySelectorAll<HTMLInputElement>("[role=dialog] input[inputmode]")];
 const press = async (text: string) => {
   const found = await vi.waitUntil(() => button(text));
@@ -68,6 +73,71 @@ test("an order with a return cannot be cancelled, nor the return's money voided"
   });
   expect(button(t.orderCancelOrderAction)?.disabled).toBe(true);
   expect(button(t.paymentVoidAction)).toBeUndefined();
+});
+
+test.each([
+  {
+    name: "on top, by rate",
+    brand: { countryCode: "US", currencyCode: "USD" },
+    taxPricing: "on_top",
+    rows: [
+      [t.orderSubtotal, "30.00"],
+      [`${t.orderSalesTax} 5%`, "0.50"],
+      [`${t.orderSalesTax} 10%`, "2.00"],
+      [t.orderPayable, "32.50"],
+    ],
+  },
+  {
+    name: "included",
+    brand: { countryCode: "AE", currencyCode: "AED" },
+    taxPricing: "included",
+    rows: [
+      [t.orderSubtotal, "30.00"],
+      [t.orderPayable, "30.00"],
+      [`${t.orderVatIncludes} 5%`, "0.48"],
+      [`${t.orderVatIncludes} 10%`, "1.82"],
+    ],
+  },
+] as const)("the totals add up with tax $name", async ({ brand, taxPricing, rows }) => {
+  const database = await show(<OrderSummaryScreen orderId="order" />, brand);
+  await database.order_details.modify("garment", (first) => ({ ...first, taxPricing, taxRatePercent: 5 }));
+  const unitAmount = { amount: 2000, currencyCode: brand.currencyCode };
+  await database.order_details.insert(garment(2, 0, { orderId: "order", unitAmount, taxPricing, taxRatePercent: 10 }));
+  const shown = () =>
+    [...document.querySelectorAll("dt")].map((term) => [
+      term.textContent,
+      /\d+\.\d\d/.exec(term.nextElementSibling?.textContent ?? "")?.[0],
+    ]);
+  await vi.waitFor(() => expect(shown().slice(0, rows.length)).toEqual(rows));
+});
+
+test("the receipt, a garment's ticket and the piece tags are printed, and none while printing is halted", async () => {
+  const jobs: PrintJob[] = [];
+  const database = await show(<OrderSummaryScreen orderId="order" />, shop, {
+    "print:document": ({ job }) => void jobs.push(job),
+  });
+  const printBy = async (name: string) => {
+    await vi.waitUntil(() => printButton(name)?.disabled === false);
+    act(() => printButton(name)?.click());
+    const { documents } = await vi.waitUntil(() => jobs.shift());
+    return [...new Set(documents.map(({ kind }) => kind))];
+  };
+  expect(await printBy(t.orderPrintReceipt)).toEqual(["customer_receipt"]);
+  expect(await printBy(t.orderPrintTicket)).toEqual(["designer_ticket"]);
+  expect(printButton(t.orderPrintPieceTags)).toBeUndefined();
+
+  await database.orders.remove("order");
+  await database.orders.insert(
+    documentFor("orders", { id: "order", brandId, storeId: "store", businessLine: "cleaning" }),
+  );
+  expect(await printBy(t.orderPrintPieceTags)).toEqual(["piece_tag"]);
+
+  onTestFinished(() => seedPrintingHalted(false));
+  act(() => seedPrintingHalted(true));
+  for (const name of [t.orderPrintReceipt, t.orderPrintPieceTags]) {
+    const described = document.getElementById(printButton(name)?.getAttribute("aria-describedby") ?? "");
+    expect([printButton(name)?.disabled, described?.textContent]).toEqual([true, t.printingHaltedNotice]);
+  }
 });
 
 test("a refund is spread oldest first, and after a partial save only the rest is sent again, under the same id", async () => {

@@ -1,6 +1,8 @@
-import { useState } from "react";
+import { useEffect, useState } from "react";
+import { useBoot } from "#ui/boot/boot-value.ts";
 import { filterCount, NO_FILTERS, type OrderFilters } from "#ui/db/orders/order-candidates.ts";
 import { byName, counterStaff$, type Person } from "#ui/db/orders/order-list.ts";
+import { prepareUnfinishedOrders } from "#ui/db/orders/unfinished-orders.ts";
 import { useBrand, useStoreZone } from "#ui/hooks/frame.ts";
 import { useOrderList } from "#ui/hooks/orders.ts";
 import { useTolerantStream } from "#ui/hooks/streams.ts";
@@ -11,6 +13,7 @@ export type OrdersModel = ReturnType<typeof useOrdersScreen>;
 
 export function useOrdersScreen() {
   const { session, roleConfigs } = useSession();
+  const { database } = useBoot();
   const brand = useBrand();
   const search = useSettledTerm();
   const [filters, setFilters] = useState(NO_FILTERS);
@@ -19,6 +22,12 @@ export function useOrdersScreen() {
   const store = brand && storeId && { id: storeId, brandId: brand.id, roleConfigs };
   const staff = useTolerantStream("counter staff for the taken-by filter", counterStaff$, store) ?? [];
   const people = new Map<string, Person>([...(list?.takers ?? []), ...staff].map((person) => [person.id, person]));
+
+  // Only once the first list is there, which this read would slow down.
+  const brandId = list && brand?.id;
+  useEffect(() => {
+    if (brandId && storeId) prepareUnfinishedOrders(database, { brandId, storeId });
+  }, [database, brandId, storeId]);
 
   const otherCount = filterCount(filters);
   const clearOthers = () => setFilters(NO_FILTERS);
