@@ -9,6 +9,10 @@ const listeners = new Set<() => void>();
 /** When the terminal last reached head office. `undefined` until the host has reported it. */
 export const useServerContact = (): ServerContact | undefined => useSyncExternalStore(follow, () => latest);
 
+/** The same instant outside React. `undefined` also on an unpaired terminal. */
+export const serverContactAt = (): string | undefined =>
+  latest?.contact.exempt === false ? latest.contact.lastServerContactAt : undefined;
+
 /** Stores the value read at start-up, and subscribes to the host's updates. */
 export function seedServerContact(first: ServerContact): void {
   endPushes();

@@ -1,5 +1,6 @@
-import type { ComponentType } from "react";
+import { type ComponentType, Suspense } from "react";
 import { Route, Routes, useParams } from "react-router";
+import { ScreenLoading } from "#ui/components/Screen.tsx";
 import {
   Redirect,
   RedirectIfSignedIn,
@@ -9,8 +10,8 @@ import {
   RequireSession,
   RequireStore,
 } from "#ui/routes/guards.tsx";
-import { PAIRING_PATH } from "#ui/routes/route-table.ts";
-import { LOADED_ROUTES } from "#ui/routes/screen-loading.ts";
+import { CLOCK_PATH, PAIRING_PATH } from "#ui/routes/route-table.ts";
+import { ClockScreen, LOADED_ROUTES } from "#ui/routes/screen-loading.ts";
 import { NotPairedScreen } from "#ui/screens/pairing/NotPairedScreen.tsx";
 import { AppShell } from "#ui/screens/shell/AppShell.tsx";
 import { HomeScreen } from "#ui/screens/shell/HomeScreen.tsx";
@@ -26,6 +27,14 @@ export const AppRoutes = () => (
       <Route element={<RedirectIfSignedIn />}>
         <Route path="/sign-in" element={<SignInScreen />} />
       </Route>
+      <Route
+        path={CLOCK_PATH}
+        element={
+          <Suspense fallback={<ScreenLoading />}>
+            <ClockScreen />
+          </Suspense>
+        }
+      />
       <Route element={<RequireSession />}>
         <Route path="/change-password" element={<ChangePasswordScreen />} />
         <Route element={<RequirePasswordSet />}>

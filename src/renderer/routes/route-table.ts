@@ -134,6 +134,9 @@ export const ROUTES = {
 /** The pairing screen is outside the shell and its guards. */
 export const PAIRING_PATH = "/not-paired";
 
+/** The attendance clock is outside the shell, and needs no session. */
+export const CLOCK_PATH = "/clock";
+
 export type RouteKey = keyof typeof ROUTES;
 
 /** Returns the address of a route with its parameters filled in. A route without any has its address in `path`. */

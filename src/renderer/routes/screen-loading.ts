@@ -39,6 +39,12 @@ export const LOADED_ROUTES: readonly LoadedRoute[] = (Object.entries(SCREENS) as
   ([key, load]) => ({ ...ROUTES[key], key, Screen: screen(key, load) }),
 );
 
+/** Not in the route table, because it is outside the shell. */
+export const ClockScreen = screen(
+  "clock",
+  async () => (await import("#ui/screens/attendance/ClockScreen.tsx")).ClockScreen,
+);
+
 /**
  * Like React's `lazy`, but renders at once when the chunk is already loaded. `lazy` alone would suspend even then, and
  * React delays the reveal by 300 ms.
@@ -65,7 +71,7 @@ export function screen<P extends object>(key: string, load: () => Promise<Compon
 export function prefetchScreens(): void {
   // A failure is ignored here; it is reported when the user opens that screen.
   const fetchAll = () => {
-    for (const { Screen } of LOADED_ROUTES) Screen.fetch().catch(() => {});
+    for (const Screen of [...LOADED_ROUTES.map((route) => route.Screen), ClockScreen]) Screen.fetch().catch(() => {});
   };
   if (typeof requestIdleCallback === "function") requestIdleCallback(fetchAll, { timeout: 2000 });
   else setTimeout(fetchAll, 500);

@@ -1,4 +1,3 @@
-import type { UserCredential } from "#shared/collections/user-credential/user-credential.schema.ts";
 import type { User } from "#shared/collections/user/user.schema.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
@@ -18,9 +17,6 @@ export async function findUserByUsername(
   const wanted = username.toLowerCase();
   return people.find((person) => person.username.toLowerCase() === wanted);
 }
-
-export const findCredentialForUser = (database: TillDatabase, userId: string): Promise<UserCredential | undefined> =>
-  database.user_credentials.findOne({ selector: { deletedAt: "", userId }, index: ["deletedAt", "userId"] }).exec();
 
 /** The terminal's name on printed papers, or `undefined` if head office has not named it. */
 export async function findDeviceLabel(

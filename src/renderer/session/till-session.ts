@@ -10,9 +10,9 @@ import { canAccessStore } from "#shared/utils/capability-checks.ts";
 import { createQueue } from "#shared/utils/queue.ts";
 import { patchWithAudit } from "#ui/db/audit.ts";
 import { asUserId, nowAsDateString } from "#ui/db/ids.ts";
-import { findUserById } from "#ui/db/readers.ts";
+import { findCredentialForUser, findUserById } from "#ui/db/readers.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
-import { findCredentialForUser, findUserByUsername } from "#ui/session/people.ts";
+import { findUserByUsername } from "#ui/session/people.ts";
 import { mayTakeOverTill } from "#ui/session/reach.ts";
 import type { SessionValue } from "#ui/session/session-value.ts";
 

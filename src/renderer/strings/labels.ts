@@ -2,7 +2,13 @@ import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import type { DesignerAssignmentOutcome } from "#shared/constants/catalogue.ts";
 import type { PaymentMethod } from "#shared/constants/payments.ts";
 import type { ProductUnit } from "#shared/constants/products.ts";
-import { type DesignerRole, isCuttingRole, type SALARIED_STAFF_ROLES } from "#shared/constants/roles.ts";
+import {
+  type DesignerRole,
+  isCuttingRole,
+  type SALARIED_STAFF_ROLES,
+  USER_ROLES,
+  type UserRole,
+} from "#shared/constants/roles.ts";
 import type { ReturnReason } from "#shared/constants/stock.ts";
 import type { MoneyInputRefusal } from "#shared/utils/money-text.ts";
 import { fill } from "#ui/strings/fill.ts";
@@ -47,6 +53,10 @@ export const paidRoleLabel = labelsOf<DesignerRole | (typeof SALARIED_STAFF_ROLE
   cashier: "staffRoleCashier",
   store_manager: "staffRoleManager",
 });
+
+/** Covers every role. Administrators have no translated label. */
+export const roleLabel = (role: UserRole, t: Strings): string =>
+  role === "platform_admin" || role === "brand_admin" ? USER_ROLES[role].name : paidRoleLabel(role, t);
 
 export const returnReasonLabel = labelsOf<ReturnReason>({
   too_small: "retReasonTooSmall",

@@ -3,6 +3,7 @@ import {
   businessDateInZone,
   businessDateRangeInZone,
   businessDateSpan,
+  instantAtTimeOfDayInZone,
   trialDateProblem,
 } from "#shared/utils/business-date.ts";
 import { brandTradingZone, ianaWallClock, storeTradingZone, type TradingZone } from "#shared/utils/trading-zone.ts";
@@ -51,4 +52,16 @@ test("a trial is allowed up to the promised day", () => {
   expect(trialDateProblem("2026-05-02", "2026-05-02")).toBeUndefined();
   expect(trialDateProblem("2026-05-03", "2026-05-02")).toBe("after_ready");
   expect(trialDateProblem("2026-05-03")).toBeUndefined();
+});
+
+test.each([
+  ["2026-03-10", "00:15", "IR", "2026-03-09T20:45:00.000Z"],
+  ["2026-03-08", "03:30", "US", "2026-03-08T07:30:00.000Z"],
+  // Skipped when the clocks go forward, and passed twice when they go back.
+  ["2026-03-08", "02:30", "US", undefined],
+  ["2026-11-01", "01:30", "US", "2026-11-01T05:30:00.000Z"],
+  ["2026-03-10", "24:00", "IR", undefined],
+  ["2026-02-30", "08:00", "US", undefined],
+] as const)("%s at %s in %s is the instant %s", (date, time, country, instant) => {
+  expect(instantAtTimeOfDayInZone(date, time, brandTradingZone({ countryCode: country }))).toBe(instant);
 });

@@ -1,5 +1,6 @@
 // The full one, as the pages need it for the Persian calendar: they would carry two otherwise.
 import { Temporal } from "temporal-polyfill/full";
+import { TIME_OF_DAY_PATTERN } from "#shared/constants/calendars.ts";
 import { type TradingZone, wallClockIn } from "#shared/utils/trading-zone.ts";
 
 /** A Gregorian day written `YYYY-MM-DD`, whatever calendar the shop reads: text order is time order. */
@@ -52,4 +53,18 @@ export const trialDateProblem = (trialDate?: BusinessDate, promisedDate?: Busine
 export function minutesOfDay(timeOfDay: string): number {
   const [hours, minutes] = timeOfDay.split(":");
   return Number(hours) * 60 + Number(minutes);
+}
+
+/**
+ * The instant at which the zone's clocks show `HH:MM` on the day. `undefined` for any other text, and for a time that
+ * is skipped when clocks go forward. Of a time that occurs twice, the first.
+ */
+export function instantAtTimeOfDayInZone(date: BusinessDate, timeOfDay: string, zone: TradingZone): string | undefined {
+  if (!new RegExp(TIME_OF_DAY_PATTERN).test(timeOfDay) || Number.isNaN(utcMidnightOf(date))) return undefined;
+  const wallClockMs = utcMidnightOf(date) + minutesOfDay(timeOfDay) * 60_000;
+  const epochMs =
+    zone.kind === "offset"
+      ? wallClockMs - zone.minutes * 60_000
+      : Temporal.PlainDateTime.from(`${date}T${timeOfDay}`).toZonedDateTime(zone.name).epochMilliseconds;
+  return wallClockIn(epochMs, zone).getTime() === wallClockMs ? new Date(epochMs).toISOString() : undefined;
 }

@@ -1,20 +1,23 @@
-import { USER_ROLES, type UserRole } from "#shared/constants/roles.ts";
+import type { UserRole } from "#shared/constants/roles.ts";
 import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";
+import { type BranchClock, inSinceText } from "#ui/features/attendance/punch-texts.ts";
 import type { Candidate } from "#ui/features/staff-switch/candidates.ts";
-import { paidRoleLabel } from "#ui/strings/labels.ts";
+import { roleLabel } from "#ui/strings/labels.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import type { Strings } from "#ui/strings/string-table.ts";
 
 export function CandidateSection({
   heading,
   people,
+  clock,
   signedInId,
   focusId,
   onPick,
 }: {
   readonly heading: string;
   readonly people: readonly Candidate[];
+  readonly clock: BranchClock;
   readonly signedInId: string | undefined;
   /** The candidate who gets the initial focus. */
   readonly focusId: string | undefined;
@@ -28,6 +31,7 @@ export function CandidateSection({
       <ul className="grid gap-near">
         {people.map((person) => {
           const isSignedIn = person.id === signedInId;
+          const status = isSignedIn ? t.switchSignedInNow : clockText(person, clock, t);
           return (
             <li key={person.id}>
               <Button
@@ -39,7 +43,7 @@ export function CandidateSection({
               >
                 <span className="grid min-w-0">
                   <bdi className="figure-box truncate">{person.name}</bdi>
-                  {isSignedIn && <span className="text-xs font-text">{t.switchSignedInNow}</span>}
+                  {status && <span className="text-xs font-text">{status}</span>}
                 </span>
                 <Badge variant="secondary">{roleText(person.role, t)}</Badge>
               </Button>
@@ -51,7 +55,10 @@ export function CandidateSection({
   );
 }
 
-function roleText(role: UserRole, t: Strings): string {
-  if (role === "brand_admin") return t.switchRoleOwner;
-  return role === "platform_admin" ? USER_ROLES[role].name : paidRoleLabel(role, t);
+function clockText({ clock: state }: Candidate, clock: BranchClock, t: Strings): string | undefined {
+  if (!state) return undefined;
+  return state.clockedIn ? inSinceText(state.since, clock, t) : t.switchNotClockedIn;
 }
+
+const roleText = (role: UserRole, t: Strings): string =>
+  role === "brand_admin" ? t.switchRoleOwner : roleLabel(role, t);

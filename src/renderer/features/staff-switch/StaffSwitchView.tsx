@@ -50,9 +50,15 @@ function ChoosingStep({ candidates, signedInId, others, isOffline, pick, close }
             <CandidateSection
               heading={fill(t.switchAtBranch, { branch: candidates.storeName })}
               people={candidates.branch}
+              clock={candidates}
               {...choice}
             />
-            <CandidateSection heading={t.switchHeadOffice} people={candidates.headOffice} {...choice} />
+            <CandidateSection
+              heading={t.switchHeadOffice}
+              people={candidates.headOffice}
+              clock={candidates}
+              {...choice}
+            />
           </>
         )}
       </DialogScrollBody>

@@ -1,14 +1,25 @@
-import { combineLatest, map } from "rxjs";
+import { combineLatest, map, of, switchMap } from "rxjs";
+import type { ClockState } from "#shared/business/attendance/punches.ts";
 import type { User } from "#shared/collections/user/user.schema.ts";
 import type { LanguageCode } from "#shared/constants/languages.ts";
 import { hasBrandWideStoreAccess } from "#shared/constants/roles.ts";
+import { compareInstants } from "#shared/utils/instants.ts";
+import { storeTradingZone } from "#shared/utils/trading-zone.ts";
+import { brandAndStore$, clockBoard$, liveUsers$ } from "#ui/db/attendance/board.ts";
+import type { Branch } from "#ui/db/branch-reads.ts";
+import type { BranchClock } from "#ui/features/attendance/punch-texts.ts";
+import { todayIn } from "#ui/hooks/business-date.ts";
 import type { LiveQuery } from "#ui/hooks/live-reads.ts";
 import { mayTakeOverTill } from "#ui/session/reach.ts";
 
-export type Candidate = Pick<User, "id" | "name" | "role">;
+export interface Candidate extends Pick<User, "id" | "name" | "role"> {
+  /** Only for a person who is on the branch's clock today. */
+  readonly clock: ClockState | undefined;
+}
 
-export interface SwitchCandidates {
+export interface SwitchCandidates extends BranchClock {
   readonly storeName: string;
+  /** Those who are clocked in come first, the earliest first. */
   readonly branch: readonly Candidate[];
   /** Users whose role gives access to every branch. */
   readonly headOffice: readonly Candidate[];
@@ -16,23 +27,34 @@ export interface SwitchCandidates {
 
 /** The users who may take over the till at a branch, sorted by name for the interface language. */
 export const switchCandidates$: LiveQuery<
-  { readonly brandId: string; readonly storeId: string; readonly language: LanguageCode },
+  Branch & { readonly language: LanguageCode },
   SwitchCandidates | undefined
-> = (database, { brandId, storeId, language }) =>
-  combineLatest([
-    database.stores.get$(storeId),
-    database.users.find({ selector: { deletedAt: "", brandId }, index: ["deletedAt", "brandId", "username"] }).$,
-  ]).pipe(
-    map(([store, users]) => {
-      if (!store) return undefined;
-      const people = users
-        .filter((user) => user.active && mayTakeOverTill(user, store))
-        .map(({ id, name, role }) => ({ id, name, role }))
-        .sort((one, other) => one.name.localeCompare(other.name, language));
-      return {
-        storeName: store.name,
-        branch: people.filter(({ role }) => !hasBrandWideStoreAccess(role)),
-        headOffice: people.filter(({ role }) => hasBrandWideStoreAccess(role)),
-      };
+> = (database, { language, ...branch }) =>
+  brandAndStore$(database, branch).pipe(
+    switchMap(([brand, store]) => {
+      if (!brand || !store) return of(undefined);
+      const zone = storeTradingZone(brand, store);
+      const board$ = clockBoard$(database, { ...branch, today: todayIn(zone) });
+      return combineLatest([liveUsers$(database, brand.id), board$]).pipe(
+        map(([users, board]) => {
+          const states = new Map(board?.rows.map(({ user, state }) => [user.id, state]));
+          const people = users
+            .filter((user) => user.active && mayTakeOverTill(user, store))
+            .map(({ id, name, role }) => ({ id, name, role, clock: states.get(id) }))
+            .sort((one, other) => one.name.localeCompare(other.name, language));
+          return {
+            storeName: store.name,
+            zone,
+            countryCode: brand.countryCode,
+            branch: people.filter(({ role }) => !hasBrandWideStoreAccess(role)).sort(byArrival),
+            headOffice: people.filter(({ role }) => hasBrandWideStoreAccess(role)),
+          };
+        }),
+      );
     }),
   );
+
+function byArrival({ clock: one }: Candidate, { clock: other }: Candidate): number {
+  if (one?.clockedIn && other?.clockedIn) return compareInstants(one.since, other.since);
+  return Number(other?.clockedIn === true) - Number(one?.clockedIn === true);
+}

@@ -1,11 +1,10 @@
-import { createElement, useState } from "react";
-import { toast } from "sonner";
+import { useState } from "react";
 import { log } from "#bridge/page/client.ts";
 import { toAppError } from "#shared/errors.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { useReplication } from "#ui/boot/replication.ts";
+import { announceSwitch } from "#ui/features/staff-switch/announce-switch.tsx";
 import { type Candidate, type SwitchCandidates, switchCandidates$ } from "#ui/features/staff-switch/candidates.ts";
-import { SwitchDoneText } from "#ui/features/staff-switch/SwitchDoneText.tsx";
 import { useTolerantStream } from "#ui/hooks/streams.ts";
 import { useTask } from "#ui/hooks/useTask.ts";
 import { useSession } from "#ui/session/session-value.ts";
@@ -32,14 +31,11 @@ export interface StaffSwitchModel {
 
 export function useStaffSwitch(onClose: () => void, preselectedId?: string): StaffSwitchModel {
   const { language, t } = useLanguage();
-  const { terminal } = useBoot();
+  const { database, terminal } = useBoot();
   const { session, user, switchStaff } = useSession();
   const storeId = session?.activeStoreId;
-  const candidates = useTolerantStream(
-    "switch staff candidates",
-    switchCandidates$,
-    terminal.brandId && storeId && { brandId: terminal.brandId, storeId, language },
-  );
+  const branch = terminal.brandId && storeId ? { brandId: terminal.brandId, storeId } : undefined;
+  const candidates = useTolerantStream("switch staff candidates", switchCandidates$, branch && { ...branch, language });
   const signedInId = user?.id;
   const others = [...(candidates?.branch ?? []), ...(candidates?.headOffice ?? [])].filter(
     ({ id }) => id !== signedInId,
@@ -63,7 +59,7 @@ export function useStaffSwitch(onClose: () => void, preselectedId?: string): Sta
       if ((await switchStaff(person.id, password)) === "credentials") throw WRONG_PASSWORD;
     });
     if (isDone) {
-      toast.success(createElement(SwitchDoneText, { name: person.name }));
+      announceSwitch(database, person, branch && candidates && { ...branch, ...candidates });
       onClose();
     } else setPassword("");
   };

@@ -3,8 +3,9 @@ import type { RoleConfig } from "#shared/collections/role-config/role-config.sch
 import type { Capability } from "#shared/constants/capabilities.ts";
 import { authenticateSchema } from "#shared/inputs/sign-in.ts";
 import { canInStore } from "#shared/utils/capability-checks.ts";
+import { findCredentialForUser } from "#ui/db/readers.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
-import { findCredentialForUser, findUserByUsername } from "#ui/session/people.ts";
+import { findUserByUsername } from "#ui/session/people.ts";
 
 export interface ApproverCheck {
   readonly database: TillDatabase;

@@ -11,6 +11,7 @@ import { ClosingHistory } from "#ui/screens/day-closing/ClosingHistory.tsx";
 import { FiledClose } from "#ui/screens/day-closing/FiledClose.tsx";
 import { MissedDaysSection } from "#ui/screens/day-closing/MissedDaysSection.tsx";
 import { OpenDay } from "#ui/screens/day-closing/OpenDay.tsx";
+import { StillClockedIn } from "#ui/screens/day-closing/StillClockedIn.tsx";
 import { useDayClosing } from "#ui/screens/day-closing/useDayClosing.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import type { DatingBrand } from "#ui/utils/brand-dates.ts";
@@ -108,6 +109,7 @@ function BranchDays({ context, brand, today }: BranchDaysProps) {
               />
             )}
           </div>
+          {businessDate === today && <StillClockedIn context={context} today={today} />}
           {model.missed && <MissedDaysSection missed={model.missed} brand={brand} onOpenDay={openFromList} />}
           <ClosingHistory scope={scope} brand={brand} onOpenDay={openFromList} />
           <p className="text-xs text-muted-foreground">{t.dayClosingBranchOnly}</p>

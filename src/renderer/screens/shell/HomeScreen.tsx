@@ -1,6 +1,7 @@
 import { Link } from "react-router";
 import { Kbd } from "#ui/components/Kbd.tsx";
 import { Screen, ScreenBody, ScreenHeader } from "#ui/components/Screen.tsx";
+import { ClockNudge } from "#ui/features/attendance/ClockNudge.tsx";
 import { PhonePrintRequests } from "#ui/features/print-requests/PhonePrintRequests.tsx";
 import { type NavItem, useNavItems } from "#ui/routes/navigation.ts";
 import { ROUTES } from "#ui/routes/route-table.ts";
@@ -19,6 +20,7 @@ export function HomeScreen() {
         <bdi className="text-muted-foreground">{user?.name}</bdi>
       </ScreenHeader>
       <ScreenBody className="flex flex-col gap-group">
+        <ClockNudge />
         <ul className="grid flex-1 auto-rows-[minmax(7rem,12rem)] grid-cols-[repeat(auto-fill,minmax(14rem,1fr))] gap-group">
           {items.map((item) => (
             <li key={item.path} className="grid">

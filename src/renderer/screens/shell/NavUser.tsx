@@ -1,9 +1,10 @@
 import ArrowLeftRight from "lucide-react/icons/arrow-left-right";
 import ChevronsUpDown from "lucide-react/icons/chevrons-up-down";
+import Clock from "lucide-react/icons/clock";
 import LogOut from "lucide-react/icons/log-out";
 import Wallet from "lucide-react/icons/wallet";
 import { useState } from "react";
-import { Link } from "react-router";
+import { Link, useNavigate } from "react-router";
 import { USER_ROLES } from "#shared/constants/roles.ts";
 import { cn } from "#ui/components/cn.ts";
 import {
@@ -18,7 +19,7 @@ import { Kbd } from "#ui/components/Kbd.tsx";
 import { SidebarMenu, SidebarMenuButton, SidebarMenuItem } from "#ui/components/Sidebar.tsx";
 import { SwitchStaffDialog } from "#ui/features/staff-switch/SwitchStaffDialog.tsx";
 import { isOpenTo, useVisitor } from "#ui/routes/navigation.ts";
-import { ROUTES } from "#ui/routes/route-table.ts";
+import { CLOCK_PATH, ROUTES } from "#ui/routes/route-table.ts";
 import { useAccountActions } from "#ui/screens/shell/useAccountActions.ts";
 import { useActiveStoreName } from "#ui/screens/shell/useActiveStoreName.ts";
 import { useSession } from "#ui/session/session-value.ts";
@@ -30,9 +31,11 @@ import { useStrings } from "#ui/strings/language.tsx";
 export function NavUser() {
   const { user, signOut } = useSession();
   const visitor = useVisitor();
-  const { switchStaff } = useAccountActions();
+  const navigate = useNavigate();
+  const { clock, switchStaff } = useAccountActions();
   const storeName = useActiveStoreName();
   const [isSwitching, setSwitching] = useState(false);
+  useCtrlShortcut("clock", () => void navigate(CLOCK_PATH), clock);
   useCtrlShortcut("switchStaff", () => setSwitching(true), switchStaff && !isSwitching);
 
   if (!user) return null;
@@ -44,6 +47,7 @@ export function NavUser() {
         role={USER_ROLES[user.role].name}
         storeName={storeName}
         hasMyPay={isSalaried && isOpenTo(ROUTES.myPay, visitor)}
+        hasClock={clock}
         onSwitchStaff={switchStaff ? () => setSwitching(true) : undefined}
         onSignOut={() => void signOut()}
       />
@@ -57,11 +61,12 @@ interface NavUserViewProps {
   readonly role: string;
   readonly storeName: string | undefined;
   readonly hasMyPay: boolean;
+  readonly hasClock: boolean;
   readonly onSwitchStaff: (() => void) | undefined;
   readonly onSignOut: () => void;
 }
 
-function NavUserView({ name, role, storeName, hasMyPay, onSwitchStaff, onSignOut }: NavUserViewProps) {
+function NavUserView({ name, role, storeName, hasMyPay, hasClock, onSwitchStaff, onSignOut }: NavUserViewProps) {
   const t = useStrings();
   return (
     <SidebarMenu>
@@ -82,13 +87,23 @@ function NavUserView({ name, role, storeName, hasMyPay, onSwitchStaff, onSignOut
               <Person name={name} role={role} storeName={storeName} className="*:last:text-muted-foreground" />
             </div>
             <DropdownMenuSeparator />
-            {(hasMyPay || onSwitchStaff) && (
+            {(hasMyPay || hasClock || onSwitchStaff) && (
               <>
                 <DropdownMenuGroup>
                   {hasMyPay && (
                     <DropdownMenuItem render={<Link to={ROUTES.myPay.path} />}>
                       <Wallet />
                       {t.myPayTitle}
+                    </DropdownMenuItem>
+                  )}
+                  {hasClock && (
+                    <DropdownMenuItem
+                      render={<Link to={CLOCK_PATH} />}
+                      aria-keyshortcuts={CTRL_SHORTCUTS.clock.ariaKeyShortcuts}
+                    >
+                      <Clock />
+                      {t.clockOpen}
+                      <Kbd className="ms-auto">{CTRL_SHORTCUTS.clock.label}</Kbd>
                     </DropdownMenuItem>
                   )}
                   {onSwitchStaff && (

@@ -1,5 +1,6 @@
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { findBrand$ } from "#ui/db/readers.ts";
+import { useAttendanceOn } from "#ui/features/attendance/useAttendanceOn.ts";
 import { useTolerantStream } from "#ui/hooks/streams.ts";
 import { useSession } from "#ui/session/session-value.ts";
 
@@ -8,6 +9,7 @@ export function useAccountActions() {
   const { session, user } = useSession();
   const brand = useTolerantStream("quick switch", findBrand$, useBoot().terminal.brandId);
   return {
+    clock: useAttendanceOn(),
     switchStaff: brand?.quickSwitchEnabled === true && user !== null && session?.activeStoreId !== undefined,
   };
 }

@@ -21,7 +21,7 @@ export function useQuickActions(): QuickActionsModel {
   const { pathname } = useLocation();
   const navigate = useNavigate();
   const visitor = useVisitor();
-  const { switchStaff } = useAccountActions();
+  const { clock, switchStaff } = useAccountActions();
 
   const isAt = ({ path }: AppRoute) => pathname === path;
   const wayTo = (route: AppRoute, state?: object) =>
@@ -40,6 +40,7 @@ export function useQuickActions(): QuickActionsModel {
     goToNewOrder !== undefined && { keys: SHORTCUTS.newOrder.label, what: t.navNewOrder },
     { keys: SHORTCUTS.findOrder.label, what: t.orderFinderTitle },
     { keys: CTRL_SHORTCUTS.findOrder.label, what: t.orderFinderTitle },
+    clock && { keys: CTRL_SHORTCUTS.clock.label, what: t.clockOpen },
     switchStaff && { keys: CTRL_SHORTCUTS.switchStaff.label, what: t.switchOpen },
     goToShelves !== undefined && { keys: SHORTCUTS.shelves.label, what: t.navShelves },
     goToReturns !== undefined && { keys: SHORTCUTS.returns.label, what: t.retNav },

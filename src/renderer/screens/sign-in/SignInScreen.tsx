@@ -1,3 +1,4 @@
+import { useAttendanceOn } from "#ui/features/attendance/useAttendanceOn.ts";
 import { PairAgainNotice } from "#ui/features/pairing/PairAgainNotice.tsx";
 import { BootstrapGate } from "#ui/screens/pairing/BootstrapGate.tsx";
 import { useAwaitingBootstrap } from "#ui/screens/pairing/useAwaitingBootstrap.ts";
@@ -7,6 +8,11 @@ import { useSignIn } from "#ui/screens/sign-in/useSignIn.ts";
 export function SignInScreen() {
   const isAwaitingAccounts = useAwaitingBootstrap();
   const signIn = useSignIn();
+  const hasClock = useAttendanceOn();
   if (isAwaitingAccounts === undefined) return null;
-  return isAwaitingAccounts ? <BootstrapGate /> : <SignInView {...signIn} notice={<PairAgainNotice />} />;
+  return isAwaitingAccounts ? (
+    <BootstrapGate />
+  ) : (
+    <SignInView {...signIn} hasClock={hasClock} notice={<PairAgainNotice />} />
+  );
 }

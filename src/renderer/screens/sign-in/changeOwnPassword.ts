@@ -2,8 +2,8 @@ import { invoke, log } from "#bridge/page/client.ts";
 import { appError } from "#shared/errors.ts";
 import { type Actor, patchWithAudit } from "#ui/db/audit.ts";
 import { nowAsDateString } from "#ui/db/ids.ts";
+import { findCredentialForUser } from "#ui/db/readers.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
-import { findCredentialForUser } from "#ui/session/people.ts";
 
 /** The host checks the current password and hashes the new one; the hash travels to head office from here. */
 export async function changeOwnPassword(

@@ -1,5 +1,5 @@
 import { TIME_OF_DAY_PATTERN } from "#shared/constants/calendars.ts";
-import { minutesOfDay } from "#shared/utils/business-date.ts";
+import { type BusinessDate, minutesOfDay } from "#shared/utils/business-date.ts";
 
 interface WorkingDay {
   readonly weekday: number;
@@ -20,4 +20,21 @@ export function workPatternProblem(week: readonly WorkingDay[]): string | undefi
     if (minutesOfDay(end) <= minutesOfDay(start)) return "A working day ends after it starts, on the same day.";
   }
   return undefined;
+}
+
+interface DatedPattern {
+  readonly id: string;
+  readonly from: BusinessDate;
+  readonly cancelledAt?: string;
+}
+
+/** Of one person's patterns, the last to begin on or before the day. Of two that begin together, the newer one. */
+export function patternInForce<P extends DatedPattern>(patterns: readonly P[], day: BusinessDate): P | undefined {
+  let inForce: P | undefined;
+  for (const pattern of patterns) {
+    if (pattern.cancelledAt || pattern.from > day) continue;
+    const isLater = !inForce || (pattern.from === inForce.from ? pattern.id > inForce.id : pattern.from > inForce.from);
+    if (isLater) inForce = pattern;
+  }
+  return inForce;
 }

@@ -1,0 +1,109 @@
+import { combineLatest, map, type Observable, of, switchMap } from "rxjs";
+import {
+  type ClockState,
+  clockStateOn,
+  inTimeOrder,
+  type MissingClockOut,
+  missingClockOuts,
+  standingPunchesOn,
+} from "#shared/business/attendance/punches.ts";
+import { isAttendanceEnabled, isOnTheClock } from "#shared/business/attendance/who-clocks.ts";
+import { ARTISAN_COLLATOR } from "#shared/business/pay/artisan-pay.ts";
+import type { TimePunch } from "#shared/collections/time-punch/time-punch.schema.ts";
+import type { User } from "#shared/collections/user/user.schema.ts";
+import type { CountryCode } from "#shared/constants/countries.ts";
+import { type BusinessDate, shiftBusinessDate } from "#shared/utils/business-date.ts";
+import { groupBy } from "#shared/utils/group-by.ts";
+import { storeTradingZone, type TradingZone } from "#shared/utils/trading-zone.ts";
+import type { Branch } from "#ui/db/branch-reads.ts";
+import type { Query } from "#ui/db/store/query.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+
+/** Today and the six days before it. */
+const RECENT_PUNCH_DAYS = 7;
+
+export interface ClockRow {
+  readonly user: Pick<User, "id" | "name" | "role" | "storeIds" | "workScope">;
+  readonly state: ClockState;
+  /** Today's standing punches, in time order. */
+  readonly today: readonly TimePunch[];
+  /** Replaced punches included, in time order. */
+  readonly recent: readonly TimePunch[];
+  readonly missing: readonly MissingClockOut[];
+}
+
+export interface ClockBoard {
+  readonly today: BusinessDate;
+  readonly zone: TradingZone;
+  readonly countryCode: CountryCode;
+  readonly rows: readonly ClockRow[];
+}
+
+export const attendanceOn$ = (database: TillDatabase, brandId: string): Observable<boolean> =>
+  database.brands.get$(brandId).pipe(map(isAttendanceEnabled));
+
+/** `null` while the brand or the store is missing. */
+export const branchZone$ = (database: TillDatabase, branch: Branch): Observable<TradingZone | null> =>
+  brandAndStore$(database, branch).pipe(
+    map(([brand, store]) => (brand && store ? storeTradingZone(brand, store) : null)),
+  );
+
+/** Everybody who is on the branch's clock, by name. `null` while attendance is off, or the brand or store is missing. */
+export const clockBoard$ = (
+  database: TillDatabase,
+  { today, ...branch }: Branch & { readonly today: BusinessDate },
+): Observable<ClockBoard | null> =>
+  brandAndStore$(database, branch).pipe(
+    switchMap(([brand, store]) => {
+      if (!brand || !store || !isAttendanceEnabled(brand)) return of(null);
+      const firstDay = shiftBusinessDate(today, 1 - RECENT_PUNCH_DAYS);
+      return combineLatest([
+        liveUsers$(database, brand.id),
+        database.work_patterns.find(workPatternsQuery(brand.id)).$,
+        database.time_punches.find(punchesQuery(branch, firstDay, today)).$,
+      ]).pipe(
+        map(([users, patterns, punches]) => {
+          const patternsOf = groupBy(patterns, ({ userId }) => userId);
+          const punchesOf = groupBy(punches, ({ userId }) => userId);
+          const rows = users
+            .filter((user) => isOnTheClock(user, store.id, patternsOf.get(user.id) ?? [], brand, today))
+            .sort((one, other) => ARTISAN_COLLATOR.compare(one.name, other.name))
+            .map((user) => rowOf(user, punchesOf.get(user.id) ?? [], today));
+          return { today, zone: storeTradingZone(brand, store), countryCode: brand.countryCode, rows };
+        }),
+      );
+    }),
+  );
+
+export const brandAndStore$ = (database: TillDatabase, { brandId, storeId }: Branch) =>
+  combineLatest([database.brands.get$(brandId), database.stores.get$(storeId)]);
+
+export const liveUsers$ = (database: TillDatabase, brandId: string) =>
+  database.users.find({ selector: { deletedAt: "", brandId }, index: ["deletedAt", "brandId", "username"] }).$;
+
+/** Without a user, the whole brand's. */
+export const workPatternsQuery = (brandId: string, userId?: string): Query<"work_patterns"> => ({
+  selector: { brandId, ...(userId !== undefined && { userId }) },
+  index: ["brandId", "userId", "from"],
+});
+
+export const punchesQuery = (
+  { brandId, storeId }: Branch,
+  from: BusinessDate,
+  to: BusinessDate,
+): Query<"time_punches"> => ({
+  selector: { brandId, storeId, businessDate: { $gte: from, $lte: to } },
+  index: ["brandId", "storeId", "businessDate"],
+});
+
+const rowOf = (
+  { id, name, role, storeIds, workScope }: User,
+  punches: readonly TimePunch[],
+  today: BusinessDate,
+): ClockRow => ({
+  user: { id, name, role, storeIds, workScope },
+  state: clockStateOn(punches, today),
+  today: standingPunchesOn(punches, today),
+  recent: inTimeOrder(punches),
+  missing: missingClockOuts(punches, today),
+});

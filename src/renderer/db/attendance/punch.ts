@@ -1,0 +1,195 @@
+import { invoke, log } from "#bridge/page/client.ts";
+import {
+  isBehindLastPunch,
+  livePunchProblem,
+  punchCorrectionProblem,
+  punchRowProblem,
+} from "#shared/business/attendance/punches.ts";
+import { isAttendanceEnabled, isOnTheClock } from "#shared/business/attendance/who-clocks.ts";
+import type { TimePunch } from "#shared/collections/time-punch/time-punch.schema.ts";
+import type { User } from "#shared/collections/user/user.schema.ts";
+import type { PunchKind } from "#shared/constants/attendance.ts";
+import { createPunchCorrectionSchema, createTimePunchSchema } from "#shared/inputs/attendance.ts";
+import { type BusinessDate, businessDateInZone } from "#shared/utils/business-date.ts";
+import { trustedNow } from "#shared/utils/instants.ts";
+import { storeTradingZone, type TradingZone } from "#shared/utils/trading-zone.ts";
+import { punchesQuery, workPatternsQuery } from "#ui/db/attendance/board.ts";
+import { type ClockContext, mayCorrectPunchesOf, mayManageClockHere } from "#ui/db/attendance/permissions.ts";
+import { type Actor, createdBy } from "#ui/db/audit.ts";
+import type { Branch } from "#ui/db/branch-reads.ts";
+import { checkedInput } from "#ui/db/checked-input.ts";
+import { asUserId, nowAsDateString } from "#ui/db/ids.ts";
+import { refuse } from "#ui/db/orders/change-order.ts";
+import { findCredentialForUser } from "#ui/db/readers.ts";
+import type { ReadSteps, WriteSteps } from "#ui/db/store/collection-steps.ts";
+import type { Steps } from "#ui/db/store/port.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+
+/** Where a live punch is made. */
+export interface ClockScope extends Branch {
+  /** When the till last reached head office. A clock that reads earlier than this is wrong. */
+  readonly serverContactAt: string | undefined;
+}
+
+interface PunchInput {
+  readonly clientPunchId: string;
+  readonly userId: string;
+  readonly kind: PunchKind;
+}
+
+type OwnPunchResult =
+  | { readonly ok: true; readonly punch: TimePunch }
+  | { readonly ok: false; readonly reason: "credentials" };
+
+type PasswordVerifier = (userId: string, password: string) => Promise<"ok" | "wrong">;
+
+/** Signs nobody in or out. */
+export async function clockOwnWithPassword(
+  database: TillDatabase,
+  { password, ...input }: PunchInput & { readonly password: string },
+  scope: ClockScope,
+  verify: PasswordVerifier = tillPasswordVerifier(database),
+): Promise<OwnPunchResult> {
+  const punch = checkedInput(createTimePunchSchema, { ...input, storeId: scope.storeId });
+  const { subject } = await database.read(COLLECTIONS, (collections) => load(collections, scope, punch.userId));
+  if (password === "" || (await verify(subject.id, password)) === "wrong") return { ok: false, reason: "credentials" };
+  const author = { userId: asUserId(subject.id), name: subject.name };
+  return { ok: true, punch: await punchNow(database, punch, scope, author) };
+}
+
+/** Being signed in is the proof; no capability is needed. */
+export const clockOwnFromSession = (
+  database: TillDatabase,
+  input: Omit<PunchInput, "userId">,
+  context: ClockScope & { readonly actor: Actor },
+): Promise<TimePunch> => punchNow(database, { ...input, userId: context.actor.userId }, context, context.actor);
+
+/** A manager may clock out anybody on the branch's clock, themselves included. */
+export async function clockOutFor(
+  database: TillDatabase,
+  input: Omit<PunchInput, "kind">,
+  context: ClockScope & ClockContext,
+): Promise<TimePunch> {
+  if (!mayManageClockHere(context)) {
+    refuse("userId", "attendance_not_yours", "You may not clock people out at this branch.");
+  }
+  return punchNow(database, { ...input, kind: "out" }, context, context.actor);
+}
+
+interface CorrectionInput extends PunchInput {
+  readonly at: string;
+  readonly reason: string;
+  /** Absent: a punch was missed. */
+  readonly replacesPunchId?: string | undefined;
+}
+
+export async function correctPunch(
+  database: TillDatabase,
+  input: CorrectionInput,
+  context: ClockContext,
+): Promise<TimePunch> {
+  const correction = checkedInput(createPunchCorrectionSchema, { ...input, storeId: context.storeId });
+  const { clientPunchId, userId, kind, reason, replacesPunchId } = correction;
+  const at = new Date(correction.at).toISOString();
+  return database.write(COLLECTIONS, function* (collections) {
+    const day = yield* load(collections, context, userId, at);
+    if (!mayCorrectPunchesOf(context, day.subject)) {
+      const message =
+        userId === context.actor.userId
+          ? "Nobody corrects their own punches. Ask your manager."
+          : `${day.subject.name}'s punches are corrected by head office.`;
+      refuse("userId", "attendance_not_yours", message);
+    }
+    const fields = { clientPunchId, kind, at, reason, replacesPunchId };
+    const problem = punchCorrectionProblem(day.punches, { ...fields, businessDate: day.date }, nowAsDateString());
+    if (problem) refuse("at", "punch_correction", problem);
+    return yield* write(collections.time_punches, day, context, context.actor, fields);
+  });
+}
+
+const tillPasswordVerifier =
+  (database: TillDatabase): PasswordVerifier =>
+  async (userId, password) => {
+    const credential = await findCredentialForUser(database, userId);
+    if (!credential?.passwordHash) {
+      log.warn("attendance", "clock-in password refused", { reason: "no credential" });
+      return "wrong";
+    }
+    const { ok } = await invoke("auth:verify-approver", { password, passwordHash: credential.passwordHash });
+    return ok ? "ok" : "wrong";
+  };
+
+/** Checks the turn and writes in one transaction, so that two presses cannot both pass. */
+async function punchNow(database: TillDatabase, input: PunchInput, scope: ClockScope, author: Actor) {
+  const { storeId, serverContactAt } = scope;
+  const { clientPunchId, userId, kind } = checkedInput(createTimePunchSchema, { ...input, storeId });
+  return database.write(COLLECTIONS, function* (collections) {
+    const at = nowAsDateString();
+    const day = yield* load(collections, scope, userId, at);
+    const problem = livePunchProblem(day.punches, kind, day.date);
+    if (problem) refuse("kind", "punch_turn", problem);
+    if (isBehindLastPunch(day.punches, day.date, at)) {
+      refuse("at", "punch_clock_behind", "This till's clock is behind this person's last punch.");
+    }
+    const trustedAt = serverContactAt === undefined ? undefined : trustedNow(at, serverContactAt);
+    return yield* write(collections.time_punches, day, scope, author, { clientPunchId, kind, at, trustedAt });
+  });
+}
+
+const COLLECTIONS = ["brands", "stores", "users", "work_patterns", "time_punches"] as const;
+type Collections = { readonly [Name in (typeof COLLECTIONS)[number]]: ReadSteps<Name> };
+
+interface PunchDay {
+  readonly subject: User;
+  readonly zone: TradingZone;
+  readonly date: BusinessDate;
+  /** The subject's punches at this branch on that date. */
+  readonly punches: readonly TimePunch[];
+}
+
+/** Reads the day of `at`, else today. The subject must be on the clock today, also for a correction of an earlier day. */
+function* load(collections: Collections, branch: Branch, userId: string, at?: string): Steps<PunchDay> {
+  const brand = yield* collections.brands.get(branch.brandId);
+  if (!brand || !isAttendanceEnabled(brand)) {
+    const message = "Clocking in is recorded only while this brand’s attendance is switched on.";
+    refuse("kind", "attendance_not_enabled", message);
+  }
+  const store = yield* collections.stores.get(branch.storeId);
+  const subject = yield* collections.users.get(userId);
+  if (!store || !subject || subject.brandId !== brand.id || subject.deletedAt !== "") refuseUnlisted();
+
+  const zone = storeTradingZone(brand, store);
+  const today = businessDateInZone(nowAsDateString(), zone);
+  const patterns = yield* collections.work_patterns.find(workPatternsQuery(brand.id, userId));
+  if (!isOnTheClock(subject, store.id, patterns, brand, today)) refuseUnlisted();
+
+  const date = at === undefined ? today : businessDateInZone(at, zone);
+  const punches = yield* collections.time_punches.find(punchesQuery(branch, date, date));
+  return { subject, zone, date, punches: punches.filter((punch) => punch.userId === userId) };
+}
+
+function refuseUnlisted(): never {
+  refuse("userId", "not_listed_at_branch", "This person does not clock in at this branch.");
+}
+
+function* write(
+  punches: WriteSteps<"time_punches">,
+  { subject, zone, date }: PunchDay,
+  { brandId, storeId }: Branch,
+  author: Actor,
+  fields: Pick<TimePunch, "clientPunchId" | "kind" | "at" | "trustedAt" | "reason" | "replacesPunchId">,
+): Steps<TimePunch> {
+  const punch: TimePunch = {
+    ...createdBy(author),
+    ...fields,
+    brandId,
+    storeId,
+    userId: subject.id,
+    userName: subject.name,
+    businessDate: date,
+    source: "till",
+  };
+  const problem = punchRowProblem(punch, zone);
+  if (problem) refuse("kind", "punch_shape", problem);
+  return yield* punches.insert(punch);
+}

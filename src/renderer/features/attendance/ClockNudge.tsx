@@ -1,0 +1,81 @@
+import Clock from "lucide-react/icons/clock";
+import { useRef, useState } from "react";
+import { toast } from "sonner";
+import { useBoot } from "#ui/boot/boot-value.ts";
+import { useReplication } from "#ui/boot/replication.ts";
+import { Alert, AlertDescription, AlertTitle } from "#ui/components/Alert.tsx";
+import { Button } from "#ui/components/Button.tsx";
+import { branchZone$, clockBoard$ } from "#ui/db/attendance/board.ts";
+import type { Branch } from "#ui/db/branch-reads.ts";
+import { newClientId } from "#ui/db/ids.ts";
+import { clockInFromSession } from "#ui/features/attendance/clock-in.ts";
+import { usePairedBranch } from "#ui/features/attendance/contexts.ts";
+import { readNotNow, writeNotNow } from "#ui/features/attendance/not-now.ts";
+import { type BranchClock, punchDoneText } from "#ui/features/attendance/punch-texts.ts";
+import { useBusinessDateIn } from "#ui/hooks/frame.ts";
+import { useTolerantStream } from "#ui/hooks/streams.ts";
+import { useWrite } from "#ui/hooks/useWrite.ts";
+import { useActor, useSession } from "#ui/session/session-value.ts";
+import { errorText, renderError } from "#ui/strings/errors.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+/** Reminds the signed-in person to clock in. Renders nothing when there is no need. */
+export function ClockNudge() {
+  const branch = usePairedBranch();
+  const { user } = useSession();
+  if (!branch || !user) return null;
+  return <Nudge key={`${branch.brandId} ${user.id}`} branch={branch} userId={user.id} />;
+}
+
+function Nudge({ branch, userId }: { readonly branch: Branch; readonly userId: string }) {
+  const t = useStrings();
+  const today = useBusinessDateIn(useTolerantStream("clock nudge clock", branchZone$, branch) ?? undefined);
+  const board = useTolerantStream("clock nudge board", clockBoard$, today && { ...branch, today });
+  const [putOffOn, setPutOffOn] = useState(() => readNotNow(branch.brandId, userId));
+  const { isBusy, clockIn } = useClockIn(branch);
+
+  const row = board?.rows.find(({ user }) => user.id === userId);
+  if (!board || !row || row.state.clockedIn || putOffOn === board.today) return null;
+  const putOff = () => {
+    writeNotNow(branch.brandId, userId, board.today);
+    setPutOffOn(board.today);
+  };
+  return (
+    <Alert role="status" className="flex flex-wrap items-center gap-field [&>svg]:mt-0">
+      <Clock />
+      <div className="min-w-0 flex-1">
+        <AlertTitle>{t.clockNudgeTitle}</AlertTitle>
+        <AlertDescription>{t.clockNudgeBody}</AlertDescription>
+      </div>
+      <Button variant="ghost" disabled={isBusy} onClick={putOff}>
+        {t.clockNudgeNotNow}
+      </Button>
+      <Button variant="secondary" disabled={isBusy} onClick={() => void clockIn(board)}>
+        {isBusy ? t.clockSaving : t.clockButtonIn}
+      </Button>
+    </Alert>
+  );
+}
+
+function useClockIn(branch: Branch) {
+  const t = useStrings();
+  const { database } = useBoot();
+  const actor = useActor();
+  const isOffline = useReplication().connection.state !== "online";
+  const { isBusy, run } = useWrite("attendance");
+  const clientPunchId = useRef<string>(undefined);
+
+  const clockIn = (clock: BranchClock) =>
+    run("could not clock in from the nudge", async () => {
+      try {
+        clientPunchId.current ??= newClientId();
+        const punch = await clockInFromSession(database, clientPunchId.current, { ...branch, actor: actor() });
+        clientPunchId.current = undefined;
+        toast.success(punchDoneText(punch, clock, t), { description: isOffline && t.clockOfflineNote });
+      } catch (error) {
+        toast.error(errorText(renderError(error, t)));
+        throw error;
+      }
+    });
+  return { isBusy, clockIn };
+}

@@ -1,0 +1,73 @@
+import type { FormEvent, ReactNode } from "react";
+import { Button } from "#ui/components/Button.tsx";
+import { cn } from "#ui/components/cn.ts";
+import {
+  CappedDialogContent,
+  CappedDialogHeader,
+  Dialog,
+  DialogDescription,
+  DialogScrollBody,
+  DialogTitle,
+  FlushDialogFooter,
+} from "#ui/components/Dialog.tsx";
+import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
+import { useStrings } from "#ui/strings/language.tsx";
+
+interface WriteDialogProps {
+  readonly title: ReactNode;
+  readonly description: string;
+  /** The label of the submit button. */
+  readonly action: string;
+  readonly canSubmit: boolean;
+  /** Disables every control and keeps the dialog open. */
+  readonly isBusy: boolean;
+  readonly error: string | undefined;
+  readonly onSubmit: () => unknown;
+  readonly onClose: () => void;
+  readonly className?: string;
+  readonly children: ReactNode;
+}
+
+/** The frame of the password, correction and leave dialogs. Render it to open it. */
+export function WriteDialog(props: WriteDialogProps) {
+  const { title, description, action, canSubmit, isBusy, error, onSubmit, onClose, className, children } = props;
+  const t = useStrings();
+
+  function submit(event: FormEvent) {
+    event.preventDefault();
+    if (canSubmit) onSubmit();
+  }
+
+  return (
+    <Dialog open onOpenChange={() => !isBusy && onClose()}>
+      {/* Its top edge is fixed, so that the fields stay where they are when a message appears below them. */}
+      <CappedDialogContent
+        className={cn("mt-[8dvh] max-h-[calc(92dvh-1rem)] sm:max-w-112", className)}
+        showCloseButton={false}
+      >
+        <form noValidate className="contents" onSubmit={submit}>
+          <CappedDialogHeader>
+            <DialogTitle className="flex items-center gap-near [&>svg]:size-5">{title}</DialogTitle>
+            <DialogDescription>{description}</DialogDescription>
+          </CappedDialogHeader>
+          <DialogScrollBody>
+            <fieldset disabled={isBusy} className="flex min-w-0 flex-col gap-field">
+              {children}
+            </fieldset>
+          </DialogScrollBody>
+          <div className={cn("px-group", error && "pb-field")}>
+            <ErrorRegion error={error} />
+          </div>
+          <FlushDialogFooter>
+            <Button variant="outline" disabled={isBusy} onClick={onClose}>
+              {t.cancel}
+            </Button>
+            <Button type="submit" disabled={isBusy || !canSubmit}>
+              {action}
+            </Button>
+          </FlushDialogFooter>
+        </form>
+      </CappedDialogContent>
+    </Dialog>
+  );
+}

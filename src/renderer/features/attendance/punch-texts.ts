@@ -1,0 +1,19 @@
+import type { TimePunch } from "#shared/collections/time-punch/time-punch.schema.ts";
+import type { ClockBoard } from "#ui/db/attendance/board.ts";
+import { fill } from "#ui/strings/fill.ts";
+import type { Strings } from "#ui/strings/string-table.ts";
+import { timeText } from "#ui/utils/brand-dates.ts";
+
+/** What it takes to tell the time at a branch. */
+export type BranchClock = Pick<ClockBoard, "zone" | "countryCode">;
+
+export const clockTime = (instant: string, clock: BranchClock): string => timeText(instant, clock, clock.zone);
+
+export const inSinceText = (since: string, clock: BranchClock, t: Strings): string =>
+  fill(t.clockInSince, { time: clockTime(since, clock) });
+
+export const punchText = ({ kind, at }: TimePunch, clock: BranchClock, t: Strings): string =>
+  fill(kind === "in" ? t.clockChipIn : t.clockChipOut, { time: clockTime(at, clock) });
+
+export const punchDoneText = ({ kind, at, userName }: TimePunch, clock: BranchClock, t: Strings): string =>
+  fill(kind === "in" ? t.clockDoneIn : t.clockDoneOut, { name: userName, time: clockTime(at, clock) });

@@ -1,0 +1,72 @@
+import { useId, useState } from "react";
+import type { BusinessDate } from "#shared/utils/business-date.ts";
+import { Button } from "#ui/components/Button.tsx";
+import { ConfirmDialog } from "#ui/components/ConfirmDialog.tsx";
+import { Latin } from "#ui/components/Latin.tsx";
+import { clockBoard$ } from "#ui/db/attendance/board.ts";
+import { type ClockContext, mayManageClockHere } from "#ui/db/attendance/permissions.ts";
+import { inSinceText } from "#ui/features/attendance/punch-texts.ts";
+import { useTolerantStream } from "#ui/hooks/streams.ts";
+import { useClockOuts } from "#ui/screens/day-closing/useClockOuts.ts";
+import { fill } from "#ui/strings/fill.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+/** Renders nothing when nobody is in, or for a user who may not clock people out. */
+export function StillClockedIn({ context, today }: { readonly context: ClockContext; readonly today: BusinessDate }) {
+  const t = useStrings();
+  const headingId = useId();
+  const { brandId, storeId } = context;
+  const input = mayManageClockHere(context) && { brandId, storeId, today };
+  const board = useTolerantStream("still clocked in", clockBoard$, input);
+  const { isBusy, busyId, clockOutOne, clockOutAll } = useClockOuts(context);
+  const [isAsking, setAsking] = useState(false);
+
+  const people = board?.rows.flatMap(({ user, state }) => (state.clockedIn ? [{ ...user, since: state.since }] : []));
+  const isEmpty = !board || !people || people.length === 0;
+  // The last person can leave while the question is open; it must not come back with the next clock-in.
+  if (isEmpty && isAsking) setAsking(false);
+  if (isEmpty) return null;
+  return (
+    <section aria-labelledby={headingId} className="divide-y rounded-card border bg-card text-card-foreground">
+      <div className="flex min-h-row items-center justify-between gap-near px-group py-tight">
+        <h2 id={headingId} className="text-sm font-title">
+          {t.clockStillIn} <Latin>({people.length})</Latin>
+        </h2>
+        {people.length > 1 && (
+          <Button variant="outline" size="sm" disabled={isBusy} onClick={() => setAsking(true)}>
+            {t.clockOutAll}
+          </Button>
+        )}
+      </div>
+      <ul className="divide-y">
+        {people.map((person) => (
+          <li key={person.id} className="flex min-h-row items-center gap-field px-group py-tight">
+            <bdi className="truncate font-label">{person.name}</bdi>
+            <span className="flex-1 whitespace-nowrap text-muted-foreground">
+              {inSinceText(person.since, board, t)}
+            </span>
+            <Button
+              variant="outline"
+              size="sm"
+              aria-label={fill(t.clockButtonOutName, { name: person.name })}
+              disabled={isBusy}
+              onClick={() => void clockOutOne(person, board)}
+            >
+              {busyId === person.id ? t.clockSaving : t.clockButtonOut}
+            </Button>
+          </li>
+        ))}
+      </ul>
+      <p className="px-group py-field text-xs text-muted-foreground">{t.clockStillInHint}</p>
+      {isAsking && (
+        <ConfirmDialog
+          title={t.clockOutAllTitle}
+          body={fill(t.clockOutAllBody, { count: people.length })}
+          action={t.clockOutAll}
+          onConfirm={() => void clockOutAll(people, board)}
+          onClose={() => setAsking(false)}
+        />
+      )}
+    </section>
+  );
+}

@@ -1,0 +1,96 @@
+import type { TimePunch } from "#shared/collections/time-punch/time-punch.schema.ts";
+import type { PunchKind } from "#shared/constants/attendance.ts";
+import { type BusinessDate, businessDateInZone } from "#shared/utils/business-date.ts";
+import { groupBy } from "#shared/utils/group-by.ts";
+import { compareInstants, isAfter } from "#shared/utils/instants.ts";
+import type { TradingZone } from "#shared/utils/trading-zone.ts";
+
+/** Every list of punches here is one person's, at one branch. */
+type Punch = Pick<TimePunch, "id" | "kind" | "at" | "businessDate" | "replacesPunchId">;
+
+export type ClockState = { readonly clockedIn: false } | { readonly clockedIn: true; readonly since: string };
+
+export interface MissingClockOut {
+  readonly date: BusinessDate;
+  /** The clock-in that was left open. */
+  readonly punchId: string;
+}
+
+const CLOCK_GAP_MINUTES = 5;
+
+/** Ids break a tie, so that all tills agree. */
+export const inTimeOrder = <P extends Punch>(punches: readonly P[]): P[] =>
+  [...punches].sort((one, other) => compareInstants(one.at, other.at) || (one.id < other.id ? -1 : 1));
+
+/** The punches that no correction has replaced, in their given order. */
+export function effectivePunches<P extends Punch>(punches: readonly P[]): P[] {
+  const replaced = new Set(punches.map(({ replacesPunchId }) => replacesPunchId));
+  return punches.filter(({ id }) => !replaced.has(id));
+}
+
+/** In time order, which is not the order of writing once a punch was corrected. */
+export const standingPunchesOn = <P extends Punch>(punches: readonly P[], day: BusinessDate): P[] =>
+  inTimeOrder(effectivePunches(punches).filter(({ businessDate }) => businessDate === day));
+
+export function clockStateOn(punches: readonly Punch[], day: BusinessDate): ClockState {
+  const last = standingPunchesOn(punches, day).at(-1);
+  return last?.kind === "in" ? { clockedIn: true, since: last.at } : { clockedIn: false };
+}
+
+export const nextPunchKind = ({ clockedIn }: ClockState): PunchKind => (clockedIn ? "out" : "in");
+
+/** The days before today that end on a clock-in, newest first. */
+export function missingClockOuts(punches: readonly Punch[], today: BusinessDate): MissingClockOut[] {
+  const days = groupBy(inTimeOrder(effectivePunches(punches)), ({ businessDate }) => businessDate);
+  return [...days].reverse().flatMap(([date, day]) => {
+    const last = day.at(-1);
+    return date < today && last?.kind === "in" ? [{ date, punchId: last.id }] : [];
+  });
+}
+
+export function livePunchProblem(punches: readonly Punch[], kind: PunchKind, today: BusinessDate): string | undefined {
+  if (kind === nextPunchKind(clockStateOn(punches, today))) return undefined;
+  return kind === "in" ? "This person is clocked in already." : "This person is not clocked in.";
+}
+
+/** A live punch dated before the day's last one would be stored, and yet leave the person where they were. */
+export const isBehindLastPunch = (punches: readonly Punch[], today: BusinessDate, now: string): boolean =>
+  standingPunchesOn(punches, today).some(({ at }) => isAfter(at, now));
+
+export function punchCorrectionProblem(
+  punches: readonly Punch[],
+  correction: Omit<Punch, "id">,
+  now: string,
+): string | undefined {
+  const { businessDate, replacesPunchId } = correction;
+  const standing = standingPunchesOn(punches, businessDate);
+  const kept = standing.filter(({ id }) => id !== replacesPunchId);
+  if (replacesPunchId !== undefined && kept.length === standing.length) {
+    return "The punch to replace is not one of that day, or was replaced already.";
+  }
+  const day = [...kept, correction].sort((one, other) => compareInstants(one.at, other.at));
+  if (day.some(({ at }) => isAfter(at, now))) return "A punch cannot lie in the future.";
+  if (new Set(day.map(({ at }) => Date.parse(at))).size < day.length) return "Two punches cannot share a time.";
+  const runsInTurn = day.every(({ kind }, index) => kind === (index % 2 === 0 ? "in" : "out"));
+  return runsInTurn ? undefined : "A day's punches run in, out, in, out.";
+}
+
+/** Checks what the collection's schema cannot: that the fields agree with each other. */
+export function punchRowProblem(
+  punch: Punch & Pick<TimePunch, "reason" | "trustedAt">,
+  zone: TradingZone,
+): string | undefined {
+  const { at, businessDate, reason, replacesPunchId, trustedAt } = punch;
+  if (businessDate !== businessDateInZone(at, zone)) return "A punch belongs to the day of its time.";
+  if (replacesPunchId !== undefined && !reason) return "A correction needs a reason.";
+  if (reason && trustedAt !== undefined) return "A correction has no clock reading.";
+  return undefined;
+}
+
+type Reading = Pick<TimePunch, "at" | "trustedAt">;
+
+/** How far the recording device's clock was behind. */
+export const clockGapMinutes = ({ at, trustedAt = at }: Reading): number =>
+  Math.round(compareInstants(trustedAt, at) / 60_000);
+
+export const hasClockGap = (punch: Reading): boolean => clockGapMinutes(punch) >= CLOCK_GAP_MINUTES;
