@@ -2,6 +2,8 @@ import { mkdir, mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { basename, join } from "node:path";
 import { afterEach, expect, onTestFinished, test } from "vitest";
+import type { EngineTile } from "#pattern/render/tile.ts";
+import { isMotif } from "#ui/builder/tile-kind.ts";
 import { useBuilderPage } from "./builder-page.ts";
 
 const builder = useBuilderPage();
@@ -216,4 +218,44 @@ test.each(["lang=en&theme=dark", "lang=fa&theme=light"])("the switcher stays on 
   await keys("Escape");
   await at('[data-sec="set"] .sec-toggle').click();
   await builder.shoot(`standalone-${look.slice(5, 7)}`);
+});
+
+test("the cutter hands back what is selected on its current strip, as motifs", async () => {
+  const { page } = builder;
+  await open();
+  const cutter = page.getByRole("dialog", { name: "Motif cutter" });
+  const keep = cutter.getByRole("button", { name: "Keep this cut" });
+  async function cutWholeStrip() {
+    await at(".md-stage").scrollIntoViewIfNeeded();
+    const { x = 0, y = 0, width = 0, height = 0 } = (await at(".md-stage svg").boundingBox()) ?? {};
+    await page.mouse.move(x + width - 1, y + height - 1);
+    await page.mouse.down();
+    expect(await keep.isDisabled()).toBe(true);
+    await page.mouse.move(x - 5, y - 5);
+    await page.mouse.up();
+    await keep.click();
+  }
+
+  await builder.run("store.selectLane(store.items[0].id)");
+  await press("Cut a motif");
+  await cutter.waitFor();
+  await keys("Escape");
+  await cutter.waitFor({ state: "detached" });
+  expect(await builder.run("store.selectedLaneId")).not.toBeNull();
+
+  await press("Cut a motif");
+  await cutWholeStrip();
+  await cutter.getByRole("combobox").selectOption({ index: 1 });
+  await cutter.getByText("Nothing selected").waitFor();
+  const strip = await builder.run<string>("store.baseTiles[1].name");
+  await cutWholeStrip();
+  await cutter.getByRole("button", { name: "Motif 1" }).click();
+  await builder.shoot("cutter");
+  await press("Add to the library");
+  await page.getByText("2 motifs were added.").waitFor();
+  const uploads = await builder.run<EngineTile[]>("store.uploads");
+  expect(uploads.map((tile) => [tile.id, tile.name, isMotif(tile)])).toEqual([
+    ["upload-1", `${strip} motif 1`, true],
+    ["upload-2", `${strip} cut 1`, true],
+  ]);
 });

@@ -1,6 +1,8 @@
+import { t } from "#pattern/strings/lookup.ts";
 import { h } from "#ui/builder/dom.ts";
 import type { Inst } from "#ui/builder/env/inst.ts";
 import type { StripsContext } from "#ui/builder/library/strips-panel.ts";
+import { logError } from "#ui/builder/log.ts";
 import type { FramesUi } from "#ui/builder/setups/starters.ts";
 import type { Refs } from "#ui/builder/shell/shell.ts";
 import type { Thumbs } from "#ui/builder/thumbs/thumbs.ts";
@@ -10,7 +12,7 @@ import type { Library } from "#ui/builder/uploads/library.ts";
 export class OptionalFeatures {
   frames: FramesUi | undefined;
   /** For the strips panel, which is built before the library has loaded. */
-  readonly forStrips: Pick<StripsContext, "library" | "controls">;
+  readonly forStrips: Pick<StripsContext, "library" | "controls" | "cutMotif">;
   readonly #inst: Inst;
   readonly #refs: Refs;
   #library: Library | undefined;
@@ -26,13 +28,26 @@ export class OptionalFeatures {
       askRemove: (ids: readonly string[]) => this.#library?.askRemove(ids),
     };
     const controls = { buttons: h("div", { class: "chips" }), status: h("div", { class: "lib-status", hidden: true }) };
-    this.forStrips = { ...(mayHaveUploads && { library }), ...(tracer && refs.strips && { controls }) };
+    const cutMotif = () => void this.#cutMotif().catch((error: unknown) => logError("cutter", error));
+    this.forStrips = { ...(mayHaveUploads && { library }), ...(tracer && refs.strips && { controls, cutMotif }) };
   }
 
   /** The uploads come first: a restored design may use them. */
   async start(thumbs: Thumbs): Promise<void> {
     if (this.forStrips.library) await this.#startUploads();
     await this.#initProject(thumbs);
+  }
+
+  async #cutMotif(): Promise<void> {
+    const inst = this.#inst;
+    const { store } = inst;
+    const library = store.lib;
+    const { openMotifDialog } = await import("#ui/builder/cutter/motif-dialog.ts");
+    if (inst.disposed) return;
+    openMotifDialog(inst, library, (tiles) => {
+      store.addUploads(tiles.map((tile) => ({ ...tile, id: store.nextUploadId() })));
+      inst.toast(t("toast.motifsAdded", { n: tiles.length }));
+    });
   }
 
   async #startUploads(): Promise<void> {

@@ -12,7 +12,7 @@ interface FilterBarProps {
   readonly appliedCount: number;
   readonly onClear: () => void;
   /** What the list shows now, such as its number of rows. */
-  readonly summary?: string | undefined;
+  readonly summary?: ReactNode;
   readonly children: ReactNode;
   /** Groups of chips, in a row of their own. */
   readonly chips?: ReactNode;

@@ -116,12 +116,12 @@ export const ROUTES = {
     needs: [["inventory.return"]],
     entry: { label: "retNav", icon: Undo2, group: "main" },
   }),
-  tappeList: unbuilt("/tappe", {
+  tappeList: route("/tappe", {
     brandHas: "tappe",
     entry: { label: "navDesigns", icon: Layers, group: "main" },
   }),
-  tappeLibrary: unbuilt("/tappe/library", { brandHas: "tappe" }),
-  tappeEditor: unbuilt("/tappe/:setId", { brandHas: "tappe" }),
+  tappeLibrary: route("/tappe/library", { brandHas: "tappe" }),
+  tappeEditor: route("/tappe/:setId", { brandHas: "tappe" }),
   alerts: route("/alerts"),
   myPay: unbuilt("/my-pay"),
   sync: route("/settings/sync", {

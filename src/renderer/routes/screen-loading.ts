@@ -18,6 +18,9 @@ const SCREENS: ScreenLoaders = {
   printTags: async () => (await import("#ui/screens/tags/PrintTagsScreen.tsx")).PrintTagsScreen,
   settings: async () => (await import("#ui/screens/settings/SettingsScreen.tsx")).SettingsScreen,
   sync: async () => (await import("#ui/screens/sync/SyncScreen.tsx")).SyncScreen,
+  tappeEditor: async () => (await import("#ui/screens/tappe/editor/TappeEditorScreen.tsx")).TappeEditorScreen,
+  tappeLibrary: async () => (await import("#ui/screens/tappe/library/TappeLibraryScreen.tsx")).TappeLibraryScreen,
+  tappeList: async () => (await import("#ui/screens/tappe/list/TappeListScreen.tsx")).TappeListScreen,
 };
 
 type Routes = typeof ROUTES;

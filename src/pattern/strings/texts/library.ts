@@ -119,5 +119,6 @@ export const LIBRARY_TEXTS: Wordings = {
   "md.nothingInside": ["No shape lies inside the box.", "شکلی درون کادر نیست."],
   "md.selected": ["{n} selected", "{n} انتخاب شده"],
   "md.shapes": ["{n} shapes inside the box", "{n} شکل درون کادر", "One shape inside the box"],
+  "md.strip": ["Strip to cut from", "نواری که از آن بریده می‌شود"],
   "md.title": ["Cut motifs from a strip", "بریدن گل از نوار"],
 };

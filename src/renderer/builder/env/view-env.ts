@@ -14,7 +14,7 @@ export interface ViewEnv {
 }
 
 /** An open dialog, or the motif cutter's backdrop. */
-export const MODAL_SELECTOR = "dialog[open], .md-back";
+export const MODAL_SELECTOR = "dialog[open]";
 
 /** For a view outside any builder. Its key listeners stay for the life of the page. */
 export const DOCUMENT_ENV: ViewEnv = {

@@ -31,6 +31,9 @@ export const usePatternLang = (): Lang => (useLanguage().language === "fa" ? "fa
 export const useRememberedDesign = (key: string | undefined): string | undefined =>
   useSyncExternalStore(subscribeToDesignMemory, () => (key === undefined ? undefined : readRememberedDesign(key)));
 
+/** One list for all who have no questions, so that it defeats no memo. */
+export const NO_FIELDS: readonly TappeField[] = [];
+
 export type TappeFieldsState =
   | { readonly status: "loading" | "failed" }
   | { readonly status: "ready"; readonly fields: readonly TappeField[] };

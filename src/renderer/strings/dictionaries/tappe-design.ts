@@ -71,6 +71,7 @@ const en = {
   tdSavedState: "Saved",
   tdUpToDate: "Up to date",
   tdRetry: "Try again",
+  tdNameNotSaved: "The name “{name}” is taken, so the design kept its old name. Everything else was saved.",
   tdLinksHide: "Hide till links",
   tdLinksShow: "Show till links",
 
@@ -195,6 +196,7 @@ const en = {
   tdImpSame: "Already there",
   tdImpChanged: "Will be updated",
   tdImpBlocked: "Refused",
+  tdImpLaterRefused: "Refused further down the file",
   tdImpNoCode: "(no code)",
   tdImpChangedWarn:
     "Tiles marked Update already exist with this code but a different drawing. Importing replaces the drawing.",
@@ -281,6 +283,7 @@ const fa: Translated<typeof en> = {
   tdSavedState: "ذخیره شد",
   tdUpToDate: "به‌روز",
   tdRetry: "تلاش دوباره",
+  tdNameNotSaved: "نام «{name}» تکراری است، پس طرح با نام قبلی ماند. بقیهٔ تغییرها ذخیره شد.",
   tdLinksHide: "پنهان کردن وصل‌های صندوق",
   tdLinksShow: "نمایش وصل‌های صندوق",
 
@@ -402,6 +405,7 @@ const fa: Translated<typeof en> = {
   tdImpSame: "از قبل هست",
   tdImpChanged: "به‌روز می‌شود",
   tdImpBlocked: "رد شده",
+  tdImpLaterRefused: "ردشده‌ها در ادامهٔ فایل",
   tdImpNoCode: "(بدون کد)",
   tdImpChangedWarn: "آن‌هایی که «به‌روز می‌شود» دارند با همین کد ولی نقش دیگری موجودند. وارد کردن، نقش را عوض می‌کند.",
   tdImpProbNoPaths: "بدون نقش",
@@ -487,6 +491,7 @@ const ur: Translated<typeof en> = {
   tdSavedState: "محفوظ",
   tdUpToDate: "تازہ ترین",
   tdRetry: "دوبارہ کوشش کریں",
+  tdNameNotSaved: "نام ”{name}“ پہلے سے موجود ہے، اس لیے ڈیزائن کا پرانا نام ہی رہا۔ باقی سب محفوظ ہو گیا۔",
   tdLinksHide: "ٹرمینل کے جوڑ چھپائیں",
   tdLinksShow: "ٹرمینل کے جوڑ دکھائیں",
 
@@ -608,6 +613,7 @@ const ur: Translated<typeof en> = {
   tdImpSame: "پہلے سے موجود",
   tdImpChanged: "اپڈیٹ ہوگا",
   tdImpBlocked: "مسترد",
+  tdImpLaterRefused: "فائل میں آگے مسترد شدہ",
   tdImpNoCode: "(کوڈ نہیں)",
   tdImpChangedWarn:
     "جن پر ”اپڈیٹ ہوگا“ لکھا ہے وہ اسی کوڈ سے مگر مختلف نقش کے ساتھ موجود ہیں۔ امپورٹ کرنے سے نقش بدل جائے گا۔",

@@ -1,36 +1,30 @@
 import Copy from "lucide-react/icons/copy";
-import Link2 from "lucide-react/icons/link-2";
-import { useEffect, useEffectEvent, useState } from "react";
-import { toast } from "sonner";
+import { useEffect, useState } from "react";
 import { setToState } from "#pattern/design/editing.ts";
 import type { ReadyResolution } from "#pattern/design/resolve.ts";
 import type { TappeField } from "#pattern/design/tappe-fields.ts";
-import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
 import type { TappeTile } from "#shared/collections/tappe-tile/tappe-tile.schema.ts";
 import { TAPPE_SET_CHOICE_GROUP } from "#shared/constants/patterns.ts";
 import type { SetState } from "#shared/utils/garment-design.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
-import { saveBeforeLeaving } from "#ui/boot/last-saves.ts";
 import { BuilderHost } from "#ui/builder/BuilderHost.tsx";
-import { completeState, defaultParams } from "#ui/builder/store/state.ts";
 import { Button } from "#ui/components/Button.tsx";
-import { createSet, saveSet } from "#ui/db/tappe/set-writes.ts";
+import { createSet } from "#ui/db/tappe/set-writes.ts";
 import { PreviewLoading } from "#ui/features/image-libraries/PreviewBody.tsx";
-import { payloadOfEdit, payloadOfSet, type TillLinks } from "#ui/features/tappe/customise/design-payload.ts";
-import { createDesignSaver, type SaveStatus } from "#ui/features/tappe/customise/design-saver.ts";
+import { payloadOfEdit } from "#ui/features/tappe/customise/design-payload.ts";
 import { SaveChip } from "#ui/features/tappe/customise/SaveChip.tsx";
-import { useLinkedBuilder } from "#ui/features/tappe/customise/useLinkedBuilder.ts";
+import { useAutosave } from "#ui/features/tappe/customise/useAutosave.ts";
+import { openingState, useLinkedBuilder } from "#ui/features/tappe/customise/useLinkedBuilder.ts";
+import { LinksToggle } from "#ui/features/tappe/links/LinksToggle.tsx";
 import { TillLinksPanel } from "#ui/features/tappe/links/TillLinksPanel.tsx";
 import { pickDesign, uniqueDesignName } from "#ui/features/tappe/preview/design-choice.ts";
 import { DesignNameDialog } from "#ui/features/tappe/preview/DesignNameDialog.tsx";
 import type { TappeAdjust, TappeOrderDesign } from "#ui/features/tappe/preview/order-design.ts";
-import { useTappeFields } from "#ui/features/tappe/tappe-reads.ts";
-import { tappeWriteErrorText } from "#ui/features/tappe/write-error-text.ts";
+import { NO_FIELDS, useTappeFields } from "#ui/features/tappe/tappe-reads.ts";
 import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 const LINKS_OPEN_FROM_PX = 1400;
-const NO_FIELDS: readonly TappeField[] = [];
 
 interface CustomiseViewProps {
   readonly resolution: ReadyResolution;
@@ -70,7 +64,12 @@ function Editor({
     tiles: design.tiles,
     fields,
   });
-  const { saver, status } = useAutosave(opened, state, links, userId);
+  const { saver, status } = useAutosave(opened.set, userId);
+  const [openedLinks] = useState(links);
+  useEffect(() => {
+    if (state !== opened.state || links !== openedLinks)
+      saver.change(payloadOfEdit(opened.set, opened.state, state, links));
+  }, [saver, opened, openedLinks, state, links]);
   const [showsLinks, setShowsLinks] = useState(innerWidth >= LINKS_OPEN_FROM_PX);
   const [isCopying, setCopying] = useState(false);
 
@@ -103,16 +102,7 @@ function Editor({
           <Copy />
           {t.customiseSaveAsNew}
         </Button>
-        <Button
-          variant="outline"
-          size="icon-sm"
-          aria-label={showsLinks ? t.tdLinksHide : t.tdLinksShow}
-          title={showsLinks ? t.tdLinksHide : t.tdLinksShow}
-          aria-pressed={showsLinks}
-          onClick={() => setShowsLinks(!showsLinks)}
-        >
-          <Link2 />
-        </Button>
+        <LinksToggle isOpen={showsLinks} onChange={setShowsLinks} />
       </div>
       <div className="flex min-h-0 flex-1 gap-field">
         <div className="min-w-0 flex-1">
@@ -134,41 +124,9 @@ function Editor({
   );
 }
 
-/** Completed as the builder completes it, so that what the builder adds never counts as an edit. */
 function garmentState(resolution: ReadyResolution, tiles: readonly TappeTile[]): SetState {
   const own = setToState(resolution.set, tiles, NO_FIELDS, { sample: false });
   const answered = Object.entries(resolution.state.groupAssignments).filter(([, tileId]) => tileId);
   const groupAssignments = { ...own.groupAssignments, ...Object.fromEntries(answered) };
-  return completeState({ ...own, params: resolution.state.params, groupAssignments }, defaultParams());
-}
-
-function useAutosave(
-  opened: { readonly set: TappeSet; readonly state: SetState },
-  state: SetState,
-  links: TillLinks,
-  userId: string,
-) {
-  const t = useStrings();
-  const { database } = useBoot();
-  const { set } = opened;
-  const [status, setStatus] = useState<SaveStatus>({ kind: "upToDate" });
-  const [openedLinks] = useState(links);
-  const [saver] = useState(() =>
-    createDesignSaver(payloadOfSet(set), (changes) => saveSet(database, userId, set.id, changes), setStatus),
-  );
-  useEffect(() => {
-    if (state !== opened.state || links !== openedLinks)
-      saver.change(payloadOfEdit(opened.set, opened.state, state, links));
-  }, [saver, opened, openedLinks, state, links]);
-
-  const saveLast = useEffectEvent(async () => {
-    const refusal = await saver.flush();
-    if (!refusal) return;
-    toast.error(fill(t.customiseLastSaveFailed, { name: set.name }), { description: tappeWriteErrorText(t, refusal) });
-  });
-  useEffect(() => {
-    const leave = saveBeforeLeaving(() => saveLast());
-    return () => void leave();
-  }, []);
-  return { saver, status };
+  return openingState({ ...own, params: resolution.state.params, groupAssignments });
 }

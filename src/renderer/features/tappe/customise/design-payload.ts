@@ -5,6 +5,7 @@ import type { SetState } from "#shared/utils/garment-design.ts";
 import type { SetChanges } from "#ui/db/tappe/set-writes.ts";
 
 const FIELDS = [
+  "name",
   "params",
   "linkMap",
   "locked",
@@ -46,6 +47,7 @@ export function payloadOfEdit(set: TappeSet, opened: SetState, state: SetState, 
   return normalise({
     ...lists,
     ...links,
+    name: set.name,
     groupBindings: [...links.groupBindings],
     params,
     unit: state.unit,
@@ -63,6 +65,7 @@ export function changesBetween(saved: DesignPayload, wanted: DesignPayload): Set
 function normalise(design: DesignPayload): DesignPayload {
   const exportOptions = exportOptionsOf(design);
   return {
+    name: design.name,
     params: sorted(design.params, ({ key }) => key).map(({ key, value }) => ({ key, value })),
     linkMap: sorted(design.linkMap, ({ itemId }) => itemId).map(({ itemId, groupId }) => ({ itemId, groupId })),
     locked: sorted(design.locked, (id) => id),

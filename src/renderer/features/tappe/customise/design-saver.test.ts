@@ -55,6 +55,33 @@ test("a refused save is reported, and sent again only when asked", async () => {
   expect(sent()).toEqual([{ unit: "in" }, { unit: "in" }]);
 });
 
+test("a taken name holds every save back but the last, which stores the rest without it", async () => {
+  const { saver, saves, sent } = start();
+  const answerWith = async (result: TappeWriteResult<null>) => {
+    await vi.advanceTimersByTimeAsync(400);
+    saves.at(-1)?.answer(result);
+  };
+  const taken = { ok: false, code: "DUPLICATE", params: {} } as const;
+  saver.rename(" Rose ");
+  saver.change({ ...stored, unit: "in" });
+  await answerWith(taken);
+  const last = saver.saveLast();
+  await answerWith(taken);
+  await answerWith({ ok: true, value: null });
+  expect(await last).toEqual({ takenName: "Rose", refusal: undefined });
+  expect(sent()).toEqual([{ name: "Rose", unit: "in" }, { name: "Rose", unit: "in" }, { unit: "in" }]);
+});
+
+test("a name that is cleared keeps the one saved last, also while that save runs", async () => {
+  const { saver, saves, sent, statuses } = start();
+  saver.rename("Rose");
+  await vi.advanceTimersByTimeAsync(400);
+  saver.rename("  ");
+  saves[0]?.answer({ ok: true, value: null });
+  await vi.advanceTimersByTimeAsync(1000);
+  expect([sent(), statuses.at(-1)]).toEqual([[{ name: "Rose" }], "saved"]);
+});
+
 test("only what was edited is saved: not the garment's size, the builder's defaults or a question not yet chosen", () => {
   const exportOptions = { infoBlock: true, cropMarks: true, workspaceGuides: true };
   const opened = { ...emptyStateOf(set), params: { wajab: 6, includeBack: 0, cornerFit: 1 }, exportOptions };

@@ -9,6 +9,13 @@ export type SaveStatus =
   | { readonly kind: "upToDate" | "saved" | "dirty" | "saving" }
   | { readonly kind: "error"; readonly code: TappeWriteCode };
 
+/** How the save ended that nobody waits for. */
+export interface LastSave {
+  readonly refusal?: TappeWriteCode | undefined;
+  /** The name that another design has, and that was left out. */
+  readonly takenName?: string;
+}
+
 /** Saves what differs from the stored design shortly after the last change, one save at a time. */
 export function createDesignSaver(
   stored: DesignPayload,
@@ -18,48 +25,71 @@ export function createDesignSaver(
   const inTurn = createQueue();
   let saved = stored;
   let latest = stored;
+  let typedName = "";
   let isSaving = false;
   let timer: ReturnType<typeof setTimeout> | undefined;
 
+  const wanted = (name = typedName): DesignPayload => ({ ...latest, name: name || saved.name });
+
   function reportRest(): void {
-    if (changesBetween(saved, latest)) onStatus({ kind: "dirty" });
+    if (changesBetween(saved, wanted())) onStatus({ kind: "dirty" });
     else onStatus({ kind: saved === stored ? "upToDate" : "saved" });
   }
 
-  async function saveLatest(): Promise<TappeWriteCode | undefined> {
-    const sent = latest;
+  /** Goes on until nothing differs, since edits are made while a save runs. */
+  async function saveAll(next: () => DesignPayload): Promise<TappeWriteCode | undefined> {
+    clearTimeout(timer);
+    const sent = next();
     const changes = changesBetween(saved, sent);
-    if (changes) {
-      isSaving = true;
-      onStatus({ kind: "saving" });
-      const result = await save(changes);
-      isSaving = false;
-      if (!result.ok) {
-        onStatus({ kind: "error", code: result.code });
-        return result.code;
-      }
-      saved = sent;
+    if (!changes) {
+      reportRest();
+      return undefined;
     }
-    reportRest();
-    return undefined;
+    isSaving = true;
+    onStatus({ kind: "saving" });
+    const result = await save(changes);
+    isSaving = false;
+    if (!result.ok) {
+      onStatus({ kind: "error", code: result.code });
+      return result.code;
+    }
+    saved = sent;
+    return saveAll(next);
   }
 
   /** Saves now. Resolves to the refusal, if there is one. */
-  function flush(): Promise<TappeWriteCode | undefined> {
+  const flush = () => inTurn(() => saveAll(wanted));
+
+  /** A taken name must not cost the rest of the work when nobody is left to change it. */
+  async function saveLast(): Promise<LastSave> {
+    const refusal = await saveAll(wanted);
+    if (refusal !== "DUPLICATE") return { refusal };
+    return { takenName: typedName, refusal: await saveAll(() => wanted("")) };
+  }
+
+  // Also for a change back to what was saved: a save under way is about to store something else.
+  function saveSoon(): void {
     clearTimeout(timer);
-    return inTurn(saveLatest);
+    timer = setTimeout(() => void flush(), DEBOUNCE_MS);
+    if (!isSaving) reportRest();
   }
 
   return {
     flush,
-    latest: () => latest,
+    saveSoon,
+    saveLast: () => inTurn(saveLast),
+    latest: () => wanted(),
+    /** The payload's name is not read: `rename` changes that. */
     change(payload: DesignPayload): void {
       if (!changesBetween(latest, payload)) return;
       latest = payload;
-      // Also for a change back to what was saved: a save under way is about to store something else.
-      clearTimeout(timer);
-      timer = setTimeout(() => void flush(), DEBOUNCE_MS);
-      if (!isSaving) reportRest();
+      saveSoon();
+    },
+    /** An empty name keeps the one that was saved last. */
+    rename(name: string): void {
+      if (name.trim() === typedName) return;
+      typedName = name.trim();
+      saveSoon();
     },
   };
 }

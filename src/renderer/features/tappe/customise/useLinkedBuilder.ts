@@ -10,6 +10,7 @@ import type { TappeTile } from "#shared/collections/tappe-tile/tappe-tile.schema
 import type { SetState } from "#shared/utils/garment-design.ts";
 import type { BuilderHostProps } from "#ui/builder/BuilderHost.tsx";
 import type { BuilderHandle } from "#ui/builder/mount.ts";
+import { completeState, defaultParams } from "#ui/builder/store/state.ts";
 import { useTheme } from "#ui/components/theme.tsx";
 import type { TillLinks } from "#ui/features/tappe/customise/design-payload.ts";
 import type { TillLinksPanelProps } from "#ui/features/tappe/links/panel-props.ts";
@@ -21,10 +22,15 @@ interface LinkedBuilderSources {
   readonly initialState: SetState;
   readonly tiles: readonly TappeTile[];
   readonly fields: readonly TappeField[];
+  /** Key the `BuilderHost` by it. The new builder starts from what was edited so far. */
+  readonly readOnly?: boolean;
 }
 
+/** Completed as the builder completes it, so that what the builder adds never counts as an edit. */
+export const openingState = (state: SetState): SetState => completeState(state, defaultParams());
+
 /** Keeps a builder and the till links panel beside it in step. Returns the props of both, and what was edited. */
-export function useLinkedBuilder({ set, initialState, tiles, fields }: LinkedBuilderSources) {
+export function useLinkedBuilder({ set, initialState, tiles, fields, readOnly = false }: LinkedBuilderSources) {
   const lang = usePatternLang();
   const theme = useTheme().theme === "dark" ? "dark" : "light";
   const [handle, setHandle] = useState<BuilderHandle | null>(null);
@@ -61,7 +67,8 @@ export function useLinkedBuilder({ set, initialState, tiles, fields }: LinkedBui
   );
 
   const builder: BuilderHostProps = {
-    initialState,
+    initialState: state,
+    readOnly,
     library,
     lang,
     theme,
@@ -84,7 +91,7 @@ export function useLinkedBuilder({ set, initialState, tiles, fields }: LinkedBui
     tiles,
     showLinks,
     activeGroupId: groups.find(({ itemIds }) => itemIds.includes(selectedId))?.id ?? null,
-    readOnly: false,
+    readOnly,
     isDefault: isActiveDefault(set),
     onShowLinks: (isShown) => handle?.store.setShowLinks(isShown),
     onAliases: setCodeAliases,

@@ -30,7 +30,7 @@ export function AliasesTab(props: TillLinksPanelProps) {
             <li key={alias.code} className="flex min-h-target items-center gap-near border-b">
               <Latin className="truncate font-label">{alias.code}</Latin>
               <ArrowRight aria-hidden className="size-4 shrink-0 rtl:-scale-x-100" />
-              {tile && <TileArt tile={tile} className="size-7" />}
+              {tile && <TileArt tile={tile} className="h-7 w-14" />}
               <span className="flex-1">{tile ? <Latin>{tile.code}</Latin> : t.tdTileGone}</span>
               {!readOnly && (
                 <IconAction

@@ -152,7 +152,7 @@ function FixedTile({
   const t = useStrings();
   return (
     <Button variant="outline" className="justify-start px-near" {...button}>
-      {tile && <TileArt tile={tile} className="size-7" />}
+      {tile && <TileArt tile={tile} className="h-7 w-14" />}
       {tile ? <Latin>{tile.code}</Latin> : t.tdTileGone}
       <span className="flex-1 truncate text-start text-muted-foreground">{tile?.name ?? t.tdPickTile}</span>
       <span className="text-primary">{t.tdChange}</span>

@@ -1,4 +1,4 @@
-import { type FormEvent, useId, useState } from "react";
+import { type FormEvent, type ReactNode, useId, useState } from "react";
 import { MAX_TAPPE_NAME_LENGTH } from "#shared/constants/patterns.ts";
 import { Button } from "#ui/components/Button.tsx";
 import {
@@ -20,14 +20,24 @@ interface DesignNameDialogProps {
   readonly title: string;
   readonly help: string;
   readonly initialName: string;
+  readonly labels?: Readonly<Record<"name" | "cancel" | "create" | "creating", string>>;
   /** Gets the trimmed name. Resolves to the refusal, if there is one. */
   readonly onConfirm: (name: string) => Promise<TappeWriteCode | undefined>;
   readonly onClose: () => void;
+  /** Further choices, under the name. */
+  readonly children?: ReactNode;
 }
 
 /** Open for as long as it is rendered. */
-export function DesignNameDialog({ title, help, initialName, onConfirm, onClose }: DesignNameDialogProps) {
+export function DesignNameDialog(props: DesignNameDialogProps) {
   const t = useStrings();
+  const { title, help, initialName, onConfirm, onClose, children } = props;
+  const labels = props.labels ?? {
+    name: t.customiseName,
+    cancel: t.customiseCancel,
+    create: t.customiseCreate,
+    creating: t.customiseCreating,
+  };
   const boxId = useId();
   const [name, setName] = useState(initialName.slice(0, MAX_TAPPE_NAME_LENGTH));
   const [isBusy, setBusy] = useState(false);
@@ -56,7 +66,7 @@ export function DesignNameDialog({ title, help, initialName, onConfirm, onClose 
         </DialogHeader>
         <form className="grid gap-group" onSubmit={(event) => void submit(event)}>
           <div className="grid gap-tight">
-            <Label htmlFor={boxId}>{t.customiseName}</Label>
+            <Label htmlFor={boxId}>{labels.name}</Label>
             <Input
               id={boxId}
               value={name}
@@ -71,12 +81,13 @@ export function DesignNameDialog({ title, help, initialName, onConfirm, onClose 
               {refusal && tappeWriteErrorText(t, refusal)}
             </DialogMessage>
           </div>
+          {children}
           <DialogFooter>
             <Button variant="outline" disabled={isBusy} onClick={onClose}>
-              {t.customiseCancel}
+              {labels.cancel}
             </Button>
             <Button type="submit" disabled={!canSubmit} focusableWhenDisabled>
-              {isBusy ? t.customiseCreating : t.customiseCreate}
+              {isBusy ? labels.creating : labels.create}
             </Button>
           </DialogFooter>
         </form>

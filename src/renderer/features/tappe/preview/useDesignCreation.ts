@@ -1,9 +1,7 @@
 import { toast } from "sonner";
-import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
-import { createSet } from "#ui/db/tappe/set-writes.ts";
 import type { TappeWriteCode } from "#ui/db/tappe/write-result.ts";
-import type { TillDatabase } from "#ui/db/till-database.ts";
+import { createBlankDesign } from "#ui/features/tappe/blank-design.ts";
 import { pickDesign, uniqueDesignName } from "#ui/features/tappe/preview/design-choice.ts";
 import type { TappeAdjust, TappeOrderDesign } from "#ui/features/tappe/preview/order-design.ts";
 import { useTappeUserId } from "#ui/features/tappe/tappe-reads.ts";
@@ -44,13 +42,4 @@ export function useDesignCreation(
       return undefined;
     },
   };
-}
-
-async function createBlankDesign(
-  database: TillDatabase,
-  userId: string,
-  named: { readonly name: string; readonly businessLine: BusinessLine; readonly makeDefault: boolean },
-) {
-  const { blankSetContent } = await import("#pattern/design/blank-set.ts");
-  return createSet(database, userId, { ...named, ...blankSetContent() });
 }

@@ -1,0 +1,40 @@
+import { useEffect, useEffectEvent, useState } from "react";
+import { toast } from "sonner";
+import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
+import { useBoot } from "#ui/boot/boot-value.ts";
+import { saveBeforeLeaving } from "#ui/boot/last-saves.ts";
+import { saveSet } from "#ui/db/tappe/set-writes.ts";
+import { payloadOfSet } from "#ui/features/tappe/customise/design-payload.ts";
+import { createDesignSaver, type SaveStatus } from "#ui/features/tappe/customise/design-saver.ts";
+import { tappeWriteErrorText } from "#ui/features/tappe/write-error-text.ts";
+import { fill } from "#ui/strings/fill.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+/**
+ * Returns a saver that starts from the set as it is at first. It saves once more when the editor goes or turns
+ * read-only, and when the till is closed.
+ */
+export function useAutosave(set: TappeSet, userId: string, readOnly = false) {
+  const t = useStrings();
+  const { database } = useBoot();
+  const [status, setStatus] = useState<SaveStatus>({ kind: "upToDate" });
+  const [saver] = useState(() =>
+    createDesignSaver(payloadOfSet(set), (changes) => saveSet(database, userId, set.id, changes), setStatus),
+  );
+
+  const saveLast = useEffectEvent(async () => {
+    const { refusal, takenName } = await saver.saveLast();
+    if (refusal) {
+      const description = tappeWriteErrorText(t, refusal);
+      toast.error(fill(t.customiseLastSaveFailed, { name: set.name }), { description });
+    } else if (takenName) toast.warning(fill(t.tdNameNotSaved, { name: takenName }));
+  });
+  useEffect(() => {
+    if (readOnly) return undefined;
+    // A design that is brought back may still hold what its last save could not store.
+    saver.saveSoon();
+    const leave = saveBeforeLeaving(() => saveLast());
+    return () => void leave();
+  }, [saver, readOnly]);
+  return { saver, status };
+}

@@ -1,0 +1,90 @@
+import { useEffect, useState } from "react";
+import { setToState } from "#pattern/design/editing.ts";
+import { templateFor } from "#pattern/design/stored-template.ts";
+import type { TappeField } from "#pattern/design/tappe-fields.ts";
+import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
+import type { TappeTile } from "#shared/collections/tappe-tile/tappe-tile.schema.ts";
+import { BuilderHost } from "#ui/builder/BuilderHost.tsx";
+import { Alert } from "#ui/components/Alert.tsx";
+import { payloadOfEdit } from "#ui/features/tappe/customise/design-payload.ts";
+import { SaveChip } from "#ui/features/tappe/customise/SaveChip.tsx";
+import { useAutosave } from "#ui/features/tappe/customise/useAutosave.ts";
+import { openingState, useLinkedBuilder } from "#ui/features/tappe/customise/useLinkedBuilder.ts";
+import { LinksToggle } from "#ui/features/tappe/links/LinksToggle.tsx";
+import { TillLinksPanel } from "#ui/features/tappe/links/TillLinksPanel.tsx";
+import { DesignActions, DesignBadge } from "#ui/screens/tappe/DesignActions.tsx";
+import { NameField } from "#ui/screens/tappe/editor/NameField.tsx";
+import { useStrings } from "#ui/strings/language.tsx";
+
+interface SetEditorProps {
+  /** Its content is read once. Later versions change only whether it is active, the default, and the name in notices. */
+  readonly set: TappeSet;
+  readonly tiles: readonly TappeTile[];
+  readonly fields: readonly TappeField[];
+  readonly fieldsFailed: boolean;
+  readonly userId: string;
+  readonly offersDefault: boolean;
+}
+
+export function SetEditor(props: SetEditorProps) {
+  const t = useStrings();
+  if (templateFor(props.set).status === "ready") return <Editor {...props} />;
+  // Merely opening a newer till's design would save it without the sizes that this one does not know.
+  return (
+    <p role="status" className="p-screen text-muted-foreground">
+      {t.tappeUnavailable}
+    </p>
+  );
+}
+
+function Editor({ set, tiles, fields, fieldsFailed, userId, offersDefault }: SetEditorProps) {
+  const t = useStrings();
+  const readOnly = !set.active;
+  const [opened] = useState(() => ({ set, state: openingState(setToState(set, tiles, fields, { sample: true })) }));
+  const { builder, panel, state, links } = useLinkedBuilder({
+    set,
+    initialState: opened.state,
+    tiles,
+    fields,
+    readOnly,
+  });
+  const { saver, status } = useAutosave(set, userId, readOnly);
+  const [typedName, setTypedName] = useState("");
+  const [showsLinks, setShowsLinks] = useState(true);
+  useEffect(() => {
+    if (!readOnly) saver.change(payloadOfEdit(opened.set, opened.state, state, links));
+  }, [saver, opened, state, links, readOnly]);
+
+  function rename(name: string) {
+    setTypedName(name.trim());
+    saver.rename(name);
+  }
+
+  return (
+    <div className="flex min-h-0 flex-1 flex-col gap-near px-group pt-near pb-group">
+      <div className="flex items-center gap-field">
+        <NameField initialName={opened.set.name} disabled={readOnly} onCommit={rename} />
+        <DesignBadge set={set} />
+        {!readOnly && <SaveChip status={status} onRetry={() => void saver.flush()} />}
+        <div className="ms-auto flex shrink-0 items-center gap-near">
+          <DesignActions set={set} name={typedName || set.name} offersDefault={offersDefault} />
+          <LinksToggle isOpen={showsLinks} onChange={setShowsLinks} />
+        </div>
+      </div>
+      {fieldsFailed && (
+        <Alert role="status" variant="warning">
+          {t.tdFieldsFailed}
+        </Alert>
+      )}
+      {readOnly && <Alert role="status">{t.tdReadOnlyRetired}</Alert>}
+      <div className="flex min-h-0 flex-1 gap-field">
+        <div className="min-w-0 flex-1">
+          <BuilderHost key={String(readOnly)} {...builder} />
+        </div>
+        <div className={showsLinks ? "contents" : "hidden"}>
+          <TillLinksPanel {...panel} />
+        </div>
+      </div>
+    </div>
+  );
+}

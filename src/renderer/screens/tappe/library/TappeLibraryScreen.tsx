@@ -1,0 +1,52 @@
+import Layers from "lucide-react/icons/layers";
+import Upload from "lucide-react/icons/upload";
+import { useState } from "react";
+import { Button } from "#ui/components/Button.tsx";
+import { Empty, EmptyContent, EmptyDescription, EmptyHeader, EmptyTitle } from "#ui/components/Empty.tsx";
+import { Screen, ScreenBody, ScreenHeader, ScreenLoading } from "#ui/components/Screen.tsx";
+import { useTappeTiles, useTappeUserId } from "#ui/features/tappe/tappe-reads.ts";
+import { HeaderLinks } from "#ui/screens/tappe/HeaderLinks.tsx";
+import { LibraryImportDialog } from "#ui/screens/tappe/library/LibraryImportDialog.tsx";
+import { TileBrowser } from "#ui/screens/tappe/library/TileBrowser.tsx";
+import { useStrings } from "#ui/strings/language.tsx";
+
+export function TappeLibraryScreen() {
+  const t = useStrings();
+  const tiles = useTappeTiles();
+  const userId = useTappeUserId();
+  const [isImporting, setImporting] = useState(false);
+  const importButton = (
+    <Button size="sm" disabled={!userId} onClick={() => setImporting(true)}>
+      <Upload />
+      {t.tdImportButton}
+    </Button>
+  );
+  return (
+    <Screen>
+      <ScreenHeader title={t.tdLibraryTitle}>
+        <HeaderLinks />
+        {importButton}
+      </ScreenHeader>
+      <ScreenBody className="grid grid-cols-1 content-start gap-group">
+        <p className="text-muted-foreground">{t.tdLibraryIntro}</p>
+        {!tiles ? (
+          <ScreenLoading />
+        ) : tiles.length === 0 ? (
+          <Empty>
+            <EmptyHeader>
+              <Layers />
+              <EmptyTitle>{t.tdLibEmptyTitle}</EmptyTitle>
+              <EmptyDescription>{t.tdLibEmptyBody}</EmptyDescription>
+            </EmptyHeader>
+            <EmptyContent>{importButton}</EmptyContent>
+          </Empty>
+        ) : (
+          <TileBrowser tiles={tiles} userId={userId} />
+        )}
+      </ScreenBody>
+      {isImporting && userId && (
+        <LibraryImportDialog userId={userId} tiles={tiles ?? []} onClose={() => setImporting(false)} />
+      )}
+    </Screen>
+  );
+}

@@ -1,0 +1,66 @@
+import { type FormEvent, useState } from "react";
+import type { TappeTile } from "#shared/collections/tappe-tile/tappe-tile.schema.ts";
+import { MAX_TAPPE_CODE_LENGTH, MAX_TAPPE_LIBRARY_LENGTH, MAX_TAPPE_NAME_LENGTH } from "#shared/constants/patterns.ts";
+import { Button } from "#ui/components/Button.tsx";
+import { Field } from "#ui/components/Field.tsx";
+import { Input } from "#ui/components/Input.tsx";
+import type { TileChanges } from "#ui/db/tappe/tile-writes.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+interface TileFormProps {
+  readonly tile: TappeTile;
+  readonly libraryNames: readonly string[];
+  readonly isBusy: boolean;
+  /** Gets only what differs from the tile. */
+  readonly onSave: (changes: TileChanges) => void;
+  readonly onCancel: () => void;
+}
+
+export function TileForm({ tile, libraryNames, isBusy, onSave, onCancel }: TileFormProps) {
+  const t = useStrings();
+  const [code, setCode] = useState(tile.code);
+  const [name, setName] = useState(tile.name);
+  const [library, setLibrary] = useState(tile.library ?? "");
+
+  function submit(event: FormEvent) {
+    event.preventDefault();
+    onSave({
+      ...(code.trim() !== tile.code && { code: code.trim() }),
+      ...(name.trim() !== tile.name && { name: name.trim() }),
+      ...(library.trim() !== (tile.library ?? "") && { library: library.trim() || null }),
+    });
+  }
+
+  return (
+    <form
+      className="grid grid-cols-1 gap-near"
+      autoComplete="off"
+      onSubmit={submit}
+      onKeyDown={({ key }) => key === "Escape" && onCancel()}
+    >
+      <Field label={t.tdFieldCode}>
+        <Input autoFocus value={code} maxLength={MAX_TAPPE_CODE_LENGTH} onValueChange={setCode} />
+      </Field>
+      <Field label={t.tdFieldName}>
+        <Input value={name} maxLength={MAX_TAPPE_NAME_LENGTH} onValueChange={setName} />
+      </Field>
+      <Field label={t.tdFieldLibrary} hint={t.tdLibraryHint}>
+        <Input
+          dir="ltr"
+          value={library}
+          maxLength={MAX_TAPPE_LIBRARY_LENGTH}
+          suggestions={libraryNames}
+          onValueChange={(text) => setLibrary(text.toLowerCase())}
+        />
+      </Field>
+      <div className="flex gap-near">
+        <Button type="submit" variant="secondary" size="sm" disabled={isBusy || !code.trim() || !name.trim()}>
+          {t.tdSave}
+        </Button>
+        <Button variant="ghost" size="sm" onClick={onCancel}>
+          {t.tdCancel}
+        </Button>
+      </div>
+    </form>
+  );
+}

@@ -1,0 +1,36 @@
+import type { TappeTile } from "#shared/collections/tappe-tile/tappe-tile.schema.ts";
+import type { TappeTileKind } from "#shared/constants/patterns.ts";
+
+/* No library's name has an underscore. */
+export const ANY = "__all__";
+export const UNNAMED = "__unnamed__";
+
+export interface TileFilters {
+  readonly search: string;
+  readonly kind: TappeTileKind | "all";
+  /** `ANY`, `UNNAMED` or a name. */
+  readonly library: string;
+  readonly showsRetired: boolean;
+}
+
+export const NO_FILTERS: TileFilters = { search: "", kind: "all", library: ANY, showsRetired: false };
+
+export const appliedCountOf = ({ search, kind, library, showsRetired }: TileFilters): number =>
+  [search.trim() !== "", kind !== "all", library !== ANY, showsRetired].filter(Boolean).length;
+
+export const libraryNamesOf = (tiles: readonly TappeTile[]): string[] =>
+  [...new Set(tiles.flatMap(({ library }) => library || []))].sort();
+
+const collator = new Intl.Collator();
+
+/** Active tiles first, then by code as a text: "10" comes before "9". */
+export function matchingTiles(tiles: readonly TappeTile[], filters: TileFilters): TappeTile[] {
+  const { kind, library, showsRetired } = filters;
+  const needle = filters.search.trim().toLowerCase();
+  const matches = (tile: TappeTile) =>
+    (showsRetired || tile.active) &&
+    (kind === "all" || tile.kind === kind) &&
+    (library === ANY || library === (tile.library || UNNAMED)) &&
+    [tile.code, tile.name, tile.library ?? ""].some((text) => text.toLowerCase().includes(needle));
+  return tiles.filter(matches).sort((a, b) => Number(b.active) - Number(a.active) || collator.compare(a.code, b.code));
+}
