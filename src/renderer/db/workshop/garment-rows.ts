@@ -3,8 +3,9 @@ import { type BusinessLineWorkflow, resolvePricingTier } from "#shared/business/
 import { promisedDateFor } from "#shared/business/workshop/trials.ts";
 import type { PricingTier } from "#shared/constants/catalogue.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
-import type { BusinessDate } from "#shared/utils/business-date.ts";
+import { type BusinessDate, businessDateRangeInZone } from "#shared/utils/business-date.ts";
 import { type Money, money } from "#shared/utils/money.ts";
+import type { TradingZone } from "#shared/utils/trading-zone.ts";
 import type { GarmentWithOrder } from "#ui/db/workshop/with-orders.ts";
 
 /** What every list of the workshop shows of a garment. */
@@ -42,6 +43,15 @@ export const isOverdue = ({ dueDate }: Pick<GarmentRow, "dueDate">, today: Busin
 /** A garment without a due day fails every range. */
 export const matchesDue = ({ dueDate }: Pick<GarmentRow, "dueDate">, range: DayRange | null | undefined): boolean =>
   !range || (dueDate !== undefined && range.from <= dueDate && dueDate <= range.to);
+
+/** The instants of a range of days at a store, as a condition of a selector. */
+export const instantBounds = ({ from, to }: DayRange, zone: TradingZone) => ({
+  $gte: businessDateRangeInZone(from, zone).from,
+  $lt: businessDateRangeInZone(to, zone).to,
+});
+
+export const isWithinBounds = (instant: string, { $gte, $lt }: ReturnType<typeof instantBounds>): boolean =>
+  $gte <= instant && instant < $lt;
 
 /** A filter of chips with none chosen passes everything. */
 export const isChosen = <T>(chosen: readonly T[] | undefined, value: T): boolean =>

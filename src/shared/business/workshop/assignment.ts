@@ -9,7 +9,7 @@ import type { DesignerAssignment } from "#shared/collections/designer-assignment
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import { CUTTING_ROLES, type DesignerRole, isCuttingRole } from "#shared/constants/roles.ts";
-import { compareInstants, isAfter } from "#shared/utils/instants.ts";
+import { compareInstants, isAfter, isAtOrAfter } from "#shared/utils/instants.ts";
 
 type Garment = Pick<OrderDetail, "status" | "designerRole" | "cutAt">;
 type Spell = Pick<DesignerAssignment, "designerRole" | "outcome" | "endedAt" | "faultFix" | "trialChange">;
@@ -82,6 +82,17 @@ export function spellKindFor(
   );
   return areMade ? "ordinary" : "trial_change";
 }
+
+/** How many different designers handed the garment back since it was last sent to the pool; ever, without that time. */
+export const declinersSince = (
+  released: readonly Pick<DesignerAssignment, "designerId" | "endedAt">[],
+  pooledAt: string | undefined,
+): number =>
+  new Set(
+    released
+      .filter(({ endedAt }) => !pooledAt || (endedAt !== undefined && isAtOrAfter(endedAt, pooledAt)))
+      .map(({ designerId }) => designerId),
+  ).size;
 
 const MAX_QUARANTINE_THRESHOLD = 3;
 
