@@ -1,6 +1,7 @@
 // Every dictionary, in alphabetical order. One line here puts its texts into all three languages.
 export { alerts } from "#ui/strings/dictionaries/alerts.ts";
 export { amendOrder } from "#ui/strings/dictionaries/amend-order.ts";
+export { assign } from "#ui/strings/dictionaries/assign.ts";
 export { attendance } from "#ui/strings/dictionaries/attendance.ts";
 export { backup } from "#ui/strings/dictionaries/backup.ts";
 export { cloth } from "#ui/strings/dictionaries/cloth.ts";

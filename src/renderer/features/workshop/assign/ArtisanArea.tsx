@@ -1,0 +1,151 @@
+import { type ReactNode, useState } from "react";
+import type { RosterEntry } from "#shared/business/workshop/roster.ts";
+import { foldLettersForMatching } from "#shared/utils/text-folding.ts";
+import { FilterSearch } from "#ui/components/FilterSearch.tsx";
+import { ArtisanChoice } from "#ui/features/workshop/assign/ArtisanChoice.tsx";
+import type { SingleFault } from "#ui/features/workshop/assign/offer.ts";
+import { Hint, Panel } from "#ui/features/workshop/assign/Panel.tsx";
+import type { AssignModel } from "#ui/features/workshop/assign/useAssignDialog.ts";
+import { WORDING } from "#ui/features/workshop/assign/wording.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+/** With more artisans than this, there is a search box. */
+const ARTISAN_FILTER_THRESHOLD = 7;
+
+const PATH_LABELS = { cutting: "designPathCutting", hand: "designPathHand", digital: "designPathDigital" } as const;
+
+interface Props {
+  readonly model: AssignModel;
+}
+
+export function ArtisanArea({ model }: Props) {
+  const t = useStrings();
+  return (
+    <Panel heading={t[WORDING[model.offer.kind].choose]}>
+      <Candidates model={model} />
+    </Panel>
+  );
+}
+
+function Candidates({ model }: Props) {
+  const t = useStrings();
+  const { singleFault, obstacle, candidates, kind } = model.offer;
+  if (singleFault?.isLoading) return <Hint>{t.loading}</Hint>;
+  if (obstacle === "fix_unavailable") return <FixUnavailable model={model} />;
+  if (singleFault) return <FaultChoices model={model} fault={singleFault} />;
+  if (obstacle) return <Nobody title={t.designNoneFitsBatch} hint={t.designNoneFitsBatchHint} />;
+  if (candidates.length === 0) return <Nobody title={t[WORDING[kind].nobody]} hint={t[WORDING[kind].nobodyHint]} />;
+  return (
+    <Searchable artisans={candidates}>
+      {(matching) =>
+        model.offer.groups.map(({ path, artisans }) => {
+          const shown = artisans.filter((artisan) => matching.includes(artisan));
+          if (shown.length === 0) return null;
+          const choices = <Choices key={path} model={model} artisans={shown} />;
+          if (kind !== "neutral") return choices;
+          return (
+            <Group
+              key={path}
+              heading={t[PATH_LABELS[path]]}
+              hint={path === "digital" ? t.designDigitalBranchFigures : undefined}
+            >
+              {choices}
+            </Group>
+          );
+        })
+      }
+    </Searchable>
+  );
+}
+
+function FixUnavailable({ model: { offer, target } }: Props) {
+  const t = useStrings();
+  const { nobody, nobodyHint } = WORDING[target.recut ? "cutting" : "hand"];
+  if (offer.singleFault?.allowsAnother) return <Nobody title={t[nobody]} hint={t[nobodyHint]} />;
+  return (
+    <Nobody
+      title={target.recut ? t.faultRecutUnavailable : t.designFaultFixUnavailable}
+      hint={offer.singleFault?.isSwitchedOff ? t.faultSwitchHint : undefined}
+    />
+  );
+}
+
+function FaultChoices({ model, fault: { maker, makerName, others } }: Props & { readonly fault: SingleFault }) {
+  const t = useStrings();
+  const { recut } = model.target;
+  return (
+    <>
+      <Group heading={recut ? t.faultWhoCutIt : t.faultWhoDidIt}>
+        {maker ? (
+          // The dialog opened before there was anybody to focus.
+          <ArtisanChoice autoFocus tag={t.designFaultFixTag} {...choiceProps(model, maker)} />
+        ) : (
+          <Nobody title={makerName} hint={t.faultNotOnList} />
+        )}
+      </Group>
+      {others.length > 0 && (
+        <Group heading={recut ? t.faultAnotherMaster : t.faultSomeoneElse} hint={t.faultPaidAsNormal}>
+          <Searchable artisans={others}>{(matching) => <Choices model={model} artisans={matching} />}</Searchable>
+        </Group>
+      )}
+    </>
+  );
+}
+
+function Searchable({
+  artisans,
+  children,
+}: {
+  readonly artisans: readonly RosterEntry[];
+  readonly children: (matching: readonly RosterEntry[]) => ReactNode;
+}) {
+  const t = useStrings();
+  const [text, setText] = useState("");
+  const hasBox = artisans.length > ARTISAN_FILTER_THRESHOLD;
+  const term = hasBox ? foldLettersForMatching(text) : "";
+  const matching = artisans.filter(({ user }) => foldLettersForMatching(user.name).includes(term));
+  return (
+    <>
+      {hasBox && <FilterSearch className="w-full" placeholder={t.designFindArtisan} value={text} onChange={setText} />}
+      {matching.length > 0 ? children(matching) : <Hint>{t.designNoArtisanMatch}</Hint>}
+    </>
+  );
+}
+
+const choiceProps = ({ artisan, isSaving, pick }: AssignModel, entry: RosterEntry) => ({
+  entry,
+  isChosen: entry.user.id === artisan?.id,
+  disabled: isSaving,
+  onPick: pick,
+});
+
+const Choices = ({ model, artisans }: Props & { readonly artisans: readonly RosterEntry[] }) => (
+  <div className="grid grid-cols-2 gap-near">
+    {artisans.map((entry) => (
+      <ArtisanChoice key={entry.user.id} {...choiceProps(model, entry)} />
+    ))}
+  </div>
+);
+
+const Group = (props: {
+  readonly heading: string;
+  readonly hint?: string | undefined;
+  readonly children: ReactNode;
+}) => (
+  <div role="group" aria-label={props.heading} className="grid gap-near">
+    <p className="text-xs text-muted-foreground">
+      <span className="font-title text-foreground">{props.heading}</span>
+      {props.hint && ` · ${props.hint}`}
+    </p>
+    {props.children}
+  </div>
+);
+
+const Nobody = ({ title, hint }: { readonly title: string; readonly hint?: string | undefined }) => (
+  <div className="grid gap-tight rounded-card border border-dashed p-field">
+    <p className="font-label">
+      <bdi>{title}</bdi>
+    </p>
+    {hint && <Hint>{hint}</Hint>}
+  </div>
+);

@@ -1,0 +1,179 @@
+import Stamp from "lucide-react/icons/stamp";
+import { type FormEvent, useId } from "react";
+import { money } from "#shared/utils/money.ts";
+import { formatNumber } from "#shared/utils/numbers.ts";
+import { formatOrderNumber } from "#shared/utils/order-number.ts";
+import { Button } from "#ui/components/Button.tsx";
+import { cn } from "#ui/components/cn.ts";
+import {
+  CappedDialogContent,
+  CappedDialogHeader,
+  Dialog,
+  DialogDescription,
+  DialogScrollBody,
+  DialogTitle,
+  FlushDialogFooter,
+} from "#ui/components/Dialog.tsx";
+import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
+import { Latin } from "#ui/components/Latin.tsx";
+import { MoneyRefusalScope } from "#ui/components/money-refusals.tsx";
+import { Spinner } from "#ui/components/Spinner.tsx";
+import { ArtisanArea } from "#ui/features/workshop/assign/ArtisanArea.tsx";
+import { EarningsPreview } from "#ui/features/workshop/assign/EarningsPreview.tsx";
+import { FirstArtisanPay, RedoReasonFields } from "#ui/features/workshop/assign/FaultPanels.tsx";
+import { Panel } from "#ui/features/workshop/assign/Panel.tsx";
+import { RateControls } from "#ui/features/workshop/assign/RateControls.tsx";
+import {
+  type AssignDialogProps,
+  type AssignModel,
+  useAssignDialog,
+} from "#ui/features/workshop/assign/useAssignDialog.ts";
+import { titleKey } from "#ui/features/workshop/assign/wording.ts";
+import { WithAmount } from "#ui/features/workshop/WithAmount.tsx";
+import { fill } from "#ui/strings/fill.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+/** Gives garments to an artisan. It is open while it is rendered, and starts afresh for other garments. */
+export function AssignDialog(props: AssignDialogProps) {
+  return <OpenDialog key={props.target.rows.map(({ garment }) => garment.id).join(",")} {...props} />;
+}
+
+interface Props {
+  readonly model: AssignModel;
+}
+
+function OpenDialog(props: AssignDialogProps) {
+  const t = useStrings();
+  const model = useAssignDialog(props);
+  const { target, offer, isSaving, block } = model;
+  const blockId = useId();
+  const order = target.rows[0]?.order;
+  // A redo asks much more. The dialog has its width from the start, so that nothing moves under the pointer.
+  const isWide = Boolean(offer.singleFault?.others.length);
+
+  function submit(event: FormEvent) {
+    event.preventDefault();
+    // React bubbles events out of a portal, into a form that the dialog may be rendered in.
+    event.stopPropagation();
+    model.confirm();
+  }
+
+  return (
+    <Dialog open onOpenChange={() => !isSaving && props.onClose()}>
+      <CappedDialogContent className={cn("mt-8 max-h-[calc(100dvh-4rem)]", isWide ? "sm:max-w-232" : "sm:max-w-136")}>
+        <form noValidate className="contents" onSubmit={submit}>
+          <CappedDialogHeader>
+            <DialogTitle>{t[titleKey(target, offer)]}</DialogTitle>
+            <DialogDescription>
+              <Latin>{order && formatOrderNumber(order)}</Latin> · <bdi>{order?.customerName}</bdi> ·{" "}
+              <Latin>{formatNumber(target.rows.length)}</Latin> {t.designGarmentsWord}
+            </DialogDescription>
+          </CappedDialogHeader>
+          <DialogScrollBody className={cn("grid items-start gap-group", isWide && "grid-cols-2")}>
+            <MoneyRefusalScope refusals={model.refusals}>
+              <Choosing model={model} />
+              <Paying key={model.artisan?.id} model={model} />
+            </MoneyRefusalScope>
+          </DialogScrollBody>
+          <div className="px-group *:mb-field">
+            <ErrorRegion error={model.error} />
+          </div>
+          <FlushDialogFooter className="items-center">
+            {/* Beside the button, where it cannot scroll out of sight. */}
+            <p id={blockId} role="status" className="min-w-40 flex-1 text-xs font-label text-destructive">
+              {block}
+            </p>
+            <Button variant="outline" disabled={isSaving} onClick={props.onClose}>
+              {t.cancel}
+            </Button>
+            <Button type="submit" disabled={!model.canConfirm} aria-describedby={block && blockId}>
+              {isSaving ? <Spinner /> : <Stamp />}
+              <ConfirmLabel model={model} />
+            </Button>
+          </FlushDialogFooter>
+        </form>
+      </CappedDialogContent>
+    </Dialog>
+  );
+}
+
+function Choosing({ model }: Props) {
+  const t = useStrings();
+  const { target, offer } = model;
+  return (
+    <div className="grid gap-group">
+      {target.mode === "reassign" && target.rows[0]?.garment.designerName && (
+        <p>{offer.kind === "cutting" ? t.designOutgoingEarnsNothingMaster : t.designOutgoingEarnsNothing}</p>
+      )}
+      <ArtisanArea model={model} />
+      {model.isRedo && (
+        <RedoReasonFields
+          makerName={offer.singleFault?.makerName ?? ""}
+          form={model.redoForm}
+          onChange={model.setRedoForm}
+          disabled={model.isSaving}
+        />
+      )}
+    </div>
+  );
+}
+
+function Paying({ model }: Props) {
+  const t = useStrings();
+  const { artisan, pay, currencyCode, faultyStep, isSaving, maySetRate } = model;
+  if (!artisan || !pay.mode || !currencyCode) return null;
+  if (model.isFix) return <Unpaid text={t.designFaultFixNotice} />;
+  if (model.isTrialChange) return <Unpaid text={t.trialUnpaid} />;
+  return (
+    <div className="grid gap-group">
+      {pay.garments.length > 0 && (
+        <Panel isBoxed heading={t.designEarnsHeading}>
+          <RateControls
+            mode={pay.mode}
+            garments={pay.garments}
+            currencyCode={currencyCode}
+            maySetRate={maySetRate}
+            isLocked={isSaving || !maySetRate}
+            form={model.payForm}
+            onChange={model.setPayForm}
+          />
+          {pay.mode === "salary" ? (
+            <p>{t.designNoCommission}</p>
+          ) : (
+            <EarningsPreview pay={pay} currencyCode={currencyCode} />
+          )}
+        </Panel>
+      )}
+      {model.isRedo && faultyStep && (
+        <FirstArtisanPay
+          step={faultyStep}
+          currencyCode={currencyCode}
+          mayCorrect={model.mayCorrect}
+          form={model.redoForm}
+          onChange={model.setRedoForm}
+          disabled={isSaving}
+        />
+      )}
+    </div>
+  );
+}
+
+const Unpaid = ({ text }: { readonly text: string }) => (
+  <Panel isBoxed heading={useStrings().designEarnsHeading}>
+    <p>{text}</p>
+  </Panel>
+);
+
+function ConfirmLabel({ model: { offer, artisan, isFix, payChoice, currencyCode } }: Props) {
+  const t = useStrings();
+  if (!offer.isFault || !artisan) return t.designConfirmGive;
+  const { name } = artisan;
+  if (isFix) return fill(t.faultConfirmBack, { name });
+  if (payChoice.kind !== "deduct" || !currencyCode) return fill(t.faultConfirmGive, { name });
+  return (
+    <WithAmount
+      text={fill<"name">(t.faultConfirmDeduct as string, { name })}
+      amount={money(payChoice.amount, currencyCode)}
+    />
+  );
+}

@@ -1,0 +1,74 @@
+import type { SpellPayTerms } from "#shared/business/pay/pay-terms.ts";
+import type { CurrencyCode } from "#shared/constants/currencies.ts";
+import { sumMoney } from "#shared/utils/money.ts";
+import { cn } from "#ui/components/cn.ts";
+import { Latin } from "#ui/components/Latin.tsx";
+import { MoneyText } from "#ui/components/MoneyText.tsx";
+import { Row, Rows } from "#ui/features/payments/Row.tsx";
+import { Hint } from "#ui/features/workshop/assign/Panel.tsx";
+import type { PayTerms } from "#ui/features/workshop/assign/usePayTerms.ts";
+import { Times } from "#ui/features/workshop/PieceRateBreakdown.tsx";
+import { useStrings } from "#ui/strings/language.tsx";
+
+export function EarningsPreview({
+  pay,
+  currencyCode,
+}: {
+  readonly pay: PayTerms;
+  readonly currencyCode: CurrencyCode;
+}) {
+  const t = useStrings();
+  const { lines, fresh, garments } = pay;
+  if (!lines) return fresh ? null : <Hint>{t.loading}</Hint>;
+  const earnings = lines.flatMap(({ earning }) => earning ?? []);
+  return (
+    <div aria-busy={!fresh} className={cn("border-t pt-near", !fresh && "opacity-62")}>
+      <Rows>
+        {lines.map(({ garmentId, terms, quantity, earning }, at) => (
+          <Row
+            key={garmentId}
+            label={
+              <>
+                <Latin className="text-foreground">{garments[at]?.number}</Latin>
+                {terms && " · "}
+                {terms && <TermsText terms={terms} quantity={quantity} />}
+              </>
+            }
+            value={earning && <MoneyText money={earning} />}
+          />
+        ))}
+        {earnings.length === lines.length && (
+          <Row strong label={t.designTotalCommission} value={<MoneyText money={sumMoney(earnings, currencyCode)} />} />
+        )}
+      </Rows>
+    </div>
+  );
+}
+
+function TermsText({ terms, quantity }: { readonly terms: SpellPayTerms; readonly quantity: number }) {
+  const t = useStrings();
+  if (terms.faultFix) return t.designFaultFixTag;
+  if (terms.trialChange) return t.trialChangeTag;
+  const oneOff = terms.rateIsOneOff && ` · ${t.designOneOffTag}`;
+  if (terms.commissionRate !== undefined) {
+    return (
+      <>
+        {t.designRateLabel} <Percent rate={terms.commissionRate} />
+        {oneOff}
+      </>
+    );
+  }
+  if (!terms.pieceRate) return terms.agreedAmount && t.designAgreedTag;
+  return (
+    <>
+      <MoneyText money={terms.pieceRate} /> {t.designPerPieceWord}
+      <Times quantity={quantity} />
+      {oneOff}
+    </>
+  );
+}
+
+/** A rate is a fraction, exact to a millionth. */
+export const Percent = ({ rate }: { readonly rate: number }) => (
+  <Latin className="font-title">{Number((rate * 100).toFixed(4))}%</Latin>
+);

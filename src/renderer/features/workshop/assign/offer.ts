@@ -1,0 +1,109 @@
+import { assignableRolesFor, isFaultFix } from "#shared/business/workshop/assignment.ts";
+import { allowsFaultToAnotherArtisan } from "#shared/business/workshop/business-line-workflow.ts";
+import { type RosterEntry, rosterRoleFor, type WorkPath } from "#shared/business/workshop/roster.ts";
+import type { Brand } from "#shared/collections/brand/brand.schema.ts";
+import { isCuttingRole } from "#shared/constants/roles.ts";
+import type { FaultContext } from "#ui/db/workshop/previews.ts";
+import type { WorkRow } from "#ui/features/workshop/work-batch.ts";
+
+export interface AssignTarget {
+  readonly rows: readonly WorkRow[];
+  readonly mode: "assign" | "reassign";
+  readonly recut?: boolean | undefined;
+}
+
+export interface RosterGroup {
+  readonly path: WorkPath;
+  readonly artisans: readonly RosterEntry[];
+}
+
+/** Who may be chosen for the garments. */
+export interface Offer {
+  readonly groups: readonly RosterGroup[];
+  /** The path of the only group, which decides the dialog's wording. */
+  readonly kind: WorkPath | "neutral";
+  readonly isFault: boolean;
+  readonly singleFault?: SingleFault;
+  readonly candidates: readonly RosterEntry[];
+  readonly obstacle?: "fix_unavailable" | "none_fits_batch" | undefined;
+}
+
+/** One faulty garment, which may also go to somebody other than its maker. */
+export interface SingleFault {
+  readonly isLoading: boolean;
+  readonly makerName: string;
+  /** Absent when the maker is no longer on the roster. */
+  readonly maker: RosterEntry | undefined;
+  readonly allowsAnother: boolean;
+  readonly others: readonly RosterEntry[];
+  readonly isSwitchedOff: boolean;
+}
+
+type Workflow = Pick<Brand, "businessLineWorkflow"> | undefined;
+
+/** The row of a single fault, whose `FaultContext` `offerFor` needs. */
+export function singleFaultRow({ rows, recut }: AssignTarget): WorkRow | undefined {
+  const [row] = rows;
+  return row && rows.length === 1 && (recut || isFaultFix(row.garment)) ? row : undefined;
+}
+
+export function offerFor(
+  target: AssignTarget,
+  rosters: readonly RosterGroup[],
+  brand: Workflow,
+  fault: FaultContext | undefined,
+): Offer {
+  const roleGroups = brand ? rosters.filter(({ path }) => mayTakeAll(path, target, brand)) : rosters;
+  const single = singleFaultRow(target);
+  if (single) return singleFaultOffer(single, roleGroups, brand, fault);
+
+  const faults = target.rows.filter(({ garment }) => target.recut || isFaultFix(garment));
+  const makers = new Set(faults.map(({ garment }) => garment.designerId));
+  const isFault = faults.length > 0;
+  const isMixed = isFault && (faults.length < target.rows.length || makers.size > 1);
+  const makersGroups = roleGroups
+    .map(({ path, artisans }) => ({ path, artisans: artisans.filter(({ user }) => makers.has(user.id)) }))
+    .filter(({ artisans }) => !isMixed && artisans.length > 0);
+  const groups = isFault ? makersGroups : roleGroups;
+  const offer = { groups, kind: kindOf(groups), isFault, candidates: artisansOf(groups) };
+  if (groups.length > 0) return offer;
+  if (isFault && !isMixed) return { ...offer, obstacle: "fix_unavailable" };
+  return rosters.length > 0 ? { ...offer, obstacle: "none_fits_batch" } : offer;
+}
+
+function singleFaultOffer(
+  { garment, order }: WorkRow,
+  groups: readonly RosterGroup[],
+  brand: Workflow,
+  fault: FaultContext | undefined,
+): Offer {
+  const { designerId: makerId, designerName: makerName = "" } = fault?.step ?? garment;
+  const artisans = artisansOf(groups);
+  const maker = artisans.find(({ user }) => user.id === makerId);
+  const allowsAnother = fault?.kind === "same_or_other" && fault.step !== undefined;
+  const others = allowsAnother ? artisans.filter((artisan) => artisan !== maker) : [];
+  const isSwitchedOff =
+    brand !== undefined && !allowsFaultToAnotherArtisan(brand.businessLineWorkflow, order.businessLine);
+  const candidates = maker ? [maker, ...others] : others;
+  return {
+    groups,
+    kind: kindOf(groups),
+    isFault: true,
+    singleFault: { isLoading: !fault, makerName, maker, allowsAnother, others, isSwitchedOff },
+    candidates,
+    obstacle: fault && candidates.length === 0 ? "fix_unavailable" : undefined,
+  };
+}
+
+function mayTakeAll(path: WorkPath, { rows, recut }: AssignTarget, brand: Workflow): boolean {
+  const role = rosterRoleFor(path);
+  if (recut) return isCuttingRole(role);
+  return rows.every(({ garment, order }) =>
+    assignableRolesFor(garment, brand?.businessLineWorkflow, order.businessLine).includes(role),
+  );
+}
+
+const artisansOf = (groups: readonly RosterGroup[]) => groups.flatMap(({ artisans }) => artisans);
+
+const kindOf = ([first, ...more]: readonly RosterGroup[]): Offer["kind"] =>
+  first && more.length === 0 ? first.path : "neutral";

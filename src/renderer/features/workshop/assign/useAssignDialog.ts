@@ -1,0 +1,151 @@
+import { useState } from "react";
+import { log } from "#bridge/page/client.ts";
+import { latestTrialEntry } from "#shared/business/workshop/trials.ts";
+import type { Brand } from "#shared/collections/brand/brand.schema.ts";
+import { MAX_REASON_LENGTH } from "#shared/constants/field-limits.ts";
+import { toAppError } from "#shared/errors.ts";
+import { useBoot } from "#ui/boot/boot-value.ts";
+import { useMoneyRefusals } from "#ui/components/money-refusals.tsx";
+import { assignDesigner, type FaultHandOver } from "#ui/db/workshop/assign.ts";
+import type { WorkshopContext } from "#ui/db/workshop/context.ts";
+import { type FaultContext, readFaultContext } from "#ui/db/workshop/previews.ts";
+import { type AssignTarget, offerFor, type RosterGroup, singleFaultRow } from "#ui/features/workshop/assign/offer.ts";
+import { EMPTY_PAY_FORM, rateBlock } from "#ui/features/workshop/assign/pay-form.ts";
+import { EMPTY_REDO_FORM, payChoiceOf, reasonBlock, worthOf } from "#ui/features/workshop/assign/redo-form.ts";
+import { useAnswer } from "#ui/features/workshop/assign/useAnswer.ts";
+import { useGiving } from "#ui/features/workshop/assign/useGiving.ts";
+import { usePayTerms } from "#ui/features/workshop/assign/usePayTerms.ts";
+import { redoReasonText } from "#ui/features/workshop/redo-reason.ts";
+import { useWorkshopContext } from "#ui/features/workshop/useWorkshopContext.ts";
+import type { WorkBatch } from "#ui/features/workshop/work-batch.ts";
+import { useSession } from "#ui/session/session-value.ts";
+import { fill } from "#ui/strings/fill.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+import type { StringKey } from "#ui/strings/string-table.ts";
+
+export interface AssignDialogProps {
+  readonly target: AssignTarget;
+  /** The rosters to offer, in this order. */
+  readonly groups: readonly RosterGroup[];
+  readonly brand: Brand | null | undefined;
+  readonly onClose: () => void;
+  /** The opener closes the dialog. */
+  readonly onGave: (batch: WorkBatch) => void;
+}
+
+export type AssignModel = ReturnType<typeof useAssignDialog>;
+
+export function useAssignDialog({ target: opened, groups, brand, onGave }: AssignDialogProps) {
+  const t = useStrings();
+  const { database } = useBoot();
+  const { can } = useSession();
+  const context = useWorkshopContext();
+  // Live rows would change under the dialog while it gives them away.
+  const [target] = useState(opened);
+  const [pickedId, setPickedId] = useState<string>();
+  const [payForm, setPayForm] = useState(EMPTY_PAY_FORM);
+  const [redoForm, setRedoForm] = useState(EMPTY_REDO_FORM);
+  const refusals = useMoneyRefusals();
+  const giving = useGiving();
+
+  const fault = useFaultContext(target, context);
+  const offer = offerFor(target, groups, brand ?? undefined, fault);
+  const { singleFault } = offer;
+  const chosenId = pickedId ?? singleFault?.maker?.user.id;
+  const artisan = offer.candidates.find(({ user }) => user.id === chosenId)?.user;
+  const isRedo = Boolean(singleFault && artisan && artisan !== singleFault.maker?.user);
+  const isFix = offer.isFault && !isRedo;
+
+  const pay = usePayTerms(target, artisan, isFix ? undefined : payForm, context);
+  const isTrialChange =
+    target.rows.every(({ garment }) => latestTrialEntry(garment.trials)?.outcome === "changes") &&
+    (pay.lines?.every(({ terms }) => terms?.trialChange) ?? true);
+  const maySetRate = can("work.set_rate");
+  const mayCorrect = can("designer_pay.correct");
+  const payChoice = payChoiceOf(redoForm, isRedo ? worthOf(fault?.step) : 0, mayCorrect);
+
+  function termsBlock(): StringKey | undefined {
+    if (pay.mode && !isFix && !isTrialChange) return rateBlock(payForm, pay.mode, maySetRate, pay.fresh);
+    return pay.fresh === "failed" ? "designPreviewFailed" : undefined;
+  }
+  const blocks: readonly (StringKey | false | undefined)[] = [
+    isRedo && reasonBlock(redoForm),
+    termsBlock(),
+    payChoice.kind === "invalid" && "faultFixAmount",
+    refusals.anyRefused && "moneyRefusedBeforeSave",
+  ];
+  const block = blocks.find(Boolean);
+  const canConfirm = !giving.isSaving && !singleFault?.isLoading && pay.fresh !== undefined && !block;
+
+  function faultHandOver(name: string, clientDesignerPayCorrectionId: string): FaultHandOver {
+    const { reason, note } = redoForm;
+    const recut = Boolean(target.recut);
+    if (!isRedo || !reason) return { recut };
+    // The box is hidden under the other reasons, so what was left in it is not meant.
+    const redo = { reason, ...(reason === "other" && { note }) };
+    if (payChoice.kind === "undecided") return { recut, redo };
+    const why = redoReasonText(reason, note, singleFault?.makerName ?? "", t);
+    const payDecision = {
+      clientDesignerPayCorrectionId,
+      ...(payChoice.kind === "deduct" && { deduct: payChoice.amount }),
+      reason: fill(t.faultDecisionReason, { name, reason: why }).slice(0, MAX_REASON_LENGTH),
+    };
+    return { recut, redo, payDecision };
+  }
+
+  function confirm() {
+    if (!canConfirm || !artisan || !context) return;
+    const { id, name } = artisan;
+    void giving.give(
+      target.rows,
+      ({ garment }, at, payDecisionId) =>
+        assignDesigner(database, garment.id, id, context, pay.oneOffs[at], faultHandOver(name, payDecisionId)),
+      (rows) => onGave({ kind: "gave", artisanName: name, rows, skipped: target.rows.length - rows.length }),
+    );
+  }
+
+  function pick(id: string) {
+    if (id === chosenId) return;
+    setPickedId(id);
+    setPayForm(EMPTY_PAY_FORM);
+    setRedoForm(EMPTY_REDO_FORM);
+  }
+
+  return {
+    target,
+    offer,
+    artisan,
+    pick,
+    currencyCode: context?.currencyCode,
+    isRedo,
+    isFix,
+    isTrialChange,
+    faultyStep: fault?.step,
+    redoForm,
+    setRedoForm,
+    mayCorrect,
+    payChoice,
+    pay,
+    payForm,
+    setPayForm,
+    maySetRate,
+    refusals,
+    block: block ? t[block] : undefined,
+    isSaving: giving.isSaving,
+    error: giving.error,
+    canConfirm,
+    confirm,
+  };
+}
+
+/** When the read fails, only the maker is offered. */
+function useFaultContext(target: AssignTarget, context: WorkshopContext | undefined): FaultContext | undefined {
+  const { database } = useBoot();
+  const garmentId = singleFaultRow(target)?.garment.id;
+  const read = (id: string, by: WorkshopContext) =>
+    readFaultContext(database, id, by).catch((error: unknown): FaultContext => {
+      log.warn("orders", "could not read the fault on a garment", { code: toAppError(error).code });
+      return { kind: "same_only" };
+    });
+  return useAnswer(garmentId ?? "", garmentId && context ? () => read(garmentId, context) : undefined)?.value;
+}

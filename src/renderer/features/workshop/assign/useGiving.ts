@@ -1,0 +1,48 @@
+import { useRef, useState } from "react";
+import { log } from "#bridge/page/client.ts";
+import { newClientId } from "#ui/db/ids.ts";
+import type { AssignOutcome } from "#ui/db/workshop/assign.ts";
+import type { WorkRow } from "#ui/features/workshop/work-batch.ts";
+import { useWrite } from "#ui/hooks/useWrite.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+type GiveOne = (row: WorkRow, at: number, payDecisionId: string) => Promise<AssignOutcome>;
+
+/** Gives garments one after another, and stops at the first that fails. Those before it stay given. */
+export function useGiving() {
+  const t = useStrings();
+  const write = useWrite("orders");
+  const [stop, setStop] = useState<string>();
+  const payDecisionId = useRef<string>(undefined);
+
+  async function giveEach(rows: readonly WorkRow[], giveOne: GiveOne): Promise<WorkRow[] | undefined> {
+    const given: WorkRow[] = [];
+    for (const [at, row] of rows.entries()) {
+      const outcome = await giveOne(row, at, (payDecisionId.current ??= newClientId()));
+      if (outcome.kind === "assigned") given.push(row);
+      if (outcome.kind === "needs_attention") {
+        log.error("orders", "giving a garment to an artisan needs attention", { executionId: outcome.executionId });
+        setStop(t.designGiveNeedsAttention);
+        return undefined;
+      }
+      if (outcome.kind === "rolled_back") {
+        // The undo kept the decision's row, cancelled. Under the same id the next try would find it and deduct nothing.
+        payDecisionId.current = undefined;
+        setStop(t.designGiveRolledBack);
+        return undefined;
+      }
+    }
+    return given;
+  }
+
+  return {
+    isSaving: write.isBusy,
+    error: write.error ?? stop,
+    give: (rows: readonly WorkRow[], giveOne: GiveOne, onDone: (given: readonly WorkRow[]) => void) =>
+      write.run("could not give the garment to an artisan", async () => {
+        setStop(undefined);
+        const given = await giveEach(rows, giveOne);
+        if (given) onDone(given);
+      }),
+  };
+}

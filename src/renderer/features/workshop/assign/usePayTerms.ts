@@ -1,0 +1,89 @@
+import { log } from "#bridge/page/client.ts";
+import { resolveCompensationModel, usesHandRateCard } from "#shared/business/pay/artisan-pay.ts";
+import { resolveStandingPayTerms, type StandingPayTerms } from "#shared/business/pay/pay-terms.ts";
+import type { User } from "#shared/collections/user/user.schema.ts";
+import { toAppError } from "#shared/errors.ts";
+import { formatOrderNumber } from "#shared/utils/order-number.ts";
+import { useBoot } from "#ui/boot/boot-value.ts";
+import { handRateCard$ } from "#ui/db/pay/hand-rate-card.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+import type { WorkshopContext } from "#ui/db/workshop/context.ts";
+import { previewAssignment } from "#ui/db/workshop/previews.ts";
+import type { AssignTarget } from "#ui/features/workshop/assign/offer.ts";
+import {
+  oneOffTermsFor,
+  type PayForm,
+  type PayMode,
+  type PreviewAnswer,
+} from "#ui/features/workshop/assign/pay-form.ts";
+import { useAnswer } from "#ui/features/workshop/assign/useAnswer.ts";
+import { useStream } from "#ui/hooks/streams.ts";
+
+export interface PricedGarment {
+  readonly id: string;
+  readonly number: string;
+  readonly quantity: number;
+  readonly standing: StandingPayTerms;
+}
+
+export type PayTerms = ReturnType<typeof usePayTerms>;
+
+/** What the chosen artisan would earn. Without a `form` the work is unpaid, and no one-off terms are sent. */
+export function usePayTerms(
+  { rows, recut }: AssignTarget,
+  artisan: User | undefined,
+  form: PayForm | undefined,
+  context: WorkshopContext | undefined,
+) {
+  const { database } = useBoot();
+  const mode = artisan && payModeOf(artisan);
+  const card = useStream(
+    branchCard$,
+    mode === "card" && context && { brandId: context.brandId, storeId: context.storeId },
+  );
+  const isKnown = artisan && context && (mode !== "card" || card);
+  const garments: readonly PricedGarment[] = isKnown
+    ? rows.map(({ garment, order }) => ({
+        id: garment.id,
+        number: formatOrderNumber({ ...order, detailNumber: garment.detailNumber }),
+        quantity: garment.quantity,
+        standing: resolveStandingPayTerms(artisan, context.handDesignerCommissionRate, card && { garment, card }),
+      }))
+    : [];
+
+  const oneOffs = rows.map(
+    ({ garment }) => form && mode && context && oneOffTermsFor(form, mode, garment.id, context.currencyCode),
+  );
+  async function preview(
+    artisanId: string,
+    by: WorkshopContext,
+  ): Promise<{ artisanId: string; answer: PreviewAnswer }> {
+    const asked = rows.map(({ garment }, at) =>
+      previewAssignment(database, garment.id, artisanId, by, oneOffs[at], recut),
+    );
+    try {
+      return { artisanId, answer: await Promise.all(asked) };
+    } catch (error) {
+      log.warn("orders", "could not preview an assignment", { code: toAppError(error).code });
+      return { artisanId, answer: "failed" };
+    }
+  }
+  // With the standing terms, so that a rate that head office changes meanwhile is previewed again.
+  const key = JSON.stringify([artisan?.id, oneOffs, garments]);
+  const last = useAnswer(key, artisan && context && (() => preview(artisan.id, context)));
+  const answer = artisan && last?.value.artisanId === artisan.id ? last.value.answer : undefined;
+  return {
+    mode,
+    garments,
+    oneOffs,
+    /** The last preview for this artisan, perhaps of earlier terms. */
+    lines: answer === "failed" ? undefined : answer,
+    fresh: last?.isFresh ? answer : undefined,
+  };
+}
+
+const payModeOf = (artisan: User): PayMode =>
+  usesHandRateCard(artisan) ? "card" : resolveCompensationModel(artisan.compensationModel, artisan.role);
+
+const branchCard$ = (database: TillDatabase, { brandId, storeId }: { brandId: string; storeId: string }) =>
+  handRateCard$(database, brandId, storeId);
