@@ -37,7 +37,7 @@ export function createPrintService(surroundings: PrintSurroundings) {
       throw appError("PRINTING_HALTED", "Printing is switched off on this terminal.");
     }
     const failures = preview ? await openPreviews(job) : await printSilently(job, copies);
-    if (failures.length > 0) throw appError("INTERNAL_ERROR", failures.join(" "));
+    if (failures.length > 0) throw appError("INTERNAL_ERROR", [...new Set(failures)].join(" "));
   }
 
   async function printSilently(job: PrintJob, copies: number | undefined): Promise<string[]> {

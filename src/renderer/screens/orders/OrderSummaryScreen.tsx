@@ -86,7 +86,7 @@ function OrderSummary({ view, brand }: { readonly view: OrderView; readonly bran
         <HeaderActions model={model} />
       </ScreenHeader>
       <Banners model={model} />
-      <ScreenBody className="grid grid-cols-1 content-start gap-group">
+      <ScreenBody className="grid auto-rows-max grid-cols-1 content-start gap-group">
         <PhonePrintRequests orderId={order.id} haltedNoticeId={model.haltedNoticeId} />
         <div className="grid grid-cols-1 items-start gap-group lg:grid-cols-[minmax(0,1fr)_minmax(0,22rem)]">
           <div className="grid grid-cols-1 gap-group lg:order-last">
