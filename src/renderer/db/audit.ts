@@ -39,7 +39,7 @@ export const amendedBy = ({ userId, name }: Actor) => ({
   amendedAt: nowAsDateString() satisfies DateString,
 });
 
-type Changes<D> = { readonly [F in keyof D]?: D[F] | undefined };
+export type Changes<D> = { readonly [F in keyof D]?: D[F] | undefined };
 
 type Patch<D> = Changes<D> | ((current: D) => Changes<D>);
 

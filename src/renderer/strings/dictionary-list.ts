@@ -29,6 +29,7 @@ export { profiles } from "#ui/strings/dictionaries/profiles.ts";
 export { refunds } from "#ui/strings/dictionaries/refunds.ts";
 export { returns } from "#ui/strings/dictionaries/returns.ts";
 export { settings } from "#ui/strings/dictionaries/settings.ts";
+export { shelves } from "#ui/strings/dictionaries/shelves.ts";
 export { signIn } from "#ui/strings/dictionaries/sign-in.ts";
 export { staffPay } from "#ui/strings/dictionaries/staff-pay.ts";
 export { staffSwitch } from "#ui/strings/dictionaries/staff-switch.ts";

@@ -1,3 +1,4 @@
+import type { TrialRefusal } from "#shared/business/workshop/trials.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import type { DesignerAssignmentOutcome } from "#shared/constants/catalogue.ts";
 import type { PaymentMethod } from "#shared/constants/payments.ts";
@@ -81,15 +82,6 @@ const unitLabel = labelsOf<Exclude<ProductUnit, "pcs">>({
 
 /** The unit shown after a quantity. Empty for pieces. */
 export const unitText = (unit: ProductUnit, t: Strings): string => (unit === "pcs" ? "" : unitLabel(unit, t));
-
-export type TrialRefusal =
-  | "not_awaiting"
-  | "no_capability"
-  | "at_limit"
-  | "not_offered"
-  | "after_ready"
-  | "rolled_back"
-  | "needs_attention";
 
 export const trialRefusalText = labelsOf<TrialRefusal>({
   not_awaiting: "trialRefusedNotAwaiting",

@@ -24,6 +24,9 @@ export interface FinalInvoiceContext {
   readonly currencyCode: CurrencyCode;
 }
 
+/** "not_due": garments are still in the shop, the order has its final, or nothing of it is declared. */
+export type FinalOutcome = "written" | "not_due" | "failed";
+
 /**
  * Declares what is left of an order whose last garment was handed over. Never rejects. When it returns false, nothing
  * carries `visitPayments`: pass them to `declareDeferredPayments`.
@@ -36,7 +39,8 @@ export async function recordFinalInvoice(
 ): Promise<boolean> {
   const writeFinal = await prepareFinalInvoice(database, orderId, context, visitPayments);
   if (!writeFinal) return false;
-  return database.write(BOOKS, writeFinal).catch((error: unknown) => notWritten(error, orderId));
+  const outcome = await database.write(BOOKS, writeFinal).catch((error: unknown) => notWritten(error, orderId));
+  return outcome === "written";
 }
 
 /**
@@ -48,7 +52,7 @@ export async function prepareFinalInvoice(
   orderId: string,
   { brandId, storeId, deviceId, actor, currencyCode }: FinalInvoiceContext,
   visitPayments: readonly Payment[] = [],
-): Promise<((books: Books) => Steps<boolean>) | undefined> {
+): Promise<((books: Books) => Steps<FinalOutcome>) | undefined> {
   try {
     const standing = await readFbrStanding(database, brandId, storeId);
     const counter = await readTier3Counter(database, standing, deviceId);
@@ -59,7 +63,9 @@ export async function prepareFinalInvoice(
     return (books) => writeFinal(books, orderId, { basis, issuer, currencyCode, visitPayments });
   } catch (error) {
     notWritten(error, orderId);
-    return undefined;
+    return function* (books) {
+      return (yield* readFinishedOrder(books, orderId)) ? "failed" : "not_due";
+    };
   }
 }
 
@@ -71,14 +77,12 @@ interface PreparedFinal {
 }
 
 /** The order and its records are read in the transaction, so that two hand-overs at once write one final. */
-function* writeFinal(books: Books, orderId: string, prepared: PreparedFinal): Steps<boolean> {
+function* writeFinal(books: Books, orderId: string, prepared: PreparedFinal): Steps<FinalOutcome> {
   const { basis, issuer, currencyCode, visitPayments } = prepared;
   try {
-    const order = yield* books.orders.get(orderId);
-    if (!order) return false;
-    const { garments, payments } = yield* readEntries(books, order);
-    const live = garmentsAsCounted(order, garments).filter(({ status }) => status !== "cancelled");
-    if (live.length === 0 || live.some(({ status }) => status !== "delivered")) return false;
+    const finished = yield* readFinishedOrder(books, orderId);
+    if (!finished) return "not_due";
+    const { order, garments, payments } = finished;
 
     const lines = orderFiscalLines({
       ...basis,
@@ -89,18 +93,27 @@ function* writeFinal(books: Books, orderId: string, prepared: PreparedFinal): St
     const records = yield* books.fiscal_invoices.find(orderRecordsQuery(order.brandId, orderId));
     const issue = { ...issuer, id: newId(), now: nowAsDateString() };
     const record = finalFiscalRecord({ ...issue, order, lines, records, payments, visitPayments });
-    if (!record) return false;
+    if (!record) return "not_due";
     const final = yield* books.fiscal_invoices.insert(record);
     if (final.advanceUsins?.length === 0) {
       log.info("fbr", "final invoice with no fiscalised advance: it declares the value no advance did", { orderId });
     }
-    return true;
+    return "written";
   } catch (error) {
     return notWritten(error, orderId);
   }
 }
 
-function notWritten(error: unknown, orderId: string): false {
+/** `undefined` unless all of the order's live garments were handed over. */
+function* readFinishedOrder(books: Books, orderId: string) {
+  const order = yield* books.orders.get(orderId);
+  if (!order) return undefined;
+  const entries = yield* readEntries(books, order);
+  const live = garmentsAsCounted(order, entries.garments).filter(({ status }) => status !== "cancelled");
+  return live.length > 0 && live.every(({ status }) => status === "delivered") ? { order, ...entries } : undefined;
+}
+
+function notWritten(error: unknown, orderId: string): "failed" {
   logFiscalFailure("final invoice not written at hand-over", error, { orderId });
-  return false;
+  return "failed";
 }

@@ -14,13 +14,14 @@ interface CollectDialogProps {
   readonly brand: Brand;
   readonly actions: Pick<OrderActions, "saving" | "collect">;
   readonly open: boolean;
+  readonly confirmText?: string | undefined;
   readonly onClose: () => void;
   /** Every tender was recorded. */
-  readonly onCollected: () => void;
+  readonly onCollected?: () => void;
 }
 
 /** The payment dialog for an order that exists. A refusal or a partial save stays in it. */
-export function CollectDialog({ view, brand, actions, open, onClose, onCollected }: CollectDialogProps) {
+export function CollectDialog({ view, brand, actions, open, confirmText, onClose, onCollected }: CollectDialogProps) {
   const { order, garments, totals } = view;
   const { can } = useSession();
   const isTier3 = useFbrTier3();
@@ -35,7 +36,7 @@ export function CollectDialog({ view, brand, actions, open, onClose, onCollected
     if (result.kind === "failed") setError(result.message);
     else {
       onClose();
-      onCollected();
+      onCollected?.();
     }
     return undefined;
   }
@@ -61,6 +62,7 @@ export function CollectDialog({ view, brand, actions, open, onClose, onCollected
       defaultMethod={resolveDefaultPaymentMethod(brand)}
       fbrTier3={isTier3 && !hasFinal}
       cashRounding={brand.cashRounding}
+      confirmText={confirmText}
       saving={actions.saving}
       error={error}
       onConfirm={collect}

@@ -31,6 +31,8 @@ import {
 } from "#ui/features/order-actions/order-pieces.tsx";
 import { useOrderActions } from "#ui/features/order-actions/useOrderActions.ts";
 import { summariseApplied } from "#ui/features/order-finder/summarise-applied.ts";
+import { HandOverButton } from "#ui/features/shelves/HandOverButton.tsx";
+import { HandOverDialog } from "#ui/features/shelves/HandOverDialog.tsx";
 import {
   garmentFound,
   previewGarmentAnchorId,
@@ -67,7 +69,7 @@ export function OrderPreview({ row, brand, markedNumber, onBack, onOpenTicket }:
   const isMarkKnown = garmentFound(markedNumber, garments, useDetailsReady()) !== "no_such";
   const marked = garments.find(({ detailNumber }) => detailNumber === markedNumber);
   useScrollTo(marked && previewGarmentAnchorId(marked.id));
-  const [dialog, setDialog] = useState<"payment" | { readonly cancel: CancelTarget }>();
+  const [dialog, setDialog] = useState<"payment" | "handOver" | { readonly cancel: CancelTarget }>();
   const [outcome, setOutcome] = useState<string>();
 
   function begin(next: typeof dialog) {
@@ -97,6 +99,7 @@ export function OrderPreview({ row, brand, markedNumber, onBack, onOpenTicket }:
             {...{ garment, order, brand }}
             shelfLabel={shelfLabelOf(garment)}
             marked={garment === marked}
+            onHandOver={garmentOffers(garment, can).handOver ? () => begin("handOver") : undefined}
             cancelOffer={garmentOffers(garment, can).cancel}
             onCancel={() => begin({ cancel: garment })}
           />
@@ -108,6 +111,9 @@ export function OrderPreview({ row, brand, markedNumber, onBack, onOpenTicket }:
             <Wallet />
             {t.paymentTakeAction}
           </Button>
+        )}
+        {offers.handOver && (
+          <HandOverButton variant={offers.takePayment ? "secondary" : "default"} onClick={() => begin("handOver")} />
         )}
         <ButtonLink
           variant="outline"
@@ -132,6 +138,16 @@ export function OrderPreview({ row, brand, markedNumber, onBack, onOpenTicket }:
         onClose={() => setDialog(undefined)}
         onCollected={() => setOutcome(t.paymentRecorded)}
       />
+      {dialog === "handOver" && (
+        <HandOverDialog
+          {...{ order, brand }}
+          onClose={() => setDialog(undefined)}
+          onHandedOver={() => {
+            setDialog(undefined);
+            setOutcome(t.shelvesHandedOverConfirmation);
+          }}
+        />
+      )}
       {typeof dialog === "object" && (
         <CancelConfirm
           view={row}
@@ -189,6 +205,7 @@ interface PreviewGarmentRowProps {
   readonly brand: Brand;
   readonly shelfLabel: string | undefined;
   readonly marked: boolean;
+  readonly onHandOver: (() => void) | undefined;
   readonly cancelOffer: CancelOffer | undefined;
   readonly onCancel: () => void;
 }
@@ -199,6 +216,7 @@ function PreviewGarmentRow({
   brand,
   shelfLabel,
   marked,
+  onHandOver,
   cancelOffer,
   onCancel,
 }: PreviewGarmentRowProps) {
@@ -223,6 +241,7 @@ function PreviewGarmentRow({
       {isRush && <Badge variant="warning">{t.orderTierRush}</Badge>}
       <ShelfBadge label={shelfLabel} />
       <GarmentValue garment={garment} />
+      {onHandOver && <HandOverButton variant="outline" size="sm" onClick={onHandOver} />}
       <CancelButton offer={cancelOffer} label={t.orderCancelGarment} onClick={onCancel} />
     </div>
   );

@@ -16,6 +16,7 @@ import { CancelButton } from "#ui/features/order-actions/CancelButton.tsx";
 import { NumberTakenBadge } from "#ui/features/order-actions/NumberTakenBadge.tsx";
 import type { CancelOffer } from "#ui/features/order-actions/offers.ts";
 import { GarmentStateBadge, GarmentValue, ShelfBadge, TicketNumber } from "#ui/features/order-actions/order-pieces.tsx";
+import { HandOverButton } from "#ui/features/shelves/HandOverButton.tsx";
 import { garmentAnchorId } from "#ui/features/ticket-lookup/garment-mark.ts";
 import { GoodsLineReturns } from "#ui/screens/orders/GoodsLineReturns.tsx";
 import { PRINT_TINT } from "#ui/shortcuts/tints.ts";
@@ -39,6 +40,7 @@ export interface GarmentRowProps {
   readonly onPrintTicket: (() => void) | undefined;
   /** Given only while printing is halted. */
   readonly haltedNoticeId: string | undefined;
+  readonly onHandOver: (() => void) | undefined;
   readonly cancelOffer: CancelOffer | undefined;
   readonly onCancel: () => void;
 }
@@ -94,6 +96,7 @@ function Actions({
   design,
   onPrintTicket,
   haltedNoticeId,
+  onHandOver,
   cancelOffer,
   onCancel,
 }: GarmentRowProps & { readonly number: string }) {
@@ -123,6 +126,7 @@ function Actions({
           onClick={onPrintTicket}
         />
       )}
+      {onHandOver && <HandOverButton variant="outline" size="sm" onClick={onHandOver} />}
       <CancelButton offer={cancelOffer} label={t.orderCancelGarment} onClick={onCancel} />
     </>
   );

@@ -54,6 +54,7 @@ function rowOf(model: SummaryModel, garment: OrderDetail): GarmentRowProps {
   const { order } = view;
   const { id } = garment;
   const latest = model.latestDesigns?.get(id);
+  const offers = model.offersOf(garment);
   const hasTicket = printer.ticketsAvailable(view) && !garment.cancelledAt;
   return {
     garment,
@@ -67,7 +68,8 @@ function rowOf(model: SummaryModel, garment: OrderDetail): GarmentRowProps {
     design: latest === undefined ? undefined : { latest, onOpen: () => model.open({ designOf: id }) },
     onPrintTicket: hasTicket ? () => void printer.printTicket(view, id) : undefined,
     haltedNoticeId: printer.halted ? model.haltedNoticeId : undefined,
-    cancelOffer: model.offersOf(garment).cancel,
+    onHandOver: offers.handOver ? () => model.open("handOver") : undefined,
+    cancelOffer: offers.cancel,
     onCancel: () => model.open({ cancel: garment }),
   };
 }

@@ -8,21 +8,21 @@ import { Link } from "react-router";
 import { ticketPieces } from "#shared/business/orders/order-rules.ts";
 import { orderStatusOf } from "#shared/business/orders/order-status.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
-import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { Screen, ScreenBody, ScreenHeader, ScreenLoading } from "#ui/components/Screen.tsx";
-import { type OrderView, orderView$ } from "#ui/db/orders/order-view.ts";
+import type { OrderView } from "#ui/db/orders/order-view.ts";
 import { garmentDesigns$ } from "#ui/db/tappe/garment-designs.ts";
-import type { TillDatabase } from "#ui/db/till-database.ts";
 import { GoodsStockCard } from "#ui/features/goods/GoodsStockNote.tsx";
 import { CancelConfirm } from "#ui/features/order-actions/CancelConfirm.tsx";
 import { CollectDialog } from "#ui/features/order-actions/CollectDialog.tsx";
 import { Notice, OrderStatusBadge, TicketNumber } from "#ui/features/order-actions/order-pieces.tsx";
 import { PhonePrintRequests } from "#ui/features/print-requests/PhonePrintRequests.tsx";
+import { HandOverDialog } from "#ui/features/shelves/HandOverDialog.tsx";
 import { useBrand, useStoreZone } from "#ui/hooks/frame.ts";
-import { useFreshStream, useTolerantStream } from "#ui/hooks/streams.ts";
+import { useOrderView } from "#ui/hooks/orders.ts";
+import { useTolerantStream } from "#ui/hooks/streams.ts";
 import { printsPieceTags } from "#ui/papers/piece-tags.ts";
 import { ButtonLink } from "#ui/routes/ButtonLink.tsx";
 import { isOpenTo, useVisitor } from "#ui/routes/navigation.ts";
@@ -42,16 +42,11 @@ const GarmentDesignDialog = lazy(async () => ({
   default: (await import("#ui/features/tappe/frozen/GarmentDesignDialog.tsx")).GarmentDesignDialog,
 }));
 
-const summaryView$ = (
-  database: TillDatabase,
-  input: { readonly orderId: string; readonly currencyCode: CurrencyCode },
-) => orderView$(database, input.orderId, input.currencyCode);
-
 /** The ticket of one committed order, from which everything that is done to it starts. */
 export function OrderSummaryScreen({ orderId }: { readonly orderId: string }) {
   const t = useStrings();
   const brand = useBrand();
-  const view = useFreshStream(summaryView$, brand && { orderId, currencyCode: brand.currencyCode });
+  const view = useOrderView(orderId);
   if (!brand || view === undefined) return <ScreenLoading />;
   if (view) return <OrderSummary key={orderId} view={view} brand={brand} />;
   return (
@@ -236,6 +231,9 @@ function Dialogs({ model }: ModelProps) {
         open={dialog === "payment"}
         onCollected={() => model.onCollected()}
       />
+      {dialog === "handOver" && (
+        <HandOverDialog order={view.order} {...{ brand, onClose }} onHandedOver={() => model.onHandedOver()} />
+      )}
       {dialog === "terms" && (
         <OrderTermsDialog
           {...{ view, brand, actions, onClose }}

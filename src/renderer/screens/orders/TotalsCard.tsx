@@ -12,6 +12,7 @@ import type { OrderView } from "#ui/db/orders/order-view.ts";
 import { CancelButton } from "#ui/features/order-actions/CancelButton.tsx";
 import { Row, Rows } from "#ui/features/payments/Row.tsx";
 import { taxWordsFor } from "#ui/features/payments/tax-words.ts";
+import { HandOverButton } from "#ui/features/shelves/HandOverButton.tsx";
 import { includedTaxRowsFor, onTopTaxRowsFor } from "#ui/papers/tax-rows.ts";
 import { salesTaxRateText } from "#ui/papers/wording.ts";
 import type { SummaryModel } from "#ui/screens/orders/useOrderSummary.ts";
@@ -39,6 +40,13 @@ export function TotalsCard({ model }: { readonly model: SummaryModel }) {
             <Wallet />
             {t.paymentTakeAction}
           </Button>
+        )}
+        {offers.handOver && (
+          <HandOverButton
+            size="lg"
+            variant={offers.takePayment ? "secondary" : "default"}
+            onClick={() => model.open("handOver")}
+          />
         )}
         <CancelButton
           offer={offers.cancel}

@@ -16,7 +16,7 @@ import { useRepeat } from "#ui/screens/orders/useRepeat.ts";
 import { useSession } from "#ui/session/session-value.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
-type OpenDialog = "payment" | "terms" | { readonly cancel: CancelTarget } | { readonly designOf: string };
+type OpenDialog = "payment" | "terms" | "handOver" | { readonly cancel: CancelTarget } | { readonly designOf: string };
 
 export type SummaryModel = ReturnType<typeof useOrderSummary>;
 
@@ -75,13 +75,19 @@ export function useOrderSummary(view: OrderView, brand: Brand) {
     setRefundOpen,
 
     open(next: OpenDialog) {
-      if (next === "terms" || (typeof next === "object" && "cancel" in next)) setDone(undefined);
+      const keepsBanner = next === "payment" || (typeof next === "object" && "designOf" in next);
+      if (!keepsBanner) setDone(undefined);
       setDialog(next);
     },
 
     onCollected() {
       setCollected(true);
       if (isSet("taken") || isSet("unpaid")) setParams({}, { replace: true });
+    },
+
+    onHandedOver() {
+      closeDialog();
+      setDone(t.shelvesHandedOverConfirmation);
     },
 
     onTermsSaved(createsRefund: boolean) {

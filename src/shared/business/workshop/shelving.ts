@@ -29,6 +29,12 @@ export const canCompleteAndShelve = (
   requiresDesignerStep(workflow, line) &&
   canAssignShelf({ ...garment, status: "returned_from_designer" }, workflow, line);
 
+/** "complete": an artisan still holds the garment, and shelving it finishes their step. */
+export const shelvingActFor = (
+  { garment, order }: { readonly garment: TrialGarment; readonly order: { readonly businessLine: BusinessLine } },
+  workflow: BusinessLineWorkflow | undefined,
+): "complete" | "shelve" => (canCompleteAndShelve(garment, workflow, order.businessLine) ? "complete" : "shelve");
+
 /** The status that a garment returns to when it is taken off its shelf. */
 export const shelvingRevertStatus = (
   workflow: BusinessLineWorkflow | undefined,

@@ -13,6 +13,15 @@ import { compareInstants } from "#shared/utils/instants.ts";
 
 export type TrialGarment = Pick<OrderDetail, "status" | "designerRole" | "trialDate" | "trials">;
 
+export type TrialRefusal =
+  | "not_awaiting"
+  | "no_capability"
+  | "at_limit"
+  | "not_offered"
+  | "after_ready"
+  | "rolled_back"
+  | "needs_attention";
+
 /** By time, never by position: lists are merged across terminals. Of two at one instant, the greater id. */
 export const latestTrialEntry = (trials: readonly TrialEntry[] = []): TrialEntry | undefined =>
   trials.toSorted((a, b) => compareInstants(a.at, b.at) || (a.id < b.id ? -1 : 1)).at(-1);
@@ -27,9 +36,30 @@ export function isAwaitingTrial(
   line: BusinessLine,
 ): boolean {
   if (garment.status !== "returned_from_designer" || isHeldByCutter(garment)) return false;
-  if (!offersTrial(workflow, line) || !garment.trialDate) return false;
-  const latest = latestTrialEntry(garment.trials);
-  return !latest || (latest.outcome === "changes" && Boolean(latest.nextTrialDate));
+  return offersTrial(workflow, line) && Boolean(garment.trialDate) && !areTrialsOver(garment.trials);
+}
+
+/** The newest trial asked for no other. From then on `trialDate` means nothing. */
+export function areTrialsOver(trials: readonly TrialEntry[] | undefined): boolean {
+  const latest = latestTrialEntry(trials);
+  return latest !== undefined && !(latest.outcome === "changes" && latest.nextTrialDate);
+}
+
+export type TrialBucket = "today" | "not_back" | "missed";
+
+/** Where the trials list shows a garment. A customer cannot miss the trial of a garment that is not back. */
+export function trialListBucket(
+  garment: TrialGarment,
+  workflow: BusinessLineWorkflow | undefined,
+  line: BusinessLine,
+  today: string,
+): TrialBucket | undefined {
+  const { trialDate } = garment;
+  if (!trialDate || trialDate > today || !offersTrial(workflow, line) || areTrialsOver(garment.trials)) {
+    return undefined;
+  }
+  if (!isAwaitingTrial(garment, workflow, line)) return "not_back";
+  return trialDate === today ? "today" : "missed";
 }
 
 /** Whether the trial that is being recorded may be followed by another. */

@@ -1,0 +1,150 @@
+import { log } from "#bridge/page/client.ts";
+import { canTransitionOrderDetailStatus, isHeldByCutter } from "#shared/business/workshop/garment-status.ts";
+import { canAssignShelf, shelvingRevertStatus } from "#shared/business/workshop/shelving.ts";
+import { isAwaitingTrial } from "#shared/business/workshop/trials.ts";
+import type { TrialEntry } from "#shared/collections/order-detail/order-detail.blocks.ts";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import type { BusinessLine } from "#shared/constants/business-lines.ts";
+import type { OrderDetailStatus } from "#shared/constants/garment-statuses.ts";
+import { type Changes, patchWithAudit } from "#ui/db/audit.ts";
+import { findGarment, readyStampForBrand } from "#ui/db/garments/read-garment.ts";
+import { orderOf, refuse, requireGarment } from "#ui/db/orders/change-order.ts";
+import { requireCapability } from "#ui/db/payments/write-context.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+import { requireUsableBin } from "#ui/db/workshop/bins.ts";
+import type { WorkshopContext } from "#ui/db/workshop/context.ts";
+
+/** With `trialEntry`, the trial that ends the garment's wait is recorded in the same write. */
+export async function shelveGarment(
+  database: TillDatabase,
+  garmentId: string,
+  shelfId: string,
+  context: WorkshopContext,
+  trialEntry?: TrialEntry,
+): Promise<void> {
+  const garment = await garmentFor(database, garmentId, context, "work.shelve");
+  const { businessLine } = await orderOf(database, garment.orderId);
+  const stamp = await readyStampForBrand(database, garment.brandId);
+  const decide: Decision = (current) => {
+    const trials = trialEntry && withTrial(current, trialEntry);
+    refuseUnlessShelvable({ ...current, ...trials }, context, businessLine);
+    const isReady = current.status === "ready_for_delivery";
+    if (isReady && current.shelfId === shelfId && !trials) return undefined;
+    return { shelfId, ...trials, ...(!isReady && { status: "ready_for_delivery", ...stamp }) };
+  };
+  if (!decide(garment)) return;
+  await requireUsableBin(database, shelfId, context);
+  await changeGarment(database, garmentId, context, decide);
+}
+
+/** Records the trial of a garment that is handed over at once, without a bin. */
+export async function readyAfterTrial(
+  database: TillDatabase,
+  garmentId: string,
+  trialEntry: TrialEntry,
+  context: WorkshopContext,
+): Promise<void> {
+  const garment = await garmentFor(database, garmentId, context, "work.deliver");
+  const { businessLine } = await orderOf(database, garment.orderId);
+  const stamp = await readyStampForBrand(database, garment.brandId);
+  await changeGarment(database, garmentId, context, (current) => {
+    const trials = withTrial(current, trialEntry);
+    const isFinished = canAssignShelf({ ...current, ...trials }, context.workflow, businessLine);
+    if (!isFinished || !canTransitionOrderDetailStatus(current.status, "ready_for_delivery")) refuseNotReady();
+    return { ...trials, status: "ready_for_delivery", ...stamp };
+  });
+}
+
+export async function moveGarment(
+  database: TillDatabase,
+  garmentId: string,
+  shelfId: string,
+  context: WorkshopContext,
+): Promise<void> {
+  const garment = await garmentFor(database, garmentId, context, "work.shelve");
+  const decide: Decision = (current) => {
+    if (!current.shelfId) refuse("shelfId", "not_shelved", "That garment is not on a shelf.");
+    return current.shelfId === shelfId ? undefined : { shelfId };
+  };
+  if (!decide(garment)) return;
+  await requireUsableBin(database, shelfId, context);
+  await changeGarment(database, garmentId, context, decide);
+}
+
+export async function takeOffShelf(database: TillDatabase, garmentId: string, context: WorkshopContext): Promise<void> {
+  const garment = await garmentFor(database, garmentId, context, "work.shelve");
+  if (!garment.shelfId) return;
+  const { businessLine } = await orderOf(database, garment.orderId);
+  const status = shelvingRevertStatus(context.workflow, businessLine);
+  await changeGarment(database, garmentId, context, (current) =>
+    // A merge can leave a bin on a garment that an artisan holds. Their work is not finished by taking it out.
+    current.shelfId ? { shelfId: undefined, ...(current.status === "ready_for_delivery" && { status }) } : undefined,
+  );
+}
+
+export interface UnshelvingEntry {
+  readonly garmentId: string;
+  readonly previousStatus: OrderDetailStatus;
+  /** The bin that it was moved from. */
+  readonly previousShelfId?: string | undefined;
+}
+
+/** Undoes a batch of shelvings or moves, garment by garment. Those no longer ready in a bin are left alone. */
+export async function unshelveGarments(
+  database: TillDatabase,
+  entries: readonly UnshelvingEntry[],
+  context: WorkshopContext,
+): Promise<{ readonly reverted: readonly string[]; readonly movedOn: readonly string[] }> {
+  const reverted: string[] = [];
+  const movedOn: string[] = [];
+  for (const { garmentId, previousStatus, previousShelfId } of entries) {
+    await garmentFor(database, garmentId, context, "work.shelve");
+    const isWritten = await changeGarment(database, garmentId, context, ({ status, shelfId }) =>
+      status === "ready_for_delivery" && shelfId ? { status: previousStatus, shelfId: previousShelfId } : undefined,
+    );
+    (isWritten ? reverted : movedOn).push(garmentId);
+  }
+  const counts = { asked: entries.length, reverted: reverted.length, movedOn: movedOn.length };
+  log.info("orders", "undid a shelving", { ...counts, ids: reverted.join(",") });
+  return { reverted, movedOn };
+}
+
+export const refuseNotReady = (): never =>
+  refuse("status", "not_ready_for_delivery", "That garment is not ready to be handed over.");
+
+async function garmentFor(
+  database: TillDatabase,
+  garmentId: string,
+  context: WorkshopContext,
+  capability: "work.shelve" | "work.deliver",
+): Promise<OrderDetail> {
+  requireCapability(context, capability, "This action");
+  return requireGarment(await findGarment(database, garmentId), garmentId);
+}
+
+/** Returns `undefined` when there is nothing to write, and refuses by throwing. */
+type Decision = (garment: OrderDetail) => Changes<OrderDetail> | undefined;
+
+/** Decides within the write, so that a hand-over which arrived since the first read is not overwritten. */
+const changeGarment = (database: TillDatabase, garmentId: string, { actor }: WorkshopContext, decide: Decision) =>
+  database.write(["order_details"], function* ({ order_details }) {
+    const changes = decide(requireGarment(yield* order_details.get(garmentId), garmentId));
+    if (changes) yield* patchWithAudit(order_details, garmentId, changes, actor);
+    return changes !== undefined;
+  });
+
+const withTrial = ({ trials = [] }: OrderDetail, entry: TrialEntry) => ({ trials: [...trials, entry] });
+
+function refuseUnlessShelvable(garment: OrderDetail, { workflow }: WorkshopContext, line: BusinessLine): void {
+  if (canAssignShelf(garment, workflow, line)) return;
+  if (isAwaitingTrial(garment, workflow, line)) {
+    const message = "This garment is waiting for its trial. Record the trial before it goes on a shelf.";
+    refuse("status", "awaiting_trial", message);
+  }
+  if (garment.status === "returned_from_designer" && isHeldByCutter(garment)) {
+    const message = "This garment has only been cut. Give it to the next artisan before it goes on a shelf.";
+    refuse("status", "cut_only", message);
+  }
+  const message = "This garment cannot go on a shelf yet. Work on this line has to come back from a designer first.";
+  refuse("status", "not_shelvable", message);
+}

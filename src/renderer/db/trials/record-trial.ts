@@ -1,0 +1,124 @@
+import { offersTrial } from "#shared/business/workshop/business-line-workflow.ts";
+import {
+  areTrialsOver,
+  isAwaitingTrial,
+  promisedDateFor,
+  type TrialRefusal,
+} from "#shared/business/workshop/trials.ts";
+import type { TrialEntry } from "#shared/collections/order-detail/order-detail.blocks.ts";
+import type { Capability } from "#shared/constants/capabilities.ts";
+import { toAppError } from "#shared/errors.ts";
+import { type BusinessDate, trialDateProblem } from "#shared/utils/business-date.ts";
+import { canInStore } from "#shared/utils/capability-checks.ts";
+import { amendedBy, patchWithAudit } from "#ui/db/audit.ts";
+import { findGarment } from "#ui/db/garments/read-garment.ts";
+import { newId, nowAsDateString } from "#ui/db/ids.ts";
+import { orderOf, refuse, requireGarment } from "#ui/db/orders/change-order.ts";
+import { handOverGarments } from "#ui/db/shelves/hand-over.ts";
+import { readyAfterTrial, shelveGarment } from "#ui/db/shelves/shelving.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+import { giveForTrialChanges } from "#ui/db/workshop/assign.ts";
+import type { WorkshopContext } from "#ui/db/workshop/context.ts";
+
+/** Refusals are values, which the dialogs word. Broken input and storage failures are thrown. */
+export type TrialResult =
+  /** `finalFailed`: the garment was handed over, but its order's final fiscal record was not written. */
+  { readonly ok: true; readonly finalFailed?: boolean } | { readonly ok: false; readonly reason: TrialRefusal };
+
+export type AfterTrial = { readonly kind: "shelf"; readonly shelfId: string } | { readonly kind: "hand_over" };
+
+export const recordTrialFits = (
+  database: TillDatabase,
+  garmentId: string,
+  next: AfterTrial,
+  context: WorkshopContext,
+) => settleAtCounter(database, garmentId, { outcome: "fits" }, next, context);
+
+export async function recordTrialDoneHere(
+  database: TillDatabase,
+  garmentId: string,
+  note: string,
+  next: AfterTrial,
+  context: WorkshopContext,
+): Promise<TrialResult> {
+  if (note.trim() === "") refuse("note", "trial_note_required", "Say what was changed at the counter.");
+  return settleAtCounter(database, garmentId, { outcome: "done_here", note: note.trim() }, next, context);
+}
+
+async function settleAtCounter(
+  database: TillDatabase,
+  garmentId: string,
+  verdict: Pick<TrialEntry, "outcome" | "note">,
+  next: AfterTrial,
+  context: WorkshopContext,
+): Promise<TrialResult> {
+  if (!holds(context, next.kind === "shelf" ? "work.shelve" : "work.deliver")) return refused("no_capability");
+  const garment = await readGarment(database, garmentId);
+  const order = await orderOf(database, garment.orderId);
+  if (!isAwaitingTrial(garment, context.workflow, order.businessLine)) return refused("not_awaiting");
+
+  const { userId: byId, name: byName } = context.actor;
+  const entry: TrialEntry = { id: newId(), at: nowAsDateString(), byId, byName, ...verdict };
+  if (next.kind === "shelf") {
+    await shelveGarment(database, garmentId, next.shelfId, context, entry);
+    return { ok: true };
+  }
+  await readyAfterTrial(database, garmentId, entry, context);
+  const { finalFailed } = await handOverGarments(database, [garmentId], context);
+  return { ok: true, finalFailed };
+}
+
+export interface TrialChanges {
+  readonly note: string;
+  readonly artisanId: string;
+  readonly nextTrialDate?: BusinessDate | undefined;
+}
+
+export async function recordTrialChanges(
+  database: TillDatabase,
+  garmentId: string,
+  { note, artisanId, nextTrialDate }: TrialChanges,
+  context: WorkshopContext,
+): Promise<TrialResult> {
+  try {
+    const input = { note, ...(nextTrialDate && { nextTrialDate }) };
+    const outcome = await giveForTrialChanges(database, garmentId, artisanId, context, input);
+    if (outcome.kind === "refused") return refused(outcome.reason);
+    if (outcome.kind === "rolled_back" || outcome.kind === "needs_attention") return refused(outcome.kind);
+    return { ok: true };
+  } catch (error) {
+    if (toAppError(error).code === "CAPABILITY_REQUIRED") return refused("no_capability");
+    throw error;
+  }
+}
+
+/** `null` removes the date. */
+export async function moveTrialDate(
+  database: TillDatabase,
+  garmentId: string,
+  trialDate: BusinessDate | null,
+  context: WorkshopContext,
+): Promise<TrialResult> {
+  if (!holds(context, "order.update")) return refused("no_capability");
+  const garment = await readGarment(database, garmentId);
+  if (garment.status === "delivered" || garment.status === "cancelled") {
+    refuse("status", "trial_closed", "This garment is closed; its trial cannot move.");
+  }
+  if (trialDate !== null) {
+    const order = await orderOf(database, garment.orderId);
+    if (!offersTrial(context.workflow, order.businessLine)) return refused("not_offered");
+    // The date would be stored, but no list and no alert would ever expect the trial.
+    if (areTrialsOver(garment.trials)) return refused("not_awaiting");
+    if (trialDateProblem(trialDate, promisedDateFor(garment, order))) return refused("after_ready");
+  }
+  const changes = { trialDate: trialDate ?? undefined, ...amendedBy(context.actor) };
+  await patchWithAudit(database.order_details, garmentId, changes, context.actor);
+  return { ok: true };
+}
+
+const refused = (reason: TrialRefusal): TrialResult => ({ ok: false, reason });
+
+const readGarment = async (database: TillDatabase, id: string) => requireGarment(await findGarment(database, id), id);
+
+const holds = ({ user, storeId, brandId, roleConfigs }: WorkshopContext, capability: Capability): boolean =>
+  canInStore(user, capability, { id: storeId, brandId }, roleConfigs);

@@ -1,0 +1,152 @@
+import PackageCheck from "lucide-react/icons/package-check";
+import TriangleAlert from "lucide-react/icons/triangle-alert";
+import Wallet from "lucide-react/icons/wallet";
+import { type ReactNode, useState } from "react";
+import type { Brand } from "#shared/collections/brand/brand.schema.ts";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import type { Order } from "#shared/collections/order/order.schema.ts";
+import { Alert } from "#ui/components/Alert.tsx";
+import { Button } from "#ui/components/Button.tsx";
+import { Checkbox } from "#ui/components/Checkbox.tsx";
+import { cn } from "#ui/components/cn.ts";
+import { CollectDialog } from "#ui/features/order-actions/CollectDialog.tsx";
+import { ShelfBadge, TicketNumber } from "#ui/features/order-actions/order-pieces.tsx";
+import { OwedNotice } from "#ui/features/shelves/OwedNotice.tsx";
+import { StepDialog } from "#ui/features/shelves/StepDialog.tsx";
+import { type HandOverModel, useHandOver } from "#ui/features/shelves/useHandOver.ts";
+import { useShelfLabels } from "#ui/hooks/orders.ts";
+import { useSession } from "#ui/session/session-value.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+interface HandOverDialogProps {
+  readonly order: Order;
+  readonly brand: Brand | undefined;
+  readonly onClose: () => void;
+  /** The caller closes the dialog and shows its own notice. */
+  readonly onHandedOver: () => void;
+}
+
+/** Hands an order's ready garments to the customer, and takes what is still owed. Render it to open it. */
+export const HandOverDialog = (props: HandOverDialogProps) => <HandOver key={props.order.id} {...props} />;
+
+function HandOver({ order, brand, onClose, onHandedOver }: HandOverDialogProps) {
+  const t = useStrings();
+  const { can } = useSession();
+  const model = useHandOver(order, onHandedOver);
+  const { view, isSaving, isFinalMissing } = model;
+  const [isPaying, setPaying] = useState(false);
+  const owed = view?.totals.computedBalanceDue;
+  const mayCollect = can("payment.record") && owed !== undefined && owed.amount > 0;
+  // The garments have left by then, so the caller hears of it either way.
+  const close = isFinalMissing ? onHandedOver : onClose;
+
+  return (
+    <StepDialog
+      step={view ? "garments" : "loading"}
+      title={t.shelvesHandOverTitle}
+      description={
+        <>
+          <TicketNumber order={order} /> · <bdi>{order.customerName}</bdi>
+        </>
+      }
+      isBusy={isSaving || model.isCollecting}
+      error={model.error}
+      onClose={close}
+      buttons={
+        <>
+          <Button variant="outline" disabled={isSaving} onClick={() => close()}>
+            {isFinalMissing ? t.dismiss : t.cancel}
+          </Button>
+          {isFinalMissing ? (
+            <Button disabled={isSaving} onClick={() => model.retryFinal()}>
+              {t.shelvesFinalRetry}
+            </Button>
+          ) : (
+            <Button
+              variant={mayCollect ? "secondary" : "default"}
+              disabled={!model.canHandOver}
+              onClick={() => model.handOver()}
+            >
+              <PackageCheck />
+              {isSaving ? t.shelvesSaving : t.shelvesHandOver}
+            </Button>
+          )}
+        </>
+      }
+    >
+      {isFinalMissing ? (
+        <Alert variant="warning">
+          <TriangleAlert />
+          {t.shelvesFinalNotWritten}
+        </Alert>
+      ) : (
+        <>
+          <ReadyGarments model={model} order={order} />
+          <OwedNotice owed={owed}>
+            {mayCollect && (
+              <Button disabled={isSaving} onClick={() => setPaying(true)}>
+                <Wallet />
+                {t.paymentCollectTitle}
+              </Button>
+            )}
+          </OwedNotice>
+          <p className="text-xs text-muted-foreground">{t.shelvesHandOverIrreversible}</p>
+        </>
+      )}
+      {view && brand && (
+        <CollectDialog
+          {...{ view, brand }}
+          actions={{ saving: model.isCollecting, collect: model.collect }}
+          open={isPaying}
+          confirmText={model.chosen.length > 0 ? t.shelvesTakePaymentAndHandOver : undefined}
+          onClose={() => setPaying(false)}
+        />
+      )}
+    </StepDialog>
+  );
+}
+
+function ReadyGarments({ model, order }: { readonly model: HandOverModel; readonly order: Order }) {
+  const t = useStrings();
+  const shelfLabelOf = useShelfLabels(model.ready);
+  if (!model.view) return <p className="text-muted-foreground">{t.loading}</p>;
+  if (model.ready.length === 0) return <p>{t.shelvesHandOverNone}</p>;
+  return (
+    <fieldset className="grid min-w-0 grid-cols-1 gap-tight">
+      <legend className="mb-tight text-xs text-muted-foreground">{t.shelvesHandOverReady}</legend>
+      {model.ready.map((garment) => (
+        <GarmentChoice
+          key={garment.id}
+          {...{ garment, order }}
+          checked={model.chosen.includes(garment.id)}
+          onToggle={() => model.toggle(garment.id)}
+        >
+          <ShelfBadge label={shelfLabelOf(garment)} />
+        </GarmentChoice>
+      ))}
+    </fieldset>
+  );
+}
+
+interface GarmentChoiceProps {
+  readonly garment: OrderDetail;
+  readonly order: Order;
+  readonly checked: boolean;
+  readonly onToggle: () => void;
+  readonly children: ReactNode;
+}
+
+const GarmentChoice = ({ garment, order, checked, onToggle, children }: GarmentChoiceProps) => (
+  <label
+    className={cn(
+      "flex min-h-target items-center gap-field rounded-control border border-input px-field",
+      checked && "border-primary bg-selected",
+    )}
+  >
+    <Checkbox checked={checked} onCheckedChange={() => onToggle()} />
+    <span className="flex-1">
+      <TicketNumber order={order} garment={garment} />
+    </span>
+    {children}
+  </label>
+);

@@ -1,0 +1,64 @@
+import { type ReactNode, type RefObject, useEffect, useRef, useState } from "react";
+import {
+  CappedDialogContent,
+  CappedDialogHeader,
+  Dialog,
+  DialogDescription,
+  DialogScrollBody,
+  DialogTitle,
+  FlushDialogFooter,
+} from "#ui/components/Dialog.tsx";
+import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
+
+interface StepDialogProps {
+  readonly title: string;
+  readonly description: ReactNode;
+  /** Keeps the dialog open. */
+  readonly isBusy: boolean;
+  readonly error: string | undefined;
+  readonly buttons: ReactNode;
+  readonly onClose: () => void;
+  readonly isWide?: boolean;
+  /** Instead of the first control. */
+  readonly initialFocus?: RefObject<HTMLElement | null>;
+  /** When it changes, the focus starts again at the first control. */
+  readonly step?: string;
+  readonly children: ReactNode;
+}
+
+const TAB_STOPS = ":is(button, textarea, [tabindex]):not(:disabled, [tabindex='-1'])";
+
+/** The frame of a dialog that takes a garment one step further. Render it to open it. */
+export function StepDialog(props: StepDialogProps) {
+  const { title, description, isBusy, error, buttons, onClose, isWide, initialFocus, step, children } = props;
+  // The step often removes the button that opened it. Base UI would then focus the opener of some earlier dialog.
+  const [opener] = useState(() => document.activeElement);
+  const popup = useRef<HTMLDivElement>(null);
+  const lastStep = useRef(step);
+  useEffect(() => {
+    if (lastStep.current !== step) popup.current?.querySelector<HTMLElement>(TAB_STOPS)?.focus();
+    lastStep.current = step;
+  }, [step]);
+
+  return (
+    <Dialog open onOpenChange={() => isBusy || onClose()}>
+      <CappedDialogContent
+        ref={popup}
+        className={isWide ? "sm:max-w-200" : "sm:max-w-128"}
+        showCloseButton={false}
+        initialFocus={initialFocus ?? true}
+        finalFocus={() => (opener instanceof HTMLElement && opener.isConnected ? opener : false)}
+      >
+        <CappedDialogHeader>
+          <DialogTitle>{title}</DialogTitle>
+          {description && <DialogDescription>{description}</DialogDescription>}
+        </CappedDialogHeader>
+        <DialogScrollBody className="flex flex-col gap-field *:shrink-0">{children}</DialogScrollBody>
+        <div className="px-group *:pb-field">
+          <ErrorRegion error={error} />
+        </div>
+        <FlushDialogFooter>{buttons}</FlushDialogFooter>
+      </CappedDialogContent>
+    </Dialog>
+  );
+}

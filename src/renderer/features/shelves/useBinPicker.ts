@@ -1,0 +1,173 @@
+import { useState } from "react";
+import { defer } from "rxjs";
+import { log } from "#bridge/page/client.ts";
+import { type BinCell, type BinPlacement, planBinAllocation, type ShelfRack } from "#shared/business/workshop/rack.ts";
+import { shelvingActFor } from "#shared/business/workshop/shelving.ts";
+import type { OrderDetailStatus } from "#shared/constants/garment-statuses.ts";
+import { groupBy } from "#shared/utils/group-by.ts";
+import { useBoot } from "#ui/boot/boot-value.ts";
+import { siblingBinIds } from "#ui/db/shelves/rack.ts";
+import { moveGarment, shelveGarment } from "#ui/db/shelves/shelving.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+import type { WorkshopContext } from "#ui/db/workshop/context.ts";
+import { completeAndShelveGarment, previewDesignerCompletion } from "#ui/db/workshop/finish-step.ts";
+import { useWorkshopContext } from "#ui/features/workshop/useWorkshopContext.ts";
+import type { WorkRow } from "#ui/features/workshop/work-batch.ts";
+import { useStream } from "#ui/hooks/streams.ts";
+import { useWrite } from "#ui/hooks/useWrite.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+export interface BinPickerTarget {
+  /** Garments of one order, in the order in which they are written. */
+  readonly rows: readonly WorkRow[];
+  /** Decides the wording and whether pay is shown. Whether a garment's work is finished too is decided for each. */
+  readonly mode: "shelve" | "move" | "complete";
+}
+
+export interface ShelvedEntry {
+  readonly row: WorkRow;
+  readonly previousStatus: OrderDetailStatus;
+  readonly previousShelfId: string | undefined;
+  readonly binLabel: string;
+  readonly undoable: boolean;
+}
+
+export interface ShelvingBatch {
+  readonly mode: BinPickerTarget["mode"];
+  readonly entries: readonly ShelvedEntry[];
+}
+
+export interface BinPickerInputs {
+  readonly target: BinPickerTarget;
+  readonly rack: ShelfRack;
+  /** Every garment is written. The caller closes the dialog. */
+  readonly onDone: (batch: ShelvingBatch) => void;
+  /** The run stopped after some garments were written. */
+  readonly onProgress?: (batch: ShelvingBatch) => void;
+  /** Replaces the plain shelving. Resolves to the sentence of a refusal, if there is one. */
+  readonly shelveWith?: (garmentId: string, shelfId: string) => Promise<string | undefined>;
+}
+
+export interface Placement {
+  readonly row: WorkRow;
+  readonly garmentId: string;
+  readonly suggestion: BinPlacement | undefined;
+  readonly isOverridden: boolean;
+  readonly shelfId: string | undefined;
+  /** Live. `undefined` also when the bin was retired since it was chosen. */
+  readonly cell: BinCell | undefined;
+  readonly isWritten: boolean;
+}
+
+export type BinPickerModel = ReturnType<typeof useBinPicker>;
+
+export function useBinPicker({ target: { rows, mode }, rack, onDone, onProgress, shelveWith }: BinPickerInputs) {
+  const t = useStrings();
+  const { database } = useBoot();
+  const context = useWorkshopContext();
+  const write = useWrite("orders");
+  const garmentIds = rows.map(({ garment }) => garment.id);
+  const plan = usePlan(rack, rows[0]?.order.id, garmentIds);
+  const previews = useStream(previews$, mode === "complete" && garmentIds);
+  const [choices, setChoices] = useState<Readonly<Record<string, string>>>({});
+  const [wantedId, setWantedId] = useState<string>();
+  const [entries, setEntries] = useState<readonly ShelvedEntry[]>([]);
+  const [refusal, setRefusal] = useState<string>();
+
+  const placements = rows.map((row): Placement => {
+    const garmentId = row.garment.id;
+    const suggestion = plan?.find((planned) => planned.garmentId === garmentId);
+    const shelfId = choices[garmentId] ?? suggestion?.cell.shelf.id;
+    const cell = rack.bins.find(({ shelf }) => shelf.id === shelfId);
+    const isWritten = entries.some((entry) => entry.row.garment.id === garmentId);
+    return { row, garmentId, suggestion, isOverridden: garmentId in choices, shelfId, cell, isWritten };
+  });
+  const unwritten = placements.filter(({ isWritten }) => !isWritten);
+  const active = unwritten.find(({ garmentId }) => garmentId === wantedId) ?? unwritten[0];
+  const isUnpriced = [...(previews?.values() ?? [])].some(({ unpriced }) => unpriced);
+  // The pay is seen before it is booked.
+  const isPreviewed = mode !== "complete" || previews !== undefined;
+  const isReady = isPreviewed && !isUnpriced && rack.bins.length > 0 && placements.every(({ shelfId }) => shelfId);
+
+  /** Resolves to the sentence of a refusal, or else to whether the write can be undone. */
+  async function place(row: WorkRow, shelfId: string, context: WorkshopContext): Promise<string | boolean> {
+    const { id } = row.garment;
+    if (mode === "move") await moveGarment(database, id, shelfId, context);
+    else if (shelvingActFor(row, context.workflow) === "complete")
+      return (await complete(id, shelfId, context)) ?? false;
+    else if (shelveWith) return (await shelveWith(id, shelfId)) ?? false;
+    else await shelveGarment(database, id, shelfId, context);
+    return true;
+  }
+
+  async function complete(garmentId: string, shelfId: string, context: WorkshopContext): Promise<string | undefined> {
+    const outcome = await completeAndShelveGarment(database, garmentId, shelfId, context);
+    if (outcome.kind === "completed") return undefined;
+    if (outcome.kind !== "needs_attention") return t.shelvesCompleteRolledBack;
+    log.error("orders", "complete-and-shelve needs attention", { executionId: outcome.executionId });
+    return t.shelvesCompleteNeedsAttention;
+  }
+
+  async function placeAll(context: WorkshopContext): Promise<void> {
+    const written = [...entries];
+    setRefusal(undefined);
+    try {
+      for (const { row, shelfId = "", cell } of unwritten) {
+        const undoable = await place(row, shelfId, context);
+        if (typeof undoable === "string") {
+          setRefusal(undoable);
+          break;
+        }
+        const { status: previousStatus, shelfId: previousShelfId } = row.garment;
+        written.push({ row, previousStatus, previousShelfId, binLabel: cell?.label ?? "", undoable });
+        setEntries([...written]);
+      }
+    } finally {
+      if (written.length === rows.length) onDone({ mode, entries: written });
+      else if (written.length > 0) onProgress?.({ mode, entries: written });
+    }
+  }
+
+  return {
+    placements,
+    active,
+    previews,
+    isUnpriced,
+    overfilled: overfilledLabels(unwritten),
+    isSaving: write.isBusy,
+    error: refusal ?? write.error,
+    canConfirm: context !== undefined && isReady && !write.isBusy,
+    activate: setWantedId,
+    choose(shelfId: string) {
+      if (active) setChoices({ ...choices, [active.garmentId]: shelfId });
+    },
+    confirm() {
+      if (context && isReady) void write.run("could not shelve the garment", () => placeAll(context));
+    },
+  };
+}
+
+/** Made once, so that the suggestions do not jump while the rack changes. */
+function usePlan(rack: ShelfRack, orderId: string | undefined, garmentIds: readonly string[]) {
+  const siblings = useStream(siblingBinIds$, orderId && { orderId, garmentIds });
+  const [plan, setPlan] = useState<readonly BinPlacement[]>();
+  if (!plan && siblings && rack.bins.length > 0) setPlan(planBinAllocation(rack.bins, garmentIds, siblings));
+  return plan;
+}
+
+const siblingBinIds$ = (database: TillDatabase, of: { orderId: string; garmentIds: readonly string[] }) =>
+  defer(() => siblingBinIds(database, of.orderId, of.garmentIds));
+
+const previews$ = (database: TillDatabase, garmentIds: readonly string[]) =>
+  defer(async () => {
+    const found = await Promise.all(garmentIds.map((id) => previewDesignerCompletion(database, id)));
+    return new Map(garmentIds.flatMap((id, at) => (found[at] ? [[id, found[at]] as const] : [])));
+  });
+
+/** A garment that stays in its own bin is counted there already. */
+function overfilledLabels(placements: readonly Placement[]): string[] {
+  const arriving = placements.flatMap(({ row, cell }) => (cell && cell.shelf.id !== row.garment.shelfId ? cell : []));
+  return [...groupBy(arriving, (cell) => cell)].flatMap(([{ occupancy, capacity, label }, { length }]) =>
+    occupancy + length > capacity ? label : [],
+  );
+}

@@ -1,0 +1,107 @@
+import { useState } from "react";
+import { log } from "#bridge/page/client.ts";
+import type { Order } from "#shared/collections/order/order.schema.ts";
+import { toAppError } from "#shared/errors.ts";
+import { useBoot } from "#ui/boot/boot-value.ts";
+import { recordFinalInvoice } from "#ui/db/fiscal/final-invoice.ts";
+import { partialSaveOf, type TenderRow } from "#ui/db/payments/outcome.ts";
+import { recordPayments } from "#ui/db/payments/record-payments.ts";
+import {
+  handOverGarments,
+  type HandOverReport,
+  handOverWithPayment,
+  type PaidHandOver,
+} from "#ui/db/shelves/hand-over.ts";
+import type { CollectResult } from "#ui/features/order-actions/useOrderActions.ts";
+import { usePaymentContext } from "#ui/features/payments/usePaymentContext.ts";
+import { useOrderView } from "#ui/hooks/orders.ts";
+import { useWrite } from "#ui/hooks/useWrite.ts";
+import { errorText, renderError } from "#ui/strings/errors.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+export type HandOverModel = ReturnType<typeof useHandOver>;
+
+/** The money, the garments and the fiscal record can each fail alone. The state says which of them went through. */
+export function useHandOver(order: Order, onHandedOver: () => void) {
+  const t = useStrings();
+  const { database } = useBoot();
+  const context = usePaymentContext();
+  const view = useOrderView(order.id) ?? undefined;
+  const write = useWrite("orders");
+  const [choice, setChoice] = useState<readonly string[]>();
+  const [isCollecting, setCollecting] = useState(false);
+  const [isFinalMissing, setFinalMissing] = useState(false);
+  const [setback, setSetback] = useState<string>();
+
+  const ready = view?.garments.filter(({ status }) => status === "ready_for_delivery") ?? [];
+  // Only at first: a garment that becomes ready later is not in the customer's hands.
+  if (view && !choice) setChoice(ready.map(({ id }) => id));
+  const chosen = choice ?? [];
+  const textOf = (failure: unknown) => errorText(renderError(failure, t));
+
+  function finish({ finalFailed }: HandOverReport) {
+    if (finalFailed) setFinalMissing(true);
+    else onHandedOver();
+  }
+
+  function afterPayment({ outcome, report, handOverFailure }: PaidHandOver): CollectResult {
+    const [first] = outcome.failed;
+    if (first) {
+      const partial = partialSaveOf(outcome);
+      return partial ? { kind: "partial", partial } : { kind: "failed", message: textOf(first.failure) };
+    }
+    write.forgetError();
+    setSetback(undefined);
+    if (report) finish(report);
+    else if (handOverFailure) {
+      log.warn("orders", "payment taken, hand-over refused", { code: toAppError(handOverFailure).code });
+      setSetback(`${t.shelvesPaidNotHandedOver} ${textOf(handOverFailure)}`);
+    }
+    return { kind: "written" };
+  }
+
+  return {
+    view,
+    ready,
+    chosen,
+    isCollecting,
+    isFinalMissing,
+    isSaving: write.isBusy,
+    error: setback ?? write.error,
+    canHandOver: context !== undefined && chosen.length > 0 && !write.isBusy && !isCollecting,
+
+    toggle: (id: string) => setChoice(chosen.includes(id) ? chosen.filter((other) => other !== id) : [...chosen, id]),
+
+    handOver() {
+      if (!context || chosen.length === 0) return;
+      setSetback(undefined);
+      void write.run("could not hand the garments over", async () =>
+        finish(await handOverGarments(database, chosen, context)),
+      );
+    },
+
+    collect: async (orderId: string, rows: readonly TenderRow[]): Promise<CollectResult> => {
+      if (!context) return { kind: "failed", message: t.errorUnexpected };
+      setCollecting(true);
+      const visit =
+        chosen.length > 0
+          ? handOverWithPayment(database, orderId, chosen, rows, context)
+          : recordPayments(database, orderId, rows, context).then((outcome) => ({ outcome }));
+      return visit
+        .then(afterPayment, (failure: unknown): CollectResult => {
+          log.warn("orders", "could not record the payment", { code: toAppError(failure).code });
+          return { kind: "failed", message: textOf(failure) };
+        })
+        .finally(() => setCollecting(false));
+    },
+
+    retryFinal() {
+      if (!context) return;
+      setSetback(undefined);
+      void write.run("could not write the final invoice", async () => {
+        if (await recordFinalInvoice(database, order.id, context)) onHandedOver();
+        else setSetback(t.shelvesFinalFailedAgain);
+      });
+    },
+  };
+}
