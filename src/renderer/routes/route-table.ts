@@ -91,11 +91,11 @@ export const ROUTES = {
     entry: { label: "navDesigners", icon: Stamp, group: "main" },
   }),
   artisan: unbuilt("/design/:designerId", { needs: [["work.assign"]] }),
-  shelves: unbuilt("/shelves", {
+  shelves: route("/shelves", {
     needs: [["work.shelve"]],
     entry: { label: "navShelves", icon: LayoutGrid, group: "main" },
   }),
-  trials: unbuilt("/trials", {
+  trials: route("/trials", {
     needs: [["work.shelve"]],
     entry: { label: "navTrials", icon: CalendarClock, group: "main" },
   }),

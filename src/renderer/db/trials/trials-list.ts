@@ -1,19 +1,18 @@
-import { map, type Observable, switchMap } from "rxjs";
+import { combineLatest, map, type Observable } from "rxjs";
 import type { BusinessLineWorkflow } from "#shared/business/workshop/business-line-workflow.ts";
 import { type TrialBucket, trialListBucket } from "#shared/business/workshop/trials.ts";
-import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
-import type { Order } from "#shared/collections/order/order.schema.ts";
 import type { BusinessDate } from "#shared/utils/business-date.ts";
-import { compareInstants } from "#shared/utils/instants.ts";
 import type { Branch } from "#ui/db/branch-reads.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
+import { oldestFirst } from "#ui/db/workshop/garments-in-shop.ts";
+import { type GarmentWithOrder, withOrders$ } from "#ui/db/workshop/with-orders.ts";
 
 const TRIAL_CANDIDATE_STATUSES = ["pending", "with_designer", "returned_from_designer"] as const;
 export const TRIALS_CANDIDATE_LIMIT = 400;
 
-export interface TrialRow {
-  readonly garment: OrderDetail;
-  readonly order: Order;
+export interface TrialRow extends GarmentWithOrder {
+  /** The garment's. */
+  readonly id: string;
   readonly bucket: TrialBucket;
 }
 
@@ -33,35 +32,25 @@ export interface TrialsQuery extends Branch {
 /** Reads only garments whose trial day has come, the latest day first, so that nothing can crowd out today's trials. */
 export function trialsList$(database: TillDatabase, query: TrialsQuery): Observable<TrialsList> {
   const { brandId, storeId, today } = query;
-  return database.order_details
-    .find({
-      selector: { brandId, storeId, status: { $in: TRIAL_CANDIDATE_STATUSES }, trialDate: { $lte: today } },
-      index: ["brandId", "storeId", "status", "trialDate"],
-      sort: { trialDate: "desc" },
-      limit: TRIALS_CANDIDATE_LIMIT,
-    })
-    .$.pipe(
-      switchMap((garments) =>
-        database.orders
-          .find({ selector: { id: { $in: [...new Set(garments.map(({ orderId }) => orderId))] }, brandId } })
-          .$.pipe(map((orders) => listOf(garments, orders, query))),
-      ),
-    );
+  const garments$ = database.order_details.find({
+    selector: { brandId, storeId, status: { $in: TRIAL_CANDIDATE_STATUSES }, trialDate: { $lte: today } },
+    index: ["brandId", "storeId", "status", "trialDate"],
+    sort: { trialDate: "desc" },
+    limit: TRIALS_CANDIDATE_LIMIT,
+  }).$;
+  return combineLatest([withOrders$(database, garments$), garments$]).pipe(
+    map(([candidates, { length }]) => ({ ...tabsOf(candidates, query), capped: length >= TRIALS_CANDIDATE_LIMIT })),
+  );
 }
 
-function listOf(garments: readonly OrderDetail[], orders: readonly Order[], { workflow, today }: TrialsQuery) {
-  const ordersById = new Map(orders.map((order) => [order.id, order]));
-  const rows = garments
-    .toSorted((a, b) => compareInstants(a.createdAt, b.createdAt) || a.detailNumber - b.detailNumber)
-    .flatMap((garment) => {
-      const order = ordersById.get(garment.orderId);
-      const bucket = order && !order.cancelledAt && trialListBucket(garment, workflow, order.businessLine, today);
-      return bucket ? { garment, order, bucket } : [];
-    });
+function tabsOf(candidates: readonly GarmentWithOrder[], { workflow, today }: TrialsQuery) {
+  const rows = candidates.toSorted(oldestFirst).flatMap(({ garment, order }) => {
+    const bucket = !order.cancelledAt && trialListBucket(garment, workflow, order.businessLine, today);
+    return bucket ? { id: garment.id, garment, order, bucket } : [];
+  });
   const dayOf = ({ garment }: TrialRow) => garment.trialDate ?? "";
   return {
     today: rows.filter(({ bucket }) => bucket !== "missed"),
     missed: rows.filter(({ bucket }) => bucket === "missed").sort((a, b) => dayOf(a).localeCompare(dayOf(b))),
-    capped: garments.length >= TRIALS_CANDIDATE_LIMIT,
   };
 }

@@ -90,7 +90,7 @@ function latestOfEach(rows: readonly GarmentWithOrder[]): GarmentWithOrder[] {
 }
 
 /** Garments taken at one instant stand in the order of their ticket. */
-const oldestFirst = ({ garment: a }: GarmentWithOrder, { garment: b }: GarmentWithOrder): number =>
+export const oldestFirst = ({ garment: a }: GarmentWithOrder, { garment: b }: GarmentWithOrder): number =>
   compareBy("createdAt", a, b) || compareBy("orderId", a, b) || a.detailNumber - b.detailNumber;
 
 const compareBy = (field: "createdAt" | "orderId", a: OrderDetail, b: OrderDetail): number =>

@@ -1,5 +1,7 @@
 import { garmentCancelObstacle, hasReturns, orderCancelObstacle } from "#shared/business/orders/cancelling.ts";
+import { type BusinessLineWorkflow, offersTrial } from "#shared/business/workshop/business-line-workflow.ts";
 import { canTransitionOrderDetailStatus } from "#shared/business/workshop/garment-status.ts";
+import { isAwaitingTrial } from "#shared/business/workshop/trials.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
 import type { Capability } from "#shared/constants/capabilities.ts";
@@ -50,6 +52,20 @@ export function garmentOffers(garment: OrderDetail, can: Can): GarmentOffers {
     cancel: mayCancel ? cancelOffer([garment]) : undefined,
   };
 }
+
+export function trialOffers(garment: OrderDetail, order: Order, workflow: BusinessLineWorkflow | undefined, can: Can) {
+  const isOpen = !order.cancelledAt;
+  const isAwaiting = isOpen && isAwaitingTrial(garment, workflow, order.businessLine);
+  const isInWork = ["pending", "with_designer", "returned_from_designer"].includes(garment.status);
+  const hasFitted = garment.trials?.some(({ outcome }) => outcome !== "changes") ?? false;
+  return {
+    isAwaiting,
+    record: isAwaiting && mayRecordTrials(can),
+    changeDate: isOpen && can("order.update") && offersTrial(workflow, order.businessLine) && isInWork && !hasFitted,
+  };
+}
+
+export const mayRecordTrials = (can: Can): boolean => can("work.shelve") || can("work.deliver") || can("work.assign");
 
 /** Whether a garment can be copied into a new draft at the active store. Goods have no answers to copy. */
 export const canRepeat = (order: Order, garment: OrderDetail, activeStoreId: string | undefined, can: Can): boolean =>

@@ -35,6 +35,8 @@ export interface GarmentRowProps {
   readonly selected: boolean;
   readonly onToggleSelect: (() => void) | undefined;
   readonly trialReady: boolean;
+  readonly onRecordTrial: (() => void) | undefined;
+  readonly onChangeTrialDate: (() => void) | undefined;
   readonly shelfLabel: string | undefined;
   readonly design: { readonly latest: number; readonly onOpen: () => void } | undefined;
   readonly onPrintTicket: (() => void) | undefined;
@@ -96,6 +98,9 @@ function Actions({
   design,
   onPrintTicket,
   haltedNoticeId,
+  garment,
+  onChangeTrialDate,
+  onRecordTrial,
   onHandOver,
   cancelOffer,
   onCancel,
@@ -125,6 +130,16 @@ function Actions({
           describedBy={haltedNoticeId}
           onClick={onPrintTicket}
         />
+      )}
+      {onChangeTrialDate && (
+        <Button variant="ghost" size="sm" onClick={onChangeTrialDate}>
+          {garment.trialDate ? t.trialsChangeDate : t.trialGarmentLabel}
+        </Button>
+      )}
+      {onRecordTrial && (
+        <Button variant="secondary" size="sm" onClick={onRecordTrial}>
+          {t.trialRecord}
+        </Button>
       )}
       {onHandOver && <HandOverButton variant="outline" size="sm" onClick={onHandOver} />}
       <CancelButton offer={cancelOffer} label={t.orderCancelGarment} onClick={onCancel} />

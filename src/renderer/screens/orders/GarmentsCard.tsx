@@ -1,5 +1,4 @@
 import Repeat from "lucide-react/icons/repeat";
-import { isAwaitingTrial } from "#shared/business/workshop/trials.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import { Button } from "#ui/components/Button.tsx";
 import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
@@ -55,6 +54,7 @@ function rowOf(model: SummaryModel, garment: OrderDetail): GarmentRowProps {
   const { id } = garment;
   const latest = model.latestDesigns?.get(id);
   const offers = model.offersOf(garment);
+  const trial = model.trialOffersOf(garment);
   const hasTicket = printer.ticketsAvailable(view) && !garment.cancelledAt;
   return {
     garment,
@@ -63,7 +63,9 @@ function rowOf(model: SummaryModel, garment: OrderDetail): GarmentRowProps {
     marked: id === model.mark.markedId,
     selected: repeat.chosen.includes(garment),
     onToggleSelect: repeat.isOffered(garment) ? () => repeat.toggle(id) : undefined,
-    trialReady: !order.cancelledAt && isAwaitingTrial(garment, brand.businessLineWorkflow, order.businessLine),
+    trialReady: trial.isAwaiting,
+    onRecordTrial: trial.record ? () => model.open({ trialOf: garment }) : undefined,
+    onChangeTrialDate: trial.changeDate ? () => model.open({ trialDateOf: garment }) : undefined,
     shelfLabel: model.shelfLabelOf(garment),
     design: latest === undefined ? undefined : { latest, onOpen: () => model.open({ designOf: id }) },
     onPrintTicket: hasTicket ? () => void printer.printTicket(view, id) : undefined,

@@ -20,6 +20,8 @@ import { CollectDialog } from "#ui/features/order-actions/CollectDialog.tsx";
 import { Notice, OrderStatusBadge, TicketNumber } from "#ui/features/order-actions/order-pieces.tsx";
 import { PhonePrintRequests } from "#ui/features/print-requests/PhonePrintRequests.tsx";
 import { HandOverDialog } from "#ui/features/shelves/HandOverDialog.tsx";
+import { ChangeTrialDateDialog } from "#ui/features/trials/ChangeTrialDateDialog.tsx";
+import { TrialDialog } from "#ui/features/trials/TrialDialog.tsx";
 import { useBrand, useStoreZone } from "#ui/hooks/frame.ts";
 import { useOrderView } from "#ui/hooks/orders.ts";
 import { useTolerantStream } from "#ui/hooks/streams.ts";
@@ -246,6 +248,12 @@ function Dialogs({ model }: ModelProps) {
           target={dialog.cancel}
           onCancelled={({ orderLeftOpen }) => model.onCancelled(dialog.cancel === "order", orderLeftOpen)}
         />
+      )}
+      {typeof dialog === "object" && "trialOf" in dialog && (
+        <TrialDialog garment={dialog.trialOf} order={view.order} {...{ brand, onClose }} />
+      )}
+      {typeof dialog === "object" && "trialDateOf" in dialog && (
+        <ChangeTrialDateDialog garment={dialog.trialDateOf} order={view.order} {...{ brand, onClose }} />
       )}
       {typeof dialog === "object" && "designOf" in dialog && <DesignDialog model={model} garmentId={dialog.designOf} />}
     </>

@@ -6,7 +6,7 @@ import type { OrderDetail } from "#shared/collections/order-detail/order-detail.
 import type { OrderView } from "#ui/db/orders/order-view.ts";
 import { latestDesignRevisions$ } from "#ui/db/tappe/design-revisions.ts";
 import { useGoodsStockNote } from "#ui/features/goods/useGoodsStockNote.ts";
-import { garmentOffers, orderOffers } from "#ui/features/order-actions/offers.ts";
+import { garmentOffers, orderOffers, trialOffers } from "#ui/features/order-actions/offers.ts";
 import { useOrderActions } from "#ui/features/order-actions/useOrderActions.ts";
 import { usePrintOrder } from "#ui/features/printing/usePrintOrder.ts";
 import { useGarmentMark } from "#ui/features/ticket-lookup/garment-mark.ts";
@@ -16,7 +16,14 @@ import { useRepeat } from "#ui/screens/orders/useRepeat.ts";
 import { useSession } from "#ui/session/session-value.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
-type OpenDialog = "payment" | "terms" | "handOver" | { readonly cancel: CancelTarget } | { readonly designOf: string };
+type OpenDialog =
+  | "payment"
+  | "terms"
+  | "handOver"
+  | { readonly cancel: CancelTarget }
+  | { readonly designOf: string }
+  | { readonly trialOf: OrderDetail }
+  | { readonly trialDateOf: OrderDetail };
 
 export type SummaryModel = ReturnType<typeof useOrderSummary>;
 
@@ -56,6 +63,7 @@ export function useOrderSummary(view: OrderView, brand: Brand) {
     repeat,
     offers: orderOffers(view, can),
     offersOf: (garment: OrderDetail) => garmentOffers(garment, can),
+    trialOffersOf: (garment: OrderDetail) => trialOffers(garment, order, brand.businessLineWorkflow, can),
     actions: useOrderActions(),
     printer: usePrintOrder(brand),
     haltedNoticeId: useId(),

@@ -1,0 +1,223 @@
+import Inbox from "lucide-react/icons/inbox";
+import Package from "lucide-react/icons/package";
+import { Fragment, memo, useMemo, useState } from "react";
+import type { Brand } from "#shared/collections/brand/brand.schema.ts";
+import { formatOrderNumber } from "#shared/utils/order-number.ts";
+import { Badge } from "#ui/components/Badge.tsx";
+import { Button, type ButtonProps } from "#ui/components/Button.tsx";
+import { CollapsibleSection } from "#ui/components/CollapsibleSection.tsx";
+import { Latin } from "#ui/components/Latin.tsx";
+import { MoneyText } from "#ui/components/MoneyText.tsx";
+import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/components/Table.tsx";
+import type { ShelfStation, ShelfStationRow } from "#ui/db/shelves/shelf-station.ts";
+import { GarmentStateBadge } from "#ui/features/order-actions/order-pieces.tsx";
+import {
+  ActionsCell,
+  CustomerCell,
+  DueDay,
+  GarmentLink,
+  LaneEmpty,
+  LinkedRow,
+  OverdueBadge,
+} from "#ui/features/workshop/lane-pieces.tsx";
+import { groupByOrder } from "#ui/features/workshop/order-groups.ts";
+import { OrderGroupHeader } from "#ui/features/workshop/OrderGroupHeader.tsx";
+import { useRowsInSteps } from "#ui/hooks/useRowsInSteps.ts";
+import type { RowActs } from "#ui/screens/shelves/useShelfActs.ts";
+import type { ShelvesModel } from "#ui/screens/shelves/useShelves.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+const LANES = {
+  toShelve: {
+    id: "shelf-lane-to-shelve",
+    icon: Inbox,
+    heading: "shelvesLaneToShelve",
+    nothing: ["shelvesNothingToShelve", "shelvesNothingToShelveHint"],
+  },
+  onShelf: {
+    id: "shelf-lane-on-shelf",
+    icon: Package,
+    heading: "shelvesLaneOnShelf",
+    nothing: ["shelvesNothingOnShelf", "shelvesNothingOnShelfHint"],
+  },
+} as const;
+
+type Lane = keyof typeof LANES;
+
+interface LaneProps {
+  readonly lane: Lane;
+  readonly model: ShelvesModel;
+  readonly acts: RowActs;
+}
+
+export function LaneSection({ lane, model, acts }: LaneProps) {
+  const t = useStrings();
+  const { station, brand, rack, filters } = model;
+  const [isOpen, setOpen] = useState(true);
+  const bin = lane === "onShelf" ? rack?.bins.find(({ shelf }) => shelf.id === filters.binId) : undefined;
+  return (
+    <CollapsibleSection
+      id={LANES[lane].id}
+      heading={t[LANES[lane].heading]}
+      count={station?.[lane].length}
+      summary={
+        bin && (
+          <>
+            {t.shelvesLaneInBin} <Latin className="font-mono font-title text-foreground">{bin.label}</Latin>
+          </>
+        )
+      }
+      open={isOpen}
+      onToggle={() => setOpen(!isOpen)}
+      showLabel={t.shelvesSectionShow}
+      hideLabel={t.shelvesSectionHide}
+    >
+      {!station || !brand ? (
+        <p className="late text-muted-foreground">{t.loading}</p>
+      ) : (
+        <div className="-m-group overflow-hidden rounded-b-card *:overscroll-auto">
+          {station[lane].length === 0 ? (
+            <NoRows {...{ lane, station }} isFiltered={model.appliedCount > 0} />
+          ) : (
+            <LaneTable {...{ lane, brand, acts }} rows={station[lane]} />
+          )}
+        </div>
+      )}
+    </CollapsibleSection>
+  );
+}
+
+interface NoRowsProps {
+  readonly lane: Lane;
+  readonly station: ShelfStation;
+  readonly isFiltered: boolean;
+}
+
+function NoRows({ lane, station, isFiltered }: NoRowsProps) {
+  const t = useStrings();
+  const { icon, nothing } = LANES[lane];
+  if (station.ticket.kind !== "not_a_ticket") {
+    const isListed = station.toShelve.length + station.onShelf.length > 0;
+    const hint = isListed ? t.shelvesTicketOtherLaneHint : t.shelvesTicketSeeAboveHint;
+    return <LaneEmpty icon={icon} title={t.shelvesTicketNotInLane} hint={hint} />;
+  }
+  if (isFiltered) return <LaneEmpty icon={icon} title={t.shelvesNoMatch} hint={t.shelvesNoMatchHint} />;
+  return <LaneEmpty icon={icon} title={t[nothing[0]]} hint={t[nothing[1]]} />;
+}
+
+interface RowsProps extends Omit<LaneProps, "model"> {
+  readonly brand: Brand;
+}
+
+const TO_SHELVE_COLUMNS = 6;
+
+const idOf = ({ id }: ShelfStationRow) => id;
+
+function LaneTable({ rows, ...props }: RowsProps & { readonly rows: readonly ShelfStationRow[] }) {
+  const t = useStrings();
+  const { lane, acts } = props;
+  const gathered = useMemo(() => groupByOrder(rows).flatMap((group) => group.rows), [rows]);
+  const shown = new Set(useRowsInSteps(gathered, idOf));
+  const groups = groupByOrder(gathered).filter((group) => group.rows.some((row) => shown.has(row)));
+  return (
+    <Table className="[&_:is(td,th)]:px-near [&_:is(td,th):first-child]:ps-group">
+      <TableHeader>
+        <TableRow>
+          <TableHead>{t.garmentsColumnTicket}</TableHead>
+          <TableHead>{t.garmentsColumnCustomer}</TableHead>
+          <TableHead>{t.ordersColumnWork}</TableHead>
+          {lane === "onShelf" && <TableHead>{t.garmentsColumnShelf}</TableHead>}
+          <TableHead>{t.garmentsColumnDue}</TableHead>
+          <TableHead className="text-right">{t.garmentsColumnPrice}</TableHead>
+          <TableHead>
+            <span className="sr-only">{t.shelvesShelve}</span>
+          </TableHead>
+        </TableRow>
+      </TableHeader>
+      <TableBody>
+        {groups.map((group) => (
+          <Fragment key={group.orderId}>
+            {lane === "toShelve" && acts.mayShelve && group.rows.length > 1 && (
+              <OrderGroupHeader
+                group={group}
+                columns={TO_SHELVE_COLUMNS}
+                actions={
+                  <Button
+                    variant="outline"
+                    size="sm"
+                    aria-label={`${t.shelvesShelveAll} ${formatOrderNumber(group.order)}`}
+                    onClick={() => acts.shelve(group.rows)}
+                  >
+                    <Package />
+                    {t.shelvesShelveAll}
+                  </Button>
+                }
+              />
+            )}
+            {group.rows.map((row) => shown.has(row) && <Row key={row.id} row={row} {...props} />)}
+          </Fragment>
+        ))}
+      </TableBody>
+    </Table>
+  );
+}
+
+type RowProps = RowsProps & { readonly row: ShelfStationRow };
+
+const Row = memo(function Row(props: RowProps) {
+  const t = useStrings();
+  const { row, lane, brand } = props;
+  const { garment, order } = row;
+  const isBack = garment.status === "ready_for_delivery" || garment.status === "returned_from_designer";
+  return (
+    <LinkedRow>
+      <TableCell>
+        <div className="flex items-center gap-near">
+          <GarmentLink garment={garment} order={order} />
+          {row.overdue && <OverdueBadge />}
+          {lane === "toShelve" && isBack && <Badge variant="info">{t.shelvesNeedsBin}</Badge>}
+        </div>
+      </TableCell>
+      <CustomerCell name={order.customerName} />
+      <TableCell>
+        <GarmentStateBadge garment={garment} />
+      </TableCell>
+      {lane === "onShelf" && (
+        <TableCell>
+          <Latin className="font-mono text-lg font-title whitespace-nowrap">{row.binLabel ?? "—"}</Latin>
+        </TableCell>
+      )}
+      <TableCell>
+        <DueDay day={row.dueDate} overdue={row.overdue} brand={brand} />
+      </TableCell>
+      <TableCell className="text-right">
+        <MoneyText money={row.lineTotal} />
+      </TableCell>
+      <ActionsCell>
+        <RowActions {...props} />
+      </ActionsCell>
+    </LinkedRow>
+  );
+});
+
+function RowActions({ row, lane, acts }: RowProps) {
+  const t = useStrings();
+  const { garment, order } = row;
+  const number = formatOrderNumber({ ...order, detailNumber: garment.detailNumber });
+  const button = (label: string, variant: ButtonProps["variant"], onClick: () => void) => (
+    <Button variant={variant} size="sm" aria-label={`${label} ${number}`} onClick={onClick}>
+      {label}
+    </Button>
+  );
+  if (lane === "toShelve") {
+    const label = garment.status === "with_designer" ? t.shelvesComplete : t.shelvesShelve;
+    return acts.mayShelve && button(label, "default", () => acts.shelve([row]));
+  }
+  return (
+    <>
+      {acts.mayDeliver && button(t.shelvesHandOver, "default", () => acts.handOver(order))}
+      {acts.mayShelve && button(t.shelvesMove, "ghost", () => acts.move(row))}
+      {acts.mayShelve && button(t.shelvesTakeOff, "ghost", () => acts.takeOff(garment.id))}
+    </>
+  );
+}

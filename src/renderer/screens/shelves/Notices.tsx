@@ -1,0 +1,59 @@
+import Undo2 from "lucide-react/icons/undo-2";
+import { Button } from "#ui/components/Button.tsx";
+import { Latin } from "#ui/components/Latin.tsx";
+import { TicketNumber } from "#ui/features/order-actions/order-pieces.tsx";
+import type { ShelvingBatch } from "#ui/features/shelves/useBinPicker.ts";
+import { DoneNotice } from "#ui/features/workshop/lane-pieces.tsx";
+import type { ShelfActs } from "#ui/screens/shelves/useShelfActs.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+export function Notices({ acts }: { readonly acts: ShelfActs }) {
+  const t = useStrings();
+  const { justShelved, justHandedOver } = acts;
+  return (
+    <>
+      {justShelved && <JustShelved batch={justShelved} acts={acts} />}
+      {justHandedOver && (
+        <DoneNotice onDismiss={() => acts.setJustHandedOver(undefined)}>
+          {t.shelvesHandedOverConfirmation} <TicketNumber order={justHandedOver} className="font-title" />
+        </DoneNotice>
+      )}
+    </>
+  );
+}
+
+function JustShelved({ batch, acts }: { readonly batch: ShelvingBatch; readonly acts: ShelfActs }) {
+  const t = useStrings();
+  const { entries, mode } = batch;
+  const [first] = entries;
+  if (!first) return null;
+  return (
+    <DoneNotice
+      onDismiss={() => acts.setJustShelved(undefined)}
+      actions={
+        <>
+          {entries.some(({ undoable }) => undoable) && (
+            <Button variant="outline" size="sm" onClick={() => acts.undo(batch)}>
+              <Undo2 className="mirrored" />
+              {t.shelvesUndo}
+            </Button>
+          )}
+          {entries.some(({ undoable }) => !undoable) && (
+            <span className="text-xs text-muted-foreground">{t.shelvesUndoExcludesCompleted}</span>
+          )}
+        </>
+      }
+    >
+      {mode === "move" ? t.shelvesMovedConfirmation : t.shelvesShelvedConfirmation}{" "}
+      {entries.length === 1 ? (
+        <TicketNumber order={first.row.order} garment={first.row.garment} />
+      ) : (
+        <>
+          <Latin>{entries.length}</Latin> {t.shelvesGarmentsWord}
+        </>
+      )}
+      {" — "}
+      <Latin className="font-mono text-lg font-title">{entries.map(({ binLabel }) => binLabel).join(" · ")}</Latin>
+    </DoneNotice>
+  );
+}

@@ -1,0 +1,136 @@
+import Package from "lucide-react/icons/package";
+import { useEffect } from "react";
+import { ChipGroup } from "#ui/components/ChipGroup.tsx";
+import { FilterBar } from "#ui/components/FilterBar.tsx";
+import { FilterToggle } from "#ui/components/FilterChips.tsx";
+import { FilterSearch } from "#ui/components/FilterSearch.tsx";
+import { Screen, ScreenBody, ScreenHeader } from "#ui/components/Screen.tsx";
+import { BinPickerDialog } from "#ui/features/shelves/BinPickerDialog.tsx";
+import { HandOverDialog } from "#ui/features/shelves/HandOverDialog.tsx";
+import { TicketLookupNotice } from "#ui/features/ticket-lookup/TicketLookupNotice.tsx";
+import { useScanBox } from "#ui/features/workshop/useScanBox.ts";
+import { LaneSection } from "#ui/screens/shelves/Lanes.tsx";
+import { Notices } from "#ui/screens/shelves/Notices.tsx";
+import { RackSection } from "#ui/screens/shelves/RackSection.tsx";
+import { type ShelfActs, useShelfActs } from "#ui/screens/shelves/useShelfActs.ts";
+import { type ShelvesModel, useShelves } from "#ui/screens/shelves/useShelves.ts";
+import { businessLineLabel } from "#ui/strings/labels.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+/** The pickup bins, the garments that wait for one, and those that wait in one for their customer. */
+export function ShelvesScreen() {
+  const t = useStrings();
+  const model = useShelves();
+  const scan = useScanBox(model.search);
+  const acts = useShelfActs(() => scan.readyForNextScan());
+  const { results } = scan;
+  const { station, rack, filters, filter } = model;
+
+  // The rack fills the window, so what a search or a bin has found is brought into view.
+  const found = station && (station.term.trim() || (filters.binId && station.onShelf[0]?.id));
+  useEffect(() => {
+    const row = results.current?.querySelector(filters.binId ? "#shelf-lane-on-shelf tbody" : "tbody");
+    if (found) row?.firstElementChild?.scrollIntoView({ block: "nearest" });
+  }, [found, filters.binId, results]);
+
+  return (
+    <Screen>
+      <ScreenHeader title={t.shelvesTitle} />
+      {/* Above the scrolling body, so that the box and the outcome of an act are seen from any row. */}
+      <div className="grid shrink-0 grid-cols-1 gap-near px-screen pt-group pb-near" onKeyDown={scan.onKeyDown}>
+        <FilterBar appliedCount={model.appliedCount} onClear={() => model.clearAll()}>
+          <FilterSearch
+            {...scan.boxProps}
+            className="w-64"
+            placeholder={t.shelvesSearchPlaceholder}
+            hint={t.shelvesSearchHint}
+          />
+          <Chips model={model} />
+        </FilterBar>
+        <Notices acts={acts} />
+      </div>
+      <ScreenBody className="flex flex-col gap-field pt-tight *:shrink-0" onKeyDown={scan.onKeyDown}>
+        <div aria-live="polite" className="empty:hidden">
+          <TicketNotice model={model} />
+        </div>
+        <RackSection rack={rack} chosenId={filters.binId} onChoose={(binId) => filter({ binId })} />
+        <div
+          ref={results}
+          aria-live="polite"
+          aria-busy={!station}
+          className="grid grid-cols-1 gap-field [&_tr]:scroll-mb-24"
+        >
+          <LaneSection lane="toShelve" model={model} acts={acts.rowActs} />
+          <LaneSection lane="onShelf" model={model} acts={acts.rowActs} />
+          {station?.capped && <p className="text-center text-xs text-muted-foreground">{t.shelvesTruncated}</p>}
+        </div>
+      </ScreenBody>
+      <Dialogs {...{ model, acts }} />
+    </Screen>
+  );
+}
+
+interface ModelProps {
+  readonly model: ShelvesModel;
+}
+
+function Chips({ model: { brand, filters, filter } }: ModelProps) {
+  const t = useStrings();
+  const lines = brand?.enabledBusinessLines ?? [];
+  return (
+    <>
+      {lines.length > 1 && (
+        <ChipGroup
+          label={t.orderBusinessLine}
+          all={lines}
+          labelOf={businessLineLabel}
+          value={filters.businessLines}
+          onChange={(businessLines) => filter({ businessLines })}
+        />
+      )}
+      <FilterToggle
+        group={t.shelvesFilterState}
+        label={t.shelvesOverdue}
+        pressed={filters.overdueOnly}
+        onPressedChange={(overdueOnly) => filter({ overdueOnly })}
+      />
+    </>
+  );
+}
+
+function TicketNotice({ model: { station, hasOtherFilters, clearOthers } }: ModelProps) {
+  if (!station || station.ticket.kind === "not_a_ticket") return null;
+  if (station.toShelve.length + station.onShelf.length > 0) return null;
+  return (
+    <TicketLookupNotice
+      lookup={station.ticket}
+      level="garment"
+      icon={Package}
+      filtered={hasOtherFilters}
+      onClearOtherFilters={clearOthers}
+      openTicket={{}}
+    />
+  );
+}
+
+const Dialogs = ({ model: { rack, brand }, acts }: ModelProps & { readonly acts: ShelfActs }) => (
+  <>
+    {acts.picking && rack && (
+      <BinPickerDialog
+        {...{ rack, brand }}
+        target={acts.picking}
+        onClose={acts.closePicker}
+        onProgress={acts.setJustShelved}
+        onDone={(batch) => acts.onShelved(batch)}
+      />
+    )}
+    {acts.handingOver && (
+      <HandOverDialog
+        order={acts.handingOver}
+        brand={brand}
+        onClose={acts.closeHandOver}
+        onHandedOver={() => acts.onHandedOver()}
+      />
+    )}
+  </>
+);

@@ -1,0 +1,95 @@
+import { useMemo, useState } from "react";
+import { log } from "#bridge/page/client.ts";
+import { shelvingActFor } from "#shared/business/workshop/shelving.ts";
+import type { Order } from "#shared/collections/order/order.schema.ts";
+import { useBoot } from "#ui/boot/boot-value.ts";
+import { takeOffShelf, unshelveGarments } from "#ui/db/shelves/shelving.ts";
+import type { BinPickerTarget, ShelvingBatch } from "#ui/features/shelves/useBinPicker.ts";
+import { useWorkshopContext } from "#ui/features/workshop/useWorkshopContext.ts";
+import type { WorkRow } from "#ui/features/workshop/work-batch.ts";
+import { useSession } from "#ui/session/session-value.ts";
+
+export type ShelfActs = ReturnType<typeof useShelfActs>;
+export type RowActs = ShelfActs["rowActs"];
+
+/**
+ * What is done at the station, with its dialogs and notices. `onFinished` follows each act that ends in a dialog.
+ * Taking off and undoing report a failure only to the log: the lanes show what really happened.
+ */
+export function useShelfActs(onFinished: () => void) {
+  const { database } = useBoot();
+  const { can } = useSession();
+  const context = useWorkshopContext();
+  const [picking, setPicking] = useState<BinPickerTarget>();
+  const [handingOver, setHandingOver] = useState<Order>();
+  const [justShelved, setJustShelved] = useState<ShelvingBatch>();
+  const [justHandedOver, setJustHandedOver] = useState<Order>();
+  const mayShelve = can("work.shelve");
+  const mayDeliver = can("work.deliver");
+
+  // A stable reference, so that a key press in the search box renders no row again.
+  const rowActs = useMemo(() => {
+    function pick(target: BinPickerTarget) {
+      setJustShelved(undefined);
+      setPicking(target);
+    }
+    return {
+      mayShelve,
+      mayDeliver,
+      shelve(rows: readonly WorkRow[]) {
+        if (rows[0]) pick({ rows, mode: shelvingActFor(rows[0], context?.workflow) });
+      },
+      move: (row: WorkRow) => pick({ rows: [row], mode: "move" }),
+      handOver(order: Order) {
+        setJustShelved(undefined);
+        setJustHandedOver(undefined);
+        setHandingOver(order);
+      },
+      takeOff(garmentId: string) {
+        if (!context) return;
+        takeOffShelf(database, garmentId, context).catch(() =>
+          log.warn("orders", "could not take the garment off its shelf", { garmentId }),
+        );
+      },
+    };
+  }, [database, context, mayShelve, mayDeliver]);
+
+  return {
+    rowActs,
+    picking,
+    handingOver,
+    justShelved,
+    justHandedOver,
+    setJustShelved,
+    setJustHandedOver,
+
+    closePicker: () => setPicking(undefined),
+    onShelved(batch: ShelvingBatch) {
+      setPicking(undefined);
+      setJustShelved(batch);
+      onFinished();
+    },
+
+    closeHandOver: () => setHandingOver(undefined),
+    onHandedOver() {
+      setJustHandedOver(handingOver);
+      setHandingOver(undefined);
+      onFinished();
+    },
+
+    undo({ entries }: ShelvingBatch) {
+      if (!context) return;
+      const undoable = entries
+        .filter((entry) => entry.undoable)
+        .map(({ row, previousStatus, previousShelfId }) => ({
+          garmentId: row.garment.id,
+          previousStatus,
+          previousShelfId,
+        }));
+      setJustShelved(undefined);
+      unshelveGarments(database, undoable, context).catch(() =>
+        log.warn("orders", "could not undo the shelving", { asked: undoable.length }),
+      );
+    },
+  };
+}

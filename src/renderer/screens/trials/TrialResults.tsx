@@ -1,0 +1,119 @@
+import CalendarCheck from "lucide-react/icons/calendar-check";
+import Shirt from "lucide-react/icons/shirt";
+import { memo } from "react";
+import type { Brand } from "#shared/collections/brand/brand.schema.ts";
+import type { BusinessDate } from "#shared/utils/business-date.ts";
+import { Badge } from "#ui/components/Badge.tsx";
+import { Button } from "#ui/components/Button.tsx";
+import { daysBetween } from "#ui/components/dates.ts";
+import { Latin } from "#ui/components/Latin.tsx";
+import { ScreenLoading } from "#ui/components/Screen.tsx";
+import { Table, TableBody, TableCell } from "#ui/components/Table.tsx";
+import type { TrialRow } from "#ui/db/trials/trials-list.ts";
+import { TicketLookupNotice } from "#ui/features/ticket-lookup/TicketLookupNotice.tsx";
+import { ActionsCell, GarmentLink, LaneEmpty, LinkedRow, RushBadge } from "#ui/features/workshop/lane-pieces.tsx";
+import { useRowsInSteps } from "#ui/hooks/useRowsInSteps.ts";
+import { isRush, ticketOf } from "#ui/screens/trials/trial-filters.ts";
+import type { TrialsModel } from "#ui/screens/trials/useTrials.ts";
+import { fill, fillNodes } from "#ui/strings/fill.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+import { dayText } from "#ui/utils/brand-dates.ts";
+
+const idOf = ({ id }: TrialRow) => id;
+
+export function TrialResults({ model }: { readonly model: TrialsModel }) {
+  const { list, brand, today, mayMove, mayRecord, setDialog } = model;
+  const rows = useRowsInSteps(model.rows, idOf);
+  if (!list || !brand || !today) return <ScreenLoading />;
+  if (rows.length === 0) return <NoTrials model={model} />;
+  return (
+    <div className="overflow-hidden rounded-card border bg-card *:overscroll-auto">
+      <Table>
+        <TableBody>
+          {rows.map((row) => (
+            <Row key={row.garment.id} {...{ row, brand, today, mayMove, mayRecord, setDialog }} />
+          ))}
+        </TableBody>
+      </Table>
+    </div>
+  );
+}
+
+function NoTrials({ model }: { readonly model: TrialsModel }) {
+  const t = useStrings();
+  const { ticket } = model;
+  if (!ticket) return <ScreenLoading />;
+  if (ticket.kind !== "not_a_ticket") {
+    return (
+      <TicketLookupNotice
+        lookup={ticket}
+        level="garment"
+        icon={Shirt}
+        filtered={model.hasOtherFilters}
+        onClearOtherFilters={model.clearOthers}
+        openTicket={{}}
+      />
+    );
+  }
+  if (model.tabTotal > 0) return <LaneEmpty icon={Shirt} title={t.trialsNoMatchTitle} hint={t.trialsNoMatchBody} />;
+  return model.tab === "today" ? (
+    <LaneEmpty icon={CalendarCheck} title={t.trialsEmptyTodayTitle} hint={t.trialsEmptyTodayBody} />
+  ) : (
+    <LaneEmpty icon={CalendarCheck} title={t.trialsEmptyMissedTitle} hint={t.trialsEmptyMissedBody} />
+  );
+}
+
+interface RowProps extends Pick<TrialsModel, "mayMove" | "mayRecord" | "setDialog"> {
+  readonly row: TrialRow;
+  readonly brand: Brand;
+  readonly today: BusinessDate;
+}
+
+const Row = memo(function Row({ row, brand, today, mayMove, mayRecord, setDialog }: RowProps) {
+  const t = useStrings();
+  const { garment, order, bucket } = row;
+  const button = (kind: "record" | "move", label: string) => (
+    <Button
+      size="sm"
+      variant={kind === "record" ? "default" : "outline"}
+      aria-label={`${label} ${ticketOf(row)}`}
+      onClick={() => setDialog({ kind, row })}
+    >
+      {label}
+    </Button>
+  );
+  return (
+    <LinkedRow className="*:h-row">
+      <TableCell>
+        <GarmentLink garment={garment} order={order} />
+      </TableCell>
+      <TableCell>
+        <div className="flex gap-tight">
+          <BucketBadge row={row} today={today} />
+          {isRush(row) && <RushBadge />}
+        </div>
+      </TableCell>
+      <TableCell className="w-full max-w-0">
+        <div className="flex gap-tight">
+          <bdi className="truncate">{order.customerName}</bdi>·
+          <Latin className="shrink-0 text-muted-foreground">{order.customerPhone}</Latin>
+        </div>
+      </TableCell>
+      <TableCell className="whitespace-nowrap">
+        {garment.trialDate && fillNodes(t.trialOnDate, { date: <Latin>{dayText(garment.trialDate, brand)}</Latin> })}
+      </TableCell>
+      <ActionsCell>
+        {bucket !== "today" && mayMove && button("move", t.trialsChangeDate)}
+        {bucket !== "not_back" && mayRecord && button("record", t.trialRecord)}
+      </ActionsCell>
+    </LinkedRow>
+  );
+});
+
+function BucketBadge({ row: { bucket, garment }, today }: Pick<RowProps, "row" | "today">) {
+  const t = useStrings();
+  if (bucket === "today") return <Badge variant="info">{t.trialsDueToday}</Badge>;
+  if (bucket === "not_back") return <Badge variant="secondary">{t.trialsNotBack}</Badge>;
+  const n = daysBetween(garment.trialDate ?? today, today);
+  return <Badge variant="warning">{n === 1 ? t.trialsMissedDaysOne : fill(t.trialsMissedDaysOther, { n })}</Badge>;
+}

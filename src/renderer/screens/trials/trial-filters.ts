@@ -1,0 +1,66 @@
+import type { TrialBucket } from "#shared/business/workshop/trials.ts";
+import type { BusinessLine } from "#shared/constants/business-lines.ts";
+import { formatOrderNumber } from "#shared/utils/order-number.ts";
+import { foldLettersForMatching, withoutDirectionMarks } from "#shared/utils/text-folding.ts";
+import type { TrialRow } from "#ui/db/trials/trials-list.ts";
+import { isChosen } from "#ui/db/workshop/garment-rows.ts";
+
+export type TrialsTab = "today" | "missed";
+
+export interface TrialFilters {
+  readonly lines: readonly BusinessLine[];
+  readonly states: readonly TrialBucket[];
+  readonly artisanId: string;
+  readonly rushOnly: boolean;
+}
+
+const EVERY_ARTISAN = "";
+
+export const NO_FILTERS: TrialFilters = { lines: [], states: [], artisanId: EVERY_ARTISAN, rushOnly: false };
+
+/** What a tab's rows can be filtered by. A filter that could change nothing has no options, and is not shown. */
+export function filterOptionsOf(rows: readonly TrialRow[], tab: TrialsTab) {
+  const lines = [...new Set(rows.map(({ order }) => order.businessLine))];
+  const artisans = new Map(
+    rows.flatMap(({ garment: { designerId, designerName } }) =>
+      designerId && designerName ? [[designerId, designerName] as const] : [],
+    ),
+  );
+  const states: readonly TrialBucket[] = tab === "today" ? ["today", "not_back"] : [];
+  return {
+    lines: lines.length > 1 ? lines : [],
+    states,
+    artisans: artisans.size > 1 ? [...artisans].map(([value, label]) => ({ value, label })) : [],
+    hasRush: rows.some(isRush),
+  };
+}
+
+/** Choices are kept across tabs, but only those that the tab shows apply. */
+export const filtersInForce = (chosen: TrialFilters, options: ReturnType<typeof filterOptionsOf>): TrialFilters => ({
+  lines: chosen.lines.filter((line) => options.lines.includes(line)),
+  states: chosen.states.filter((state) => options.states.includes(state)),
+  artisanId: options.artisans.some(({ value }) => value === chosen.artisanId) ? chosen.artisanId : EVERY_ARTISAN,
+  rushOnly: chosen.rushOnly && options.hasRush,
+});
+
+export const countFilters = ({ lines, states, artisanId, rushOnly }: TrialFilters): number =>
+  [lines.length > 0, states.length > 0, artisanId !== EVERY_ARTISAN, rushOnly].filter(Boolean).length;
+
+export const isShown = (row: TrialRow, term: string, { lines, states, artisanId, rushOnly }: TrialFilters): boolean =>
+  matches(row, term) &&
+  isChosen(lines, row.order.businessLine) &&
+  isChosen(states, row.bucket) &&
+  (artisanId === EVERY_ARTISAN || row.garment.designerId === artisanId) &&
+  (!rushOnly || isRush(row));
+
+export const isRush = ({ garment }: TrialRow): boolean => garment.pricingTier === "rush";
+
+export const ticketOf = ({ garment, order }: TrialRow): string =>
+  formatOrderNumber({ ...order, detailNumber: garment.detailNumber });
+
+/** Folded, because a scanner on a Persian keyboard layout types Persian digits. */
+function matches(row: TrialRow, term: string): boolean {
+  const wanted = foldLettersForMatching(withoutDirectionMarks(term));
+  const { customerName, customerPhone } = row.order;
+  return [ticketOf(row), customerName, customerPhone].some((text) => foldLettersForMatching(text).includes(wanted));
+}
