@@ -36,7 +36,8 @@ export function ScreenBody({ className, ...props }: ComponentProps<"div">) {
       ref={body}
       tabIndex={-1}
       data-slot="screen-body"
-      className={cn("min-h-0 flex-1 overflow-y-auto p-screen outline-none", className)}
+      // Positioned, or texts for screen readers far down the body would make the whole window scroll.
+      className={cn("relative min-h-0 flex-1 overflow-y-auto p-screen outline-none", className)}
       {...props}
     />
   );
