@@ -6,10 +6,21 @@ import { orderStatusLabel, paymentStatusLabel } from "#ui/strings/statuses.ts";
 import { Cashier } from "../cashier.ts";
 import { startStockedTill } from "../stocked-till.ts";
 import { median, textOf, timeKey } from "./keys.ts";
+import { recordWait } from "./waits.ts";
 
 /** Medians in milliseconds, with the large shop. Everything else is a list or a record. */
 const BUDGETS: Readonly<Record<string, number>> = { scan: 200, summary: 200, "longest task": 50 };
 const LIST_BUDGET = 300;
+
+/** Every other act is a filter of the list. */
+const WAITS = {
+  scan: "Finder: a scanned ticket is shown",
+  summary: "Orders: an order opens",
+  "customer's record": "Customers: a record opens",
+  "no filter": "Orders: the list opens",
+};
+const slowestFilter = (times: Record<string, number>) =>
+  Math.max(...Object.entries(times).flatMap(([act, time]) => (act in WAITS || act in BUDGETS ? [] : time)));
 
 const ROUNDS = 5;
 const FRAME_MS = 17;
@@ -93,9 +104,12 @@ async function measure(size: "small" | "large"): Promise<Record<string, number>>
 
 test("an order is found as fast in a large shop as in a small one", async () => {
   const small = await measure("small");
-  console.log("small shop", small);
   const large = await measure("large");
-  console.log("large shop", large);
+  console.table(Object.fromEntries(Object.keys(large).map((act) => [act, { small: small[act], large: large[act] }])));
+  for (const [act, what] of Object.entries(WAITS)) {
+    recordWait(what, { small: small[act] ?? NaN, large: large[act] ?? NaN }, BUDGETS[act] ?? LIST_BUDGET);
+  }
+  recordWait("Orders: the slowest filter", { small: slowestFilter(small), large: slowestFilter(large) }, LIST_BUDGET);
   const limitOf = (act: string) => Math.min(BUDGETS[act] ?? LIST_BUDGET, 1.5 * (small[act] ?? 0) + FRAME_MS);
   expect(Object.entries(large).filter(([act, time]) => time > limitOf(act))).toEqual([]);
 }, 3_600_000);
