@@ -14,9 +14,9 @@ export function renderComponent(first: ReactNode) {
 }
 
 /** Sets an input's text so that React's change handler fires. */
-export function typeInto(box: HTMLInputElement, text: string, inputType = "insertText") {
+export function typeInto(box: HTMLInputElement | HTMLTextAreaElement, text: string, inputType = "insertText") {
   act(() => {
-    Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, "value")?.set?.call(box, text);
+    Object.getOwnPropertyDescriptor(Object.getPrototypeOf(box), "value")?.set?.call(box, text);
     box.dispatchEvent(new InputEvent("input", { inputType, bubbles: true }));
   });
 }

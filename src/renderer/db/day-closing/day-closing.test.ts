@@ -191,6 +191,25 @@ test("the missed days are those of the last two weeks with any payment and no cl
   expect(await missed()).toEqual(["2026-02-25", DAY]);
 });
 
+test("the missed days are withheld, not shortened, when two weeks hold more payments than are read", async () => {
+  const { database, context, payment } = await openBranch();
+  const sample = payment("2026-03-01T10:00:00.000Z");
+  await database.payments.restore(Array.from({ length: 28_001 }, () => ({ ...sample, id: newId() })));
+  expect(await firstValueFrom(missedDays$(database, { ...context, today: DAY }))).toEqual({ days: [], capped: true });
+}, 120_000);
+
+test("the history stops at the newest 400 closes, and a period reaches the older ones", async () => {
+  const { database, context, receive } = await openBranch();
+  for (let days = 0; days <= 400; days++) await receive({ businessDate: shiftBusinessDate(DAY, -days) });
+  const newest = await firstValueFrom(closingHistory$(database, context));
+  expect([newest.rows.length, newest.rows[0]?.businessDate, newest.atCeiling]).toEqual([400, DAY, true]);
+  const range = { from: "2025-01-01", to: "2025-02-03" };
+  expect(await firstValueFrom(closingHistory$(database, { ...context, range }))).toMatchObject({
+    rows: [{ businessDate: "2025-02-03" }],
+    atCeiling: false,
+  });
+});
+
 describe("a close that head office refused", () => {
   test.each([false, true])("leaves its day open (dismissed: %s)", async (isDismissed) => {
     const { database, payment, file, refuse, day, missed, history } = await openBranch();
@@ -216,12 +235,16 @@ describe("a close that head office refused", () => {
     expect(await history()).toEqual([id]);
   });
 
-  test("is not one whose correction was refused", async () => {
-    const { refuse, receive, amend, day, history } = await openBranch();
+  test("is not one whose correction was refused, which is said also after a dismissal", async () => {
+    const { database, refuse, receive, amend, day, history } = await openBranch();
     const closing = await receive();
     await amend(closing.id, 500);
+    expect((await day()).correctionRefused).toBe(false);
     await refuse(closing, "CAPABILITY_REQUIRED");
-    expect([(await day()).closing?.id, await history()]).toEqual([closing.id, [closing.id]]);
+    expect(await day()).toMatchObject({ closing: { id: closing.id }, correctionRefused: true });
+    expect(await history()).toEqual([closing.id]);
+    await dismissRefused(database, syncStateId("day_closings", closing.id));
+    expect(await day()).toMatchObject({ closing: { id: closing.id }, correctionRefused: true });
   });
 });
 

@@ -79,6 +79,8 @@ export const booksArrived$ = (database: TillDatabase, branch: Branch): Observabl
 export interface DayState extends KeptClosing {
   /** Head office refused a close of this day, and it does not count. */
   readonly wasRefused: boolean;
+  /** Head office refused a correction of the close shown, so its count there is another. */
+  readonly correctionRefused: boolean;
 }
 
 export const closingForDay$ = (
@@ -86,7 +88,11 @@ export const closingForDay$ = (
   input: Branch & { readonly businessDate: BusinessDate },
 ): Observable<DayState> =>
   heldClosings$(database, closingsQuery(input, oneDay(input.businessDate))).pipe(
-    map((held) => ({ ...keptClosing(held), wasRefused: !held.every(closesItsDay) })),
+    map((held) => {
+      const kept = keptClosing(held);
+      const correctionRefused = held.some((one) => one.closing === kept.closing && one.correctionRefused);
+      return { ...kept, wasRefused: !held.every(closesItsDay), correctionRefused };
+    }),
   );
 
 export interface DayFigures extends DayTakings {

@@ -1,4 +1,4 @@
-import type { ClosingStanding, HeldClosing } from "#shared/business/day-closing/closing-rules.ts";
+import type { HeldClosing } from "#shared/business/day-closing/closing-rules.ts";
 import type { DayClosing } from "#shared/collections/day-closing/day-closing.schema.ts";
 import { wasDeadLettered } from "#shared/collections/sync-state/dead-letters.ts";
 import { type SyncState, syncStateId } from "#shared/collections/sync-state/sync-state.schema.ts";
@@ -13,15 +13,19 @@ export function* withStandings(closings: readonly DayClosing[]): Steps<HeldClosi
   const rowIds = ids.map((id) => syncStateId("day_closings", id));
   const records = yield* getRecords("day_closings", ids);
   const rows = yield* getRecords("sync_state", rowIds);
-  return closings.map((closing, index) => ({ closing, standing: standingOf(records[index], rows[index]) }));
+  return closings.map((closing, index) => ({ closing, ...standingOf(records[index], rows[index]) }));
 }
 
-function standingOf(record: StoredRecord | undefined, row: StoredRecord | undefined): ClosingStanding {
-  // Dismissing a refusal removes its row, and notes on the document that head office has no version of it.
-  if (!row) return documentNotesOf(record)?.known === 0 ? "refused" : "accepted";
-  // With a base, the row is about a correction of a close that head office has.
-  if (unsentOf(row)?.base) return "accepted";
+function standingOf(record: StoredRecord | undefined, row: StoredRecord | undefined): Omit<HeldClosing, "closing"> {
+  if (!row) {
+    // Dismissing a refusal removes its row, and notes on the document which version head office has: 0 for none.
+    const known = documentNotesOf(record)?.known;
+    return { standing: known === 0 ? "refused" : "accepted", correctionRefused: known !== undefined && known > 0 };
+  }
   const { failureCode } = documentOf(row) as unknown as SyncState;
-  if (!wasDeadLettered(failureCode)) return "waiting";
-  return failureCode === "DUPLICATE" ? "duplicate" : "refused";
+  const isRefused = wasDeadLettered(failureCode);
+  // With a base, the row is about a correction of a close that head office has.
+  if (unsentOf(row)?.base) return { standing: "accepted", correctionRefused: isRefused };
+  const refusal = failureCode === "DUPLICATE" ? "duplicate" : "refused";
+  return { standing: isRefused ? refusal : "waiting", correctionRefused: false };
 }

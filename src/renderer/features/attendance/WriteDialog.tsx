@@ -40,9 +40,9 @@ export function WriteDialog(props: WriteDialogProps) {
 
   return (
     <Dialog open onOpenChange={() => !isBusy && onClose()}>
-      {/* Its top edge is fixed, so that the fields stay where they are when a message appears below them. */}
+      {/* Its top edge is fixed, so that a message does not move the fields, and lies below the last punch's toast. */}
       <CappedDialogContent
-        className={cn("mt-[8dvh] max-h-[calc(92dvh-1rem)] sm:max-w-112", className)}
+        className={cn("mt-[15dvh] max-h-[calc(85dvh-1rem)] sm:max-w-112", className)}
         showCloseButton={false}
       >
         <form noValidate className="contents" onSubmit={submit}>

@@ -2,6 +2,7 @@ import { useState } from "react";
 import { toast } from "sonner";
 import type { TimePunch } from "#shared/collections/time-punch/time-punch.schema.ts";
 import { PUNCH_KINDS, type PunchKind } from "#shared/constants/attendance.ts";
+import { clockFor } from "#shared/constants/countries.ts";
 import { MAX_REASON_LENGTH } from "#shared/constants/field-limits.ts";
 import { type BusinessDate, instantAtTimeOfDayInZone } from "#shared/utils/business-date.ts";
 import { hasVisibleText } from "#shared/utils/text-folding.ts";
@@ -16,6 +17,7 @@ import { newClientId } from "#ui/db/ids.ts";
 import { clockTime } from "#ui/features/attendance/punch-texts.ts";
 import { WriteDialog } from "#ui/features/attendance/WriteDialog.tsx";
 import { useWrite } from "#ui/hooks/useWrite.ts";
+import { typedTimeOfDay } from "#ui/screens/attendance/typed-time.ts";
 import type { ClockManager } from "#ui/screens/attendance/useClock.ts";
 import { fill } from "#ui/strings/fill.ts";
 import { useLanguage, useStrings } from "#ui/strings/language.tsx";
@@ -36,6 +38,12 @@ interface FixDialogProps {
   readonly onClose: () => void;
 }
 
+/** The browser's own time box follows the computer's language: it may ask for AM or PM, and ignore Persian digits. */
+const TIME_BOXES = {
+  "12h": { type: "time" },
+  "24h": { dir: "ltr", placeholder: "HH:MM", autoComplete: "off" },
+} as const;
+
 const KIND_LABELS = { in: "clockKindIn", out: "clockKindOut" } as const;
 
 export function FixDialog({ row, target, manager: { context, clock }, onClose }: FixDialogProps) {
@@ -52,7 +60,7 @@ export function FixDialog({ row, target, manager: { context, clock }, onClose }:
   const { id: userId, name } = row.user;
 
   async function save() {
-    const at = date && instantAtTimeOfDayInZone(date, time, clock.zone);
+    const at = date && instantAtTimeOfDayInZone(date, typedTimeOfDay(time), clock.zone);
     setTimeBad(!at);
     if (!at) return;
     const correction = { clientPunchId, userId, kind, at, reason, replacesPunchId: replaces?.id };
@@ -91,7 +99,14 @@ export function FixDialog({ row, target, manager: { context, clock }, onClose }:
         </div>
       )}
       <Field label={t.clockFixTime}>
-        <Input type="time" autoFocus className="w-36" value={time} onValueChange={setTime} aria-invalid={isTimeBad} />
+        <Input
+          {...TIME_BOXES[clockFor(clock.countryCode)]}
+          autoFocus
+          className="w-36"
+          value={time}
+          onValueChange={setTime}
+          aria-invalid={isTimeBad}
+        />
       </Field>
       <Field label={t.clockFixReason}>
         <Textarea

@@ -1,5 +1,6 @@
 import { act } from "react";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { typeInto } from "#ui/components/testing.tsx";
 import { openClock, personWith } from "#ui/db/attendance/testing.ts";
 import { ClockScreen } from "#ui/screens/attendance/ClockScreen.tsx";
 import { renderScreen, WORDS } from "#ui/screens/testing.tsx";
@@ -41,4 +42,21 @@ test("only a manager sees histories, and cannot fix their own", async () => {
     change({ session });
     expect(container.querySelectorAll("button")).toHaveLength(2);
   }
+});
+
+test("a correction takes its time in Persian digits, and refuses what is no time", async () => {
+  const { rows } = await openScreen("2026-03-10 12:00");
+  act(() => buttonIn(rows()[0], WORDS.clockRecent)?.click());
+  act(() => buttonIn(rows()[0], WORDS.clockFix)?.click());
+  const form = document.querySelector("form")!;
+  typeInto(form.querySelector("textarea")!, "Came early");
+  const saveWith = (time: string) => {
+    typeInto(form.querySelector("input")!, time);
+    return act(async () => form.requestSubmit());
+  };
+  await saveWith("7:75");
+  expect(form.textContent).toContain(WORDS.clockFixBadTime);
+  await saveWith("۷:۱۵");
+  await vi.waitFor(() => expect(rows()[0]?.textContent).toContain(fill(WORDS.clockInSince, { time: "07:15" })));
+  expect(rows()[0]?.querySelector("s")?.textContent).toBe(fill(WORDS.clockChipIn, { time: "08:58" }));
 });

@@ -73,9 +73,9 @@ function BranchDays({ context, brand, today }: BranchDaysProps) {
       </ScreenHeader>
       <ScreenBody>
         <div className="mx-auto flex max-w-4xl flex-col gap-group">
-          {/* Head office may refuse a close a moment after it was filed, and the day is then open again. */}
+          {/* Head office may refuse a close or a correction a moment after it was saved. */}
           <div role="status" className="empty:hidden">
-            {model.done && day?.closing && (
+            {model.done && day?.closing && !day.correctionRefused && (
               <Alert variant="success" role="presentation">
                 <CircleCheck />
                 {model.done}
@@ -91,6 +91,7 @@ function BranchDays({ context, brand, today }: BranchDaysProps) {
                 closing={day.closing}
                 lostHere={day.lostHere}
                 ambiguous={day.ambiguous}
+                correctionRefused={day.correctionRefused}
                 scope={scope}
                 brand={brand}
                 onOpenDialog={model.holdDay}

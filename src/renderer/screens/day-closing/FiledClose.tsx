@@ -18,13 +18,15 @@ interface FiledCloseProps {
   readonly closing: DayClosing;
   readonly lostHere: boolean;
   readonly ambiguous: boolean;
+  readonly correctionRefused: boolean;
   readonly scope: ClosingScope;
   readonly brand: DatingBrand;
   readonly onOpenDialog: () => void;
   readonly onAmend: (input: AmendmentInput) => Promise<void>;
 }
 
-export function FiledClose({ closing, lostHere, ambiguous, scope, brand, onOpenDialog, onAmend }: FiledCloseProps) {
+export function FiledClose(props: FiledCloseProps) {
+  const { closing, lostHere, ambiguous, correctionRefused, scope, brand, onOpenDialog, onAmend } = props;
   const t = useStrings();
   const { can } = useSession();
   const warningId = useId();
@@ -47,6 +49,7 @@ export function FiledClose({ closing, lostHere, ambiguous, scope, brand, onOpenD
           {t.dayClosingAlreadyFiled}
         </Alert>
       )}
+      {correctionRefused && <Warning>{t.dayClosingCorrectionRefused}</Warning>}
       <Tiles>
         <Tile label={t.dayClosingReceipts} money={figures.computedTotalReceipts} />
         <Tile label={t.dayClosingRefunds} money={figures.computedTotalRefunds} />

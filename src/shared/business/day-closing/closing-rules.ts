@@ -20,6 +20,8 @@ export type ClosingStanding =
 export interface HeldClosing {
   readonly closing: DayClosing;
   readonly standing: ClosingStanding;
+  /** Head office has the close, but refused a correction that this till still shows. */
+  readonly correctionRefused: boolean;
 }
 
 export const closesItsDay = ({ standing }: HeldClosing): boolean => standing !== "refused";
