@@ -1,4 +1,4 @@
-import type { FormEvent, ReactNode } from "react";
+import type { FormEvent, KeyboardEventHandler, ReactNode } from "react";
 import { Button } from "#ui/components/Button.tsx";
 import { cn } from "#ui/components/cn.ts";
 import {
@@ -24,11 +24,12 @@ interface WriteDialogProps {
   readonly error: string | undefined;
   readonly onSubmit: () => unknown;
   readonly onClose: () => void;
+  readonly onKeyDown?: KeyboardEventHandler<HTMLFormElement>;
   readonly className?: string;
   readonly children: ReactNode;
 }
 
-/** The frame of the password, correction and leave dialogs. Render it to open it. */
+/** The frame of a dialog whose form writes something. Render it to open it. */
 export function WriteDialog(props: WriteDialogProps) {
   const { title, description, action, canSubmit, isBusy, error, onSubmit, onClose, className, children } = props;
   const t = useStrings();
@@ -40,12 +41,12 @@ export function WriteDialog(props: WriteDialogProps) {
 
   return (
     <Dialog open onOpenChange={() => !isBusy && onClose()}>
-      {/* Its top edge is fixed, so that a message does not move the fields, and lies below the last punch's toast. */}
+      {/* Its top edge is fixed, so that a message does not move the fields, and lies below a toast. */}
       <CappedDialogContent
         className={cn("mt-[15dvh] max-h-[calc(85dvh-1rem)] sm:max-w-112", className)}
         showCloseButton={false}
       >
-        <form noValidate className="contents" onSubmit={submit}>
+        <form noValidate className="contents" onSubmit={submit} onKeyDown={props.onKeyDown}>
           <CappedDialogHeader>
             <DialogTitle className="flex items-center gap-near [&>svg]:size-5">{title}</DialogTitle>
             <DialogDescription>{description}</DialogDescription>
