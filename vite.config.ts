@@ -8,7 +8,7 @@ const path = (file: string) => fileURLToPath(new URL(file, import.meta.url));
 /** What every start needs, in files that are fetched and compiled side by side: a third sooner than as one. */
 const START_FILES = [
   { name: "react", test: /node_modules\/(react|react-dom|react-router|scheduler|sonner|tailwind-merge)\// },
-  { name: "store", test: /node_modules\/(dexie|rxjs|zod)\// },
+  { name: "store", test: /node_modules\/(dexie|rxjs)\// },
   { name: "validators", test: /shared\/generated\// },
   { name: "words", test: /renderer\/strings\/dictionaries\// },
 ];

@@ -10,7 +10,7 @@ import { BrowserRouter } from "react-router";
 import { App } from "#ui/App.tsx";
 import { ThemeProvider } from "#ui/components/theme.tsx";
 import { Toaster2 } from "#ui/components/Toaster2.tsx";
-import { TooltipProvider } from "#ui/components/Tooltip.tsx";
+import { TooltipProvider } from "#ui/components/TooltipProvider.tsx";
 import { ScreenErrorBoundary } from "#ui/routes/ScreenErrorBoundary.tsx";
 import { AppDirection, LanguageProvider } from "#ui/strings/language.tsx";
 

@@ -48,7 +48,7 @@ const ROOMS = [
   { folder: "src/renderer/images", may: ["src/pattern"], refuses: NO_REACT },
   { folder: "src/renderer/builder/BuilderHost.tsx", may: ["src/pattern", ...ui("builder", "images")] },
   { folder: "src/renderer/builder", may: ["src/pattern", ...ui("images")], refuses: NO_REACT },
-  ...ui("routes/AppRoutes.tsx", "routes/screen-loading.ts").map((folder) => ({
+  ...ui("routes/AppRoutes.tsx", "routes/ShellRoutes.tsx", "routes/screen-loading.ts").map((folder) => ({
     folder,
     may: [...FRAME, ...BELOW_FRAME, ...ui("screens")],
   })),

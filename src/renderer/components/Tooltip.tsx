@@ -2,9 +2,6 @@ import { Tooltip as KitTooltip } from "@base-ui/react/tooltip";
 import { cn, type PartProps } from "#ui/components/cn.ts";
 import type { Placement } from "#ui/components/floating.ts";
 
-/** Installed once at the root: every tooltip uses its delays. */
-export const TooltipProvider = KitTooltip.Provider;
-
 export function Tooltip(props: KitTooltip.Root.Props) {
   return <KitTooltip.Root {...props} />;
 }

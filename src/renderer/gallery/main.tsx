@@ -4,7 +4,7 @@ import { SUPPORTED_LANGUAGES } from "#shared/constants/languages.ts";
 import { keysOf } from "#shared/utils/keys-of.ts";
 import { ThemeProvider, useTheme } from "#ui/components/theme.tsx";
 import { Toaster2 } from "#ui/components/Toaster2.tsx";
-import { TooltipProvider } from "#ui/components/Tooltip.tsx";
+import { TooltipProvider } from "#ui/components/TooltipProvider.tsx";
 import "#ui/gallery/gallery.css";
 import { ActionsPage } from "#ui/gallery/ActionsPage.tsx";
 import { BoxesPage } from "#ui/gallery/BoxesPage.tsx";

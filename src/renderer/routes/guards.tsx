@@ -1,12 +1,6 @@
-import type { ReactNode } from "react";
 import { Navigate, Outlet } from "react-router";
-import type { Capability } from "#shared/constants/capabilities.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
-import { Alert } from "#ui/components/Alert.tsx";
-import { useBrand } from "#ui/hooks/frame.ts";
-import { brandHas, missingFor } from "#ui/routes/navigation.ts";
-import { NoticeCard } from "#ui/routes/NoticeCard.tsx";
-import { type AppRoute, PAIRING_PATH } from "#ui/routes/route-table.ts";
+import { PAIRING_PATH } from "#ui/routes/route-table.ts";
 import { useSession } from "#ui/session/session-value.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
@@ -34,41 +28,10 @@ export const RequirePasswordSet = () =>
 
 export const RequireStore = () => (useSession().session?.activeStoreId ? <Outlet /> : <Redirect to="/select-store" />);
 
-/** Checks the route's brand feature first, then the user's capabilities. */
-export function RequireRoute({ route, children }: { readonly route: AppRoute; readonly children: ReactNode }) {
-  const { authorizationReady, can } = useSession();
-  const brand = useBrand();
-  if (route.brandHas) {
-    if (!brand) return <Loading />;
-    if (!brandHas(brand, route.brandHas)) return <Redirect to="/" />;
-  }
-  if (route.needs) {
-    if (!authorizationReady) return <Loading />;
-    const missing = missingFor(route, can);
-    if (missing) return <CapabilityRefused wanted={missing} />;
-  }
-  return children;
-}
-
-function CapabilityRefused({ wanted }: { readonly wanted: readonly Capability[] }) {
-  const t = useStrings();
-  return (
-    <NoticeCard
-      title={t.notFoundTitle}
-      notice={
-        <Alert variant="warning" role="status">
-          {t.notFoundDetail}
-        </Alert>
-      }
-      code={wanted.join(" / ")}
-    />
-  );
-}
-
 /** Replaces the history entry; otherwise Back would run into the guard again. */
 export const Redirect = ({ to }: { readonly to: string }) => <Navigate to={to} replace />;
 
-function Loading({ isPage = false }: { readonly isPage?: boolean }) {
+export function Loading({ isPage = false }: { readonly isPage?: boolean }) {
   const t = useStrings();
   const Region = isPage ? "main" : "div";
   return (

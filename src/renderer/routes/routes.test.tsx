@@ -10,10 +10,12 @@ import { documentFor } from "#ui/db/testing/documents.ts";
 import { MemoryPort } from "#ui/db/testing/memory-port.ts";
 import { openTillDatabase, type TillDatabase } from "#ui/db/till-database.ts";
 import { AppRoutes } from "#ui/routes/AppRoutes.tsx";
-import { RequireRoute } from "#ui/routes/guards.tsx";
 import { activeNavItem } from "#ui/routes/navigation.ts";
+import { RequireRoute } from "#ui/routes/RequireRoute.tsx";
 import { type AppRoute, ROUTES } from "#ui/routes/route-table.ts";
 import { screen } from "#ui/routes/screen-loading.ts";
+// Compiled here, so that no test waits for it.
+import "#ui/routes/ShellRoutes.tsx";
 import { ScreenErrorBoundary } from "#ui/routes/ScreenErrorBoundary.tsx";
 import { SessionContext, type SessionValue } from "#ui/session/session-value.ts";
 import { LanguageProvider } from "#ui/strings/language.tsx";

@@ -73,10 +73,12 @@ export function screen<P extends object>(key: string, load: () => Promise<Compon
 }
 
 /** Loads every screen's chunk when the page is next idle, so that navigating never waits. */
-export function prefetchScreens(): void {
+export const prefetchScreens = (): void => prefetch(LOADED_ROUTES.map(({ Screen }) => Screen));
+
+export function prefetch(screens: readonly { readonly fetch: () => Promise<unknown> }[]): void {
   // A failure is ignored here; it is reported when the user opens that screen.
   const fetchAll = () => {
-    for (const Screen of [...LOADED_ROUTES.map((route) => route.Screen), ClockScreen]) Screen.fetch().catch(() => {});
+    for (const { fetch } of screens) fetch().catch(() => {});
   };
   if (typeof requestIdleCallback === "function") requestIdleCallback(fetchAll, { timeout: 2000 });
   else setTimeout(fetchAll, 500);

@@ -5,7 +5,6 @@ import type { RoleConfig } from "#shared/collections/role-config/role-config.sch
 import type { User } from "#shared/collections/user/user.schema.ts";
 import { hasBrandWideStoreAccess } from "#shared/constants/roles.ts";
 import { appError, toAppError } from "#shared/errors.ts";
-import { authenticateSchema } from "#shared/inputs/sign-in.ts";
 import { canAccessStore } from "#shared/utils/capability-checks.ts";
 import { createQueue } from "#shared/utils/queue.ts";
 import { patchWithAudit } from "#ui/db/audit.ts";
@@ -69,6 +68,8 @@ export class TillSession {
         { deviceId: deviceCode },
       );
     }
+    // Imported here, so that the start does not load the library of input schemas.
+    const { authenticateSchema } = await import("#shared/inputs/sign-in.ts");
     const { data, error } = authenticateSchema.safeParse({ username, password });
     if (error) throw toAppError(error);
     const person = await findUserByUsername(this.#database, brandId, data.username);

@@ -7,7 +7,8 @@ import {
   missingClockOuts,
   standingPunchesOn,
 } from "#shared/business/attendance/punches.ts";
-import { isAttendanceEnabled, isOnTheClock } from "#shared/business/attendance/who-clocks.ts";
+import { isAttendanceEnabled } from "#shared/business/attendance/switch.ts";
+import { isOnTheClock } from "#shared/business/attendance/who-clocks.ts";
 import { ARTISAN_COLLATOR } from "#shared/business/pay/artisan-pay.ts";
 import type { TimePunch } from "#shared/collections/time-punch/time-punch.schema.ts";
 import type { User } from "#shared/collections/user/user.schema.ts";
@@ -38,9 +39,6 @@ export interface ClockBoard {
   readonly countryCode: CountryCode;
   readonly rows: readonly ClockRow[];
 }
-
-export const attendanceOn$ = (database: TillDatabase, brandId: string): Observable<boolean> =>
-  database.brands.get$(brandId).pipe(map(isAttendanceEnabled));
 
 /** `null` while the brand or the store is missing. */
 export const branchZone$ = (database: TillDatabase, branch: Branch): Observable<TradingZone | null> =>

@@ -7,7 +7,7 @@ import {
   resolveHolidays,
   sharesADay,
 } from "#shared/business/attendance/leave.ts";
-import { isAttendanceEnabled } from "#shared/business/attendance/who-clocks.ts";
+import { isAttendanceEnabled } from "#shared/business/attendance/switch.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { LeaveMark } from "#shared/collections/leave-mark/leave-mark.schema.ts";
 import type { LeaveType } from "#shared/collections/leave-type/leave-type.schema.ts";

@@ -5,7 +5,8 @@ import {
   punchCorrectionProblem,
   punchRowProblem,
 } from "#shared/business/attendance/punches.ts";
-import { isAttendanceEnabled, isOnTheClock } from "#shared/business/attendance/who-clocks.ts";
+import { isAttendanceEnabled } from "#shared/business/attendance/switch.ts";
+import { isOnTheClock } from "#shared/business/attendance/who-clocks.ts";
 import type { TimePunch } from "#shared/collections/time-punch/time-punch.schema.ts";
 import type { User } from "#shared/collections/user/user.schema.ts";
 import type { PunchKind } from "#shared/constants/attendance.ts";

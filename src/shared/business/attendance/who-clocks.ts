@@ -12,9 +12,6 @@ type AttendingBrand = Pick<Brand, "countryCode" | "attendanceSettings">;
 type Person = Pick<User, "active" | "storeIds" | "role" | "compensationModel">;
 type Pattern = Pick<WorkPattern, "id" | "from" | "tracksAttendance" | "cancelledAt">;
 
-export const isAttendanceEnabled = (brand: Pick<Brand, "attendanceEnabled"> | undefined): boolean =>
-  brand?.attendanceEnabled === true;
-
 /** `patterns` are the person's own. */
 export const isOnTheClock = (
   person: Person,

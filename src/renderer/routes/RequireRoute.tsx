@@ -1,0 +1,41 @@
+import type { ReactNode } from "react";
+import type { Capability } from "#shared/constants/capabilities.ts";
+import { Alert } from "#ui/components/Alert.tsx";
+import { useBrand } from "#ui/hooks/frame.ts";
+import { Loading, Redirect } from "#ui/routes/guards.tsx";
+import { brandHas, missingFor } from "#ui/routes/navigation.ts";
+import { NoticeCard } from "#ui/routes/NoticeCard.tsx";
+import type { AppRoute } from "#ui/routes/route-table.ts";
+import { useSession } from "#ui/session/session-value.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+/** Checks the route's brand feature first, then the user's capabilities. */
+export function RequireRoute({ route, children }: { readonly route: AppRoute; readonly children: ReactNode }) {
+  const { authorizationReady, can } = useSession();
+  const brand = useBrand();
+  if (route.brandHas) {
+    if (!brand) return <Loading />;
+    if (!brandHas(brand, route.brandHas)) return <Redirect to="/" />;
+  }
+  if (route.needs) {
+    if (!authorizationReady) return <Loading />;
+    const missing = missingFor(route, can);
+    if (missing) return <CapabilityRefused wanted={missing} />;
+  }
+  return children;
+}
+
+function CapabilityRefused({ wanted }: { readonly wanted: readonly Capability[] }) {
+  const t = useStrings();
+  return (
+    <NoticeCard
+      title={t.notFoundTitle}
+      notice={
+        <Alert variant="warning" role="status">
+          {t.notFoundDetail}
+        </Alert>
+      }
+      code={wanted.join(" / ")}
+    />
+  );
+}
