@@ -1,5 +1,5 @@
 import { join } from "node:path";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { STITCHED_MOTIFS, STITCHED_STRIPS, STRIPS } from "#dev/shop/tile-drawings.ts";
 import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
 import type { TappeTile } from "#shared/collections/tappe-tile/tappe-tile.schema.ts";
@@ -90,12 +90,10 @@ test(`the dialog keeps drawing while ${PICTURES} pictures are traced and importe
   const files = Object.fromEntries(Array.from({ length: PICTURES }, (_, n) => [`p${n}.jpg`, strip]));
   const folder = writeFolder(join(till.userData, "pictures"), files);
   await cashier.use(cashier.button(t.tdImportButton));
-  // Plain selectors, since a search by role or text would itself be a long task of the page.
+  // A search by role or text would itself be a long task of the page.
+  const dialogText = () => page.evaluate<string>(`document.querySelector("[role=dialog]").textContent`);
   const untilSaid = (text: string) =>
-    page.waitForFunction(`document.querySelector("[role=dialog]").textContent.includes("${text}")`, null, {
-      polling: 100,
-      timeout: 120_000,
-    });
+    vi.waitUntil(async () => (await dialogText()).includes(text), { interval: 100, timeout: 120_000 });
   await chooseWith(cashier, t.tdTraceChoose, folder);
   const tracing = await measure("tracing", () => untilSaid(`${t.tdTraceFolder}: ${PICTURES}`));
   await cashier.reach(cashier.button(t.tdImportRun));

@@ -1,5 +1,6 @@
 import { foldCode, normaliseCode } from "#pattern/design/answers.ts";
 import { describeLinkGroups, type LinkGroupInfo } from "#pattern/design/descriptions.ts";
+import type { TileDocument } from "#pattern/design/engine-tiles.ts";
 import { emptyStateOf, linkEntriesOf } from "#pattern/design/stored-state.ts";
 import type { TappeField } from "#pattern/design/tappe-fields.ts";
 import { indexTiles } from "#pattern/design/tile-lookup.ts";
@@ -48,15 +49,19 @@ export function sampleTileFor(
   group: Pick<LinkGroupInfo, "class">,
   field: TappeField | undefined,
   tiles: readonly TappeTile[],
-): TappeTile | undefined {
+): TileDocument | undefined {
   if (!field) return undefined;
-  const pool = tiles.filter(({ active, kind }) => active && kind === group.class);
-  const poolById = new Map(pool.map((tile) => [tile.id, tile]));
+  const fits = ({ active, kind }: TileDocument) => active && kind === group.class;
   const { byCode, byFoldedCode } = indexTiles(tiles);
-  const offered = (field.inputType === "SELECT" ? field.choices : [])
-    .flatMap((choice) => [...(byCode.get(normaliseCode(choice)) ?? []), ...(byFoldedCode.get(foldCode(choice)) ?? [])])
-    .flatMap(({ id }) => poolById.get(id) ?? []);
-  return offered[0] ?? pool.find(({ library }) => (library || null) === field.imageLibrary) ?? pool[0];
+  const offered = (field.inputType === "SELECT" ? field.choices : []).flatMap((choice) => [
+    ...(byCode.get(normaliseCode(choice)) ?? []),
+    ...(byFoldedCode.get(foldCode(choice)) ?? []),
+  ]);
+  return (
+    offered.find(fits) ??
+    tiles.find((tile) => fits(tile) && (tile.library || null) === field.imageLibrary) ??
+    tiles.find(fits)
+  );
 }
 
 /**

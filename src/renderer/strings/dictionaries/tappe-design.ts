@@ -405,7 +405,7 @@ const fa: Translated<typeof en> = {
   tdImpSame: "از قبل هست",
   tdImpChanged: "به‌روز می‌شود",
   tdImpBlocked: "رد شده",
-  tdImpLaterRefused: "ردشده‌ها در ادامهٔ فایل",
+  tdImpLaterRefused: "ردشده‌ها در ادامهٔ پرونده",
   tdImpNoCode: "(بدون کد)",
   tdImpChangedWarn: "آن‌هایی که «به‌روز می‌شود» دارند با همین کد ولی نقش دیگری موجودند. وارد کردن، نقش را عوض می‌کند.",
   tdImpProbNoPaths: "بدون نقش",

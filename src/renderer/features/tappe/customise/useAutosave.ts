@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useState } from "react";
+import { useEffect, useEffectEvent, useRef, useState } from "react";
 import { toast } from "sonner";
 import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
@@ -18,8 +18,14 @@ export function useAutosave(set: TappeSet, userId: string, readOnly = false) {
   const t = useStrings();
   const { database } = useBoot();
   const [status, setStatus] = useState<SaveStatus>({ kind: "upToDate" });
+  // Another person may take over the till while the editor is open.
+  const actor = useRef(userId);
+  useEffect(() => {
+    actor.current = userId;
+  }, [userId]);
+  // oxlint-disable-next-line react/refs -- it is read by a save, never by a render
   const [saver] = useState(() =>
-    createDesignSaver(payloadOfSet(set), (changes) => saveSet(database, userId, set.id, changes), setStatus),
+    createDesignSaver(payloadOfSet(set), (changes) => saveSet(database, actor.current, set.id, changes), setStatus),
   );
 
   const saveLast = useEffectEvent(async () => {

@@ -75,18 +75,8 @@ function Rows({ rows }: { readonly rows: readonly PreviewRow[] }) {
   return (
     <>
       <ul className="divide-y rounded-card border">
-        {rows.slice(0, PREVIEW_ROWS).map(({ tile, status }) => (
-          <li key={tile.index} className="flex items-center gap-near px-field py-tight">
-            {/* A refused code may be megabytes long. */}
-            <bdi className="max-w-48 shrink-0 truncate font-label">
-              {tile.code.slice(0, MAX_TAPPE_NAME_LENGTH) || t.tdImpNoCode}
-            </bdi>
-            <bdi className="truncate text-xs text-muted-foreground">{tile.name}</bdi>
-            <span className="ms-auto shrink-0 text-xs text-destructive">
-              {tile.problems.map((problem) => t[PROBLEM_TEXTS[problem]]).join(", ")}
-            </span>
-            <Badge variant={STATUSES[status].variant}>{t[STATUSES[status].label]}</Badge>
-          </li>
+        {rows.slice(0, PREVIEW_ROWS).map((row) => (
+          <Row key={row.tile.index} {...row} />
         ))}
       </ul>
       {rows.length > PREVIEW_ROWS && (
@@ -97,6 +87,23 @@ function Rows({ rows }: { readonly rows: readonly PreviewRow[] }) {
     </>
   );
 }
+
+const Row = memo(function Row({ tile, status }: PreviewRow) {
+  const t = useStrings();
+  return (
+    <li className="flex items-center gap-near px-field py-tight">
+      {/* A refused code may be megabytes long. */}
+      <bdi className="max-w-48 shrink-0 truncate font-label">
+        {tile.code.slice(0, MAX_TAPPE_NAME_LENGTH) || t.tdImpNoCode}
+      </bdi>
+      <bdi className="truncate text-xs text-muted-foreground">{tile.name}</bdi>
+      <span className="ms-auto shrink-0 text-xs text-destructive">
+        {tile.problems.map((problem) => t[PROBLEM_TEXTS[problem]]).join(", ")}
+      </span>
+      <Badge variant={STATUSES[status].variant}>{t[STATUSES[status].label]}</Badge>
+    </li>
+  );
+});
 
 export function TraceReport({ trace }: { readonly trace: TraceOutcome }) {
   const t = useStrings();

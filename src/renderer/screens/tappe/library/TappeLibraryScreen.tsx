@@ -12,11 +12,13 @@ import { useStrings } from "#ui/strings/language.tsx";
 
 export function TappeLibraryScreen() {
   const t = useStrings();
-  const tiles = useTappeTiles();
+  const liveTiles = useTappeTiles();
   const userId = useTappeUserId();
-  const [isImporting, setImporting] = useState(false);
+  // The cards stand still behind the dialog. Following every tile of an import would make it much slower.
+  const [importing, setImporting] = useState<{ readonly tiles: typeof liveTiles }>();
+  const tiles = importing?.tiles ?? liveTiles;
   const importButton = (
-    <Button size="sm" disabled={!userId} onClick={() => setImporting(true)}>
+    <Button size="sm" disabled={!userId} onClick={() => setImporting({ tiles })}>
       <Upload />
       {t.tdImportButton}
     </Button>
@@ -44,8 +46,8 @@ export function TappeLibraryScreen() {
           <TileBrowser tiles={tiles} userId={userId} />
         )}
       </ScreenBody>
-      {isImporting && userId && (
-        <LibraryImportDialog userId={userId} tiles={tiles ?? []} onClose={() => setImporting(false)} />
+      {importing && userId && (
+        <LibraryImportDialog userId={userId} tiles={liveTiles ?? []} onClose={() => setImporting(undefined)} />
       )}
     </Screen>
   );

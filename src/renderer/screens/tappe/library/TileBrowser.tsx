@@ -1,4 +1,4 @@
-import { useDeferredValue, useMemo, useState } from "react";
+import { memo, useDeferredValue, useMemo, useState } from "react";
 import type { TappeTile } from "#shared/collections/tappe-tile/tappe-tile.schema.ts";
 import { TAPPE_TILE_KINDS } from "#shared/constants/patterns.ts";
 import { FilterBar } from "#ui/components/FilterBar.tsx";
@@ -20,14 +20,13 @@ import { useStrings } from "#ui/strings/language.tsx";
 
 const DRAW_CAP = 120;
 
-/** The filter bar, and the cards of the tiles that match. */
-export function TileBrowser({
-  tiles,
-  userId,
-}: {
+interface TileBrowserProps {
   readonly tiles: readonly TappeTile[];
   readonly userId: string | undefined;
-}) {
+}
+
+/** The filter bar, and the cards of the tiles that match. */
+export const TileBrowser = memo(function TileBrowser({ tiles, userId }: TileBrowserProps) {
   const t = useStrings();
   const [filters, setFilters] = useState(NO_FILTERS);
   const change = (changes: Partial<TileFilters>) => setFilters((before) => ({ ...before, ...changes }));
@@ -84,7 +83,7 @@ export function TileBrowser({
       )}
     </>
   );
-}
+});
 
 function Chips({
   filters,

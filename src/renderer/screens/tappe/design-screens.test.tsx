@@ -1,0 +1,85 @@
+import { act, type ReactNode } from "react";
+import { Navigate, Route, Routes, useLocation } from "react-router";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { aSet } from "#pattern/testing/documents.ts";
+import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
+import { typeInto } from "#ui/components/testing.tsx";
+import { ThemeProvider } from "#ui/components/theme.tsx";
+import { openTestTill } from "#ui/db/testing/till.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+import { TappeEditorScreen } from "#ui/screens/tappe/editor/TappeEditorScreen.tsx";
+import { TappeListScreen } from "#ui/screens/tappe/list/TappeListScreen.tsx";
+import { PERSON, renderScreen, WORDS } from "#ui/screens/testing.tsx";
+import { standInForHost } from "#ui/testing/host.ts";
+
+// This DOM cannot draw; the canvas and the panels are tried in a browser.
+vi.mock("#ui/builder/parts.ts", () => ({
+  createParts: () => ({ render() {}, isResizing: () => false, startStyles() {}, async start() {} }),
+}));
+
+const WAIT = { timeout: 20_000 };
+
+let database: TillDatabase;
+let shown: ReturnType<typeof renderScreen>;
+beforeEach(async () => {
+  standInForHost({ "app:hold-quit": () => undefined });
+  ({ database } = await openTestTill());
+  await database.users.insert(PERSON);
+});
+afterEach(() => shown.remove());
+
+const show = (screen: ReactNode) => (shown = renderScreen(<ThemeProvider>{screen}</ThemeProvider>, { database }));
+const addSet = (fields: Partial<TappeSet> = {}) =>
+  act(() => database.tappe_sets.insert(aSet({ brandId: "b", ...fields })));
+const untilSaid = (text: string) => vi.waitFor(() => expect(document.body.textContent).toContain(text), WAIT);
+const box = (selector: string) => document.querySelector<HTMLInputElement>(selector) as HTMLInputElement;
+const storedSet = () => database.tappe_sets.get("set");
+
+function Query() {
+  return <output>{useLocation().search}</output>;
+}
+
+test("an order asks for the first design: it becomes the default, and the way back survives the dialog", async () => {
+  await addSet({ active: false });
+  show(
+    <Routes>
+      <Route path="/here" element={<Navigate to="/tappe?new=1" state={{ returnTo: "/orders/new" }} />} />
+      <Route path="/tappe" element={[<TappeListScreen key="list" />, <Query key="query" />]} />
+    </Routes>,
+  );
+  await untilSaid(WORDS.tdMakeDefaultFirst);
+  typeInto(box("[role=dialog] input"), "Rose");
+  act(() => box("[role=dialog] [type=submit]").click());
+  await vi.waitFor(() => expect(box("output").textContent).toBe(""), WAIT);
+  expect(box("a[href='/orders/new']").textContent).toBe(WORDS.tdBackToOrder);
+  const cards = () => [...document.querySelectorAll("li")].map((card) => card.getAttribute("aria-label"));
+  await expect.poll(cards, WAIT).toEqual(["Rose", "Classic"]);
+  expect(box("li").textContent).toContain(WORDS.tdDefaultBadge);
+});
+
+test("the editor opens when its design arrives, keeps a change from elsewhere, and saves a name typed as it closes", async () => {
+  show(<TappeEditorScreen setId="set" />);
+  await untilSaid(WORDS.tdNotHereYet);
+  const { version } = await addSet();
+  await untilSaid(WORDS.tdUpToDate);
+  await act(() => database.tappe_sets.modify("set", (set) => ({ ...set, unit: "in" })));
+  typeInto(box(`[aria-label="${WORDS.tdNameLabel}"]`), " Rose ");
+  shown.remove();
+  await expect.poll(storedSet, WAIT).toMatchObject({ name: "Rose", unit: "in", version: version + 1 });
+});
+
+test("a size that the template does not list is dropped on opening", async () => {
+  const { params } = aSet();
+  await addSet({ params: [...params, { key: "gone", value: 1 }] });
+  show(<TappeEditorScreen setId="set" />);
+  await untilSaid(WORDS.tdSavedState);
+  expect((await storedSet())?.params).toHaveLength(params.length);
+});
+
+test("a newer till's design is not opened, so it loses nothing", async () => {
+  const stored = await addSet({ templateVersion: 2, params: [{ key: "newer", value: 1 }] });
+  show(<TappeEditorScreen setId="set" />);
+  await untilSaid(WORDS.tappeUnavailable);
+  shown.remove();
+  expect(await storedSet()).toEqual(stored);
+});
