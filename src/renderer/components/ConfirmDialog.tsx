@@ -15,7 +15,7 @@ import { useStrings } from "#ui/strings/language.tsx";
 interface ConfirmDialogProps {
   readonly title: string;
   /** What the action will do. */
-  readonly body: string;
+  readonly body: ReactNode;
   /** The label of the confirming button; `undefined` when the dialog can only explain why the action is refused. */
   readonly action: string | undefined;
   /** `false` disables the confirming button, as while a required reason is empty. */

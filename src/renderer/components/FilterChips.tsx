@@ -69,7 +69,7 @@ export function FilterChips({ label, options, value, onChange }: FilterChipsProp
 
 interface FilterToggleProps {
   readonly group?: string | undefined;
-  readonly label: string;
+  readonly label: ReactNode;
   readonly pressed: boolean;
   readonly onPressedChange: (pressed: boolean) => void;
 }

@@ -82,11 +82,11 @@ export const ROUTES = {
   customerEdit: route("/customers/:customerId/edit", {
     needs: [["customer.view"]],
   }),
-  garments: unbuilt("/garments", {
+  garments: route("/garments", {
     needs: [["order.update", "work.assign"]],
     entry: { label: "navGarments", icon: Shirt, group: "main" },
   }),
-  design: unbuilt("/design", {
+  design: route("/design", {
     needs: [["work.assign"]],
     entry: { label: "navDesigners", icon: Stamp, group: "main" },
   }),

@@ -26,7 +26,7 @@ interface StepDialogProps {
   readonly children: ReactNode;
 }
 
-const TAB_STOPS = ":is(button, textarea, [tabindex]):not(:disabled, [tabindex='-1'])";
+const TAB_STOPS = ":is(button, input:not([aria-hidden]), textarea, [tabindex]):not(:disabled, [tabindex='-1'])";
 
 /** The frame of a dialog that takes a garment one step further. Render it to open it. */
 export function StepDialog(props: StepDialogProps) {

@@ -34,6 +34,22 @@ export const GarmentLink = ({ garment, order }: GarmentWithOrder) => (
   </Link>
 );
 
+/** Under the title of a dialog about one garment. */
+export const GarmentAndCustomer = ({ garment, order }: GarmentWithOrder) => (
+  <>
+    <TicketNumber order={order} garment={garment} /> · <bdi>{order.customerName}</bdi>
+  </>
+);
+
+export function GarmentCount({ count }: { readonly count: number }) {
+  const t = useStrings();
+  return (
+    <span>
+      <Latin>{formatNumber(count)}</Latin> {count === 1 ? t.designGarmentWord : t.designGarmentsWord}
+    </span>
+  );
+}
+
 export const ActionsCell = ({ children }: { readonly children: ReactNode }) => (
   <TableCell className="w-0">
     <div className="flex items-center justify-end gap-tight *:scroll-my-12">{children}</div>
@@ -80,6 +96,14 @@ export const HandedBackBadge = ({ decliners }: { readonly decliners: number }) =
     {useStrings().designHandedBack} <Latin>{formatNumber(decliners)}</Latin>
   </Badge>
 );
+
+/** Why digital designers handed the garment back, on one line. */
+export const HandBackReasons = ({ reasons }: { readonly reasons: readonly string[] | undefined }) =>
+  reasons?.[0] !== undefined && (
+    <p className="max-w-56 truncate text-xs text-muted-foreground">
+      <bdi>{reasons.join(" · ")}</bdi>
+    </p>
+  );
 
 interface LaneEmptyProps {
   readonly icon: ComponentType;

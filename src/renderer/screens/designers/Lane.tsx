@@ -1,0 +1,168 @@
+import { Fragment, memo, useMemo } from "react";
+import type { Brand } from "#shared/collections/brand/brand.schema.ts";
+import { formatOrderNumber } from "#shared/utils/order-number.ts";
+import { Button, type ButtonProps } from "#ui/components/Button.tsx";
+import { MoneyText } from "#ui/components/MoneyText.tsx";
+import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/components/Table.tsx";
+import type { DeclineFacts } from "#ui/db/workshop/declines.ts";
+import type { DesignerBoardRow } from "#ui/db/workshop/designer-board.ts";
+import { GarmentStateBadge } from "#ui/features/order-actions/order-pieces.tsx";
+import {
+  ActionsCell,
+  CustomerCell,
+  DueDay,
+  GarmentCount,
+  GarmentLink,
+  HandBackReasons,
+  HandedBackBadge,
+  LinkedRow,
+  OverdueBadge,
+  RushBadge,
+} from "#ui/features/workshop/lane-pieces.tsx";
+import { isRushPossible } from "#ui/features/workshop/LineAndTierChips.tsx";
+import { groupByOrder, type OrderGroup } from "#ui/features/workshop/order-groups.ts";
+import { OrderGroupHeader } from "#ui/features/workshop/OrderGroupHeader.tsx";
+import { useRowsInSteps } from "#ui/hooks/useRowsInSteps.ts";
+import { endingOf, type LaneRights } from "#ui/screens/designers/row-offers.ts";
+import type { Act } from "#ui/screens/designers/useDesignerStation.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+interface Shared {
+  readonly brand: Brand;
+  /** Absent for garments that are not with an artisan: they show their status, and offer nothing. */
+  readonly rights: LaneRights | undefined;
+  readonly begin: (act: Act) => void;
+}
+
+interface LaneProps extends Shared {
+  readonly rows: readonly DesignerBoardRow[];
+  readonly declines: ReadonlyMap<string, DeclineFacts> | undefined;
+}
+
+/** Either the status or the actions is one of them. */
+const COLUMNS = 5;
+const idOf = ({ id }: DesignerBoardRow) => id;
+
+export const Lane = memo(function Lane({ rows, declines, ...shared }: LaneProps) {
+  const t = useStrings();
+  const { rights, begin } = shared;
+  const groups = useMemo(() => groupByOrder(rows), [rows]);
+  const inOrder = useMemo(() => groups.flatMap((group) => group.rows), [groups]);
+  const shown = new Set(useRowsInSteps(inOrder, idOf));
+  return (
+    <div className="overflow-hidden rounded-b-card *:max-h-144 *:overscroll-auto">
+      <Table>
+        <TableHeader>
+          <TableRow>
+            <TableHead>{t.garmentsColumnTicket}</TableHead>
+            <TableHead>{t.garmentsColumnCustomer}</TableHead>
+            {!rights && <TableHead>{t.ordersColumnWork}</TableHead>}
+            <TableHead>{t.designArtisans}</TableHead>
+            <TableHead className="text-right">{t.garmentsColumnPrice}</TableHead>
+            {rights && (
+              <TableHead>
+                <span className="sr-only">{t.designGive}</span>
+              </TableHead>
+            )}
+          </TableRow>
+        </TableHeader>
+        <TableBody>
+          {groups.map((group) => {
+            const visible = group.rows.filter((row) => shown.has(row));
+            return (
+              <Fragment key={group.orderId}>
+                {rights && visible.length > 0 && <GroupHeader {...{ group, rights, begin }} />}
+                {visible.map((row) => (
+                  <LaneRow key={row.id} row={row} facts={declines?.get(row.id)} {...shared} />
+                ))}
+              </Fragment>
+            );
+          })}
+        </TableBody>
+      </Table>
+    </div>
+  );
+});
+
+interface Offering extends Pick<Shared, "begin"> {
+  readonly rights: LaneRights;
+}
+
+function GroupHeader({ group, rights, begin }: Offering & { readonly group: OrderGroup<DesignerBoardRow> }) {
+  const t = useStrings();
+  if (rights.path !== "hand" || !rights.mayShelve || group.rows.length < 2) return null;
+  const rows = group.rows.filter((row) => endingOf(row, rights) === "shelve");
+  const finishAll = rows.length > 0 && (
+    <Button
+      variant="outline"
+      size="sm"
+      className="scroll-my-12 gap-tight"
+      onClick={() => begin({ kind: "shelve", rows })}
+    >
+      <GarmentCount count={rows.length} /> · {t.designFinishAll}
+    </Button>
+  );
+  return <OrderGroupHeader group={group} columns={COLUMNS} actions={finishAll} />;
+}
+
+interface LaneRowProps extends Shared {
+  readonly row: DesignerBoardRow;
+  readonly facts: DeclineFacts | undefined;
+}
+
+const LaneRow = memo(function LaneRow({ row, facts, brand, rights, begin }: LaneRowProps) {
+  const { garment, order, dueDate, overdue } = row;
+  return (
+    <LinkedRow>
+      <TableCell>
+        <div className="flex items-center gap-near">
+          <GarmentLink garment={garment} order={order} />
+          {overdue && <OverdueBadge />}
+          {row.tier === "rush" && isRushPossible(brand) && <RushBadge />}
+          {facts && facts.decliners > 0 && <HandedBackBadge decliners={facts.decliners} />}
+        </div>
+        {dueDate && (
+          <p className="text-xs text-muted-foreground">
+            <DueDay day={dueDate} overdue={overdue} brand={brand} />
+          </p>
+        )}
+        <HandBackReasons reasons={facts?.reasons} />
+      </TableCell>
+      <CustomerCell name={order.customerName} />
+      {!rights && (
+        <TableCell>
+          <GarmentStateBadge garment={garment} />
+        </TableCell>
+      )}
+      <TableCell>
+        <p className="w-32 truncate">
+          <bdi>{garment.designerName || "—"}</bdi>
+        </p>
+      </TableCell>
+      <TableCell className="text-right">
+        <MoneyText money={row.lineTotal} />
+      </TableCell>
+      {rights && <RowActions {...{ row, rights, begin }} />}
+    </LinkedRow>
+  );
+});
+
+function RowActions({ row, rights, begin }: Offering & { readonly row: DesignerBoardRow }) {
+  const t = useStrings();
+  const ending = endingOf(row, rights);
+  const number = formatOrderNumber({ ...row.order, detailNumber: row.garment.detailNumber });
+  const button = (label: string, act: Act, variant?: ButtonProps["variant"]) => (
+    <Button size="sm" variant={variant} aria-label={`${label} ${number}`} onClick={() => begin(act)}>
+      {label}
+    </Button>
+  );
+  return (
+    <ActionsCell>
+      {ending === "shelve" && button(t.shelvesComplete, { kind: "shelve", rows: [row] })}
+      {ending === "trial" && button(t.trialCompleteReady, { kind: "finish", row })}
+      {ending === "cut" && button(t.designCuttingDone, { kind: "finish", row })}
+      {rights.mayAssign && button(t.designReassign, { kind: "reassign", row }, "ghost")}
+      {rights.mayAssign && button(t.designTakeBack, { kind: "take_back", row }, "destructive")}
+    </ActionsCell>
+  );
+}

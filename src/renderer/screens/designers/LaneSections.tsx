@@ -1,0 +1,143 @@
+import Stamp from "lucide-react/icons/stamp";
+import { useMemo, useState } from "react";
+import { formatNumber } from "#shared/utils/numbers.ts";
+import { Badge } from "#ui/components/Badge.tsx";
+import { CollapsibleSection } from "#ui/components/CollapsibleSection.tsx";
+import { FormSelect } from "#ui/components/FormSelect.tsx";
+import { Latin } from "#ui/components/Latin.tsx";
+import { ScreenLoading } from "#ui/components/Screen.tsx";
+import type { DesignerBoard } from "#ui/db/workshop/designer-board.ts";
+import { TicketLookupNotice } from "#ui/features/ticket-lookup/TicketLookupNotice.tsx";
+import { LaneEmpty } from "#ui/features/workshop/lane-pieces.tsx";
+import { Lane } from "#ui/screens/designers/Lane.tsx";
+import type { LaneRights } from "#ui/screens/designers/row-offers.ts";
+import type { StationModel } from "#ui/screens/designers/useDesignerStation.ts";
+import { useSession } from "#ui/session/session-value.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+interface Props {
+  readonly model: StationModel;
+}
+
+const EVERY_ARTISAN = "";
+
+export const LaneSections = ({ model }: Props) => (
+  <>
+    <WithArtisanSection model={model} />
+    <RestOfTicketSection model={model} />
+  </>
+);
+
+function WithArtisanSection({ model }: Props) {
+  const t = useStrings();
+  const { board, path, filters, filter } = model;
+  const [isOpen, setOpen] = useState(true);
+  const artisans = board?.artisans;
+  const options = useMemo(() => artisans?.map(({ user }) => ({ value: user.id, label: user.name })) ?? [], [artisans]);
+  const chosen = options.find(({ value }) => value === filters.designerId);
+
+  const select = (
+    <FormSelect
+      id="design-artisan-filter"
+      aria-label={t.designFilterArtisan}
+      className="w-64"
+      placeholder={t.filterAll}
+      options={options}
+      value={chosen?.value ?? EVERY_ARTISAN}
+      onValueChange={(id) => filter({ designerId: id === EVERY_ARTISAN ? undefined : id })}
+    />
+  );
+  return (
+    <CollapsibleSection
+      id="design-lane-with-artisan"
+      heading={path === "digital" ? t.designLaneWithDigital : t.designLaneWithArtisan}
+      count={board?.withArtisan.length}
+      summary={
+        chosen && (
+          <>
+            {t.designLaneOfArtisan} <bdi>{chosen.label}</bdi>
+          </>
+        )
+      }
+      actions={isOpen ? select : undefined}
+      open={isOpen}
+      onToggle={() => setOpen(!isOpen)}
+      showLabel={t.shelvesSectionShow}
+      hideLabel={t.shelvesSectionHide}
+    >
+      <div className="-m-group">
+        {board?.declinesUnavailable && (
+          <p className="border-b px-group py-near text-xs text-muted-foreground">{t.designDeclinesUnavailable}</p>
+        )}
+        <WithArtisanLane model={model} />
+      </div>
+    </CollapsibleSection>
+  );
+}
+
+function WithArtisanLane({ model }: Props) {
+  const { board, brand, begin } = model;
+  const { can } = useSession();
+  // The board's own path: the rows of the last path stay until the next are read, and must keep their buttons.
+  const path = board?.path;
+  const workflow = brand?.businessLineWorkflow;
+  const [mayAssign, mayShelve, mayFinish] = [can("work.assign"), can("work.shelve"), can("work.update_status")];
+  const rights = useMemo(
+    (): LaneRights | undefined => path && { path, workflow, mayAssign, mayShelve, mayFinish },
+    [path, workflow, mayAssign, mayShelve, mayFinish],
+  );
+  if (!board || !brand) return <ScreenLoading />;
+  if (board.withArtisan.length === 0) return <NothingWithArtisan model={model} board={board} />;
+  const declines = board.declinesUnavailable ? undefined : board.declines;
+  return <Lane rows={board.withArtisan} {...{ brand, rights, declines, begin }} />;
+}
+
+function NothingWithArtisan({ model, board }: Props & { readonly board: DesignerBoard }) {
+  const t = useStrings();
+  if (board.restOfTicket.length > 0) {
+    // One line, so that the garments below it are in view.
+    return (
+      <p className="p-group">
+        <span className="font-title">{t.designTicketNotWithArtisan}</span>
+        <span className="text-muted-foreground"> · {t.designTicketRestBelowHint}</span>
+      </p>
+    );
+  }
+  if (board.ticket.kind !== "not_a_ticket") {
+    return (
+      <TicketLookupNotice
+        lookup={board.ticket}
+        level="garment"
+        icon={Stamp}
+        framed={false}
+        filtered={model.hasOtherFilters}
+        onClearOtherFilters={model.clearOthers}
+        openTicket={{}}
+      />
+    );
+  }
+  if (model.appliedCount > 0) return <LaneEmpty icon={Stamp} title={t.designNoMatch} hint={t.designNoMatchHint} />;
+  return board.path === "digital" ? (
+    <LaneEmpty icon={Stamp} title={t.designNothingWithDigital} hint={t.designNothingWithDigitalHint} />
+  ) : (
+    <LaneEmpty icon={Stamp} title={t.designNothingWithArtisan} hint={t.designNothingWithArtisanHint} />
+  );
+}
+
+function RestOfTicketSection({ model: { board, brand, begin } }: Props) {
+  const t = useStrings();
+  if (!board || !brand || board.restOfTicket.length === 0) return null;
+  const declines = board.declinesUnavailable ? undefined : board.declines;
+  return (
+    <section id="design-rest-of-ticket" aria-label={t.designLaneRestOfTicket} className="rounded-card border bg-card">
+      <div className="flex min-h-row items-center gap-near border-b px-group py-tight">
+        <h2 className="text-sm font-title">{t.designLaneRestOfTicket}</h2>
+        <Badge variant="secondary">
+          <Latin>{formatNumber(board.restOfTicket.length)}</Latin>
+        </Badge>
+        <p className="truncate text-xs text-muted-foreground">{t.designLaneRestOfTicketHint}</p>
+      </div>
+      <Lane rows={board.restOfTicket} rights={undefined} {...{ brand, declines, begin }} />
+    </section>
+  );
+}

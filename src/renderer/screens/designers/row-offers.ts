@@ -1,0 +1,26 @@
+import type { BusinessLineWorkflow } from "#shared/business/workshop/business-line-workflow.ts";
+import type { WorkPath } from "#shared/business/workshop/roster.ts";
+import { isAwaitingTrial } from "#shared/business/workshop/trials.ts";
+import type { WorkRow } from "#ui/features/workshop/work-batch.ts";
+
+/** What decides the buttons of the garments that are with an artisan. */
+export interface LaneRights {
+  readonly path: WorkPath;
+  readonly workflow: BusinessLineWorkflow | undefined;
+  readonly mayAssign: boolean;
+  readonly mayShelve: boolean;
+  readonly mayFinish: boolean;
+}
+
+/** Whether the garment will wait for its trial once its artisan has finished. */
+export const awaitsTrialAfter = ({ garment, order }: WorkRow, workflow: BusinessLineWorkflow | undefined): boolean =>
+  isAwaitingTrial({ ...garment, status: "returned_from_designer" }, workflow, order.businessLine);
+
+/** How the artisan's step can be ended from here. Digital designers end theirs in their own application. */
+export function endingOf(row: WorkRow, rights: LaneRights): "cut" | "trial" | "shelve" | undefined {
+  const { path, workflow, mayShelve, mayFinish } = rights;
+  if (path === "digital") return undefined;
+  if (path === "cutting") return mayFinish ? "cut" : undefined;
+  if (mayFinish && awaitsTrialAfter(row, workflow)) return "trial";
+  return mayShelve ? "shelve" : undefined;
+}

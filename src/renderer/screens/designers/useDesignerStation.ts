@@ -1,0 +1,110 @@
+import { useCallback, useState } from "react";
+import { requiresCuttingStep } from "#shared/business/workshop/business-line-workflow.ts";
+import type { WorkPath } from "#shared/business/workshop/roster.ts";
+import { BUSINESS_LINES } from "#shared/constants/business-lines.ts";
+import { keysOf } from "#shared/utils/keys-of.ts";
+import { type DateRange, presetRange } from "#ui/components/dates.ts";
+import { type BoardFilters, type DesignerBoard, designerBoard$ } from "#ui/db/workshop/designer-board.ts";
+import type { ShelvingBatch } from "#ui/features/shelves/useBinPicker.ts";
+import type { WorkBatch, WorkRow } from "#ui/features/workshop/work-batch.ts";
+import { useBrand, useBusinessDate, useStoreZone } from "#ui/hooks/frame.ts";
+import { useStream } from "#ui/hooks/streams.ts";
+import { useSettledTerm } from "#ui/hooks/useSettledTerm.ts";
+import { useAssignableRoster, useStationInput } from "#ui/hooks/workshop.ts";
+
+/** What the counter is doing with some garments. Each kind has its dialog. */
+export type Act =
+  | { readonly kind: "reassign" | "take_back" | "finish"; readonly row: WorkRow }
+  | { readonly kind: "shelve"; readonly rows: readonly WorkRow[] }
+  /** A garment that was just cut is offered to the next artisan. */
+  | { readonly kind: "pass_on"; readonly row: WorkRow; readonly finished: WorkBatch };
+
+/** What the last act did. */
+export interface Notices {
+  readonly work?: WorkBatch;
+  readonly shelving?: ShelvingBatch;
+}
+
+export type StationModel = ReturnType<typeof useDesignerStation>;
+
+type Filters = BoardFilters & Required<Pick<BoardFilters, "businessLines" | "tiers" | "overdueOnly">>;
+
+const NO_FILTERS: Filters = {
+  businessLines: [],
+  tiers: [],
+  overdueOnly: false,
+};
+
+export function useDesignerStation() {
+  const brand = useBrand();
+  const zone = useStoreZone();
+  const search = useSettledTerm();
+  const [path, setPath] = useState<WorkPath>("hand");
+  const [filters, setFilters] = useState(NO_FILTERS);
+  const [chosenPeriod, choosePeriod] = useState<DateRange>();
+  const [act, setAct] = useState<Act>();
+  const [notices, setNotices] = useState<Notices>({});
+
+  const period =
+    chosenPeriod ?? (brand && zone && presetRange("last_30_days", brand.calendarSystem, brand.countryCode, zone));
+  const board = useDesignerBoard(path, search.settled, filters, period);
+  const roster = useAssignableRoster();
+
+  const workflow = brand?.businessLineWorkflow;
+  const offersCutting =
+    path === "cutting" ||
+    keysOf(BUSINESS_LINES).some((line) => requiresCuttingStep(workflow, line)) ||
+    Boolean(roster?.master.some(({ holdingNow }) => holdingNow > 0));
+
+  const { designerId, businessLines, tiers, overdueOnly, dueRange } = filters;
+  const otherCount = [designerId, businessLines.length, tiers.length, overdueOnly, dueRange].filter(Boolean).length;
+  const filter = useCallback((change: Partial<Filters>) => setFilters((current) => ({ ...current, ...change })), []);
+  const clearOthers = () => setFilters(NO_FILTERS);
+
+  return {
+    brand,
+    zone,
+    board,
+    roster,
+    path,
+    offersCutting,
+    choosePath(next: WorkPath) {
+      setPath(next);
+      filter({ designerId: undefined });
+      setNotices({});
+    },
+    period,
+    choosePeriod,
+    search,
+    filters,
+    filter,
+    appliedCount: otherCount + Number(search.settled.trim() !== ""),
+    hasOtherFilters: otherCount > 0,
+    clearOthers,
+    clearAll() {
+      search.settle("");
+      clearOthers();
+    },
+    act,
+    /** A stable reference. */
+    begin: useCallback((next: Act) => {
+      setNotices({});
+      setAct(next);
+    }, []),
+    /** Closes the open dialog. */
+    end: () => setAct(undefined),
+    notices,
+    notify: setNotices,
+  };
+}
+
+function useDesignerBoard(
+  path: WorkPath,
+  term: string,
+  filters: BoardFilters,
+  range: DateRange | undefined,
+): DesignerBoard | undefined {
+  const input = useStationInput();
+  const today = useBusinessDate();
+  return useStream(designerBoard$, input && today && range && { ...input, ...filters, path, term, range, today });
+}

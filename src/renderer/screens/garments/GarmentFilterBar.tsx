@@ -1,0 +1,117 @@
+import { ORDER_DETAIL_STATUSES } from "#shared/constants/garment-statuses.ts";
+import { keysOf } from "#shared/utils/keys-of.ts";
+import { formatNumber } from "#shared/utils/numbers.ts";
+import { ChipGroup } from "#ui/components/ChipGroup.tsx";
+import { FilterBar } from "#ui/components/FilterBar.tsx";
+import { FilterToggle } from "#ui/components/FilterChips.tsx";
+import { FilterDateRange } from "#ui/components/FilterDateRange.tsx";
+import { FilterSearch } from "#ui/components/FilterSearch.tsx";
+import { Latin } from "#ui/components/Latin.tsx";
+import type { GarmentCount } from "#ui/db/workshop/garment-counts.ts";
+import { LineAndTierChips } from "#ui/features/workshop/LineAndTierChips.tsx";
+import type { useScanBox } from "#ui/features/workshop/useScanBox.ts";
+import { isShowingReturned, releaseChoice, returnedToggle, stuckToggle } from "#ui/screens/garments/garment-filters.ts";
+import type { GarmentsModel } from "#ui/screens/garments/useGarmentsScreen.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+import { garmentStatusLabel } from "#ui/strings/statuses.ts";
+import type { Strings } from "#ui/strings/string-table.ts";
+
+interface Props {
+  readonly model: GarmentsModel;
+}
+
+export function GarmentFilterBar({ model, boxProps }: Props & Pick<ReturnType<typeof useScanBox>, "boxProps">) {
+  const t = useStrings();
+  const { brand, zone, choice, filter } = model;
+  const dating = brand && { calendarSystem: brand.calendarSystem, countryCode: brand.countryCode, zone };
+  return (
+    <FilterBar appliedCount={model.appliedCount} onClear={() => model.clearAll()} chips={<Chips model={model} />}>
+      <FilterSearch
+        {...boxProps}
+        className="w-72"
+        placeholder={t.garmentsSearchPlaceholder}
+        hint={t.garmentsSearchHint}
+      />
+      {dating && (
+        <>
+          <FilterDateRange
+            {...dating}
+            label={t.garmentsColumnTaken}
+            value={model.takenRange ?? undefined}
+            onChange={(range) => filter({ taken: range ?? null })}
+          />
+          <FilterDateRange
+            {...dating}
+            label={t.garmentsColumnDue}
+            value={choice.dueRange ?? undefined}
+            onChange={(range) => filter({ dueRange: range ?? null })}
+          />
+        </>
+      )}
+    </FilterBar>
+  );
+}
+
+const RELEASES = ["held", "released"] as const;
+const STATUSES = keysOf(ORDER_DETAIL_STATUSES);
+const releaseLabel = (release: "held" | "released", t: Strings) =>
+  release === "held" ? t.garmentsHeld : t.garmentsSent;
+
+function Chips({ model }: Props) {
+  const t = useStrings();
+  const { brand, choice, filter, quarantine, returned, backlog } = model;
+  const showsReturned = isShowingReturned(choice);
+  return (
+    <>
+      <ChipGroup
+        label={t.garmentsFilterDesign}
+        all={RELEASES}
+        labelOf={releaseLabel}
+        value={choice.release ? [choice.release] : []}
+        onChange={(chosen) => filter(releaseChoice(chosen.find((release) => release !== choice.release) ?? null))}
+      />
+      {quarantine && (quarantine.ids.length > 0 || choice.stuckOnly) && (
+        <FilterToggle
+          group={t.garmentsFilterStuck}
+          label={<Counted count={quarantine.ids.length} capped={false} what={t.garmentsStuck} />}
+          pressed={choice.stuckOnly}
+          onPressedChange={(isOn) => filter(stuckToggle(isOn))}
+        />
+      )}
+      <ChipGroup
+        label={t.ordersColumnWork}
+        all={STATUSES}
+        labelOf={garmentStatusLabel}
+        value={choice.statuses}
+        onChange={(statuses) => filter({ statuses })}
+      />
+      <LineAndTierChips brand={brand} chosen={choice} onChange={filter} />
+      {returned && (returned.count > 0 || showsReturned) && (
+        <FilterToggle
+          group={t.ordersColumnWork}
+          label={<Counted {...returned} what={t.garmentBackFromArtisan} />}
+          pressed={showsReturned}
+          onPressedChange={(isOn) => filter(returnedToggle(isOn))}
+        />
+      )}
+      {backlog && backlog.count > 0 && (
+        <FilterToggle
+          group={t.garmentsColumnTaken}
+          label={<Counted {...backlog} what={t.garmentsBacklog} />}
+          pressed={false}
+          onPressedChange={() => filter({ taken: null })}
+        />
+      )}
+    </>
+  );
+}
+
+const Counted = ({ count, capped, what }: GarmentCount & { readonly what: string }) => (
+  <span>
+    <Latin className="font-title">
+      {formatNumber(count)}
+      {capped && "+"}
+    </Latin>{" "}
+    {what}
+  </span>
+);

@@ -1,0 +1,125 @@
+import Shirt from "lucide-react/icons/shirt";
+import type { Brand } from "#shared/collections/brand/brand.schema.ts";
+import { formatNumber } from "#shared/utils/numbers.ts";
+import type { TradingZone } from "#shared/utils/trading-zone.ts";
+import { Button } from "#ui/components/Button.tsx";
+import { Figure } from "#ui/components/FilterBar.tsx";
+import { ScreenLoading } from "#ui/components/Screen.tsx";
+import type { GarmentListResult, TicketReason } from "#ui/db/workshop/garment-list.ts";
+import { MoneyFigure } from "#ui/features/order-actions/order-pieces.tsx";
+import { TicketLookupNotice } from "#ui/features/ticket-lookup/TicketLookupNotice.tsx";
+import { GarmentCount, LaneEmpty } from "#ui/features/workshop/lane-pieces.tsx";
+import { isRushPossible } from "#ui/features/workshop/LineAndTierChips.tsx";
+import { joinsBatch } from "#ui/screens/garments/garment-offers.ts";
+import { GarmentTable } from "#ui/screens/garments/GarmentTable.tsx";
+import type { GarmentActions } from "#ui/screens/garments/useGarmentActions.ts";
+import type { GarmentsModel } from "#ui/screens/garments/useGarmentsScreen.ts";
+import { businessLineLabel } from "#ui/strings/labels.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+import type { Strings } from "#ui/strings/string-table.ts";
+import { dayIn } from "#ui/utils/brand-dates.ts";
+
+interface GarmentResultsProps {
+  readonly model: GarmentsModel;
+  readonly actions: GarmentActions;
+  readonly mayAssign: boolean;
+}
+
+interface Listed {
+  readonly list: GarmentListResult;
+  readonly brand: Brand;
+}
+
+export function GarmentResults({ model, actions, mayAssign }: GarmentResultsProps) {
+  const t = useStrings();
+  const { list, brand, zone } = model;
+  if (!list || !brand) return <ScreenLoading />;
+  if (list.rows.length === 0) return <NoGarments {...{ model, list, brand }} />;
+  return (
+    <>
+      <div className="flex flex-wrap items-center justify-between gap-field px-tight">
+        <Summary list={list} brand={brand} />
+        {mayAssign && <SelectionBar {...{ list, brand, actions }} />}
+      </div>
+      {model.declinesUnavailable && <p className="text-xs text-muted-foreground">{t.designDeclinesUnavailable}</p>}
+      <GarmentTable
+        rows={list.rows}
+        declines={model.quarantine?.facts}
+        selection={actions.selection}
+        isPulling={actions.isPulling}
+        actions={actions.ofRows}
+        {...{ brand, zone, mayAssign }}
+      />
+      {list.capped && <p className="text-center text-xs text-muted-foreground">{t.garmentsTruncated}</p>}
+    </>
+  );
+}
+
+function Summary({ list: { summary, capped }, brand }: Listed) {
+  const t = useStrings();
+  const { garmentCount, pieceCount, rushCount, total } = summary;
+  return (
+    <div>
+      <dl className="flex flex-wrap items-baseline gap-x-10 gap-y-near [&_dt]:first-letter:uppercase">
+        <Figure label={t.garmentsSummaryGarments} value={formatNumber(garmentCount)} />
+        {pieceCount !== garmentCount && <Figure label={t.garmentsSummaryPieces} value={formatNumber(pieceCount)} />}
+        {isRushPossible(brand) && <Figure label={t.orderTierRush} value={formatNumber(rushCount)} />}
+        <MoneyFigure label={t.garmentsSummaryPrices} value={total} />
+      </dl>
+      {capped && <p className="text-xs text-muted-foreground">{t.garmentsSummaryCapped}</p>}
+    </div>
+  );
+}
+
+function SelectionBar({ list, brand, actions }: Listed & Pick<GarmentResultsProps, "actions">) {
+  const t = useStrings();
+  const selected = list.rows.filter((row) => actions.selection.has(row.id) && joinsBatch(row, brand));
+  if (selected.length === 0) return null;
+  return (
+    <div className="flex items-center gap-near">
+      <Button className="gap-tight" onClick={() => actions.ofRows.give(selected)}>
+        <GarmentCount count={selected.length} /> · {t.designGiveAll}
+      </Button>
+      <Button variant="ghost" onClick={() => actions.clearSelection()}>
+        {t.designClearSelection}
+      </Button>
+    </div>
+  );
+}
+
+function NoGarments({ model, list: { ticket, ticketReasons }, brand }: Listed & Pick<GarmentResultsProps, "model">) {
+  const t = useStrings();
+  if (ticket.kind === "not_a_ticket") {
+    return model.isNarrowed ? (
+      <LaneEmpty icon={Shirt} title={t.garmentsNoMatch} hint={t.garmentsNoMatchHint} />
+    ) : (
+      <LaneEmpty icon={Shirt} title={t.garmentsNothingHeld} hint={t.garmentsNothingHeldHint} />
+    );
+  }
+  return (
+    <TicketLookupNotice
+      lookup={ticket}
+      level="garment"
+      icon={Shirt}
+      framed={false}
+      // No filter hides a garment of a line without an artisan step.
+      filtered={model.hasOtherFilters && !ticketReasons.some(({ kind }) => kind === "not_design_line")}
+      onClearOtherFilters={model.clearOthers}
+      reasons={ticketReasons.map((reason) => reasonText(reason, brand, model.zone, t))}
+      openTicket={{}}
+    />
+  );
+}
+
+function reasonText(reason: TicketReason, brand: Brand, zone: TradingZone | undefined, t: Strings): string {
+  switch (reason.kind) {
+    case "not_design_line":
+      return `${t.garmentsTicketNotDesignLine} ${businessLineLabel(reason.line, t)}`;
+    case "taken_other_day":
+      return `${t.garmentsTicketTakenOtherDay} ${dayIn(brand, zone, reason.createdAt)}`;
+    case "in_pool":
+      return t.garmentsTicketInPool;
+    case "with_designer":
+      return t.garmentsTicketWithDesigner;
+  }
+}

@@ -1,0 +1,214 @@
+import { memo } from "react";
+import { isFaultFix } from "#shared/business/workshop/assignment.ts";
+import { canSizeOrderDetail } from "#shared/business/workshop/garment-status.ts";
+import type { Brand } from "#shared/collections/brand/brand.schema.ts";
+import type { AppliedField } from "#shared/collections/order-detail/order-detail.blocks.ts";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import { formatNumber } from "#shared/utils/numbers.ts";
+import { formatOrderNumber } from "#shared/utils/order-number.ts";
+import type { TradingZone } from "#shared/utils/trading-zone.ts";
+import { Button, type ButtonProps } from "#ui/components/Button.tsx";
+import { Checkbox } from "#ui/components/Checkbox.tsx";
+import { cn } from "#ui/components/cn.ts";
+import { Latin } from "#ui/components/Latin.tsx";
+import { MoneyText } from "#ui/components/MoneyText.tsx";
+import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/components/Table.tsx";
+import type { DeclineFacts } from "#ui/db/workshop/declines.ts";
+import type { GarmentListRow } from "#ui/db/workshop/garment-list.ts";
+import { GarmentStateBadge } from "#ui/features/order-actions/order-pieces.tsx";
+import {
+  ActionsCell,
+  DueDay,
+  GarmentLink,
+  HandBackReasons,
+  HandedBackBadge,
+  LinkedRow,
+  RushBadge,
+} from "#ui/features/workshop/lane-pieces.tsx";
+import { isRushPossible } from "#ui/features/workshop/LineAndTierChips.tsx";
+import { useRowsInSteps } from "#ui/hooks/useRowsInSteps.ts";
+import { isInPool, isRoutable, nextRolesOf, offersRecut } from "#ui/screens/garments/garment-offers.ts";
+import type { RowActions } from "#ui/screens/garments/useGarmentActions.ts";
+import { businessLineLabel, giveActionLabel } from "#ui/strings/labels.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+import { formatMoney, formatQuantity } from "#ui/utils/amounts.ts";
+import { dayIn } from "#ui/utils/brand-dates.ts";
+
+interface Shared {
+  readonly brand: Brand;
+  readonly zone: TradingZone | undefined;
+  readonly mayAssign: boolean;
+  readonly isPulling: boolean;
+  readonly actions: RowActions;
+}
+
+interface GarmentTableProps extends Shared {
+  readonly rows: readonly GarmentListRow[];
+  readonly declines: ReadonlyMap<string, DeclineFacts> | undefined;
+  readonly selection: ReadonlySet<string>;
+}
+
+// By the width of the table, not of the window: the navigation beside it can be open or closed.
+const WIDE_ONLY = "@max-[84rem]:hidden";
+const NARROW_ONLY = "@min-[84rem]:hidden";
+const LARGE_ONLY = "@max-[62rem]:hidden";
+
+const idOf = ({ id }: GarmentListRow) => id;
+
+export const GarmentTable = memo(function GarmentTable({ rows, declines, selection, ...shared }: GarmentTableProps) {
+  const t = useStrings();
+  const shown = useRowsInSteps(rows, idOf);
+  const unseenHead = (label: string) => (
+    <TableHead>
+      <span className="sr-only">{label}</span>
+    </TableHead>
+  );
+  return (
+    <div className="@container overflow-hidden rounded-card border bg-card *:overscroll-auto [&_:is(td,th)]:px-near">
+      <Table>
+        <TableHeader>
+          <TableRow>
+            {shared.mayAssign && unseenHead(t.designGiveAll)}
+            <TableHead>{t.garmentsColumnTicket}</TableHead>
+            <TableHead>{t.garmentsColumnCustomer}</TableHead>
+            <TableHead className={WIDE_ONLY}>{t.garmentsColumnGarment}</TableHead>
+            <TableHead>{t.ordersColumnWork}</TableHead>
+            <TableHead className={WIDE_ONLY}>{t.garmentsColumnDesigner}</TableHead>
+            <TableHead className={WIDE_ONLY}>{t.garmentsColumnShelf}</TableHead>
+            <TableHead>{t.garmentsColumnDue}</TableHead>
+            <TableHead className={LARGE_ONLY}>{t.garmentsColumnTaken}</TableHead>
+            <TableHead className="text-right">{t.garmentsColumnPrice}</TableHead>
+            {unseenHead(t.garmentsSize)}
+            {shared.mayAssign && unseenHead(t.designGive)}
+          </TableRow>
+        </TableHeader>
+        <TableBody>
+          {shown.map((row) => (
+            <GarmentRow
+              key={row.id}
+              row={row}
+              facts={declines?.get(row.id)}
+              isTicked={selection.has(row.id)}
+              {...shared}
+            />
+          ))}
+        </TableBody>
+      </Table>
+    </div>
+  );
+});
+
+interface GarmentRowProps extends Shared {
+  readonly row: GarmentListRow;
+  readonly facts: DeclineFacts | undefined;
+  readonly isTicked: boolean;
+}
+
+const GarmentRow = memo(function GarmentRow(props: GarmentRowProps) {
+  const t = useStrings();
+  const { row, facts, isTicked, brand, zone, mayAssign, actions } = props;
+  const { garment, order } = row;
+  return (
+    <LinkedRow data-state={isTicked ? "selected" : undefined}>
+      {mayAssign && (
+        <TableCell className="w-0">
+          <Checkbox
+            className="z-1 mx-tight scroll-my-12 align-middle"
+            aria-label={`${t.designGive} ${numberOf(row)}`}
+            checked={isTicked}
+            onCheckedChange={() => actions.toggle(garment.id)}
+          />
+        </TableCell>
+      )}
+      <TableCell>
+        <div className="flex items-center gap-near">
+          <GarmentLink garment={garment} order={order} />
+          {row.tier === "rush" && isRushPossible(brand) && <RushBadge />}
+          {facts && facts.decliners > 0 && <HandedBackBadge decliners={facts.decliners} />}
+        </div>
+        {facts?.quarantined && <p className="text-xs font-label text-warning">{t.designQuarantined}</p>}
+        <HandBackReasons reasons={facts?.reasons} />
+      </TableCell>
+      <TableCell className="w-1/2 max-w-0 min-w-28 *:truncate">
+        <p>
+          <bdi>{order.customerName}</bdi>
+        </p>
+        <p className={cn("text-xs text-muted-foreground", NARROW_ONLY)}>{businessLineLabel(order.businessLine, t)}</p>
+      </TableCell>
+      <TableCell className={cn("w-1/2 max-w-0 min-w-40 truncate text-xs text-muted-foreground", WIDE_ONLY)}>
+        <bdi>{specificationOf(garment)}</bdi>
+      </TableCell>
+      <TableCell>
+        <GarmentStateBadge garment={garment} />
+      </TableCell>
+      <TableCell className={cn("max-w-36 truncate", WIDE_ONLY)}>
+        <bdi>{garment.designerName || "—"}</bdi>
+      </TableCell>
+      <TableCell className={WIDE_ONLY}>
+        <Latin className="font-mono">{row.shelfLabel ?? "—"}</Latin>
+      </TableCell>
+      <TableCell>
+        <DueDay day={row.dueDate} brand={brand} />
+      </TableCell>
+      <TableCell className={cn("whitespace-nowrap text-muted-foreground", LARGE_ONLY)}>
+        <Latin>{dayIn(brand, zone, garment.createdAt)}</Latin>
+      </TableCell>
+      <TableCell className="text-right">
+        <MoneyText money={row.lineTotal} className={cn(garment.status === "cancelled" && "line-through")} />
+        {garment.quantity > 1 && (
+          <p className="text-xs whitespace-nowrap text-muted-foreground">
+            <Latin>
+              {formatNumber(garment.quantity)} × {formatMoney(garment.unitAmount, { symbol: false })}
+            </Latin>
+          </p>
+        )}
+      </TableCell>
+      <RowButtons {...props} />
+    </LinkedRow>
+  );
+});
+
+function RowButtons({ row, brand, mayAssign, isPulling, actions }: GarmentRowProps) {
+  const t = useStrings();
+  const { garment } = row;
+  const button = (label: string, onClick: () => void, props: Pick<ButtonProps, "variant" | "disabled">) => (
+    <Button size="sm" aria-label={`${label} ${numberOf(row)}`} onClick={onClick} {...props}>
+      {label}
+    </Button>
+  );
+  const isFix = isFaultFix(garment);
+  const giveLabel = giveActionLabel(nextRolesOf(row, brand), isFix, t);
+  return (
+    <>
+      <ActionsCell>
+        {isInPool(garment) &&
+          button(t.garmentsTakeOutOfPool, () => void actions.takeOut(row), { variant: "ghost", disabled: isPulling })}
+        {canSizeOrderDetail(garment.status) && button(t.garmentsSize, () => actions.size(row), { variant: "outline" })}
+      </ActionsCell>
+      {mayAssign && (
+        <ActionsCell>
+          {offersRecut(garment) && button(t.faultRecutAction, () => actions.give([row], true), { variant: "ghost" })}
+          {isRoutable(row, brand) &&
+            button(giveLabel, () => actions.give([row]), { variant: isFix ? "outline" : "default" })}
+        </ActionsCell>
+      )}
+    </>
+  );
+}
+
+const numberOf = ({ order, garment }: GarmentListRow) =>
+  formatOrderNumber({ ...order, detailNumber: garment.detailNumber });
+
+/** The garment's answers on one line, without their labels. */
+const specificationOf = ({ appliedAttributes }: OrderDetail): string =>
+  appliedAttributes
+    .map(({ fields }) => fields.flatMap(answersOf).join(" "))
+    .filter(Boolean)
+    .join(" · ");
+
+const answersOf = ({ selectedOptions = [], numberValue, unit, textValue }: AppliedField): string[] =>
+  [
+    ...selectedOptions.map(({ label }) => label),
+    ...(numberValue === undefined ? [] : [formatQuantity(numberValue), unit ?? ""]),
+    textValue ?? "",
+  ].filter(Boolean);

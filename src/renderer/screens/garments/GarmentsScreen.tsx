@@ -1,0 +1,59 @@
+import { Screen, ScreenBody, ScreenHeader } from "#ui/components/Screen.tsx";
+import { AssignDialog } from "#ui/features/workshop/assign/AssignDialog.tsx";
+import { rosterGroups } from "#ui/features/workshop/roster-groups.ts";
+import { useScanBox } from "#ui/features/workshop/useScanBox.ts";
+import { GarmentFilterBar } from "#ui/screens/garments/GarmentFilterBar.tsx";
+import { GarmentNotices } from "#ui/screens/garments/GarmentNotices.tsx";
+import { GarmentResults } from "#ui/screens/garments/GarmentResults.tsx";
+import { SizingDialog } from "#ui/screens/garments/SizingDialog.tsx";
+import { useGarmentActions } from "#ui/screens/garments/useGarmentActions.ts";
+import { useGarmentsScreen } from "#ui/screens/garments/useGarmentsScreen.ts";
+import { useSession } from "#ui/session/session-value.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+export function GarmentsScreen() {
+  const t = useStrings();
+  const model = useGarmentsScreen();
+  const actions = useGarmentActions();
+  const mayAssign = useSession().can("work.assign");
+  const { boxProps, results, onKeyDown, readyForNextScan } = useScanBox(model.search);
+  const { brand, roster, list } = model;
+  const { dialog } = actions;
+
+  return (
+    <Screen>
+      <ScreenHeader title={t.garmentsTitle} />
+      <ScreenBody className="grid grid-cols-1 content-start gap-field p-group" onKeyDown={onKeyDown}>
+        <GarmentFilterBar model={model} boxProps={boxProps} />
+        <GarmentNotices actions={actions} />
+        <div ref={results} aria-live="polite" aria-busy={!list} className="grid grid-cols-1 gap-field">
+          <GarmentResults model={model} actions={actions} mayAssign={mayAssign} />
+        </div>
+      </ScreenBody>
+      {dialog?.kind === "sizing" && (
+        <SizingDialog
+          key={dialog.row.garment.id}
+          target={dialog.row}
+          onClose={actions.close}
+          onReleased={() => {
+            actions.onSent(dialog.row);
+            readyForNextScan();
+          }}
+          onGive={mayAssign ? (garment) => actions.ofRows.give([{ garment, order: dialog.row.order }]) : undefined}
+        />
+      )}
+      {dialog?.kind === "assign" && brand && (
+        <AssignDialog
+          target={{ rows: dialog.rows, mode: "assign", recut: dialog.recut }}
+          groups={rosterGroups(roster)}
+          brand={brand}
+          onClose={actions.close}
+          onGave={(batch) => {
+            actions.onGave(batch);
+            readyForNextScan();
+          }}
+        />
+      )}
+    </Screen>
+  );
+}

@@ -1,0 +1,131 @@
+import { type KeyboardEvent, useRef } from "react";
+import { measurementStyleFor } from "#shared/business/customers/measurements.ts";
+import type { DroppedOption } from "#shared/business/pricing/dropped-options.ts";
+import { Alert, AlertTitle } from "#ui/components/Alert.tsx";
+import { Button } from "#ui/components/Button.tsx";
+import { Field } from "#ui/components/Field.tsx";
+import { NumberEntryInput } from "#ui/components/NumberEntryInput.tsx";
+import { Notice } from "#ui/features/order-actions/order-pieces.tsx";
+import { StepDialog } from "#ui/features/shelves/StepDialog.tsx";
+import { GarmentAndCustomer } from "#ui/features/workshop/lane-pieces.tsx";
+import { useBrand } from "#ui/hooks/frame.ts";
+import type { SizingGroup } from "#ui/screens/garments/sizing-form.ts";
+import {
+  type Destination,
+  type SizingDialogProps,
+  type SizingModel,
+  useSizing,
+} from "#ui/screens/garments/useSizing.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+/** Records a garment's measurements and, while the counter holds it, sends it on. Give it the garment's id as `key`. */
+export function SizingDialog(props: SizingDialogProps) {
+  const t = useStrings();
+  const { garment, order } = props.target;
+  const model = useSizing(props);
+  const { groups, destinations, dropped, isSaving } = model;
+  const mainButton = useRef<HTMLButtonElement>(null);
+  const labels: Record<Destination, string> = {
+    pool: t.garmentSizingSaveAndSend,
+    artisan: model.startsWithCutting ? t.garmentSizingSaveAndGiveMaster : t.garmentSizingSaveAndGive,
+    nowhere: t.garmentSizingSave,
+  };
+
+  /** Enter leads from box to box, and from the last to the main button: it never sends a half-measured garment on. */
+  function goToNext(event: KeyboardEvent<HTMLElement>) {
+    if (event.key !== "Enter") return;
+    event.preventDefault();
+    const boxes = [...event.currentTarget.querySelectorAll("input")];
+    const next = boxes[boxes.findIndex((box) => box === event.target) + 1];
+    (next ?? mainButton.current)?.focus();
+    next?.select();
+  }
+
+  const buttons = (
+    <>
+      <Button variant="outline" disabled={isSaving} onClick={() => props.onClose()}>
+        {t.cancel}
+      </Button>
+      {destinations.map((destination) => {
+        const isMain = destination === destinations.at(-1);
+        return (
+          <Button
+            key={destination}
+            ref={isMain ? mainButton : undefined}
+            variant={isMain ? "default" : "outline"}
+            disabled={!model.canSave}
+            onClick={() => model.save(destination)}
+          >
+            {labels[destination]}
+          </Button>
+        );
+      })}
+    </>
+  );
+
+  return (
+    <StepDialog
+      isWide
+      title={t.garmentSizingTitle}
+      description={<GarmentAndCustomer garment={garment} order={order} />}
+      step={groups ? "measuring" : "loading"}
+      isBusy={isSaving}
+      error={model.error}
+      onClose={props.onClose}
+      buttons={buttons}
+    >
+      {garment.status !== "pending" && garment.designerName && (
+        <p>
+          {t.garmentSizingWithArtisan} <bdi className="font-title">{garment.designerName}</bdi>
+        </p>
+      )}
+      {!groups?.length && <p className="text-muted-foreground">{groups ? t.garmentSizingNoFields : t.loading}</p>}
+      <div role="presentation" className="grid gap-group empty:hidden" onKeyDown={goToNext}>
+        {groups?.map((group) => (
+          <GroupFields key={group.group.id} {...group} model={model} />
+        ))}
+      </div>
+      {model.warnsOfBlanks && <Notice tone="warning">{t.garmentSizingBlankWarning}</Notice>}
+      {dropped && <DroppedLines dropped={dropped} />}
+    </StepDialog>
+  );
+}
+
+function GroupFields({ group, fields, model }: SizingGroup & { readonly model: SizingModel }) {
+  const brand = useBrand();
+  const labelOf = (field: (typeof fields)[number]) => field.label?.trim() ?? "";
+  return (
+    <section className="grid gap-near">
+      <h3 className="font-title">
+        <bdi>{group.label}</bdi>
+      </h3>
+      <div className="grid items-start gap-x-screen gap-y-field sm:grid-cols-2">
+        {fields.map((field) => (
+          <Field key={field.id} label={labelOf(field)} reserveLabel={fields.some(labelOf)} hint={field.hint}>
+            <NumberEntryInput
+              aria-label={`${group.label} ${labelOf(field)}`.trim()}
+              value={model.values[field.id]}
+              onChange={(value) => model.setValue(field.id, value)}
+              unit={field.unit}
+              measurementStyle={brand && measurementStyleFor(brand.countryCode)}
+              disabled={model.isSaving}
+            />
+          </Field>
+        ))}
+      </div>
+    </section>
+  );
+}
+
+const DroppedLines = ({ dropped }: { readonly dropped: readonly DroppedOption[] }) => (
+  <Alert variant="destructive">
+    <AlertTitle>{useStrings().garmentSizingDropped}</AlertTitle>
+    <ul>
+      {dropped.map(({ fieldId, optionId, groupLabel, fieldLabel, optionLabel }) => (
+        <li key={`${fieldId} ${optionId}`}>
+          <bdi>{[groupLabel, fieldLabel, optionLabel].filter(Boolean).join(" · ")}</bdi>
+        </li>
+      ))}
+    </ul>
+  </Alert>
+);

@@ -1,0 +1,53 @@
+import type { GarmentFilters } from "#ui/db/workshop/garment-list.ts";
+import type { DayRange } from "#ui/db/workshop/garment-rows.ts";
+
+/** The filters as the counter chose them. */
+export interface FilterChoice extends Omit<GarmentFilters, "takenRange" | "quarantined"> {
+  /** "today" follows the clock; `null` is every day. */
+  readonly taken: DayRange | "today" | null;
+  /** Only the pooled garments that designers keep handing back. */
+  readonly stuckOnly: boolean;
+}
+
+export const NO_FILTERS: FilterChoice = {
+  statuses: [],
+  businessLines: [],
+  tiers: [],
+  taken: null,
+  dueRange: null,
+  release: null,
+  stuckOnly: false,
+};
+
+export const DEFAULT_FILTERS: FilterChoice = { ...NO_FILTERS, taken: "today", release: "held" };
+
+/** What the toggle of the garments that are back from an artisan sets. */
+export const returnedToggle = (isOn: boolean): Partial<FilterChoice> =>
+  isOn
+    ? { release: null, taken: null, statuses: ["returned_from_designer"], stuckOnly: false }
+    : { release: "held", taken: "today", statuses: [] };
+
+export const isShowingReturned = ({ release, taken, statuses }: FilterChoice): boolean =>
+  release === null && taken === null && statuses.length === 1 && statuses[0] === "returned_from_designer";
+
+export const stuckToggle = (isOn: boolean): Partial<FilterChoice> =>
+  isOn ? { stuckOnly: true, taken: null, release: "released" } : { stuckOnly: false };
+
+/** A held garment is never stuck in the pool. */
+export const releaseChoice = (release: FilterChoice["release"]): Partial<FilterChoice> =>
+  release === "held" ? { release, stuckOnly: false } : { release };
+
+/** The defaults count too. */
+export const filterCount = (filters: GarmentFilters): number =>
+  [...beyondDefaults(filters), filters.takenRange, filters.release].filter(Boolean).length;
+
+export const isNarrowedBeyondDefaults = ({ taken, release }: FilterChoice, filters: GarmentFilters): boolean =>
+  taken !== "today" || release !== "held" || beyondDefaults(filters).some(Boolean);
+
+const beyondDefaults = ({ statuses, businessLines, tiers, dueRange, quarantined }: GarmentFilters) => [
+  statuses.length,
+  businessLines.length,
+  tiers.length,
+  dueRange,
+  quarantined,
+];

@@ -1,0 +1,91 @@
+import { useMemo, useRef, useState } from "react";
+import { log } from "#bridge/page/client.ts";
+import { useBoot } from "#ui/boot/boot-value.ts";
+import { undoReadyForDesign } from "#ui/db/workshop/pool.ts";
+import { useRoutingContext } from "#ui/features/workshop/useWorkshopContext.ts";
+import type { WorkBatch, WorkRow } from "#ui/features/workshop/work-batch.ts";
+
+type OpenDialog =
+  | { readonly kind: "sizing"; readonly row: WorkRow }
+  | { readonly kind: "assign"; readonly rows: readonly WorkRow[]; readonly recut: boolean };
+
+/** What was just done. Several can show at once. */
+interface Notices {
+  readonly sent?: WorkRow | undefined;
+  readonly pulled?: WorkRow | undefined;
+  readonly gaveTo?: string | undefined;
+}
+
+export type GarmentActions = ReturnType<typeof useGarmentActions>;
+export type RowActions = GarmentActions["ofRows"];
+
+export function useGarmentActions() {
+  const { database } = useBoot();
+  const context = useRoutingContext();
+  const [dialog, setDialog] = useState<OpenDialog>();
+  const [notices, setNotices] = useState<Notices>({});
+  const [selection, setSelection] = useState<ReadonlySet<string>>(new Set());
+  const [isPulling, setPulling] = useState(false);
+  const isRunning = useRef(false);
+
+  // One object for all rows, so that a row renders again only when it changes.
+  const ofRows = useMemo(() => {
+    const notify = (change: Notices) => setNotices((current) => ({ ...current, ...change }));
+
+    async function pull({ garment }: WorkRow, failureLog: string, onSuccess: Notices): Promise<void> {
+      if (!context || isRunning.current) return;
+      isRunning.current = true;
+      setPulling(true);
+      try {
+        await undoReadyForDesign(database, garment.id, context);
+        notify(onSuccess);
+      } catch {
+        // The live row shows what became of the garment.
+        log.warn("orders", failureLog, { garmentId: garment.id });
+      }
+      isRunning.current = false;
+      setPulling(false);
+    }
+
+    return {
+      notify,
+      size: (row: WorkRow) => setDialog({ kind: "sizing", row }),
+      give(rows: readonly WorkRow[], recut = false) {
+        setNotices({});
+        setDialog({ kind: "assign", rows, recut });
+      },
+      takeOut: (row: WorkRow) =>
+        pull(row, "could not take the garment out of the pool", { sent: undefined, pulled: row }),
+      undoSend: (row: WorkRow) => pull(row, "could not undo the send to design", { sent: undefined }),
+      toggle: (garmentId: string) => setSelection((current) => toggled(current, garmentId)),
+    };
+  }, [database, context]);
+
+  const close = () => setDialog(undefined);
+  const clearSelection = () => setSelection(new Set());
+
+  return {
+    ofRows,
+    isPulling,
+    dialog,
+    close,
+    notices,
+    selection,
+    clearSelection,
+    onSent(row: WorkRow) {
+      close();
+      ofRows.notify({ sent: row, ...(notices.pulled?.garment.id === row.garment.id && { pulled: undefined }) });
+    },
+    onGave({ rows, artisanName }: WorkBatch) {
+      close();
+      clearSelection();
+      if (rows.length > 0) ofRows.notify({ gaveTo: artisanName });
+    },
+  };
+}
+
+function toggled(ids: ReadonlySet<string>, id: string): ReadonlySet<string> {
+  const next = new Set(ids);
+  if (!next.delete(id)) next.add(id);
+  return next;
+}

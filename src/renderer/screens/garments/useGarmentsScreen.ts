@@ -1,0 +1,57 @@
+import { useState } from "react";
+import { heldBacklog$, returnedFromArtisan$ } from "#ui/db/workshop/garment-counts.ts";
+import { type GarmentFilters, garmentList$ } from "#ui/db/workshop/garment-list.ts";
+import { useBrand, useBusinessDate, useStoreZone } from "#ui/hooks/frame.ts";
+import { useStream } from "#ui/hooks/streams.ts";
+import { useSettledTerm } from "#ui/hooks/useSettledTerm.ts";
+import { useAssignableRoster, useStationInput } from "#ui/hooks/workshop.ts";
+import {
+  DEFAULT_FILTERS,
+  type FilterChoice,
+  filterCount,
+  isNarrowedBeyondDefaults,
+  NO_FILTERS,
+} from "#ui/screens/garments/garment-filters.ts";
+import { useQuarantine } from "#ui/screens/garments/useQuarantine.ts";
+
+export type GarmentsModel = ReturnType<typeof useGarmentsScreen>;
+
+/** The garment list's filters and what they read. What is done to the garments is in `useGarmentActions`. */
+export function useGarmentsScreen() {
+  const input = useStationInput();
+  const today = useBusinessDate();
+  const search = useSettledTerm();
+  const [choice, setChoice] = useState(DEFAULT_FILTERS);
+  const roster = useAssignableRoster();
+  const { quarantine, declinesUnavailable } = useQuarantine(roster);
+
+  const { taken, stuckOnly, ...chosen } = choice;
+  const takenRange = taken === "today" ? (today ? { from: today, to: today } : null) : taken;
+  const filters: GarmentFilters = { ...chosen, takenRange, quarantined: (stuckOnly && quarantine?.ids) || null };
+  const hasTerm = search.settled.trim() !== "";
+  const otherCount = filterCount(filters);
+  const clearOthers = () => setChoice(NO_FILTERS);
+
+  return {
+    brand: useBrand(),
+    zone: useStoreZone(),
+    roster,
+    list: useStream(garmentList$, input && { ...input, ...filters, term: search.settled }),
+    backlog: useStream(heldBacklog$, input && takenRange && { ...input, from: takenRange.from }),
+    returned: useStream(returnedFromArtisan$, input),
+    quarantine,
+    declinesUnavailable,
+    search,
+    choice,
+    takenRange,
+    filter: (change: Partial<FilterChoice>) => setChoice((current) => ({ ...current, ...change })),
+    appliedCount: otherCount + Number(hasTerm),
+    hasOtherFilters: otherCount > 0,
+    isNarrowed: hasTerm || isNarrowedBeyondDefaults(choice, filters),
+    clearOthers,
+    clearAll() {
+      search.settle("");
+      clearOthers();
+    },
+  };
+}

@@ -1,0 +1,28 @@
+import { useMemo } from "react";
+import { type DeclineFacts, declines$, poolingWindows, summariseDeclines } from "#ui/db/workshop/declines.ts";
+import { pooledGarments$ } from "#ui/db/workshop/garment-counts.ts";
+import type { AssignableRoster } from "#ui/db/workshop/roster.ts";
+import { useStream } from "#ui/hooks/streams.ts";
+import { useBranch, useStationInput } from "#ui/hooks/workshop.ts";
+
+interface Quarantine {
+  /** By the garment's id, for every garment that was ever handed back at this branch. */
+  readonly facts: ReadonlyMap<string, DeclineFacts>;
+  /** The pooled garments that are stuck. */
+  readonly ids: readonly string[];
+}
+
+/** `quarantine` is absent while it loads, and when a read was cut short: a partial count would mislead. */
+export function useQuarantine(roster: AssignableRoster | undefined) {
+  const pool = useStream(pooledGarments$, useStationInput());
+  const ledger = useStream(declines$, useBranch());
+  const eligible = roster?.digital.length;
+  const isUnavailable = Boolean(pool?.capped || ledger?.capped);
+
+  const quarantine = useMemo((): Quarantine | undefined => {
+    if (!pool || !ledger || eligible === undefined || isUnavailable) return undefined;
+    const facts = summariseDeclines(ledger.perGarment, eligible, poolingWindows(pool.garments));
+    return { facts, ids: pool.garments.map(({ id }) => id).filter((id) => facts.get(id)?.quarantined) };
+  }, [pool, ledger, eligible, isUnavailable]);
+  return { quarantine, declinesUnavailable: isUnavailable };
+}

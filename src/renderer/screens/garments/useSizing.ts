@@ -1,0 +1,109 @@
+import { useState } from "react";
+import { recordOfGarment } from "#shared/business/orders/amendments.ts";
+import type { AttributeChain } from "#shared/business/pricing/attribute-chain.ts";
+import type { DroppedOption } from "#shared/business/pricing/dropped-options.ts";
+import { requiresCuttingStep } from "#shared/business/workshop/business-line-workflow.ts";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import { useBoot } from "#ui/boot/boot-value.ts";
+import { findGarment } from "#ui/db/garments/read-garment.ts";
+import { amendGarment } from "#ui/db/orders/amend-garment.ts";
+import { tillDesignCapturer } from "#ui/db/tappe/design-capture.ts";
+import type { WorkshopContext } from "#ui/db/workshop/context.ts";
+import { markReadyForDesign } from "#ui/db/workshop/pool.ts";
+import { useWorkshopContext } from "#ui/features/workshop/useWorkshopContext.ts";
+import type { WorkRow } from "#ui/features/workshop/work-batch.ts";
+import { useAttributeChain } from "#ui/hooks/order-form.ts";
+import { useWrite } from "#ui/hooks/useWrite.ts";
+import { measurementsOf, mergedEntries, sizingGroupsOf } from "#ui/screens/garments/sizing-form.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+export interface SizingDialogProps {
+  readonly target: WorkRow;
+  readonly onClose: () => void;
+  /** The garment went to the pool. The caller closes the dialog. */
+  readonly onReleased: () => void;
+  /** Absent when the user may not give out work. The caller closes the dialog. */
+  readonly onGive: ((garment: OrderDetail) => void) | undefined;
+}
+
+/** Where the garment goes once its measurements are saved. */
+export type Destination = "pool" | "artisan" | "nowhere";
+
+export type SizingModel = ReturnType<typeof useSizing>;
+
+export function useSizing({ target: { garment, order }, onClose, onReleased, onGive }: SizingDialogProps) {
+  const t = useStrings();
+  const { database } = useBoot();
+  const context = useWorkshopContext();
+  const chain = useAttributeChain(order.businessLine);
+  const write = useWrite("orders");
+  // The garment as this dialog last saw it, so that a change from another till is refused and its own save is not.
+  const [opened, setOpened] = useState(garment);
+  const record = recordOfGarment(opened);
+  const stored = measurementsOf(record.entries);
+  const [values, setValues] = useState(stored);
+  const [stop, setStop] = useState<"blocked" | readonly DroppedOption[]>();
+
+  const groups = chain && sizingGroupsOf(chain);
+  const fieldIds = groups?.flatMap(({ fields }) => fields.map(({ id }) => id)) ?? [];
+  const isRoutable = garment.status === "pending";
+  const startsWithCutting = requiresCuttingStep(context?.workflow, order.businessLine);
+
+  /** Returns the garment as it then stands, or `undefined` when nothing could be written. */
+  async function saveMeasurements(context: WorkshopContext, chain: AttributeChain): Promise<OrderDetail | undefined> {
+    if (fieldIds.every((id) => values[id] === stored[id])) return opened;
+    const entries = mergedEntries(record.entries, fieldIds, values);
+    const outcome = await amendGarment(
+      database,
+      garment.id,
+      { ...record, entries, intent: "sizing", opened: record },
+      {
+        ...context,
+        chain,
+        businessLineWorkflow: context.workflow,
+        captureDesign: tillDesignCapturer(database, order.brandId, chain),
+      },
+    );
+    if (outcome.kind !== "saved") {
+      setStop(outcome.kind === "would_drop" ? outcome.dropped : "blocked");
+      return undefined;
+    }
+    const written = (await findGarment(database, garment.id)) ?? opened;
+    setOpened(written);
+    return written;
+  }
+
+  function save(destination: Destination): void {
+    if (!context || !chain) return;
+    void write.run("the sizing dialog could not save", async () => {
+      setStop(undefined);
+      const saved = await saveMeasurements(context, chain);
+      if (!saved) return;
+      if (destination === "nowhere") return onClose();
+      if (destination === "artisan") return onGive?.(saved);
+      await markReadyForDesign(database, garment.id, context);
+      onReleased();
+    });
+  }
+
+  const destinations: Destination[] = [];
+  if (isRoutable && !startsWithCutting) destinations.push("pool");
+  if (isRoutable && onGive) destinations.push("artisan");
+  if (destinations.length === 0) destinations.push("nowhere");
+
+  return {
+    groups,
+    values,
+    setValue: (fieldId: string, value: number | undefined) =>
+      setValues((current) => ({ ...current, [fieldId]: value })),
+    warnsOfBlanks: isRoutable && fieldIds.some((id) => values[id] === undefined),
+    startsWithCutting,
+    /** The last is the main one. */
+    destinations,
+    canSave: context !== undefined && chain !== undefined && !write.isBusy,
+    isSaving: write.isBusy,
+    error: stop === "blocked" ? t.garmentSizingBlocked : write.error,
+    dropped: stop === "blocked" ? undefined : stop,
+    save,
+  };
+}
