@@ -100,7 +100,7 @@ export const HandedBackBadge = ({ decliners }: { readonly decliners: number }) =
 /** Why digital designers handed the garment back, on one line. */
 export const HandBackReasons = ({ reasons }: { readonly reasons: readonly string[] | undefined }) =>
   reasons?.[0] !== undefined && (
-    <p className="max-w-56 truncate text-xs text-muted-foreground">
+    <p className="max-w-40 truncate text-xs text-muted-foreground" title={reasons.join(" · ")}>
       <bdi>{reasons.join(" · ")}</bdi>
     </p>
   );
@@ -140,4 +140,9 @@ export const DoneNotice = ({ onDismiss, actions, children }: DoneNoticeProps) =>
       </Button>
     </div>
   </Alert>
+);
+
+/** Keeps the notices in view when the act was begun far down a list. */
+export const NoticeArea = ({ children }: { readonly children: ReactNode }) => (
+  <div className="sticky top-0 z-20 grid gap-near empty:hidden">{children}</div>
 );

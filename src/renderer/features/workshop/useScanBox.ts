@@ -23,7 +23,7 @@ export function useScanBox(search: ReturnType<typeof useSettledTerm>) {
     /** For the screen's body. Keys pressed in a dialog do not count: the focus is then on neither the box nor a row. */
     onKeyDown: (event: KeyboardEvent) => moveThroughRows(event, box.current, results.current),
     /** Call when an act on a scanned ticket is done: the box takes the focus again, once the dialog has given it up. */
-    readyForNextScan() {
+    readyForNextScan: () => {
       if (search.term === "") return;
       setTimeout(() => {
         box.current?.focus();

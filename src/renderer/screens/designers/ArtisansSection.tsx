@@ -26,7 +26,10 @@ const ARTISAN_SEARCH_THRESHOLD = 8;
 export function ArtisansSection({ model }: { readonly model: StationModel }) {
   const t = useStrings();
   const { brand, zone, board, period } = model;
-  const [isOpen, setOpen] = useState(true);
+  // While a ticket is shown the section starts closed, so that the ticket's garments are in view.
+  const [openness, setOpenness] = useState({ ticket: false, list: true });
+  const view = board && board.ticket.kind !== "not_a_ticket" ? "ticket" : "list";
+  const isOpen = openness[view];
   const [typed, setTyped] = useState("");
   const total = board?.artisans.length ?? 0;
   const isSearchable = total > ARTISAN_SEARCH_THRESHOLD;
@@ -75,7 +78,7 @@ export function ArtisansSection({ model }: { readonly model: StationModel }) {
       summary={summary}
       actions={isOpen ? actions : undefined}
       open={isOpen}
-      onToggle={() => setOpen(!isOpen)}
+      onToggle={() => setOpenness({ ...openness, [view]: !isOpen })}
       showLabel={t.shelvesSectionShow}
       hideLabel={t.shelvesSectionHide}
     >
@@ -116,7 +119,7 @@ function ArtisanPanel({ artisans, path, isSearched, chosenId, filter }: ArtisanP
     return <LaneEmpty icon={Users} title={t[title]} hint={t[hint]} />;
   }
   return (
-    <div className="-m-group overflow-hidden rounded-b-card *:max-h-56 *:overscroll-auto">
+    <div className="-m-group overflow-hidden rounded-b-card *:max-h-56 *:overscroll-auto *:pb-tight">
       <Table>
         <TableHeader>
           <TableRow>

@@ -50,7 +50,7 @@ export const Lane = memo(function Lane({ rows, declines, ...shared }: LaneProps)
   const inOrder = useMemo(() => groups.flatMap((group) => group.rows), [groups]);
   const shown = new Set(useRowsInSteps(inOrder, idOf));
   return (
-    <div className="overflow-hidden rounded-b-card *:max-h-144 *:overscroll-auto">
+    <div className="overflow-hidden rounded-b-card *:max-h-144 *:overscroll-auto *:pb-tight">
       <Table>
         <TableHeader>
           <TableRow>
@@ -111,7 +111,9 @@ interface LaneRowProps extends Shared {
 }
 
 const LaneRow = memo(function LaneRow({ row, facts, brand, rights, begin }: LaneRowProps) {
-  const { garment, order, dueDate, overdue } = row;
+  const { garment, order, dueDate } = row;
+  // A scanned ticket also brings garments that have left the shop, and those are not late.
+  const overdue = row.overdue && garment.status !== "delivered" && garment.status !== "cancelled";
   return (
     <LinkedRow>
       <TableCell>

@@ -1,7 +1,7 @@
 import { Fragment } from "react";
 import { Latin } from "#ui/components/Latin.tsx";
 import type { ShelvingBatch } from "#ui/features/shelves/useBinPicker.ts";
-import { DoneNotice, GarmentCount } from "#ui/features/workshop/lane-pieces.tsx";
+import { DoneNotice, GarmentCount, NoticeArea } from "#ui/features/workshop/lane-pieces.tsx";
 import type { WorkBatch } from "#ui/features/workshop/work-batch.ts";
 import type { Notices } from "#ui/screens/designers/useDesignerStation.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -14,10 +14,10 @@ export const StationNotices = ({
   notices: { work, shelving },
   onDismiss,
 }: Dismissible & { readonly notices: Notices }) => (
-  <>
+  <NoticeArea>
     {work && work.rows.length > 0 && <JustGaveNotice batch={work} onDismiss={onDismiss} />}
     {shelving && shelving.entries.length > 0 && <JustFinishedNotice batch={shelving} onDismiss={onDismiss} />}
-  </>
+  </NoticeArea>
 );
 
 const CONFIRMATIONS = {

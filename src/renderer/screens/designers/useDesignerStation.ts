@@ -68,7 +68,7 @@ export function useDesignerStation() {
     roster,
     path,
     offersCutting,
-    choosePath(next: WorkPath) {
+    choosePath: (next: WorkPath) => {
       setPath(next);
       filter({ designerId: undefined });
       setNotices({});

@@ -78,14 +78,6 @@ function Chips({ model }: Props) {
           onPressedChange={(isOn) => filter(stuckToggle(isOn))}
         />
       )}
-      <ChipGroup
-        label={t.ordersColumnWork}
-        all={STATUSES}
-        labelOf={garmentStatusLabel}
-        value={choice.statuses}
-        onChange={(statuses) => filter({ statuses })}
-      />
-      <LineAndTierChips brand={brand} chosen={choice} onChange={filter} />
       {returned && (returned.count > 0 || showsReturned) && (
         <FilterToggle
           group={t.ordersColumnWork}
@@ -102,6 +94,14 @@ function Chips({ model }: Props) {
           onPressedChange={() => filter({ taken: null })}
         />
       )}
+      <ChipGroup
+        label={t.ordersColumnWork}
+        all={STATUSES}
+        labelOf={garmentStatusLabel}
+        value={choice.statuses}
+        onChange={(statuses) => filter({ statuses })}
+      />
+      <LineAndTierChips brand={brand} chosen={choice} onChange={filter} />
     </>
   );
 }

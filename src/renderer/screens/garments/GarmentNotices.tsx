@@ -1,7 +1,7 @@
 import Undo2 from "lucide-react/icons/undo-2";
 import { Button } from "#ui/components/Button.tsx";
 import { TicketNumber } from "#ui/features/order-actions/order-pieces.tsx";
-import { DoneNotice } from "#ui/features/workshop/lane-pieces.tsx";
+import { DoneNotice, NoticeArea } from "#ui/features/workshop/lane-pieces.tsx";
 import type { GarmentActions } from "#ui/screens/garments/useGarmentActions.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
@@ -10,7 +10,7 @@ export function GarmentNotices({ actions }: { readonly actions: GarmentActions }
   const { sent, pulled, gaveTo } = actions.notices;
   const { notify, undoSend } = actions.ofRows;
   return (
-    <>
+    <NoticeArea>
       {sent && (
         <DoneNotice
           onDismiss={() => notify({ sent: undefined })}
@@ -35,6 +35,6 @@ export function GarmentNotices({ actions }: { readonly actions: GarmentActions }
           {t.garmentsGaveConfirmation} <bdi className="font-title">{gaveTo}</bdi>
         </DoneNotice>
       )}
-    </>
+    </NoticeArea>
   );
 }

@@ -112,14 +112,8 @@ function NoGarments({ model, list: { ticket, ticketReasons }, brand }: Listed & 
 }
 
 function reasonText(reason: TicketReason, brand: Brand, zone: TradingZone | undefined, t: Strings): string {
-  switch (reason.kind) {
-    case "not_design_line":
-      return `${t.garmentsTicketNotDesignLine} ${businessLineLabel(reason.line, t)}`;
-    case "taken_other_day":
-      return `${t.garmentsTicketTakenOtherDay} ${dayIn(brand, zone, reason.createdAt)}`;
-    case "in_pool":
-      return t.garmentsTicketInPool;
-    case "with_designer":
-      return t.garmentsTicketWithDesigner;
-  }
+  if (reason.kind === "not_design_line") return `${t.garmentsTicketNotDesignLine} ${businessLineLabel(reason.line, t)}`;
+  if (reason.kind === "taken_other_day")
+    return `${t.garmentsTicketTakenOtherDay} ${dayIn(brand, zone, reason.createdAt)}`;
+  return reason.kind === "in_pool" ? t.garmentsTicketInPool : t.garmentsTicketWithDesigner;
 }

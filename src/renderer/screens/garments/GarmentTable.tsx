@@ -1,4 +1,4 @@
-import { memo } from "react";
+import { memo, type ReactNode } from "react";
 import { isFaultFix } from "#shared/business/workshop/assignment.ts";
 import { canSizeOrderDetail } from "#shared/business/workshop/garment-status.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
@@ -17,7 +17,6 @@ import type { DeclineFacts } from "#ui/db/workshop/declines.ts";
 import type { GarmentListRow } from "#ui/db/workshop/garment-list.ts";
 import { GarmentStateBadge } from "#ui/features/order-actions/order-pieces.tsx";
 import {
-  ActionsCell,
   DueDay,
   GarmentLink,
   HandBackReasons,
@@ -64,7 +63,7 @@ export const GarmentTable = memo(function GarmentTable({ rows, declines, selecti
     </TableHead>
   );
   return (
-    <div className="@container overflow-hidden rounded-card border bg-card *:overscroll-auto [&_:is(td,th)]:px-near">
+    <div className="@container overflow-hidden rounded-card border bg-card *:overscroll-auto *:pb-tight [&_:is(td,th)]:px-near">
       <Table>
         <TableHeader>
           <TableRow>
@@ -121,15 +120,15 @@ const GarmentRow = memo(function GarmentRow(props: GarmentRowProps) {
         </TableCell>
       )}
       <TableCell>
-        <div className="flex items-center gap-near">
+        <div className="flex flex-wrap items-center gap-x-near">
           <GarmentLink garment={garment} order={order} />
           {row.tier === "rush" && isRushPossible(brand) && <RushBadge />}
           {facts && facts.decliners > 0 && <HandedBackBadge decliners={facts.decliners} />}
         </div>
-        {facts?.quarantined && <p className="text-xs font-label text-warning">{t.designQuarantined}</p>}
+        {facts?.quarantined && <p className="min-w-36 text-xs font-label text-warning">{t.designQuarantined}</p>}
         <HandBackReasons reasons={facts?.reasons} />
       </TableCell>
-      <TableCell className="w-1/2 max-w-0 min-w-28 *:truncate">
+      <TableCell className="w-full max-w-0 min-w-28 @min-[84rem]:w-1/2 *:truncate">
         <p>
           <bdi>{order.customerName}</bdi>
         </p>
@@ -171,7 +170,7 @@ const GarmentRow = memo(function GarmentRow(props: GarmentRowProps) {
 function RowButtons({ row, brand, mayAssign, isPulling, actions }: GarmentRowProps) {
   const t = useStrings();
   const { garment } = row;
-  const button = (label: string, onClick: () => void, props: Pick<ButtonProps, "variant" | "disabled">) => (
+  const button = (label: string, onClick: () => void, props: Pick<ButtonProps, "variant" | "size" | "disabled">) => (
     <Button size="sm" aria-label={`${label} ${numberOf(row)}`} onClick={onClick} {...props}>
       {label}
     </Button>
@@ -180,21 +179,32 @@ function RowButtons({ row, brand, mayAssign, isPulling, actions }: GarmentRowPro
   const giveLabel = giveActionLabel(nextRolesOf(row, brand), isFix, t);
   return (
     <>
-      <ActionsCell>
-        {isInPool(garment) &&
-          button(t.garmentsTakeOutOfPool, () => void actions.takeOut(row), { variant: "ghost", disabled: isPulling })}
+      <ButtonsCell>
         {canSizeOrderDetail(garment.status) && button(t.garmentsSize, () => actions.size(row), { variant: "outline" })}
-      </ActionsCell>
+        {isInPool(garment) &&
+          button(t.garmentsTakeOutOfPool, () => void actions.takeOut(row), { ...SECOND, disabled: isPulling })}
+      </ButtonsCell>
       {mayAssign && (
-        <ActionsCell>
-          {offersRecut(garment) && button(t.faultRecutAction, () => actions.give([row], true), { variant: "ghost" })}
+        <ButtonsCell>
           {isRoutable(row, brand) &&
             button(giveLabel, () => actions.give([row]), { variant: isFix ? "outline" : "default" })}
-        </ActionsCell>
+          {offersRecut(garment) && button(t.faultRecutAction, () => actions.give([row], true), SECOND)}
+        </ButtonsCell>
       )}
     </>
   );
 }
+
+/** The rarer act stands under the usual one: side by side, the buttons would not fit a counter's screen. */
+const ButtonsCell = ({ children }: { readonly children: ReactNode }) => (
+  <TableCell className="w-0">
+    <div className="grid justify-items-center gap-tight *:scroll-my-12 *:first:w-full *:nth-2:after:inset-0">
+      {children}
+    </div>
+  </TableCell>
+);
+
+const SECOND = { variant: "link", size: "xs" } as const;
 
 const numberOf = ({ order, garment }: GarmentListRow) =>
   formatOrderNumber({ ...order, detailNumber: garment.detailNumber });

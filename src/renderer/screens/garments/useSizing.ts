@@ -79,10 +79,11 @@ export function useSizing({ target: { garment, order }, onClose, onReleased, onG
       setStop(undefined);
       const saved = await saveMeasurements(context, chain);
       if (!saved) return;
-      if (destination === "nowhere") return onClose();
-      if (destination === "artisan") return onGive?.(saved);
-      await markReadyForDesign(database, garment.id, context);
-      onReleased();
+      if (destination === "pool") {
+        await markReadyForDesign(database, garment.id, context);
+        onReleased();
+      } else if (destination === "artisan") onGive?.(saved);
+      else onClose();
     });
   }
 
