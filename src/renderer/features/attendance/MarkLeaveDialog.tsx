@@ -63,8 +63,11 @@ export function MarkLeaveDialog({ person, context, today, onCancel, onDone, ...b
       ) : (
         <>
           <Dates form={form} brand={brand} today={today} />
-          <Length form={form} />
-          <TypeAndPay form={form} />
+          <div className="grid grid-cols-2 items-start gap-field">
+            <Length form={form} />
+            <Type form={form} />
+          </div>
+          <Pay form={form} />
           <Field label={t.leaveNote}>
             <Input value={form.note} onValueChange={form.setNote} maxLength={MAX_NOTE_LENGTH} />
           </Field>
@@ -126,37 +129,40 @@ function Length({ form }: { readonly form: LeaveForm }) {
   );
 }
 
+function Type({ form }: { readonly form: LeaveForm }) {
+  const t = useStrings();
+  return (
+    <Field label={t.leaveType}>
+      <FormSelect
+        value={form.type?.id ?? ""}
+        onValueChange={form.setTypeId}
+        options={(form.types ?? []).map(({ id, name }) => ({ value: id, label: name }))}
+        placeholder={t.orderChoosePlaceholder}
+        disabled={form.isBusy || !form.types}
+      />
+    </Field>
+  );
+}
+
 const PAY_HINTS = { ask: "leavePayAsk", paid: "leavePayDefaultPaid", unpaid: "leavePayDefaultUnpaid" } as const;
 
-function TypeAndPay({ form }: { readonly form: LeaveForm }) {
+function Pay({ form }: { readonly form: LeaveForm }) {
   const t = useStrings();
-  const { types, type, paid, isBusy } = form;
+  const { type, paid } = form;
+  if (!type) return null;
   return (
-    <>
-      <Field label={t.leaveType}>
-        <FormSelect
-          value={type?.id ?? ""}
-          onValueChange={form.setTypeId}
-          options={(types ?? []).map(({ id, name }) => ({ value: id, label: name }))}
-          placeholder={t.orderChoosePlaceholder}
-          disabled={isBusy || !types}
-        />
-      </Field>
-      {type && (
-        <FieldGroup label={t.leavePay} hint={fill(t[PAY_HINTS[type.pay]], { type: type.name })}>
-          <Segmented
-            label={t.leavePay}
-            value={paid === undefined ? "" : paid ? "paid" : "unpaid"}
-            onChange={(pay) => form.setPaid(pay === "paid")}
-            options={[
-              { value: "paid", label: t.leavePaid },
-              { value: "unpaid", label: t.leaveUnpaid },
-            ]}
-            disabled={isBusy}
-          />
-        </FieldGroup>
-      )}
-    </>
+    <FieldGroup label={t.leavePay} hint={fill(t[PAY_HINTS[type.pay]], { type: type.name })}>
+      <Segmented
+        label={t.leavePay}
+        value={paid === undefined ? "" : paid ? "paid" : "unpaid"}
+        onChange={(pay) => form.setPaid(pay === "paid")}
+        options={[
+          { value: "paid", label: t.leavePaid },
+          { value: "unpaid", label: t.leaveUnpaid },
+        ]}
+        disabled={form.isBusy}
+      />
+    </FieldGroup>
   );
 }
 
