@@ -26,6 +26,8 @@ interface WriteDialogProps {
   readonly onClose: () => void;
   readonly onKeyDown?: KeyboardEventHandler<HTMLFormElement>;
   readonly className?: string;
+  /** Shown above the buttons, where they cannot scroll out of sight. */
+  readonly notices?: ReactNode;
   readonly children: ReactNode;
 }
 
@@ -56,7 +58,8 @@ export function WriteDialog(props: WriteDialogProps) {
               {children}
             </fieldset>
           </DialogScrollBody>
-          <div className={cn("px-group", error && "pb-field")}>
+          <div className="px-group *:mb-field">
+            {props.notices}
             <ErrorRegion error={error} />
           </div>
           <FlushDialogFooter>

@@ -90,7 +90,7 @@ export const ROUTES = {
     needs: [["work.assign"]],
     entry: { label: "navDesigners", icon: Stamp, group: "main" },
   }),
-  artisan: unbuilt("/design/:designerId", { needs: [["work.assign"]] }),
+  artisan: route("/design/:designerId", { needs: [["work.assign"]] }),
   shelves: route("/shelves", {
     needs: [["work.shelve"]],
     entry: { label: "navShelves", icon: LayoutGrid, group: "main" },
@@ -99,7 +99,7 @@ export const ROUTES = {
     needs: [["work.shelve"]],
     entry: { label: "navTrials", icon: CalendarClock, group: "main" },
   }),
-  payouts: unbuilt("/payouts", {
+  payouts: route("/payouts", {
     needs: [["designer_payment.record"]],
     entry: { label: "navPayouts", icon: HandCoins, group: "main" },
   }),
@@ -123,7 +123,7 @@ export const ROUTES = {
   tappeLibrary: route("/tappe/library", { brandHas: "tappe" }),
   tappeEditor: route("/tappe/:setId", { brandHas: "tappe" }),
   alerts: route("/alerts"),
-  myPay: unbuilt("/my-pay"),
+  myPay: route("/my-pay"),
   sync: route("/settings/sync", {
     entry: { label: "navSync", icon: RefreshCw, group: "terminal" },
   }),

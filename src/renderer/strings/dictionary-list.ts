@@ -2,6 +2,7 @@
 export { alerts } from "#ui/strings/dictionaries/alerts.ts";
 export { amendOrder } from "#ui/strings/dictionaries/amend-order.ts";
 export { assign } from "#ui/strings/dictionaries/assign.ts";
+export { artisanRecord } from "#ui/strings/dictionaries/artisan-record.ts";
 export { attendance } from "#ui/strings/dictionaries/attendance.ts";
 export { backup } from "#ui/strings/dictionaries/backup.ts";
 export { cloth } from "#ui/strings/dictionaries/cloth.ts";
@@ -24,6 +25,7 @@ export { orderList } from "#ui/strings/dictionaries/order-list.ts";
 export { orderSummary } from "#ui/strings/dictionaries/order-summary.ts";
 export { orders } from "#ui/strings/dictionaries/orders.ts";
 export { payments } from "#ui/strings/dictionaries/payments.ts";
+export { payouts } from "#ui/strings/dictionaries/payouts.ts";
 export { printing } from "#ui/strings/dictionaries/printing.ts";
 export { profiles } from "#ui/strings/dictionaries/profiles.ts";
 export { refunds } from "#ui/strings/dictionaries/refunds.ts";

@@ -1,13 +1,12 @@
-import { map, type Observable, of, switchMap } from "rxjs";
+import { map, type Observable } from "rxjs";
+import { promisedDateFor } from "#shared/business/workshop/trials.ts";
 import type { DesignerAssignment } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
-import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
-import type { Order } from "#shared/collections/order/order.schema.ts";
 import type { BusinessDate } from "#shared/utils/business-date.ts";
-import { compareInstants } from "#shared/utils/instants.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
 import type { Branch } from "#ui/db/branch-reads.ts";
-import { instantsOf, type Period } from "#ui/db/pay/period.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
+import { type DayRange, instantBounds, isOverdue } from "#ui/db/workshop/garment-rows.ts";
+import { type GarmentWithOrder, withOrders$ } from "#ui/db/workshop/with-orders.ts";
 
 const ARTISAN_SPELL_CEILING = 5000;
 
@@ -22,15 +21,7 @@ export interface ArtisanSpells {
   readonly capped: boolean;
 }
 
-/** `order` is absent when it is not on this till. */
-export interface SpellSubject {
-  readonly garment: OrderDetail;
-  readonly order: Order | undefined;
-}
-
-export interface HeldGarment {
-  readonly garment: OrderDetail;
-  readonly order: Order;
+export interface HeldGarment extends GarmentWithOrder {
   readonly dueDate: BusinessDate | undefined;
   readonly overdue: boolean;
 }
@@ -48,11 +39,11 @@ export const artisanSpells$ = (
     designerId,
     zone,
     range,
-  }: ArtisanAtBranch & { readonly zone: TradingZone; readonly range: Period },
+  }: ArtisanAtBranch & { readonly zone: TradingZone; readonly range: DayRange },
 ): Observable<ArtisanSpells> =>
   database.designer_assignments
     .find({
-      selector: { brandId, designerId, endedAt: instantsOf(range, zone) },
+      selector: { brandId, designerId, endedAt: instantBounds(range, zone) },
       index: ["brandId", "designerId", "endedAt"],
       sort: { endedAt: "desc" },
       limit: ARTISAN_SPELL_CEILING + 1,
@@ -64,43 +55,39 @@ export const artisanSpells$ = (
       })),
     );
 
-/** By garment id; `null` for one that is not at this branch. Garments are large, so ask only for the rows on screen. */
-export const spellSubjects$ = (
+/**
+ * By garment id; `null` when the garment or its order is not at this branch. Garments are large, so ask only for the
+ * rows on screen.
+ */
+export function spellSubjects$(
   database: TillDatabase,
   { brandId, storeId, garmentIds }: Branch & { readonly garmentIds: readonly string[] },
-): Observable<ReadonlyMap<string, SpellSubject | null>> =>
-  database.order_details.find({ selector: { id: { $in: garmentIds } } }).$.pipe(
-    map((garments) => garments.filter((garment) => garment.brandId === brandId && garment.storeId === storeId)),
-    switchMap((garments) => withOrders$(database, garments)),
+): Observable<ReadonlyMap<string, GarmentWithOrder | null>> {
+  const garments = database.order_details.find({
+    selector: { id: { $in: garmentIds }, brandId, storeId },
+    index: ["brandId", "storeId", "status"],
+  });
+  return withOrders$(database, garments.$).pipe(
     map((subjects) => new Map(garmentIds.map((id) => [id, subjects.find(({ garment }) => garment.id === id) ?? null]))),
   );
+}
 
 /** Oldest first. A garment whose order is not on this till is left out. */
-export const artisanHolding$ = (
+export function artisanHolding$(
   database: TillDatabase,
   { brandId, storeId, designerId, today }: ArtisanAtBranch & { readonly today: BusinessDate },
-): Observable<readonly HeldGarment[]> =>
-  database.order_details
-    .find({ selector: { designerId, status: "with_designer", brandId, storeId }, index: ["designerId", "status"] })
-    .$.pipe(
-      map((garments) => garments.toSorted((a, b) => compareInstants(a.createdAt, b.createdAt))),
-      switchMap((garments) => withOrders$(database, garments)),
-      map((rows) =>
-        rows.flatMap(({ garment, order }) => {
-          if (!order) return [];
-          const dueDate = garment.promisedDeliveryDate ?? order.promisedDeliveryDate;
-          return { garment, order, dueDate, overdue: dueDate !== undefined && dueDate < today };
-        }),
-      ),
-    );
-
-function withOrders$(database: TillDatabase, garments: readonly OrderDetail[]): Observable<SpellSubject[]> {
-  if (garments.length === 0) return of([]);
-  const orderIds = [...new Set(garments.map(({ orderId }) => orderId))];
-  return database.orders.find({ selector: { id: { $in: orderIds } } }).$.pipe(
-    map((orders) => {
-      const byId = new Map(orders.map((order) => [order.id, order]));
-      return garments.map((garment) => ({ garment, order: byId.get(garment.orderId) }));
-    }),
+): Observable<readonly HeldGarment[]> {
+  const garments = database.order_details.find({
+    selector: { designerId, status: "with_designer", brandId, storeId },
+    index: ["designerId", "status"],
+    sort: { createdAt: "asc" },
+  });
+  return withOrders$(database, garments.$).pipe(
+    map((rows) =>
+      rows.map(({ garment, order }) => {
+        const dueDate = promisedDateFor(garment, order);
+        return { garment, order, dueDate, overdue: isOverdue({ dueDate }, today) };
+      }),
+    ),
   );
 }

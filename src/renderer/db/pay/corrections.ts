@@ -2,6 +2,7 @@ import { map, type Observable, of } from "rxjs";
 import type { DesignerAssignment } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
 import type { DesignerPayCorrection } from "#shared/collections/designer-pay-correction/designer-pay-correction.schema.ts";
 import { groupBy } from "#shared/utils/group-by.ts";
+import type { ArtisanAtBranch } from "#ui/db/pay/artisan-work.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 export const PAY_CORRECTION_CEILING = 20_000;
@@ -49,9 +50,7 @@ export const branchCorrections$ = (
 
 export const artisanCorrections$ = (
   database: TillDatabase,
-  brandId: string,
-  storeId: string,
-  designerId: string,
+  { brandId, storeId, designerId }: ArtisanAtBranch,
 ): Observable<ArtisanCorrections> =>
   database.designer_pay_corrections
     .find({

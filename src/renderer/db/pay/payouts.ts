@@ -5,8 +5,8 @@ import { type BusinessDate, businessDateInZone } from "#shared/utils/business-da
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
 import { type Branch, keptForSession } from "#ui/db/branch-reads.ts";
 import { PAYOUT_LEDGER_CEILING } from "#ui/db/pay/earned-spells.ts";
-import { instantsOf, type Period } from "#ui/db/pay/period.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
+import { type DayRange, instantBounds, isWithinBounds } from "#ui/db/workshop/garment-rows.ts";
 
 export interface PayoutEntry {
   readonly payout: DesignerPayment;
@@ -29,7 +29,7 @@ export const branchPayoutDocuments$ = keptForSession((database, { brandId, store
 
 interface HistoryInput extends Branch {
   readonly zone: TradingZone;
-  readonly range?: Period | undefined;
+  readonly range?: DayRange | undefined;
   readonly designerId?: string | undefined;
 }
 
@@ -38,10 +38,9 @@ export function branchPayouts$(
   database: TillDatabase,
   { zone, range, designerId, ...branch }: HistoryInput,
 ): Observable<PayoutEntry[]> {
-  const bounds = range && instantsOf(range, zone);
+  const bounds = range && instantBounds(range, zone);
   const isWanted = (payout: DesignerPayment) =>
-    (!designerId || payout.designerId === designerId) &&
-    (!bounds || (payout.paidAt >= bounds.$gte && payout.paidAt < bounds.$lt));
+    (!designerId || payout.designerId === designerId) && (!bounds || isWithinBounds(payout.paidAt, bounds));
   return branchPayoutDocuments$(database, branch).pipe(
     map(({ payouts }) =>
       payouts

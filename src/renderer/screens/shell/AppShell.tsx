@@ -16,6 +16,7 @@ import { ScreenErrorBoundary } from "#ui/routes/ScreenErrorBoundary.tsx";
 import { ShellHeader } from "#ui/screens/shell/ShellHeader.tsx";
 import { ShellNav } from "#ui/screens/shell/ShellNav.tsx";
 import { useNavCollapsed } from "#ui/screens/shell/useNavCollapsed.ts";
+import { usePreparedLedger } from "#ui/screens/shell/usePreparedLedger.ts";
 import { useSession } from "#ui/session/session-value.ts";
 
 /** The navigation and header around every screen of a signed-in user. */
@@ -27,6 +28,7 @@ export function AppShell() {
   const { user } = useSession();
   useEffect(prefetchScreens, []);
   useScheduledBackups();
+  usePreparedLedger();
   useEffect(() => prepareCustomerSearch(database), [database]);
   useEffect(() => {
     if (brandId && storeId) prepareGoods(database, { brandId, storeId });

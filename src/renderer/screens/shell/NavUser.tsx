@@ -5,6 +5,7 @@ import LogOut from "lucide-react/icons/log-out";
 import Wallet from "lucide-react/icons/wallet";
 import { useState } from "react";
 import { Link, useNavigate } from "react-router";
+import { salaryTermsOf } from "#shared/business/pay/salary-accrual.ts";
 import { USER_ROLES } from "#shared/constants/roles.ts";
 import { cn } from "#ui/components/cn.ts";
 import {
@@ -39,7 +40,7 @@ export function NavUser() {
   useCtrlShortcut("switchStaff", () => setSwitching(true), switchStaff && !isSwitching);
 
   if (!user) return null;
-  const isSalaried = user.salaryAmount !== undefined && user.salaryStartDate !== undefined;
+  const isSalaried = salaryTermsOf(user) !== undefined;
   return (
     <>
       <NavUserView

@@ -1,6 +1,8 @@
 import type { DesignerAssignment } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
 import type { DesignerPayCorrection } from "#shared/collections/designer-pay-correction/designer-pay-correction.schema.ts";
+import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import { PAY_CORRECTION_TYPES } from "#shared/constants/staff-pay.ts";
+import { type Money, money, sumMoney } from "#shared/utils/money.ts";
 
 export type CorrectionFigure = Pick<DesignerPayCorrection, "type" | "amount" | "cancelledAt">;
 
@@ -27,6 +29,16 @@ export const correctedStepAmount = (
   spell: Pick<DesignerAssignment, "commissionAmount">,
   corrections: readonly CorrectionFigure[],
 ): number => (spell.commissionAmount?.amount ?? 0) + netPayCorrections(corrections);
+
+/** What the spells pay together, with their corrections. */
+export function earnedBySpells(
+  spells: readonly Pick<DesignerAssignment, "id" | "commissionAmount">[],
+  correctionsOf: (spellId: string) => readonly CorrectionFigure[],
+  currencyCode: CurrencyCode,
+): Money {
+  const corrected = money(netPayCorrections(spells.flatMap(({ id }) => correctionsOf(id))), currencyCode);
+  return sumMoney([...spells.flatMap(({ commissionAmount }) => commissionAmount ?? []), corrected], currencyCode);
+}
 
 /** Whether somebody else redid a paid step, and no manager has yet said what becomes of its pay. */
 export function isPayUndecided(

@@ -1,0 +1,275 @@
+import { firstValueFrom } from "rxjs";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { toAppError } from "#shared/errors.ts";
+import { newId } from "#ui/db/ids.ts";
+import { artisanHolding$, artisanSpells$ } from "#ui/db/pay/artisan-work.ts";
+import { cancelPayCorrection, type PayCorrectionInput, recordPayCorrection } from "#ui/db/pay/correct-pay.ts";
+import { readHandRateCard } from "#ui/db/pay/hand-rate-card.ts";
+import { LEDGER_COLLECTIONS, readLedgerOnce } from "#ui/db/pay/ledger.ts";
+import { type PayoutInput, recordPayout, voidPayout } from "#ui/db/pay/pay-out.ts";
+import { branchPayouts$ } from "#ui/db/pay/payouts.ts";
+import { documentFor } from "#ui/db/testing/documents.ts";
+import { openPayOffice, toman } from "#ui/db/testing/pay-office.ts";
+
+/** 01:00 on the 11th in Tehran. */
+const NOW = "2026-03-10T21:30:00.000Z";
+const TODAY = "2026-03-11";
+
+beforeEach(() => void vi.useFakeTimers({ toFake: ["Date"], now: Date.parse(NOW) }));
+afterEach(() => void vi.useRealTimers());
+
+async function open(options?: Parameters<typeof openPayOffice>[0]) {
+  const office = await openPayOffice(options);
+  const { database, context } = office;
+  const ledger = () => readLedgerOnce(database, { ...context, today: TODAY });
+  return {
+    ...office,
+    ledger,
+    zahra: async () => (await ledger())?.balances.find(({ user }) => user.id === "zahra"),
+    asCashier: { ...context, user: { ...context.user, role: "cashier" as const } },
+    pay: (amount: number, input: Partial<PayoutInput> = {}, by = context) =>
+      recordPayout(
+        database,
+        { clientDesignerPaymentId: newId(), designerId: "zahra", amount, method: "cash", ...input },
+        by,
+      ),
+    correct: (spellId: string, type: PayCorrectionInput["type"], amount: number, more = {}, by = context) =>
+      recordPayCorrection(
+        database,
+        { clientDesignerPayCorrectionId: newId(), spellId, type, amount, reason: "Why", ...more },
+        by,
+      ),
+  };
+}
+
+/** The constraint of a refusal, or else its code. */
+const refusalOf = (attempt: Promise<unknown>) =>
+  attempt.then(
+    () => "accepted",
+    (failure: unknown) => {
+      const [item] = toAppError(failure).errors;
+      return item?.params?.["constraint"] ?? item?.code;
+    },
+  );
+
+describe("the ledger", () => {
+  test.each(LEDGER_COLLECTIONS)("nobody is paid while %s is still arriving", async (collection) => {
+    const { work, paid, pay, ledger, zahra, finishPull } = await open({ stillArriving: [collection] });
+    await work(4_000_000);
+    expect(await ledger()).toBeNull();
+    expect(await refusalOf(pay(4_000_000))).toBe("ledger_not_received");
+
+    await paid(3_950_000);
+    await finishPull(collection);
+    expect((await zahra())?.owed).toEqual(toman(50_000));
+  });
+
+  test("a spell of years ago counts as soon as it arrives, and a payout reads no spell again", async () => {
+    const { database, work, pay, zahra } = await open();
+    await work(100);
+    await zahra();
+    await work(20, { endedAt: "2023-01-01T00:00:00.000Z" });
+    const transactions = vi.spyOn(database, "transact");
+    await pay(120);
+    expect((await zahra())?.owed).toEqual(toman(0));
+    expect(transactions.mock.calls.flatMap(([, tables]) => tables)).not.toContain("designer_assignments");
+  });
+
+  test("somebody who left is listed until settled, and stays in the totals; an overpaid balance is not owed", async () => {
+    const { hire, work, paid, pay, ledger } = await open();
+    await hire("Gone", { role: "hand_designer", active: false });
+    await hire("Tailor 10", { role: "hand_designer" });
+    await hire("tailor 2", { role: "hand_designer" });
+    await hire("Elsewhere", { role: "hand_designer", storeIds: ["other"] });
+    await work(700, { designerId: "gone" });
+    await paid(50);
+    const names = async () => (await ledger())?.balances.map(({ user }) => user.name);
+    expect(await names()).toEqual(["Gone", "tailor 2", "Tailor 10", "Zahra"]);
+    expect(await ledger()).toMatchObject({ totalOwed: toman(700), artisansOwed: 1, artisansHere: 3 });
+
+    await pay(700, { designerId: "gone" });
+    expect(await names()).not.toContain("Gone");
+    expect(await ledger()).toMatchObject({ totalEarned: toman(700), totalPaidOut: toman(750), totalOwed: toman(0) });
+    expect(await refusalOf(pay(1, { designerId: "gone" }))).toBe("RECORD_NOT_FOUND");
+  });
+
+  test("counts the work priced by hand since the last payout that stands", async () => {
+    const { work, paid, zahra } = await open();
+    await work(1, { rateIsOneOff: true, endedAt: "2026-03-01T08:00:00.000Z" });
+    await paid(1, { paidAt: "2026-03-01T08:00:00.000Z" });
+    await work(1, { rateIsOneOff: true, endedAt: "2026-03-02T08:00:00.000Z" });
+    await work(1, { compensationModel: "agreed" });
+    await work(1);
+    await paid(1, { cancelledAt: NOW });
+    expect((await zahra())?.setByHand).toBe(2);
+  });
+
+  test("one live adjustment past the ceiling refuses every payout", async () => {
+    const { database, context, add, work, pay } = await open();
+    const row = { brandId: context.brandId, designerId: "nobody", amount: toman(1) };
+    await database.salary_adjustments.bulkInsert(
+      Array.from({ length: 2000 }, () => documentFor("salary_adjustments", { id: newId(), ...row })),
+    );
+    await add("salary_adjustments", { ...row, cancelledAt: NOW });
+    await work(10);
+    await pay(1);
+    await add("salary_adjustments", row);
+    expect(await refusalOf(pay(1))).toBe("ledger_set_too_large");
+  });
+});
+
+describe("payouts", () => {
+  test("refusals write nothing", async () => {
+    const { database, context, hire, work, pay, asCashier } = await open();
+    await work(500);
+    const self = await hire("Sara", { role: "cashier", salaryAmount: toman(9), salaryStartDate: "2025-01-01" });
+    const asSara = { ...context, actor: { ...context.actor, userId: self.id as typeof context.actor.userId } };
+    expect([
+      await refusalOf(pay(500, {}, asCashier)),
+      await refusalOf(pay(0, { designerId: "nobody", paidOn: "2026-03-12" })),
+      await refusalOf(pay(0)),
+      await refusalOf(pay(1.5)),
+      await refusalOf(pay(501)),
+      await refusalOf(pay(1, { designerId: "sara" }, asSara)),
+      await refusalOf(pay(500, {}, { ...context, deviceId: undefined })),
+    ]).toEqual([
+      "CAPABILITY_REQUIRED",
+      "max",
+      "positive",
+      "positive",
+      "max",
+      "salary-not-for-self",
+      "DEVICE_NOT_REGISTERED",
+    ]);
+    expect(await database.designer_payments.find().exec()).toEqual([]);
+  });
+
+  test("today's keeps its moment, yesterday's is dated at that day's start, and a retry pays once", async () => {
+    const { database, context, work, pay, zahra } = await open();
+    await work(500);
+    const input = { clientDesignerPaymentId: newId(), paidOn: TODAY, notes: "Advance" };
+    const first = await pay(200, input);
+    expect(first).toMatchObject({
+      paidAt: NOW,
+      deviceCode: "A1",
+      payoutNumber: 1,
+      designerName: "Zahra",
+      notes: "Advance",
+    });
+    expect(await pay(200, input)).toEqual(first);
+
+    const second = await pay(300, { paidOn: "2026-03-10" });
+    expect(second).toMatchObject({ paidAt: "2026-03-09T20:30:00.000Z", createdAt: NOW, payoutNumber: 2 });
+    expect((await zahra())?.owed).toEqual(toman(0));
+    const range = { from: "2026-03-10", to: "2026-03-10" };
+    expect(await firstValueFrom(branchPayouts$(database, { ...context, range }))).toEqual([
+      { payout: second, voided: false, recordedOn: TODAY },
+    ]);
+  });
+
+  test("a void needs the right and a reason, happens once, and the amount is owed again", async () => {
+    const { database, context, work, pay, zahra, asCashier } = await open();
+    await work(500);
+    const { id } = await pay(500);
+    expect(await refusalOf(voidPayout(database, id, "Wrong", asCashier))).toBe("CAPABILITY_REQUIRED");
+    expect(await refusalOf(voidPayout(database, id, " ", context))).not.toBe("accepted");
+    await voidPayout(database, id, "Wrong", context);
+    expect(await refusalOf(voidPayout(database, id, "Wrong", context))).toBe("frozen");
+    expect((await zahra())?.owed).toEqual(toman(500));
+  });
+});
+
+describe("corrections", () => {
+  test("refusals", async () => {
+    const { work, correct, asCashier } = await open();
+    const { id } = await work(500);
+    await correct(id, "deduction", 200);
+    expect([
+      await refusalOf(correct(id, "bonus", 1, {}, asCashier)),
+      await refusalOf(correct((await work(1, { storeId: "other" })).id, "bonus", 1)),
+      await refusalOf(correct((await work(1, { outcome: "reassigned" })).id, "bonus", 1)),
+      await refusalOf(correct(id, "kept", 0)),
+      await refusalOf(correct(id, "kept", 1, { redoAssignmentId: "redo" })),
+      await refusalOf(correct(id, "bonus", 0)),
+      await refusalOf(correct(id, "deduction", 301)),
+    ]).toEqual([
+      "CAPABILITY_REQUIRED",
+      "RECORD_NOT_FOUND",
+      "correction_step_not_finished",
+      "kept_is_zero",
+      "kept_is_zero",
+      "positive",
+      "correction_below_zero",
+    ]);
+  });
+
+  test("a step never goes below zero: not by two deductions at once, nor by withdrawing a bonus", async () => {
+    const { database, context, work, correct, zahra } = await open();
+    const { id } = await work(100);
+    const bonus = await correct(id, "bonus", 300);
+    const [deduction, second] = await Promise.all([
+      correct(id, "deduction", 400),
+      refusalOf(correct(id, "deduction", 400)),
+    ]);
+    expect(second).toBe("correction_below_zero");
+
+    const withdraw = (correction: { id: string }) =>
+      refusalOf(cancelPayCorrection(database, correction.id, "Wrong", context));
+    expect(await withdraw(bonus)).toBe("correction_withdraw_below_zero");
+    expect([await withdraw(deduction), await withdraw(bonus)]).toEqual(["accepted", "accepted"]);
+    expect(await withdraw(bonus)).toBe("correction_already_withdrawn");
+    expect((await zahra())?.owed).toEqual(toman(100));
+  });
+});
+
+describe("an artisan's work", () => {
+  test("a day's spells lie between the branch's midnights, newest first", async () => {
+    const { database, context, work } = await open();
+    await work(1, { endedAt: "2026-03-09T20:29:59.999Z" });
+    const early = await work(2, { endedAt: "2026-03-09T20:30:00.000Z" });
+    const late = await work(3, { endedAt: "2026-03-10T20:29:59.999Z", outcome: "released" });
+    await work(4, { endedAt: "2026-03-10T20:30:00.000Z" });
+    await work(5, { endedAt: "2026-03-10T10:00:00.000Z", storeId: "other" });
+    const input = { ...context, designerId: "zahra", range: { from: "2026-03-10", to: "2026-03-10" } };
+    expect(await firstValueFrom(artisanSpells$(database, input))).toEqual({ spells: [late, early], capped: false });
+  });
+
+  test("a held garment is overdue by its own date, else by its order's", async () => {
+    const { database, context, add } = await open();
+    const { storeId } = context;
+    const { id: orderId } = await add("orders", { storeId, promisedDeliveryDate: "2026-03-10" });
+    const held = { storeId, orderId, designerId: "zahra", status: "with_designer" } as const;
+    await add("order_details", { ...held, createdAt: NOW });
+    await add("order_details", { ...held, createdAt: "2026-03-01T00:00:00.000Z", promisedDeliveryDate: TODAY });
+    await add("order_details", { ...held, orderId: "absent" });
+    expect(
+      await firstValueFrom(artisanHolding$(database, { ...context, designerId: "zahra", today: TODAY })),
+    ).toMatchObject([
+      { dueDate: TODAY, overdue: false },
+      { dueDate: "2026-03-10", overdue: true },
+    ]);
+  });
+
+  test("the rate card keeps retired options, and leaves out deleted ones and other branches", async () => {
+    const { database, context, add } = await open();
+    const { brandId, storeId } = context;
+    const handPieceRate = toman(0);
+    await add("attribute_fields", { id: "work", karigarWork: true, deletedAt: "" });
+    await add("attribute_fields", { id: "plain", deletedAt: "" });
+    await add("attribute_options", { id: "retired", active: false, handPieceRate, deletedAt: "" });
+    await add("attribute_options", { id: "deleted", handPieceRate, deletedAt: NOW });
+    for (const at of [storeId, "other"]) {
+      await add("attribute_option_store_hand_rates", {
+        optionId: "retired",
+        storeId: at,
+        handPieceRate,
+        deletedAt: "",
+      });
+    }
+    expect(await readHandRateCard(database, brandId, storeId)).toEqual({
+      workFieldIds: ["work"],
+      options: [{ id: "retired", handPieceRate }],
+      storeRates: [{ optionId: "retired", storeId, handPieceRate }],
+    });
+  });
+});

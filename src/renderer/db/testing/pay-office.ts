@@ -1,0 +1,82 @@
+import type { DesignerAssignment } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
+import type { User } from "#shared/collections/user/user.schema.ts";
+import type { CalendarSystem } from "#shared/constants/calendars.ts";
+import type { CollectionName } from "#shared/constants/collections.ts";
+import type { Documents } from "#shared/registry/schemas.ts";
+import { money } from "#shared/utils/money.ts";
+import { tradingZoneFor } from "#shared/utils/trading-zone.ts";
+import { newId } from "#ui/db/ids.ts";
+import { LEDGER_COLLECTIONS } from "#ui/db/pay/ledger.ts";
+import type { PayContext } from "#ui/db/pay/pay-context.ts";
+import { readPullState, writePullState } from "#ui/db/replication/pull-state.ts";
+import type { Collection } from "#ui/db/store/collection.ts";
+import { REPLICATION_TABLE } from "#ui/db/store/internal-tables.ts";
+import { documentFor } from "#ui/db/testing/documents.ts";
+import { issueNumbers, MARYAM, openTestTill } from "#ui/db/testing/till.ts";
+import { standInForHost } from "#ui/testing/host.ts";
+
+export const toman = (amount: number) => money(amount, "IRT");
+
+interface Options {
+  readonly calendarSystem?: CalendarSystem;
+  /** Collections whose first pull has not ended. */
+  readonly stillArriving?: readonly CollectionName[];
+}
+
+/** A branch in Tehran with its manager, Maryam, and one tailor on commission, Zahra. */
+export async function openPayOffice({ calendarSystem = "jalali", stillArriving = [] }: Options = {}) {
+  standInForHost(issueNumbers());
+  const { database, context: till } = await openTestTill({ deviceCode: "A1" });
+  const { brandId, storeId } = till;
+  await database.brands.modify(brandId, (brand) => ({ ...brand, calendarSystem, currencyCode: "IRT" }));
+
+  type Fields<C extends CollectionName> = Partial<Documents[C]>;
+  const add = <C extends CollectionName>(collection: C, fields: Fields<C>) => {
+    const document = documentFor(collection, { id: newId(), brandId, ...fields });
+    return (database[collection] as unknown as Collection<C>).insert(document as never);
+  };
+  const hire = (name: string, fields: Partial<User>) =>
+    add("users", { id: name.toLowerCase(), name, active: true, deletedAt: "", storeIds: [storeId], ...fields });
+  const finishPull = (collection: CollectionName) =>
+    database.change([REPLICATION_TABLE], function* () {
+      yield* writePullState({ ...(yield* readPullState(till, collection)), completedAt: new Date().toISOString() });
+    });
+
+  await database.devices.modify(till.deviceId, (device) => ({ ...device, lastIssuedDesignerPayoutNumber: 0 }));
+  await add("stores", { id: storeId });
+  await hire("Zahra", { role: "hand_designer" });
+  const user = await hire("Maryam", { id: MARYAM.userId, role: "store_manager" });
+  for (const collection of LEDGER_COLLECTIONS) if (!stillArriving.includes(collection)) await finishPull(collection);
+
+  const zone = tradingZoneFor("IR");
+  const context: PayContext = { ...till, user, roleConfigs: [], currencyCode: "IRT", zone, calendarSystem };
+  const ofZahra = { storeId, designerId: "zahra", designerName: "Zahra" };
+  return {
+    database,
+    context,
+    user,
+    add,
+    hire,
+    finishPull,
+    /** A spell of Zahra's that ends now. */
+    work: (earned: number, fields: Partial<DesignerAssignment> = {}) =>
+      add("designer_assignments", {
+        ...ofZahra,
+        orderDetailId: newId(),
+        outcome: "completed",
+        endedAt: new Date().toISOString(),
+        commissionAmount: toman(earned),
+        ...fields,
+      }),
+    paid: (amount: number, fields: Fields<"designer_payments"> = {}) =>
+      add("designer_payments", { ...ofZahra, amount: toman(amount), paidAt: new Date().toISOString(), ...fields }),
+    corrected: (spell: DesignerAssignment, amount: number, fields: Fields<"designer_pay_corrections"> = {}) =>
+      add("designer_pay_corrections", {
+        ...ofZahra,
+        designerAssignmentId: spell.id,
+        type: amount > 0 ? "bonus" : "deduction",
+        amount: toman(Math.abs(amount)),
+        ...fields,
+      }),
+  };
+}

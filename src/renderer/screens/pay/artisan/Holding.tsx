@@ -1,0 +1,65 @@
+import { Badge } from "#ui/components/Badge.tsx";
+import { Latin } from "#ui/components/Latin.tsx";
+import { ScreenLoading } from "#ui/components/Screen.tsx";
+import { TableCell, TableHead } from "#ui/components/Table.tsx";
+import { artisanHolding$ } from "#ui/db/pay/artisan-work.ts";
+import { GarmentLink, LinkedRow, OverdueBadge } from "#ui/features/workshop/lane-pieces.tsx";
+import { useStream } from "#ui/hooks/streams.ts";
+import { PayTable, usePages } from "#ui/screens/pay/PayTable.tsx";
+import { Block, Caption, Count, Nothing } from "#ui/screens/pay/pieces.tsx";
+import type { PayDesk } from "#ui/screens/pay/usePayDesk.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+import { dayText } from "#ui/utils/brand-dates.ts";
+
+export function Holding({ desk, designerId }: { readonly desk: PayDesk; readonly designerId: string }) {
+  const t = useStrings();
+  const { brandId, storeId } = desk.context;
+  const held = useStream(artisanHolding$, { brandId, storeId, designerId, today: desk.today });
+  const { shown, showMore } = usePages(held ?? []);
+  const heading = (
+    <>
+      {t.designHoldingNow}
+      {held && (
+        <Badge variant="secondary" className="ms-near">
+          <Count value={held.length} />
+        </Badge>
+      )}
+    </>
+  );
+  const heads = (
+    <>
+      <TableHead>{t.garmentsColumnTicket}</TableHead>
+      <TableHead>{t.garmentsColumnCustomer}</TableHead>
+      <TableHead className="max-sm:hidden">{t.garmentsColumnDue}</TableHead>
+    </>
+  );
+  return (
+    <Block heading={heading}>
+      <Caption>{t.designArtisanHoldingLive}</Caption>
+      {!held ? (
+        <ScreenLoading />
+      ) : held.length === 0 ? (
+        <Nothing title={t.designArtisanHoldingNothing} hint={t.designArtisanHoldingNothingHint} />
+      ) : (
+        <PayTable heads={heads} onShowMore={showMore}>
+          {shown.map(({ garment, order, dueDate, overdue }) => (
+            <LinkedRow key={garment.id}>
+              <TableCell>
+                <div className="flex items-center gap-near">
+                  <GarmentLink garment={garment} order={order} />
+                  {overdue && <OverdueBadge />}
+                </div>
+              </TableCell>
+              <TableCell>
+                <bdi>{order.customerName}</bdi>
+              </TableCell>
+              <TableCell className="max-sm:hidden">
+                {dueDate && <Latin>{dayText(dueDate, desk.brand)}</Latin>}
+              </TableCell>
+            </LinkedRow>
+          ))}
+        </PayTable>
+      )}
+    </Block>
+  );
+}

@@ -1,0 +1,107 @@
+import Scissors from "lucide-react/icons/scissors";
+import SearchX from "lucide-react/icons/search-x";
+import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
+import { Fact } from "#ui/components/Fact.tsx";
+import { FilterBar } from "#ui/components/FilterBar.tsx";
+import { FilterChips } from "#ui/components/FilterChips.tsx";
+import { FilterDateRange } from "#ui/components/FilterDateRange.tsx";
+import { Latin } from "#ui/components/Latin.tsx";
+import { ScreenLoading } from "#ui/components/Screen.tsx";
+import { SpellTable } from "#ui/screens/pay/artisan/SpellTable.tsx";
+import type { ArtisanRecord } from "#ui/screens/pay/artisan/useArtisanRecord.ts";
+import type { ArtisanWrites } from "#ui/screens/pay/artisan/useArtisanWrites.ts";
+import { Amount, Caption, Count, DoneRegion, Nothing, Problem, Tiles } from "#ui/screens/pay/pieces.tsx";
+import type { PayDesk } from "#ui/screens/pay/usePayDesk.ts";
+import { designerOutcomeLabel } from "#ui/strings/labels.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+import { dayText } from "#ui/utils/brand-dates.ts";
+
+const CLOSED_OUTCOMES = ["completed", "reassigned", "released", "cancelled"] as const;
+
+interface WorkHistoryProps {
+  readonly desk: PayDesk;
+  readonly record: ArtisanRecord;
+  readonly writes: ArtisanWrites;
+}
+
+export function WorkHistory(props: WorkHistoryProps) {
+  const t = useStrings();
+  const { brand, context } = props.desk;
+  const { record } = props;
+  const { range, outcomes, spells, isPerGarment } = record;
+
+  function clearFilters() {
+    record.setChosenRange(undefined);
+    record.setOutcomes([]);
+  }
+
+  return (
+    <>
+      <FilterBar appliedCount={[record.chosenRange, outcomes.length].filter(Boolean).length} onClear={clearFilters}>
+        <div className="self-end">
+          <FilterDateRange
+            label={t.designArtisanHistory}
+            value={range}
+            onChange={record.setChosenRange}
+            calendarSystem={brand.calendarSystem}
+            countryCode={brand.countryCode}
+            zone={context.zone}
+          />
+        </div>
+        <FilterChips
+          label={t.designColumnOutcome}
+          options={CLOSED_OUTCOMES.map((value) => ({ value, label: designerOutcomeLabel(value, t) }))}
+          value={outcomes}
+          onChange={record.setOutcomes}
+        />
+      </FilterBar>
+      <div className="flex flex-col gap-near">
+        <Tiles busy={record.isLoading}>
+          <Fact
+            label={t.designFinished}
+            value={<Count value={spells?.filter(({ outcome }) => outcome === "completed").length} />}
+          />
+          {isPerGarment && <Fact label={t.designEarned} value={<Amount money={record.earned} />} />}
+          <Fact label={t.designArtisanHistory} value={<Count value={spells?.length} />} />
+        </Tiles>
+        <Caption>
+          <Latin>{dayText(range.from, brand)}</Latin> – <Latin>{dayText(range.to, brand)}</Latin> ·{" "}
+          {t.designArtisanBranchOnly}
+        </Caption>
+        {record.artisan && !isPerGarment && !record.salaryTerms && <Caption>{t.designNoCommission}</Caption>}
+      </div>
+      <section data-slot="spells" className="flex min-h-52 flex-col gap-field rounded-card border bg-card p-group">
+        <SpellList {...props} />
+      </section>
+    </>
+  );
+}
+
+function SpellList({ desk, record, writes }: WorkHistoryProps) {
+  const t = useStrings();
+  const { spells, outcomes, chosenRange } = record;
+  if (record.isLoading) return <ScreenLoading />;
+  if (!spells) return <Nothing title={t.designArtisanTooMany} />;
+  if (spells.length === 0) {
+    return outcomes.length === 0 ? (
+      <Nothing icon={<Scissors />} title={t.designArtisanNothing} hint={t.designArtisanNothingHint} />
+    ) : (
+      <Nothing icon={<SearchX />} title={t.designArtisanNoMatch} hint={t.designArtisanNoMatchHint} />
+    );
+  }
+  return (
+    <>
+      <DoneRegion text={writes.correctDone} />
+      {/* An open dialog shows its own failure. */}
+      <ErrorRegion error={writes.dialog ? undefined : writes.dialogProps.error} />
+      {record.isPerGarment && record.areCorrectionsCapped && <Problem text={t.designCorrectionsUnavailable} />}
+      <SpellTable
+        key={JSON.stringify([chosenRange, outcomes])}
+        spells={spells}
+        desk={desk}
+        record={record}
+        writes={writes}
+      />
+    </>
+  );
+}

@@ -1,0 +1,79 @@
+import type { DesignerAssignment } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
+import type { DesignerPayCorrection } from "#shared/collections/designer-pay-correction/designer-pay-correction.schema.ts";
+import type { DesignerPayment } from "#shared/collections/designer-payment/designer-payment.schema.ts";
+import { MAX_REASON_LENGTH } from "#shared/constants/field-limits.ts";
+import { useBoot } from "#ui/boot/boot-value.ts";
+import { newClientId } from "#ui/db/ids.ts";
+import { cancelPayCorrection, type PayCorrectionInput, recordPayCorrection } from "#ui/db/pay/correct-pay.ts";
+import type { PayContext } from "#ui/db/pay/pay-context.ts";
+import { voidPayout } from "#ui/db/pay/pay-out.ts";
+import { redoReasonText } from "#ui/features/workshop/redo-reason.ts";
+import { usePayWrites } from "#ui/screens/pay/usePayWrites.ts";
+import { fill } from "#ui/strings/fill.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+import type { Strings } from "#ui/strings/string-table.ts";
+
+export interface CorrectionTarget {
+  readonly spell: DesignerAssignment;
+  readonly ticket: string;
+  /** Set when the correction decides the pay for a step that this other spell put right. */
+  readonly redo?: DesignerAssignment;
+}
+
+type OpenDialog =
+  | { readonly kind: "correct"; readonly target: CorrectionTarget }
+  | { readonly kind: "withdraw"; readonly correction: DesignerPayCorrection }
+  | { readonly kind: "void"; readonly payout: DesignerPayment };
+
+/** Each message is shown beside the table that it is about. */
+interface Done {
+  readonly correctDone?: string;
+  readonly voidDone?: string;
+}
+
+export type ArtisanWrites = ReturnType<typeof useArtisanWrites>;
+
+export function useArtisanWrites(context: PayContext) {
+  const t = useStrings();
+  const { database } = useBoot();
+  const { dialog, done, dialogProps, open, write } = usePayWrites<OpenDialog, Done>("artisan");
+  return {
+    ...done,
+    dialog,
+    dialogProps,
+    open,
+    confirmCorrection: (input: PayCorrectionInput) =>
+      write("could not record the pay correction", { correctDone: t.designCorrectDone }, () =>
+        recordPayCorrection(database, input, context),
+      ),
+    confirmKeep(spell: DesignerAssignment, redo: DesignerAssignment) {
+      const input: PayCorrectionInput = {
+        clientDesignerPayCorrectionId: newClientId(),
+        spellId: spell.id,
+        type: "kept",
+        amount: 0,
+        reason: decisionReason(spell, redo, t),
+        redoAssignmentId: redo.id,
+      };
+      const correctDone = fill(t.faultKeptDone, { name: spell.designerName });
+      return write("could not keep the pay on a redone step", { correctDone }, () =>
+        recordPayCorrection(database, input, context),
+      );
+    },
+    confirmWithdraw: ({ id }: DesignerPayCorrection, reason: string) =>
+      write("could not withdraw the pay correction", { correctDone: t.designCorrectionWithdrawDone }, () =>
+        cancelPayCorrection(database, id, reason, context),
+      ),
+    confirmVoid: ({ id }: DesignerPayment, reason: string) =>
+      write("could not void the payout", { voidDone: t.payoutVoidDone }, () =>
+        voidPayout(database, id, reason, context),
+      ),
+  };
+}
+
+/** Cut to length, because a redo's note may be longer than a reason. */
+export const decisionReason = (spell: DesignerAssignment, redo: DesignerAssignment, t: Strings): string =>
+  fill(t.faultDecisionReason, {
+    name: redo.designerName,
+    reason: redoReasonText(redo.redoReason, redo.redoNote, spell.designerName, t),
+  }).slice(0, MAX_REASON_LENGTH);

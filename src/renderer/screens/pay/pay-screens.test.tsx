@@ -1,0 +1,228 @@
+import { act, type ReactNode } from "react";
+import { afterEach, describe, expect, onTestFinished, test, vi } from "vitest";
+import type { SessionInfo } from "#bridge/contract.ts";
+import type { User } from "#shared/collections/user/user.schema.ts";
+import type { Capability } from "#shared/constants/capabilities.ts";
+import { typeInto } from "#ui/components/testing.tsx";
+import { openPayOffice, toman } from "#ui/db/testing/pay-office.ts";
+import { ArtisanScreen } from "#ui/screens/pay/artisan/ArtisanScreen.tsx";
+import { MyPayScreen } from "#ui/screens/pay/MyPayScreen.tsx";
+import { PayoutsScreen } from "#ui/screens/pay/payouts/PayoutsScreen.tsx";
+import { renderScreen, WORDS } from "#ui/screens/testing.tsx";
+import { fill } from "#ui/strings/fill.ts";
+
+type Office = Awaited<ReturnType<typeof openPayOffice>>;
+
+afterEach(() => void vi.useRealTimers());
+
+function show(screen: ReactNode, { database, context, user: manager }: Office, user = manager, without?: Capability) {
+  const { brandId, storeId, deviceId = "" } = context;
+  const session = { user: { userId: user.id, name: user.name }, activeStoreId: storeId } as SessionInfo;
+  const { remove } = renderScreen(screen, {
+    database,
+    terminal: { brandId, storeId, deviceId },
+    session: { session, user, can: (capability) => capability !== without },
+  });
+  onTestFinished(remove);
+  return remove;
+}
+
+const all = (selector: string) => [...document.querySelectorAll<HTMLElement>(selector)];
+const text = () => document.body.textContent;
+const shows = (wanted: string) => vi.waitFor(() => expect(text()).toContain(wanted));
+const button = (name: string) =>
+  all("button").findLast((one) => (one.getAttribute("aria-label") ?? one.textContent).startsWith(name));
+const press = (name: string) => act(async () => (await vi.waitUntil(() => button(name))).click());
+
+/** The amounts in each of the elements, as they are written on the screen. */
+const amountsIn = (selector: string) =>
+  all(selector).map((element) =>
+    [...element.querySelectorAll("[dir=ltr].font-title")].map(({ textContent }) =>
+      Number(textContent.replaceAll(",", "")),
+    ),
+  );
+const showsAmounts = (selector: string, amounts: number[][]) =>
+  vi.waitFor(() => expect(amountsIn(selector)).toEqual(amounts));
+
+const BALANCES = "#payouts-balances tbody tr";
+
+/**
+ * Worked out by hand. Sara earns 9,000,000 and joins for the last 18 days of a month; from the next month, the last of a
+ * leap year in the Persian calendar, she earns 10,000,000, less a deduction of 250,000. Reza earns 7,000,000 and moves to
+ * another branch after 10 days of that month. Nima earns 8,000,001 and leaves after 15 days of it.
+ */
+const MONTHS = [
+  {
+    calendarSystem: "jalali",
+    month: { year: 1403, month: 12 },
+    days: { joined: "2025-02-01", first: "2025-02-19", moved: "2025-03-01", left: "2025-03-05", eve: "2025-03-19" },
+    // Bahman and Esfand 1403 both have 30 days.
+    wages: { saraFirst: 5_400_000, sara: 15_150_000, reza: 2_333_333, rezaElsewhere: 4_766_667, nima: 4_000_001 },
+    totals: [23_333_334, 21_483_334, 6_000_000, 17_333_334, 16_483_334],
+  },
+  {
+    calendarSystem: "gregorian",
+    month: { year: 2024, month: 2 },
+    days: { joined: "2024-01-14", first: "2024-02-01", moved: "2024-02-11", left: "2024-02-15", eve: "2024-02-28" },
+    // 18 of 31 days; then 10 and 15 of 29.
+    wages: { saraFirst: 5_225_806, sara: 14_975_806, reza: 2_413_793, rezaElsewhere: 4_686_207, nima: 4_137_932 },
+    totals: [23_377_531, 21_527_531, 6_000_000, 17_377_531, 16_527_531],
+  },
+] as const;
+
+describe.each(MONTHS)("a month in the $calendarSystem calendar", ({ calendarSystem, month, days, wages, totals }) => {
+  const beforeMidnight = Date.parse(`${days.eve}T23:59:30+03:30`);
+
+  async function openMonth(now: number) {
+    vi.useFakeTimers({ toFake: ["Date", "setTimeout", "clearTimeout"], now });
+    const office = await openPayOffice({ calendarSystem });
+    const { hire, add, work, paid, corrected, context } = office;
+    const cancelledAt = new Date().toISOString();
+    const inMonth = { ...month, calendarSystem };
+    const raise = {
+      ...inMonth,
+      recordedAt: cancelledAt,
+      recordedById: "owner",
+      recordedByName: "Owner",
+      reason: "Raise",
+    };
+    const salaried = (name: string, amount: number, fields: Partial<User>) =>
+      hire(name, { role: "cashier", salaryAmount: toman(amount), salaryStartDate: days.first, ...fields });
+
+    const sara = await salaried("Sara", 9_000_000, {
+      salaryStartDate: days.joined,
+      salaryChanges: [
+        { ...raise, id: "raise", salaryAmount: toman(10_000_000) },
+        { ...raise, id: "withdrawn", salaryAmount: toman(12_000_000), cancelledAt },
+      ],
+    });
+    await add("salary_adjustments", { ...inMonth, designerId: "sara", type: "deduction", amount: toman(250_000) });
+    await add("salary_adjustments", { ...inMonth, designerId: "sara", type: "bonus", amount: toman(1), cancelledAt });
+    await paid(5_000_000, { designerId: "sara" });
+
+    await salaried("Reza", 7_000_000, { role: "master", storeIds: ["other"] });
+    await add("wage_places", { kind: "baseline", userId: "reza", from: days.first, placementStoreId: context.storeId });
+    await add("wage_places", { kind: "placement", userId: "reza", from: days.moved, placementStoreId: "other" });
+    await add("salary_adjustments", { ...inMonth, designerId: "reza", type: "bonus", amount: toman(100_000) });
+
+    await salaried("Nima", 8_000_001, { salaryEndDate: days.left, active: false });
+
+    const dress = await work(1_200_000);
+    await work(800_000);
+    await work(300_000, { storeId: "other" });
+    await corrected(dress, 50_000);
+    await corrected(dress, -200_000);
+    await corrected(dress, 999, { cancelledAt });
+    await paid(1_000_000);
+    await paid(500_000, { cancelledAt });
+    return { ...office, sara };
+  }
+
+  const ZAHRA = [1_850_000, 1_000_000, 850_000];
+  const NIMA = [0, wages.nima, 0, wages.nima];
+
+  test("the payouts screen equals it, and turns by itself at the midnight on which the last day begins", async () => {
+    show(<PayoutsScreen />, await openMonth(beforeMidnight));
+    const saraOnEve = wages.saraFirst - 250_000;
+    const eve = [NIMA, ZAHRA, [0, saraOnEve, 5_000_000, saraOnEve - 5_000_000]];
+    await showsAmounts(BALANCES, eve);
+
+    await act(() => vi.advanceTimersByTimeAsync(30_000));
+    const sara = [0, wages.sara, 5_000_000, wages.sara - 5_000_000];
+    await showsAmounts(BALANCES, [sara, NIMA, [0, wages.reza, 0, wages.reza], ZAHRA]);
+    expect(amountsIn("[data-slot=figures]")).toEqual([totals]);
+
+    await press(fill(WORDS.staffPayName, { name: "Reza" }));
+    await showsAmounts("[role=dialog] section", [[wages.reza, wages.reza, wages.rezaElsewhere]]);
+  });
+
+  test("the artisans' records and a person's own pay equal it", async () => {
+    const office = await openMonth(beforeMidnight + 60_000);
+    let leave = show(<ArtisanScreen designerId="zahra" />, office);
+    await showsAmounts("[data-slot=owed], [data-slot=figures]", [[850_000], [1_850_000]]);
+    leave();
+    leave = show(<ArtisanScreen designerId="reza" />, office);
+    await showsAmounts("[data-slot=owed], [data-slot=accrued]", [[wages.reza], [7_100_000]]);
+    expect(text()).toContain(`${month.year}-${String(month.month).padStart(2, "0")}`);
+    leave();
+    show(<MyPayScreen />, office, office.sara);
+    await showsAmounts("[data-slot=figures], summary", [
+      [wages.sara, 5_000_000, wages.sara - 5_000_000],
+      [9_750_000],
+      [wages.saraFirst],
+    ]);
+  });
+});
+
+test("a till that is still receiving shows no balance and offers no payout, until the last collection is in", async () => {
+  const office = await openPayOffice({ stillArriving: ["designer_payments"] });
+  await office.work(4_000_000);
+  show(<PayoutsScreen />, office);
+  await shows(WORDS.errorLedgerNotReceived);
+  expect(text()).not.toContain("4,000,000");
+
+  await office.paid(3_950_000);
+  await office.finishPull("designer_payments");
+  await showsAmounts(BALANCES, [[4_000_000, 3_950_000, 50_000]]);
+});
+
+test("the pay dialog blocks one unit too many, and stays open when another till has paid meanwhile", async () => {
+  const office = await openPayOffice();
+  await office.work(500);
+  show(<PayoutsScreen />, office, office.user, "designer_payment.void");
+  await press(fill(WORDS.staffPayName, { name: "Zahra" }));
+  const box = await vi.waitUntil(() => document.querySelector<HTMLInputElement>("#payout-amount"));
+  typeInto(box, "501");
+  expect(text()).toContain(WORDS.payoutDialogTooMuch);
+  expect(button(WORDS.payoutDialogConfirm)).toHaveProperty("disabled", true);
+
+  typeInto(box, "500");
+  await office.paid(100);
+  await press(WORDS.payoutDialogConfirm);
+  await shows(WORDS.errorValidationFailed);
+  typeInto(box, "400");
+  await press(WORDS.payoutDialogConfirm);
+  await shows(WORDS.payoutDialogDone);
+  await showsAmounts(BALANCES, [[500, 500, 0]]);
+  expect(button(`${WORDS.payoutVoid} `)).toBeUndefined();
+});
+
+test("a step that somebody else redid is undecided until it is deducted from or kept", async () => {
+  const office = await openPayOffice();
+  const step = await office.work(500);
+  const redo = { orderDetailId: step.orderDetailId, redoOfAssignmentId: step.id, redoReason: "left" } as const;
+  await office.work(0, { ...redo, designerId: "mina", designerName: "Mina", outcome: "cancelled" });
+  const { id: redoAssignmentId } = await office.work(400, { ...redo, designerId: "leila", designerName: "Leila" });
+  show(<ArtisanScreen designerId="zahra" />, office);
+  await shows(fill(WORDS.faultRedoneUndecided, { name: "Leila" }));
+  expect(text()).not.toContain("Mina");
+
+  await press(fill(WORDS.faultActionDeduct, { name: "Zahra" }));
+  await press(WORDS.designCorrectConfirm);
+  await showsAmounts("[data-slot=owed]", [[0]]);
+  const [deduction] = await office.database.designer_pay_corrections.find().exec();
+  expect(deduction).toMatchObject({ type: "deduction", amount: toman(500), redoAssignmentId });
+
+  await office.database.designer_pay_corrections.modify(deduction?.id ?? "", (row) => ({
+    ...row,
+    cancelledAt: row.createdAt,
+  }));
+  await press(fill(WORDS.faultActionKeep, { name: "Zahra" }));
+  await shows(fill(WORDS.faultRedoneKept, { name: "Leila" }));
+  await showsAmounts("[data-slot=owed]", [[500]]);
+});
+
+test("the record pages its work, and starts again when an outcome is chosen", async () => {
+  const office = await openPayOffice();
+  for (let count = 0; count < 30; count++) await office.work(10);
+  show(<ArtisanScreen designerId="zahra" />, office, office.user, "designer_payment.record");
+  const hasRows = (count: number) => vi.waitFor(() => expect(all("[data-slot=spells] tbody tr")).toHaveLength(count));
+  await hasRows(14);
+  await press(WORDS.customerShowMore);
+  await hasRows(28);
+  await press(WORDS.designOutcomeReleased);
+  await shows(WORDS.designArtisanNoMatch);
+  await press(WORDS.designOutcomeCompleted);
+  await hasRows(14);
+  expect(all("[data-slot=owed]")).toEqual([]);
+});

@@ -1,0 +1,142 @@
+import { Link } from "react-router";
+import { isOwed, type PayoutBalance } from "#shared/business/pay/payout-ledger.ts";
+import type { PaidElsewhereRow } from "#shared/business/pay/payout-roster.ts";
+import type { User } from "#shared/collections/user/user.schema.ts";
+import { isSalariedStaffRole } from "#shared/constants/roles.ts";
+import type { Money } from "#shared/utils/money.ts";
+import { Badge } from "#ui/components/Badge.tsx";
+import { Button } from "#ui/components/Button.tsx";
+import { TableCell, TableHead, TableRow } from "#ui/components/Table.tsx";
+import { LinkedRow, ROW_LINK } from "#ui/features/workshop/lane-pieces.tsx";
+import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
+import { PayTable } from "#ui/screens/pay/PayTable.tsx";
+import { Amount } from "#ui/screens/pay/pieces.tsx";
+import { fill } from "#ui/strings/fill.ts";
+import { roleLabel } from "#ui/strings/labels.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+export interface BalanceActions {
+  /** Nobody pays themselves. */
+  readonly ownId: string;
+  readonly onPay: (balance: PayoutBalance) => void;
+  readonly mayMarkLeave: (person: User) => boolean;
+  readonly onMarkLeave: (person: User) => void;
+}
+
+interface RowProps extends BalanceActions {
+  /** `false` beyond the ledger's ceiling, where no figure is shown and nobody is paid. */
+  readonly isStated: boolean;
+}
+
+interface BalanceTableProps extends RowProps {
+  readonly balances: readonly PayoutBalance[];
+  readonly paidElsewhere: readonly PaidElsewhereRow[];
+}
+
+const DETAIL = "text-right max-md:hidden";
+const DETAIL_CELL = `${DETAIL} [&_[dir]]:font-text`;
+
+export function BalanceTable({ balances, paidElsewhere, ...row }: BalanceTableProps) {
+  const t = useStrings();
+  const heads = (
+    <>
+      <TableHead>{t.payoutsColumnArtisan}</TableHead>
+      <TableHead className={DETAIL}>{t.payoutsColumnEarned}</TableHead>
+      <TableHead className={DETAIL}>{t.payoutsColumnWage}</TableHead>
+      <TableHead className={DETAIL}>{t.payoutsColumnPaid}</TableHead>
+      <TableHead className="text-right">{t.payoutsColumnOwed}</TableHead>
+      <TableHead />
+    </>
+  );
+  return (
+    <PayTable heads={heads}>
+      {balances.map((balance) => (
+        <BalanceRow key={balance.user.id} balance={balance} {...row} />
+      ))}
+      {paidElsewhere.map(({ user }) => (
+        <HeadOfficeRow key={user.id} user={user} {...row} />
+      ))}
+    </PayTable>
+  );
+}
+
+function BalanceRow({ balance, isStated, ...actions }: RowProps & { readonly balance: PayoutBalance }) {
+  const t = useStrings();
+  const { user, salaried } = balance;
+  const figure = (money: Money | undefined) => <Amount money={isStated ? money : undefined} />;
+  return (
+    <LinkedRow>
+      <PersonCell user={user} isLinked={!isSalariedStaffRole(user.role)} />
+      <TableCell className={DETAIL_CELL}>{figure(balance.commissionEarned)}</TableCell>
+      <TableCell className={DETAIL_CELL}>{figure(salaried ? balance.salaryAccrued : undefined)}</TableCell>
+      <TableCell className={DETAIL_CELL}>{figure(balance.paidOut)}</TableCell>
+      <TableCell className="text-right">{figure(balance.owed)}</TableCell>
+      <TableCell>
+        <div className="flex items-center justify-end gap-near">
+          <LeaveButton user={user} {...actions} />
+          {isStated && !isOwed(balance) && <Badge variant="success">{t.payoutsSettled}</Badge>}
+          {isStated && isOwed(balance) && user.id !== actions.ownId && (
+            <Button
+              variant="secondary"
+              size="sm"
+              aria-label={fill(t.staffPayName, { name: user.name })}
+              onClick={() => actions.onPay(balance)}
+            >
+              {t.payoutsPay}
+            </Button>
+          )}
+        </div>
+      </TableCell>
+    </LinkedRow>
+  );
+}
+
+function HeadOfficeRow({ user, ...actions }: BalanceActions & { readonly user: User }) {
+  const t = useStrings();
+  return (
+    <TableRow className="text-muted-foreground">
+      <PersonCell user={user} isLinked={false} />
+      <TableCell colSpan={4} className="text-center">
+        {t.staffPaidByHeadOffice}
+      </TableCell>
+      <TableCell className="text-end">
+        <LeaveButton user={user} {...actions} />
+      </TableCell>
+    </TableRow>
+  );
+}
+
+function PersonCell({ user, isLinked }: { readonly user: User; readonly isLinked: boolean }) {
+  const t = useStrings();
+  const name = <bdi>{user.name}</bdi>;
+  return (
+    <TableCell>
+      <div className="flex flex-wrap items-center gap-x-near">
+        {isLinked ? (
+          <Link to={pathTo(ROUTES.artisan, { designerId: user.id })} className={ROW_LINK}>
+            {name}
+          </Link>
+        ) : (
+          name
+        )}
+        <Badge variant="secondary">{roleLabel(user.role, t)}</Badge>
+        {!user.active && <Badge variant="warning">{t.designArtisanClosed}</Badge>}
+      </div>
+    </TableCell>
+  );
+}
+
+function LeaveButton({ user, mayMarkLeave, onMarkLeave }: BalanceActions & { readonly user: User }) {
+  const t = useStrings();
+  if (!mayMarkLeave(user)) return null;
+  return (
+    <Button
+      variant="ghost"
+      size="sm"
+      aria-label={fill(t.leaveMarkName, { name: user.name })}
+      onClick={() => onMarkLeave(user)}
+    >
+      {t.leaveMark}
+    </Button>
+  );
+}

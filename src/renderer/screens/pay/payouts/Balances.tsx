@@ -1,0 +1,98 @@
+import SearchX from "lucide-react/icons/search-x";
+import Users from "lucide-react/icons/users";
+import { useState } from "react";
+import { isOwed, type PayoutLedger } from "#shared/business/pay/payout-ledger.ts";
+import type { PaidElsewhereRow } from "#shared/business/pay/payout-roster.ts";
+import { isSalariedStaffRole, type UserRole } from "#shared/constants/roles.ts";
+import { Button } from "#ui/components/Button.tsx";
+import { CollapsibleSection } from "#ui/components/CollapsibleSection.tsx";
+import { FilterToggle } from "#ui/components/FilterChips.tsx";
+import { FilterSearch } from "#ui/components/FilterSearch.tsx";
+import { ScreenLoading } from "#ui/components/Screen.tsx";
+import { Segmented } from "#ui/components/Segmented.tsx";
+import { BalanceTable, type BalanceActions } from "#ui/screens/pay/payouts/BalanceTable.tsx";
+import { Caption, Nothing } from "#ui/screens/pay/pieces.tsx";
+import { useStrings } from "#ui/strings/language.tsx";
+
+type Kind = "all" | "artisans" | "counter";
+
+export function Balances({ ledger, ...actions }: BalanceActions & { readonly ledger: PayoutLedger | undefined }) {
+  const t = useStrings();
+  const [isOpen, setOpen] = useState(true);
+  const [kind, setKind] = useState<Kind>("all");
+  const [term, setTerm] = useState("");
+  const [owedOnly, setOwedOnly] = useState(false);
+
+  const needle = term.trim().toLocaleLowerCase();
+  const matches = ({ user }: PaidElsewhereRow) =>
+    inKind(user.role, kind) && user.name.toLocaleLowerCase().includes(needle);
+  const balances = ledger?.balances.filter((balance) => matches(balance) && (!owedOnly || isOwed(balance))) ?? [];
+  const paidElsewhere = owedOnly ? [] : (ledger?.paidElsewhere.filter(matches) ?? []);
+  const count = balances.length + paidElsewhere.length;
+
+  function emptyPanel(all: PayoutLedger) {
+    if (kind === "counter" && !owedOnly && !needle) {
+      const action = (
+        <Button variant="outline" onClick={() => setKind("all")}>
+          {t.staffShowEveryone}
+        </Button>
+      );
+      return <Nothing icon={<Users />} title={t.staffCounterEmpty} hint={t.staffCounterEmptyHint} action={action} />;
+    }
+    return all.balances.length + all.paidElsewhere.length === 0 ? (
+      <Nothing icon={<Users />} title={t.payoutsNoArtisans} hint={t.payoutsNoArtisansHint} />
+    ) : (
+      <Nothing icon={<SearchX />} title={t.payoutsNoMatch} hint={t.payoutsNoMatchHint} />
+    );
+  }
+
+  const controls = (
+    <>
+      <Segmented
+        label={t.staffKindLabel}
+        value={kind}
+        onChange={setKind}
+        options={[
+          { value: "all", label: t.staffKindAll },
+          { value: "artisans", label: t.staffKindArtisans },
+          { value: "counter", label: t.staffKindCounter },
+        ]}
+      />
+      <FilterSearch value={term} onChange={setTerm} placeholder={t.payoutsSearch} shortcut={false} className="w-52" />
+      <FilterToggle label={t.payoutsOwedOnly} pressed={owedOnly} onPressedChange={setOwedOnly} />
+    </>
+  );
+
+  return (
+    <CollapsibleSection
+      id="payouts-balances"
+      heading={t.payoutsOwedNow}
+      count={ledger && count}
+      actions={isOpen ? controls : undefined}
+      open={isOpen}
+      onToggle={() => setOpen(!isOpen)}
+      showLabel={t.shelvesSectionShow}
+      hideLabel={t.shelvesSectionHide}
+    >
+      {!ledger ? (
+        <ScreenLoading />
+      ) : count === 0 ? (
+        emptyPanel(ledger)
+      ) : (
+        <div className="flex flex-col gap-near">
+          <Caption>{t.staffSortedNote}</Caption>
+          <BalanceTable
+            balances={balances}
+            paidElsewhere={paidElsewhere}
+            isStated={!ledger.beyondCeiling}
+            {...actions}
+          />
+          <Caption>{t.staffDashNote}</Caption>
+        </div>
+      )}
+    </CollapsibleSection>
+  );
+}
+
+const inKind = (role: UserRole, kind: Kind): boolean =>
+  kind === "all" || isSalariedStaffRole(role) === (kind === "counter");

@@ -1,0 +1,39 @@
+import { type PayoutLedger, unpaidByKind } from "#shared/business/pay/payout-ledger.ts";
+import { Fact } from "#ui/components/Fact.tsx";
+import { MoneyText } from "#ui/components/MoneyText.tsx";
+import { Amount, Caption, Count, Problem, StillReceiving, Tiles } from "#ui/screens/pay/pieces.tsx";
+import { useStrings } from "#ui/strings/language.tsx";
+
+export function LedgerFigures({ ledger }: { readonly ledger: PayoutLedger | null | undefined }) {
+  const t = useStrings();
+  const stated = ledger && !ledger.beyondCeiling ? ledger : undefined;
+  const hasWages = ledger?.balances.some(({ salaried }) => salaried) ?? false;
+  const unpaid = stated && unpaidByKind(stated);
+  return (
+    <div className="flex flex-col gap-near">
+      <Tiles busy={!ledger}>
+        <Fact label={t.payoutsEarnedTotal} value={<Amount money={stated?.totalEarned} />} />
+        {stated && stated.totalSalaryAccrued.amount !== 0 && (
+          <Fact label={t.payoutsWageTotal} value={<Amount money={stated.totalSalaryAccrued} />} />
+        )}
+        <Fact label={t.payoutsPaidTotal} value={<Amount money={stated?.totalPaidOut} />} />
+        <Fact label={t.payoutsOwedNow} value={<Amount money={stated?.totalOwed} />} />
+        {unpaid && hasWages && <Fact label={t.staffUnpaidWage} value={<Amount money={unpaid.wage} />} />}
+        <Fact label={t.payoutsArtisansOwed} value={<Count value={stated?.artisansOwed} />} />
+        <Fact label={t.payoutsArtisansHere} value={<Count value={ledger?.artisansHere} />} />
+      </Tiles>
+      <div>
+        {stated && unpaid && unpaid.wage.amount > 0 && (
+          <Caption>
+            <MoneyText money={unpaid.perGarment} /> {t.staffPerGarment} + <MoneyText money={unpaid.wage} />{" "}
+            {t.staffWages} = <MoneyText money={stated.totalOwed} />
+          </Caption>
+        )}
+        <Caption>{t.payoutsBranchOnly}</Caption>
+        {hasWages && <Caption>{t.payoutsWageCaption}</Caption>}
+      </div>
+      {ledger === null && <StillReceiving />}
+      {ledger?.beyondCeiling && <Problem text={t.payoutsBeyondCeiling} />}
+    </div>
+  );
+}

@@ -1,0 +1,182 @@
+import TriangleAlert from "lucide-react/icons/triangle-alert";
+import { useState } from "react";
+import { Link } from "react-router";
+import { isOwed, type PayoutBalance } from "#shared/business/pay/payout-ledger.ts";
+import { resolveDefaultPaymentMethod } from "#shared/business/payments/payment-method.ts";
+import { SUPPORTED_CURRENCIES } from "#shared/constants/currencies.ts";
+import { MAX_REASON_LENGTH } from "#shared/constants/field-limits.ts";
+import { isSalariedStaffRole } from "#shared/constants/roles.ts";
+import type { BusinessDate } from "#shared/utils/business-date.ts";
+import { Alert } from "#ui/components/Alert.tsx";
+import { DatePicker } from "#ui/components/DatePicker.tsx";
+import { Field } from "#ui/components/Field.tsx";
+import { FormSelect } from "#ui/components/FormSelect.tsx";
+import { Input } from "#ui/components/Input.tsx";
+import { useMoneyRefusals } from "#ui/components/money-refusals.tsx";
+import { MoneyInput } from "#ui/components/MoneyInput.tsx";
+import { MoneyText } from "#ui/components/MoneyText.tsx";
+import { Separator } from "#ui/components/Separator.tsx";
+import { newClientId } from "#ui/db/ids.ts";
+import type { PayoutInput } from "#ui/db/pay/pay-out.ts";
+import { Row, Rows } from "#ui/features/payments/Row.tsx";
+import { METHOD_ORDER } from "#ui/features/payments/tender-rows.ts";
+import { METHOD_ICON } from "#ui/features/payments/Tenders.tsx";
+import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
+import { AmountDialog, type WritingDialog } from "#ui/screens/pay/dialog-frames.tsx";
+import { Caption, Count, Problem } from "#ui/screens/pay/pieces.tsx";
+import type { PayDesk } from "#ui/screens/pay/usePayDesk.ts";
+import { WageByMonth } from "#ui/screens/pay/WageMonths.tsx";
+import { paymentMethodLabel, roleLabel } from "#ui/strings/labels.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+interface PayDialogProps extends WritingDialog<PayoutInput> {
+  readonly desk: PayDesk;
+  /** As it stood when the dialog opened. The writer checks against the ledger of the moment. */
+  readonly balance: PayoutBalance;
+}
+
+export function PayDialog({ desk: { brand, context, today }, balance, onConfirm, ...dialog }: PayDialogProps) {
+  const t = useStrings();
+  const { currencyCode, storeId, zone } = context;
+  const { user, owed } = balance;
+  const [clientDesignerPaymentId] = useState(newClientId);
+  const [amount, setAmount] = useState(isOwed(balance) ? owed.amount : undefined);
+  const [method, setMethod] = useState(resolveDefaultPaymentMethod(brand));
+  const [paidOn, setPaidOn] = useState<BusinessDate | undefined>(today);
+  const [note, setNote] = useState("");
+  const refusals = useMoneyRefusals();
+
+  const asked = amount ?? 0;
+  const isTooMuch = asked > owed.amount;
+  const isInFuture = paidOn !== undefined && paidOn > today;
+  const isBlocked = asked <= 0 || isTooMuch || isInFuture || refusals.anyRefused;
+  const isCounterStaff = isSalariedStaffRole(user.role);
+  const MethodIcon = METHOD_ICON[method];
+  const input: PayoutInput = {
+    clientDesignerPaymentId,
+    designerId: user.id,
+    amount: asked,
+    method,
+    paidOn: paidOn === today ? undefined : paidOn,
+    notes: note.trim() || undefined,
+  };
+
+  const notices = (
+    <>
+      {asked <= 0 && (
+        <Alert variant="warning">
+          <TriangleAlert />
+          {t.payoutDialogNeedsAmount}
+        </Alert>
+      )}
+      {isTooMuch && <Problem text={t.payoutDialogTooMuch} />}
+      {isInFuture && <Problem text={t.payoutDialogFutureDate} />}
+    </>
+  );
+
+  return (
+    <AmountDialog
+      {...dialog}
+      title={isCounterStaff ? t.staffPayWageTitle : t.payoutDialogTitle}
+      description={isCounterStaff ? t.staffPayWageDescription : t.payoutDialogDescription}
+      action={t.payoutDialogConfirm}
+      isBlocked={isBlocked}
+      notices={notices}
+      onConfirm={() => onConfirm(input)}
+    >
+      <Summary balance={balance} />
+      {balance.salaried && (
+        <WageByMonth shares={balance.wageShares} storeId={storeId} calendarSystem={brand.calendarSystem} />
+      )}
+      {!isCounterStaff && balance.setByHand > 0 && (
+        <Caption>
+          <Count value={balance.setByHand} /> {t.payoutDialogSetByHand}{" "}
+          <RecordLink designerId={user.id} label={t.payoutDialogSeeRecord} />
+        </Caption>
+      )}
+      <div className="grid grid-cols-[auto_10rem_1fr] items-start gap-near">
+        <MethodIcon aria-hidden className="h-control w-5 text-muted-foreground" />
+        <FormSelect
+          id="payout-method"
+          aria-label={t.payoutDialogMethod}
+          options={METHOD_ORDER.map((value) => ({ value, label: paymentMethodLabel(value, t) }))}
+          value={method}
+          onValueChange={(chosen) => setMethod(METHOD_ORDER.find((code) => code === chosen) ?? method)}
+          disabled={dialog.saving}
+        />
+        <MoneyInput
+          id="payout-amount"
+          label={`${paymentMethodLabel(method, t)} — ${t.payoutDialogAmount} (${SUPPORTED_CURRENCIES[currencyCode].symbol})`}
+          currencyCode={currencyCode}
+          value={amount}
+          onChange={setAmount}
+          onRefusal={refusals.track("amount")}
+          invalid={isBlocked}
+          autoFocus
+        />
+      </div>
+      <div className="grid grid-cols-[11.75rem_1fr] items-start gap-near">
+        <Field label={t.payoutDialogDate}>
+          <DatePicker
+            label={t.payoutDialogDate}
+            value={paidOn}
+            onChange={setPaidOn}
+            calendarSystem={brand.calendarSystem}
+            countryCode={brand.countryCode}
+            zone={zone}
+            bound="past"
+            disabled={dialog.saving}
+          />
+        </Field>
+        <Field label={t.payoutDialogNote}>
+          <Input
+            id="payout-note"
+            dir={note ? "auto" : undefined}
+            maxLength={MAX_REASON_LENGTH}
+            value={note}
+            onChange={(event) => setNote(event.target.value)}
+          />
+        </Field>
+      </div>
+      {!isCounterStaff && (
+        <Caption>
+          <RecordLink designerId={user.id} label={t.payoutDialogSeeWork} />
+        </Caption>
+      )}
+      <Caption>{t.staffDrawerNote}</Caption>
+    </AmountDialog>
+  );
+}
+
+function Summary({ balance }: { readonly balance: PayoutBalance }) {
+  const t = useStrings();
+  const { name, role } = balance.user;
+  return (
+    <div className="flex flex-col gap-near">
+      <p className="flex justify-between gap-group">
+        <span className="text-muted-foreground">
+          {isSalariedStaffRole(role) ? t.staffDialogPerson : t.payoutDialogArtisan}
+        </span>
+        <span className="truncate font-label">
+          <bdi>{name}</bdi> · {roleLabel(role, t)}
+        </span>
+      </p>
+      <Separator />
+      <Rows>
+        <Row label={t.payoutDialogEarned} value={<MoneyText money={balance.earned} />} />
+        {balance.salaried && <Row label={t.payoutsColumnWage} value={<MoneyText money={balance.salaryAccrued} />} />}
+        <Row label={t.payoutDialogAlreadyPaid} value={<MoneyText money={balance.paidOut} />} />
+      </Rows>
+      <Separator />
+      <Rows>
+        <Row strong label={t.payoutDialogOwed} value={<MoneyText money={balance.owed} />} />
+      </Rows>
+    </div>
+  );
+}
+
+const RecordLink = ({ designerId, label }: { readonly designerId: string; readonly label: string }) => (
+  <Link to={pathTo(ROUTES.artisan, { designerId })} className="text-primary underline underline-offset-4">
+    {label}
+  </Link>
+);

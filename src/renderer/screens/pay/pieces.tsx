@@ -1,0 +1,98 @@
+import CircleCheck from "lucide-react/icons/circle-check";
+import Info from "lucide-react/icons/info";
+import OctagonX from "lucide-react/icons/octagon-x";
+import type { ReactNode } from "react";
+import type { Money } from "#shared/utils/money.ts";
+import { formatNumber } from "#shared/utils/numbers.ts";
+import { Alert } from "#ui/components/Alert.tsx";
+import { Empty, EmptyContent, EmptyDescription, EmptyHeader, EmptyTitle } from "#ui/components/Empty.tsx";
+import { Latin } from "#ui/components/Latin.tsx";
+import { MoneyText } from "#ui/components/MoneyText.tsx";
+import { Screen, ScreenHeader, ScreenLoading } from "#ui/components/Screen.tsx";
+import { useStrings } from "#ui/strings/language.tsx";
+
+/** Stands for a figure that cannot be stated. */
+export const DASH = "—";
+
+export const Amount = ({ money }: { readonly money: Money | undefined }) =>
+  money ? <MoneyText money={money} /> : DASH;
+
+export const Count = ({ value }: { readonly value: number | undefined }) =>
+  value === undefined ? DASH : <Latin>{formatNumber(value)}</Latin>;
+
+export const Caption = ({ children }: { readonly children: ReactNode }) => (
+  <p className="text-xs text-muted-foreground">{children}</p>
+);
+
+export const Tiles = ({ busy, children }: { readonly busy?: boolean; readonly children: ReactNode }) => (
+  <div
+    data-slot="figures"
+    aria-live="polite"
+    aria-busy={busy}
+    className="grid grid-cols-[repeat(auto-fit,minmax(13rem,1fr))] gap-field"
+  >
+    {children}
+  </div>
+);
+
+export const Block = ({ heading, children }: { readonly heading: ReactNode; readonly children: ReactNode }) => (
+  <section className="flex flex-col gap-field rounded-card border bg-card p-group">
+    <h2 className="text-sm font-title">{heading}</h2>
+    {children}
+  </section>
+);
+
+export const Problem = ({ text }: { readonly text: string }) => (
+  <Alert variant="destructive">
+    <OctagonX />
+    {text}
+  </Alert>
+);
+
+/** Always rendered: a screen reader announces only changes inside a live region that already exists. */
+export const DoneRegion = ({ text }: { readonly text: string | undefined }) => (
+  <div role="status" className="empty:hidden">
+    {text && (
+      <Alert variant="success" role="presentation">
+        <CircleCheck />
+        {text}
+      </Alert>
+    )}
+  </div>
+);
+
+/** Says why the ledger keeps loading on a new or restored till. */
+export function StillReceiving() {
+  const t = useStrings();
+  return (
+    <Alert variant="info" role="status">
+      <Info />
+      {t.errorLedgerNotReceived}
+    </Alert>
+  );
+}
+
+interface NothingProps {
+  readonly icon?: ReactNode;
+  readonly title: string;
+  readonly hint?: string;
+  readonly action?: ReactNode;
+}
+
+export const Nothing = ({ icon, title, hint, action }: NothingProps) => (
+  <Empty className={icon ? undefined : "rounded-card border border-dashed p-group"}>
+    <EmptyHeader className="max-w-md">
+      {icon}
+      <EmptyTitle>{title}</EmptyTitle>
+      {hint && <EmptyDescription>{hint}</EmptyDescription>}
+    </EmptyHeader>
+    {action && <EmptyContent>{action}</EmptyContent>}
+  </Empty>
+);
+
+export const LoadingScreen = ({ title }: { readonly title: string }) => (
+  <Screen>
+    <ScreenHeader title={title} />
+    <ScreenLoading />
+  </Screen>
+);
