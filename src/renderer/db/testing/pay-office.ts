@@ -33,7 +33,7 @@ export async function openPayOffice({ calendarSystem = "jalali", stillArriving =
   type Fields<C extends CollectionName> = Partial<Documents[C]>;
   const add = <C extends CollectionName>(collection: C, fields: Fields<C>) => {
     const document = documentFor(collection, { id: newId(), brandId, ...fields });
-    return (database[collection] as unknown as Collection<C>).insert(document as never);
+    return (database[collection] as unknown as Collection<C>).insert(document);
   };
   const hire = (name: string, fields: Partial<User>) =>
     add("users", { id: name.toLowerCase(), name, active: true, deletedAt: "", storeIds: [storeId], ...fields });
