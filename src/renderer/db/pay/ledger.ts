@@ -24,14 +24,13 @@ export interface LedgerScope extends Branch, AccrualBasis {
   readonly designerId?: string | undefined;
 }
 
-/**
- * Emits `null` until all of its collections have arrived once. A ledger that has somebody's work, but not yet their
- * payouts, would have them paid a second time.
- */
+/** Until this is true, a till may have somebody's work but not yet their payouts, and would pay them a second time. */
+export const ledgerArrived$ = (database: TillDatabase, branch: Branch): Observable<boolean> =>
+  pulledInFull$(database, branch, LEDGER_COLLECTIONS);
+
+/** Emits `null` until the ledger has arrived. */
 export const payoutLedger$ = (database: TillDatabase, scope: LedgerScope): Observable<PayoutLedger | null> =>
-  pulledInFull$(database, scope, LEDGER_COLLECTIONS).pipe(
-    switchMap((hasArrived) => (hasArrived ? composed$(database, scope) : of(null))),
-  );
+  ledgerArrived$(database, scope).pipe(switchMap((hasArrived) => (hasArrived ? composed$(database, scope) : of(null))));
 
 /** Reads nothing while a screen shows the ledger: the two share their live queries. */
 export const readLedgerOnce = (database: TillDatabase, scope: LedgerScope): Promise<PayoutLedger | null> =>

@@ -32,7 +32,7 @@ export function WageByMonth({ shares, storeId, calendarSystem }: WageByMonthProp
     .flatMap((share) => share.months.map((part) => ({ place: share.place, part })));
 
   return (
-    <section className="flex flex-col gap-near rounded-control bg-muted p-field">
+    <section className="flex flex-col gap-tight rounded-control border bg-muted p-field">
       <h3 className="text-xs font-title">{t.staffWageByMonth}</h3>
       {months
         .slice(-DIALOG_MONTHS)
@@ -105,7 +105,7 @@ const Line = ({
 }) => (
   <span className={cn("flex grow items-baseline justify-between gap-group", !strong && "text-muted-foreground")}>
     <span className={cn("min-w-0 wrap-anywhere", strong && "font-label")}>{label}</span>
-    <MoneyText money={money} />
+    <MoneyText money={money} className="min-w-32 text-right" />
   </span>
 );
 

@@ -32,7 +32,7 @@ export function AmountDialog({ action, isBlocked, saving, onConfirm, ...frame }:
   return (
     <WriteDialog
       {...frame}
-      className="mt-[max(1rem,50dvh-21rem)] max-h-[calc(100dvh-2rem)] sm:max-w-lg"
+      className="mt-[max(1rem,50dvh-23rem)] max-h-[calc(100dvh-1rem-max(1rem,50dvh-23rem))] sm:max-w-lg"
       action={saving ? t.paymentWorking : action}
       canSubmit={!isBlocked}
       isBusy={saving}

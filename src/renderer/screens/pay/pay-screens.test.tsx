@@ -166,6 +166,18 @@ test("a till that is still receiving shows no balance and offers no payout, unti
   await showsAmounts(BALANCES, [[4_000_000, 3_950_000, 50_000]]);
 });
 
+test("the record offers no correction while earlier ones may still be on their way", async () => {
+  const office = await openPayOffice({ stillArriving: ["designer_pay_corrections"] });
+  await office.work(500);
+  show(<ArtisanScreen designerId="zahra" />, office);
+  await shows(WORDS.errorLedgerNotReceived);
+  await shows(WORDS.designArtisanPayoutsNone);
+  expect(amountsIn("[data-slot=figures], [data-slot=spells]")).toEqual([[], []]);
+
+  await office.finishPull("designer_pay_corrections");
+  await vi.waitUntil(() => button(WORDS.designCorrectPay));
+});
+
 test("the pay dialog blocks one unit too many, and stays open when another till has paid meanwhile", async () => {
   const office = await openPayOffice();
   await office.work(500);

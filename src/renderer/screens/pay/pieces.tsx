@@ -37,7 +37,7 @@ export const Tiles = ({ busy, children }: { readonly busy?: boolean; readonly ch
 
 export const Block = ({ heading, children }: { readonly heading: ReactNode; readonly children: ReactNode }) => (
   <section className="flex flex-col gap-field rounded-card border bg-card p-group">
-    <h2 className="text-sm font-title">{heading}</h2>
+    <h2 className="text-sm font-title first-letter:uppercase">{heading}</h2>
     {children}
   </section>
 );

@@ -2,7 +2,7 @@ import { dictionary, type Translated } from "#ui/strings/dictionary.ts";
 
 const en = {
   // The payouts screen
-  payoutsTitle: "Payouts",
+  payoutsTitle: "Staff payments",
   payoutsEarnedTotal: "Earned in all",
   payoutsWageTotal: "Of which wages",
   payoutsPaidTotal: "Paid in all",
@@ -73,7 +73,7 @@ const en = {
 } as const;
 
 const fa: Translated<typeof en> = {
-  payoutsTitle: "پرداخت دستمزد",
+  payoutsTitle: "پرداخت به کارکنان",
   payoutsEarnedTotal: "کل کارکرد",
   payoutsWageTotal: "از این مبلغ، حقوق",
   payoutsPaidTotal: "کل پرداخت‌شده",
@@ -142,7 +142,7 @@ const fa: Translated<typeof en> = {
 };
 
 const ur: Translated<typeof en> = {
-  payoutsTitle: "اجرت کی ادائیگی",
+  payoutsTitle: "عملے کو ادائیگی",
   payoutsEarnedTotal: "کل کمائی",
   payoutsWageTotal: "اس میں سے تنخواہ",
   payoutsPaidTotal: "کل ادا شدہ",

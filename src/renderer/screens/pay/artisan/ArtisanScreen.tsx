@@ -55,11 +55,12 @@ function ArtisanRecordView({ desk, designerId }: { readonly desk: PayDesk; reado
             <ArrowLeft className="mirrored" />
             {t.designArtisanBack}
           </ButtonLink>
+          {record.hasArrived === false && <StillReceiving />}
           <div className="flex items-start gap-group *:first:min-w-0 *:first:flex-1 max-lg:flex-col max-lg:items-stretch">
             <Holding desk={desk} designerId={designerId} />
-            {record.showsMoney && <Owed owed={record.owed} isReceiving={record.isReceiving} />}
+            {record.showsMoney && <Owed owed={record.owed} />}
           </div>
-          {salaryTerms && <WageSection desk={desk} designerId={designerId} terms={salaryTerms} />}
+          {salaryTerms && record.hasArrived && <WageSection desk={desk} designerId={designerId} terms={salaryTerms} />}
           <WorkHistory desk={desk} record={record} writes={writes} />
           {payouts && (
             <Block
@@ -120,7 +121,7 @@ function PayTerms({ artisan }: { readonly artisan: User }) {
   );
 }
 
-function Owed({ owed, isReceiving }: { readonly owed: Money | undefined; readonly isReceiving: boolean }) {
+function Owed({ owed }: { readonly owed: Money | undefined }) {
   const t = useStrings();
   return (
     <section data-slot="owed" className="flex flex-col gap-near rounded-card border bg-card p-group lg:w-80">
@@ -128,7 +129,6 @@ function Owed({ owed, isReceiving }: { readonly owed: Money | undefined; readonl
       <p className="text-2xl">
         <Amount money={owed} />
       </p>
-      {isReceiving && <StillReceiving />}
       <ButtonLink
         to={ROUTES.payouts.path}
         variant={owed && owed.amount > 0 ? "default" : "outline"}

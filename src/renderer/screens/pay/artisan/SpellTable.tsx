@@ -90,7 +90,7 @@ function SpellRow({ spell, subject, redos, desk: { brand, context }, record, wri
         <Latin>{dayIn(brand, context.zone, spell.assignedAt)}</Latin>
       </TableCell>
       <TableCell>{subject ? <GarmentLink {...subject} /> : DASH}</TableCell>
-      <TableCell className="max-sm:hidden">
+      <TableCell className="max-w-40 truncate max-sm:hidden">
         <bdi>{subject?.order.customerName}</bdi>
       </TableCell>
       <TableCell className="max-sm:hidden">

@@ -38,7 +38,7 @@ export function WorkHistory(props: WorkHistoryProps) {
   return (
     <>
       <FilterBar appliedCount={[record.chosenRange, outcomes.length].filter(Boolean).length} onClear={clearFilters}>
-        <div className="self-end">
+        <div className="self-center">
           <FilterDateRange
             label={t.designArtisanHistory}
             value={range}
@@ -92,8 +92,10 @@ function SpellList({ desk, record, writes }: WorkHistoryProps) {
   return (
     <>
       <DoneRegion text={writes.correctDone} />
-      {/* An open dialog shows its own failure. */}
-      <ErrorRegion error={writes.dialog ? undefined : writes.dialogProps.error} />
+      {/* An open dialog shows its own failure. The button that failed may be far down the table. */}
+      <div className="sticky top-0 z-10 has-[>:empty]:hidden">
+        <ErrorRegion error={writes.dialog ? undefined : writes.dialogProps.error} />
+      </div>
       {record.isPerGarment && record.areCorrectionsCapped && <Problem text={t.designCorrectionsUnavailable} />}
       <SpellTable
         key={JSON.stringify([chosenRange, outcomes])}

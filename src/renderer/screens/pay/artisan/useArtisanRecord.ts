@@ -5,6 +5,7 @@ import { salaryTermsOf } from "#shared/business/pay/salary-accrual.ts";
 import { shiftBusinessDate } from "#shared/utils/business-date.ts";
 import { artisanById$, artisanSpells$ } from "#ui/db/pay/artisan-work.ts";
 import { artisanCorrections$ } from "#ui/db/pay/corrections.ts";
+import { ledgerArrived$ } from "#ui/db/pay/ledger.ts";
 import { branchPayouts$ } from "#ui/db/pay/payouts.ts";
 import type { DayRange } from "#ui/db/workshop/garment-rows.ts";
 import { useFreshStream, useStream } from "#ui/hooks/streams.ts";
@@ -29,6 +30,7 @@ export function useArtisanRecord(desk: PayDesk, designerId: string) {
   const showsMoney = can("designer_payment.record") && (isPerGarment || salaryTerms !== undefined);
 
   const subject = { brandId, storeId, designerId };
+  const hasArrived = useStream(ledgerArrived$, { brandId, storeId });
   const work = useFreshStream(artisanSpells$, { ...subject, zone, range });
   // Also for somebody who is on a wage now: the decisions on their earlier work must not read as undecided.
   const corrections = useStream(artisanCorrections$, subject);
@@ -36,7 +38,7 @@ export function useArtisanRecord(desk: PayDesk, designerId: string) {
   const ledger = usePayoutLedger(desk, { enabled: showsMoney });
 
   const correctionsOf = (spellId: string) => corrections?.bySpell.get(spellId) ?? [];
-  const isLoading = !work || !corrections || artisan === undefined;
+  const isLoading = !hasArrived || !work || !corrections || artisan === undefined;
   const spells =
     isLoading || work.capped
       ? undefined
@@ -61,7 +63,7 @@ export function useArtisanRecord(desk: PayDesk, designerId: string) {
     areCorrectionsCapped,
     earned: spells && !areCorrectionsCapped ? earnedBySpells(spells, correctionsOf, currencyCode) : undefined,
     payouts,
-    isReceiving: ledger === null,
+    hasArrived,
     owed: ledger?.beyondCeiling ? undefined : ledger?.balances.find(({ user }) => user.id === designerId)?.owed,
   };
 }

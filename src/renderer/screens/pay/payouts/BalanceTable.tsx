@@ -74,17 +74,19 @@ function BalanceRow({ balance, isStated, ...actions }: RowProps & { readonly bal
       <TableCell>
         <div className="flex items-center justify-end gap-near">
           <LeaveButton user={user} {...actions} />
-          {isStated && !isOwed(balance) && <Badge variant="success">{t.payoutsSettled}</Badge>}
-          {isStated && isOwed(balance) && user.id !== actions.ownId && (
-            <Button
-              variant="secondary"
-              size="sm"
-              aria-label={fill(t.staffPayName, { name: user.name })}
-              onClick={() => actions.onPay(balance)}
-            >
-              {t.payoutsPay}
-            </Button>
-          )}
+          <div className="flex min-w-20 justify-end">
+            {isStated && !isOwed(balance) && <Badge variant="success">{t.payoutsSettled}</Badge>}
+            {isStated && isOwed(balance) && user.id !== actions.ownId && (
+              <Button
+                variant="outline"
+                size="sm"
+                aria-label={fill(t.staffPayName, { name: user.name })}
+                onClick={() => actions.onPay(balance)}
+              >
+                {t.payoutsPay}
+              </Button>
+            )}
+          </div>
         </div>
       </TableCell>
     </LinkedRow>
@@ -99,7 +101,7 @@ function HeadOfficeRow({ user, ...actions }: BalanceActions & { readonly user: U
       <TableCell colSpan={4} className="text-center">
         {t.staffPaidByHeadOffice}
       </TableCell>
-      <TableCell className="text-end">
+      <TableCell className="pe-25 text-end">
         <LeaveButton user={user} {...actions} />
       </TableCell>
     </TableRow>

@@ -22,7 +22,7 @@ export function LedgerFigures({ ledger }: { readonly ledger: PayoutLedger | null
         <Fact label={t.payoutsArtisansOwed} value={<Count value={stated?.artisansOwed} />} />
         <Fact label={t.payoutsArtisansHere} value={<Count value={ledger?.artisansHere} />} />
       </Tiles>
-      <div>
+      <div className="flex flex-wrap gap-x-group">
         {stated && unpaid && unpaid.wage.amount > 0 && (
           <Caption>
             <MoneyText money={unpaid.perGarment} /> {t.staffPerGarment} + <MoneyText money={unpaid.wage} />{" "}
