@@ -91,6 +91,7 @@ test("a folder of pictures becomes strips; a trace can be stopped, and a broken 
   await cashier.waitForFocus(cashier.button(t.tdTraceCancel));
   await cashier.press("Enter");
   const tracedLine = await dialog.getByText(`${t.tdTraceFolder}:`).innerText();
+  await dialog.and(page.locator(":focus-within")).waitFor();
   const traced = Number(/\d+/.exec(tracedLine));
   expect(traced).toBeLessThan(400);
   await cashier.button(`${t.tdImportRun}: ${traced}`).waitFor();

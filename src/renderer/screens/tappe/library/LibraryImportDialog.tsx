@@ -72,7 +72,7 @@ export function LibraryImportDialog({ userId, tiles, onClose }: LibraryImportDia
           {work?.kind === "tracing" && (
             <div className="flex items-center gap-field">
               <WorkProgress label={t.tdTracing} work={work} />
-              <Button variant="outline" size="sm" autoFocus onClick={model.stopTracing}>
+              <Button variant="outline" size="sm" ref={focusWhileShown} onClick={model.stopTracing}>
                 {t.tdTraceCancel}
               </Button>
             </div>
@@ -101,6 +101,14 @@ export function LibraryImportDialog({ userId, tiles, onClose }: LibraryImportDia
       </CappedDialogContent>
     </Dialog>
   );
+}
+
+/** Hands the focus back to the dialog when the button goes. It would otherwise fall to the page behind. */
+function focusWhileShown(button: HTMLElement | null) {
+  button?.focus();
+  return () => {
+    if (document.activeElement === button) button?.closest<HTMLElement>("[role=dialog]")?.focus();
+  };
 }
 
 function SourceChoice({ source, work, readFile, traceFiles }: LibraryImportModel) {

@@ -1,5 +1,6 @@
 import { memo, useDeferredValue } from "react";
 import { isReady, type SetReadiness } from "#pattern/design/readiness.ts";
+import { templateFor } from "#pattern/design/stored-template.ts";
 import { offersSetDefault } from "#shared/business/tappe/sets.ts";
 import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
 import type { TappeTile } from "#shared/collections/tappe-tile/tappe-tile.schema.ts";
@@ -111,13 +112,14 @@ const DesignCard = memo(function DesignCard({ set, tiles, questions, offersDefau
 
 function Readiness({ set, tiles, questions }: Sources & { readonly set: TappeSet }) {
   const t = useStrings();
-  if (questions.status === "ready") return <ReadinessChips readiness={cachedReadiness(set, tiles, questions.fields)} />;
+  if (questions.status === "loading") return null;
+  // A sheet that this till cannot build has no lanes to find fault with, and would pass as ready.
+  if (questions.status === "ready" && templateFor(set).status === "ready")
+    return <ReadinessChips readiness={cachedReadiness(set, tiles, questions.fields)} />;
   return (
-    questions.status === "failed" && (
-      <p role="status" className="text-xs text-muted-foreground">
-        {t.tdReadinessUnknown}
-      </p>
-    )
+    <p role="status" className="text-xs text-muted-foreground">
+      {t.tdReadinessUnknown}
+    </p>
   );
 }
 
