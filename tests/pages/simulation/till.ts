@@ -53,6 +53,7 @@ export class SimulatedTill {
   replication: ReplicationLifecycle | undefined;
   #storage: () => StoragePort;
   readonly #headOffice: HeadOffice;
+  readonly #replicated: readonly CollectionName[];
   /** As the host sees it: without a stream it still sends requests, until one fails. */
   #isOffline = false;
   #onEvent: (event: ChangeStreamEvent) => void = () => {};
@@ -61,7 +62,14 @@ export class SimulatedTill {
   /** Restored, and not yet pulled to the end: what head office holds of them isn't known here. */
   readonly #uncertain = new Set<CollectionName>();
 
-  constructor(index: number, build: Model, headOffice: HeadOffice, storage: () => StoragePort) {
+  constructor(
+    index: number,
+    build: Model,
+    headOffice: HeadOffice,
+    storage: () => StoragePort,
+    replicated = REPLICATED,
+  ) {
+    this.#replicated = replicated;
     this.index = index;
     this.build = build;
     this.#headOffice = headOffice;
@@ -76,7 +84,7 @@ export class SimulatedTill {
     const database = await openTillDatabase(new MortalPort(storage(), this.life), this.build);
     await recoverStrandedSagas(database);
     this.database = database;
-    this.replication = new ReplicationLifecycle(this.#host(this.life), REPLICATED);
+    this.replication = new ReplicationLifecycle(this.#host(this.life), this.#replicated);
     await this.replication.start(database, SYNC_SCOPE);
   }
 
@@ -90,7 +98,7 @@ export class SimulatedTill {
   }
 
   markRestored(): void {
-    for (const collection of REPLICATED) this.#uncertain.add(collection);
+    for (const collection of this.#replicated) this.#uncertain.add(collection);
   }
 
   isUncertain(collection: CollectionName): boolean {

@@ -13,6 +13,12 @@ export const findOpenSpell = (database: TillDatabase, garmentId: string): Promis
     .findOne({ selector: { orderDetailId: garmentId, outcome: "in_progress" }, index: ["orderDetailId", "outcome"] })
     .exec();
 
+/** Two, when another till's spell has arrived before head office has refused this till's own. */
+export const findOpenSpells = (database: TillDatabase, garmentId: string): Promise<readonly DesignerAssignment[]> =>
+  database.designer_assignments
+    .find({ selector: { orderDetailId: garmentId, outcome: "in_progress" }, index: ["orderDetailId", "outcome"] })
+    .exec();
+
 export const findFinishedSpells = (database: TillDatabase, garmentId: string): Promise<readonly DesignerAssignment[]> =>
   database.designer_assignments
     .find({ selector: { orderDetailId: garmentId, outcome: "completed" }, index: ["orderDetailId", "outcome"] })

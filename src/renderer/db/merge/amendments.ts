@@ -35,13 +35,14 @@ const AGREED_FIELDS: Partial<Record<CollectionName, readonly string[]>> = {
   order_details: ["quantity", "notes", "cloth"],
 };
 
-/** Whether both sides changed one thing that was agreed with the customer, differently. A merge keeps only one of them. */
+/** Whether both sides changed one thing that was agreed with a customer or an artisan, differently. A merge keeps one. */
 export function isContestedAmendment(
   collection: CollectionName,
   master: Fields,
   fork: Fields,
   ancestor: Fields,
 ): boolean {
+  if (collection === "designer_assignments") return losesEarning(master, fork);
   const agreed = AGREED_FIELDS[collection];
   if (!agreed) return false;
   if (agreed.some((field) => isContested(master[field], fork[field], ancestor[field]))) return true;
@@ -55,6 +56,10 @@ export function isContestedAmendment(
   const [here, there, before] = [answersOf(mine), answersOf(theirs), answersOf(common)];
   return Object.keys({ ...here, ...there }).some((id) => isContested(here[id], there[id], before[id]));
 }
+
+/** This till finished and paid a spell that another till closed unpaid first. A closed spell never changes. */
+const losesEarning = (master: Fields, fork: Fields): boolean =>
+  fork["commissionAmount"] !== undefined && master["endedAt"] !== undefined && master["outcome"] !== "completed";
 
 const isContested = (mine: unknown, theirs: unknown, common: unknown): boolean =>
   !sameJson(mine, common) && !sameJson(theirs, common) && !sameJson(mine, theirs);

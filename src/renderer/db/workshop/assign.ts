@@ -159,8 +159,11 @@ function nextTrialRefusal(
 }
 
 /** After two tills gave it away, garment and spell may disagree. Giving it again then puts both right. */
-const isHeldBy = ({ garment, openSpell }: Work, designerId: string): boolean =>
-  openSpell?.designerId === designerId && garment.status === "with_designer" && garment.designerId === designerId;
+const isHeldBy = ({ garment, openSpell, rivalSpells }: Work, designerId: string): boolean =>
+  rivalSpells.length === 0 &&
+  openSpell?.designerId === designerId &&
+  garment.status === "with_designer" &&
+  garment.designerId === designerId;
 
 function requireMoveToArtisan({ garment: { status } }: Work): void {
   if (status === "with_designer" || canTransitionOrderDetailStatus(status, "with_designer")) return;

@@ -4,7 +4,7 @@ import type { DesignerAssignment } from "#shared/collections/designer-assignment
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
 import type { SagaExecution } from "#shared/collections/saga-execution/saga-execution.schema.ts";
-import { findFinishedSpells, findGarment, findOpenSpell } from "#ui/db/garments/read-garment.ts";
+import { findFinishedSpells, findGarment, findOpenSpells } from "#ui/db/garments/read-garment.ts";
 import { newId, nowAsDateString } from "#ui/db/ids.ts";
 import { type FailedRun, failureOf, orderOf, refuse, requireGarment } from "#ui/db/orders/change-order.ts";
 import { correctionsOnStep } from "#ui/db/pay/corrections.ts";
@@ -22,6 +22,7 @@ export interface Work {
   readonly garment: OrderDetail;
   readonly order: Order;
   readonly openSpell: DesignerAssignment | undefined;
+  readonly rivalSpells: readonly DesignerAssignment[];
   readonly finishedSpells: readonly DesignerAssignment[];
 }
 
@@ -32,9 +33,9 @@ export async function requireAssignable(
 ): Promise<Work> {
   requireSaga(context, "reassign_designer", "Giving a garment to an artisan");
   const garment = requireGarment(await findGarment(database, garmentId), garmentId);
-  const [order, openSpell, finishedSpells] = await Promise.all([
+  const [order, [openSpell, ...rivalSpells], finishedSpells] = await Promise.all([
     orderOf(database, garment.orderId),
-    findOpenSpell(database, garmentId),
+    findOpenSpells(database, garmentId),
     findFinishedSpells(database, garmentId),
   ]);
   if (!requiresDesignerStep(context.workflow, order.businessLine)) {
@@ -44,13 +45,13 @@ export async function requireAssignable(
       "Work on this line is not routed through an artisan — it is shelved directly.",
     );
   }
-  return { garment, order, openSpell, finishedSpells };
+  return { garment, order, openSpell, rivalSpells, finishedSpells };
 }
 
 /** Closes the open spell, if there is one, and writes the change. */
 export async function changeHolder(
   database: TillDatabase,
-  { garment, openSpell }: Work,
+  { garment, openSpell, rivalSpells }: Work,
   { actor, brandId, storeId }: WorkshopContext,
   change: Partial<ReassignDesignerSagaInput>,
 ): Promise<AssignOutcome> {
@@ -62,6 +63,7 @@ export async function changeHolder(
     orderDetailId: garment.id,
     garmentVersion: garment.version,
     currentAssignment: openSpell,
+    rivalAssignments: rivalSpells,
     previousGarmentHolder: holderOf(garment),
     previousStatus: garment.status,
     reassignedById: actor.userId,

@@ -1,5 +1,6 @@
 import { log } from "#bridge/page/client.ts";
 import { calculateSpellEarning } from "#shared/business/pay/pay-terms.ts";
+import { hasDoneAlready } from "#shared/business/workshop/assignment.ts";
 import { readyFieldsFor } from "#shared/business/workshop/ready-stamp.ts";
 import { canCompleteAndShelve } from "#shared/business/workshop/shelving.ts";
 import type { DesignerAssignment } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
@@ -8,7 +9,7 @@ import type { SagaExecution } from "#shared/collections/saga-execution/saga-exec
 import { isCuttingRole } from "#shared/constants/roles.ts";
 import { appError } from "#shared/errors.ts";
 import type { Money } from "#shared/utils/money.ts";
-import { findGarment, findOpenSpell } from "#ui/db/garments/read-garment.ts";
+import { findFinishedSpells, findGarment, findOpenSpell, findOpenSpells } from "#ui/db/garments/read-garment.ts";
 import { newId, nowAsDateString } from "#ui/db/ids.ts";
 import { type FailedRun, failureOf, orderOf, refuse, requireGarment } from "#ui/db/orders/change-order.ts";
 import { requireCapability } from "#ui/db/payments/write-context.ts";
@@ -33,7 +34,7 @@ export async function previewDesignerCompletion(
   garmentId: string,
 ): Promise<CompletionPreview | undefined> {
   const spell = await findOpenSpell(database, garmentId);
-  return spell && previewOf(spell, await findGarment(database, garmentId));
+  return spell && previewOf(database, spell, await findGarment(database, garmentId));
 }
 
 /** Closes the open spell with what it earned, and brings the garment back from its artisan. */
@@ -79,8 +80,10 @@ function refuseNotWithDesigner(): never {
   refuse("status", "not_with_designer", "This garment is not with a designer, so there is no work to complete.");
 }
 
-async function requirePayableSpell(database: TillDatabase, garment: OrderDetail): Promise<DesignerAssignment> {
-  const spell = await findOpenSpell(database, garment.id);
+type PayableSpell = DesignerAssignment & { readonly commission: Money | undefined };
+
+async function requirePayableSpell(database: TillDatabase, garment: OrderDetail): Promise<PayableSpell> {
+  const [spell, rival] = await findOpenSpells(database, garment.id);
   if (!spell) {
     throw appError("RECORD_NOT_FOUND", "No designer is currently holding that garment.", {
       collection: "designer_assignments",
@@ -88,9 +91,10 @@ async function requirePayableSpell(database: TillDatabase, garment: OrderDetail)
     });
   }
   // Two tills gave it to different artisans. The screen names the garment's, and the money would go to the spell's.
-  if (garment.designerId && garment.designerId !== spell.designerId) refuseNotWithDesigner();
-  refuseUnpriced(previewOf(spell, garment));
-  return spell;
+  if (rival || (garment.designerId && garment.designerId !== spell.designerId)) refuseNotWithDesigner();
+  const preview = await previewOf(database, spell, garment);
+  refuseUnpriced(preview);
+  return { ...spell, commission: preview.commission };
 }
 
 function refuseUnpriced({ unpriced }: CompletionPreview): void {
@@ -102,8 +106,14 @@ function refuseUnpriced({ unpriced }: CompletionPreview): void {
   );
 }
 
-function previewOf(spell: DesignerAssignment, garment: OrderDetail | undefined): CompletionPreview {
-  const earning = garment && calculateSpellEarning(spell, garment);
+async function previewOf(
+  database: TillDatabase,
+  spell: DesignerAssignment,
+  garment: OrderDetail | undefined,
+): Promise<CompletionPreview> {
+  // A till that was offline may have opened this spell for work that another till has finished and paid.
+  const isRepeat = hasDoneAlready(spell, await findFinishedSpells(database, spell.orderDetailId));
+  const earning = !garment || isRepeat ? undefined : calculateSpellEarning(spell, garment);
   return {
     assignmentId: spell.id,
     designerName: spell.designerName,
@@ -116,13 +126,13 @@ function previewOf(spell: DesignerAssignment, garment: OrderDetail | undefined):
 async function complete(
   database: TillDatabase,
   garment: OrderDetail,
-  spell: DesignerAssignment,
+  spell: PayableSpell,
   { actor }: WorkshopContext,
   extras: Pick<CompleteDesignerWorkSagaInput, "markCut" | "shelf" | "readyAtFrom" | "previousReadyAt">,
 ): Promise<StepCompletionOutcome> {
   const plan = planCompleteDesignerWork({
     executionId: newId(),
-    assignment: { id: spell.id, version: spell.version, commissionAmount: previewOf(spell, garment).commission },
+    assignment: { id: spell.id, version: spell.version, commissionAmount: spell.commission },
     orderDetailId: garment.id,
     garmentVersion: garment.version,
     completedById: actor.userId,

@@ -30,6 +30,8 @@ export interface ReassignDesignerSagaInput {
   readonly garmentVersion: number;
   /** The open spell, which is closed. */
   readonly currentAssignment?: (Holder & Pick<DesignerAssignment, "id" | "version">) | undefined;
+  /** Further open spells, from tills that gave the garment away at the same time. They are closed too. */
+  readonly rivalAssignments?: readonly Pick<DesignerAssignment, "id" | "version">[];
   /** Whom the garment names while nobody holds it. Only an undo needs it. */
   readonly previousGarmentHolder?: Holder | undefined;
   readonly newAssignment?: NewAssignment | undefined;
@@ -55,9 +57,17 @@ type Input = ReassignDesignerSagaInput;
 /** Every change of who holds a garment. Half of it would pay the wrong person. */
 export function planReassignDesigner(input: Input): SagaPlan {
   refuseUnsound(input);
-  const { executionId, currentAssignment, newAssignment, payDecision, lapsedDecisionIds = [] } = input;
+  const {
+    executionId,
+    currentAssignment,
+    newAssignment,
+    payDecision,
+    rivalAssignments = [],
+    lapsedDecisionIds = [],
+  } = input;
   const steps = [
     currentAssignment && closeSpell(currentAssignment, input),
+    ...rivalAssignments.map((spell) => ({ ...closeSpell(spell, input), id: `close-rival-assignment-${spell.id}` })),
     newAssignment && openSpell(newAssignment, input),
     payDecision && recordDecision(payDecision, input),
     ...lapsedDecisionIds.map((id) => cancelDecision(id, input)),

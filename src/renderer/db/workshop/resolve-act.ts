@@ -3,6 +3,7 @@ import {
   faultFixKind,
   faultFixRolesFor,
   faultyStepFor,
+  hasDoneAlready,
   isFaultFix,
   spellKindFor,
 } from "#shared/business/workshop/assignment.ts";
@@ -39,8 +40,8 @@ export function actKindFor({ garment, finishedSpells }: Work, artisanId: string,
   if (!recut && spellKindFor(garment, finishedSpells) === "trial_change") return "trial_change";
   const makerId = faultyStepFor(garment, finishedSpells)?.designerId;
   if (recut || isFaultFix(garment)) return (makerId ?? garment.designerId) === artisanId ? "fix" : "redo";
-  // A repair that is passed on to the maker is still their own fault, and must not pay them a second time.
-  return garment.status === "with_designer" && makerId === artisanId ? "fix" : "ordinary";
+  // Such as a repair that is passed on to the maker: it is still their own work.
+  return hasDoneAlready({ designerId: artisanId }, finishedSpells) ? "fix" : "ordinary";
 }
 
 /** Throws when the workshop's rules keep this artisan from the garment. */

@@ -22,7 +22,12 @@ export interface RefusedLabel {
   readonly number?: string;
   readonly name?: string | undefined;
   /** What to do before recording it again. */
-  readonly advice?: "paymentRefusedAdvice" | "orderContestedAdvice" | "garmentNumberTakenAdvice" | undefined;
+  readonly advice?:
+    | "paymentRefusedAdvice"
+    | "orderContestedAdvice"
+    | "garmentNumberTakenAdvice"
+    | "syncUnpaidWorkAdvice"
+    | undefined;
   /** The path of the screen where it can be fixed. */
   readonly to?: string | undefined;
 }
@@ -83,6 +88,12 @@ const DESCRIBE: Partial<Record<CollectionName, Describe>> = {
       // A refused garment stays in this till's totals until it is cancelled.
       ...(code === "DUPLICATE" && garment.status !== "cancelled" && { advice: "garmentNumberTakenAdvice" }),
     };
+  },
+  async designer_assignments(database, id, code) {
+    const spell = await database.designer_assignments.get(id);
+    const garment = spell && (await DESCRIBE.order_details?.(database, spell.orderDetailId, undefined));
+    const advice = code === "WRITE_CONFLICT" ? "syncUnpaidWorkAdvice" : undefined;
+    return garment && { ...garment, kind: "syncRefusedWork", name: spell.designerName, advice };
   },
   async customers(database, id) {
     const customer = await database.customers.get(id);

@@ -54,6 +54,9 @@ const en = {
   syncRefusedOrder: "Order",
   syncRefusedPayment: "Receipt",
   syncRefusedGarment: "Garment",
+  syncRefusedWork: "Work on garment",
+  syncUnpaidWorkAdvice:
+    "This till finished the work, but another till had taken it back or passed it on, so nothing was earned. If the artisan did it, have a manager add the pay as a bonus.",
   syncRefusedCustomer: "Customer",
   syncDismiss: "Remove from the list",
   syncDismissTitle: "Remove this mark?",
@@ -147,6 +150,9 @@ const fa: Translated<typeof en> = {
   syncRefusedOrder: "سفارش",
   syncRefusedPayment: "رسید",
   syncRefusedGarment: "لباس",
+  syncRefusedWork: "کار روی لباس",
+  syncUnpaidWorkAdvice:
+    "این صندوق کار را تمام‌شده ثبت کرد، اما صندوق دیگری آن را پس گرفته یا به دیگری داده بود؛ پس دستمزدی ثبت نشد. اگر کار انجام شده، از مدیر بخواهید دستمزد را به‌صورت پاداش بیفزاید.",
   syncRefusedCustomer: "مشتری",
   syncDismiss: "برداشتن از فهرست",
   syncDismissTitle: "این نشانه برداشته شود؟",
@@ -239,6 +245,9 @@ const ur: Translated<typeof en> = {
   syncRefusedOrder: "آرڈر",
   syncRefusedPayment: "رسید",
   syncRefusedGarment: "لباس",
+  syncRefusedWork: "لباس پر کام",
+  syncUnpaidWorkAdvice:
+    "اس ٹرمینل نے کام مکمل درج کیا، مگر دوسرا ٹرمینل اسے واپس لے چکا یا کسی اور کو دے چکا تھا، اس لیے اجرت نہیں بنی۔ کام ہوا ہو تو مینیجر سے اجرت بونس کے طور پر شامل کرائیں۔",
   syncRefusedCustomer: "گاہک",
   syncDismiss: "فہرست سے ہٹائیں",
   syncDismissTitle: "یہ نشان ہٹا دیں؟",

@@ -94,6 +94,21 @@ export const declinersSince = (
       .map(({ designerId }) => designerId),
   ).size;
 
+/**
+ * Whether the artisan has already finished this work on the garment, so that doing it again is not paid. A redo is work
+ * of its own, once for each step that it puts right.
+ */
+export const hasDoneAlready = (
+  { designerId, redoOfAssignmentId }: Pick<DesignerAssignment, "designerId" | "redoOfAssignmentId">,
+  spells: readonly (Spell & Pick<DesignerAssignment, "designerId" | "redoOfAssignmentId">)[],
+): boolean =>
+  spells
+    .filter(({ outcome, faultFix, trialChange }) => outcome === "completed" && !faultFix && !trialChange)
+    .some(
+      (step) =>
+        step.designerId === designerId && (!redoOfAssignmentId || step.redoOfAssignmentId === redoOfAssignmentId),
+    );
+
 const MAX_QUARANTINE_THRESHOLD = 3;
 
 /** How many digital designers must hand a garment back before the pool sets it aside. */

@@ -1,0 +1,212 @@
+import { act } from "react";
+import { beforeEach, expect, test, vi } from "vitest";
+import type { SessionInfo } from "#bridge/contract.ts";
+import { rosterRoleFor } from "#shared/business/workshop/roster.ts";
+import type { User } from "#shared/collections/user/user.schema.ts";
+import { can } from "#shared/utils/capability-checks.ts";
+import { money } from "#shared/utils/money.ts";
+import { typeInto } from "#ui/components/testing.tsx";
+import { documentFor } from "#ui/db/testing/documents.ts";
+import { refuseWrites } from "#ui/db/testing/refused-writes.ts";
+import { ARTISANS, openTestWorkshop, personFor, type TestWorkshop, WORKSHOP_CONTEXT } from "#ui/db/testing/workshop.ts";
+import { assignDesigner } from "#ui/db/workshop/assign.ts";
+import { completeStep } from "#ui/db/workshop/finish-step.ts";
+import { AssignDialog } from "#ui/features/workshop/assign/AssignDialog.tsx";
+import type { WorkBatch, WorkRow } from "#ui/features/workshop/work-batch.ts";
+import { renderScreen, WORDS as t } from "#ui/screens/testing.tsx";
+import { fill } from "#ui/strings/fill.ts";
+
+let shop: TestWorkshop;
+beforeEach(async () => {
+  shop = await openTestWorkshop();
+  await shop.addGarment("suit", "mens");
+  await shop.addGarment("dress", "womens");
+  await shop.addGarment("skirt", "womens", { quantity: 2 });
+});
+
+async function make(id: string, ...artisans: string[]) {
+  for (const artisan of artisans) {
+    await assignDesigner(shop.database, id, artisan, WORKSHOP_CONTEXT);
+    await completeStep(shop.database, id, WORKSHOP_CONTEXT);
+  }
+}
+
+interface Opening {
+  readonly role?: User["role"];
+  readonly people?: readonly User[];
+  readonly recut?: boolean;
+}
+
+async function open(ids: readonly string[], { role = "store_manager", people = ARTISANS, recut }: Opening = {}) {
+  const { database } = shop;
+  for (const person of people) await database.users.upsert(person);
+  const rowOf = async (id: string) =>
+    ({ garment: await database.order_details.get(id), order: await database.orders.get(id) }) as WorkRow;
+  const rows = await Promise.all(ids.map(rowOf));
+  const groups = (["cutting", "hand", "digital"] as const).map((path) => ({
+    path,
+    artisans: people.filter((user) => user.role === rosterRoleFor(path)).map((user) => ({ user, holdingNow: 0 })),
+  }));
+  const user = personFor("counter", role);
+  const onGave = vi.fn<(batch: WorkBatch) => void>();
+  const brand = await database.brands.get("brand");
+  renderScreen(
+    <AssignDialog target={{ rows, mode: "assign", recut }} {...{ groups, brand, onGave }} onClose={() => {}} />,
+    {
+      database,
+      terminal: { brandId: "brand", deviceId: "T1" },
+      session: {
+        user,
+        session: { user: { userId: user.id }, activeStoreId: "store" } as SessionInfo,
+        can: (capability) => can(user, capability, { configs: [] }),
+      },
+    },
+  );
+  return onGave;
+}
+
+const dialog = () => [...document.querySelectorAll("[role=dialog]")].at(-1) as HTMLElement;
+const shows = (text: string) => vi.waitFor(() => expect(dialog().textContent).toContain(text));
+const find = <E extends HTMLElement>(selector: string, text = "") =>
+  vi.waitFor(() => {
+    const found = [...dialog().querySelectorAll<E>(selector)].find((one) => one.textContent.includes(text));
+    return found ?? expect.fail(`No ${selector} "${text}" in: ${dialog().textContent}`);
+  });
+async function press(selector: string, text?: string) {
+  const control = await find(selector, text);
+  act(() => control.click());
+}
+const pick = (name: string) => press("[aria-pressed]", name);
+const confirm = () => press("[type=submit]:not([disabled])");
+const type = async (text: string) => typeInto(await find<HTMLInputElement>("[data-slot=field] input"), text);
+const offered = () => [...dialog().querySelectorAll("[aria-pressed] bdi")].map(({ textContent }) => textContent);
+
+async function isBlockedBy(text: string) {
+  await shows(text);
+  expect((await find<HTMLButtonElement>("[type=submit]")).disabled).toBe(true);
+}
+
+test("a batch at a rate typed in Persian digits, with one garment that the artisan has already", async () => {
+  await assignDesigner(shop.database, "dress", "ali", WORKSHOP_CONTEXT);
+  const onGave = await open(["dress", "skirt"]);
+  await pick("ali");
+  expect(offered()).toEqual(["ali", "bahar", "dara"]);
+  await shows("1,500");
+  await press("label", t.designOneOffToggleBatch);
+  for (const bad of ["half", "101"]) {
+    await type(bad);
+    await isBlockedBy(t.designRateInvalid);
+  }
+  await type("۱۲٫۵");
+  await shows("375");
+  await confirm();
+  await vi.waitFor(() => expect(onGave).toHaveBeenCalled());
+  expect(onGave.mock.lastCall).toMatchObject([
+    { artisanName: "ali", skipped: 1, rows: [{ garment: { id: "skirt" } }] },
+  ]);
+  expect(await shop.spellsOf("skirt")).toMatchObject([{ commissionRate: 0.125, rateIsOneOff: true }]);
+});
+
+test("a deduction is made although the first try was undone", async () => {
+  await make("suit", "cutter", "ali");
+  const onGave = await open(["suit"]);
+  await shows(t.designFaultFixNotice);
+  await pick("bahar");
+  await isBlockedBy(t.faultNeedReason);
+  await press("label", t.faultReasonOther);
+  await isBlockedBy(t.faultNeedNote);
+  await press("label", fill(t.faultReasonLeft, { name: "ali" }));
+  for (const bad of ["501", "0", ""]) {
+    await type(bad);
+    await isBlockedBy(t.faultFixAmount);
+  }
+  await type("300");
+
+  const refusing = refuseWrites(shop.database, (collection) => collection === "order_details");
+  await confirm();
+  await shows(t.designGiveRolledBack);
+  refusing.mockRestore();
+  await confirm();
+  await vi.waitFor(() => expect(onGave).toHaveBeenCalled());
+  const live = (await shop.corrections()).filter(({ cancelledAt }) => !cancelledAt);
+  expect(live).toMatchObject([
+    { designerId: "ali", amount: { amount: 300 }, reason: expect.stringContaining("bahar") },
+  ]);
+});
+
+test("a cashier gives a re-cut to another cutter, and the first one's pay stays undecided", async () => {
+  await make("suit", "cutter");
+  const onGave = await open(["suit"], { role: "cashier", recut: true });
+  await pick("cutter2");
+  expect(offered()).toEqual(["cutter", "cutter2"]);
+  await press("label", fill(t.faultReasonCannot, { name: "cutter" }));
+  await shows(fill(t.faultPendingHelp, { name: "cutter" }));
+  await confirm();
+  await vi.waitFor(() => expect(onGave).toHaveBeenCalled());
+  expect((await shop.spellsOf("suit")).at(-1)).toMatchObject({ redoReason: "cannot_do_it" });
+  expect(await shop.corrections()).toEqual([]);
+});
+
+test.each([
+  ["a fault among other garments", ["dress", "skirt"], ARTISANS, t.designNoneFitsBatch],
+  ["cut and uncut lines together", ["suit", "skirt"], ARTISANS, t.designNoneFitsBatch],
+  ["a maker who has left, where nobody else may mend it", ["dress"], ARTISANS.slice(1), t.faultSwitchHint],
+  ["no cutters", ["suit"], [], t.designNoMastersHint],
+])("nobody is offered: %s", async (_case, ids, people, text) => {
+  await make("dress", "ali");
+  await open(ids, { people });
+  await isBlockedBy(text);
+  expect(offered()).toEqual([]);
+});
+
+test.each([
+  ["agreed", "store_manager", t.designAgreedNeedsAmount],
+  ["agreed", "cashier", t.designAgreedNeedsPermission],
+  ["fixed", "store_manager", t.designCardNeedsAmount],
+  ["fixed", "cashier", t.designNoRateNoPermission],
+] as const)("an artisan paid %s without a figure, before a %s", async (compensationModel, role, text) => {
+  await open(["dress"], { role, people: [personFor("omid", "hand_designer", { compensationModel })] });
+  await pick("omid");
+  await isBlockedBy(text);
+});
+
+test("the rate card's figure fills the box, and an emptied box blocks until it is put back", async () => {
+  const live = { brandId: "brand", deletedAt: "" };
+  await shop.database.attribute_fields.insert(
+    documentFor("attribute_fields", { ...live, id: "work", karigarWork: true }),
+  );
+  await shop.database.attribute_options.insert(
+    documentFor("attribute_options", { ...live, id: "beads", handPieceRate: money(70, "IRT") }),
+  );
+  const selectedOptions = ["beads", "lace"].map((id) => ({
+    optionId: id,
+    label: id,
+    quantity: 3,
+    pricingType: "NONE" as const,
+  }));
+  const fields = [{ fieldId: "work", ordinal: 0, inputType: "SELECT" as const, selectedOptions }];
+  await shop.addGarment("gown", "womens", {
+    quantity: 2,
+    appliedAttributes: [{ groupId: "g", groupLabel: "Style", ordinal: 0, showOnCustomerReceipt: true, fields }],
+  });
+  await open(["gown"], { people: [personFor("omid", "hand_designer", { compensationModel: "fixed" })] });
+  await pick("omid");
+  await shows("420");
+  await shows(`${t.designCardUnpricedLead} lace`);
+  await type("");
+  await isBlockedBy(t.designCardBoxEmptied);
+  await press("button", t.designCardUseFigure);
+  await confirm();
+  await vi.waitFor(async () => expect(await shop.spellsOf("gown")).toMatchObject([{ pieceRate: { amount: 210 } }]));
+  expect((await shop.spellsOf("gown"))[0]).not.toHaveProperty("rateIsOneOff");
+});
+
+test("eight artisans get a search box, and one that it hides stays chosen", async () => {
+  const people = ["علي", ..."abcdefg".split("")].map((name, at) => personFor(`p${at}`, "hand_designer", { name }));
+  const onGave = await open(["dress"], { people });
+  await pick("g");
+  typeInto(await find<HTMLInputElement>("[type=search]"), "علی");
+  expect(offered()).toEqual(["علي"]);
+  await confirm();
+  await vi.waitFor(() => expect(onGave.mock.lastCall).toMatchObject([{ artisanName: "g" }]));
+});

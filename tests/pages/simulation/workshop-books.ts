@@ -1,0 +1,83 @@
+import type { DesignerAssignment } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import { sameJson } from "#ui/db/store/plain.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+import type { HeadOffice } from "./head-office.ts";
+
+/** A garment as one till has it. */
+export interface Holding {
+  readonly garment: OrderDetail;
+  readonly spells: readonly DesignerAssignment[];
+}
+
+export const holdingOf = (db: TillDatabase, id: string): Promise<Holding> =>
+  db.read(["order_details", "designer_assignments"], function* ({ order_details, designer_assignments }) {
+    return {
+      garment: (yield* order_details.get(id)) as OrderDetail,
+      spells: yield* designer_assignments.find({
+        selector: { orderDetailId: id },
+        index: ["orderDetailId", "outcome"],
+      }),
+    };
+  });
+
+const isOpen = ({ outcome }: DesignerAssignment) => outcome === "in_progress";
+const isPaid = ({ commissionAmount }: DesignerAssignment) => commissionAmount !== undefined;
+
+/** What must hold of every act, and of the whole shop in the end. */
+export class WorkshopBooks {
+  readonly problems: string[] = [];
+  /** The spells whose finishing a till has acknowledged, as that till paid them. */
+  readonly earned = new Map<string, DesignerAssignment>();
+  readonly delivered = new Set<string>();
+
+  noteAct(before: Holding, after: Holding): void {
+    const { id, status, shelfId } = after.garment;
+    const fail = (problem: string) => this.problems.push(`${id}: ${problem}`);
+    if (status === "delivered") this.delivered.add(id);
+    if (status === "delivered" && shelfId) fail("is in a bin after its hand-over");
+    if (sameJson(before, after)) return;
+
+    // A pull can bring the other till's open spell before this till's own is refused. No act may leave it at that.
+    const touchesSpells = !sameJson(before.spells, after.spells);
+    if (touchesSpells && after.spells.filter(isOpen).length > 1) fail("has two open spells");
+    const paidBefore = before.spells.filter(isPaid);
+    for (const spell of after.spells.filter((one) => isPaid(one) && !paidBefore.some((paid) => paid.id === one.id))) {
+      this.earned.set(spell.id, spell);
+      if (spell.designerId !== before.garment.designerId) fail(`paid ${spell.designerId}, who was not its holder`);
+      const isSameWork = (paid: DesignerAssignment) =>
+        paid.designerId === spell.designerId && paid.redoOfAssignmentId === spell.redoOfAssignmentId;
+      if (paidBefore.some(isSameWork)) fail(`paid ${spell.designerId} twice`);
+    }
+  }
+
+  /** Once everything has been sent and received. */
+  async close(headOffice: HeadOffice, tills: readonly TillDatabase[]): Promise<void> {
+    const rows = (await Promise.all(tills.map((db) => db.sync_state.find({}).exec()))).flat();
+    const spells = headOffice.all("designer_assignments") as unknown as readonly DesignerAssignment[];
+    for (const { id, commissionAmount } of this.earned.values()) {
+      const isPaidOnce = sameJson(spells.find((spell) => spell.id === id)?.commissionAmount, commissionAmount);
+      const isListed = rows.some(({ documentId, status }) => documentId === id && status === "failed");
+      if (!isPaidOnce && !isListed) this.problems.push(`${id} was finished, but is neither paid nor listed as refused`);
+    }
+    for (const garment of headOffice.all("order_details") as unknown as readonly OrderDetail[]) {
+      const own = spells.filter(({ orderDetailId }) => orderDetailId === garment.id);
+      const fail = (problem: string) => this.problems.push(`${garment.id}, in the end: ${problem}`);
+      if (own.filter(isOpen).length > 1) fail("has two open spells");
+      if (this.delivered.has(garment.id) && (garment.status !== "delivered" || garment.shelfId))
+        fail("is back in the shop");
+      if (
+        own.some((spell) => isPaid(spell) && (spell.outcome !== "completed" || spell.faultFix || spell.trialChange))
+      ) {
+        fail("pays for work that earns nothing");
+      }
+      for (const db of tills) {
+        const held = await holdingOf(db, garment.id);
+        if (!sameJson(held.garment, garment) || !sameJson(byId(held.spells), byId(own)))
+          fail("a till differs from head office");
+      }
+    }
+  }
+}
+
+const byId = (spells: readonly DesignerAssignment[]) => spells.toSorted((a, b) => a.id.localeCompare(b.id));
