@@ -1,5 +1,6 @@
 import type { DesignerAssignment } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import { wasDeadLettered } from "#shared/collections/sync-state/dead-letters.ts";
 import { sameJson } from "#ui/db/store/plain.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import type { HeadOffice } from "./head-office.ts";
@@ -24,7 +25,10 @@ export const holdingOf = (db: TillDatabase, id: string): Promise<Holding> =>
 const isOpen = ({ outcome }: DesignerAssignment) => outcome === "in_progress";
 const isPaid = ({ commissionAmount }: DesignerAssignment) => commissionAmount !== undefined;
 
-/** What must hold of every act, and of the whole shop in the end. */
+/**
+ * What must hold of every act, and of the whole shop in the end. A second payment is a fault only if the till knew of
+ * the first: nothing stops two tills that each give and finish the same garment while they are apart.
+ */
 export class WorkshopBooks {
   readonly problems: string[] = [];
   /** The spells whose finishing a till has acknowledged, as that till paid them. */
@@ -55,10 +59,12 @@ export class WorkshopBooks {
   async close(headOffice: HeadOffice, tills: readonly TillDatabase[]): Promise<void> {
     const rows = (await Promise.all(tills.map((db) => db.sync_state.find({}).exec()))).flat();
     const spells = headOffice.all("designer_assignments") as unknown as readonly DesignerAssignment[];
-    for (const { id, commissionAmount } of this.earned.values()) {
-      const isPaidOnce = sameJson(spells.find((spell) => spell.id === id)?.commissionAmount, commissionAmount);
-      const isListed = rows.some(({ documentId, status }) => documentId === id && status === "failed");
-      if (!isPaidOnce && !isListed) this.problems.push(`${id} was finished, but is neither paid nor listed as refused`);
+    for (const { id, orderDetailId, designerId } of this.earned.values()) {
+      const theirs = spells.filter((spell) => spell.orderDetailId === orderDetailId && spell.designerId === designerId);
+      // The other till may have finished the same spell unpaid, knowing that an earlier one had paid for the work.
+      const isSettled = theirs.some((spell) => spell.id === id && spell.outcome === "completed") && theirs.some(isPaid);
+      const isListed = rows.some(({ documentId, failureCode }) => documentId === id && wasDeadLettered(failureCode));
+      if (!isSettled && !isListed) this.problems.push(`${id} was finished, but is neither paid nor listed as refused`);
     }
     for (const garment of headOffice.all("order_details") as unknown as readonly OrderDetail[]) {
       const own = spells.filter(({ orderDetailId }) => orderDetailId === garment.id);

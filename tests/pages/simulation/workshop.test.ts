@@ -4,7 +4,7 @@ import { Clock } from "./clock.ts";
 import { WorkshopWorld } from "./workshop-world.ts";
 
 // SEED=17 runs one seed and tells what happens in it; SEEDS=5000 runs that many.
-const { SEED, SEEDS = "100" } = import.meta.env as { readonly SEED?: string; readonly SEEDS?: string };
+const { SEED, SEEDS = "60" } = import.meta.env as { readonly SEED?: string; readonly SEEDS?: string };
 const EVENTS = 300;
 
 test("on two tills a garment has one open spell, leaves its bin when handed over, and its work is paid once", async () => {

@@ -103,7 +103,8 @@ function afterRefusal(
   const next = refused(held, code, reason);
   const codes = WITHDRAWN_WHEN_REFUSED[collection];
   const isWithdrawn = !sent.row.assumedMasterState && (codes === "any" || codes?.includes(code));
-  if (!isWithdrawn || next.row?.status !== "failed") return next;
+  // A later edit, such as the finishing of a spell, has not been refused and is still sent.
+  if (!isWithdrawn || held.unsent.edits !== sent.edit) return next;
   log.info("sync", "a refused create was withdrawn on this device; head office keeps its own", {
     collection,
     document: sent.id,

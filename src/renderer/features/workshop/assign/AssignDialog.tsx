@@ -48,7 +48,7 @@ function OpenDialog(props: AssignDialogProps) {
   const { target, offer, isSaving, block } = model;
   const blockId = useId();
   const order = target.rows[0]?.order;
-  // A redo asks much more. The dialog has its width from the start, so that nothing moves under the pointer.
+  // A redo asks much more. The dialog is wide before anybody is picked, so that nothing moves under the pointer.
   const isWide = Boolean(offer.singleFault?.others.length);
 
   function submit(event: FormEvent) {
@@ -69,7 +69,7 @@ function OpenDialog(props: AssignDialogProps) {
               <Latin>{formatNumber(target.rows.length)}</Latin> {t.designGarmentsWord}
             </DialogDescription>
           </CappedDialogHeader>
-          <DialogScrollBody className={cn("grid items-start gap-group", isWide && "grid-cols-2")}>
+          <DialogScrollBody className={cn("grid scroll-pb-28 items-start gap-group", isWide && "grid-cols-2")}>
             <MoneyRefusalScope refusals={model.refusals}>
               <Choosing model={model} />
               <Paying key={model.artisan?.id} model={model} />

@@ -168,6 +168,7 @@ test.each([
   await open(["dress"], { role, people: [personFor("omid", "hand_designer", { compensationModel })] });
   await pick("omid");
   await isBlockedBy(text);
+  expect((await find("[type=submit]")).getAttribute("aria-describedby")).toBe((await find("[role=status]", text)).id);
 });
 
 test("the rate card's figure fills the box, and an emptied box blocks until it is put back", async () => {

@@ -1,0 +1,135 @@
+import { join } from "node:path";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { usesHandRateCard } from "#shared/business/pay/artisan-pay.ts";
+import type { CountryCode } from "#shared/constants/countries.ts";
+import { formatOrderNumber } from "#shared/utils/order-number.ts";
+import { fill } from "#ui/strings/fill.ts";
+import { Cashier } from "./cashier.ts";
+import { type RunningTill, startTill } from "./running-till.ts";
+
+const SYNCED = { timeout: 40_000, interval: 100 };
+
+/** Brings an old garment back to the counter, and names an artisan other than its maker. */
+function prepareFault({ office: { archive } }: RunningTill) {
+  const [brand] = archive.all("brands");
+  const touched = new Set([
+    ...archive.all("designer_pay_corrections").map(({ orderDetailId }) => orderDetailId),
+    ...archive
+      .all("designer_assignments")
+      .flatMap((spell) => (spell.faultFix || spell.redoOfAssignmentId ? spell.orderDetailId : [])),
+  ]);
+  for (const step of archive.all("designer_assignments")) {
+    const order = archive.get("orders", step.orderId);
+    const stored = archive.get("order_details", step.orderDetailId);
+    const other = archive
+      .all("users")
+      .filter(
+        ({ id, role, compensationModel }) =>
+          role === "hand_designer" && compensationModel !== "agreed" && id !== step.designerId,
+      )
+      .toSorted((a, b) => Number(usesHandRateCard(b)) - Number(usesHandRateCard(a)))[0];
+    if (!order || !other || stored?.status !== "delivered" || stored.trials || touched.has(stored.id)) continue;
+    if (!step.commissionAmount || step.designerRole !== "hand_designer") continue;
+    const workflow = { [order.businessLine]: { requiresDesignerStep: true, faultToAnotherArtisan: true } };
+    const { deliveredAt: _, ...garment } = stored;
+    archive.commit([
+      ["brands", { ...brand!, businessLineWorkflow: { ...brand?.businessLineWorkflow, ...workflow } }],
+      ["order_details", { ...garment, status: "returned_from_designer" }],
+    ]);
+    return {
+      step,
+      other,
+      garmentId: garment.id,
+      tag: formatOrderNumber({ ...order, detailNumber: garment.detailNumber }),
+    };
+  }
+  throw new Error("The sample shop has no paid hand work.");
+}
+
+// COUNTRIES=IR,PK,US leaves pictures in all three languages.
+test.each((process.env["COUNTRIES"] ?? "IR").split(",") as CountryCode[])(
+  "in %s a fault goes back to its maker, is taken back, and is redone by another with a deduction",
+  async (country) => {
+    const till = await startTill({ country });
+    onTestFinished(() => till.stop());
+    const { archive } = till.office;
+    const { step, other, garmentId, tag } = prepareFault(till);
+    const history = new Set(archive.all("designer_assignments").map(({ id }) => id));
+    const cashier = await Cashier.pairAndSignIn(till, "store_manager");
+    const { t } = cashier;
+    if (country === "US") await till.page.evaluate("document.documentElement.classList.add('dark')");
+    const dialog = () => till.page.locator("[role=dialog], [role=alertdialog]");
+    const shoot = (name: string) =>
+      till.page.screenshot({
+        path: join(import.meta.dirname, "..", "artefacts", "assign", `${country}-${name}.png`),
+        animations: "disabled",
+      });
+
+    async function actAt(station: string, label: string) {
+      await cashier.use(till.page.getByRole("link", { name: station }).first());
+      await till.page.getByRole("heading", { level: 1, name: station }).waitFor();
+      await cashier.enter(till.page.getByRole("searchbox").first(), tag, "Enter");
+      const [action, showAll] = [cashier.button(`${label} ${tag}`), cashier.button(t.ticketClearOtherFilters)];
+      await action.or(showAll).waitFor();
+      if (await showAll.isVisible()) await cashier.use(showAll);
+      await cashier.use(action);
+    }
+    async function confirm(button = dialog().locator("button[type=submit]")) {
+      await cashier.use(button.and(till.page.locator(":not([aria-disabled=true])")));
+      await dialog().waitFor({ state: "detached" });
+    }
+
+    await actAt(t.navGarments, t.designFaultFixTitle);
+    await cashier.waitForFocus(dialog().getByRole("button", { name: step.designerName, pressed: true }));
+    await shoot("fix");
+    await confirm();
+
+    await actAt(t.navDesigners, t.designTakeBack);
+    await confirm(dialog().getByRole("button", { name: t.designTakeBackConfirm }));
+
+    till.office.setFaults([{ kind: "gone" }]);
+    await actAt(t.navGarments, t.designFaultFixTitle);
+    await cashier.use(dialog().getByRole("button", { name: other.name }));
+    await dialog().getByText(t.faultNeedReason).waitFor();
+    await shoot("redo-blocked");
+    await cashier.use(dialog().getByRole("radio").first(), "ArrowDown");
+    await cashier.press("ArrowDown", "Tab");
+    await cashier.type("The seam opened twice");
+    await cashier.enter(dialog().getByRole("textbox", { name: t.faultDeductAmount.split("(")[0] ?? "" }), "5");
+    await dialog().locator("button[type=submit]:enabled").waitFor();
+    await shoot("redo");
+    await cashier.press("Enter");
+    await dialog().waitFor({ state: "detached" });
+
+    await till.crash();
+    till.office.setFaults([]);
+    await till.start();
+    await cashier.waitForShell();
+    await actAt(t.navDesigners, t.shelvesComplete);
+    await confirm(dialog().getByRole("button", { name: t.shelvesComplete }));
+
+    const spells = () => archive.all("designer_assignments").filter(({ id }) => !history.has(id));
+    await vi.waitFor(() => {
+      expect(archive.get("order_details", garmentId)).toMatchObject({
+        status: "ready_for_delivery",
+        designerId: other.id,
+      });
+      expect(spells()).toMatchObject([
+        { designerId: step.designerId, faultFix: true, outcome: "cancelled" },
+        { redoOfAssignmentId: step.id, redoNote: "The seam opened twice", commissionAmount: expect.anything() },
+      ]);
+      expect(
+        archive.all("designer_pay_corrections").filter(({ orderDetailId }) => orderDetailId === garmentId),
+      ).toMatchObject([
+        {
+          type: "deduction",
+          designerId: step.designerId,
+          redoAssignmentId: spells()[1]?.id,
+          reason: fill(t.faultDecisionReason, { name: other.name, reason: "The seam opened twice" }),
+        },
+      ]);
+    }, SYNCED);
+    expect(till.complaints).toEqual([]);
+  },
+  180_000,
+);
