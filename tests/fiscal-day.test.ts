@@ -229,7 +229,7 @@ class Day {
     for (const { id } of ledger.garments) {
       await database.order_details.modify(id, (one) => ({ ...one, status: "delivered", version: one.version + 1 }));
     }
-    if (await recordFinalInvoice(database, order.id, CONTEXT, written)) return;
+    if ((await recordFinalInvoice(database, order.id, CONTEXT, written)) === "written") return;
     await declareDeferredPayments(database, order.id, written, CONTEXT);
   };
 

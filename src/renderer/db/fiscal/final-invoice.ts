@@ -1,5 +1,5 @@
 import { log } from "#bridge/page/client.ts";
-import { finalFiscalRecord } from "#shared/business/fiscal/fiscal-records.ts";
+import { finalFiscalRecord, isFinalDue } from "#shared/business/fiscal/fiscal-records.ts";
 import { orderFiscalLines } from "#shared/business/fiscal/order-lines.ts";
 import { inTicketOrder } from "#shared/business/orders/order-rules.ts";
 import { garmentsAsCounted } from "#shared/business/orders/order-totals.ts";
@@ -24,11 +24,11 @@ export interface FinalInvoiceContext {
   readonly currencyCode: CurrencyCode;
 }
 
-/** "not_due": garments are still in the shop, the order has its final, or nothing of it is declared. */
+/** "not_due": garments are still in the shop, the order has its final, or nothing is left to declare. */
 export type FinalOutcome = "written" | "not_due" | "failed";
 
 /**
- * Declares what is left of an order whose last garment was handed over. Never rejects. When it returns false, nothing
+ * Declares what is left of an order whose last garment was handed over. Never rejects. Unless it is "written", nothing
  * carries `visitPayments`: pass them to `declareDeferredPayments`.
  */
 export async function recordFinalInvoice(
@@ -36,11 +36,10 @@ export async function recordFinalInvoice(
   orderId: string,
   context: FinalInvoiceContext,
   visitPayments: readonly Payment[] = [],
-): Promise<boolean> {
+): Promise<FinalOutcome> {
   const writeFinal = await prepareFinalInvoice(database, orderId, context, visitPayments);
-  if (!writeFinal) return false;
-  const outcome = await database.write(BOOKS, writeFinal).catch((error: unknown) => notWritten(error, orderId));
-  return outcome === "written";
+  if (!writeFinal) return "not_due";
+  return database.write(BOOKS, writeFinal).catch((error: unknown) => notWritten(error, orderId));
 }
 
 /**
@@ -55,11 +54,12 @@ export async function prepareFinalInvoice(
 ): Promise<((books: Books) => Steps<FinalOutcome>) | undefined> {
   try {
     const standing = await readFbrStanding(database, brandId, storeId);
-    const counter = await readTier3Counter(database, standing, deviceId);
+    // A till that cannot declare has failed only if something turns out to be left to declare.
+    const counter = await readTier3Counter(database, standing, deviceId).catch((failure: unknown) => ({ failure }));
     const view = counter && (await readOrderView(database, orderId, currencyCode));
     if (!counter || !view) return undefined;
     const basis = await readFiscalBasis(database, view, standing);
-    const issuer = { ...issuerOf(counter, actor), storeId };
+    const issuer = "failure" in counter ? counter : { ...issuerOf(counter, actor), storeId };
     return (books) => writeFinal(books, orderId, { basis, issuer, currencyCode, visitPayments });
   } catch (error) {
     notWritten(error, orderId);
@@ -71,7 +71,7 @@ export async function prepareFinalInvoice(
 
 interface PreparedFinal {
   readonly basis: FiscalBasis;
-  readonly issuer: ReturnType<typeof issuerOf> & { readonly storeId: string };
+  readonly issuer: (ReturnType<typeof issuerOf> & { readonly storeId: string }) | { readonly failure: unknown };
   readonly currencyCode: CurrencyCode;
   readonly visitPayments: readonly Payment[];
 }
@@ -91,6 +91,7 @@ function* writeFinal(books: Books, orderId: string, prepared: PreparedFinal): St
       currencyCode,
     });
     const records = yield* books.fiscal_invoices.find(orderRecordsQuery(order.brandId, orderId));
+    if ("failure" in issuer) return isFinalDue(lines, records) ? notWritten(issuer.failure, orderId) : "not_due";
     const issue = { ...issuer, id: newId(), now: nowAsDateString() };
     const record = finalFiscalRecord({ ...issue, order, lines, records, payments, visitPayments });
     if (!record) return "not_due";

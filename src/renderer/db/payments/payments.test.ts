@@ -117,9 +117,9 @@ describe("the final at hand-over", () => {
     const desk = await openCashDesk(1000);
     const final = () => recordFinalInvoice(desk.database, "order", desk.context);
     await desk.pay(tender("cash", 600));
-    expect(await final()).toBe(false);
+    expect(await final()).toBe("not_due");
     await desk.deliver();
-    expect(await Promise.all([final(), final()])).toEqual([true, false]);
+    expect(await Promise.all([final(), final()])).toEqual(["written", "not_due"]);
     expect(await orderHasFinal(desk.database, { id: "order", brandId: "brand" })).toBe(true);
 
     expect((await desk.pay(tender("cash", 400))).written[0]).not.toHaveProperty("posFee");
@@ -130,7 +130,7 @@ describe("the final at hand-over", () => {
     const desk = await openCashDesk(1000);
     await desk.pay(tender("cash", 1000));
     await desk.deliver();
-    expect(await recordFinalInvoice(desk.database, "order", desk.context)).toBe(false);
+    expect(await recordFinalInvoice(desk.database, "order", desk.context)).toBe("not_due");
     expect(await declared(desk)).toEqual(["advance 1000"]);
   });
 

@@ -3,7 +3,7 @@ import { canTransitionOrderDetailStatus } from "#shared/business/workshop/garmen
 import type { Payment } from "#shared/collections/payment/payment.schema.ts";
 import { toAppError } from "#shared/errors.ts";
 import { type Actor, patchWithAudit } from "#ui/db/audit.ts";
-import { prepareFinalInvoice } from "#ui/db/fiscal/final-invoice.ts";
+import { prepareFinalInvoice, recordFinalInvoice } from "#ui/db/fiscal/final-invoice.ts";
 import { orderHasFinal } from "#ui/db/fiscal/records.ts";
 import { nowAsDateString } from "#ui/db/ids.ts";
 import { requireGarment } from "#ui/db/orders/change-order.ts";
@@ -110,7 +110,10 @@ export async function handOverWithPayment(
           (handOverFailure: unknown) => ({ outcome, handOverFailure }),
         );
   if (!result.report?.visitFolded) await declareDeferredPayments(database, orderId, deferred, context);
-  return result;
+  if (!result.report?.finalFailed) return result;
+  // The advances may have left nothing for a final to declare.
+  const finalFailed = (await recordFinalInvoice(database, orderId, context)) === "failed";
+  return { outcome, report: { ...result.report, finalFailed } };
 }
 
 async function visitCompletesOrder(

@@ -34,8 +34,9 @@ export interface ShelfStationRow extends GarmentRow {
 }
 
 export interface ShelfStation {
-  /** The term that was searched for. While the next one is read, a screen still holds the lanes of this one. */
+  /** What was asked for. While the next query is read, a screen still holds the lanes of this one. */
   readonly term: string;
+  readonly binId: string | undefined;
   /** Both lanes have the oldest garment first. */
   readonly toShelve: readonly ShelfStationRow[];
   readonly onShelf: readonly ShelfStationRow[];
@@ -60,6 +61,7 @@ export const shelfStation$ = (database: TillDatabase, query: ShelfStationQuery):
       const onShelf = laneOf(matching, (candidate) => isOnShelf(candidate, query.binId), labels, query);
       return {
         term: query.term,
+        binId: query.binId,
         toShelve: toShelve.slice(0, SHELF_LANE_LIMIT),
         onShelf: onShelf.slice(0, SHELF_LANE_LIMIT),
         capped: Math.max(toShelve.length, onShelf.length) > SHELF_LANE_LIMIT,

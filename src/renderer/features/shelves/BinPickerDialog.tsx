@@ -232,14 +232,14 @@ function Tiles({ model, bins }: ModelProps & { readonly bins: readonly BinCell[]
           onClick={() => model.choose(bin.shelf.id)}
           className={cn(
             PRESSABLE,
-            "relative flex flex-col items-center justify-center leading-tight",
+            "relative flex h-13 flex-col items-center justify-center leading-tight",
             !hasShelfSpace(bin.capacity, bin.occupancy) && "border-transparent bg-muted text-muted-foreground",
           )}
         >
           <Latin className="font-mono font-title">{bin.label}</Latin>
           <Latin className="text-xs text-muted-foreground">{`${bin.occupancy} / ${bin.capacity}`}</Latin>
           {bin.shelf.id === active?.suggestion?.cell.shelf.id && (
-            <Badge className="absolute -top-2.5 h-4">{t.shelvesSuggested}</Badge>
+            <Badge className="absolute -top-2.5 h-3.5">{t.shelvesSuggested}</Badge>
           )}
         </button>
       ))}

@@ -99,8 +99,8 @@ export function useHandOver(order: Order, onHandedOver: () => void) {
       if (!context) return;
       setSetback(undefined);
       void write.run("could not write the final invoice", async () => {
-        if (await recordFinalInvoice(database, order.id, context)) onHandedOver();
-        else setSetback(t.shelvesFinalFailedAgain);
+        if ((await recordFinalInvoice(database, order.id, context)) === "failed") setSetback(t.shelvesFinalFailedAgain);
+        else onHandedOver();
       });
     },
   };

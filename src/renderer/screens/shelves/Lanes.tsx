@@ -16,7 +16,6 @@ import {
   CustomerCell,
   DueDay,
   GarmentLink,
-  LaneEmpty,
   LinkedRow,
   OverdueBadge,
 } from "#ui/features/workshop/lane-pieces.tsx";
@@ -75,7 +74,7 @@ export function LaneSection({ lane, model, acts }: LaneProps) {
       {!station || !brand ? (
         <p className="late text-muted-foreground">{t.loading}</p>
       ) : (
-        <div className="-m-group overflow-hidden rounded-b-card *:overscroll-auto">
+        <div className="-m-group overflow-hidden rounded-b-card *:overflow-y-hidden *:overscroll-auto">
           {station[lane].length === 0 ? (
             <NoRows {...{ lane, station }} isFiltered={model.appliedCount > 0} />
           ) : (
@@ -93,16 +92,33 @@ interface NoRowsProps {
   readonly isFiltered: boolean;
 }
 
+/** One line high, so that the other lane stays in view. */
+const Nothing = ({
+  icon: Icon,
+  title,
+  hint,
+}: {
+  readonly icon: typeof Inbox;
+  readonly title: string;
+  readonly hint: string;
+}) => (
+  <p className="flex flex-wrap items-center gap-near px-group py-field">
+    <Icon className="size-4 text-muted-foreground" />
+    <span className="font-label">{title}</span>
+    <span className="text-muted-foreground">{hint}</span>
+  </p>
+);
+
 function NoRows({ lane, station, isFiltered }: NoRowsProps) {
   const t = useStrings();
   const { icon, nothing } = LANES[lane];
   if (station.ticket.kind !== "not_a_ticket") {
     const isListed = station.toShelve.length + station.onShelf.length > 0;
     const hint = isListed ? t.shelvesTicketOtherLaneHint : t.shelvesTicketSeeAboveHint;
-    return <LaneEmpty icon={icon} title={t.shelvesTicketNotInLane} hint={hint} />;
+    return <Nothing icon={icon} title={t.shelvesTicketNotInLane} hint={hint} />;
   }
-  if (isFiltered) return <LaneEmpty icon={icon} title={t.shelvesNoMatch} hint={t.shelvesNoMatchHint} />;
-  return <LaneEmpty icon={icon} title={t[nothing[0]]} hint={t[nothing[1]]} />;
+  if (isFiltered) return <Nothing icon={icon} title={t.shelvesNoMatch} hint={t.shelvesNoMatchHint} />;
+  return <Nothing icon={icon} title={t[nothing[0]]} hint={t[nothing[1]]} />;
 }
 
 interface RowsProps extends Omit<LaneProps, "model"> {

@@ -3,7 +3,7 @@ import { Button } from "#ui/components/Button.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { TicketNumber } from "#ui/features/order-actions/order-pieces.tsx";
 import type { ShelvingBatch } from "#ui/features/shelves/useBinPicker.ts";
-import { DoneNotice } from "#ui/features/workshop/lane-pieces.tsx";
+import { DoneNotice, GarmentCount, NoticeArea } from "#ui/features/workshop/lane-pieces.tsx";
 import type { ShelfActs } from "#ui/screens/shelves/useShelfActs.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
@@ -11,14 +11,14 @@ export function Notices({ acts }: { readonly acts: ShelfActs }) {
   const t = useStrings();
   const { justShelved, justHandedOver } = acts;
   return (
-    <>
+    <NoticeArea>
       {justShelved && <JustShelved batch={justShelved} acts={acts} />}
       {justHandedOver && (
         <DoneNotice onDismiss={() => acts.setJustHandedOver(undefined)}>
           {t.shelvesHandedOverConfirmation} <TicketNumber order={justHandedOver} className="font-title" />
         </DoneNotice>
       )}
-    </>
+    </NoticeArea>
   );
 }
 
@@ -48,9 +48,7 @@ function JustShelved({ batch, acts }: { readonly batch: ShelvingBatch; readonly 
       {entries.length === 1 ? (
         <TicketNumber order={first.row.order} garment={first.row.garment} />
       ) : (
-        <>
-          <Latin>{entries.length}</Latin> {t.shelvesGarmentsWord}
-        </>
+        <GarmentCount count={entries.length} />
       )}
       {" — "}
       <Latin className="font-mono text-lg font-title">{entries.map(({ binLabel }) => binLabel).join(" · ")}</Latin>

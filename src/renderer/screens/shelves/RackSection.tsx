@@ -16,9 +16,17 @@ interface BinChoice {
   readonly onChoose: (binId: string | undefined) => void;
 }
 
-export function RackSection({ rack, ...choice }: BinChoice & { readonly rack: ShelfRack | undefined }) {
+interface RackSectionProps extends BinChoice {
+  readonly rack: ShelfRack | undefined;
+  /** The rack is then folded at first, because it would push what was found out of the window. */
+  readonly isSearching: boolean;
+}
+
+export function RackSection({ rack, isSearching, ...choice }: RackSectionProps) {
   const t = useStrings();
-  const [isOpen, setOpen] = useState(true);
+  const whileSearching = useState(false);
+  const otherwise = useState(true);
+  const [isOpen, setOpen] = isSearching ? whileSearching : otherwise;
   const [isTransposed, setTransposed] = useState(false);
   return (
     <CollapsibleSection
@@ -145,7 +153,7 @@ const LOOKS: Readonly<Record<RackCell["state"], string>> = {
 };
 
 const BOX =
-  "flex min-h-7.5 w-full min-w-22 flex-wrap items-center justify-between gap-x-near rounded-control border px-near text-xs";
+  "flex min-h-7.5 w-full min-w-22 flex-wrap items-center justify-center gap-x-group rounded-control border px-near text-xs";
 
 function CellBox({
   cell,
@@ -167,7 +175,7 @@ function CellBox({
     >
       <Latin className="font-mono text-sm font-title">{cell.label}</Latin>
       <Latin>{`${cell.occupancy} / ${cell.capacity}`}</Latin>
-      {cell.state === "retired" && <span className="w-full text-start">{t.shelvesRackLegendRetired}</span>}
+      {cell.state === "retired" && <span className="w-full">{t.shelvesRackLegendRetired}</span>}
     </button>
   );
 }

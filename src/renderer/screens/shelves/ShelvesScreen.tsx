@@ -26,40 +26,30 @@ export function ShelvesScreen() {
   const { results } = scan;
   const { station, rack, filters, filter } = model;
 
-  // The rack fills the window, so what a search or a bin has found is brought into view.
-  const found = station && (station.term.trim() || (filters.binId && station.onShelf[0]?.id));
+  // The rack fills the window, so the contents of a chosen bin are brought into view.
+  const shownBinId = station?.binId;
   useEffect(() => {
-    const row = results.current?.querySelector(filters.binId ? "#shelf-lane-on-shelf tbody" : "tbody");
-    if (found) row?.firstElementChild?.scrollIntoView({ block: "nearest" });
-  }, [found, filters.binId, results]);
+    if (shownBinId) results.current?.querySelector("#shelf-lane-on-shelf")?.scrollIntoView({ block: "nearest" });
+  }, [shownBinId, results]);
 
   return (
     <Screen>
       <ScreenHeader title={t.shelvesTitle} />
-      {/* Above the scrolling body, so that the box and the outcome of an act are seen from any row. */}
-      <div className="grid shrink-0 grid-cols-1 gap-near px-screen pt-group pb-near" onKeyDown={scan.onKeyDown}>
-        <FilterBar appliedCount={model.appliedCount} onClear={() => model.clearAll()}>
-          <FilterSearch
-            {...scan.boxProps}
-            className="w-64"
-            placeholder={t.shelvesSearchPlaceholder}
-            hint={t.shelvesSearchHint}
-          />
-          <Chips model={model} />
+      <ScreenBody className="flex flex-col gap-field *:shrink-0" onKeyDown={scan.onKeyDown}>
+        <FilterBar appliedCount={model.appliedCount} onClear={() => model.clearAll()} chips={<Chips model={model} />}>
+          <FilterSearch {...scan.boxProps} placeholder={t.shelvesSearchPlaceholder} hint={t.shelvesSearchHint} />
         </FilterBar>
         <Notices acts={acts} />
-      </div>
-      <ScreenBody className="flex flex-col gap-field pt-tight *:shrink-0" onKeyDown={scan.onKeyDown}>
         <div aria-live="polite" className="empty:hidden">
           <TicketNotice model={model} />
         </div>
-        <RackSection rack={rack} chosenId={filters.binId} onChoose={(binId) => filter({ binId })} />
-        <div
-          ref={results}
-          aria-live="polite"
-          aria-busy={!station}
-          className="grid grid-cols-1 gap-field [&_tr]:scroll-mb-24"
-        >
+        <RackSection
+          rack={rack}
+          isSearching={Boolean(station?.term.trim())}
+          chosenId={filters.binId}
+          onChoose={(binId) => filter({ binId })}
+        />
+        <div ref={results} aria-live="polite" aria-busy={!station} className="grid grid-cols-1 gap-field">
           <LaneSection lane="toShelve" model={model} acts={acts.rowActs} />
           <LaneSection lane="onShelf" model={model} acts={acts.rowActs} />
           {station?.capped && <p className="text-center text-xs text-muted-foreground">{t.shelvesTruncated}</p>}

@@ -21,7 +21,8 @@ import type { Strings } from "#ui/strings/string-table.ts";
 export function TrialsScreen() {
   const t = useStrings();
   const model = useTrials();
-  const { results, boxProps, onKeyDown } = useScanBox(model.search);
+  const scan = useScanBox(model.search);
+  const { results, boxProps, onKeyDown } = scan;
   const { list, options, filters, filter } = model;
   const hasChips = options.lines.length > 0 || options.states.length > 0 || options.hasRush;
   return (
@@ -44,7 +45,7 @@ export function TrialsScreen() {
           summary={list && summaryOf(model, t)}
           chips={hasChips && <Chips model={model} />}
         >
-          <FilterSearch {...boxProps} className="w-104" placeholder={t.trialsSearch} hint={t.trialsSearchHint} />
+          <FilterSearch {...boxProps} className="w-124" placeholder={t.trialsSearch} hint={t.trialsSearchHint} />
           {options.artisans.length > 0 && (
             <FormSelect
               aria-label={t.designFilterArtisan}
@@ -66,7 +67,13 @@ export function TrialsScreen() {
           <TrialResults model={model} />
         </div>
       </ScreenBody>
-      <OpenDialog model={model} />
+      <OpenDialog
+        model={model}
+        onClose={() => {
+          model.setDialog(undefined);
+          scan.readyForNextScan();
+        }}
+      />
     </Screen>
   );
 }
@@ -110,9 +117,15 @@ function Chips({ model: { options, filters, filter } }: { readonly model: Trials
   );
 }
 
-function OpenDialog({ model: { dialog, setDialog, brand } }: { readonly model: TrialsModel }) {
+function OpenDialog({
+  model: { dialog, brand },
+  onClose,
+}: {
+  readonly model: TrialsModel;
+  readonly onClose: () => void;
+}) {
   if (!dialog || !brand) return null;
   const { garment, order } = dialog.row;
   const Dialog = dialog.kind === "record" ? TrialDialog : ChangeTrialDateDialog;
-  return <Dialog key={garment.id} {...{ garment, order, brand }} onClose={() => setDialog(undefined)} />;
+  return <Dialog key={garment.id} {...{ garment, order, brand, onClose }} />;
 }

@@ -89,8 +89,8 @@ const en = {
 
 const fa: Translated<typeof en> = {
   shelvesTitle: "قفسه‌ها",
-  shelvesSearchPlaceholder: "اسکن برگهٔ سفارش یا جست‌وجو",
-  shelvesSearchHint: "شمارهٔ سفارش، نام یا تلفن.",
+  shelvesSearchPlaceholder: "اسکن قبض یا جست‌وجو",
+  shelvesSearchHint: "شمارهٔ قبض، نام یا تلفن.",
   shelvesLaneToShelve: "در انتظار قفسه",
   shelvesLaneOnShelf: "در قفسه",
   shelvesLaneInBin: "در خانهٔ",
@@ -100,10 +100,10 @@ const fa: Translated<typeof en> = {
   shelvesNothingOnShelfHint: "لباس‌هایی که منتظر مشتری‌اند این‌جا می‌آیند.",
   shelvesNoMatch: "لباسی پیدا نشد",
   shelvesNoMatchHint: "جست‌وجو را عوض کنید یا فیلترها را پاک کنید.",
-  shelvesTicketNotInLane: "این سفارش در این فهرست نیست",
+  shelvesTicketNotInLane: "این قبض در این فهرست نیست",
   shelvesTicketSeeAboveHint: "جای آن در بالا نوشته شده است.",
   shelvesTicketOtherLaneHint: "در فهرست دیگر است.",
-  shelvesTruncated: "فقط قدیمی‌ترین لباس‌ها آمده‌اند. برای بقیه، برگه را اسکن یا جست‌وجو کنید.",
+  shelvesTruncated: "فقط قدیمی‌ترین لباس‌ها آمده‌اند. برای بقیه، قبض را اسکن یا جست‌وجو کنید.",
   shelvesNeedsBin: "بدون خانه",
   shelvesShelve: "گذاشتن در قفسه",
   shelvesShelveAll: "همه به قفسه",

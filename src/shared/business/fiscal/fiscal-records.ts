@@ -80,6 +80,10 @@ export function paymentFiscalRecords(
   ];
 }
 
+/** Whether a finished order has anything left to declare. */
+export const isFinalDue = (lines: readonly OrderFiscalLine[], records: readonly FiscalInvoice[]): boolean =>
+  !records.some(({ kind }) => kind === "final" || kind === "sale") && finalFiscalLines(lines, records).length > 0;
+
 /**
  * The record of the last hand-over. There is none after a final or a sale, and none when nothing is left to declare: the
  * fiscal program refuses an invoice without lines.
@@ -99,9 +103,8 @@ export function finalFiscalRecord(
   },
 ): FiscalInvoice | undefined {
   const { id, now, order, records, visitPayments = [] } = handOver;
-  if (records.some(({ kind }) => kind === "final" || kind === "sale")) return undefined;
+  if (!isFinalDue(handOver.lines, records)) return undefined;
   const lines = finalFiscalLines(handOver.lines, records);
-  if (lines.length === 0) return undefined;
 
   const advanceUsins = finalInvoiceRefs(records, order.id);
   const lastAdvance = records.find((record) => record.id === advanceUsins.at(-1));
