@@ -30,12 +30,14 @@ function prepareOrders({ office: { archive } }: RunningTill, country: CountryCod
   function reopen(order: Order | undefined, changes: Partial<OrderDetail>) {
     if (!order) throw new Error("The sample shop has too few orders with trials.");
     const promisedDeliveryDate = shiftBusinessDate(today, 8);
-    const garments = garmentsOf(order).map(({ deliveredAt: _, trials: _trials, trialDate: _date, ...garment }) => ({
-      ...garment,
-      status: "returned_from_designer" as const,
-      promisedDeliveryDate,
-      ...changes,
-    }));
+    const garments = garmentsOf(order).map(
+      ({ deliveredAt: _deliveredAt, trials: _trials, trialDate: _date, ...garment }) => ({
+        ...garment,
+        status: "returned_from_designer" as const,
+        promisedDeliveryDate,
+        ...changes,
+      }),
+    );
 
     const payments = archive.all("payments").filter(({ orderId }) => orderId === order.id);
     archive.commit([

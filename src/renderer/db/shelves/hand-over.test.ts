@@ -86,7 +86,7 @@ test.each([
   async (paid, isDue) => {
     const { database, context, pay, handOver } = await openOrder();
     await pay(tender("cash", paid));
-    await database.devices.modify(context.deviceId ?? "", ({ fbrPosId: _, ...device }) => device);
+    await database.devices.modify(context.deviceId ?? "", ({ fbrPosId: _fbrPosId, ...device }) => device);
     expect((await handOver("garment")).finalFailed).toBe(false);
     expect((await handOver("second")).finalFailed).toBe(isDue);
   },

@@ -1,0 +1,167 @@
+import { firstValueFrom } from "rxjs";
+import { describe, expect, test } from "vitest";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import { handOverGarments } from "#ui/db/shelves/hand-over.ts";
+import { shelfStation$, type ShelfStationQuery } from "#ui/db/shelves/shelf-station.ts";
+import { moveGarment, shelveGarment, takeOffShelf, unshelveGarments } from "#ui/db/shelves/shelving.ts";
+import { BIN, openTestWorkshop, WORKSHOP_CONTEXT as context, workFor } from "#ui/db/testing/workshop.ts";
+
+const SEWN = { status: "returned_from_designer", designerRole: "hand_designer" } as const;
+const SHELVED = { status: "ready_for_delivery", shelfId: "bin" } as const;
+const refusal = (constraint: string) => ({ errors: [{ params: { constraint } }] });
+
+async function openShelves() {
+  const workshop = await openTestWorkshop();
+  const { database } = workshop;
+  await database.shelves.bulkInsert([
+    { ...BIN, id: "other", label: "B2", columnIndex: BIN.columnIndex + 1 },
+    { ...BIN, id: "retired", active: false },
+  ]);
+  return { ...workshop, garment: (id: string) => database.order_details.get(id) };
+}
+
+describe("the writers", () => {
+  test.each<[Partial<OrderDetail>, string, string]>([
+    [{ status: "pending" }, "bin", "not_shelvable"],
+    [{ status: "with_designer" }, "bin", "not_shelvable"],
+    [{ status: "delivered" }, "bin", "not_shelvable"],
+    [{ ...SEWN, designerRole: "master", trialDate: "2030-01-10" }, "bin", "cut_only"],
+    [{ ...SEWN, trialDate: "2030-01-10" }, "bin", "awaiting_trial"],
+    [SEWN, "retired", "inactive"],
+  ])("%o into %s is refused as %s", async (fields, bin, constraint) => {
+    const { database, addGarment, garment } = await openShelves();
+    await addGarment("g", "mens", fields);
+    const before = await garment("g");
+    await expect(shelveGarment(database, "g", bin, context)).rejects.toMatchObject(refusal(constraint));
+    expect(await garment("g")).toEqual(before);
+  });
+
+  test.each([
+    ["mens", SEWN],
+    ["cleaning", { status: "pending" }],
+  ] as const)("a garment of the %s line is shelved, moved, and taken off to where it stood", async (line, fields) => {
+    const { database, addGarment, garment } = await openShelves();
+    await database.brands.modify(context.brandId, (brand) => ({ ...brand, readyAtFrom: brand.createdAt }));
+    await addGarment("g", line, fields);
+    await expect(moveGarment(database, "g", "other", context)).rejects.toMatchObject(refusal("not_shelved"));
+    await shelveGarment(database, "g", "bin", context);
+    const shelved = await garment("g");
+    expect(shelved).toMatchObject({ ...SHELVED, readyAt: expect.any(String) });
+
+    await shelveGarment(database, "g", "bin", context);
+    await moveGarment(database, "g", "bin", context);
+    expect(await garment("g")).toEqual(shelved);
+
+    await moveGarment(database, "g", "other", context);
+    expect(await garment("g")).toMatchObject({ shelfId: "other", readyAt: shelved?.readyAt });
+    await takeOffShelf(database, "g", context);
+    expect(await garment("g")).toMatchObject({ status: fields.status });
+    expect(await garment("g")).not.toHaveProperty("shelfId");
+  });
+
+  test("taking off a garment that an artisan holds does not finish their work", async () => {
+    const { database, addGarment, garment } = await openShelves();
+    await addGarment("g", "mens", { status: "with_designer", shelfId: "bin" });
+    await takeOffShelf(database, "g", context);
+    expect((await garment("g"))?.status).toBe("with_designer");
+  });
+
+  test("a hand-over that lands during a move is not put back into a bin", async () => {
+    const { database, addGarment, garment } = await openShelves();
+    await addGarment("g", "mens", SHELVED);
+    const move = moveGarment(database, "g", "other", context);
+    const handOver = database.order_details.modify("g", ({ shelfId: _shelfId, ...rest }) => ({
+      ...rest,
+      status: "delivered",
+    }));
+    await expect(move).rejects.toMatchObject(refusal("not_shelved"));
+    await handOver;
+    expect(await garment("g")).not.toHaveProperty("shelfId");
+  });
+
+  test("an undo restores status and bin, and leaves alone what was handed over meanwhile", async () => {
+    const { database, addGarment, garment } = await openShelves();
+    for (const id of ["shelved", "gone", "moved"]) await addGarment(id, "mens", SHELVED);
+    await handOverGarments(database, ["gone"], context);
+    const entries = [
+      { garmentId: "shelved", previousStatus: SEWN.status },
+      { garmentId: "gone", previousStatus: SEWN.status },
+      { garmentId: "moved", previousStatus: SHELVED.status, previousShelfId: "other" },
+    ];
+    expect(await unshelveGarments(database, entries, context)).toEqual({
+      reverted: ["shelved", "moved"],
+      movedOn: ["gone"],
+    });
+    const after = await database.order_details.getMany(["shelved", "gone", "moved"]);
+    expect(after.map(({ status, shelfId }) => [status, shelfId])).toEqual([
+      ["returned_from_designer", undefined],
+      ["delivered", undefined],
+      ["ready_for_delivery", "other"],
+    ]);
+    const designer = { ...context, user: { ...context.user, role: "digital_designer" } } as const;
+    await expect(takeOffShelf(database, "moved", designer)).rejects.toThrow("This action requires work.shelve.");
+    await expect(handOverGarments(database, ["moved"], designer)).rejects.toThrow("This action requires work.deliver.");
+    expect((await garment("moved"))?.shelfId).toBe("other");
+  });
+});
+
+describe("the station", () => {
+  const { brandId, storeId, workflow, currencyCode } = context;
+  const EVERYTHING: ShelfStationQuery = {
+    brandId,
+    storeId,
+    workflow,
+    currencyCode,
+    thisDeviceId: "T1",
+    today: "2030-01-20",
+    term: "",
+    businessLines: [],
+    overdueOnly: false,
+  };
+
+  async function openStation() {
+    const shelves = await openShelves();
+    const lanes = async (query: Partial<ShelfStationQuery> = {}) => {
+      const { toShelve, onShelf, capped } = await firstValueFrom(
+        shelfStation$(shelves.database, { ...EVERYTHING, ...query }),
+      );
+      return { toShelve: toShelve.map(({ id }) => id), onShelf: onShelf.map(({ id }) => id), capped };
+    };
+    return { ...shelves, lanes };
+  }
+
+  test("lists what can go on a shelf and what is on one, under each filter", async () => {
+    const { addGarment, lanes } = await openStation();
+    await addGarment("a-sewn", "mens", { ...SEWN, promisedDeliveryDate: "2030-01-19" });
+    await addGarment("b-held", "womens", { status: "with_designer", designerRole: "hand_designer" });
+    await addGarment("c-plain", "cleaning");
+    await addGarment("d-shelved", "mens", SHELVED);
+    await addGarment("e-elsewhere", "womens", { ...SHELVED, shelfId: "other" });
+    await addGarment("unsewn", "mens");
+    await addGarment("cutting", "mens", { status: "with_designer", designerRole: "master" });
+    await addGarment("awaiting", "mens", { ...SEWN, trialDate: "2030-01-10" });
+    await addGarment("astray", "mens", { ...SEWN, shelfId: "bin" });
+
+    const toShelve = ["a-sewn", "b-held", "c-plain"];
+    expect(await lanes()).toEqual({ toShelve, onShelf: ["d-shelved", "e-elsewhere"], capped: false });
+    expect(await lanes({ binId: "other" })).toMatchObject({ toShelve, onShelf: ["e-elsewhere"] });
+    expect(await lanes({ businessLines: ["womens"] })).toMatchObject({
+      toShelve: ["b-held"],
+      onShelf: ["e-elsewhere"],
+    });
+    expect(await lanes({ overdueOnly: true })).toMatchObject({ toShelve: ["a-sewn"], onShelf: [] });
+    expect(await lanes({ term: "ZZ-0001" })).toMatchObject({ toShelve: [], onShelf: [] });
+  });
+
+  test("hundreds of garments that nobody collects hide neither a finished garment nor a bin's contents", async () => {
+    const { database, addGarment, lanes } = await openStation();
+    const old = Array.from({ length: 410 }, (_, at) => workFor(`old-${at}`, "mens", SHELVED));
+    await database.orders.bulkInsert(old.map(({ order }) => order));
+    await database.order_details.bulkInsert(old.map(({ garment }) => garment));
+    const createdAt = "2031-01-01T00:00:00.000Z";
+    await addGarment("finished", "mens", { ...SEWN, createdAt });
+    await addGarment("newest", "mens", { ...SHELVED, shelfId: "other", createdAt });
+    expect(await lanes()).toMatchObject({ toShelve: ["finished"], onShelf: { length: 50 }, capped: true });
+    expect(await lanes({ binId: "other" })).toMatchObject({ onShelf: ["newest"], capped: false });
+  });
+});

@@ -1,0 +1,136 @@
+import { firstValueFrom } from "rxjs";
+import { expect, test } from "vitest";
+import type { TrialEntry } from "#shared/collections/order-detail/order-detail.blocks.ts";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import { openTestWorkshop, WORKSHOP_CONTEXT as context, workFor } from "#ui/db/testing/workshop.ts";
+import { moveTrialDate, recordTrialChanges, recordTrialDoneHere, recordTrialFits } from "#ui/db/trials/record-trial.ts";
+import { trialsList$ } from "#ui/db/trials/trials-list.ts";
+
+const TODAY = "2030-01-10";
+const AWAITING = { status: "returned_from_designer", designerRole: "hand_designer", trialDate: TODAY } as const;
+const ON_SHELF = { kind: "shelf", shelfId: "bin" } as const;
+const HAND_OVER = { kind: "hand_over" } as const;
+const DESIGNER = { ...context, user: { ...context.user, role: "digital_designer" } } as const;
+
+const refused = (reason: string) => ({ ok: false, reason });
+const raised = (constraint: string) => ({ errors: [{ params: { constraint } }] });
+const changes = (nextTrialDate?: string): TrialEntry => ({
+  id: "first",
+  at: "2020-01-01T00:00:00.000Z",
+  byId: "maryam",
+  byName: "Maryam",
+  outcome: "changes",
+  note: "Shorten",
+  ...(nextTrialDate && { nextTrialDate }),
+});
+
+async function openTrial(fields: Partial<OrderDetail> = {}, line: "womens" | "cleaning" = "womens") {
+  const { database, addGarment } = await openTestWorkshop();
+  await addGarment("g", line, { ...AWAITING, ...fields });
+  return { database, garment: () => database.order_details.get("g") };
+}
+
+test("a garment that fits goes on a shelf with its trial, and the trial is recorded once", async () => {
+  const { database, garment } = await openTrial();
+  expect(await recordTrialFits(database, "g", ON_SHELF, DESIGNER)).toEqual(refused("no_capability"));
+  expect(await recordTrialFits(database, "g", ON_SHELF, context)).toEqual({ ok: true });
+  expect(await recordTrialFits(database, "g", HAND_OVER, context)).toEqual(refused("not_awaiting"));
+  expect(await garment()).toMatchObject({
+    status: "ready_for_delivery",
+    shelfId: "bin",
+    trials: [{ outcome: "fits", byId: context.actor.userId }],
+  });
+});
+
+test("a fix at the counter needs its note, and can be handed over at once", async () => {
+  const { database, garment } = await openTrial({ trials: [changes(TODAY)] });
+  await expect(recordTrialDoneHere(database, "g", "  ", HAND_OVER, context)).rejects.toMatchObject(
+    raised("trial_note_required"),
+  );
+  expect(await recordTrialDoneHere(database, "g", " Hem ", HAND_OVER, context)).toMatchObject({ ok: true });
+  expect(await garment()).toMatchObject({
+    status: "delivered",
+    trials: [{ outcome: "changes" }, { outcome: "done_here", note: "Hem" }],
+  });
+});
+
+test("changes go to an artisan, and their refusals are values", async () => {
+  const { database, garment } = await openTrial();
+  const send = (nextTrialDate: string, by: typeof DESIGNER | typeof context = context) =>
+    recordTrialChanges(database, "g", { note: "Shorten", artisanId: "ali", nextTrialDate }, by);
+  expect(await send("2030-01-15", DESIGNER)).toEqual(refused("no_capability"));
+  expect(await send("2030-01-21")).toEqual(refused("after_ready"));
+  expect(await send("2030-01-15")).toEqual({ ok: true });
+  expect(await garment()).toMatchObject({ status: "with_designer", designerId: "ali", trialDate: "2030-01-15" });
+});
+
+test.each([
+  ["after_ready", "2030-01-21", {}, "womens"],
+  ["not_offered", "2030-01-15", {}, "cleaning"],
+  ["not_awaiting", "2030-01-15", { trials: [changes()] }, "womens"],
+] as [string, string, Partial<OrderDetail>, "womens" | "cleaning"][])(
+  "a date that is refused as %s writes nothing, but the date can still be removed",
+  async (reason, day, fields, line) => {
+    const { database, garment } = await openTrial(fields, line);
+    const before = await garment();
+    expect(await moveTrialDate(database, "g", day, context)).toEqual(refused(reason));
+    expect(await garment()).toEqual(before);
+    expect(await moveTrialDate(database, "g", null, context)).toEqual({ ok: true });
+    expect(await garment()).not.toHaveProperty("trialDate");
+  },
+);
+
+test("a trial moves as an amendment, until the garment is closed", async () => {
+  const { database, garment } = await openTrial({ trials: [changes(TODAY)] });
+  expect(await moveTrialDate(database, "g", "2030-01-20", DESIGNER)).toEqual(refused("no_capability"));
+  await moveTrialDate(database, "g", "2030-01-20", context);
+  expect(await garment()).toMatchObject({ trialDate: "2030-01-20", amendedById: context.actor.userId });
+  await recordTrialFits(database, "g", HAND_OVER, context);
+  await expect(moveTrialDate(database, "g", null, context)).rejects.toMatchObject(raised("trial_closed"));
+});
+
+async function openList() {
+  const workshop = await openTestWorkshop();
+  const { brandId, storeId, workflow } = context;
+  const read = () => firstValueFrom(trialsList$(workshop.database, { brandId, storeId, workflow, today: TODAY }));
+  return { ...workshop, read };
+}
+
+test("the list has the trials that are due, not back, or missed, and no others", async () => {
+  const { database, addGarment, read } = await openList();
+  const garments: Record<string, Partial<OrderDetail>> = {
+    "a due": {},
+    "b second trial": { trials: [changes(TODAY)] },
+    "c only cut": { designerRole: "master" },
+    "d late artisan": { status: "with_designer", trialDate: "2030-01-07" },
+    "e missed yesterday": { trialDate: "2030-01-09" },
+    "f missed earlier": { trialDate: "2030-01-07" },
+    tomorrow: { trialDate: "2030-01-11" },
+    "no further trial": { trials: [changes()] },
+    shelved: { status: "ready_for_delivery" },
+    cancelled: {},
+  };
+  for (const [id, fields] of Object.entries(garments)) await addGarment(id, "mens", { ...AWAITING, ...fields });
+  await addGarment("no trials on its line", "cleaning", AWAITING);
+  await database.orders.modify("cancelled", (order) => ({ ...order, cancelledAt: order.createdAt }));
+
+  const { today, missed, capped } = await read();
+  expect(today.map(({ id, bucket }) => [id, bucket])).toEqual([
+    ["a due", "today"],
+    ["b second trial", "today"],
+    ["c only cut", "not_back"],
+    ["d late artisan", "not_back"],
+  ]);
+  expect(missed.map(({ id }) => id)).toEqual(["f missed earlier", "e missed yesterday"]);
+  expect(capped).toBe(false);
+});
+
+test("hundreds of missed trials cap the list, but do not crowd out today's", async () => {
+  const { database, addGarment, read } = await openList();
+  const old = Array.from({ length: 400 }, (_, at) =>
+    workFor(`old-${at}`, "mens", { ...AWAITING, trialDate: "2029-01-01" }),
+  );
+  await database.order_details.bulkInsert(old.map(({ garment }) => garment));
+  await addGarment("due", "mens", { ...AWAITING, createdAt: "2031-01-01T00:00:00.000Z" });
+  expect(await read()).toMatchObject({ today: [{ id: "due" }], capped: true });
+});

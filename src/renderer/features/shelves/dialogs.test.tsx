@@ -1,0 +1,159 @@
+import { act, type ReactNode } from "react";
+import { firstValueFrom } from "rxjs";
+import { describe, expect, onTestFinished, test, vi } from "vitest";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import { readLedger } from "#ui/db/payments/ledger.ts";
+import { shelfRack$ } from "#ui/db/shelves/rack.ts";
+import { openCashDesk } from "#ui/db/testing/cash-desk.ts";
+import { refuseWrites } from "#ui/db/testing/refused-writes.ts";
+import { BIN, openTestWorkshop, WORKSHOP_CONTEXT as context, workFor } from "#ui/db/testing/workshop.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+import { assignDesigner } from "#ui/db/workshop/assign.ts";
+import { BinPickerDialog } from "#ui/features/shelves/BinPickerDialog.tsx";
+import { HandOverDialog } from "#ui/features/shelves/HandOverDialog.tsx";
+import type { BinPickerTarget, ShelvingBatch } from "#ui/features/shelves/useBinPicker.ts";
+import { renderScreen, WORDS as t } from "#ui/screens/testing.tsx";
+import type { SessionValue } from "#ui/session/session-value.ts";
+
+const { brandId, storeId, user } = context;
+
+function show(dialog: ReactNode, database: TillDatabase) {
+  const session = { user, session: { user: { userId: user.id }, activeStoreId: storeId } } as Partial<SessionValue>;
+  const { remove } = renderScreen(dialog, { database, session, terminal: { brandId, deviceId: "T1" } });
+  onTestFinished(() => remove());
+}
+
+const buttonWith = (text: string) =>
+  [...document.querySelectorAll("button")].findLast((button) => button.textContent.includes(text));
+
+async function press(text: string) {
+  const button = await vi.waitUntil(() => {
+    const found = buttonWith(text);
+    return found?.matches(":disabled, [aria-disabled=true]") === false && found;
+  });
+  await act(async () => button.click());
+}
+
+const seen = (text: string) => vi.waitFor(() => expect(document.body.textContent).toContain(text));
+
+describe("the bin picker", () => {
+  const SEWN = { status: "returned_from_designer", designerRole: "hand_designer" } as const;
+
+  /** One order. Bin A1 has room for two, and bin B2 for eight. */
+  async function openOrder(...garments: Partial<OrderDetail>[]) {
+    const { database, spellsOf } = await openTestWorkshop();
+    await database.shelves.remove(BIN.id);
+    await database.shelves.insert({ ...BIN, label: "A1", capacity: 2 });
+    await database.shelves.insert({ ...BIN, id: "large", label: "B2", capacity: 8, rowIndex: BIN.rowIndex + 1 });
+    const order = await database.orders.insert(workFor("order", "womens").order);
+    for (const [at, fields] of garments.entries()) {
+      const own = { ...fields, orderId: order.id, detailNumber: at + 1 };
+      await database.order_details.insert(workFor(`g${at + 1}`, "womens", own).garment);
+    }
+    const onDone = vi.fn<(batch: ShelvingBatch) => void>();
+    const onProgress = vi.fn<(batch: ShelvingBatch) => void>();
+
+    async function pick(mode: BinPickerTarget["mode"], ...ids: string[]) {
+      const rows = (await database.order_details.getMany(ids)).map((garment) => ({ garment, order }));
+      const rack = await firstValueFrom(shelfRack$(database, { brandId, storeId, layout: undefined }));
+      const brand = await database.brands.get(brandId);
+      show(
+        <BinPickerDialog target={{ rows, mode }} {...{ rack, brand, onDone, onProgress }} onClose={() => {}} />,
+        database,
+      );
+    }
+    const done = async () =>
+      (await vi.waitUntil(() => onDone.mock.lastCall))[0].entries.map(({ row, binLabel, undoable }) => [
+        row.garment.id,
+        binLabel,
+        undoable,
+      ]);
+    return { database, spellsOf, pick, done, onProgress };
+  }
+
+  test("suggests the order's bin, and warns of overfilling another without refusing it", async () => {
+    const inBin = (shelfId: string) => ({ status: "ready_for_delivery", shelfId }) as const;
+    const { database, pick, done } = await openOrder(SEWN, inBin("large"));
+    for (const id of ["x", "y"]) await database.order_details.insert(workFor(id, "womens", inBin("bin")).garment);
+    await pick("shelve", "g1");
+    await seen(`B2 — ${t.shelvesSuggestionWithOrder}`);
+    await press("A1");
+    await seen(`${t.shelvesOverCapacityWarning} A1`);
+    expect(document.body.textContent).not.toContain(t.shelvesSuggestionWithOrder);
+    await press(t.shelvesShelve);
+    expect(await done()).toEqual([["g1", "A1", true]]);
+  });
+
+  test("stops at a refusal, and goes on from there without finishing an artisan's work twice", async () => {
+    const { database, spellsOf, pick, done, onProgress } = await openOrder(
+      {},
+      { ...SEWN, trialDate: "2030-01-10" },
+      SEWN,
+    );
+    await assignDesigner(database, "g1", "ali", context);
+    await pick("complete", "g1", "g2", "g3");
+    await seen(`ali ${t.shelvesCompleteEarns} 500`);
+    await press(t.shelvesComplete);
+    await seen(t.errorAwaitingTrial);
+    expect(onProgress.mock.lastCall?.[0].entries).toHaveLength(1);
+    expect((await database.order_details.get("g3"))?.shelfId).toBeUndefined();
+
+    await database.order_details.modify("g2", ({ trialDate: _trialDate, ...garment }) => garment);
+    await press(t.shelvesComplete);
+    expect(await done()).toEqual([
+      ["g1", "A1", false],
+      ["g2", "A1", true],
+      ["g3", "B2", true],
+    ]);
+    expect(await spellsOf("g1")).toMatchObject([{ outcome: "completed", commissionAmount: { amount: 500 } }]);
+  });
+});
+
+describe("the hand-over dialog", () => {
+  async function openHandOver() {
+    const desk = await openCashDesk(1000);
+    const { database } = desk;
+    const onHandedOver = vi.fn<() => void>();
+    const [{ order }, brand] = await Promise.all([readLedger(database, "order", "PKR"), database.brands.get(brandId)]);
+    show(<HandOverDialog {...{ order, brand, onHandedOver }} onClose={() => {}} />, database);
+    await seen(t.shelvesOwes);
+    const status = async () => (await database.order_details.get("garment"))?.status;
+    return { ...desk, onHandedOver, status };
+  }
+
+  test("with nothing chosen it only takes the money, and stays open", async () => {
+    const { ledger, status, onHandedOver } = await openHandOver();
+    act(() => document.querySelector("label")?.click());
+    await press(t.paymentCollectTitle);
+    expect(buttonWith(t.shelvesTakePaymentAndHandOver)).toBeUndefined();
+    const amount = await vi.waitUntil(() => document.querySelector("input[inputmode]"));
+    act(() => void amount.dispatchEvent(new KeyboardEvent("keydown", { key: "Enter", bubbles: true })));
+    await vi.waitFor(() => expect(document.body.textContent).not.toContain(t.shelvesOwes));
+    expect([(await ledger()).amountPaid, await status()]).toEqual([1000, "ready_for_delivery"]);
+    expect(onHandedOver).not.toHaveBeenCalled();
+  });
+
+  test("says which of money, garments and invoice went through, and trying again takes no money twice", async () => {
+    const { database, ledger, status, records, onHandedOver } = await openHandOver();
+    let refusing = ["order_details", "fiscal_invoices"];
+    refuseWrites(database, (collection) => refusing.includes(collection));
+    await press(t.paymentCollectTitle);
+    await press(t.shelvesTakePaymentAndHandOver);
+    await seen(t.shelvesPaidNotHandedOver);
+    await vi.waitFor(() => expect(document.body.textContent).not.toContain(t.shelvesOwes));
+
+    refusing = ["fiscal_invoices"];
+    await vi.waitFor(() => expect(buttonWith(t.shelvesTakePaymentAndHandOver)).toBeUndefined());
+    await press(t.shelvesHandOver);
+    await seen(t.shelvesFinalNotWritten);
+    await press(t.shelvesFinalRetry);
+    await seen(t.shelvesFinalFailedAgain);
+    expect(onHandedOver).not.toHaveBeenCalled();
+
+    refusing = [];
+    await press(t.shelvesFinalRetry);
+    await vi.waitFor(() => expect(onHandedOver).toHaveBeenCalledOnce());
+    expect([(await ledger()).amountPaid, await status()]).toEqual([1000, "delivered"]);
+    expect((await records()).map(({ kind }) => kind)).toEqual(["final"]);
+  });
+});

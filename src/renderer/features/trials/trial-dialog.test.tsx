@@ -1,0 +1,68 @@
+import { act } from "react";
+import { expect, onTestFinished, test, vi } from "vitest";
+import type { Capability } from "#shared/constants/capabilities.ts";
+import { documentFor } from "#ui/db/testing/documents.ts";
+import { openTestWorkshop, WORKSHOP_CONTEXT as context, workFor } from "#ui/db/testing/workshop.ts";
+import { TrialDialog } from "#ui/features/trials/TrialDialog.tsx";
+import { renderScreen, WORDS as t } from "#ui/screens/testing.tsx";
+import type { SessionValue } from "#ui/session/session-value.ts";
+
+const { brandId, storeId, user, workflow: businessLineWorkflow } = context;
+
+async function openDialog(line: "mens" | "womens", ...capabilities: Capability[]) {
+  const { database, addGarment } = await openTestWorkshop();
+  const awaiting = {
+    status: "returned_from_designer",
+    designerRole: "hand_designer",
+    trialDate: "2030-01-10",
+  } as const;
+  await addGarment("g", line, awaiting);
+  const brand = documentFor("brands", { id: brandId, businessLineWorkflow });
+  const session = {
+    user,
+    session: { user: { userId: user.id }, activeStoreId: storeId },
+    can: (capability: Capability) => capabilities.includes(capability),
+  } as Partial<SessionValue>;
+  const dialog = <TrialDialog {...workFor("g", line, awaiting)} brand={brand} onClose={() => {}} />;
+  const { remove } = renderScreen(dialog, { database, session, terminal: { brandId } });
+  onTestFinished(() => remove());
+  return database;
+}
+
+const cards = () => [...document.querySelectorAll("label:has([role=radio])")];
+const buttons = () => [...document.querySelectorAll("[data-slot=dialog-footer] button")];
+const enabled = () => buttons().flatMap((button) => (button.matches(":disabled") ? [] : button.textContent));
+
+function goOn(outcome: string) {
+  const card = cards().find(({ textContent }) => textContent.startsWith(outcome));
+  act(() => (card as HTMLElement).click());
+  act(() => (buttons().at(-1) as HTMLElement).click());
+}
+
+test("offers only what the user may do, and waits for a required note", async () => {
+  await openDialog("womens", "work.deliver");
+  expect(cards()).toHaveLength(2);
+  goOn(t.trialDoneHere);
+  expect(buttons().map(({ textContent }) => textContent)).toEqual([t.trialBack, t.trialHandOver]);
+  expect(enabled()).toEqual([t.trialBack]);
+});
+
+test.each([
+  ["womens", ["ali", "bahar"]],
+  ["mens", ["ali", "bahar", "cutter", "cutter2"]],
+] as const)("changes on the %s line can go to %j", async (line, names) => {
+  await openDialog(line, "work.assign");
+  goOn(t.trialByArtisan);
+  await vi.waitFor(() => expect(cards().map(({ textContent }) => textContent)).toEqual(names));
+  expect(enabled()).toEqual([t.trialBack]);
+});
+
+test("a trial that another till has recorded meanwhile is refused in words, and not recorded twice", async () => {
+  const database = await openDialog("womens", "work.deliver");
+  goOn(t.trialFits);
+  await vi.waitFor(() => expect(document.body.textContent).toContain(t.shelvesOwes));
+  await database.order_details.modify("g", (garment) => ({ ...garment, status: "delivered" }));
+  act(() => (buttons().at(-1) as HTMLElement).click());
+  await vi.waitFor(() => expect(document.body.textContent).toContain(t.trialRefusedNotAwaiting));
+  expect(await database.order_details.get("g")).not.toHaveProperty("trials");
+});
