@@ -2,20 +2,28 @@ import type { Archive, Write } from "#dev/head-office/archive.ts";
 import { brandOf, changed, type DeviceRoutes } from "#dev/head-office/devices.ts";
 import { refusal, settleVisit } from "#dev/head-office/settlement.ts";
 import { personWith } from "#dev/head-office/stock.ts";
+import { creditFiscalRecord } from "#shared/business/fiscal/fiscal-records.ts";
+import { fiscalRecordCovers } from "#shared/business/fiscal/fiscal-standing.ts";
 import { goodsLineAmount, keptQuantityOf } from "#shared/business/orders/order-figures.ts";
 import { replacedGarmentOf } from "#shared/business/returns/return-visit.ts";
 import { returnWindowFor, returnWindowKindFor } from "#shared/business/returns/return-window.ts";
 import { resolveInventorySettings } from "#shared/business/stock/inventory-settings.ts";
 import { resolveVariantPrice, variantLabelFor } from "#shared/business/stock/variants.ts";
 import type { Device } from "#shared/collections/device/device.schema.ts";
+import type { FiscalInvoice } from "#shared/collections/fiscal-invoice/fiscal-invoice.schema.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { Payment } from "#shared/collections/payment/payment.schema.ts";
 import type { StockMovement } from "#shared/collections/stock-movement/stock-movement.schema.ts";
 import type { User } from "#shared/collections/user/user.schema.ts";
 import { createReturnSchema, createUnlinkedRefundSchema } from "#shared/inputs/returns.ts";
 import { businessDateInZone } from "#shared/utils/business-date.ts";
+import { compareInstants } from "#shared/utils/instants.ts";
+import { addMoney } from "#shared/utils/money.ts";
 import { formatOrderNumber } from "#shared/utils/order-number.ts";
 import { storeTradingZone } from "#shared/utils/trading-zone.ts";
+
+/** Of one variant, the newest first. */
+const LISTED_SALES = 50;
 
 /** Returns are recorded here and reach the terminals by replication. */
 export function returnRoutes(archive: Archive, newId: () => string): DeviceRoutes {
@@ -56,7 +64,8 @@ export function returnRoutes(archive: Archive, newId: () => string): DeviceRoute
         const { goodsLine, returns = [] } = garment;
         const exchangeFor = exchangedEntries.get(entryId);
         const kind = returnWindowKindFor(entryId, visit.exchangeLines);
-        if (!returnWindowFor({ ...calendar, kind, line: garment }).within) {
+        const isLate = !returnWindowFor({ ...calendar, kind, line: garment }).within;
+        if (isLate) {
           if (visit.windowOverrideApproverId === undefined) throw refusal("outside_window");
           personWith(archive, "inventory.return_late", device, visit.windowOverrideApproverId);
         }
@@ -71,7 +80,7 @@ export function returnRoutes(archive: Archive, newId: () => string): DeviceRoute
           disposition,
           recordedById: person.id,
           recordedByName: person.name,
-          ...(visit.windowOverrideReason !== undefined && { windowOverrideReason: visit.windowOverrideReason }),
+          ...(isLate && { windowOverrideReason: visit.windowOverrideReason }),
           ...(exchangeFor !== undefined && { exchangeForOrderDetailId: exchangeFor }),
         };
         returned.set(orderDetailId, changed(garment, { returns: [...returns, entry] }));
@@ -158,6 +167,7 @@ export function returnRoutes(archive: Archive, newId: () => string): DeviceRoute
         ...movements.map((movement): Write => ["stock_movements", movement]),
         ...[...returned.values(), ...exchanges].map((garment): Write => ["order_details", garment]),
         ...payments.map((payment): Write => ["payments", payment]),
+        ...creditsFor(payments, garments, device, person).map((credit): Write => ["fiscal_invoices", credit]),
         ...(orderAfter === order ? [] : [["orders", changed(orderAfter, {})] as const]),
         ["returns", { id: visit.clientReturnId, record }],
       ]);
@@ -182,23 +192,27 @@ export function returnRoutes(archive: Archive, newId: () => string): DeviceRoute
     }),
 
     "GET /v1/sync/goods-sales": ({ device, query }) => ({
-      items: archive.all("order_details").flatMap(({ id, orderId, storeId, createdAt, goodsLine, returns, status }) => {
-        const order = archive.get("orders", orderId);
-        const isListed = storeId === device.storeId && status !== "cancelled";
-        if (!order || !isListed || goodsLine?.variantId !== query.get("variantId")) return [];
-        return [
-          {
-            orderId,
-            orderDetailId: id,
-            ticket: formatOrderNumber(order),
-            customerName: order.customerName,
-            soldAt: createdAt,
-            quantity: goodsLine.quantity,
-            keptQuantity: keptQuantityOf(goodsLine, returns),
-            unitPrice: goodsLine.unitPrice,
-          },
-        ];
-      }),
+      items: archive
+        .all("order_details")
+        .flatMap(({ id, orderId, storeId, createdAt, goodsLine, returns, status }) => {
+          const order = archive.get("orders", orderId);
+          const isListed = storeId === device.storeId && status !== "cancelled";
+          if (!order || !isListed || goodsLine?.variantId !== query.get("variantId")) return [];
+          return [
+            {
+              orderId,
+              orderDetailId: id,
+              ticket: formatOrderNumber(order),
+              customerName: order.customerName,
+              soldAt: createdAt,
+              quantity: goodsLine.quantity,
+              keptQuantity: keptQuantityOf(goodsLine, returns),
+              unitPrice: goodsLine.unitPrice,
+            },
+          ];
+        })
+        .sort((a, b) => compareInstants(b.soldAt, a.soldAt))
+        .slice(0, LISTED_SALES),
     }),
 
     "POST /v1/sync/unlinked-refunds"({ device, body }) {
@@ -263,6 +277,24 @@ export function returnRoutes(archive: Archive, newId: () => string): DeviceRoute
         .map(({ record }) => record),
     }),
   };
+
+  /** A refund of declared money is declared too. The record names the till that took the return, whose queue posts it. */
+  function creditsFor(rows: readonly Payment[], garments: readonly OrderDetail[], device: Device, actor: User) {
+    const { id: deviceId, fbrPosId: posId } = device;
+    const earlier = archive.all("fiscal_invoices").filter(({ orderId }) => orderId === rows[0]?.orderId);
+    const credits: FiscalInvoice[] = [];
+    for (const refund of rows) {
+      const receipt = archive.get("payments", refund.refundsPaymentId ?? "");
+      const declared = receipt && earlier.find((one) => one.kind !== "credit" && fiscalRecordCovers(one, receipt.id));
+      if (!posId || !receipt || !declared) continue;
+      const covered = declared.paymentIds?.flatMap((id) => archive.get("payments", id)?.amount ?? []).reduce(addMoney);
+      const issue = { id: newId(), now: refund.paidAt, deviceId, posId, actor };
+      const records = [...earlier, ...credits];
+      const credit = creditFiscalRecord({ ...issue, declared, receipt, refund, covered, garments, records });
+      if (credit) credits.push(credit);
+    }
+    return credits;
+  }
 
   function stampOf({ brandId }: Device, { id, name }: User, instant: string) {
     const audit = { createdById: id, createdByName: name, lastModifiedById: id, lastModifiedByName: name };

@@ -21,11 +21,9 @@ export const missingFor = ({ needs }: AppRoute, can: Visitor["can"]): readonly C
 export const brandHas = (brand: Brand | undefined, what: NonNullable<AppRoute["brandHas"]>): boolean =>
   what === "inventory" ? isInventoryEnabled(brand) : (brand?.enabledBusinessLines.includes(what) ?? false);
 
-/** Whether to offer a link: the screen is built and its guards would let the user in. */
+/** Whether to offer a link: the route's guards would let the user in. */
 export const isOpenTo = (route: AppRoute, { can, brand }: Visitor): boolean =>
-  route.isBuilt &&
-  (route.brandHas === undefined || brandHas(brand, route.brandHas)) &&
-  missingFor(route, can) === undefined;
+  (route.brandHas === undefined || brandHas(brand, route.brandHas)) && missingFor(route, can) === undefined;
 
 /** For links outside the navigation: `isOpenTo(ROUTES.newOrder, visitor)`. */
 export function useVisitor(): Visitor {

@@ -46,15 +46,9 @@ interface RouteOptions {
 
 export interface AppRoute<Path extends string = string> extends RouteOptions {
   readonly path: Path;
-  /** False until the route has a screen in `screen-loading.ts`. Nothing links to it until then. */
-  readonly isBuilt: boolean;
 }
 
-const route = <const Path extends string>(path: Path, options: RouteOptions = {}) =>
-  ({ path, ...options, isBuilt: true }) as const;
-
-const unbuilt = <const Path extends string>(path: Path, options: RouteOptions = {}) =>
-  ({ path, ...options, isBuilt: false }) as const;
+const route = <const Path extends string>(path: Path, options: RouteOptions = {}) => ({ path, ...options }) as const;
 
 /**
  * The routes of the shell, in the order of a working day. Guards, navigation, titles and links are read from this table.
@@ -111,7 +105,7 @@ export const ROUTES = {
     brandHas: "inventory",
     entry: { label: "navPrintTags", icon: Tag, group: "main" },
   }),
-  returns: unbuilt("/returns", {
+  returns: route("/returns", {
     brandHas: "inventory",
     needs: [["inventory.return"]],
     entry: { label: "retNav", icon: Undo2, group: "main" },

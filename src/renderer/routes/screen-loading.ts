@@ -2,7 +2,7 @@ import { type ComponentType, createElement, lazy, useState } from "react";
 import { type AppRoute, type RouteKey, type RouteParams, ROUTES } from "#ui/routes/route-table.ts";
 import { ScreenChunkError } from "#ui/routes/screen-chunk-error.ts";
 
-/** One loader for each built route, in alphabetical order. The compiler keeps this table and the route table in step. */
+/** One loader for each route, in alphabetical order. The compiler keeps this table and the route table in step. */
 const SCREENS: ScreenLoaders = {
   alerts: async () => (await import("#ui/screens/alerts/AlertsScreen.tsx")).AlertsScreen,
   amendOrder: async () => (await import("#ui/screens/amend-order/AmendOrderScreen.tsx")).AmendOrderScreen,
@@ -21,6 +21,7 @@ const SCREENS: ScreenLoaders = {
   orderSummary: async () => (await import("#ui/screens/orders/OrderSummaryScreen.tsx")).OrderSummaryScreen,
   payouts: async () => (await import("#ui/screens/pay/payouts/PayoutsScreen.tsx")).PayoutsScreen,
   printTags: async () => (await import("#ui/screens/tags/PrintTagsScreen.tsx")).PrintTagsScreen,
+  returns: async () => (await import("#ui/screens/returns/ReturnsScreen.tsx")).ReturnsScreen,
   settings: async () => (await import("#ui/screens/settings/SettingsScreen.tsx")).SettingsScreen,
   shelves: async () => (await import("#ui/screens/shelves/ShelvesScreen.tsx")).ShelvesScreen,
   sync: async () => (await import("#ui/screens/sync/SyncScreen.tsx")).SyncScreen,
@@ -33,9 +34,7 @@ const SCREENS: ScreenLoaders = {
 type Routes = typeof ROUTES;
 type ScreenLoaders = {
   // The home screen comes with the shell.
-  readonly [Key in Exclude<RouteKey, "home"> as Routes[Key]["isBuilt"] extends true ? Key : never]: () => Promise<
-    ComponentType<RouteParams<Routes[Key]["path"]>>
-  >;
+  readonly [Key in Exclude<RouteKey, "home">]: () => Promise<ComponentType<RouteParams<Routes[Key]["path"]>>>;
 };
 type Loader = () => Promise<ComponentType<Record<string, string>>>;
 

@@ -68,6 +68,9 @@ export const returnReasonLabel = labelsOf<ReturnReason>({
   other: "retReasonOther",
 });
 
+export const pieceLabel = (piece: { readonly title: string; readonly variantLabel?: string | undefined }): string =>
+  piece.variantLabel ? `${piece.title} · ${piece.variantLabel}` : piece.title;
+
 export const paymentMethodLabel = labelsOf<PaymentMethod>({
   cash: "paymentMethodCash",
   card: "paymentMethodCard",

@@ -5,6 +5,7 @@ import type { ProductCategory } from "#shared/collections/product-category/produ
 import type { ProductVariantStorePrice } from "#shared/collections/product-variant-store-price/product-variant-store-price.schema.ts";
 import type { ProductVariant } from "#shared/collections/product-variant/product-variant.schema.ts";
 import type { Product } from "#shared/collections/product/product.schema.ts";
+import { foldDigitsToAscii, withoutDirectionMarks } from "#shared/utils/text-folding.ts";
 import { keptForSession } from "#ui/db/branch-reads.ts";
 import { type BarcodeIndex, buildBarcodeIndex } from "#ui/db/catalogue/barcodes.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
@@ -64,6 +65,12 @@ export function saleSourceOf(catalogue: GoodsCatalogue, variantId: string): Sale
   const variant = catalogue.variants.get(variantId);
   const product = variant && catalogue.products.get(variant.productId);
   return product && { product, variant, branchPrice: catalogue.branchPrices.get(variantId) };
+}
+
+/** On sale or not. Case and the script of the digits do not matter. */
+export function variantBySku(catalogue: GoodsCatalogue, typed: string): ProductVariant | undefined {
+  const wanted = foldDigitsToAscii(withoutDirectionMarks(typed)).trim().toUpperCase();
+  return [...catalogue.variants.values()].find(({ sku }) => sku.toUpperCase() === wanted);
 }
 
 const bySku = (a: ProductVariant, b: ProductVariant): number => (a.sku < b.sku ? -1 : a.sku > b.sku ? 1 : 0);

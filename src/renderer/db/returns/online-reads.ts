@@ -1,5 +1,5 @@
 import { invoke, log } from "#bridge/page/client.ts";
-import type { ReturnRecord, UnlinkedRefundRecord } from "#shared/business/returns/return-record.ts";
+import type { GoodsSale, ReturnRecord, UnlinkedRefundRecord } from "#shared/business/returns/return-record.ts";
 import { type ErrorCode, toAppError } from "#shared/errors.ts";
 import type { BusinessDate } from "#shared/utils/business-date.ts";
 
@@ -12,6 +12,12 @@ export const returnsByOrder = (orderId: string) =>
   readOnline<{ readonly items: readonly ReturnRecord[] }>(
     () => invoke("returns:by-order", { orderId }),
     "returns of an order",
+  );
+
+export const goodsSalesOf = (variantId: string) =>
+  readOnline<{ readonly items: readonly GoodsSale[] }>(
+    () => invoke("returns:goods-sales", { variantId }),
+    "goods sales",
   );
 
 export const unlinkedRefundsOn = (businessDate: BusinessDate) =>

@@ -4,7 +4,6 @@ import { tradingZoneFor } from "#shared/utils/trading-zone.ts";
 import { anAlert } from "#ui/features/alerts/testing.ts";
 import type { TillAlert } from "#ui/features/alerts/till-alert.ts";
 import { alertAction, alertSentence, alertTime, type AlertWordingContext } from "#ui/features/alerts/wording.ts";
-import { ROUTES } from "#ui/routes/route-table.ts";
 import { stringsFor } from "#ui/strings/string-table.ts";
 
 const context: AlertWordingContext = {
@@ -61,10 +60,10 @@ test.each<[Partial<TillAlert>, string | false]>([
   [{ type: "till_silent", subjectId: "another" }, false],
   [{ type: "refund_large" }, false],
   [{ type: "low_stock" }, false],
-  [{ type: "refund_large", subjectId: "o1" }, ROUTES.orderSummary.isBuilt && "/orders/o1"],
-  [{ type: "cash_mismatch" }, ROUTES.dayClosing.isBuilt && "/day-closing"],
-  [{ type: "garments_late" }, ROUTES.garments.isBuilt && "/garments"],
-  [{ type: "trial_missed" }, ROUTES.trials.isBuilt && "/trials"],
+  [{ type: "refund_large", subjectId: "o1" }, "/orders/o1"],
+  [{ type: "cash_mismatch" }, "/day-closing"],
+  [{ type: "garments_late" }, "/garments"],
+  [{ type: "trial_missed" }, "/trials"],
 ])("links %j to %s", (fields, href) => {
   expect(alertAction(anAlert(fields), "this", context.t)?.href ?? false).toBe(href);
 });

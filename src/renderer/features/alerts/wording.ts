@@ -3,7 +3,7 @@ import { SUPPORTED_CURRENCIES } from "#shared/constants/currencies.ts";
 import type { LanguageCode } from "#shared/constants/languages.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
 import type { TillAlert } from "#ui/features/alerts/till-alert.ts";
-import { type AppRoute, pathTo, ROUTES } from "#ui/routes/route-table.ts";
+import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
 import { fill, plural } from "#ui/strings/fill.ts";
 import type { Strings } from "#ui/strings/string-table.ts";
 import { formatMoney } from "#ui/utils/amounts.ts";
@@ -99,15 +99,15 @@ export function alertAction(
   switch (action) {
     case "order":
       if (!subjectId) return undefined;
-      return linkTo(ROUTES.orderSummary, t.alActOrder, pathTo(ROUTES.orderSummary, { orderId: subjectId }));
+      return { href: pathTo(ROUTES.orderSummary, { orderId: subjectId }), label: t.alActOrder };
     case "day_closing":
-      return linkTo(ROUTES.dayClosing, t.tlAlActDayClose);
+      return { href: ROUTES.dayClosing.path, label: t.tlAlActDayClose };
     case "garments_late":
-      return linkTo(ROUTES.garments, t.tlAlActGarments);
+      return { href: ROUTES.garments.path, label: t.tlAlActGarments };
     case "trials_missed":
-      return linkTo(ROUTES.trials, t.trialsOpen);
+      return { href: ROUTES.trials.path, label: t.trialsOpen };
     case "devices":
-      return deviceId && subjectId === deviceId ? linkTo(ROUTES.sync, t.tlAlActSync) : undefined;
+      return deviceId && subjectId === deviceId ? { href: ROUTES.sync.path, label: t.tlAlActSync } : undefined;
     default:
       return undefined;
   }
@@ -134,9 +134,6 @@ type BranchType = {
 
 const DEFINITIONS: Readonly<Record<string, AlertDefinition>> = ALERT_TYPES;
 const isBranchType = (type: string): type is BranchType => DEFINITIONS[type]?.audience === "branch";
-
-const linkTo = (route: AppRoute, label: string, href = route.path): AlertLink | undefined =>
-  route.isBuilt ? { href, label } : undefined;
 
 const amountText = ({ amount }: TillAlert): string =>
   amount && Object.hasOwn(SUPPORTED_CURRENCIES, amount.currencyCode) ? formatMoney(amount) : "";

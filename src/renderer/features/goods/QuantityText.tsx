@@ -3,7 +3,7 @@ import type { ProductUnit } from "#shared/constants/products.ts";
 import { cn } from "#ui/components/cn.ts";
 import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
-import { unitText } from "#ui/strings/labels.ts";
+import { pieceLabel, unitText } from "#ui/strings/labels.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import type { Strings } from "#ui/strings/string-table.ts";
 import { formatQuantity } from "#ui/utils/amounts.ts";
@@ -30,11 +30,11 @@ export function QuantityText({ quantity, unit, className }: QuantityTextProps) {
 
 /** What a sold line of goods is, on two lines. */
 export function GoodsLineIdentity({ goodsLine }: { readonly goodsLine: GoodsLine }) {
-  const { title, variantLabel, sku, quantity, unit, unitPrice } = goodsLine;
+  const { sku, quantity, unit, unitPrice } = goodsLine;
   return (
     <div className="min-w-0">
       <p className="wrap-anywhere">
-        <bdi>{variantLabel ? `${title} · ${variantLabel}` : title}</bdi>
+        <bdi>{pieceLabel(goodsLine)}</bdi>
       </p>
       <p className="text-xs text-muted-foreground">
         <Latin className="font-mono">{sku}</Latin> · <QuantityText quantity={quantity} unit={unit} /> ×{" "}

@@ -11,7 +11,7 @@ import { cn } from "#ui/components/cn.ts";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { NumberStepper } from "#ui/components/NumberStepper.tsx";
 import type { OnHandByVariant } from "#ui/db/stock/on-hand.ts";
-import { combinations, gridStep, keyOf, type OptionValue } from "#ui/features/goods/goods-grid.ts";
+import { combinations, gridStep, keyOf, nameOfValues, type OptionValue } from "#ui/features/goods/goods-grid.ts";
 import { elsewhereTotal, type OtherBranchesRead } from "#ui/features/goods/other-branches.ts";
 import { QuantityText } from "#ui/features/goods/QuantityText.tsx";
 import { fill, fillNodes } from "#ui/strings/fill.ts";
@@ -57,16 +57,10 @@ const cellId = (variantId: string) => `goods-cell-${variantId}`;
 const focusCell = (variantId: string) => document.getElementById(cellId(variantId))?.focus();
 const oneLess = (count: number) => count - 1;
 
-const nameOf = (values: readonly OptionValue[]) =>
-  values
-    .map(({ label }) => label)
-    .filter(Boolean)
-    .join(" / ");
-
 function cellOf(values: readonly OptionValue[], { product, variants }: VariantChoice): Cell {
   const key = keyOf(values.map(({ id }) => id));
   const variant = variants.find(({ optionValueIds }) => keyOf(optionValueIds) === key);
-  return { key, name: nameOf(values) || product.title, variant };
+  return { key, name: nameOfValues(values) || product.title, variant };
 }
 
 /** The last option's values across, all combinations of the others down. One cell at a time is in the tab order. */
@@ -79,7 +73,7 @@ export function VariantGrid({ label, choice }: ChoiceProps) {
   const columns = combinations(options.slice(-1));
   const rows = combinations(options.slice(0, -1)).map((values) => ({
     key: keyOf(values.map(({ id }) => id)),
-    header: nameOf(values),
+    header: nameOfValues(values),
     cells: columns.map((column) => cellOf([...values, ...column], choice)),
   }));
   const layout = rows.map(({ cells }) => cells.map(({ variant }) => variant?.id));
@@ -103,7 +97,7 @@ export function VariantGrid({ label, choice }: ChoiceProps) {
               <td />
               {columns.map((column) => (
                 <th key={column[0]?.id} scope="col" className="font-label">
-                  {nameOf(column)}
+                  {nameOfValues(column)}
                 </th>
               ))}
             </tr>

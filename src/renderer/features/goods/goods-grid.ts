@@ -16,6 +16,12 @@ export const combinations = (options: readonly Option[]): readonly (readonly Opt
 
 export const keyOf = (valueIds: readonly string[]): string => valueIds.join("|");
 
+export const nameOfValues = (values: readonly OptionValue[]): string =>
+  values
+    .map(({ label }) => label)
+    .filter(Boolean)
+    .join(" / ");
+
 /** Returns the cell that a key leads to, the current one at an edge, and `undefined` for a key that is not the grid's. */
 export function gridStep(layout: GridLayout, current: string, key: string, direction: Direction): string | undefined {
   const forward = direction === "rtl" ? -1 : 1;

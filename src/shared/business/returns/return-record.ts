@@ -43,6 +43,18 @@ export interface UnlinkedRefundRecord {
   readonly method: Payment["method"];
 }
 
+/** One sale of a variant, as head office lists it. */
+export interface GoodsSale {
+  readonly orderId: string;
+  readonly orderDetailId: string;
+  readonly ticket: string;
+  readonly customerName: string;
+  readonly soldAt: string;
+  readonly quantity: number;
+  readonly keptQuantity: number;
+  readonly unitPrice: Money;
+}
+
 export function paidBeforeVisit({ totals, payments }: Pick<ReturnRecord, "totals" | "payments">): Money {
   const moved = sumOf(payments.map(({ type, amount }) => (type === "refund" ? -amount.amount : amount.amount)));
   return money(totals.amountPaidAfter.amount - moved, totals.amountPaidAfter.currencyCode);

@@ -1,0 +1,173 @@
+import { useMemo, useRef, useState } from "react";
+import type { ReturnableLine } from "#shared/business/returns/returnable-lines.ts";
+import type { ProductVariant } from "#shared/collections/product-variant/product-variant.schema.ts";
+import { cn } from "#ui/components/cn.ts";
+import { Field } from "#ui/components/Field.tsx";
+import { Input } from "#ui/components/Input.tsx";
+import { MoneyText } from "#ui/components/MoneyText.tsx";
+import { useSearchShortcut } from "#ui/components/search-shortcut.tsx";
+import { priceOf } from "#ui/db/catalogue/goods-catalogue.ts";
+import { gridStep } from "#ui/features/goods/goods-grid.ts";
+import { QuantityText } from "#ui/features/goods/QuantityText.tsx";
+import { sourceLabel } from "#ui/screens/returns/cart.ts";
+import { type ExchangeCell, exchangeGrid, otherPieces } from "#ui/screens/returns/exchange-choices.ts";
+import { PriceDifference } from "#ui/screens/returns/pieces.tsx";
+import type { StockedShop } from "#ui/screens/returns/shop.ts";
+import { fill, fillNodes } from "#ui/strings/fill.ts";
+import { useLanguage, useStrings } from "#ui/strings/language.tsx";
+import { formatQuantity } from "#ui/utils/amounts.ts";
+
+interface OptionsProps {
+  readonly shop: StockedShop;
+  readonly line: ReturnableLine;
+  readonly chosenId: string | undefined;
+  readonly onChoose: (variantId: string) => void;
+}
+
+const OPTION = [
+  "rounded-control border border-input bg-card hover:border-foreground",
+  "aria-pressed:border-primary aria-pressed:bg-selected aria-pressed:inset-ring aria-pressed:inset-ring-primary",
+];
+const CELL = "grid h-14 w-full place-content-center px-near text-center text-xs";
+const NO_OPTION = "rounded-control border border-dashed text-muted-foreground";
+
+const cellId = (variantId: string) => `exchange-cell-${variantId}`;
+
+/** The same product in its other variants. Arrow keys move between them. */
+export function SameProductGrid(props: OptionsProps) {
+  const { t, direction } = useLanguage();
+  const { shop, line, chosenId, onChoose } = props;
+  const { catalogue, onHand } = shop;
+  const { variantId: returnedId, unit, unitPrice } = line;
+  const grid = useMemo(() => exchangeGrid(catalogue, { variantId: returnedId, unit }), [catalogue, returnedId, unit]);
+  const [focusedId, setFocusedId] = useState<string>();
+  if (!grid) return null;
+
+  const layout = grid.rows.map(({ cells }) =>
+    cells.map(({ variant }) => (variant?.id === returnedId ? undefined : variant?.id)),
+  );
+  const choosable = layout.flat().filter(Boolean);
+  const tabStop = [focusedId, chosenId].find((id) => choosable.includes(id)) ?? choosable[0];
+
+  function cellOf({ name, variant }: ExchangeCell) {
+    if (!variant || variant.id === returnedId) {
+      return (
+        <button type="button" disabled className={cn(CELL, NO_OPTION)}>
+          <span className="sr-only">{name}: </span>
+          {variant ? <b className="font-title">{t.retThisOne}</b> : t.retNotSold}
+          {variant && <MoneyText money={unitPrice} />}
+        </button>
+      );
+    }
+    const { id, tracked } = variant;
+    const stock = tracked ? fill(t.retHere, { n: formatQuantity(onHand.get(id) ?? 0) }) : t.goodsNotTracked;
+    const amount = priceOf(catalogue, variant).price.amount - unitPrice.amount;
+    return (
+      <button
+        type="button"
+        id={cellId(id)}
+        aria-label={`${name}: ${stock}`}
+        aria-pressed={id === chosenId}
+        tabIndex={id === tabStop ? 0 : -1}
+        className={cn(CELL, OPTION)}
+        onClick={() => onChoose(id)}
+        onFocus={() => setFocusedId(id)}
+        onKeyDown={(event) => {
+          const next = gridStep(layout, id, event.key, direction);
+          if (next === undefined) return;
+          event.preventDefault();
+          document.getElementById(cellId(next))?.focus();
+        }}
+      >
+        <StockHere {...props} variant={variant} />
+        <PriceDifference difference={{ ...unitPrice, amount }} />
+      </button>
+    );
+  }
+
+  return (
+    <div className="overflow-x-auto">
+      <table aria-label={line.title} className="w-full border-separate border-spacing-near">
+        {grid.columns.length > 0 && (
+          <thead>
+            <tr>
+              {grid.hasRowHeaders && <td />}
+              {grid.columns.map((name) => (
+                <th key={name} scope="col" className="font-label">
+                  {name}
+                </th>
+              ))}
+            </tr>
+          </thead>
+        )}
+        <tbody>
+          {grid.rows.map(({ name, cells }) => (
+            <tr key={name}>
+              {grid.hasRowHeaders && (
+                <th scope="row" className="w-0 text-start font-label whitespace-nowrap">
+                  {name}
+                </th>
+              )}
+              {cells.map((cell) => (
+                <td key={cell.name} className="min-w-28 p-0">
+                  {cellOf(cell)}
+                </td>
+              ))}
+            </tr>
+          ))}
+        </tbody>
+      </table>
+    </div>
+  );
+}
+
+export function OtherProducts(props: OptionsProps) {
+  const t = useStrings();
+  const { shop, line, chosenId, onChoose } = props;
+  const { catalogue, onHand } = shop;
+  const { variantId, unit } = line;
+  const box = useRef<HTMLInputElement>(null);
+  const [search, setSearch] = useState("");
+  useSearchShortcut(box, { passThroughWhenFocused: false });
+  const pieces = useMemo(
+    () => otherPieces(catalogue, onHand, { variantId, unit }, search),
+    [catalogue, onHand, variantId, unit, search],
+  );
+  return (
+    <>
+      <Field label={t.retOtherProducts}>
+        <Input ref={box} autoComplete="off" placeholder={t.retPickSearch} value={search} onValueChange={setSearch} />
+      </Field>
+      {search.trim() && pieces.length === 0 && <p className="text-muted-foreground">{t.retPickNoMatch}</p>}
+      <ul aria-label={t.retOtherProducts} className="grid gap-tight empty:hidden">
+        {pieces.map((source) => (
+          <li key={source.variant.id}>
+            <button
+              type="button"
+              aria-pressed={source.variant.id === chosenId}
+              className={cn(OPTION, "flex min-h-button w-full items-center gap-field px-field text-start")}
+              onClick={() => onChoose(source.variant.id)}
+            >
+              <span className="min-w-0 flex-1 font-label">
+                <bdi>{sourceLabel(source)}</bdi>
+              </span>
+              <StockHere {...props} variant={source.variant} />
+              <MoneyText money={priceOf(catalogue, source.variant).price} className="min-w-32 text-right" />
+            </button>
+          </li>
+        ))}
+      </ul>
+    </>
+  );
+}
+
+function StockHere({ shop, line, variant }: OptionsProps & { readonly variant: ProductVariant }) {
+  const t = useStrings();
+  const quantity = shop.onHand.get(variant.id) ?? 0;
+  if (!variant.tracked) return <span>{t.goodsNotTracked}</span>;
+  return (
+    <span className={cn(quantity <= 0 && "text-muted-foreground")}>
+      {fillNodes(t.retHere, { n: <QuantityText quantity={quantity} unit={line.unit} /> })}
+    </span>
+  );
+}

@@ -1,0 +1,143 @@
+import type { FormEvent } from "react";
+import type { Brand } from "#shared/collections/brand/brand.schema.ts";
+import type { CurrencyCode } from "#shared/constants/currencies.ts";
+import { isolateForDisplay } from "#shared/utils/bidi.ts";
+import { money, sumMoney } from "#shared/utils/money.ts";
+import { formatOrderNumber } from "#shared/utils/order-number.ts";
+import {
+  AlertDialog,
+  AlertDialogCancel,
+  AlertDialogContent,
+  AlertDialogDescription,
+  AlertDialogFooter,
+  AlertDialogHeader,
+  AlertDialogTitle,
+} from "#ui/components/AlertDialog.tsx";
+import { Button } from "#ui/components/Button.tsx";
+import { Field } from "#ui/components/Field.tsx";
+import { Latin } from "#ui/components/Latin.tsx";
+import { type MoneyRefusals, useMoneyRefusals } from "#ui/components/money-refusals.tsx";
+import { MoneyInput } from "#ui/components/MoneyInput.tsx";
+import { MoneyText } from "#ui/components/MoneyText.tsx";
+import type { MoneyRow } from "#ui/db/returns/return-body.ts";
+import { Row, Rows } from "#ui/features/payments/Row.tsx";
+import { MoneyRows } from "#ui/screens/returns/MoneyPanel.tsx";
+import { Notice } from "#ui/screens/returns/pieces.tsx";
+import { SendingState } from "#ui/screens/returns/SendingState.tsx";
+import type { Cart, Confirmation } from "#ui/screens/returns/useReturnCart.ts";
+import type { VisitMoney } from "#ui/screens/returns/useVisitMoney.ts";
+import { fill } from "#ui/strings/fill.ts";
+import { paymentMethodLabel } from "#ui/strings/labels.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+import type { Strings } from "#ui/strings/string-table.ts";
+import { formatAmount } from "#ui/utils/amounts.ts";
+
+interface RecordDialogProps {
+  readonly cart: Cart;
+  readonly confirmation: Confirmation;
+  readonly brand: Brand;
+  readonly onReload: () => void;
+}
+
+/** The last look at the money, and the wait for head office. */
+export function RecordDialog({ cart, confirmation, brand: { currencyCode }, onReload }: RecordDialogProps) {
+  const t = useStrings();
+  const refusals = useMoneyRefusals();
+  const { phase, body, refusal } = confirmation;
+  const { order, payments } = cart.view;
+  // Once the visit is sent, replication may bring it back and change the cart's figures.
+  const rows = body?.payments ?? cart.money.rows;
+  const isSaving = phase === "saving";
+  const isEditing = phase === "ask" && cart.money.split.length > 1;
+  const isBlocked = isSaving || (phase === "ask" && (cart.problem !== undefined || refusals.anyRefused));
+  const actions = {
+    ask: t.retRecordPrint,
+    saving: t.retRecordPrint,
+    dropped: t.retTryAgain,
+    refused: refusal?.reload && t.retReload,
+  };
+
+  function submit(event: FormEvent) {
+    event.preventDefault();
+    if (phase === "refused") onReload();
+    else if (!isBlocked) void cart.record();
+  }
+
+  return (
+    <AlertDialog open onOpenChange={() => !isSaving && cart.dismissConfirm()}>
+      <AlertDialogContent className="sm:max-w-120!">
+        <form noValidate className="contents" onSubmit={submit}>
+          <AlertDialogHeader>
+            <AlertDialogTitle>
+              {titleOf(rows, isEditing ? cart.money.refund : undefined, currencyCode, t)}
+            </AlertDialogTitle>
+            <AlertDialogDescription>
+              <Latin>{formatOrderNumber(order)}</Latin> · <bdi>{order.customerName}</bdi>
+            </AlertDialogDescription>
+          </AlertDialogHeader>
+          {isEditing && <SplitEditor visitMoney={cart.money} refusals={refusals} currencyCode={currencyCode} />}
+          {!isEditing && rows.length > 0 && <MoneyRows rows={rows} payments={payments} />}
+          {!isEditing && rows.length === 0 && (
+            <Rows>
+              <Row label={t.retKickerEven} value={<MoneyText money={money(0, currencyCode)} />} />
+            </Rows>
+          )}
+          <div className="grid gap-tight">
+            {rows.some(({ type, method }) => type === "refund" && method === "cash") && <p>{t.retConfirmCash}</p>}
+            <p className="text-muted-foreground">{t.retConfirmIrrev}</p>
+          </div>
+          {phase === "ask" && cart.problem && <Notice>{cart.problem}</Notice>}
+          <SendingState isSaving={isSaving} isDropped={phase === "dropped"} refusal={refusal?.message} />
+          <AlertDialogFooter>
+            <AlertDialogCancel disabled={isSaving}>{phase === "refused" ? t.retClose : t.urCancel}</AlertDialogCancel>
+            {actions[phase] && (
+              <Button type="submit" disabled={isBlocked}>
+                {actions[phase]}
+              </Button>
+            )}
+          </AlertDialogFooter>
+        </form>
+      </AlertDialogContent>
+    </AlertDialog>
+  );
+}
+
+/** While its split is being edited, the rows need not add up to `refundDue`. */
+function titleOf(rows: readonly MoneyRow[], refundDue: number | undefined, currencyCode: CurrencyCode, t: Strings) {
+  const amounts = rows.map(({ amount }) => amount);
+  const total = refundDue ?? sumMoney(amounts, currencyCode).amount;
+  if (total === 0) return t.retConfirmEven;
+  const amt = formatAmount(total, currencyCode);
+  return fill(rows[0]?.type === "payment" ? t.retConfirmCollect : t.retConfirmRefund, { amt });
+}
+
+interface SplitEditorProps {
+  readonly visitMoney: VisitMoney;
+  readonly refusals: MoneyRefusals;
+  readonly currencyCode: CurrencyCode;
+}
+
+function SplitEditor({ visitMoney: { split, fits, setSplitTake }, refusals, currencyCode }: SplitEditorProps) {
+  const t = useStrings();
+  return (
+    <div className="grid gap-near">
+      <h3 className="font-label">{t.retToOriginal}</h3>
+      {split.map(({ paymentId, method, receiptNumber, take }) => {
+        const receipt = `${paymentMethodLabel(method, t)} ${isolateForDisplay(receiptNumber)}`;
+        const label = fill(t.retSplitAmount, { receipt });
+        return (
+          <Field key={paymentId} label={label}>
+            <MoneyInput
+              label={label}
+              currencyCode={currencyCode}
+              invalid={!fits}
+              value={take || undefined}
+              onRefusal={refusals.track(paymentId)}
+              onChange={(amount) => setSplitTake(paymentId, amount ?? 0)}
+            />
+          </Field>
+        );
+      })}
+    </div>
+  );
+}

@@ -1,0 +1,135 @@
+import ShieldCheck from "lucide-react/icons/shield-check";
+import { useEffect, useRef } from "react";
+import type { UnlinkedRefundRecord } from "#shared/business/returns/return-record.ts";
+import { Button } from "#ui/components/Button.tsx";
+import { Field } from "#ui/components/Field.tsx";
+import { MoneyText } from "#ui/components/MoneyText.tsx";
+import { GoodsDialog } from "#ui/features/goods/GoodsDialog.tsx";
+import { QuantityText } from "#ui/features/goods/QuantityText.tsx";
+import { ApproverFields } from "#ui/screens/returns/Approver.tsx";
+import { Notice, ScanBox } from "#ui/screens/returns/pieces.tsx";
+import { PrintAgain, Recorded } from "#ui/screens/returns/Recorded.tsx";
+import { RefundDetailsForm } from "#ui/screens/returns/RefundDetailsForm.tsx";
+import { SendingState } from "#ui/screens/returns/SendingState.tsx";
+import type { ReturnsShop } from "#ui/screens/returns/shop.ts";
+import type { SlipPrinter } from "#ui/screens/returns/useSlipPrint.ts";
+import { useUnlinkedRefund } from "#ui/screens/returns/useUnlinkedRefund.ts";
+import { useActor } from "#ui/session/session-value.ts";
+import { fill, fillNodes } from "#ui/strings/fill.ts";
+import { paymentMethodLabel, pieceLabel } from "#ui/strings/labels.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+type Model = ReturnType<typeof useUnlinkedRefund>;
+
+/** Pays goods back without the sale that they came from. Head office records it; nothing is written here. */
+export function UnlinkedRefundDialog({ shop, onClose }: { readonly shop: ReturnsShop; readonly onClose: () => void }) {
+  const t = useStrings();
+  const model = useUnlinkedRefund(shop);
+  const { sending, primary, isBusy, printer } = model;
+  const recorded = sending.phase === "recorded" ? sending.refund : undefined;
+  return (
+    <GoodsDialog
+      title={t.urTitle}
+      description={t.urSub}
+      className="sm:max-w-180"
+      isSaving={isBusy}
+      error={model.approver.miss}
+      onSubmit={() => !recorded && primary.isEnabled && primary.run()}
+      onClose={onClose}
+      footer={
+        recorded ? (
+          <>
+            <PrintAgain printer={printer} onClick={() => printer.printRefund(recorded)} />
+            <Button key="close" autoFocus onClick={onClose}>
+              {t.retClose}
+            </Button>
+          </>
+        ) : (
+          <>
+            <div className="grid basis-full not-has-[>:not(:empty)]:hidden">
+              <SendingState
+                isSaving={isBusy}
+                isDropped={sending.phase === "dropped"}
+                refusal={sending.phase === "refused" ? sending.message : undefined}
+              />
+            </div>
+            <Button variant="outline" disabled={isBusy} onClick={onClose}>
+              {t.urCancel}
+            </Button>
+            <Button type="submit" disabled={isBusy || !primary.isEnabled}>
+              {primary.label}
+            </Button>
+          </>
+        )
+      }
+    >
+      {!recorded && !shop.online && <Notice>{t.urOffline}</Notice>}
+      {recorded ? <DoneSummary refund={recorded} printer={printer} /> : <Entry model={model} />}
+    </GoodsDialog>
+  );
+}
+
+function Entry({ model }: { readonly model: Model }) {
+  const t = useStrings();
+  const { name } = useActor()();
+  const { details, isApproving } = model;
+  // Trying again sends the request as it was, so the form must go on showing just that.
+  const isSent = model.isBusy || model.sending.phase === "dropped";
+  if (!details) return <CodeField model={model} />;
+  return (
+    <>
+      <RefundDetailsForm
+        details={details}
+        disabled={isSent || isApproving}
+        onChange={model.changeDetails}
+        onPriceRefusal={model.moneyRefusals.track("unitPrice")}
+      />
+      {isApproving && (
+        <div className="grid gap-near rounded-card border p-field">
+          <p className="flex items-center gap-near font-label">
+            <ShieldCheck className="size-4.5" />
+            {fill(t.urAskApproval, { name })}
+          </p>
+          <ApproverFields form={model.approver} usernameLabel={t.urUsername} disabled={isSent} />
+        </div>
+      )}
+    </>
+  );
+}
+
+function CodeField({ model: { scan, setCode } }: { readonly model: Model }) {
+  const t = useStrings();
+  const box = useRef<HTMLInputElement>(null);
+  // After a miss, the next scan replaces the code.
+  useEffect(() => {
+    if (scan.failure) box.current?.select();
+  }, [scan]);
+  return (
+    <Field label={t.urScanLabel} error={scan.failure} reserveError>
+      <ScanBox ref={box} aria-invalid={scan.failure !== undefined} value={scan.code} onValueChange={setCode} />
+    </Field>
+  );
+}
+
+function DoneSummary({ refund, printer }: { readonly refund: UnlinkedRefundRecord; readonly printer: SlipPrinter }) {
+  const t = useStrings();
+  const { goods, method } = refund;
+  return (
+    <Recorded reference={refund.referenceNumber} printer={printer}>
+      <li>
+        {fillNodes(t.urDoneMoney, {
+          amt: <MoneyText money={refund.amount} className="text-xl *:first:font-figure" />,
+          method: paymentMethodLabel(method, t),
+        })}
+        {method === "cash" && <p className="text-muted-foreground">{t.urDoneCash}</p>}
+      </li>
+      <li>
+        {fillNodes(refund.disposition === "restock" ? t.urDoneRestock : t.urDoneDamaged, {
+          q: <QuantityText quantity={goods.quantity} unit={goods.unit} />,
+          piece: <bdi>{pieceLabel(goods)}</bdi>,
+        })}
+      </li>
+      <li>{fill(t.urApprovedBy, { name: refund.approverName })}</li>
+    </Recorded>
+  );
+}

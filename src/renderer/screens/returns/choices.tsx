@@ -1,0 +1,78 @@
+import type { PaymentMethod } from "#shared/constants/payments.ts";
+import type { ReturnDisposition, ReturnReason } from "#shared/constants/stock.ts";
+import { FieldGroup } from "#ui/components/Field.tsx";
+import { Segmented } from "#ui/components/Segmented.tsx";
+import { ToggleGroup, ToggleGroupItem } from "#ui/components/ToggleGroup.tsx";
+import { METHOD_ORDER } from "#ui/features/payments/tender-rows.ts";
+import { paymentMethodLabel, returnReasonLabel } from "#ui/strings/labels.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+import type { Strings } from "#ui/strings/string-table.ts";
+
+const REASON_ORDER: readonly ReturnReason[] = [
+  "too_small",
+  "too_big",
+  "not_as_expected",
+  "damaged_defective",
+  "changed_mind",
+  "other",
+];
+
+interface ChoiceProps<Value> {
+  readonly label: string;
+  readonly value: Value | undefined;
+  readonly onChange: (value: Value) => void;
+  readonly disabled: boolean;
+}
+
+export const ReasonChoice = (props: ChoiceProps<ReturnReason>) => (
+  <Toggles {...props} options={REASON_ORDER} labelOf={returnReasonLabel} />
+);
+
+export const MethodChoice = (props: ChoiceProps<PaymentMethod>) => (
+  <Toggles {...props} options={METHOD_ORDER} labelOf={paymentMethodLabel} />
+);
+
+export function DispositionChoice(props: ChoiceProps<ReturnDisposition> & { readonly value: ReturnDisposition }) {
+  const t = useStrings();
+  return (
+    <FieldGroup label={props.label}>
+      <Segmented
+        {...props}
+        options={[
+          { value: "restock", label: t.retRestock },
+          { value: "damaged", label: t.retDamaged, tone: "warning" },
+        ]}
+      />
+      {props.value === "damaged" && <p className="text-xs text-warning">{t.retDamagedNote}</p>}
+    </FieldGroup>
+  );
+}
+
+interface TogglesProps<Value> extends ChoiceProps<Value> {
+  readonly options: readonly Value[];
+  readonly labelOf: (value: Value, t: Strings) => string;
+}
+
+function Toggles<Value extends string>({ label, value, onChange, disabled, options, labelOf }: TogglesProps<Value>) {
+  const t = useStrings();
+  return (
+    <FieldGroup label={label}>
+      <ToggleGroup
+        aria-label={label}
+        variant="outline"
+        spacing={1.5}
+        className="flex-wrap"
+        disabled={disabled}
+        value={value ? [value] : []}
+        // Pressing the chosen option reports an empty choice, which is ignored.
+        onValueChange={([chosen]) => chosen !== undefined && onChange(chosen as Value)}
+      >
+        {options.map((option) => (
+          <ToggleGroupItem key={option} value={option} className="px-2.5">
+            {labelOf(option, t)}
+          </ToggleGroupItem>
+        ))}
+      </ToggleGroup>
+    </FieldGroup>
+  );
+}
