@@ -1,0 +1,251 @@
+import { act } from "react";
+import { afterEach, expect, test, vi } from "vitest";
+import type { SessionInfo } from "#bridge/contract.ts";
+import { appError } from "#shared/errors.ts";
+import { createReturnSchema, createUnlinkedRefundSchema } from "#shared/inputs/returns.ts";
+import { typeInto } from "#ui/components/testing.tsx";
+import { patchWithAudit } from "#ui/db/audit.ts";
+import type { ReplicationStatus } from "#ui/db/replication/status.ts";
+import { issueNumbers, MARYAM } from "#ui/db/testing/till.ts";
+import { ReturnsScreen } from "#ui/screens/returns/ReturnsScreen.tsx";
+import { barcodeOf, openSale, toman } from "#ui/screens/returns/testing.ts";
+import { renderScreen, WORDS as t } from "#ui/screens/testing.tsx";
+import { fill } from "#ui/strings/fill.ts";
+import { standInForHost } from "#ui/testing/host.ts";
+import { formatMoney } from "#ui/utils/amounts.ts";
+
+const WAIT = { timeout: 20_000, interval: 10 };
+const lost = () => appError("NETWORK_UNAVAILABLE", "No answer.");
+const refused = (constraint: string) => appError("VALIDATION_FAILED", "No.", { constraint });
+
+let leave: (() => void) | undefined;
+afterEach(() => leave?.());
+
+const until = <T,>(look: () => T) =>
+  vi.waitUntil(async () => {
+    await act(async () => {});
+    return look();
+  }, WAIT);
+const shows = (text: string) => until(() => document.body.textContent.includes(text));
+const buttons = (name: string) =>
+  [...document.querySelectorAll("button")].filter(({ textContent }) => textContent.includes(name));
+const boxes = () => [...document.querySelectorAll("input")];
+const box = (label: string) => until(() => boxes().find((one) => one.getAttribute("aria-label")?.includes(label)));
+
+async function press(name: string) {
+  const button = await until(() => buttons(name).findLast(({ disabled }) => !disabled));
+  await act(async () => button.click());
+}
+
+async function enter(input: HTMLInputElement, text: string) {
+  typeInto(input, text);
+  await act(async () => input.form?.requestSubmit());
+}
+
+const scan = async (variantId: string) => enter(await box(t.retScanCart), barcodeOf(variantId));
+
+async function record() {
+  await press("F10");
+  await press(t.retRecordPrint);
+}
+
+/** Head office fails as `failures` says, one after the other, and then refuses: no test here needs its record. */
+async function openScreen(...failures: readonly Error[]) {
+  const sale = await openSale();
+  const left = [...failures];
+  const returns: ReturnType<typeof createReturnSchema.parse>[] = [];
+  const refunds: ReturnType<typeof createUnlinkedRefundSchema.parse>[] = [];
+  const fail = () => Promise.reject(left.shift() ?? refused("returns_not_released"));
+  standInForHost({
+    ...issueNumbers({ "T1 lastIssuedPaymentNumber": 2 }),
+    "returns:create": (body) => (returns.push(createReturnSchema.parse(body)), fail()),
+    "unlinked-refunds:create": (body) => (refunds.push(createUnlinkedRefundSchema.parse(body)), fail()),
+    "returns:goods-sales": () => {
+      const sold = { soldAt: sale.order.createdAt, quantity: 1, keptQuantity: 1, unitPrice: toman(200) };
+      return {
+        items: [{ ...sold, orderId: "absent", orderDetailId: "line", ticket: "T2-0001", customerName: "Omid" }],
+      };
+    },
+  });
+  const { brandId, storeId } = sale.branch;
+  ({ remove: leave } = renderScreen(<ReturnsScreen />, {
+    database: sale.database,
+    terminal: { brandId, storeId, deviceId: "T1" },
+    session: { session: { user: { userId: "u", name: "Ali" }, activeStoreId: storeId } as SessionInfo },
+    status: { connection: { state: "online" } as ReplicationStatus["connection"] },
+  }));
+  const find = async (term: string) => enter(await box(t.retScanLabel), term);
+  return { ...sale, returns, refunds, find };
+}
+
+async function openCart(...failures: readonly Error[]) {
+  const screen = await openScreen(...failures);
+  await screen.find("T1-7");
+  await box(t.retScanCart);
+  return screen;
+}
+
+const finishStopped = (reason: string) =>
+  until(() => buttons("F10")[0]?.disabled && document.querySelector("footer")?.textContent.includes(reason));
+
+test("a sale that head office lists and this till lacks says so", async () => {
+  const { find } = await openScreen();
+  await find(barcodeOf("shirt"));
+  await press(t.retOpen);
+  await shows(fill(t.retOtherTill, { code: "T2-0001" }));
+  expect(await box(t.retScanLabel)).toBeDefined();
+});
+
+test("scans add pieces one by one and lengths whole, and can be undone", async () => {
+  await openCart();
+  const [shirts, lace] = [await box("shirt"), await box("lace")];
+  await scan("nothing");
+  await shows(t.retUnknownCode);
+  await scan("coat");
+  await shows(t.retNotOnTicket);
+  await scan("shirt");
+  await scan("retired");
+  await shows(t.retPickNotOnSale);
+  await scan("shirt");
+  await scan("shirt");
+  await shows(fill(t.retAllBack, { piece: "shirt" }));
+  await scan("lace");
+  expect([shirts.value, lace.value]).toEqual(["2", "0.8"]);
+  // With two lines open, the till cannot tell which one the coat would replace.
+  await scan("coat");
+  await shows(t.retNotOnTicket);
+  typeInto(lace, "0.3");
+  await scan("lace");
+  await press(t.retUndo);
+  await shows("− 60");
+});
+
+test("a visit waits for its note, and for head office to have all of the sale", async () => {
+  const { database, emptyOutbox, returns } = await openCart();
+  await scan("shirt");
+  await finishStopped(t.retNeedReason);
+  await press(t.retReasonDamaged);
+  await press(t.retReasonOther);
+  typeInto(await box(t.retOtherNote), "  ");
+  await finishStopped(t.retNeedNote);
+  typeInto(await box(t.retOtherNote), " a gift ");
+  await act(() => patchWithAudit(database.payments, "cash", { notes: "changed" }, MARYAM));
+  await finishStopped(t.retSaleUnsent);
+  await act(emptyOutbox);
+  await record();
+  await shows(t.retRefusedNotReleased);
+  expect(returns).toMatchObject([
+    {
+      lines: [{ orderDetailId: "shirt", quantity: 1, reason: "other", note: "a gift", disposition: "damaged" }],
+      payments: [
+        { type: "refund", method: "card", refundsPaymentId: "card", amount: toman(160), paymentNumber: 3 },
+        { type: "refund", method: "cash", refundsPaymentId: "cash", amount: toman(40), paymentNumber: 4 },
+      ],
+    },
+  ]);
+});
+
+test("a split is recorded only when it fits, and a reload after a refusal starts over", async () => {
+  const { returns } = await openCart(refused("settle_mismatch"));
+  await scan("shirt");
+  await press(t.retReasonTooBig);
+  await press("F10");
+  typeInto(await box("T1-0001"), "170");
+  typeInto(await box("T1-0002"), "30");
+  await shows(fill(t.retSplitBad, { amt: formatMoney(toman(200)) }));
+  expect(buttons(t.retRecordPrint)[0]?.disabled).toBe(true);
+  await press(t.urCancel);
+  await press("F10");
+  expect((await box("T1-0001")).value).toBe("160");
+  typeInto(await box("T1-0001"), "");
+  typeInto(await box("T1-0002"), "200");
+  await press(t.retRecordPrint);
+  await press(t.retReload);
+  await shows(t.retEmptyCart);
+  expect(returns).toMatchObject([{ payments: [{ method: "cash", amount: toman(200) }] }]);
+});
+
+test("a dearer piece is paid for, and one out of stock goes out only with an approval that covers it", async () => {
+  const { returns } = await openCart();
+  const approve = async () => {
+    await press(t.retChange);
+    await press(t.goodsApproveSelf);
+    const reason = await until(() => document.querySelector<HTMLElement>("[role=radio]"));
+    await act(async () => reason.click());
+    await press(fill(t.approvalApproveAs, { name: "Ali" }));
+    await press(fill(t.retPickBtn, { v: "coat" }));
+  };
+  await scan("shirt");
+  await press(t.retReasonTooSmall);
+  await scan("coat");
+  await shows(fill(t.retTakePaymentX, { amt: formatMoney(toman(300)) }));
+  await scan("shirt");
+  await finishStopped(t.retPickBlocked);
+  await approve();
+  await press(t.paymentMethodCash);
+  await record();
+  await shows(t.retRefusedLead);
+  expect(returns).toMatchObject([
+    {
+      exchangeLines: [{ goodsLine: { variantId: "coat", quantity: 2, overrideApprovedByName: "Ali" } }],
+      payments: [{ type: "payment", method: "cash", amount: toman(600) }],
+    },
+  ]);
+});
+
+test("an unanswered return is sent again for the same goods and money, and is finished first once it has arrived", async () => {
+  const { returns, bringBack } = await openCart(lost(), lost(), appError("RATE_LIMITED", "Later."));
+  await scan("shirt");
+  await press(t.retReasonTooSmall);
+  await record();
+  await shows(t.retDropped);
+  await press(t.urCancel);
+  await press(t.retReasonTooBig);
+  await record();
+  await press(t.retClose);
+  const [first] = returns;
+  expect(returns).toEqual([first, first, first]);
+
+  await scan("shirt");
+  await record();
+  await press(t.retClose);
+  expect(returns[3]?.clientReturnId).not.toBe(first?.clientReturnId);
+  expect(returns[3]?.lines[0]?.entryId).not.toBe(first?.lines[0]?.entryId);
+
+  await act(() => bringBack("shirt", 1, first?.lines[0]?.entryId));
+  await finishStopped(t.retFinishFirst);
+  await press(t.retFinishIt);
+  await shows(t.retRefusedLead);
+  expect(returns[4]).toEqual(first);
+});
+
+test("a refund without a ticket stays within today's price, and keeps its key only while it is unanswered", async () => {
+  const { refunds } = await openScreen(lost(), lost());
+  const submit = () => document.querySelector<HTMLButtonElement>("[role=dialog] [type=submit]");
+  const action = fill(t.urRefundAndRecord, { amt: formatMoney(toman(200)) });
+  const enterCode = async (code: string) =>
+    enter(await until(() => document.querySelector<HTMLInputElement>("[role=dialog] input")), code);
+
+  await press(t.urEntry);
+  await enterCode(barcodeOf("retired"));
+  await shows(t.urNotOnSale);
+  await enterCode("skushirt۱");
+  await press(t.retReasonTooBig);
+  typeInto(await box("IRT"), "201");
+  await shows(fill(t.urPriceTooHigh, { amt: formatMoney(toman(200)) }));
+  expect(submit()?.disabled).toBe(true);
+  typeInto(await box("IRT"), "200");
+  await press(action);
+  await shows(t.retDropped);
+  await press(t.urCancel);
+
+  await press(t.urEntry);
+  await enterCode(barcodeOf("shirt"));
+  await press(t.retReasonTooSmall);
+  await press(action);
+  await shows(t.retRefusedNotReleased);
+  await press(action);
+  await until(() => refunds.length === 4);
+  const keys = refunds.map(({ clientRefundId }) => clientRefundId);
+  expect(keys.map((key) => key === keys[0])).toEqual([true, true, true, false]);
+});

@@ -1,0 +1,64 @@
+import { expect, test } from "vitest";
+import { appError } from "#shared/errors.ts";
+import { createCustomer } from "#ui/db/customers/create-customer.ts";
+import { findForReturn } from "#ui/screens/returns/find-sale.ts";
+import { returnRefusal } from "#ui/screens/returns/refusals.ts";
+import { barcodeOf, openSale } from "#ui/screens/returns/testing.ts";
+import { fill } from "#ui/strings/fill.ts";
+import { stringsFor } from "#ui/strings/string-table.ts";
+
+const t = stringsFor("en");
+
+async function openFinder() {
+  const sale = await openSale();
+  return { ...sale, find: (term: string) => findForReturn({ ...sale, deviceId: "T1", online: false }, term, t) };
+}
+
+test.each([
+  ["t1-7-2", { kind: "open" }],
+  ["T9-7", { tone: "destructive", text: fill(t.retNotFound, { code: "T9-0007" }) }],
+  [barcodeOf("retired"), { kind: "tag", piece: "retired · SKURETIRED1", read: { status: "offline" } }],
+  ["skulace۱", { kind: "tag", unit: "m" }],
+  ["123456", { text: t.retCodeNotGoods }],
+  ["09121110000", { text: t.retNoPhone }],
+])("the term %s", async (term, answer) => {
+  expect(await (await openFinder()).find(term)).toMatchObject(answer);
+});
+
+test("a ticket opens until exactly nothing is left of it", async () => {
+  const { find, bringBack } = await openFinder();
+  await bringBack("shirt", 2);
+  await bringBack("lace", 0.1);
+  expect(await find("T1-7")).toMatchObject({ kind: "open" });
+  await bringBack("lace", 0.7);
+  expect(await find("T1-7")).toMatchObject({ text: fill(t.retNothingLeft, { code: "T1-0007" }) });
+});
+
+test("a phone lists the newest twenty sales of goods at this branch", async () => {
+  const { database, order, find, context } = await openFinder();
+  const { id: customerId } = await createCustomer(database, context, { name: "Omid", phone: "09121234567" });
+  const sell = (orderNumber: number, fields = {}) => {
+    const createdAt = new Date(Date.UTC(2026, 0, orderNumber - 100)).toISOString();
+    return database.orders.insert({ ...order, id: `o${orderNumber}`, customerId, orderNumber, createdAt, ...fields });
+  };
+  for (let number = 101; number <= 120; number++) await sell(number);
+  await sell(130, { businessLine: "mens" });
+  await sell(131, { storeId: "elsewhere" });
+  expect(await find("+989121234567")).toMatchObject({ result: { capped: false, orders: { length: 20 } } });
+  await sell(121);
+  expect(await find("09121234567")).toMatchObject({
+    result: { capped: true, orders: { length: 20, 0: { orderNumber: 121 }, 19: { orderNumber: 102 } } },
+  });
+});
+
+test.each([
+  ["return", "INVARIANT_VIOLATED", { invariant: "REFUND_WITHIN_RECEIPTS" }, t.retRefusedSettle, true],
+  ["return", "VALIDATION_FAILED", { constraint: "quantity_shape", field: "exchangeLines.0" }, t.retRefusedPiece, false],
+  ["return", "VALIDATION_FAILED", { constraint: "quantity_shape", field: "lines.0" }, t.retRefusedLine, true],
+  ["return", "VALIDATION_FAILED", { constraint: "not_on_sale" }, t.retRefusedPiece, false],
+  ["unlinked", "VALIDATION_FAILED", { constraint: "not_on_sale" }, t.urNotOnSale, false],
+  ["return", "STATE_CONFLICT", { constraint: "new" }, t.retRefusedSettle, true],
+  ["unlinked", "STATE_CONFLICT", { constraint: "new" }, `${t.errorUnexpected} (STATE_CONFLICT)`, false],
+] as const)("a refused %s: %s %j", (kind, code, params, message, reload) => {
+  expect(returnRefusal(appError(code, "No.", params), t, kind)).toEqual({ message, reload });
+});
