@@ -6,7 +6,10 @@ export interface Dictionary<English> {
   readonly en: English;
   readonly fa: Translated<English>;
   readonly ur: Translated<English>;
-  /** The sentence for each `constraint` of a `VALIDATION_FAILED` that this subject's writers raise. */
+  /**
+   * The sentence for each `constraint` of a `VALIDATION_FAILED` that this subject's writers raise. Write
+   * `field.constraint` for one that many subjects share, such as "required".
+   */
   readonly constraints?: Readonly<Record<string, NoInfer<keyof English>>>;
 }
 

@@ -10,9 +10,9 @@ export interface RenderedError {
 /** Translates whatever was thrown. An error's own message is English, and only for the log. */
 export function renderError(failure: unknown, t: Strings): RenderedError {
   const { code, params } = toAppError(failure).primary;
-  const { constraint } = params;
-  const key = code === "VALIDATION_FAILED" ? MESSAGE_FOR_CONSTRAINT.get(String(constraint)) : undefined;
-  return key ? { message: t[key] } : renderErrorCode(code, t);
+  const [field, constraint] = [String(params["field"]), String(params["constraint"])];
+  const key = MESSAGE_FOR_CONSTRAINT.get(`${field}.${constraint}`) ?? MESSAGE_FOR_CONSTRAINT.get(constraint);
+  return key && code === "VALIDATION_FAILED" ? { message: t[key] } : renderErrorCode(code, t);
 }
 
 export function renderErrorCode(code: ErrorCode, t: Strings): RenderedError {

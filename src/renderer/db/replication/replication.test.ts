@@ -201,6 +201,22 @@ describe("what head office answers to a push", () => {
     expect((await collection.get("1")) === undefined).toBe(isWithdrawn);
     expect(await rows()).toMatchObject([{ status: "failed" }]);
   });
+
+  test("a spell that was finished offline is kept, although its opening is refused", async () => {
+    push = () => {
+      throw appError("NETWORK_UNAVAILABLE", "Offline.");
+    };
+    await db.designer_assignments.insert(
+      documentFor("designer_assignments", { id: "1", outcome: "in_progress", ...SYNC_SCOPE }),
+    );
+    await replicate("designer_assignments");
+    await db.designer_assignments.modify("1", (spell) => ({ ...spell, outcome: "completed", version: 2 }));
+    await vi.advanceTimersByTimeAsync(RETRY_MS);
+    push = (sent) => (sent[0]?.newDocumentState["outcome"] === "completed" ? ACCEPTED : refusing("DUPLICATE")(sent));
+    await vi.advanceTimersByTimeAsync(3 * RETRY_MS);
+    expect(await db.designer_assignments.get("1")).toMatchObject({ outcome: "completed" });
+    expect(await rows()).toEqual([]);
+  });
 });
 
 test("nothing of a saga is pushed until it has ended, also when storage fails half-way", async () => {

@@ -206,6 +206,12 @@ test.each<[string, () => Promise<unknown>, (() => Promise<unknown>)?]>([
     () => give("dress", "x"),
     () => shop.database.users.insert(personFor("x", "master", { storeIds: [] })),
   ],
+  ["range", () => assignDesigner(shop.database, "dress", "ali", context, { commissionRate: 1.5 })],
+  [
+    "required",
+    () => give("dress", "x"),
+    () => shop.database.users.insert(personFor("x", "hand_designer", { compensationModel: "fixed" })),
+  ],
   ["needs_cutting_first", () => give("suit", "ali")],
   ["master_only_cuts", () => give("suit", "cutter2"), () => make("suit", "cutter")],
   ["after_cut_hand_only", () => give("suit", "dara"), () => make("suit", "cutter")],
@@ -294,6 +300,14 @@ describe("after two tills were apart", () => {
       expect(await ledger("dress")).toEqual(["ali reassigned", expect.stringContaining(`${right} completed `)]);
     },
   );
+
+  test("two open spells pay nobody, and giving the garment again closes both", async () => {
+    await give("dress", "ali");
+    await openSpell({ designerId: "bahar" });
+    expect(await refusalOf(finish("dress"))).toBe("not_with_designer");
+    await make("dress", "ali");
+    expect(await ledger("dress")).toEqual(["ali reassigned", "ali completed 500", "bahar reassigned"]);
+  });
 
   test("a second spell for work that is paid already earns nothing", async () => {
     await make("dress", "ali");

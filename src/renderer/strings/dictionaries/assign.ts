@@ -84,6 +84,7 @@ const en = {
   designFixedNoRate: "This artisan has no rate per piece. Switch on another rate and enter one.",
   designNoRateNoPermission: "There is no rate for this work, and you may not set one. Ask a manager.",
   designRateNeedsPermission: "You may not set this rate. Ask a manager.",
+  errorNoPieceRate: "No rate is recorded for this artisan’s work. Enter the pay per piece.",
 } as const;
 
 const fa: Translated<typeof en> = {
@@ -163,6 +164,7 @@ const fa: Translated<typeof en> = {
   designFixedNoRate: "این شخص نرخی برای هر تکه ندارد. «نرخ دیگر» را روشن کنید و مبلغی بنویسید.",
   designNoRateNoPermission: "برای این کار نرخی نیست و شما اجازهٔ تعیین آن را ندارید. از مدیر بخواهید.",
   designRateNeedsPermission: "شما اجازهٔ تعیین این نرخ را ندارید. از مدیر بخواهید.",
+  errorNoPieceRate: "برای کار این شخص نرخی ثبت نشده است. دستمزد هر تکه را وارد کنید.",
 };
 
 const ur: Translated<typeof en> = {
@@ -244,6 +246,16 @@ const ur: Translated<typeof en> = {
   designFixedNoRate: "اس کاریگر کا فی عدد ریٹ درج نہیں۔ الگ ریٹ چالو کر کے رقم لکھیں۔",
   designNoRateNoPermission: "اس کام کا کوئی ریٹ نہیں اور آپ ریٹ طے نہیں کر سکتے۔ مینیجر سے کہیں۔",
   designRateNeedsPermission: "آپ یہ ریٹ طے نہیں کر سکتے۔ مینیجر سے کہیں۔",
+  errorNoPieceRate: "اس کاریگر کے کام کا ریٹ درج نہیں۔ فی عدد اجرت لکھیں۔",
 };
 
-export const assign = dictionary({ en, fa, ur });
+export const assign = dictionary({
+  en,
+  fa,
+  ur,
+  constraints: {
+    "agreedAmount.required": "designAgreedNeedsAmount",
+    "commissionRate.range": "designRateInvalid",
+    "pieceRate.required": "errorNoPieceRate",
+  },
+});

@@ -32,9 +32,6 @@ const en = {
   errorNoPoolOnCuttingLine:
     "Work that starts with cutting goes to a cutter and then to a tailor, never to the digital designers.",
   errorHeldByDesigner: "An artisan has this garment. Take it back on the Designers page first, then cancel.",
-  designGiveRolledBack: "That could not be saved, so it was undone. Try again.",
-  designGiveNeedsAttention:
-    "This stopped halfway and could not be undone. Have a manager check the garment before going on.",
   errorNotWithDesigner:
     "This garment is not with that artisan, or two tills gave it to different people. Look at it again; if it is in work, give it to whoever has it, then finish it.",
   errorNotAssignable: "This garment cannot go to an artisan from where it is now.",
@@ -82,9 +79,6 @@ const fa: Translated<typeof en> = {
   errorFaultFixSameArtisan: "لباس تمام‌شده فقط به همان خیاطی برمی‌گردد که آن را دوخته، تا کار خودش را درست کند.",
   errorNoPoolOnCuttingLine: "کاری که با برش شروع می‌شود به برش‌کار و سپس به خیاط داده می‌شود، نه به طراحان دیجیتال.",
   errorHeldByDesigner: "این لباس نزد طراح است. اول در صفحهٔ «طراحان» آن را پس بگیرید، بعد لغو کنید.",
-  designGiveRolledBack: "ذخیره نشد و به حالت قبل برگشت. دوباره تلاش کنید.",
-  designGiveNeedsAttention:
-    "کار نیمه‌تمام ماند و به حالت قبل برنگشت. پیش از ادامه، از مدیر بخواهید این لباس را بررسی کند.",
   errorNotWithDesigner:
     "این لباس نزد این شخص نیست، یا دو صندوق آن را به دو نفر داده‌اند. دوباره نگاه کنید؛ اگر در دست کار است، آن را به همان کسی که دستش است بدهید و بعد تمام کنید.",
   errorNotAssignable: "این لباس را در وضعیت فعلی نمی‌شود به کسی سپرد.",
@@ -128,9 +122,6 @@ const ur: Translated<typeof en> = {
   errorFaultFixSameArtisan: "مکمل لباس صرف اسی درزی کو واپس جاتا ہے جس نے اسے سیا، تاکہ وہ اپنا کام درست کرے۔",
   errorNoPoolOnCuttingLine: "جو کام کٹائی سے شروع ہو وہ کٹنگ ماسٹر اور پھر درزی کو جاتا ہے، ڈیجیٹل ڈیزائنروں کو نہیں۔",
   errorHeldByDesigner: "یہ لباس کاریگر کے پاس ہے۔ پہلے ”کاریگر“ کے صفحے پر اسے واپس لیں، پھر منسوخ کریں۔",
-  designGiveRolledBack: "یہ محفوظ نہیں ہو سکا، اس لیے واپس کر دیا گیا۔ دوبارہ کوشش کریں۔",
-  designGiveNeedsAttention:
-    "یہ کام بیچ میں رک گیا اور واپس نہیں ہو سکا۔ آگے بڑھنے سے پہلے مینیجر سے یہ لباس چیک کرائیں۔",
   errorNotWithDesigner:
     "یہ لباس اس کاریگر کے پاس نہیں، یا دو ٹرمینلوں نے اسے الگ الگ لوگوں کو دیا ہے۔ دوبارہ دیکھیں؛ کام جاری ہو تو جس کے پاس ہے اسی کو دیں، پھر مکمل کریں۔",
   errorNotAssignable: "یہ لباس اپنی موجودہ حالت میں کسی کاریگر کو نہیں دیا جا سکتا۔",

@@ -1,7 +1,6 @@
 import Stamp from "lucide-react/icons/stamp";
 import { type FormEvent, useId } from "react";
 import { money } from "#shared/utils/money.ts";
-import { formatNumber } from "#shared/utils/numbers.ts";
 import { formatOrderNumber } from "#shared/utils/order-number.ts";
 import { Button } from "#ui/components/Button.tsx";
 import { cn } from "#ui/components/cn.ts";
@@ -29,6 +28,7 @@ import {
   useAssignDialog,
 } from "#ui/features/workshop/assign/useAssignDialog.ts";
 import { titleKey } from "#ui/features/workshop/assign/wording.ts";
+import { GarmentCount } from "#ui/features/workshop/lane-pieces.tsx";
 import { WithAmount } from "#ui/features/workshop/WithAmount.tsx";
 import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -62,11 +62,11 @@ function OpenDialog(props: AssignDialogProps) {
     <Dialog open onOpenChange={() => !isSaving && props.onClose()}>
       <CappedDialogContent className={cn("mt-8 max-h-[calc(100dvh-4rem)]", isWide ? "sm:max-w-232" : "sm:max-w-136")}>
         <form noValidate className="contents" onSubmit={submit}>
-          <CappedDialogHeader>
+          <CappedDialogHeader className="pb-tight">
             <DialogTitle>{t[titleKey(target, offer)]}</DialogTitle>
             <DialogDescription>
               <Latin>{order && formatOrderNumber(order)}</Latin> · <bdi>{order?.customerName}</bdi> ·{" "}
-              <Latin>{formatNumber(target.rows.length)}</Latin> {t.designGarmentsWord}
+              <GarmentCount count={target.rows.length} />
             </DialogDescription>
           </CappedDialogHeader>
           <DialogScrollBody className={cn("grid scroll-pb-28 items-start gap-group", isWide && "grid-cols-2")}>
