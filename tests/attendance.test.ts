@@ -6,7 +6,7 @@ import { startTill } from "./running-till.ts";
 
 const WAIT = { timeout: 40_000 };
 
-test("people clock in from the reminder, the clock and a staff switch; a manager corrects and clocks them out", async () => {
+test("people clock in from the reminder, the clock and a staff switch; a manager corrects, clocks out and marks leave", async () => {
   // The shop's own history ends three days ago, so everybody is out.
   const till = await startTill({ country: "AE", now: Date.now() - 3 * 86_400_000 });
   onTestFinished(() => till.stop());
@@ -57,6 +57,15 @@ test("people clock in from the reminder, the clock and a staff switch; a manager
   await manager.use(manager.button(t.clockOutAll));
   await manager.use(page.getByRole("alertdialog").getByRole("button", { name: t.clockOutAll }));
   await page.getByText(t.clockStillInHint).waitFor({ state: "detached" });
+
+  await manager.use(page.getByRole("link", { name: t.navPayouts }).first());
+  await manager.use(manager.button(fill(t.leaveMarkName, { name: second!.name })));
+  await manager.reach(dialog.getByRole("combobox"));
+  await manager.chooseLastOption();
+  await manager.enter(dialog.getByLabel(t.leaveNote), "Left early", "Enter");
+  await page.getByText(t.leaveDone).waitFor();
+  const mark = await vi.waitUntil(() => archive.all("leave_marks").find(({ note }) => note === "Left early"), WAIT);
+  expect(mark).toMatchObject({ userId: second!.id, portion: "whole" });
 
   await vi.waitUntil(() => newPunches().length === 7, WAIT);
   const [corrected, correction, clockOut] = newPunches()
