@@ -196,7 +196,7 @@ export function returnRoutes(archive: Archive, newId: () => string): DeviceRoute
         .all("order_details")
         .flatMap(({ id, orderId, storeId, createdAt, goodsLine, returns, status }) => {
           const order = archive.get("orders", orderId);
-          const isListed = storeId === device.storeId && status !== "cancelled";
+          const isListed = storeId === device.storeId && status !== "cancelled" && !order?.cancelledAt;
           if (!order || !isListed || goodsLine?.variantId !== query.get("variantId")) return [];
           return [
             {

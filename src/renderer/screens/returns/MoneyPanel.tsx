@@ -9,6 +9,7 @@ import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import type { MoneyRow } from "#ui/db/returns/return-body.ts";
 import { Row, Rows } from "#ui/features/payments/Row.tsx";
+import { taxWordsFor } from "#ui/features/payments/tax-words.ts";
 import { MethodChoice } from "#ui/screens/returns/choices.tsx";
 import type { ReturnsShop } from "#ui/screens/returns/shop.ts";
 import type { Cart } from "#ui/screens/returns/useReturnCart.ts";
@@ -45,6 +46,14 @@ export function MoneyPanel(props: PanelProps) {
             <Row label={t.retDiscShare} value={amount(preview.orderDiscountShare, "− ")} />
           )}
           {exchanges.length > 0 && <Row label={t.retOutTotal} value={amount(preview.exchangeValue)} />}
+          {preview.taxChange !== 0 && (
+            <Row
+              label={fill(preview.taxChange < 0 ? t.retTaxBack : t.retTaxMore, {
+                tax: taxWordsFor(t, currencyCode).salesTax,
+              })}
+              value={amount(Math.abs(preview.taxChange))}
+            />
+          )}
         </Rows>
         {exchanges.length > 0 && preview.orderDiscountBefore > 0 && (
           <p className="text-xs text-muted-foreground">{t.retDiscKept}</p>

@@ -49,17 +49,23 @@ async function record() {
   await press(t.retRecordPrint);
 }
 
-/** Head office fails as `failures` says, one after the other, and then refuses: no test here needs its record. */
-async function openScreen(...failures: readonly Error[]) {
+/** Head office gives these answers one after the other, and refuses from then on. */
+async function openScreen(...answers: readonly object[]) {
   const sale = await openSale();
-  const left = [...failures];
+  const left = [...answers];
   const returns: ReturnType<typeof createReturnSchema.parse>[] = [];
   const refunds: ReturnType<typeof createUnlinkedRefundSchema.parse>[] = [];
-  const fail = () => Promise.reject(left.shift() ?? refused("returns_not_released"));
+  function answer() {
+    const next = left.shift() ?? refused("returns_not_released");
+    if (next instanceof Error) throw next;
+    return next;
+  }
+  const print = vi.fn<(request: unknown) => void>();
   standInForHost({
     ...issueNumbers({ "T1 lastIssuedPaymentNumber": 2 }),
-    "returns:create": (body) => (returns.push(createReturnSchema.parse(body)), fail()),
-    "unlinked-refunds:create": (body) => (refunds.push(createUnlinkedRefundSchema.parse(body)), fail()),
+    "returns:create": (body) => (returns.push(createReturnSchema.parse(body)), answer()),
+    "unlinked-refunds:create": (body) => (refunds.push(createUnlinkedRefundSchema.parse(body)), answer()),
+    "print:document": print,
     "returns:goods-sales": () => {
       const sold = { soldAt: sale.order.createdAt, quantity: 1, keptQuantity: 1, unitPrice: toman(200) };
       return {
@@ -75,11 +81,11 @@ async function openScreen(...failures: readonly Error[]) {
     status: { connection: { state: "online" } as ReplicationStatus["connection"] },
   }));
   const find = async (term: string) => enter(await box(t.retScanLabel), term);
-  return { ...sale, returns, refunds, find };
+  return { ...sale, returns, refunds, print, find };
 }
 
-async function openCart(...failures: readonly Error[]) {
-  const screen = await openScreen(...failures);
+async function openCart(...answers: readonly object[]) {
+  const screen = await openScreen(...answers);
   await screen.find("T1-7");
   await box(t.retScanCart);
   return screen;
@@ -94,6 +100,13 @@ test("a sale that head office lists and this till lacks says so", async () => {
   await press(t.retOpen);
   await shows(fill(t.retOtherTill, { code: "T2-0001" }));
   expect(await box(t.retScanLabel)).toBeDefined();
+});
+
+test("a cancelled sale offers nothing, although its lines stay delivered", async () => {
+  const { database, order } = await openCart();
+  await act(() => database.orders.modify(order.id, (one) => ({ ...one, cancelledAt: order.createdAt })));
+  await shows(t.retTicketAllReturned);
+  expect(boxes()).toEqual([await box(t.retScanCart)]);
 });
 
 test("scans add pieces one by one and lengths whole, and can be undone", async () => {
@@ -217,6 +230,41 @@ test("an unanswered return is sent again for the same goods and money, and is fi
   await press(t.retFinishIt);
   await shows(t.retRefusedLead);
   expect(returns[4]).toEqual(first);
+});
+
+test("the slip prints once by itself, and again on demand after a failure", async () => {
+  const entry = { id: "entry", quantity: 1, reason: "too_big", disposition: "restock" };
+  const totals = {
+    totalBefore: toman(560),
+    totalAfter: toman(360),
+    amountPaidAfter: toman(300),
+    balanceDueAfter: toman(60),
+  };
+  const { print } = await openCart({
+    replayed: false,
+    return: {
+      orderId: "order",
+      referenceNumber: "R-9",
+      occurredAt: new Date().toISOString(),
+      recordedByName: "Ali",
+      entries: [{ orderDetailId: "shirt", title: "shirt", entry }],
+      exchangeLines: [],
+      payments: [],
+      settlement: { kind: "collect" },
+      totals,
+    },
+  });
+  print.mockRejectedValueOnce(appError("INTERNAL_ERROR", "Out of paper."));
+  await scan("shirt");
+  await press(t.retReasonTooBig);
+  await record();
+  await shows(fill(t.retOldDebtStays, { amt: formatMoney(toman(60)) }));
+  await shows(`${t.retSlipNotPrinted}Out of paper.`);
+  await press(t.retPrintAgain);
+  await until(() => print.mock.calls.length > 1 && !buttons(t.retPrintAgain)[0]?.disabled);
+  await shows(t.retSlipPrinting);
+  const slip = { job: { documents: [{ kind: "return_slip", heading: { reference: "R-9" } }] } };
+  expect(print.mock.calls).toMatchObject([[slip], [slip]]);
 });
 
 test("a refund without a ticket stays within today's price, and keeps its key only while it is unanswered", async () => {

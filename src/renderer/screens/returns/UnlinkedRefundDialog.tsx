@@ -7,9 +7,9 @@ import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { GoodsDialog } from "#ui/features/goods/GoodsDialog.tsx";
 import { QuantityText } from "#ui/features/goods/QuantityText.tsx";
 import { ApproverFields } from "#ui/screens/returns/Approver.tsx";
+import { DetailsForm } from "#ui/screens/returns/DetailsForm.tsx";
 import { Notice, ScanBox } from "#ui/screens/returns/pieces.tsx";
 import { PrintAgain, Recorded } from "#ui/screens/returns/Recorded.tsx";
-import { RefundDetailsForm } from "#ui/screens/returns/RefundDetailsForm.tsx";
 import { SendingState } from "#ui/screens/returns/SendingState.tsx";
 import type { ReturnsShop } from "#ui/screens/returns/shop.ts";
 import type { SlipPrinter } from "#ui/screens/returns/useSlipPrint.ts";
@@ -27,11 +27,12 @@ export function UnlinkedRefundDialog({ shop, onClose }: { readonly shop: Returns
   const model = useUnlinkedRefund(shop);
   const { sending, primary, isBusy, printer } = model;
   const recorded = sending.phase === "recorded" ? sending.refund : undefined;
+  const isDropped = sending.phase === "dropped";
   return (
     <GoodsDialog
       title={t.urTitle}
       description={t.urSub}
-      className="sm:max-w-180"
+      className="sm:max-w-200"
       isSaving={isBusy}
       error={model.approver.miss}
       onSubmit={() => !recorded && primary.isEnabled && primary.run()}
@@ -49,14 +50,15 @@ export function UnlinkedRefundDialog({ shop, onClose }: { readonly shop: Returns
             <div className="grid basis-full not-has-[>:not(:empty)]:hidden">
               <SendingState
                 isSaving={isBusy}
-                isDropped={sending.phase === "dropped"}
+                isDropped={isDropped}
                 refusal={sending.phase === "refused" ? sending.message : undefined}
               />
             </div>
             <Button variant="outline" disabled={isBusy} onClick={onClose}>
               {t.urCancel}
             </Button>
-            <Button type="submit" disabled={isBusy || !primary.isEnabled}>
+            {/* A new button takes the focus, which may be in a box that stays locked. */}
+            <Button key={String(isDropped)} type="submit" autoFocus={isDropped} disabled={isBusy || !primary.isEnabled}>
               {primary.label}
             </Button>
           </>
@@ -78,7 +80,7 @@ function Entry({ model }: { readonly model: Model }) {
   if (!details) return <CodeField model={model} />;
   return (
     <>
-      <RefundDetailsForm
+      <DetailsForm
         details={details}
         disabled={isSent || isApproving}
         onChange={model.changeDetails}

@@ -25,7 +25,7 @@ interface ChoiceProps<Value> {
 }
 
 export const ReasonChoice = (props: ChoiceProps<ReturnReason>) => (
-  <Toggles {...props} options={REASON_ORDER} labelOf={returnReasonLabel} />
+  <Toggles {...props} required options={REASON_ORDER} labelOf={returnReasonLabel} />
 );
 
 export const MethodChoice = (props: ChoiceProps<PaymentMethod>) => (
@@ -49,14 +49,16 @@ export function DispositionChoice(props: ChoiceProps<ReturnDisposition> & { read
 }
 
 interface TogglesProps<Value> extends ChoiceProps<Value> {
+  readonly required?: boolean;
   readonly options: readonly Value[];
   readonly labelOf: (value: Value, t: Strings) => string;
 }
 
-function Toggles<Value extends string>({ label, value, onChange, disabled, options, labelOf }: TogglesProps<Value>) {
+function Toggles<Value extends string>(props: TogglesProps<Value>) {
+  const { label, value, onChange, disabled, required, options, labelOf } = props;
   const t = useStrings();
   return (
-    <FieldGroup label={label}>
+    <FieldGroup label={label} required={required}>
       <ToggleGroup
         aria-label={label}
         variant="outline"

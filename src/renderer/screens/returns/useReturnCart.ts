@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { log } from "#bridge/page/client.ts";
+import { garmentsAsCounted } from "#shared/business/orders/order-totals.ts";
 import { exchangeLineOf } from "#shared/business/returns/exchange-piece.ts";
 import { previewReturnVisit } from "#shared/business/returns/return-visit.ts";
 import { returnableLines, windowBreaches } from "#shared/business/returns/returnable-lines.ts";
@@ -52,7 +53,7 @@ export function useReturnCart(shop: ReturnsShop, view: OrderView, onRecorded: (v
   const [toast, setToast] = useState<CartToast>();
   const isUnsent = useStream(anyInOutbox$, outboxIdsOf(view));
 
-  const returnable = returnableLines(garments, { settings, now, zone });
+  const returnable = returnableLines(garmentsAsCounted(order, garments), { settings, now, zone });
   const { picks, changePick, setSwap, renewIds, scan } = usePicks(returnable);
   const lines = cartLines(returnable, picks);
   const swaps = composeSwaps(lines, shop);

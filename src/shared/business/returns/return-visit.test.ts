@@ -45,6 +45,7 @@ describe("two pieces of 1000, less 500", () => {
       orderDiscountShare: 250,
       returnedValue: 1000,
       exchangeValue: 0,
+      taxChange: 0,
       oldTotal: 1500,
       newTotal: 750,
       lineValues: [{ orderDetailId: "g1", valueBefore: 1000, valueAfter: 0 }],
@@ -67,7 +68,10 @@ describe("two pieces of 1000, less 500", () => {
 test("tax on top goes back with the goods, stays on those kept and is charged on the exchange", () => {
   const rows = [piece(1, 1000, onTop(10)), piece(2, 2000, onTop(10))];
   expect(visitOf(rows, { paid: 3300 }, [["g1", 1]]).settlement).toEqual({ kind: "refund", amount: 1100 });
-  expect(visitOf(rows, { paid: 3300 }, [["g1", 1]], swapFor(1500)).settlement).toMatchObject({ minimum: 550 });
+  expect(visitOf(rows, { paid: 3300 }, [["g1", 1]], swapFor(1500))).toMatchObject({
+    taxChange: 50,
+    settlement: { minimum: 550 },
+  });
 });
 
 test("a line that cannot come back is named and counts in no figure", () => {

@@ -58,6 +58,8 @@ export interface ReturnVisit {
   readonly orderDiscountShare: number;
   readonly returnedValue: number;
   readonly exchangeValue: number;
+  /** By how much the tax on top rises; below 0 when some of it goes back. */
+  readonly taxChange: number;
   readonly oldTotal: number;
   readonly newTotal: number;
   readonly lineValues: readonly {
@@ -126,6 +128,7 @@ export function deriveReturnVisit(
     orderDiscountShare,
     returnedValue: valueOf(lineValues),
     exchangeValue: sumOf(pieces.map(({ unitAmount }) => unitAmount)),
+    taxChange: after.computedTaxOnTop.amount - before.computedTaxOnTop.amount,
     oldTotal: before.computedTotal.amount,
     newTotal: after.computedTotal.amount,
     lineValues,

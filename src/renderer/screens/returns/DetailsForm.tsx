@@ -14,14 +14,14 @@ import { unitText } from "#ui/strings/labels.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import { formatMoney } from "#ui/utils/amounts.ts";
 
-interface RefundDetailsFormProps {
+interface DetailsFormProps {
   readonly details: RefundDetails;
   readonly disabled: boolean;
   readonly onChange: (change: Partial<RefundDetails>) => void;
   readonly onPriceRefusal: RefusalReporter;
 }
 
-export function RefundDetailsForm({ details, disabled, onChange, onPriceRefusal }: RefundDetailsFormProps) {
+export function DetailsForm({ details, disabled, onChange, onPriceRefusal }: DetailsFormProps) {
   const t = useStrings();
   const { piece } = details;
   const { currencyCode } = piece.price;
