@@ -1,5 +1,6 @@
-import type { ReactNode } from "react";
+import { act, type ReactNode } from "react";
 import { MemoryRouter, useLocation } from "react-router";
+import { vi } from "vitest";
 import type { AppInfo, SessionInfo, TerminalInfo } from "#bridge/contract.ts";
 import type { User } from "#shared/collections/user/user.schema.ts";
 import { BootContext } from "#ui/boot/boot-value.ts";
@@ -67,6 +68,24 @@ export function renderScreen(screen: ReactNode, first: Around) {
     change: (around: Partial<Around>) => rerender(inFrame({ ...first, ...around })),
     remove: () => rerender(null),
   };
+}
+
+/** The session of another user than `PERSON`. */
+export const sessionOf = (user: User, activeStoreId: string): Partial<SessionValue> => ({
+  session: { user: { userId: user.id, name: user.name }, mustChangePassword: false, activeStoreId } as SessionInfo,
+  user,
+});
+
+/** The last button whose name starts with the text, so that a dialog's wins over the screen's. */
+export const buttonNamed = (text: string): HTMLButtonElement | undefined =>
+  [...document.querySelectorAll("button")].findLast((button) =>
+    (button.getAttribute("aria-label") ?? button.textContent).startsWith(text),
+  );
+
+/** Waits until the button is there and enabled. */
+export async function pressButton(text: string): Promise<void> {
+  await vi.waitUntil(() => buttonNamed(text)?.disabled === false);
+  await act(async () => buttonNamed(text)?.click());
 }
 
 const SIGNED_IN: Partial<SessionValue> = {

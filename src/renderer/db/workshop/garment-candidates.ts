@@ -34,11 +34,11 @@ type Rows = readonly GarmentWithOrder[];
 /** A first, short read of the history usually fills the list. */
 const FIRST_READ = 96;
 
-/** The newest first. The history is read only until `areEnough` holds, and never beyond `CANDIDATE_LIMIT`. */
+/** The newest first. The history is read up to `CANDIDATE_LIMIT`, or less far where `areEnough` is given and holds. */
 export function garmentCandidates$(
   database: TillDatabase,
   query: CandidateQuery,
-  areEnough: (rows: Rows) => boolean,
+  areEnough: ((rows: Rows) => boolean) | undefined,
 ): Observable<Rows> {
   const statuses = statusesOf(query);
   if (statuses.length === 0) return of([]);
@@ -54,7 +54,7 @@ export function garmentCandidates$(
       if (!narrowing) return of([]);
       const newest$ = (limit: number) =>
         withOrders$(database, database.order_details.find({ ...historyRead(query, statuses, narrowing), limit }).$);
-      if (narrowing.orderIds) return newest$(CANDIDATE_LIMIT);
+      if (narrowing.orderIds || !areEnough) return newest$(CANDIDATE_LIMIT);
       return concat(newest$(FIRST_READ).pipe(takeWhile(areEnough)), newest$(CANDIDATE_LIMIT));
     }),
     map(newestFirst),

@@ -60,7 +60,7 @@ export const GARMENT_LIST_LIMIT = 50;
 
 export function garmentList$(database: TillDatabase, query: GarmentListQuery): Observable<GarmentListResult> {
   const overfills = (candidates: readonly GarmentWithOrder[]) => passing(candidates, query).length > GARMENT_LIST_LIMIT;
-  const list$ = garmentCandidates$(database, query, overfills).pipe(
+  const list$ = garmentCandidates$(database, query, rejectsMost(query) ? undefined : overfills).pipe(
     switchMap((candidates) => {
       const passed = passing(candidates, query);
       const capped = passed.length > GARMENT_LIST_LIMIT || candidates.length >= CANDIDATE_LIMIT;
@@ -77,6 +77,10 @@ export function garmentList$(database: TillDatabase, query: GarmentListQuery): O
     })),
   );
 }
+
+/** Then a short first read would be wasted. The newest lines that were handed over are nearly all goods. */
+const rejectsMost = ({ businessLines, tiers, dueRange, statuses }: GarmentFilters): boolean =>
+  businessLines.length > 0 || tiers.includes("rush") || dueRange !== null || statuses.join() === "delivered";
 
 const passing = (candidates: readonly GarmentWithOrder[], query: GarmentListQuery): GarmentRow[] =>
   candidates

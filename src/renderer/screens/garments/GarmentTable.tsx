@@ -48,8 +48,8 @@ interface GarmentTableProps extends Shared {
 }
 
 // By the width of the table, not of the window: the navigation beside it can be open or closed.
-const WIDE_ONLY = "@max-[84rem]:hidden";
-const NARROW_ONLY = "@min-[84rem]:hidden";
+const WIDE_ONLY = "@max-[88rem]:hidden";
+const NARROW_ONLY = "@min-[88rem]:hidden";
 const LARGE_ONLY = "@max-[62rem]:hidden";
 
 const idOf = ({ id }: GarmentListRow) => id;
@@ -128,7 +128,7 @@ const GarmentRow = memo(function GarmentRow(props: GarmentRowProps) {
         {facts?.quarantined && <p className="min-w-36 text-xs font-label text-warning">{t.designQuarantined}</p>}
         <HandBackReasons reasons={facts?.reasons} />
       </TableCell>
-      <TableCell className="w-full max-w-0 min-w-28 @min-[84rem]:w-1/2 *:truncate">
+      <TableCell className="w-full max-w-0 min-w-28 @min-[88rem]:w-1/2 *:truncate">
         <p>
           <bdi>{order.customerName}</bdi>
         </p>
@@ -170,7 +170,11 @@ const GarmentRow = memo(function GarmentRow(props: GarmentRowProps) {
 function RowButtons({ row, brand, mayAssign, isPulling, actions }: GarmentRowProps) {
   const t = useStrings();
   const { garment } = row;
-  const button = (label: string, onClick: () => void, props: Pick<ButtonProps, "variant" | "size" | "disabled">) => (
+  const button = (
+    label: string,
+    onClick: () => void,
+    props: Pick<ButtonProps, "variant" | "size" | "disabled" | "className">,
+  ) => (
     <Button size="sm" aria-label={`${label} ${numberOf(row)}`} onClick={onClick} {...props}>
       {label}
     </Button>
@@ -204,7 +208,7 @@ const ButtonsCell = ({ children }: { readonly children: ReactNode }) => (
   </TableCell>
 );
 
-const SECOND = { variant: "link", size: "xs" } as const;
+const SECOND = { variant: "link", size: "xs", className: "text-muted-foreground" } as const;
 
 const numberOf = ({ order, garment }: GarmentListRow) =>
   formatOrderNumber({ ...order, detailNumber: garment.detailNumber });

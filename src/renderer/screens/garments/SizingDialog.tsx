@@ -65,7 +65,7 @@ export function SizingDialog(props: SizingDialogProps) {
 
   return (
     <StepDialog
-      isWide
+      isWide={destinations.length > 1}
       title={t.garmentSizingTitle}
       description={<GarmentAndCustomer garment={garment} order={order} />}
       step={groups ? "measuring" : "loading"}
@@ -99,14 +99,21 @@ function GroupFields({ group, fields, model }: SizingGroup & { readonly model: S
       <h3 className="font-title">
         <bdi>{group.label}</bdi>
       </h3>
-      <div className="grid items-start gap-x-screen gap-y-field sm:grid-cols-2">
+      <div className="grid items-start gap-x-screen gap-y-field sm:grid-cols-2 [&_input]:w-32">
         {fields.map((field) => (
-          <Field key={field.id} label={labelOf(field)} reserveLabel={fields.some(labelOf)} hint={field.hint}>
+          <Field
+            key={field.id}
+            label={labelOf(field)}
+            reserveLabel={fields.some(labelOf)}
+            hint={field.hint}
+            error={model.errorOf(field.id)}
+          >
             <NumberEntryInput
               aria-label={`${group.label} ${labelOf(field)}`.trim()}
               value={model.values[field.id]}
               onChange={(value) => model.setValue(field.id, value)}
               unit={field.unit}
+              invalid={model.errorOf(field.id) !== undefined}
               measurementStyle={brand && measurementStyleFor(brand.countryCode)}
               disabled={model.isSaving}
             />

@@ -1,15 +1,15 @@
 import { useState } from "react";
 import { recordOfGarment } from "#shared/business/orders/amendments.ts";
 import type { AttributeChain } from "#shared/business/pricing/attribute-chain.ts";
-import type { DroppedOption } from "#shared/business/pricing/dropped-options.ts";
 import { requiresCuttingStep } from "#shared/business/workshop/business-line-workflow.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { findGarment } from "#ui/db/garments/read-garment.ts";
-import { amendGarment } from "#ui/db/orders/amend-garment.ts";
+import { amendGarment, type AmendOutcome } from "#ui/db/orders/amend-garment.ts";
 import { tillDesignCapturer } from "#ui/db/tappe/design-capture.ts";
 import type { WorkshopContext } from "#ui/db/workshop/context.ts";
 import { markReadyForDesign } from "#ui/db/workshop/pool.ts";
+import { blockingIssuesOf, issueText } from "#ui/features/garment-form/issues.ts";
 import { useWorkshopContext } from "#ui/features/workshop/useWorkshopContext.ts";
 import type { WorkRow } from "#ui/features/workshop/work-batch.ts";
 import { useAttributeChain } from "#ui/hooks/order-form.ts";
@@ -42,7 +42,8 @@ export function useSizing({ target: { garment, order }, onClose, onReleased, onG
   const record = recordOfGarment(opened);
   const stored = measurementsOf(record.entries);
   const [values, setValues] = useState(stored);
-  const [stop, setStop] = useState<"blocked" | readonly DroppedOption[]>();
+  const [stop, setStop] = useState<AmendOutcome>();
+  const [tried, setTried] = useState(stored);
 
   const groups = chain && sizingGroupsOf(chain);
   const fieldIds = groups?.flatMap(({ fields }) => fields.map(({ id }) => id)) ?? [];
@@ -65,7 +66,7 @@ export function useSizing({ target: { garment, order }, onClose, onReleased, onG
       },
     );
     if (outcome.kind !== "saved") {
-      setStop(outcome.kind === "would_drop" ? outcome.dropped : "blocked");
+      setStop(outcome);
       return undefined;
     }
     const written = (await findGarment(database, garment.id)) ?? opened;
@@ -77,6 +78,7 @@ export function useSizing({ target: { garment, order }, onClose, onReleased, onG
     if (!context || !chain) return;
     void write.run("the sizing dialog could not save", async () => {
       setStop(undefined);
+      setTried(values);
       const saved = await saveMeasurements(context, chain);
       if (!saved) return;
       if (destination === "pool") {
@@ -92,6 +94,10 @@ export function useSizing({ target: { garment, order }, onClose, onReleased, onG
   if (isRoutable && onGive) destinations.push("artisan");
   if (destinations.length === 0) destinations.push("nowhere");
 
+  const issues = stop?.kind === "blocked" ? blockingIssuesOf(stop.issues) : [];
+  const withoutBox = issues.filter(({ fieldId }) => !fieldIds.includes(fieldId));
+  const blockedText = [t.garmentSizingBlocked, ...withoutBox.map((issue) => issueText(issue, t))].join(" ");
+
   return {
     groups,
     values,
@@ -103,8 +109,13 @@ export function useSizing({ target: { garment, order }, onClose, onReleased, onG
     destinations,
     canSave: context !== undefined && chain !== undefined && !write.isBusy,
     isSaving: write.isBusy,
-    error: stop === "blocked" ? t.garmentSizingBlocked : write.error,
-    dropped: stop === "blocked" ? undefined : stop,
+    error: stop?.kind === "blocked" ? blockedText : write.error,
+    /** Shown under a box until it is typed in again. */
+    errorOf(fieldId: string): string | undefined {
+      const issue = issues.find((one) => one.fieldId === fieldId);
+      return issue && values[fieldId] === tried[fieldId] ? issueText(issue, t) : undefined;
+    },
+    dropped: stop?.kind === "would_drop" ? stop.dropped : undefined,
     save,
   };
 }

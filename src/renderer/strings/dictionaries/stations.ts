@@ -59,7 +59,7 @@ const en = {
   // Taking a garment back
   designTakeBack: "Take back",
   designTakeBackTitle: "Take this garment back?",
-  designTakeBackBody: "The garment comes back to the counter unfinished, from:",
+  designTakeBackBody: "The garment comes back to the counter from",
   designTakeBackLosesCommission: "Work that is taken back is not paid.",
   designTakeBackNote: "Why (optional)",
   designTakeBackNoteHint: "It is kept in the artisan’s record.",

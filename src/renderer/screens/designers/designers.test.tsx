@@ -1,0 +1,97 @@
+import { expect, onTestFinished, test, vi } from "vitest";
+import type { Capability } from "#shared/constants/capabilities.ts";
+import { typeInto } from "#ui/components/testing.tsx";
+import { openTestWorkshop, personFor, workFor, WORKSHOP_CONTEXT } from "#ui/db/testing/workshop.ts";
+import { assignDesigner } from "#ui/db/workshop/assign.ts";
+import { DesignScreen } from "#ui/screens/designers/DesignScreen.tsx";
+import { buttonNamed, pressButton, renderScreen, sessionOf, WORDS as t } from "#ui/screens/testing.tsx";
+
+const { brandId, storeId, user } = WORKSHOP_CONTEXT;
+
+/** Ali holds the three dresses of order T1-0001, the first of which has a trial. The cutter holds a suit. */
+async function show(can: (capability: Capability) => boolean = () => true) {
+  const workshop = await openTestWorkshop();
+  const { database } = workshop;
+  await database.orders.insert({ ...workFor("dresses", "womens").order, deviceCode: "T1", orderNumber: 1 });
+  for (const detailNumber of [1, 2, 3]) {
+    const fields = { orderId: "dresses", detailNumber, ...(detailNumber === 1 && { trialDate: "2030-01-10" }) };
+    await database.order_details.insert(workFor(`dress${detailNumber}`, "womens", fields).garment);
+    await assignDesigner(database, `dress${detailNumber}`, "ali", WORKSHOP_CONTEXT);
+  }
+  await workshop.addGarment("suit", "mens");
+  await assignDesigner(database, "suit", "cutter", WORKSHOP_CONTEXT);
+  const session = { ...sessionOf(user, storeId), can };
+  const { remove } = renderScreen(<DesignScreen />, { database, terminal: { brandId, deviceId: "T1" }, session });
+  onTestFinished(() => remove());
+  await reads("T1-0001-3");
+  return workshop;
+}
+
+const reads = (text: string) => vi.waitFor(() => expect(document.body.textContent).toContain(text));
+const dialogText = () => document.querySelector("[role=alertdialog], [role=dialog]")?.textContent;
+const mainButtons = () =>
+  [...document.querySelectorAll("#design-lane-with-artisan tbody tr")].map(
+    (row) => row.querySelector("button")?.textContent,
+  );
+const finishAll = (count: number) => `${count} ${t.designGarmentsWord} · ${t.designFinishAll}`;
+
+test.each<[Capability | undefined, string[]]>([
+  [undefined, [finishAll(2), t.trialCompleteReady, t.shelvesComplete, t.shelvesComplete]],
+  ["work.update_status", [finishAll(3), t.shelvesComplete, t.shelvesComplete, t.shelvesComplete]],
+  ["work.shelve", [t.trialCompleteReady, t.designReassign, t.designReassign]],
+])("what a row offers first to somebody who lacks %s", async (lacking, buttons) => {
+  await show((capability) => capability !== lacking);
+  expect(mainButtons()).toEqual(buttons);
+});
+
+test("a garment with a trial is finished without a bin, and its pay is shown first", async () => {
+  const { database } = await show();
+  await pressButton(t.trialCompleteReady);
+  await vi.waitFor(() => expect(dialogText()).toContain(`${t.designFinishStepEarns} 500`));
+  await pressButton(t.trialCompleteReady);
+  await reads(`${t.designFinishedStepConfirmation} ali`);
+  expect(dialogText()).toBeUndefined();
+  expect(await database.order_details.get("dress1")).toMatchObject({ status: "returned_from_designer" });
+});
+
+test("a finished cut is offered to the next artisan, and still reported when nobody is chosen", async () => {
+  await show();
+  await pressButton(t.designPathCutting);
+  await pressButton(t.designCuttingDone);
+  await vi.waitFor(() => expect(dialogText()).toContain(t.designFinishStepEarns));
+  await pressButton(t.designCuttingDone);
+  await vi.waitFor(() => expect(dialogText()).toContain("bahar"));
+  await pressButton(t.cancel);
+  await reads(`${t.designFinishedStepConfirmation} cutter`);
+});
+
+test("a refused take-back keeps its dialog and its note for another try", async () => {
+  const { database, spellsOf } = await show();
+  await pressButton(`${t.designTakeBack} T1-0001-2`);
+  typeInto(await vi.waitUntil(() => document.querySelector("textarea")), " Wrong garment ");
+  await database.order_details.modify("dress2", (garment) => ({ ...garment, status: "delivered" }));
+  await pressButton(t.designTakeBackConfirm);
+  await vi.waitUntil(() => document.querySelector("[role=alertdialog] [role=alert]")?.textContent);
+
+  await database.order_details.modify("dress2", (garment) => ({ ...garment, status: "with_designer" }));
+  await pressButton(t.designTakeBackConfirm);
+  await reads(`${t.designTookBackConfirmation} ali`);
+  expect(await spellsOf("dress2")).toMatchObject([{ outcome: "cancelled", notes: "Wrong garment" }]);
+});
+
+test("the artisans' toggle narrows the lane, and their name search comes with the ninth", async () => {
+  const { database } = await show();
+  await pressButton(`${t.designShowTheirWork} bahar`);
+  await reads(t.designNoMatchHint);
+  await pressButton(`${t.designShowTheirWork} bahar`);
+  await reads("T1-0001-3");
+
+  const nameSearch = () => document.querySelector<HTMLInputElement>(`[aria-label="${t.designArtisanSearch}"]`);
+  await database.users.bulkInsert([3, 4, 5, 6, 7, 8].map((number) => personFor(`tailor ${number}`, "hand_designer")));
+  await reads("tailor 8");
+  expect(nameSearch()).toBeNull();
+  await database.users.insert(personFor("tailor 9", "hand_designer"));
+  typeInto(await vi.waitUntil(nameSearch), " BAH");
+  await reads(`${t.designArtisansOfTotal} 9`);
+  expect(buttonNamed(`${t.designShowTheirWork} ali`)).toBeUndefined();
+});

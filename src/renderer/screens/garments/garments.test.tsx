@@ -1,0 +1,150 @@
+import { act } from "react";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { appliedAttributesToEntries } from "#shared/business/pricing/applied-attributes.ts";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import type { BusinessLine } from "#shared/constants/business-lines.ts";
+import type { Capability } from "#shared/constants/capabilities.ts";
+import { money } from "#shared/utils/money.ts";
+import { typeInto } from "#ui/components/testing.tsx";
+import { documentFor } from "#ui/db/testing/documents.ts";
+import { openTestWorkshop, workFor, WORKSHOP_CONTEXT } from "#ui/db/testing/workshop.ts";
+import { GarmentsScreen } from "#ui/screens/garments/GarmentsScreen.tsx";
+import { buttonNamed, pressButton, renderScreen, sessionOf, WORDS as t } from "#ui/screens/testing.tsx";
+
+const { brandId, storeId, user } = WORKSHOP_CONTEXT;
+const LONG_AGO = "2025-01-01T08:00:00.000Z";
+
+type Work = readonly [line: BusinessLine, fields?: Partial<OrderDetail>];
+
+/** The garments are "1", "2" and so on, numbered T1-0001-1, T1-0002-1. The women's form asks for a waist and a sleeve. */
+async function show(garments: readonly Work[], can: (capability: Capability) => boolean = () => true) {
+  const { database, host } = await openTestWorkshop();
+  const live = { brandId, deletedAt: "", active: true };
+  await database.attribute_groups.insert(
+    documentFor("attribute_groups", { ...live, id: "size", label: "Size", businessLine: "womens" }),
+  );
+  for (const [ordinal, id] of ["waist", "sleeve"].entries()) {
+    const field = { ...live, id, ordinal, label: id, groupId: "size", inputType: "NUMBER", maxValue: 200 } as const;
+    await database.attribute_fields.insert(documentFor("attribute_fields", field));
+  }
+  for (const [index, [line, fields]] of garments.entries()) {
+    const taken = { detailNumber: 1, createdAt: new Date().toISOString(), unitAmount: money(0, "IRT") };
+    const { order, garment } = workFor(`${index + 1}`, line, { ...taken, ...fields });
+    await database.orders.insert({ ...order, deviceCode: "T1", orderNumber: index + 1 });
+    await database.order_details.insert(garment);
+  }
+  const session = { ...sessionOf(user, storeId), can };
+  const { remove } = renderScreen(<GarmentsScreen />, { database, terminal: { brandId, deviceId: "T1" }, session });
+  onTestFinished(() => remove());
+  return { database, host, first: () => database.order_details.get("1") };
+}
+
+const listed = () =>
+  [...document.querySelectorAll("tbody a")].map(({ textContent }) => Number(textContent.slice(3, 7)));
+const lists = (numbers: readonly number[]) =>
+  vi.waitFor(() => expect(listed().toSorted((a, b) => a - b)).toEqual(numbers));
+const reads = (text: string) => vi.waitFor(() => expect(document.body.textContent).toContain(text));
+const box = (name: string) =>
+  vi.waitUntil(() => document.querySelector<HTMLInputElement>(`[aria-label="Size ${name}"]`));
+const measured = (garment: OrderDetail | undefined) => appliedAttributesToEntries(garment?.appliedAttributes ?? []);
+
+test("opens on today's held garments, and each toggle leads to those that it counts", async () => {
+  const { database } = await show([
+    ["womens"],
+    ["womens", { createdAt: LONG_AGO }],
+    ["womens", { createdAt: LONG_AGO, readyForDesignAt: LONG_AGO }],
+    ["mens", { status: "returned_from_designer", designerRole: "master", cutAt: LONG_AGO }],
+  ]);
+  await lists([1]);
+  await reads(`2 ${t.filterApplied}`);
+  await pressButton(`1 ${t.garmentBackFromArtisan}`);
+  await lists([4]);
+  expect(buttonNamed(t.faultRecutAction)).toBeDefined();
+  await pressButton(`1 ${t.garmentBackFromArtisan}`);
+  await pressButton(`1 ${t.garmentsBacklog}`);
+  await lists([1, 2]);
+  expect(buttonNamed(`1 ${t.garmentsBacklog}`)).toBeUndefined();
+
+  const handedBack = { orderDetailId: "3", outcome: "released", endedAt: LONG_AGO, notes: "Too fine" } as const;
+  await database.designer_assignments.insert(
+    documentFor("designer_assignments", { id: "s", brandId, storeId, ...handedBack }),
+  );
+  await pressButton(`1 ${t.garmentsStuck}`);
+  await lists([3]);
+  await reads(`${t.designQuarantined}Too fine`);
+  await pressButton(t.garmentsHeld);
+  await lists([1, 2]);
+});
+
+test("a batch holds only the ticked garments that may go to one artisan", async () => {
+  await show([
+    ["womens"],
+    ["womens", { readyForDesignAt: LONG_AGO }],
+    ["womens", { status: "returned_from_designer", designerRole: "hand_designer" }],
+  ]);
+  await pressButton(t.garmentsHeld);
+  await lists([1, 2, 3]);
+  for (const tick of document.querySelectorAll<HTMLElement>("tbody [role=checkbox]")) act(() => tick.click());
+  expect(buttonNamed(`1 ${t.designGarmentWord} · ${t.designGiveAll}`)).toBeDefined();
+});
+
+test("a garment is measured and sent to the pool, and the send is undone", async () => {
+  const { first } = await show([["womens"]]);
+  await pressButton(t.garmentsSize);
+  typeInto(await box("waist"), "999");
+  await reads(t.garmentSizingBlankWarning);
+  await pressButton(t.garmentSizingSaveAndSend);
+  await reads(t.garmentSizingBlocked);
+  await reads(`waist — ${t.orderIssueNumberOutOfRange} 200`);
+  expect(await first()).toMatchObject({ version: 1 });
+
+  typeInto(await box("waist"), "۸۲.5");
+  await pressButton(t.garmentSizingSaveAndSend);
+  await reads(`${t.garmentsSentConfirmation} T1-0001-1`);
+  expect(measured(await first())).toEqual([{ fieldId: "waist", numberValue: 82.5 }]);
+  await lists([]);
+  await pressButton(t.garmentsUndoSend);
+  await lists([1]);
+});
+
+test("after a refused send the measurements are saved, and can be corrected and saved again", async () => {
+  const { database, first } = await show([["womens"]]);
+  await pressButton(t.garmentsSize);
+  typeInto(await box("waist"), "80");
+  await database.order_details.modify("1", (garment) => ({ ...garment, status: "with_designer" }));
+  await pressButton(t.garmentSizingSaveAndSend);
+  await vi.waitUntil(() => document.querySelector("[role=dialog] [role=alert]")?.textContent);
+  expect(measured(await first())).toEqual([{ fieldId: "waist", numberValue: 80 }]);
+
+  await database.order_details.modify("1", (garment) => ({ ...garment, status: "pending" }));
+  typeInto(await box("waist"), "");
+  typeInto(await box("sleeve"), "60");
+  await pressButton(t.garmentSizingSaveAndSend);
+  await reads(t.garmentsSentConfirmation);
+  expect(measured(await first())).toEqual([{ fieldId: "sleeve", numberValue: 60 }]);
+});
+
+test("measuring does not overwrite what another till changed meanwhile", async () => {
+  const { database, first } = await show([["womens"]]);
+  await pressButton(t.garmentsSize);
+  typeInto(await box("waist"), "80");
+  await database.order_details.modify("1", (garment) => ({ ...garment, notes: "Lined" }));
+  await pressButton(t.garmentSizingSaveAndSend);
+  await vi.waitUntil(() => document.querySelector("[role=dialog] [role=alert]")?.textContent);
+  expect(await first()).toMatchObject({ notes: "Lined", appliedAttributes: [] });
+  expect((await box("waist")).value).toBe("80");
+});
+
+test.each<[string, Work, boolean, string[]]>([
+  ["held", ["womens"], true, [t.garmentSizingSaveAndSend, t.garmentSizingSaveAndGive]],
+  ["held, without the right to give", ["womens"], false, [t.garmentSizingSaveAndSend]],
+  ["to be cut", ["mens"], true, [t.garmentSizingSaveAndGiveMaster]],
+  ["to be cut, without the right to give", ["mens"], false, [t.garmentSizingSave]],
+  ["ready", ["womens", { status: "ready_for_delivery" }], true, [t.garmentSizingSave]],
+])("where a garment can go from its measuring: %s", async (_, work, mayAssign, labels) => {
+  await show([work], (capability) => mayAssign || capability !== "work.assign");
+  await pressButton(t.garmentsHeld);
+  await pressButton(t.garmentsSize);
+  const buttons = () => [...document.querySelectorAll("[role=dialog] button")].map(({ textContent }) => textContent);
+  await vi.waitFor(() => expect(buttons()).toEqual([t.cancel, ...labels]));
+});
