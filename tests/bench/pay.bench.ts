@@ -38,7 +38,9 @@ test.each(["small", "large"] as const)(
       for (let payout = 0; payout < 7; payout++) {
         await manager.use(page.locator(BALANCES).first().getByText(t.payoutsPay, { exact: true }));
         await manager.enter(dialog.locator("#payout-amount"), "1");
-        await page.waitForFunction("document.getAnimations().length === 0");
+        await page.evaluate(
+          "Promise.allSettled(document.getAnimations().map(({ finished }) => finished)).then(() => {})",
+        );
         times.payout.push(Math.round(await timeKey(manager, "Enter", textOf(NEWEST_PAYOUT))));
         await dialog.waitFor({ state: "detached" });
       }

@@ -1,5 +1,5 @@
 import { map, type Observable } from "rxjs";
-import { type EarnedSpell, earnedAtBranch } from "#shared/business/pay/payout-ledger.ts";
+import { earnedAtBranch, EarningsTally } from "#shared/business/pay/earnings-tally.ts";
 import { type Branch, keptForSession } from "#ui/db/branch-reads.ts";
 import { followDocuments } from "#ui/db/projection.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
@@ -10,7 +10,8 @@ const LIVE_LEDGER_DAYS = 120;
 const DAY_MS = 86_400_000;
 
 export interface EarnedSpells {
-  readonly spells: readonly EarnedSpell[];
+  /** May be the same object in every emission, changed in place. */
+  readonly earnings: EarningsTally;
   readonly capped: boolean;
 }
 
@@ -19,17 +20,15 @@ export interface EarnedSpells {
  * the change feed keeps them current, however old a spell is when it arrives.
  */
 export const earnedSpells$ = keptForSession((database, { brandId, storeId }): Observable<EarnedSpells> => {
-  const earned = new Map<string, EarnedSpell>();
+  const earnings = new EarningsTally();
   const recentEnds = new Map<string, string>();
   const firstCutoff = liveLedgerCutoff();
   return followDocuments(database, "designer_assignments", (id, document) => {
     const spell = document?.brandId === brandId ? document : undefined;
-    const fact = spell && earnedAtBranch(spell, storeId);
-    if (fact) earned.set(id, fact);
-    else earned.delete(id);
+    earnings.set(id, spell && earnedAtBranch(spell, storeId));
     if (spell?.endedAt && spell.endedAt >= firstCutoff) recentEnds.set(id, spell.endedAt);
     else recentEnds.delete(id);
-  }).pipe(map(() => ({ spells: [...earned.values()], capped: isPastCeiling(recentEnds) })));
+  }).pipe(map(() => ({ earnings, capped: isPastCeiling(recentEnds) })));
 });
 
 /** For somebody who looks at their own wage, and need not wait for everybody's work to be read. */
@@ -40,7 +39,13 @@ export const earnedSpellsOf$ = (
 ): Observable<EarnedSpells> =>
   database.designer_assignments
     .find({ selector: { brandId, designerId, outcome: "completed" }, index: ["brandId", "designerId", "outcome"] })
-    .$.pipe(map((rows) => ({ spells: rows.flatMap((row) => earnedAtBranch(row, storeId) ?? []), capped: false })));
+    .$.pipe(
+      map((spells) => {
+        const earnings = new EarningsTally();
+        for (const spell of spells) earnings.set(spell.id, earnedAtBranch(spell, storeId));
+        return { earnings, capped: false };
+      }),
+    );
 
 const liveLedgerCutoff = (): string =>
   new Date((Math.floor(Date.now() / DAY_MS) - LIVE_LEDGER_DAYS) * DAY_MS).toISOString();

@@ -55,9 +55,9 @@ const composed$ = (database: TillDatabase, scope: LedgerScope): Observable<Payou
     keptCorrections$(database, scope),
   ]).pipe(
     map((inputs) => {
-      const [{ roster }, { spells }, { payouts }, { corrections }] = inputs;
+      const [{ roster }, { earnings }, { payouts }, { corrections }] = inputs;
       const beyondCeiling = inputs.some(({ capped }) => capped);
-      return composeLedger({ roster, spells, payouts, corrections, currencyCode: scope.currencyCode, beyondCeiling });
+      return composeLedger({ roster, earnings, payouts, corrections, currencyCode: scope.currencyCode, beyondCeiling });
     }),
   );
 

@@ -75,6 +75,16 @@ describe("the ledger", () => {
     expect(transactions.mock.calls.flatMap(([, tables]) => tables)).not.toContain("designer_assignments");
   });
 
+  test("a spell that changes or is removed is counted as it stands now", async () => {
+    const { database, work, zahra } = await open();
+    const changed = await work(100, { rateIsOneOff: true });
+    const removed = await work(30, { rateIsOneOff: true });
+    await zahra();
+    await database.designer_assignments.modify(changed.id, (spell) => ({ ...spell, commissionAmount: toman(70) }));
+    await database.designer_assignments.remove(removed.id);
+    expect(await zahra()).toMatchObject({ owed: toman(70), setByHand: 1 });
+  });
+
   test("somebody who left is listed until settled, and stays in the totals; an overpaid balance is not owed", async () => {
     const { hire, work, paid, pay, ledger } = await open();
     await hire("Gone", { role: "hand_designer", active: false });

@@ -1,22 +1,13 @@
 import { ARTISAN_COLLATOR } from "#shared/business/pay/artisan-pay.ts";
 import { netPayCorrections } from "#shared/business/pay/corrections.ts";
+import type { EarningsTally } from "#shared/business/pay/earnings-tally.ts";
 import type { PaidElsewhereRow, PaidPerson, PayoutRoster } from "#shared/business/pay/payout-roster.ts";
 import { salaryTermsOf } from "#shared/business/pay/salary-accrual.ts";
-import type { DesignerAssignment } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
 import type { DesignerPayCorrection } from "#shared/collections/designer-pay-correction/designer-pay-correction.schema.ts";
 import type { DesignerPayment } from "#shared/collections/designer-payment/designer-payment.schema.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import { groupBy } from "#shared/utils/group-by.ts";
 import { addMoney, type Money, money, sumMoney } from "#shared/utils/money.ts";
-
-/** All that the ledger needs of a completed spell. A till holds one for every spell, so it is kept small. */
-export interface EarnedSpell {
-  readonly designerId: string;
-  readonly commissionAmount: Money;
-  readonly endedAt: string | undefined;
-  /** Priced at the counter: a one-off rate or an agreed amount. */
-  readonly isSetByHand: boolean;
-}
 
 export interface PayoutBalance extends PaidPerson {
   /** Completed spells at this branch, with their corrections. */
@@ -48,7 +39,7 @@ export interface PayoutLedger {
 
 interface LedgerInputs {
   readonly roster: PayoutRoster;
-  readonly spells: Iterable<EarnedSpell>;
+  readonly earnings: EarningsTally;
   /** Cancelled payouts and corrections may be included. */
   readonly payouts: readonly DesignerPayment[];
   readonly corrections: readonly DesignerPayCorrection[];
@@ -58,27 +49,14 @@ interface LedgerInputs {
 
 export const isLivePayout = ({ cancelledAt }: Pick<DesignerPayment, "cancelledAt">): boolean => !cancelledAt;
 
-/** `undefined` unless the spell was completed at that branch and earned an amount, which may be zero. */
-export function earnedAtBranch(spell: DesignerAssignment, storeId: string): EarnedSpell | undefined {
-  const { outcome, designerId, commissionAmount, endedAt, rateIsOneOff, compensationModel } = spell;
-  if (outcome !== "completed" || spell.storeId !== storeId || !commissionAmount) return undefined;
-  return {
-    designerId,
-    commissionAmount,
-    endedAt,
-    isSetByHand: rateIsOneOff === true || compensationModel === "agreed",
-  };
-}
-
 export function composeLedger({ roster, currencyCode, beyondCeiling, ...inputs }: LedgerInputs): PayoutLedger {
-  const spellsOf = byPerson(inputs.spells);
   const payoutsOf = byPerson(inputs.payouts.filter(isLivePayout));
   const correctionsOf = byPerson(inputs.corrections);
 
   const balances = roster.people
     .map((person) => {
       const { id } = person.user;
-      return balanceOf(person, spellsOf(id), correctionsOf(id), payoutsOf(id), currencyCode);
+      return balanceOf(person, inputs.earnings, correctionsOf(id), payoutsOf(id), currencyCode);
     })
     .sort((a, b) => b.owed.amount - a.owed.amount || byName(a, b));
   const owing = balances.filter(isOwed);
@@ -110,29 +88,28 @@ export const calculateEarningsOwed = (earned: Money, paidOut: Money): Money =>
 
 function balanceOf(
   person: PaidPerson,
-  spells: readonly EarnedSpell[],
+  earnings: EarningsTally,
   corrections: readonly DesignerPayCorrection[],
   payouts: readonly DesignerPayment[],
   currencyCode: CurrencyCode,
 ): PayoutBalance {
   const corrected = money(netPayCorrections(corrections), currencyCode);
-  const commissionEarned = addMoney(totalOf(spells, "commissionAmount", currencyCode), corrected);
+  const commissionEarned = addMoney(earnings.totalOf(person.user.id, currencyCode), corrected);
   const earned = addMoney(commissionEarned, person.salaryAccrued);
   const paidOut = totalOf(payouts, "amount", currencyCode);
   const lastPaidAt = payouts.reduce((latest, { paidAt }) => (paidAt > latest ? paidAt : latest), "");
-  const isUnsettled = ({ endedAt }: EarnedSpell) => !endedAt || endedAt > lastPaidAt;
   return {
     ...person,
     commissionEarned,
     salaried: salaryTermsOf(person.user) !== undefined,
     earned,
-    setByHand: spells.filter((spell) => spell.isSetByHand && isUnsettled(spell)).length,
+    setByHand: earnings.countSetByHand(person.user.id, lastPaidAt),
     paidOut,
     owed: calculateEarningsOwed(earned, paidOut),
   };
 }
 
-function byPerson<Row extends { readonly designerId: string }>(rows: Iterable<Row>): (id: string) => readonly Row[] {
+function byPerson<Row extends { readonly designerId: string }>(rows: readonly Row[]): (id: string) => readonly Row[] {
   const groups = groupBy(rows, ({ designerId }) => designerId);
   return (id) => groups.get(id) ?? [];
 }
