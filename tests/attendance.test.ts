@@ -62,10 +62,11 @@ test("people clock in from the reminder, the clock and a staff switch; a manager
   await manager.use(manager.button(fill(t.leaveMarkName, { name: second!.name })));
   await manager.reach(dialog.getByRole("combobox"));
   await manager.chooseLastOption();
+  await manager.use(dialog.getByRole("button", { name: t.leavePaid, exact: true }), "Space");
   await manager.enter(dialog.getByLabel(t.leaveNote), "Left early", "Enter");
   await page.getByText(t.leaveDone).waitFor();
   const mark = await vi.waitUntil(() => archive.all("leave_marks").find(({ note }) => note === "Left early"), WAIT);
-  expect(mark).toMatchObject({ userId: second!.id, portion: "whole" });
+  expect(mark).toMatchObject({ userId: second!.id, portion: "whole", paid: true });
 
   await vi.waitUntil(() => newPunches().length === 7, WAIT);
   const [corrected, correction, clockOut] = newPunches()
