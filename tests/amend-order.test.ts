@@ -4,6 +4,7 @@ import { recordOfGarment } from "#shared/business/orders/amendments.ts";
 import { orderTotals } from "#shared/business/orders/order-totals.ts";
 import { computeOnHand } from "#shared/business/stock/ledger.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
+import { formatOrderNumber } from "#shared/utils/order-number.ts";
 import { sumOf } from "#shared/utils/whole-numbers.ts";
 import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
 import { Cashier } from "./cashier.ts";
@@ -54,6 +55,10 @@ function amending(cashier: Cashier, order: Order) {
       await cashier.use(section.locator("li button").first());
       await section.locator("input[inputmode=decimal]:focus").waitFor();
       await cashier.type(length, "Tab");
+    },
+    async changeLength(length: string) {
+      const box = page.locator("#garment-field-__cloth__ input[inputmode=decimal]").first();
+      await cashier.enter(box, length, "Tab");
     },
     /** On the order's own page. */
     async cancel(button: Locator) {
@@ -126,7 +131,7 @@ test("two tills amend one order, together and apart, and nobody's change goes in
   await ali.use(ali.button(ali.t.orderDiscardChanges));
   expect(await a.measurements.first().inputValue()).toBe("102");
 
-  // Apart, each changes another measurement, both write the note, and both add a third garment.
+  // Apart, each changes another measurement, both write the note and change the cloth, and both add a third garment.
   office.setFaults([{ kind: "gone" }]);
   await b.open();
   for (const [at, cashier, screen] of [
@@ -135,6 +140,7 @@ test("two tills amend one order, together and apart, and nobody's change goes in
   ] as const) {
     await cashier.enter(screen.measurements.nth(at), ["103", "46"][at] ?? "");
     await cashier.enter(screen.notes, `Note ${at}`);
+    await screen.changeLength(String(3 + at));
     await screen.save();
     await cashier.use(cashier.button(cashier.t.orderDuplicateGarment));
     await screen.save();
@@ -154,6 +160,11 @@ test("two tills amend one order, together and apart, and nobody's change goes in
   const refused = await tillThatSays(ali.t.garmentNumberTakenAdvice);
   await refused.page.screenshot({ path: "artefacts/amend-apart.png" });
   expect(garments()).toHaveLength(3);
+  const twin = refused.page.getByRole("listitem").filter({ hasText: refused.t.garmentNumberTakenAdvice });
+  expect(await twin.innerText()).toContain(formatOrderNumber({ ...order, detailNumber: 3 }));
+  expect(await twin.getByRole("link").getAttribute("href")).toContain(order.id);
+  expect(await twin.getByRole("button").count()).toBe(0);
+  await vi.waitFor(() => expect(cloth.onHand()).toBeCloseTo(uncut - (garments()[0]?.cloth?.quantity ?? 0)), SYNCED);
 
   // Once the refused garment is cancelled, as the till advises, both show the same totals.
   const onRefusedTill = refused === ali ? a : b;
@@ -168,15 +179,41 @@ test("two tills amend one order, together and apart, and nobody's change goes in
   const { computedTotal } = orderTotals(order, garments(), [], "IRT");
   expect(await a.totals()).toContain(computedTotal.amount.toLocaleString("en"));
 
-  // Both cancel the order while apart: its cloth goes back once.
+  // Apart, one takes all that is owed and the other adds a garment: the order is not filed as paid.
+  office.setFaults([{ kind: "gone" }]);
+  await bita.use(bita.button(bita.t.orderDuplicateGarment));
+  await b.save();
+  await a.goTo(pathTo(ROUTES.orderSummary, { orderId: order.id }));
+  await ali.use(ali.button(ali.t.paymentTakeAction));
+  await ali.dialog.locator("input:focus").waitFor();
+  await ali.press("Enter");
+  await ali.dialog.waitFor({ state: "detached" });
+  await syncNow();
+  const receipts = () => archive.all("payments").filter(({ orderId }) => orderId === order.id);
+  await vi.waitFor(() => expect([receipts().length, garments().length]).toEqual([2, 4]), SYNCED);
+  const whenPaid = Date.parse(receipts().at(-1)?.paidAt ?? "");
+  await vi.waitFor(() => {
+    const { paymentStatus, updatedAt = "" } = archive.get("orders", order.id) ?? {};
+    expect([paymentStatus, Date.parse(updatedAt) > whenPaid]).toEqual(["partially_paid", true]);
+  }, SYNCED);
+
+  // Apart, one cancels the order. The other changes the cloth and adds a garment, which both are then told of.
   office.setFaults([{ kind: "gone" }]);
   await a.cancel(ali.button(ali.t.orderCancelOrderAction));
-  await b.cancel(bita.button(bita.t.orderCancelOrderAction));
+  await b.open();
+  await b.changeLength("5");
+  await b.save();
+  await bita.use(bita.button(bita.t.orderDuplicateGarment));
+  await b.save();
   await syncNow();
-  await vi.waitFor(() => expect(archive.get("orders", order.id)?.cancellationReason).toBe("Not wanted"), SYNCED);
-  // The second movement is listed as a duplicate, beside the garment from before.
-  const duplicates = () => Promise.all([ali, bita].map(({ page, t }) => page.getByText(t.errorDuplicate).count()));
-  await vi.waitFor(async () => expect(sumOf(await duplicates())).toBe(2), SYNCED);
-  expect(cloth.onHand()).toBeCloseTo(uncut);
+  const banners = [ali, bita].map(({ page, t }) => page.getByText(t.orderLeftoverGarment));
+  await Promise.all(banners.map((banner) => banner.waitFor()));
+  await bita.page.screenshot({ path: "artefacts/amend-leftover.png" });
+  await vi.waitFor(() => expect(cloth.onHand()).toBeCloseTo(uncut), SYNCED);
+  // Both put the same cloth back, which is nothing for a person to settle. Only the garment from before is listed.
+  const duplicates = await Promise.all([ali, bita].map(({ page, t }) => page.getByText(t.errorDuplicate).count()));
+  expect(sumOf(duplicates)).toBe(1);
+  await a.cancel(ali.button(ali.t.orderCancelGarment));
+  await Promise.all(banners.map((banner) => banner.waitFor({ state: "detached" })));
   expect([...first.complaints, ...second.complaints]).toEqual([]);
 }, 300_000);

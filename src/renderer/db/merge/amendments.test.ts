@@ -58,9 +58,52 @@ test.each([
     { status: "delivered" },
     true,
   ],
+  [
+    "cancelled here and given to an artisan there",
+    garment(1, { status: "cancelled" }),
+    garment(2, { status: "with_designer" }),
+    { status: "cancelled" },
+    true,
+  ],
+  [
+    "measured anew here while the cutter there has the old ticket",
+    garment(1, { chest: 104 }),
+    garment(2, { status: "with_designer" }),
+    { chest: 104, status: "with_designer" },
+    true,
+  ],
+  [
+    "a trial day moved here does not clash with work there",
+    garment(1, { trialDate: "2026-02-01" }),
+    garment(2, { status: "with_designer" }),
+    { trialDate: "2026-02-01", status: "with_designer" },
+    false,
+  ],
 ])("%s", (_case, here, there, expected, isListed) => {
   const { document, row } = afterMeeting(here, there);
   const { updatedAt: _at, version: _version, ...content } = garment(0, expected);
   expect(document).toMatchObject(content);
   expect(row && listedCodeOf(row)).toBe(isListed ? "WRITE_CONFLICT" : undefined);
+});
+
+const cloth = (saleMovementId: string, fields: object = {}) => ({ cloth: { saleMovementId }, ...fields });
+
+test.each([
+  ["both chose cloth, and this till's lost", cloth("here"), cloth("there"), ["here"]],
+  ["the other till took the cloth off", cloth("here"), {}, ["here"]],
+  ["the other till cancelled the garment", cloth("here"), cloth("old", { status: "cancelled" }), ["here"]],
+  ["this till cancelled the garment", cloth("old", { status: "cancelled" }), cloth("there"), ["there"]],
+  ["the losing cloth is with the cutter", cloth("here", { status: "with_designer" }), cloth("there"), []],
+  ["only this till chose cloth", cloth("here"), cloth("old", { chest: 104 }), []],
+  [
+    "the cancelling till decides about the old cloth",
+    cloth("old", { chest: 1 }),
+    cloth("old", { status: "cancelled" }),
+    [],
+  ],
+])("cloth that goes back after a merge: %s", (_case, here, there, sales) => {
+  const unsent = { edits: 1, base: garment(0, cloth("old")) };
+  const held = { document: garment(1, here), row: waitingRow("order_details", "g"), unsent };
+  const merged = receive(held, garment(2, there), { collection: "order_details", validate: () => undefined });
+  expect(merged?.withUnusedCloth?.map((side) => side.cloth?.saleMovementId)).toEqual(sales);
 });

@@ -35,7 +35,10 @@ const AGREED_FIELDS: Partial<Record<CollectionName, readonly string[]>> = {
   order_details: ["quantity", "notes", "cloth"],
 };
 
-/** Whether both sides changed one thing that was agreed with a customer or an artisan, differently. A merge keeps one. */
+/**
+ * Whether a person must check the merge: both sides changed one thing that was agreed with a customer or an artisan, or
+ * one side's change would have been refused had it known of the other's.
+ */
 export function isContestedAmendment(
   collection: CollectionName,
   master: Fields,
@@ -48,13 +51,36 @@ export function isContestedAmendment(
   if (agreed.some((field) => isContested(master[field], fork[field], ancestor[field]))) return true;
   if (collection !== "order_details") return false;
 
-  const statuses = new Set([master["status"], fork["status"]]);
-  if (statuses.has("cancelled") && statuses.has("delivered")) return true;
+  if (overtakes(master, fork, ancestor) || overtakes(fork, master, ancestor)) return true;
   const [mine, theirs, common] = [quoteOf(master), quoteOf(fork), quoteOf(ancestor)];
   if (!isContested(mine, theirs, common)) return false;
   if (!sameTier(mine, theirs)) return true;
   const [here, there, before] = [answersOf(mine), answersOf(theirs), answersOf(common)];
   return Object.keys({ ...here, ...there }).some((id) => isContested(here[id], there[id], before[id]));
+}
+
+/** One side moved the garment on, and the other cancelled or amended it as if it had not. */
+function overtakes(mover: Fields, other: Fields, ancestor: Fields): boolean {
+  const status = mover["status"];
+  if (status === ancestor["status"] || status === other["status"]) return false;
+  if (other["status"] === "cancelled") return ancestor["status"] === "pending" || WITH_SOMEBODY.includes(status);
+  const isTooLate = ancestor["status"] === "pending" || status === "delivered" || status === "cancelled";
+  return isTooLate && AMENDED_FIELDS.some((field) => !sameJson(other[field], ancestor[field]));
+}
+
+const WITH_SOMEBODY: readonly unknown[] = ["with_designer", "delivered"];
+const AMENDED_FIELDS = ["appliedAttributes", "quantity", "notes", "cloth"];
+
+/**
+ * The sides that took new cloth from stock which the merged garment will not use, because the other side's cloth stands
+ * or the garment is cancelled. Cloth of a garment that has left `pending` may be cut, and is not among them.
+ */
+export function sidesWithUnusedCloth(master: Fields, fork: Fields, ancestor: Fields, merged: Fields): OrderDetail[] {
+  const saleOf = (garment: Fields) => (garment as OrderDetail).cloth?.saleMovementId;
+  const inUse = merged["status"] === "cancelled" ? undefined : saleOf(merged);
+  return [master, fork].filter(
+    (side) => side["status"] === "pending" && ![undefined, saleOf(ancestor), inUse].includes(saleOf(side)),
+  ) as OrderDetail[];
 }
 
 /** This till finished and paid a spell that another till closed unpaid first. A closed spell never changes. */

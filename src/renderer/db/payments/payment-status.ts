@@ -7,7 +7,7 @@ import type { PaymentWriteContext } from "#ui/db/payments/write-context.ts";
 import type { Steps } from "#ui/db/store/port.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
-type StatusContext = Pick<PaymentWriteContext, "actor" | "currencyCode">;
+export type StatusContext = Pick<PaymentWriteContext, "actor" | "currencyCode">;
 
 /** Updates the copy of the payment status that lists filter by. Call it after changing an order's worth. Never rejects. */
 export const syncPaymentStatus = (database: TillDatabase, orderId: string, context: StatusContext): Promise<void> =>

@@ -15,9 +15,12 @@ export const rowRange = (collection: CollectionName, after = "") => ({
   upper: `${collection}|\uffff`,
 });
 
-/** The tables that `putHolding` writes. */
-export const holdingTables = (collection: CollectionName): readonly string[] =>
-  isPushed(collection) ? [collection, "sync_state"] : [collection];
+/** The tables that `putHolding` writes, and `putBackUnusedCloth` after a merge. */
+export const holdingTables = (collection: CollectionName): readonly string[] => [
+  collection,
+  ...(isPushed(collection) ? ["sync_state"] : []),
+  ...(collection === "order_details" ? ["stock_movements"] : []),
+];
 
 export function* loadHoldings(collection: CollectionName, ids: readonly string[]): Steps<readonly Holding[]> {
   const documents = yield* getRecords(collection, ids);

@@ -1,8 +1,9 @@
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import { CONTESTED, refusalRecord, wasDeadLettered } from "#shared/collections/sync-state/dead-letters.ts";
 import type { SyncState } from "#shared/collections/sync-state/sync-state.schema.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import type { AppError } from "#shared/errors.ts";
-import { isContestedAmendment } from "#ui/db/merge/amendments.ts";
+import { isContestedAmendment, sidesWithUnusedCloth } from "#ui/db/merge/amendments.ts";
 import { mergeConflictingDocuments, versionOf } from "#ui/db/merge/merge.ts";
 import { isTheSameState, sameDocumentContent, type State } from "#ui/db/merge/state.ts";
 import { waitingRow } from "#ui/db/outbox/outbox-hook.ts";
@@ -17,6 +18,11 @@ export interface Holding {
   readonly unsent?: Unsent | undefined;
 }
 
+export interface Received extends Holding {
+  /** States of a garment whose cloth the merge has dropped. The caller puts it back in stock. */
+  readonly withUnusedCloth?: readonly OrderDetail[];
+}
+
 interface Rules {
   readonly collection: CollectionName;
   /** Accept head office's state even if its version is lower, as in a pull from the beginning. */
@@ -28,7 +34,7 @@ interface Rules {
  * Returns the holding after head office's state of the document has arrived, or `undefined` if nothing changes. Head
  * office's state replaces the local one, unless there is an unsent write: then the two are merged.
  */
-export function receive(held: Holding, master: State, rules: Rules): Holding | undefined {
+export function receive(held: Holding, master: State, rules: Rules): Received | undefined {
   const { document, notes, row, unsent } = held;
   if (!row || !unsent) {
     if (!document && master._deleted) return undefined;
@@ -72,14 +78,18 @@ export function receive(held: Holding, master: State, rules: Rules): Holding | u
     unsent.isContested ||
     (ancestor && !isGuess && isContestedAmendment(rules.collection, master, current, ancestor)) ||
     undefined;
+  const dropped = rules.collection === "order_details" &&
+    ancestor &&
+    !isGuess &&
+    !isRefused && { withUnusedCloth: sidesWithUnusedCloth(master, current, ancestor, merged) };
   if (sameDocumentContent(merged, master)) {
-    return isContested && !isRefused ? contested(master, notes, row, unsent) : resolved();
+    return { ...(isContested && !isRefused ? contested(master, notes, row, unsent) : resolved()), ...dropped };
   }
   const next = { edits: unsent.edits + 1, base: master, isContested };
   if (merged._deleted) return { row, notes, unsent: { ...next, removed: merged } };
   const refusal = rules.validate(merged);
   if (refusal) return { document, notes, row: refusedRow(row, refusal.code, refusal.message), unsent: next };
-  return { document: merged, notes, row, unsent: next };
+  return { document: merged, notes, row, unsent: next, ...dropped };
 }
 
 /** Returns the holding after head office has accepted the state that was sent. Clears any earlier failure. */

@@ -5,10 +5,11 @@ import type { CollectionName } from "#shared/constants/collections.ts";
 import { versionOf } from "#ui/db/merge/merge.ts";
 import { documentsAreEqual, isTheSameState, type State } from "#ui/db/merge/state.ts";
 import { waitingRow } from "#ui/db/outbox/outbox-hook.ts";
-import { loadHoldings, putHolding } from "#ui/db/replication/holdings.ts";
+import { holdingTables, loadHoldings, putHolding } from "#ui/db/replication/holdings.ts";
 import type { Outgoing } from "#ui/db/replication/push-steps.ts";
 import { accepted, type Holding, receive, refused } from "#ui/db/replication/reconcile.ts";
 import type { SeenVersions } from "#ui/db/replication/take-documents.ts";
+import { putBackUnusedCloth } from "#ui/db/replication/unused-cloth.ts";
 import { fromWire } from "#ui/db/replication/wire.ts";
 import type { DocumentStore } from "#ui/db/store/document-store.ts";
 
@@ -45,7 +46,7 @@ export function settlePush(
   const validate = (document: State) => store.model.validate(collection, document);
   const isOutdated = (master: State) => versionOf(master) < (seen.get(master.id) ?? 0);
 
-  return store.change([collection, "sync_state"], function* (scope) {
+  return store.change(holdingTables(collection), function* (scope) {
     const shown: State[] = [];
     let taken = 0;
     let landed = 0;
@@ -70,6 +71,7 @@ export function settlePush(
         shown.push(master);
         // If nothing newer has arrived since the push, this state counts whatever its version.
         const merged = receive(next, master, { collection, validate, isAnew: isAwaited });
+        yield* putBackUnusedCloth(scope, merged);
         next = withoutDoubt(merged ?? next, sent);
         isStuck ||= isAwaited && !merged && !rejection;
         if (isTheSameState(master, sent.state)) landed++;
@@ -109,6 +111,8 @@ function afterRefusal(
     collection,
     document: sent.id,
   });
+  // Another till has put the same sale back. Nothing is lost, and to record it again would count the stock twice.
+  if (code === "DUPLICATE" && "cancelsMovementId" in sent.state) return {};
   return { row: next.row, unsent: { edits: sent.edit } };
 }
 

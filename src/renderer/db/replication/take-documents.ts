@@ -13,6 +13,7 @@ import {
   writePullState,
 } from "#ui/db/replication/pull-state.ts";
 import { type Holding, receive } from "#ui/db/replication/reconcile.ts";
+import { putBackUnusedCloth } from "#ui/db/replication/unused-cloth.ts";
 import { fromWire } from "#ui/db/replication/wire.ts";
 import type { DocumentStore } from "#ui/db/store/document-store.ts";
 import { DELIVERED_TABLE, FILES_TABLE, REPLICATION_TABLE } from "#ui/db/store/internal-tables.ts";
@@ -134,6 +135,7 @@ function* takeOne(
   }
   const notes = files ? { ...next.notes, attachments: yield* keepFiles(collection, id, files) } : next.notes;
   yield* putHolding(scope, collection, id, held, { ...next, notes });
+  yield* putBackUnusedCloth(scope, received);
   return next.row ? "merged" : "taken";
 }
 

@@ -63,7 +63,7 @@ export function saleReversalStep({
   return ledgerStep(step, cancellationOf(sale, row), { ...row, id: sale.resaleMovementId, reason: "sale" }, because);
 }
 
-const cancellationOf = (sale: Sale, row: ReturnType<typeof movementRow>): StockMovement => ({
+export const cancellationOf = (sale: Sale, row: ReturnType<typeof movementRow>): StockMovement => ({
   ...row,
   id: sale.cancelMovementId,
   reason: "sale_cancelled",

@@ -57,7 +57,7 @@ export function RefusedWrites({
                 {row.label?.advice && <p>{t[row.label.advice]}</p>}
                 {row.isDuplicateCustomer && <DuplicateAdvice customerId={row.documentId} />}
               </div>
-              {mayDismiss && (
+              {mayDismiss && !row.label?.mustBeCancelled && (
                 <Button variant="outline" size="sm" onClick={() => setPending(row)}>
                   {t.syncDismiss}
                 </Button>

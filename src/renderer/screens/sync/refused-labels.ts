@@ -1,5 +1,6 @@
 import { from } from "rxjs";
 import { log } from "#bridge/page/client.ts";
+import { isCancellable } from "#shared/business/orders/cancelling.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import { toAppError } from "#shared/errors.ts";
@@ -28,6 +29,8 @@ export interface RefusedLabel {
     | "garmentNumberTakenAdvice"
     | "syncUnpaidWorkAdvice"
     | undefined;
+  /** Dismissed now, it would stay in this till's totals with nothing left to tell it from the accepted one. */
+  readonly mustBeCancelled?: boolean;
   /** The path of the screen where it can be fixed. */
   readonly to?: string | undefined;
 }
@@ -87,6 +90,7 @@ const DESCRIBE: Partial<Record<CollectionName, Describe>> = {
       ...aboutOrder(order, code),
       // A refused garment stays in this till's totals until it is cancelled.
       ...(code === "DUPLICATE" && garment.status !== "cancelled" && { advice: "garmentNumberTakenAdvice" }),
+      ...(code === "DUPLICATE" && isCancellable(garment) && { mustBeCancelled: true }),
     };
   },
   async designer_assignments(database, id, code) {

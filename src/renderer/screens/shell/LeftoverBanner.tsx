@@ -1,0 +1,37 @@
+import TriangleAlert from "lucide-react/icons/triangle-alert";
+import { Link } from "react-router";
+import { formatOrderNumber } from "#shared/utils/order-number.ts";
+import { useBoot } from "#ui/boot/boot-value.ts";
+import { Alert } from "#ui/components/Alert.tsx";
+import { Latin } from "#ui/components/Latin.tsx";
+import { ordersWithLeftovers$ } from "#ui/db/orders/leftover-garments.ts";
+import { useTolerantStream } from "#ui/hooks/streams.ts";
+import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
+import { useSession } from "#ui/session/session-value.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+/** Names the cancelled orders that still have a garment in the shop, until that is cancelled too. */
+export function LeftoverBanner() {
+  const t = useStrings();
+  const { brandId, storeId } = useBoot().terminal;
+  const branch = useSession().can("order.update") && brandId && storeId && { brandId, storeId };
+  const orders = useTolerantStream("the garments of cancelled orders", ordersWithLeftovers$, branch);
+  if (!orders?.length) return null;
+  return (
+    <Alert variant="warning" className="shrink-0 rounded-none border-x-0 border-t-0 px-screen py-near">
+      <TriangleAlert />
+      <p>
+        {t.orderLeftoverGarment}
+        {orders.map((order) => (
+          <Link
+            key={order.id}
+            to={pathTo(ROUTES.orderSummary, { orderId: order.id })}
+            className="ms-2 inline-block underline underline-offset-4"
+          >
+            <Latin className="font-mono">{formatOrderNumber(order)}</Latin>
+          </Link>
+        ))}
+      </p>
+    </Alert>
+  );
+}

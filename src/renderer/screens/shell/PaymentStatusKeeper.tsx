@@ -1,0 +1,45 @@
+import { useEffect, useEffectEvent, useRef } from "react";
+import { log } from "#bridge/page/client.ts";
+import { toAppError } from "#shared/errors.ts";
+import { useBoot } from "#ui/boot/boot-value.ts";
+import { useReplication } from "#ui/boot/replication.ts";
+import { type SentWrite, syncPaymentStatusAfter } from "#ui/db/payments/status-after-sync.ts";
+import { usePaymentContext } from "#ui/features/payments/usePaymentContext.ts";
+import { usePendingWrites } from "#ui/hooks/usePendingWrites.ts";
+import { useSession } from "#ui/session/session-value.ts";
+
+/** Another till that came back at the same moment is still sending, and half of its change would give a wrong status. */
+const QUIET_MS = 3000;
+
+/** Notes what this till sends, and checks the payment status of those orders once replication has come to rest. */
+export function PaymentStatusKeeper() {
+  const { database } = useBoot();
+  const context = usePaymentContext();
+  const mayWrite = useSession().can("payment.record") && context !== undefined;
+  const { connection, active, ready, total, received } = useReplication();
+  const { waiting } = usePendingWrites();
+  const unchecked = useRef(new Map<string, SentWrite>());
+  const isAtRest = connection.state === "online" && !active && ready.size === total && waiting.length === 0;
+  // Each document that still comes in starts the wait again.
+  const restingAfter = mayWrite && isAtRest ? received : undefined;
+
+  useEffect(() => {
+    for (const row of waiting) unchecked.current.set(row.id, row);
+  }, [waiting]);
+
+  const check = useEffectEvent(() => {
+    if (!context) return;
+    const writes = [...unchecked.current.values()];
+    unchecked.current.clear();
+    syncPaymentStatusAfter(database, writes, context).catch((error: unknown) =>
+      log.warn("payments", "the payment status was not checked after a sync", { code: toAppError(error).code }),
+    );
+  });
+
+  useEffect(() => {
+    if (restingAfter === undefined || unchecked.current.size === 0) return undefined;
+    const timer = setTimeout(() => check(), QUIET_MS);
+    return () => clearTimeout(timer);
+  }, [restingAfter]);
+  return null;
+}
