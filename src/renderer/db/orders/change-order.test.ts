@@ -113,6 +113,13 @@ describe("amending a garment", () => {
     expect(recordOfGarment(await garment(first)).entries).toContainEqual({ fieldId: "chest", numberValue: 104 });
   });
 
+  test("answers are compared by field, wherever the form has put them", async () => {
+    const { database, context, first, garment } = await openOrder(undefined);
+    const stored = recordOfGarment(await garment(first));
+    const opened = { ...stored, entries: stored.entries.toReversed() };
+    expect(await amendGarment(database, first, { ...shirt(104), opened }, context)).toEqual({ kind: "saved" });
+  });
+
   test.each<[OrderDetail["status"], Partial<GarmentEdit>, string]>([
     ["with_designer", {}, "not_pending"],
     ["with_designer", { intent: "sizing" }, "not refused"],

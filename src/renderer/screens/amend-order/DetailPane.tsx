@@ -47,7 +47,7 @@ export function DetailPane({ model }: { readonly model: AmendModel }) {
         <Empty className="my-auto">
           <EmptyHeader>
             <Shirt />
-            <EmptyDescription>{t.orderPickGarment}</EmptyDescription>
+            {!model.closedSale && <EmptyDescription>{t.orderAmendPick}</EmptyDescription>}
           </EmptyHeader>
         </Empty>
       )}

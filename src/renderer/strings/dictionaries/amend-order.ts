@@ -3,6 +3,7 @@ import { dictionary } from "#ui/strings/dictionary.ts";
 export const amendOrder = dictionary({
   en: {
     orderAmendTitle: "Change the order",
+    orderAmendPick: "Choose a garment from the list to change it.",
     orderBackToOrder: "Back to the order",
     orderBackToGarments: "Back to the garments",
     orderSaveGarment: "Save garment",
@@ -21,6 +22,7 @@ export const amendOrder = dictionary({
   },
   fa: {
     orderAmendTitle: "ویرایش سفارش",
+    orderAmendPick: "برای ویرایش، لباسی را از فهرست انتخاب کنید.",
     orderBackToOrder: "بازگشت به سفارش",
     orderBackToGarments: "بازگشت به لباس‌ها",
     orderSaveGarment: "ذخیرهٔ لباس",
@@ -38,6 +40,7 @@ export const amendOrder = dictionary({
   },
   ur: {
     orderAmendTitle: "آرڈر میں ترمیم",
+    orderAmendPick: "ترمیم کے لیے فہرست سے کوئی لباس چنیں۔",
     orderBackToOrder: "آرڈر پر واپس",
     orderBackToGarments: "لباسوں پر واپس",
     orderSaveGarment: "لباس محفوظ کریں",
