@@ -8,12 +8,16 @@ const NEW_ROWS_PER_FRAME = 12;
  * would hold up the keyboard. Rows that are shown already cost nothing, so a list that changes a little stays whole.
  * `idOf` must be a stable reference, and the rows' component should be memoised.
  */
-export function useRowsInSteps<Row>(rows: readonly Row[], idOf: (row: Row) => string): readonly Row[] {
+export function useRowsInSteps<Row>(
+  rows: readonly Row[],
+  idOf: (row: Row) => string,
+  perFrame = NEW_ROWS_PER_FRAME,
+): readonly Row[] {
   const [painted, setPainted] = useState<ReadonlySet<string>>(new Set());
   const shown = useMemo(() => {
-    const firstLeftOut = rows.filter((row) => !painted.has(idOf(row)))[NEW_ROWS_PER_FRAME];
+    const firstLeftOut = rows.filter((row) => !painted.has(idOf(row)))[perFrame];
     return firstLeftOut === undefined ? rows : rows.slice(0, rows.indexOf(firstLeftOut));
-  }, [rows, idOf, painted]);
+  }, [rows, idOf, painted, perFrame]);
 
   useEffect(() => {
     const ids = shown.map(idOf);

@@ -21,7 +21,7 @@ export interface DeclineFacts {
   readonly reasons: readonly string[];
 }
 
-export const DECLINE_LEDGER_CEILING = 20_000;
+const DECLINE_LEDGER_CEILING = 20_000;
 
 export const declines$ = keptForSession<PoolDeclines>((database, branch) =>
   database.designer_assignments

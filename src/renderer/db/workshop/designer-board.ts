@@ -75,7 +75,7 @@ export interface DesignerBoard extends Lanes {
   readonly declinesUnavailable: boolean;
 }
 
-export const DESIGNER_LANE_LIMIT = 50;
+const DESIGNER_LANE_LIMIT = 50;
 
 export function designerBoard$(database: TillDatabase, query: DesignerBoardQuery): Observable<DesignerBoard> {
   const { path, currencyCode } = query;
@@ -119,13 +119,14 @@ function lanesOf(candidates: readonly GarmentWithOrder[], query: DesignerBoardQu
   const waiting: DesignerBoardRow[] = [];
   const withArtisan: DesignerBoardRow[] = [];
   const restOfTicket: DesignerBoardRow[] = [];
-  for (const row of assembleBoardRows(candidates, query)) {
-    if (!matchesShared(row, query)) continue;
-    const lane = boardLaneOf(row, query);
+  for (const candidate of candidates) {
+    const lane = boardLaneOf(candidate, query);
+    const row = (lane || isTicket) && boardRowOf(candidate, query);
+    if (!row || !matchesShared(row, query)) continue;
     if (lane === "with_artisan") {
       if (!query.designerId || row.garment.designerId === query.designerId) withArtisan.push(row);
     } else if (isTicket) restOfTicket.push(row);
-    else if (lane === "waiting") waiting.push(row);
+    else waiting.push(row);
   }
   return {
     waiting: waiting.slice(0, DESIGNER_LANE_LIMIT),
@@ -135,11 +136,10 @@ function lanesOf(candidates: readonly GarmentWithOrder[], query: DesignerBoardQu
   };
 }
 
-const assembleBoardRows = (candidates: readonly GarmentWithOrder[], query: DesignerBoardQuery): DesignerBoardRow[] =>
-  candidates.map((candidate) => {
-    const row = garmentRowOf(candidate, query.workflow, query.currencyCode);
-    return { ...row, overdue: isOverdue(row, query.today) };
-  });
+function boardRowOf(candidate: GarmentWithOrder, query: DesignerBoardQuery): DesignerBoardRow {
+  const row = garmentRowOf(candidate, query.workflow, query.currencyCode);
+  return { ...row, overdue: isOverdue(row, query.today) };
+}
 
 function boardLaneOf(
   { garment, order: { businessLine } }: GarmentWithOrder,

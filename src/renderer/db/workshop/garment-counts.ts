@@ -25,8 +25,8 @@ interface Workshop extends Branch {
   readonly workflow: BusinessLineWorkflow | undefined;
 }
 
-export const BACKLOG_CEILING = 200;
-export const POOL_CEILING = 200;
+const BACKLOG_CEILING = 200;
+const POOL_CEILING = 200;
 
 /** The garments that the counter still holds and that were taken before the day `from`. */
 export function heldBacklog$(

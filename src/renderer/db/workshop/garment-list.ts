@@ -56,7 +56,7 @@ export interface GarmentListResult {
   readonly ticketReasons: readonly TicketReason[];
 }
 
-export const GARMENT_LIST_LIMIT = 50;
+const GARMENT_LIST_LIMIT = 50;
 
 export function garmentList$(database: TillDatabase, query: GarmentListQuery): Observable<GarmentListResult> {
   const overfills = (candidates: readonly GarmentWithOrder[]) => passing(candidates, query).length > GARMENT_LIST_LIMIT;

@@ -20,6 +20,9 @@ import { type DatingBrand, dayText } from "#ui/utils/brand-dates.ts";
 
 /* The small pieces that every list of the workshop shows in the same way. */
 
+/** About as many rows as are in view under a station's filters. Rows with buttons are slow to render. */
+export const ROWS_PER_FRAME = 5;
+
 /** Makes a link cover the `LinkedRow` that it stands in. */
 export const ROW_LINK = "scroll-my-12 font-title after:absolute after:inset-0";
 

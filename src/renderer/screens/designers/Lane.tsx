@@ -17,6 +17,7 @@ import {
   HandedBackBadge,
   LinkedRow,
   OverdueBadge,
+  ROWS_PER_FRAME,
   RushBadge,
 } from "#ui/features/workshop/lane-pieces.tsx";
 import { isRushPossible } from "#ui/features/workshop/LineAndTierChips.tsx";
@@ -48,7 +49,7 @@ export const Lane = memo(function Lane({ rows, declines, ...shared }: LaneProps)
   const { rights, begin } = shared;
   const groups = useMemo(() => groupByOrder(rows), [rows]);
   const inOrder = useMemo(() => groups.flatMap((group) => group.rows), [groups]);
-  const shown = new Set(useRowsInSteps(inOrder, idOf));
+  const shown = new Set(useRowsInSteps(inOrder, idOf, ROWS_PER_FRAME));
   return (
     <div className="overflow-hidden rounded-b-card *:max-h-144 *:overscroll-auto *:pb-tight">
       <Table>

@@ -22,6 +22,7 @@ import {
   HandBackReasons,
   HandedBackBadge,
   LinkedRow,
+  ROWS_PER_FRAME,
   RushBadge,
 } from "#ui/features/workshop/lane-pieces.tsx";
 import { isRushPossible } from "#ui/features/workshop/LineAndTierChips.tsx";
@@ -56,7 +57,7 @@ const idOf = ({ id }: GarmentListRow) => id;
 
 export const GarmentTable = memo(function GarmentTable({ rows, declines, selection, ...shared }: GarmentTableProps) {
   const t = useStrings();
-  const shown = useRowsInSteps(rows, idOf);
+  const shown = useRowsInSteps(rows, idOf, ROWS_PER_FRAME);
   const unseenHead = (label: string) => (
     <TableHead>
       <span className="sr-only">{label}</span>

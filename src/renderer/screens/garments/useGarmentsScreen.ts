@@ -1,10 +1,8 @@
 import { useState } from "react";
-import { heldBacklog$, returnedFromArtisan$ } from "#ui/db/workshop/garment-counts.ts";
-import { type GarmentFilters, garmentList$ } from "#ui/db/workshop/garment-list.ts";
+import type { GarmentFilters } from "#ui/db/workshop/garment-list.ts";
 import { useBrand, useBusinessDate, useStoreZone } from "#ui/hooks/frame.ts";
-import { useStream } from "#ui/hooks/streams.ts";
 import { useSettledTerm } from "#ui/hooks/useSettledTerm.ts";
-import { useAssignableRoster, useStationInput } from "#ui/hooks/workshop.ts";
+import { useAssignableRoster } from "#ui/hooks/workshop.ts";
 import {
   DEFAULT_FILTERS,
   type FilterChoice,
@@ -12,13 +10,13 @@ import {
   isNarrowedBeyondDefaults,
   NO_FILTERS,
 } from "#ui/screens/garments/garment-filters.ts";
+import { useGarmentList, useHeldBacklog, useReturnedFromArtisan } from "#ui/screens/garments/garment-reads.ts";
 import { useQuarantine } from "#ui/screens/garments/useQuarantine.ts";
 
 export type GarmentsModel = ReturnType<typeof useGarmentsScreen>;
 
 /** The garment list's filters and what they read. What is done to the garments is in `useGarmentActions`. */
 export function useGarmentsScreen() {
-  const input = useStationInput();
   const today = useBusinessDate();
   const search = useSettledTerm();
   const [choice, setChoice] = useState(DEFAULT_FILTERS);
@@ -36,9 +34,9 @@ export function useGarmentsScreen() {
     brand: useBrand(),
     zone: useStoreZone(),
     roster,
-    list: useStream(garmentList$, input && { ...input, ...filters, term: search.settled }),
-    backlog: useStream(heldBacklog$, input && takenRange && { ...input, from: takenRange.from }),
-    returned: useStream(returnedFromArtisan$, input),
+    list: useGarmentList(search.settled, filters),
+    backlog: useHeldBacklog(takenRange?.from),
+    returned: useReturnedFromArtisan(),
     quarantine,
     declinesUnavailable,
     search,

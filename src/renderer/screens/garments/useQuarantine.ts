@@ -1,9 +1,7 @@
 import { useMemo } from "react";
-import { type DeclineFacts, declines$, poolingWindows, summariseDeclines } from "#ui/db/workshop/declines.ts";
-import { pooledGarments$ } from "#ui/db/workshop/garment-counts.ts";
+import { type DeclineFacts, poolingWindows, summariseDeclines } from "#ui/db/workshop/declines.ts";
 import type { AssignableRoster } from "#ui/db/workshop/roster.ts";
-import { useStream } from "#ui/hooks/streams.ts";
-import { useBranch, useStationInput } from "#ui/hooks/workshop.ts";
+import { usePoolDeclines, usePooledGarments } from "#ui/screens/garments/garment-reads.ts";
 
 interface Quarantine {
   /** By the garment's id, for every garment that was ever handed back at this branch. */
@@ -14,8 +12,8 @@ interface Quarantine {
 
 /** `quarantine` is absent while it loads, and when a read was cut short: a partial count would mislead. */
 export function useQuarantine(roster: AssignableRoster | undefined) {
-  const pool = useStream(pooledGarments$, useStationInput());
-  const ledger = useStream(declines$, useBranch());
+  const pool = usePooledGarments();
+  const ledger = usePoolDeclines();
   const eligible = roster?.digital.length;
   const isUnavailable = Boolean(pool?.capped || ledger?.capped);
 
