@@ -4,10 +4,16 @@ const MIN_PERIOD = 32;
 const COARSE_STEP = 3;
 const REFINE_REACH = 3;
 
+export interface Repeat {
+  readonly period: number;
+  /** The share of pixels that differ from those one period on. */
+  readonly mismatch: number;
+}
+
 /** After how many columns the ink repeats. Of shifts that fit about equally well the shortest wins, not a multiple. */
-export function detectPeriod(ink: Plane): number {
+export function detectPeriod(ink: Plane): Repeat {
   const longest = Math.floor(ink.width / 2);
-  if (longest < MIN_PERIOD) return MIN_PERIOD;
+  if (longest < MIN_PERIOD) return { period: MIN_PERIOD, mismatch: 1 };
   const mismatch = mismatchOf(ink);
   const coarse = Array.from({ length: longest - MIN_PERIOD + 1 }, (_, i) => mismatch(MIN_PERIOD + i, COARSE_STEP));
   const best = coarse.reduce((least, value) => Math.min(least, value));
@@ -20,7 +26,7 @@ export function detectPeriod(ink: Plane): number {
     const value = mismatch(period, 1);
     if (value < 0.9 * found.mismatch - 1e-9) found = { period, mismatch: value };
   }
-  return found.period;
+  return found;
 }
 
 /** The share of pixels that differ from those `shift` columns on, in every `step`th column, 32 rows at a time. */

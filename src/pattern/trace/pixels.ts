@@ -92,7 +92,7 @@ export function inkGrid(gray: Plane, scale: number, threshold: number, columnEnd
   return grid;
 }
 
-const mix = (from: number, to: number, share: number): number => from + (to - from) * share;
+export const mix = (from: number, to: number, share: number): number => from + (to - from) * share;
 
 function samplesAlong(size: number, scale: number, ends: "wrap" | "clamp") {
   const inside = (index: number) => (ends === "wrap" ? (index + size) % size : Math.min(size - 1, Math.max(0, index)));

@@ -1,19 +1,20 @@
 import { cyclic } from "#pattern/geometry/point.ts";
 import { detectPeriod } from "#pattern/trace/period.ts";
 import { grayOf, inkGrid, newPlane, type Picture, type Plane, WHITE } from "#pattern/trace/pixels.ts";
+import { levelled, type MaskedStrip, slopeOf } from "#pattern/trace/tilt.ts";
 import { type Drawing, potraceTrace, type TraceSettings } from "#pattern/trace/trace-grid.ts";
 
 const THRESHOLD = 128;
 const WATERMARK_RED_LEAD = 28;
 const WATERMARK_SPREAD = 2;
+const CLEARLY_BETTER = 0.75;
 const SETTINGS: TraceSettings = { scale: 2, turdSize: 16, tolerance: 0.2 };
 
 /** Averages all repeats into one, which evens out noise and fills in what red marks cover, and traces that. */
 export function traceStrip(picture: Picture): Drawing {
   const mask = watermarkMask(picture);
-  const gray = grayOf(picture);
-  const period = detectPeriod({ ...gray, data: gray.data.map((level, i) => (level < THRESHOLD && !mask[i] ? 1 : 0)) });
-  const folded = fold(gray, mask, period);
+  const { strip, period } = findRepeat({ gray: grayOf(picture), mask });
+  const folded = fold(strip, period);
   const repeat = startingAt(folded, seamOf(folded));
   return {
     widthUnits: period,
@@ -24,6 +25,22 @@ export function traceStrip(picture: Picture): Drawing {
     watermarkMasked: mask.includes(1),
   };
 }
+
+/** The repeats of a tilted strip would be smeared over each other. It is turned only if it then repeats clearly better. */
+function findRepeat(strip: MaskedStrip): { strip: MaskedStrip; period: number } {
+  const ink = inkOf(strip);
+  const { period, mismatch } = detectPeriod(ink);
+  const slope = slopeOf(ink);
+  if (slope === 0) return { strip, period };
+  const turned = levelled(strip, slope);
+  const level = detectPeriod(inkOf(turned));
+  return level.mismatch < CLEARLY_BETTER * mismatch ? { strip: turned, period: level.period } : { strip, period };
+}
+
+const inkOf = ({ gray, mask }: MaskedStrip): Plane => ({
+  ...gray,
+  data: gray.data.map((level, i) => (level < THRESHOLD && !mask[i] ? 1 : 0)),
+});
 
 function watermarkMask({ width, height, data }: Picture): Uint8Array {
   const mask = new Uint8Array(width * height);
@@ -40,7 +57,7 @@ function watermarkMask({ width, height, data }: Picture): Uint8Array {
   return mask;
 }
 
-function fold({ width, height, data }: Plane, mask: Uint8Array, period: number): Plane {
+function fold({ gray: { width, height, data }, mask }: MaskedStrip, period: number): Plane {
   const folded = newPlane(period, height);
   for (let y = 0; y < height; y++) {
     for (let x = 0; x < period; x++) {

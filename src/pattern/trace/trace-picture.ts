@@ -1,5 +1,6 @@
+import { isBlank } from "#pattern/trace/blank.ts";
 import { traceMotifImage } from "#pattern/trace/motif.ts";
-import { invertInPlace, mostlyDarkRing, type Picture } from "#pattern/trace/pixels.ts";
+import { grayOf, invertInPlace, mostlyDarkRing, type Picture } from "#pattern/trace/pixels.ts";
 import { traceStrip } from "#pattern/trace/strip.ts";
 import { NO_INK } from "#pattern/trace/trace-grid.ts";
 
@@ -22,6 +23,7 @@ export function tracedSize(width: number, height: number, kind: TraceKind): { wi
 
 /** Returns a tile without id and name, in the picture's pixels. A picture with a dark ground is inverted in place. */
 export function tracePicture(picture: Picture, kind: TraceKind) {
+  if (isBlank(grayOf(picture))) throw new Error(NO_INK);
   const inverted = mostlyDarkRing(picture, kind === "border");
   if (inverted) invertInPlace(picture);
   const { widthUnits, heightUnits, paths, ...facts } = (kind === "border" ? traceStrip : traceMotifImage)(picture);

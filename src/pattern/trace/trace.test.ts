@@ -131,6 +131,23 @@ describe("strips", () => {
     expect(Math.abs(widthUnits - period)).toBeLessThanOrEqual(1);
   });
 
+  test.each([0.4, 1, -2])("a strip that is tilted by %f degrees is drawn level", (degrees) => {
+    const [cos, sin] = [Math.cos, Math.sin].map((of) => of((degrees * Math.PI) / 180)) as [number, number];
+    const level: Shape = (x, y) => beads(100)(x + 100, y - 15);
+    const tilted: Shape = (x, y) =>
+      level(350 + (x - 350) * cos + (y - 55) * sin, 55 - (x - 350) * sin + (y - 55) * cos);
+    const { tile } = tracePicture(scan(tilted, 700, 110), "border");
+    expect([tile.widthUnits, tile.paths.length]).toEqual([100, 3]);
+    const shifts = Array.from({ length: 100 }, (_, x) => ({ x, y: 0 }));
+    expect(overlap(tile, level, shifts)).toBeGreaterThanOrEqual(0.97);
+  });
+
+  test("a level strip of slanted strokes is not turned", () => {
+    const strokes: Shape = (x, y) => y > 10 && y < 70 && (y - 0.04 * (x % 300) + 120) % 12 < 5;
+    const { tile } = tracePicture(scan(strokes, 900, 80, CLEAN), "border");
+    expect(tile.widthUnits).toBe(300);
+  });
+
   test("a red stamp over one repeat leaves no mark", () => {
     const clean = tracePicture(scan(beads(100), 600, 80, CLEAN), "border").tile;
     const stamped = scan(beads(100), 600, 80, CLEAN);
@@ -154,6 +171,14 @@ test.each([
 ] as const)("a blank %s has no ink: %o", (kind, look) => {
   const blank = scan(() => false, 160, 40, look);
   expect(() => tracePicture(blank, kind)).toThrow("no ink found");
+});
+
+test.each(["motif", "border"] as const)("an unevenly lit page has no ink as a %s, and a faint figure has", (kind) => {
+  const page = scan(() => false, 400, 100, { paper: 210, noise: 10 });
+  const data = page.data.map((level, i) => level - ((i >> 2) % 400) / 4);
+  expect(() => tracePicture({ ...page, data }, kind)).toThrow("no ink found");
+  const faint = scan((x, y) => block(x % 100, y), 400, 100, { paper: 160, ink: 105, noise: 5 });
+  expect(tracePicture(faint, kind).tile.paths.length).toBeGreaterThan(0);
 });
 
 test.each([

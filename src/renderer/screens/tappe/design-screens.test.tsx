@@ -7,9 +7,11 @@ import { typeInto } from "#ui/components/testing.tsx";
 import { ThemeProvider } from "#ui/components/theme.tsx";
 import { openTestTill } from "#ui/db/testing/till.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
+import { tappeWriteErrorText } from "#ui/features/tappe/write-error-text.ts";
 import { TappeEditorScreen } from "#ui/screens/tappe/editor/TappeEditorScreen.tsx";
+import { TappeLibraryScreen } from "#ui/screens/tappe/library/TappeLibraryScreen.tsx";
 import { TappeListScreen } from "#ui/screens/tappe/list/TappeListScreen.tsx";
-import { PERSON, renderScreen, WORDS } from "#ui/screens/testing.tsx";
+import { buttonNamed, PERSON, renderScreen, WORDS } from "#ui/screens/testing.tsx";
 import { standInForHost } from "#ui/testing/host.ts";
 
 // This DOM cannot draw; the canvas and the panels are tried in a browser.
@@ -55,6 +57,36 @@ test("an order asks for the first design: it becomes the default, and the way ba
   const cards = () => [...document.querySelectorAll("li")].map((card) => card.getAttribute("aria-label"));
   await expect.poll(cards, WAIT).toEqual(["Rose", "Classic"]);
   expect(box("li").textContent).toContain(WORDS.tdDefaultBadge);
+});
+
+test("without any design the list says so, and offers the first", async () => {
+  show(<TappeListScreen />);
+  await untilSaid(WORDS.tdEmptyTitle);
+  act(() => buttonNamed(WORDS.tdNewDesign)?.click());
+  await untilSaid(WORDS.tdMakeDefaultFirst);
+});
+
+test("an import into the empty library that is refused half way says why, and what was saved", async () => {
+  show(<TappeLibraryScreen />);
+  await untilSaid(WORDS.tdLibEmptyTitle);
+  act(() => buttonNamed(WORDS.tdImportButton)?.click());
+  await untilSaid(WORDS.tdImportHelp);
+  const tiles = Array.from({ length: 41 }, (_, id) => ({ id, widthUnits: 9, heightUnits: 4, paths: ["M0 0 L9 4 Z"] }));
+  const picker = box("input[type=file]");
+  Object.defineProperty(picker, "files", { value: [new File([JSON.stringify(tiles)], "library.json")] });
+  act(() => void picker.dispatchEvent(new Event("change", { bubbles: true })));
+  await untilSaid(`${WORDS.tdImportRun}: 41`);
+
+  // Each batch looks its user up.
+  vi.spyOn(database.users, "get").mockResolvedValueOnce(PERSON).mockResolvedValueOnce(undefined);
+  act(() => buttonNamed(WORDS.tdImportRun)?.click());
+  await untilSaid(`${tappeWriteErrorText(WORDS, "RECORD_NOT_FOUND")} ${WORDS.tdImpStopped}`);
+  expect(document.body.textContent).toContain(`${WORDS.tdImpAdded}: 40`);
+  expect(document.body.textContent).not.toContain(WORDS.tdImportDone);
+
+  act(() => buttonNamed(WORDS.tdImportRun)?.click());
+  await untilSaid(`${WORDS.tdImpAdded}: 1 · ${WORDS.tdImpUpdated}: 0 · ${WORDS.tdImpUnchanged}: 40`);
+  expect(document.body.textContent).not.toContain(WORDS.tdImpStopped);
 });
 
 test("the editor opens when its design arrives, keeps a change from elsewhere, and saves a name typed as it closes", async () => {

@@ -22,6 +22,10 @@ test.each([
   ['[1,null,"a",[]]', "no-tiles"],
 ])("%s is refused as %s", (text, reason) => expect(parseLibraryText(text)).toEqual({ ok: false, reason }));
 
+test("a small file with more entries than any library has is too big", () => {
+  expect(parseLibraryText(`[${"{},".repeat(50_000)}{}]`)).toEqual({ ok: false, reason: "too-big" });
+});
+
 test("a file is read up to the limit, and one that cannot be read is refused", async () => {
   const unreadable = (size: number) => readLibraryFile({ size, text: () => Promise.reject(new Error("gone")) });
   expect(await unreadable(MAX_IMPORT_FILE_BYTES + 1)).toEqual({ ok: false, reason: "too-big" });
@@ -39,6 +43,7 @@ test.each([
   [{ code: "a".repeat(65) }, "a".repeat(65), ["code-too-long"]],
   [{ id: 1, paths: [4], heightUnits: { toString: 1 } }, "1", ["no-paths", "bad-size"]],
   [ofSize(900_000, 1), "1", ["too-large"]],
+  [{ id: 1, paths: Array.from({ length: 2001 }, () => "M0 0 L1 1 Z") }, "1", ["too-large"]],
 ])("entry %# gets its code and its problems", (entry, code, problems) => {
   expect(parsed(entry)).toMatchObject([{ code, problems }]);
 });

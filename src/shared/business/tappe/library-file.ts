@@ -1,6 +1,7 @@
 import {
   MAX_TAPPE_CODE_LENGTH,
   MAX_TAPPE_NAME_LENGTH,
+  MAX_TAPPE_PATHS_PER_TILE,
   MAX_TILE_WIRE_CHARS,
   TAPPE_CODE_PATTERN,
   type TappeTileKind,
@@ -47,6 +48,9 @@ type Entry = Readonly<Record<string, unknown>>;
 
 export const MAX_IMPORT_FILE_BYTES = 25 * 1024 * 1024;
 
+/** A few megabytes of empty entries would otherwise take gigabytes to preview. */
+const MAX_ENTRIES = 50_000;
+
 /** Only a quick check: the write applies the whole grammar. */
 const PATH_ALPHABET = /^[MLCZmlcz\deE+\-.,\s]+$/;
 const CODE_PATTERN = new RegExp(TAPPE_CODE_PATTERN);
@@ -78,6 +82,7 @@ export function parseLibraryText(text: string, size = text.length): ParsedLibrar
   if (!Array.isArray(file.tiles)) {
     return refused(Array.isArray(file.setups) || file.format === "tappe-setups" ? "setups-only" : "unknown");
   }
+  if (file.tiles.length > MAX_ENTRIES) return refused("too-big");
   const codesMet = new Set<string>();
   const tiles = file.tiles.flatMap((entry: unknown, index) => {
     if (!isEntry(entry)) return [];
@@ -130,7 +135,7 @@ function problemsOf(tile: WireTile, bytes: number, codesMet: ReadonlySet<string>
     ["bad-code", !CODE_PATTERN.test(code)],
     ["code-too-long", code.length > MAX_TAPPE_CODE_LENGTH],
     ["duplicate-in-file", code !== "" && codesMet.has(code.toLowerCase())],
-    ["too-large", bytes > MAX_TILE_WIRE_CHARS],
+    ["too-large", bytes > MAX_TILE_WIRE_CHARS || paths.length > MAX_TAPPE_PATHS_PER_TILE],
   ];
   return checks.flatMap(([problem, holds]) => (holds ? [problem] : []));
 }
