@@ -8,7 +8,8 @@ const PAGE_SIZES: Readonly<Partial<Record<string, number>>> = {
   order_details: 64,
   customer_profiles: 64,
   garment_designs: 8,
-  tappe_tiles: 8,
+  // Most are a few kilobytes, and a library of thousands is read whole whenever a design is shown.
+  tappe_tiles: 32,
 } satisfies Partial<Record<AnyCollectionName, number>>;
 
 /** For reads that return ids only. */

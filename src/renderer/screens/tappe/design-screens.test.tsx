@@ -63,7 +63,7 @@ test("without any design the list says so, and offers the first", async () => {
   show(<TappeListScreen />);
   await untilSaid(WORDS.tdEmptyTitle);
   act(() => buttonNamed(WORDS.tdNewDesign)?.click());
-  await untilSaid(WORDS.tdMakeDefaultFirst);
+  await expect.poll(() => box("[role=dialog]")?.textContent, WAIT).toContain(WORDS.tdMakeDefaultFirst);
 });
 
 test("an import into the empty library that is refused half way says why, and what was saved", async () => {
