@@ -1,7 +1,6 @@
 import { concat, map, type Observable, of, switchMap, takeWhile } from "rxjs";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import { ORDER_DETAIL_STATUSES, type OrderDetailStatus } from "#shared/constants/garment-statuses.ts";
-import { compareInstants } from "#shared/utils/instants.ts";
 import { keysOf } from "#shared/utils/keys-of.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
 import type { Branch } from "#ui/db/branch-reads.ts";
@@ -9,7 +8,13 @@ import { type GarmentNarrowing, garmentTermSelector$ } from "#ui/db/orders/ticke
 import type { Query } from "#ui/db/store/query.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import { type DayRange, instantBounds, isChosen, isWithinBounds } from "#ui/db/workshop/garment-rows.ts";
-import { CANDIDATE_LIMIT, garmentsOfTerm$, type InShopStatus, ticketIn } from "#ui/db/workshop/garments-in-shop.ts";
+import {
+  CANDIDATE_LIMIT,
+  garmentsOfTerm$,
+  type InShopStatus,
+  newestFirst,
+  ticketIn,
+} from "#ui/db/workshop/garments-in-shop.ts";
 import { type GarmentWithOrder, withOrders$ } from "#ui/db/workshop/with-orders.ts";
 
 /* Which garments the garment list looks at. The conditions that decide are part of the read, never applied after its cut. */
@@ -46,7 +51,7 @@ export function garmentCandidates$(
   if (inShop.length === statuses.length || ticketIn(query.term)) {
     const matches = matcherOf(query, statuses);
     return garmentsOfTerm$(database, query, inShop).pipe(
-      map((rows) => newestFirst(rows.filter(({ garment }) => matches(garment)))),
+      map((rows) => rows.filter(({ garment }) => matches(garment)).sort(newestFirst)),
     );
   }
   return garmentTermSelector$(database, query).pipe(
@@ -57,7 +62,7 @@ export function garmentCandidates$(
       if (narrowing.orderIds || !areEnough) return newest$(CANDIDATE_LIMIT);
       return concat(newest$(FIRST_READ).pipe(takeWhile(areEnough)), newest$(CANDIDATE_LIMIT));
     }),
-    map(newestFirst),
+    map((rows) => rows.toSorted(newestFirst)),
   );
 }
 
@@ -106,12 +111,3 @@ function historyRead(
   }
   return { selector, index: ["brandId", "storeId", "status", "createdAt"], sort };
 }
-
-/** Garments taken at one instant stand in the order of their ticket. */
-const newestFirst = (rows: Rows): Rows =>
-  rows.toSorted(
-    ({ garment: a }, { garment: b }) =>
-      compareInstants(b.createdAt, a.createdAt) ||
-      b.orderId.localeCompare(a.orderId) ||
-      a.detailNumber - b.detailNumber,
-  );

@@ -93,5 +93,8 @@ function latestOfEach(rows: readonly GarmentWithOrder[]): GarmentWithOrder[] {
 export const oldestFirst = ({ garment: a }: GarmentWithOrder, { garment: b }: GarmentWithOrder): number =>
   compareBy("createdAt", a, b) || compareBy("orderId", a, b) || a.detailNumber - b.detailNumber;
 
+export const newestFirst = ({ garment: a }: GarmentWithOrder, { garment: b }: GarmentWithOrder): number =>
+  compareBy("createdAt", b, a) || compareBy("orderId", b, a) || a.detailNumber - b.detailNumber;
+
 const compareBy = (field: "createdAt" | "orderId", a: OrderDetail, b: OrderDetail): number =>
   a[field] < b[field] ? -1 : Number(a[field] > b[field]);
