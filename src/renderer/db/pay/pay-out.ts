@@ -36,14 +36,14 @@ export async function recordPayout(
 ): Promise<DesignerPayment> {
   requireCapability(context, "designer_payment.record", "Paying an artisan");
   const { actor, brandId, storeId, deviceId, currencyCode, zone } = context;
-  const written = await database.designer_payments
-    .findOne({ selector: { clientDesignerPaymentId: input.clientDesignerPaymentId } })
-    .exec();
-  if (written) return written;
-
+  const { clientDesignerPaymentId } = input;
   const now = nowAsDateString();
   const today = businessDateInZone(now, zone);
-  const balance = await readBalance(database, input.designerId, today, context);
+  const [written, balance] = await Promise.all([
+    database.designer_payments.findOne({ selector: { clientDesignerPaymentId } }).exec(),
+    readBalance(database, input.designerId, today, context),
+  ]);
+  if (written) return written;
   refusePayout(input, balance, today);
   refuseWrongPayer(context, balance);
 

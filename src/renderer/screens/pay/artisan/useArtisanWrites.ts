@@ -1,3 +1,4 @@
+import { useState } from "react";
 import type { DesignerAssignment } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
 import type { DesignerPayCorrection } from "#shared/collections/designer-pay-correction/designer-pay-correction.schema.ts";
 import type { DesignerPayment } from "#shared/collections/designer-payment/designer-payment.schema.ts";
@@ -8,7 +9,7 @@ import { cancelPayCorrection, type PayCorrectionInput, recordPayCorrection } fro
 import type { PayContext } from "#ui/db/pay/pay-context.ts";
 import { voidPayout } from "#ui/db/pay/pay-out.ts";
 import { redoReasonText } from "#ui/features/workshop/redo-reason.ts";
-import { usePayWrites } from "#ui/screens/pay/usePayWrites.ts";
+import { useWrite } from "#ui/hooks/useWrite.ts";
 import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import type { Strings } from "#ui/strings/string-table.ts";
@@ -36,12 +37,30 @@ export type ArtisanWrites = ReturnType<typeof useArtisanWrites>;
 export function useArtisanWrites(context: PayContext) {
   const t = useStrings();
   const { database } = useBoot();
-  const { dialog, done, dialogProps, open, write } = usePayWrites<OpenDialog, Done>("artisan");
+  const { isBusy, error, run, forgetError } = useWrite("artisan");
+  const [dialog, setDialog] = useState<OpenDialog>();
+  const [done, setDone] = useState<Done>();
+
+  function show(next: OpenDialog | undefined) {
+    forgetError();
+    setDialog(next);
+  }
+
+  const write = (failureLog: string, message: Done, work: () => Promise<unknown>) =>
+    run(failureLog, async () => {
+      setDone(undefined);
+      await work();
+      setDone(message);
+    });
+
   return {
     ...done,
     dialog,
-    dialogProps,
-    open,
+    dialogProps: { saving: isBusy, error, onClose: () => show(undefined) },
+    open(next: OpenDialog) {
+      setDone(undefined);
+      show(next);
+    },
     confirmCorrection: (input: PayCorrectionInput) =>
       write("could not record the pay correction", { correctDone: t.designCorrectDone }, () =>
         recordPayCorrection(database, input, context),

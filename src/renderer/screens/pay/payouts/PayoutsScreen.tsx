@@ -1,19 +1,20 @@
+import { useState } from "react";
 import type { PayoutBalance } from "#shared/business/pay/payout-ledger.ts";
 import type { DesignerPayment } from "#shared/collections/designer-payment/designer-payment.schema.ts";
 import type { User } from "#shared/collections/user/user.schema.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { Screen, ScreenBody, ScreenHeader } from "#ui/components/Screen.tsx";
 import { mayMarkLeaveOf } from "#ui/db/attendance/leave.ts";
-import { recordPayout, voidPayout } from "#ui/db/pay/pay-out.ts";
+import { type PayoutInput, recordPayout, voidPayout } from "#ui/db/pay/pay-out.ts";
 import { useLeaveContext } from "#ui/features/attendance/contexts.ts";
 import { MarkLeaveDialog } from "#ui/features/attendance/MarkLeaveDialog.tsx";
+import { useWrite } from "#ui/hooks/useWrite.ts";
 import { Balances } from "#ui/screens/pay/payouts/Balances.tsx";
 import { LedgerFigures } from "#ui/screens/pay/payouts/LedgerFigures.tsx";
 import { PayDialog } from "#ui/screens/pay/payouts/PayDialog.tsx";
 import { PayoutHistory } from "#ui/screens/pay/payouts/PayoutHistory.tsx";
 import { DoneRegion, LoadingScreen } from "#ui/screens/pay/pieces.tsx";
 import { type PayDesk, usePayDesk, usePayoutLedger } from "#ui/screens/pay/usePayDesk.ts";
-import { usePayWrites } from "#ui/screens/pay/usePayWrites.ts";
 import { VoidPayoutDialog } from "#ui/screens/pay/VoidPayoutDialog.tsx";
 import { useSession } from "#ui/session/session-value.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -31,12 +32,17 @@ export function PayoutsScreen() {
 
 function Payouts({ desk }: { readonly desk: PayDesk }) {
   const t = useStrings();
-  const { database } = useBoot();
   const { can } = useSession();
-  const { context, brand, today } = desk;
+  const { context, brand } = desk;
   const ledger = usePayoutLedger(desk);
   const leaveContext = useLeaveContext();
-  const { dialog, done, setDone, dialogProps, open, write } = usePayWrites<OpenDialog>("payouts");
+  const [dialog, setDialog] = useState<OpenDialog>();
+  const [done, setDone] = useState<string>();
+
+  function open(next: OpenDialog) {
+    setDone(undefined);
+    setDialog(next);
+  }
 
   return (
     <Screen>
@@ -59,41 +65,56 @@ function Payouts({ desk }: { readonly desk: PayDesk }) {
           />
         </div>
       </ScreenBody>
-      {dialog?.kind === "pay" && (
-        <PayDialog
-          {...dialogProps}
-          desk={desk}
-          balance={dialog.balance}
-          onConfirm={(input) =>
-            write("could not record the payout", t.payoutDialogDone, () => recordPayout(database, input, context))
-          }
-        />
-      )}
-      {dialog?.kind === "void" && (
-        <VoidPayoutDialog
-          {...dialogProps}
-          payout={dialog.payout}
-          onConfirm={(reason) =>
-            write("could not void the payout", t.payoutVoidDone, () =>
-              voidPayout(database, dialog.payout.id, reason, context),
-            )
-          }
-        />
-      )}
-      {dialog?.kind === "leave" && leaveContext && (
-        <MarkLeaveDialog
-          person={dialog.person}
-          context={leaveContext}
-          calendarSystem={brand.calendarSystem}
-          countryCode={brand.countryCode}
-          today={today}
-          onCancel={dialogProps.onClose}
-          onDone={() => {
-            dialogProps.onClose();
-            setDone(t.leaveDone);
-          }}
-        />
-      )}
+      {dialog && <PayoutsDialog desk={desk} dialog={dialog} onDone={setDone} onClose={() => setDialog(undefined)} />}
     </Screen>
+  );
+}
+
+interface PayoutsDialogProps {
+  readonly desk: PayDesk;
+  readonly dialog: OpenDialog;
+  readonly onDone: (message: string) => void;
+  readonly onClose: () => void;
+}
+
+/** Holds the state of the write, so that saving does not render the tables behind the dialog. */
+function PayoutsDialog({ desk, dialog, onDone, onClose }: PayoutsDialogProps) {
+  const t = useStrings();
+  const { database } = useBoot();
+  const { context, brand, today } = desk;
+  const leaveContext = useLeaveContext();
+  const { isBusy, error, run } = useWrite("payouts");
+  const state = { saving: isBusy, error, onClose };
+
+  if (dialog.kind === "pay") {
+    const pay = (input: PayoutInput) =>
+      run("could not record the payout", async () => {
+        await recordPayout(database, input, context);
+        onDone(t.payoutDialogDone);
+      });
+    return <PayDialog {...state} desk={desk} balance={dialog.balance} onConfirm={pay} />;
+  }
+  if (dialog.kind === "void") {
+    const confirmVoid = (reason: string) =>
+      run("could not void the payout", async () => {
+        await voidPayout(database, dialog.payout.id, reason, context);
+        onDone(t.payoutVoidDone);
+      });
+    return <VoidPayoutDialog {...state} payout={dialog.payout} onConfirm={confirmVoid} />;
+  }
+  if (!leaveContext) return null;
+  return (
+    <MarkLeaveDialog
+      person={dialog.person}
+      context={leaveContext}
+      calendarSystem={brand.calendarSystem}
+      countryCode={brand.countryCode}
+      today={today}
+      onCancel={onClose}
+      onDone={() => {
+        onClose();
+        onDone(t.leaveDone);
+      }}
+    />
   );
 }
