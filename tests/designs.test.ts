@@ -1,4 +1,5 @@
-import { readFileSync, writeFileSync } from "node:fs";
+import { hash } from "node:crypto";
+import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Locator } from "playwright-core";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
@@ -7,7 +8,7 @@ import { t as builderText, withLang } from "#pattern/strings/lookup.ts";
 import { fill } from "#ui/strings/fill.ts";
 import { Cashier } from "./cashier.ts";
 import { chooseWith, drawStrip, openDesigns, openLibrary, writeFolder } from "./design-screens.ts";
-import { startEmbroideredGarment } from "./preview-page.ts";
+import { exportedFile, startEmbroideredGarment } from "./preview-page.ts";
 import { type RunningTill, startTill } from "./running-till.ts";
 
 /* One road, in order: from a folder of pictures to the sheet of an order whose design has since been retired. */
@@ -178,18 +179,17 @@ test("an order keeps its sheet byte for byte after its design is changed and ret
   expect(frozen.setName).toBe("Lotus");
   expect(frozen.tiles.map(({ code }) => code).sort()).toEqual(["700", "702"]);
 
-  async function exportSheet(name: string): Promise<Buffer> {
-    const file = join(till.userData, name);
-    await till.page.goto(new URL(`/orders/${order.id}`, till.page.url()).href);
+  async function exportSheet() {
     await cashier.use(cashier.button(t.gdButtonLabel.split("{")[0] ?? ""));
-    till.answerDialogs(file);
-    await cashier.use(cashier.button("SVG"));
-    await vi.waitFor(() => expect(readFileSync(file, "utf8")).toContain("</svg>"), WAIT);
+    const digests = [];
+    for (const kind of ["svg", "png", "ai"] as const) digests.push(hash("sha256", await exportedFile(cashier, kind)));
     await cashier.press("Escape");
     await cashier.dialog.waitFor({ state: "detached" });
-    return readFileSync(file);
+    return digests;
   }
-  const before = await exportSheet("before.svg");
+  const openOrder = () => till.page.goto(new URL(`/orders/${order.id}`, till.page.url()).href);
+  await openOrder();
+  const before = await exportSheet();
 
   // Leaving with a name that is taken loses only the name.
   await openLotus();
@@ -216,6 +216,9 @@ test("an order keeps its sheet byte for byte after its design is changed and ret
   await till.quit();
   await till.start();
   await cashier.waitForShell();
-  expect((await exportSheet("after.svg")).equals(before)).toBe(true);
+  await openOrder();
+  await cashier.button(t.gdButtonLabel.split("{")[0] ?? "").waitFor();
+  await till.page.clock.setFixedTime(Date.now() + 365 * 86_400_000);
+  expect(await exportSheet()).toEqual(before);
   expect(till.complaints).toEqual([]);
 });

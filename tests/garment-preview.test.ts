@@ -1,3 +1,4 @@
+import { hash } from "node:crypto";
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Locator } from "playwright-core";
@@ -7,8 +8,10 @@ import { snapshotFromGarmentDesign } from "#pattern/design/snapshot.ts";
 import { exportSvg } from "#pattern/export/svg.ts";
 import { t as builderText, withLang } from "#pattern/strings/lookup.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
+import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
+import { fill } from "#ui/strings/fill.ts";
 import { Cashier } from "./cashier.ts";
-import { startEmbroideredGarment } from "./preview-page.ts";
+import { exportedFile, startEmbroideredGarment } from "./preview-page.ts";
 import { type RunningTill, startTill } from "./running-till.ts";
 
 const WAIT = { timeout: 40_000, interval: 50 };
@@ -36,11 +39,12 @@ beforeAll(async () => {
       documentFor("design_layers", { ...layer, id: `layer-${imageCode}`, imageCode, layerOrder }),
     ]),
   );
-  cashier = await Cashier.pairAndSignIn(till);
+  cashier = await Cashier.pairAndSignIn(till, "store_manager");
 });
 afterAll(() => till.stop());
 
 const shoot = (name: string) => till.page.screenshot({ path: `artefacts/preview/${name}.png` });
+const withoutWords = (svg: string) => svg.replaceAll(/<(text|title)\b.*?<\/\1>/g, "");
 const setNamed = (name: string) => till.office.archive.all("tappe_sets").find((set) => set.name === name);
 
 test("a line without designs stacks its pictures at one scale, and loads no pattern engine", async () => {
@@ -120,12 +124,51 @@ test("the sheet follows the answers, and the order freezes the design that was s
   const drawing = drawSnapshot(snapshot);
   if (drawing.status !== "ready") throw new Error("The frozen design cannot be drawn.");
   const redrawn = exportSvg(drawing.sheet, exportMetaForSnapshot(snapshot, drawing.built, { title: "" }));
-  const withoutWords = (svg: string) => svg.replaceAll(/<(text|title)\b.*?<\/\1>/g, "");
   const [exported = [], expected = []] = [readFileSync(file, "utf8"), redrawn].map((svg) =>
     withoutWords(svg).split("\n"),
   );
   expect(exported.find((line, at) => line !== expected[at])?.slice(0, 300)).toBeUndefined();
   expect(exported).toHaveLength(expected.length);
+  expect(till.complaints).toEqual([]);
+});
+
+test("amending shows and keeps the ordered design although its set was changed and retired; a new strip is version 2", async () => {
+  const { page, t, dialog } = cashier;
+  const { archive } = till.office;
+  const [first] = archive.all("garment_designs").sort((a, b) => b.createdAt.localeCompare(a.createdAt));
+  const set = archive.get("tappe_sets", first?.setId ?? "");
+  if (!first || !set) throw new Error("No design was frozen.");
+  const versions = () => archive.all("garment_designs").filter(({ orderId }) => orderId === first.orderId);
+  const goTo = (route: typeof ROUTES.amendOrder | typeof ROUTES.orderSummary) =>
+    page.goto(new URL(pathTo(route, { orderId: first.orderId }), page.url()).href);
+  const drawing = async () => hash("sha256", withoutWords(String(await exportedFile(cashier, "svg"))));
+  const groupBindings = set.groupBindings.filter(({ groupId }) => groupId !== "centre");
+  archive.commit([["tappe_sets", { ...set, groupBindings, active: false, version: set.version + 1 }]]);
+
+  await goTo(ROUTES.amendOrder);
+  await cashier.use(page.locator("[data-slot=screen] ol > li > button").first());
+  await cashier.use(cashier.button(t.previewExpandAction));
+  await dialog.getByText(fill(t.designNotFoundKept, { name: set.name })).waitFor();
+  expect(await cashier.button(t.designEdit).count()).toBe(0);
+  await cashier.press("Escape");
+  await dialog.waitFor({ state: "detached" });
+  const shownAtFirst = await drawing();
+  const stripField = set.groupBindings.find(({ groupId }) => groupId === "ring-1")?.fieldId;
+  await cashier.enter(page.locator(`#garment-field-${stripField} input`), "107", "Tab");
+  const shownAfter = await drawing();
+  expect(shownAfter).not.toBe(shownAtFirst);
+  await cashier.use(cashier.button(t.orderSaveGarment));
+  await expect.poll(versions, WAIT).toMatchObject([first, { designRevision: 2, cause: "amend", setId: set.id }]);
+
+  await goTo(ROUTES.orderSummary);
+  await cashier.use(cashier.button(t.gdButtonLabel.split("{")[0] ?? ""));
+  expect(await drawing()).toBe(shownAfter);
+  await cashier.use(dialog.getByRole("radio", { checked: true }), "ArrowDown");
+  await dialog.getByRole("radio", { checked: true, name: t.gdCauseOrder }).waitFor();
+  expect(await drawing()).toBe(shownAtFirst);
+  await shoot("versions");
+  await cashier.press("Escape");
+  await dialog.waitFor({ state: "detached" });
   expect(till.complaints).toEqual([]);
 });
 
@@ -147,6 +190,7 @@ test("customising saves into the design, never this customer's strip, and a copy
   // Escape belongs to the builder while the keyboard is in it.
   await dialog.locator("[data-owns-keys] .tp").focus();
   await cashier.press("Escape", "Escape", "Escape", "Escape");
+  await page.mouse.click(2, 2);
   await ring.getByRole("button", { name: t.tdSrcFixed }).press("Enter");
   await cashier.enter(page.getByRole("searchbox", { name: t.tdSearchTiles }), "107");
   await shoot("picker");
@@ -168,7 +212,7 @@ test("customising saves into the design, never this customer's strip, and a copy
   await page.getByText(t.tdErrDuplicate).waitFor();
   await cashier.enter(page.getByLabel(t.customiseName), " Lotus ", "Enter");
   await dialog.getByRole("button", { name: "Lotus", pressed: true }).waitFor();
-  await dialog.getByText(t.designNotSaved).waitFor();
+  await dialog.getByText(t.designNeedsOption).waitFor();
   const copy = await vi.waitUntil(() => setNamed("Lotus"), WAIT);
   expect(copy.isDefault).toBe(false);
   expect(copy.groupBindings.map(({ groupId }) => groupId)).not.toContain("@set");

@@ -1,6 +1,9 @@
+import { mkdtempSync, readdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+import { vi } from "vitest";
 import type { Cashier } from "./cashier.ts";
 
-/** Starts an order with one embroidered garment, and turns its preview to the sheet. */
+/** Starts an order with one embroidered garment. Its line has no picture layers, so the preview shows the sheet. */
 export async function startEmbroideredGarment(cashier: Cashier) {
   const { page, t, till } = cashier;
   await cashier.openNewOrder();
@@ -8,7 +11,7 @@ export async function startEmbroideredGarment(cashier: Cashier) {
   await cashier.findCustomer(cashier.customers()[0]?.phone ?? "");
   await cashier.addGarment();
   const pane = page.getByRole("complementary", { name: t.previewTitle });
-  await pane.getByRole("button", { name: t.tappeViewSet, exact: true }).press("Enter");
+  await pane.getByRole("button", { name: t.tappeViewSet, exact: true, pressed: true }).waitFor();
 
   const { archive } = till.office;
   const defaultSet = archive.all("tappe_sets").find(({ isDefault }) => isDefault);
@@ -22,4 +25,17 @@ export async function startEmbroideredGarment(cashier: Cashier) {
   const sheet = pane.getByRole("img", { name: t.tappeSheetAlt });
   const drawnSheet = sheet.and(page.locator("[aria-busy=false]"));
   return { pane, defaultSet, fieldId, stripBox, drawnSheet };
+}
+
+/** Saves the sheet with the export bar that the keyboard can reach, and returns the file. */
+export async function exportedFile(cashier: Cashier, kind: "svg" | "png" | "ai"): Promise<Buffer> {
+  const { page, till } = cashier;
+  const folder = mkdtempSync(join(till.userData, "export-"));
+  const file = join(folder, `sheet.${kind}`);
+  till.answerDialogs(file);
+  const button = page.getByRole("button", { name: kind === "ai" ? ".ai" : kind.toUpperCase(), exact: true });
+  await cashier.use(button);
+  await vi.waitUntil(() => readdirSync(folder).length > 0, { timeout: 40_000 });
+  await page.locator("[aria-busy=false]").filter({ has: button }).waitFor();
+  return readFileSync(file);
 }

@@ -26,3 +26,14 @@ test.each([
   );
   expect(shown).toMatchObject({ set: { id: "rose" }, state: { groupAssignments } });
 });
+
+test("a code that found no strip when the order was taken is still named, although the strip exists now", () => {
+  const answers = answering({ edge: "40" });
+  const sets = [{ ...rose, isDefault: true }];
+  const design = resolveGarmentDesign({ ...answers, sets, tiles: tiles.filter(({ id }) => id !== "40") });
+  if (!design) throw new Error("Nothing was frozen.");
+  expect(resolveOrderedGarment({ ...answers, sets, tiles }, { design, entries: answers.entries })).toMatchObject({
+    state: { groupAssignments: { "ring-1": null } },
+    missingCodes: ["40"],
+  });
+});

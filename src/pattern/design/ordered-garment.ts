@@ -35,6 +35,9 @@ function withFrozenDrawing(resolution: ReadyResolution, design: GarmentDesignFie
   const { state } = snapshotFromGarmentDesign(design);
   const built = buildStored(template.def, state.params);
   const items = itemsOf(built);
+  // A strip that the library has gained since the order is still missing from the frozen drawing.
+  const undrawn = resolution.groups.filter(({ groupId }) => state.groupAssignments[groupId] === null);
+  const missingCodes = [...new Set([...resolution.missingCodes, ...undrawn.flatMap(({ code }) => code ?? [])])];
   return {
     ...resolution,
     built,
@@ -47,6 +50,7 @@ function withFrozenDrawing(resolution: ReadyResolution, design: GarmentDesignFie
     })),
     itemCount: items.length,
     filledCount: items.filter((item) => resolveTileId(state, item)).length,
+    missingCodes,
     renderKey: design.drawingKey,
   };
 }

@@ -53,7 +53,7 @@ export function PreviewBody({ plan, mode, onConfigure }: PreviewBodyProps) {
 export function PreviewLoading({ children }: { readonly children?: string }) {
   const t = useStrings();
   return (
-    <p role="status" className="flex items-center justify-center gap-near py-section text-sm text-muted-foreground">
+    <p role="status" className="flex items-center justify-center gap-near py-group text-sm text-muted-foreground">
       <Spinner aria-hidden />
       {children ?? t.previewLoading}
     </p>

@@ -41,6 +41,20 @@ test("a burst is one save, and a change back during that save is saved after it"
   expect(sent()).toEqual([{ unit: "cm" }, { unit: "mm" }]);
 });
 
+test("a drag that starts during a save is saved when it rests, not step by step", async () => {
+  const { saver, saves, sent, statuses } = start();
+  saver.change({ ...stored, unit: "in" });
+  await vi.advanceTimersByTimeAsync(400);
+  for (const value of [4, 6, 7]) {
+    saver.change({ ...stored, unit: "in", params: [{ key: "wajab", value }] });
+    saves.at(-1)?.answer({ ok: true, value: null });
+    await vi.advanceTimersByTimeAsync(20);
+  }
+  expect(statuses.at(-1)).toBe("dirty");
+  await vi.advanceTimersByTimeAsync(400);
+  expect(sent()).toEqual([{ unit: "in" }, { params: [{ key: "wajab", value: 7 }] }]);
+});
+
 test("a refused save is reported, and sent again only when asked", async () => {
   const { saver, saves, sent, statuses } = start();
   saver.change({ ...stored, unit: "in" });

@@ -36,10 +36,9 @@ export function createDesignSaver(
     else onStatus({ kind: saved === stored ? "upToDate" : "saved" });
   }
 
-  /** Goes on until nothing differs, since edits are made while a save runs. */
-  async function saveAll(next: () => DesignPayload): Promise<TappeWriteCode | undefined> {
+  /** An edit made while this runs has a timer of its own. */
+  async function saveOnce(sent: DesignPayload): Promise<TappeWriteCode | undefined> {
     clearTimeout(timer);
-    const sent = next();
     const changes = changesBetween(saved, sent);
     if (!changes) {
       reportRest();
@@ -54,17 +53,18 @@ export function createDesignSaver(
       return result.code;
     }
     saved = sent;
-    return saveAll(next);
+    reportRest();
+    return undefined;
   }
 
   /** Saves now. Resolves to the refusal, if there is one. */
-  const flush = () => inTurn(() => saveAll(wanted));
+  const flush = () => inTurn(() => saveOnce(wanted()));
 
   /** A taken name must not cost the rest of the work when nobody is left to change it. */
   async function saveLast(): Promise<LastSave> {
-    const refusal = await saveAll(wanted);
+    const refusal = await saveOnce(wanted());
     if (refusal !== "DUPLICATE") return { refusal };
-    return { takenName: typedName, refusal: await saveAll(() => wanted("")) };
+    return { takenName: typedName, refusal: await saveOnce(wanted("")) };
   }
 
   // Also for a change back to what was saved: a save under way is about to store something else.

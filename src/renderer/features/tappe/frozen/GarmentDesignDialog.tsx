@@ -1,4 +1,4 @@
-import { useId, useMemo, useState } from "react";
+import { useDeferredValue, useId, useMemo, useState } from "react";
 import { drawSnapshot } from "#pattern/design/draw.ts";
 import { frozenEngineTile } from "#pattern/design/engine-tiles.ts";
 import { snapshotFromGarmentDesign } from "#pattern/design/snapshot.ts";
@@ -44,7 +44,9 @@ export function GarmentDesignDialog(props: GarmentDesignDialogProps) {
   const [chosenRevision, setChosenRevision] = useState<number>();
   const [newest] = versions;
   const version = versions.find(({ designRevision }) => designRevision === chosenRevision) ?? newest;
-  const drawn = useMemo(() => version && draw(version), [version]);
+  // Drawing can take half a second, so the dialog first shows that it is at work.
+  const isWaiting = useDeferredValue(version?.id, "") !== version?.id;
+  const drawn = useMemo(() => (version && !isWaiting ? draw(version) : undefined), [version, isWaiting]);
   const picture = usePictureUrl(drawn);
   if (!newest || !version) return null;
 
@@ -55,10 +57,14 @@ export function GarmentDesignDialog(props: GarmentDesignDialogProps) {
     <Dialog open onOpenChange={onClose}>
       <CappedDialogContent className="sm:max-w-6xl">
         <CappedDialogHeader>
-          <DialogTitle>{fillNodes(t.gdTitle, { garment: <Latin>{garmentNumber}</Latin> })}</DialogTitle>
-          <DialogDescription>{t.gdDescription}</DialogDescription>
+          <DialogTitle>
+            <bdi>{fillNodes(t.gdTitle, { garment: <Latin>{garmentNumber}</Latin> })}</bdi>
+          </DialogTitle>
+          <DialogDescription>
+            <bdi>{t.gdDescription}</bdi>
+          </DialogDescription>
         </CappedDialogHeader>
-        <DialogScrollBody className="grid flex-auto grid-cols-[minmax(0,1fr)_19rem] gap-section">
+        <DialogScrollBody className="grid flex-auto grid-cols-[minmax(0,1fr)_19rem] gap-group">
           {picture ? (
             <div className="grid content-start gap-tight">
               <ZoomStage picture={picture} focus={{ key: picture.url }} alt={t.gdSheetAlt} height="58vh" />
@@ -72,13 +78,13 @@ export function GarmentDesignDialog(props: GarmentDesignDialogProps) {
               </p>
             </div>
           ) : (
-            <p role="status" className="place-self-center text-muted-foreground">
-              {drawn ? t.gdDrawing : t.gdUnavailable}
+            <p role="status" className="grid min-h-[66vh] place-items-center text-muted-foreground">
+              <bdi>{drawn || isWaiting ? t.gdDrawing : t.gdUnavailable}</bdi>
             </p>
           )}
           <div className="grid content-start gap-near">
             <Versions {...props} revision={revision} onChoose={setChosenRevision} />
-            <p className="text-xs text-muted-foreground">{t.gdFrozenNote}</p>
+            <Note>{t.gdFrozenNote}</Note>
             <h3 className="mt-near font-title">{t.gdExportHeading}</h3>
             {drawn && (
               <SheetExportBar
@@ -96,13 +102,20 @@ export function GarmentDesignDialog(props: GarmentDesignDialogProps) {
                 }}
               />
             )}
-            <p className="text-xs text-muted-foreground">{t.gdOfflineNote}</p>
+            <Note>{t.gdOfflineNote}</Note>
           </div>
         </DialogScrollBody>
       </CappedDialogContent>
     </Dialog>
   );
 }
+
+/** Isolated, because an Urdu page shows these texts in English. */
+const Note = ({ children }: { readonly children: string }) => (
+  <p className="text-xs text-muted-foreground">
+    <bdi>{children}</bdi>
+  </p>
+);
 
 interface VersionsProps extends GarmentDesignDialogProps {
   readonly revision: number;
@@ -130,11 +143,13 @@ function Versions({ versions, brand, zone, revision, onChoose }: VersionsProps) 
                 {at === 0 && <Badge variant="info">{t.gdLatest}</Badge>}
               </span>
               <span className="text-xs text-muted-foreground">
-                {fill(t.gdVersionLine, {
-                  cause: cause === "order" ? t.gdCauseOrder : t.gdCauseAmend,
-                  date: brand ? dayIn(brand, zone, createdAt) : createdAt,
-                  name: createdByName,
-                })}
+                <bdi>
+                  {fill(t.gdVersionLine, {
+                    cause: cause === "order" ? t.gdCauseOrder : t.gdCauseAmend,
+                    date: brand ? dayIn(brand, zone, createdAt) : createdAt,
+                    name: createdByName,
+                  })}
+                </bdi>
               </span>
             </span>
           </label>

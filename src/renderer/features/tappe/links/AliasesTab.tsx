@@ -3,17 +3,18 @@ import X from "lucide-react/icons/x";
 import { useState } from "react";
 import { normaliseCode } from "#pattern/design/answers.ts";
 import type { TappeTile } from "#shared/collections/tappe-tile/tappe-tile.schema.ts";
+import { MAX_TAPPE_CODE_LENGTH, TAPPE_CODE_PATTERN } from "#shared/constants/patterns.ts";
 import { Button } from "#ui/components/Button.tsx";
 import { IconAction } from "#ui/components/IconAction.tsx";
 import { Input } from "#ui/components/Input.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import type { TillLinksPanelProps } from "#ui/features/tappe/links/panel-props.ts";
-import { Help } from "#ui/features/tappe/links/StripRow.tsx";
+import { Help, Problem } from "#ui/features/tappe/links/StripRow.tsx";
 import { TilePickerDialog } from "#ui/features/tappe/links/TilePickerDialog.tsx";
 import { TileArt } from "#ui/features/tappe/TileArt.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
 
-const MAX_CODE_LENGTH = 64;
+const STORABLE_CODE = new RegExp(TAPPE_CODE_PATTERN);
 
 export function AliasesTab(props: TillLinksPanelProps) {
   const t = useStrings();
@@ -53,7 +54,9 @@ function NewAlias({ codeAliases, tiles, onAliases }: TillLinksPanelProps) {
   const [tile, setTile] = useState<TappeTile>();
   const [isPicking, setPicking] = useState(false);
   const code = typed.trim();
-  const isFree = code !== "" && !codeAliases.some((alias) => normaliseCode(alias.code) === normaliseCode(code));
+  const isTaken = codeAliases.some((alias) => normaliseCode(alias.code) === normaliseCode(code));
+  // One alias that cannot be stored would hold back every later save of the design.
+  const isMalformed = code !== "" && !STORABLE_CODE.test(code);
 
   function add() {
     if (!tile) return;
@@ -67,7 +70,8 @@ function NewAlias({ codeAliases, tiles, onAliases }: TillLinksPanelProps) {
       <Input
         aria-label={t.tdAliasCode}
         placeholder={t.tdAliasCode}
-        maxLength={MAX_CODE_LENGTH}
+        maxLength={MAX_TAPPE_CODE_LENGTH}
+        aria-invalid={isTaken || isMalformed}
         value={typed}
         onChange={(event) => setTyped(event.currentTarget.value)}
       />
@@ -78,12 +82,16 @@ function NewAlias({ codeAliases, tiles, onAliases }: TillLinksPanelProps) {
         variant="secondary"
         size="sm"
         className="col-span-2"
-        disabled={!isFree || !tile}
+        disabled={code === "" || isTaken || isMalformed || !tile}
         focusableWhenDisabled
         onClick={add}
       >
         {t.tdAliasAdd}
       </Button>
+      <div className="col-span-2 empty:hidden">
+        {isTaken && <Problem>{t.tdAliasTaken}</Problem>}
+        {isMalformed && <Problem>{t.tdAliasMalformed}</Problem>}
+      </div>
       {isPicking && (
         <TilePickerDialog
           title={t.tdPickTile}

@@ -2,6 +2,7 @@ import Pencil from "lucide-react/icons/pencil";
 import Plus from "lucide-react/icons/plus";
 import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";
+import { cn } from "#ui/components/cn.ts";
 import { pickDesign } from "#ui/features/tappe/preview/design-choice.ts";
 import { DesignAction, NEW_DESIGN_PATH } from "#ui/features/tappe/preview/DesignAction.tsx";
 import type { TappeAdjust, TappeOrderDesign } from "#ui/features/tappe/preview/order-design.ts";
@@ -21,7 +22,7 @@ interface DesignRowProps {
 /** The garment's design among the line's, and the ways to change it. */
 export function DesignRow({ design, adjust, onEdit, onNew, isCustomising }: DesignRowProps) {
   const t = useStrings();
-  const { activeSets, chosenSetId, canEditDesigns, choiceField, notFoundName, source } = design;
+  const { activeSets, chosenSetId, canEditDesigns, choiceField, isChoiceRequired, notFoundName, source } = design;
   const hasPicker = activeSets.length > 1 && (canEditDesigns || choiceField !== undefined);
   if (!hasPicker && !canEditDesigns) return null;
   return (
@@ -50,8 +51,8 @@ export function DesignRow({ design, adjust, onEdit, onNew, isCustomising }: Desi
         </p>
       )}
       {canEditDesigns && hasPicker && source === "memory" && (
-        <p className="w-full text-xs text-muted-foreground">
-          <bdi>{t.designNotSaved}</bdi>
+        <p className={cn("w-full text-xs", isChoiceRequired ? "text-warning" : "text-muted-foreground")}>
+          <bdi>{isChoiceRequired ? t.designNeedsOption : t.designNotSaved}</bdi>
         </p>
       )}
     </div>

@@ -76,9 +76,12 @@ export function GarmentPreview(props: GarmentPreviewProps) {
 }
 
 function usePreview(props: GarmentPreviewProps) {
-  const { design, adjust } = props;
+  const { plan, design, adjust } = props;
   const [isExpanded, setExpanded] = useState(false);
-  const [chosenView, setChosenView] = useState<"pictures" | "set">("pictures");
+  const [pickedView, setChosenView] = useState<"pictures" | "set">();
+  // A line without picture layers has only its sheet to show.
+  const hasNoLayers = plan?.parts.length === 0 && plan.gaps.length === 0;
+  const chosenView = pickedView ?? (hasNoLayers ? "set" : "pictures");
   const [wantsToCustomise, setWantsToCustomise] = useState(false);
   const creation = useDesignCreation(design, adjust, () => {
     setChosenView("set");

@@ -13,6 +13,8 @@ export interface TappeOrderDesign extends Pick<SetChoice, "activeSets" | "source
   readonly chosenSetId: string | undefined;
   readonly notFoundName: string | undefined;
   readonly options: readonly Pick<AttributeOption, "id" | "fieldId" | "label" | "active">[];
+  /** The order cannot be taken while the question that names the design is unanswered. */
+  readonly isChoiceRequired: boolean;
   readonly noDefaultSet: boolean;
   readonly memoryKey: string | undefined;
   /** Only a garment of a draft may have its design edited, or chosen without a question. */

@@ -57,6 +57,7 @@ export function useTappeSetResolution(garment: PreviewedGarment): TappeOrderDesi
     choiceField: choice?.choiceField,
     notFoundName: choice?.notFoundName,
     options: chain?.options ?? NONE,
+    isChoiceRequired: Boolean(chain?.fields.find(({ id }) => id === choice?.choiceField?.id)?.minSelections),
     noDefaultSet: sets !== undefined && !pickDefaultSet(sets),
     memoryKey,
     canEditDesigns: memoryKey !== undefined,

@@ -56,7 +56,10 @@ export function usePictureUrl(source: Pick<Drawn, "blob" | "width" | "height"> |
     const url = URL.createObjectURL(source.blob);
     // oxlint-disable-next-line react/set-state-in-effect -- an address made during render could never be released
     setPicture({ url, width: source.width, height: source.height });
-    return () => URL.revokeObjectURL(url);
+    return () => {
+      URL.revokeObjectURL(url);
+      setPicture(undefined);
+    };
   }, [source]);
   return source?.blob && picture;
 }

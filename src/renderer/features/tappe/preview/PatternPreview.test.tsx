@@ -1,0 +1,135 @@
+import { act } from "react";
+import { toast } from "sonner";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { answering, asked, aSet, aTile } from "#pattern/testing/documents.ts";
+import type { AttributeChain } from "#shared/business/pricing/attribute-chain.ts";
+import { appError } from "#shared/errors.ts";
+import { seedPrintingHalted } from "#ui/boot/printing-halted.ts";
+import { ThemeProvider } from "#ui/components/theme.tsx";
+import { rememberDesign } from "#ui/db/tappe/design-memory.ts";
+import * as setWrites from "#ui/db/tappe/set-writes.ts";
+import { documentFor } from "#ui/db/testing/documents.ts";
+import { openTestTill } from "#ui/db/testing/till.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+import type { PreviewPlan } from "#ui/features/image-libraries/preview-plan.ts";
+import { PatternPreview } from "#ui/features/tappe/preview/PatternPreview.tsx";
+import { PERSON, renderScreen, WORDS } from "#ui/screens/testing.tsx";
+import { fill } from "#ui/strings/fill.ts";
+import { standInForHost } from "#ui/testing/host.ts";
+
+// This DOM cannot draw; the pictures and the builder's canvas are tried in a browser.
+vi.mock("#ui/images/sheet-pictures.ts", () => ({ drawSheetPicture: () => new Promise(() => {}) }));
+vi.mock("#ui/builder/parts.ts", () => ({
+  createParts: () => ({ render() {}, isResizing: () => false, startStyles() {}, async start() {} }),
+}));
+
+const WAIT = { timeout: 20_000 };
+const NO_LAYERS: PreviewPlan = { parts: [], gaps: [], unmappedLibraries: [] };
+const { entries } = answering({ edge: "7", lace: "999" });
+const classic = aSet({
+  brandId: "b",
+  isDefault: true,
+  groupBindings: [asked("ring-1", "edge"), asked("ring-2", "lace"), asked("@set", "design")],
+});
+
+let database: TillDatabase;
+let shown: ReturnType<typeof renderScreen>;
+beforeEach(async () => {
+  standInForHost({ "app:hold-quit": () => undefined });
+  ({ database } = await openTestTill());
+  await database.users.insert(PERSON);
+  await database.tappe_tiles.insert(aTile("7", { brandId: "b" }));
+});
+afterEach(() => {
+  shown.remove();
+  seedPrintingHalted(false);
+  rememberDesign("draft:garment");
+});
+
+function show({ plan = NO_LAYERS, minSelections = 0 } = {}) {
+  const fields = [
+    ...["edge", "lace"].map((id) => documentFor("attribute_fields", { id, inputType: "TEXT", active: true })),
+    documentFor("attribute_fields", { id: "design", inputType: "SELECT", active: true, minSelections }),
+  ];
+  const chain: AttributeChain = { groups: [], fields, options: [], storePrices: [] };
+  shown = renderScreen(
+    <ThemeProvider>
+      <PatternPreview
+        garment={{ businessLine: "tappe", chain, entries, memoryKey: "draft:garment" }}
+        plan={plan}
+        adjust={{ fields, entries, onEntry: () => {} }}
+        exportName={{ customerName: "Mina" }}
+        onConfigure={() => {}}
+      />
+    </ThemeProvider>,
+    { database },
+  );
+}
+
+const untilSaid = (text: string) => vi.waitFor(() => expect(document.body.textContent).toContain(text), WAIT);
+const button = (name: string) =>
+  [...document.querySelectorAll("button")].find((one) => (one.getAttribute("aria-label") ?? one.textContent) === name);
+
+async function press(name: string) {
+  const found = await vi.waitUntil(() => button(name), WAIT);
+  await act(async () => found.click());
+}
+
+test("a line with picture layers starts on its pictures", async () => {
+  await database.tappe_sets.insert(classic);
+  show({ plan: { ...NO_LAYERS, gaps: [{ layerId: "collar", reason: "unfilled", label: "Collar" }] } });
+  await untilSaid(WORDS.tappeViewSet);
+  expect(document.body.textContent).toContain(WORDS.previewWaitingForCodes);
+});
+
+test("the customer's paper names the codes that drew; a failed print is said, unless printing is halted", async () => {
+  const print = vi.fn((_request: unknown) => Promise.reject(appError("INTERNAL_ERROR", "Out of paper.")));
+  standInForHost({ "print:document": print });
+  await database.brands.insert(
+    documentFor("brands", { id: "b", countryCode: "IR", currencyCode: "IRT", deletedAt: "" }),
+  );
+  await database.tappe_sets.insert(classic);
+  show();
+  // The bar shows before it has read the brand, which a paper needs.
+  await vi.waitUntil(() => print.mock.calls.length > 0 || press(WORDS.tappePrintCustomer), WAIT);
+  await untilSaid(WORDS.tappePrintFailed);
+  expect(print.mock.calls).toMatchObject([
+    [{ job: { documents: [{ heading: { customerName: "Mina" }, codes: ["7"] }] } }],
+  ]);
+
+  act(() => seedPrintingHalted(true));
+  const noticeId = button(WORDS.tappePrintCustomer)?.getAttribute("aria-describedby") ?? "";
+  expect(document.getElementById(noticeId)?.textContent).toBe(WORDS.printingHaltedNotice);
+  expect(document.body.textContent).not.toContain(WORDS.tappePrintFailed);
+});
+
+test("the first design is created as the default and opens for customising; a refused last save is said", async () => {
+  const showError = vi.spyOn(toast, "error");
+  show();
+  await press(WORDS.designCreate);
+  await untilSaid(WORDS.tdUpToDate);
+  const [created] = await database.tappe_sets.find({ selector: { brandId: "b" } }).exec();
+  expect(created).toMatchObject({ name: WORDS.designBlankName, isDefault: true });
+
+  await press(WORDS.tdLinksShow);
+  await press(WORDS.tdSrcField);
+  await untilSaid(WORDS.tdPickFieldNone);
+  vi.spyOn(setWrites, "saveSet").mockResolvedValue({ ok: false, code: "FAILED", params: {} });
+  await press(WORDS.tdSrcNone);
+  await press(WORDS.modeView);
+  const message = fill(WORDS.customiseLastSaveFailed, { name: WORDS.designBlankName });
+  await vi.waitFor(() => expect(showError).toHaveBeenCalledWith(message, { description: WORDS.tdErrFailed }), WAIT);
+});
+
+test.each([
+  [0, WORDS.designNotSaved],
+  [1, WORDS.designNeedsOption],
+])("a design that the form does not offer, where %i answers are required", async (minSelections, note) => {
+  await database.tappe_sets.insert(classic);
+  await database.tappe_sets.insert(aSet({ id: "rose", name: "Rose", brandId: "b" }));
+  show({ minSelections });
+  await untilSaid(WORDS.tappeLanesFilled);
+  await press(WORDS.previewExpandAction);
+  await press("Rose");
+  await untilSaid(note);
+});
