@@ -135,7 +135,7 @@ test("the sheet follows the answers, and the order freezes the design that was s
 test("amending shows and keeps the ordered design although its set was changed and retired; a new strip is version 2", async () => {
   const { page, t, dialog } = cashier;
   const { archive } = till.office;
-  const [first] = archive.all("garment_designs").sort((a, b) => b.createdAt.localeCompare(a.createdAt));
+  const [first] = archive.all("garment_designs").toSorted((a, b) => b.createdAt.localeCompare(a.createdAt));
   const set = archive.get("tappe_sets", first?.setId ?? "");
   if (!first || !set) throw new Error("No design was frozen.");
   const versions = () => archive.all("garment_designs").filter(({ orderId }) => orderId === first.orderId);

@@ -9,7 +9,6 @@ let holders = 0;
 export function saveBeforeLeaving(save: () => Promise<void>): () => Promise<void> {
   let isHolding = true;
   if (holders++ === 0) void tryInvoke("app:hold-quit", { held: true });
-  const listening = new AbortController();
 
   async function finish(): Promise<void> {
     await save();
@@ -19,11 +18,8 @@ export function saveBeforeLeaving(save: () => Promise<void>): () => Promise<void
   }
 
   const unsubscribe = subscribe("app:quitting", () => void finish());
-  // A shell that cannot hold its window back still lets the page start the write.
-  addEventListener("pagehide", () => void finish(), { signal: listening.signal });
   return () => {
     unsubscribe();
-    listening.abort();
     return finish();
   };
 }

@@ -44,12 +44,12 @@ function show(changes: Partial<TillLinksPanelProps>) {
     readOnly: false,
     isDefault: true,
     showLinks: false,
-    onGroupBinding: vi.fn(),
-    onHoverGroup: vi.fn(),
-    onPickGroup: vi.fn(),
-    onParamBinding: vi.fn(),
-    onAliases: vi.fn(),
-    onShowLinks: vi.fn(),
+    onGroupBinding: vi.fn<() => void>(),
+    onHoverGroup: vi.fn<() => void>(),
+    onPickGroup: vi.fn<() => void>(),
+    onParamBinding: vi.fn<() => void>(),
+    onAliases: vi.fn<() => void>(),
+    onShowLinks: vi.fn<() => void>(),
     ...changes,
   };
   const { rerender } = renderComponent(<TillLinksPanel {...props} />);

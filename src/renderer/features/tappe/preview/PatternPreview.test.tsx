@@ -83,7 +83,7 @@ test("a line with picture layers starts on its pictures", async () => {
 });
 
 test("the customer's paper names the codes that drew; a failed print is said, unless printing is halted", async () => {
-  const print = vi.fn((_request: unknown) => Promise.reject(appError("INTERNAL_ERROR", "Out of paper.")));
+  const print = vi.fn<() => Promise<never>>(() => Promise.reject(appError("INTERNAL_ERROR", "Out of paper.")));
   standInForHost({ "print:document": print });
   await database.brands.insert(
     documentFor("brands", { id: "b", countryCode: "IR", currencyCode: "IRT", deletedAt: "" }),
@@ -91,7 +91,10 @@ test("the customer's paper names the codes that drew; a failed print is said, un
   await database.tappe_sets.insert(classic);
   show();
   // The bar shows before it has read the brand, which a paper needs.
-  await vi.waitUntil(() => print.mock.calls.length > 0 || press(WORDS.tappePrintCustomer), WAIT);
+  await vi.waitFor(async () => {
+    if (print.mock.calls.length === 0) await press(WORDS.tappePrintCustomer);
+    expect(print).toHaveBeenCalled();
+  }, WAIT);
   await untilSaid(WORDS.tappePrintFailed);
   expect(print.mock.calls).toMatchObject([
     [{ job: { documents: [{ heading: { customerName: "Mina" }, codes: ["7"] }] } }],
@@ -131,5 +134,5 @@ test.each([
   await untilSaid(WORDS.tappeLanesFilled);
   await press(WORDS.previewExpandAction);
   await press("Rose");
-  await untilSaid(note);
+  await expect.poll(() => document.body.textContent, WAIT).toContain(note);
 });
