@@ -6,17 +6,17 @@ import { fbrNumberOf, fiscalStatus } from "#shared/business/fiscal/fiscal-standi
 import { refundTargets } from "#shared/business/payments/refund-split.ts";
 import { money } from "#shared/utils/money.ts";
 import { sumOf } from "#shared/utils/whole-numbers.ts";
-import { recordFinalInvoice } from "#ui/db/fiscal/final-invoice.ts";
 import { startFiscalQueue } from "#ui/db/fiscal/queue.ts";
 import { overdueRecords$ } from "#ui/db/fiscal/recent.ts";
 import { newId } from "#ui/db/ids.ts";
 import { type BackedUp, readForBackup } from "#ui/db/outbox/backup.ts";
 import { readLedger } from "#ui/db/payments/ledger.ts";
-import { declareDeferredPayments, recordPayments } from "#ui/db/payments/record-payments.ts";
+import { recordPayments } from "#ui/db/payments/record-payments.ts";
 import { recordRefunds } from "#ui/db/payments/refunds.ts";
 import { voidPayment } from "#ui/db/payments/void-payment.ts";
 import type { PaymentWriteContext } from "#ui/db/payments/write-context.ts";
 import { ReplicationLifecycle } from "#ui/db/replication/lifecycle.ts";
+import { handOverGarments, handOverWithPayment } from "#ui/db/shelves/hand-over.ts";
 import { INTEGRATED, tender } from "#ui/db/testing/cash-desk.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { MemoryDisk, MemoryPort } from "#ui/db/testing/memory-port.ts";
@@ -222,15 +222,16 @@ class Day {
     if (!ledger || ledger.garments.some(({ status }) => status === "delivered")) return;
     const { database } = this;
     const { order, balanceDue } = ledger;
-    const { written } =
-      balanceDue > 0
-        ? await recordPayments(database, order.id, this.#tenders(balanceDue), CONTEXT, { fiscal: "final" })
-        : { written: [] };
-    for (const { id } of ledger.garments) {
-      await database.order_details.modify(id, (one) => ({ ...one, status: "delivered", version: one.version + 1 }));
+    const ids = ledger.garments.map(({ id }) => id);
+    for (const id of ids) {
+      await database.order_details.modify(id, (one) => ({
+        ...one,
+        status: "ready_for_delivery",
+        version: one.version + 1,
+      }));
     }
-    if ((await recordFinalInvoice(database, order.id, CONTEXT, written)) === "written") return;
-    await declareDeferredPayments(database, order.id, written, CONTEXT);
+    if (balanceDue > 0) await handOverWithPayment(database, order.id, ids, this.#tenders(balanceDue), CONTEXT);
+    else await handOverGarments(database, ids, CONTEXT);
   };
 
   readonly #fault: Act = async () => {

@@ -9,7 +9,6 @@ import { attributeChain$ } from "#ui/db/catalogue/attribute-chain.ts";
 import { resolveBarcode } from "#ui/db/catalogue/barcodes.ts";
 import { goodsCatalogue$ } from "#ui/db/catalogue/goods-catalogue.ts";
 import { searchGoods } from "#ui/db/catalogue/goods-search.ts";
-import { recordFinalInvoice } from "#ui/db/fiscal/final-invoice.ts";
 import { asUserId } from "#ui/db/ids.ts";
 import { initDatabase } from "#ui/db/open/database.ts";
 import { commitDraft, type CommitOutcome, prepareStoredDraft } from "#ui/db/orders/commit-draft.ts";
@@ -22,6 +21,7 @@ import { readLedger } from "#ui/db/payments/ledger.ts";
 import { recordPayments } from "#ui/db/payments/record-payments.ts";
 import { recordRefunds } from "#ui/db/payments/refunds.ts";
 import { voidPayment } from "#ui/db/payments/void-payment.ts";
+import { handOverWithPayment } from "#ui/db/shelves/hand-over.ts";
 import { onHandByVariant$ } from "#ui/db/stock/on-hand.ts";
 import { draftDesignCapturer } from "#ui/db/tappe/design-capture.ts";
 import { tender } from "#ui/db/testing/cash-desk.ts";
@@ -150,9 +150,9 @@ async function settleOrder(till: Till, orderId: string): Promise<void> {
   await voidPayment(database, cash, "Mis-keyed", context);
 
   const { balanceDue, garments } = await readLedger(database, orderId, currencyCode);
-  const rest = await recordPayments(database, orderId, [tender("card", balanceDue)], context, { fiscal: "final" });
-  for (const { id } of garments) await database.order_details.modify(id, (one) => ({ ...one, status: "delivered" }));
-  await recordFinalInvoice(database, orderId, context, rest.written);
+  const ids = garments.map(({ id }) => id);
+  for (const id of ids) await database.order_details.modify(id, (one) => ({ ...one, status: "ready_for_delivery" }));
+  await handOverWithPayment(database, orderId, ids, [tender("card", balanceDue)], context);
 }
 
 /** Takes orders until it is killed, naming each draft by its token before the commit begins. */

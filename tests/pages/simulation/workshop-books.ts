@@ -1,7 +1,10 @@
+import { firstValueFrom } from "rxjs";
 import type { DesignerAssignment } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import { wasDeadLettered } from "#shared/collections/sync-state/dead-letters.ts";
+import { earnedTwice$ } from "#ui/db/pay/earned-twice.ts";
 import { sameJson } from "#ui/db/store/plain.ts";
+import { WORKSHOP_CONTEXT } from "#ui/db/testing/workshop.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import type { HeadOffice } from "./head-office.ts";
 
@@ -27,13 +30,14 @@ const isPaid = ({ commissionAmount }: DesignerAssignment) => commissionAmount !=
 
 /**
  * What must hold of every act, and of the whole shop in the end. A second payment is a fault only if the till knew of
- * the first: nothing stops two tills that each give and finish the same garment while they are apart.
+ * the first: nothing stops two tills that each give and finish the same garment while they are apart. Both must then show it.
  */
 export class WorkshopBooks {
   readonly problems: string[] = [];
   /** The spells whose finishing a till has acknowledged, as that till paid them. */
   readonly earned = new Map<string, DesignerAssignment>();
   readonly delivered = new Set<string>();
+  earnedTwice = 0;
 
   noteAct(before: Holding, after: Holding): void {
     const { id, status, shelfId } = after.garment;
@@ -83,6 +87,24 @@ export class WorkshopBooks {
           fail("a till differs from head office");
       }
     }
+    for (const db of tills) await this.#checkEarnedTwice(db, spells, headOffice);
+  }
+
+  async #checkEarnedTwice(db: TillDatabase, spells: readonly DesignerAssignment[], headOffice: HeadOffice) {
+    const corrections = headOffice.all("designer_pay_corrections").filter((row) => !row["cancelledAt"]);
+    const undecided = spells.filter(
+      (spell) => isPaid(spell) && !corrections.some((row) => row["designerAssignmentId"] === spell.id),
+    );
+    const isTwin = (a: DesignerAssignment, b: DesignerAssignment) =>
+      a !== b &&
+      a.orderDetailId === b.orderDetailId &&
+      a.designerRole === b.designerRole &&
+      a.redoOfAssignmentId === b.redoOfAssignmentId;
+    const twice = undecided.filter((spell) => undecided.some((other) => isTwin(spell, other)));
+    const { cases } = await firstValueFrom(earnedTwice$(db, WORKSHOP_CONTEXT));
+    if (!sameJson(byId(cases.flat()), byId(twice)))
+      this.problems.push("what was earned twice is not what a till shows");
+    this.earnedTwice = cases.length;
   }
 }
 

@@ -5,6 +5,7 @@ import { documentFor } from "#ui/db/testing/documents.ts";
 import { MemoryDisk, MemoryPort } from "#ui/db/testing/memory-port.ts";
 import { ARTISANS, BIN, workFor, WORKSHOP_CONTEXT } from "#ui/db/testing/workshop.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
+import { takeBackFromDesigner } from "#ui/db/workshop/take-back.ts";
 import type { Clock } from "./clock.ts";
 import { HeadOffice, type ServerDocument } from "./head-office.ts";
 import { underWay } from "./mortal-port.ts";
@@ -71,10 +72,26 @@ export class WorkshopWorld {
       await this.#pass(1 + this.#random.below(3000));
     }
     await this.#comeToRest();
-    await this.books.close(
-      this.#headOffice,
-      this.#tills.map(({ database }) => database as TillDatabase),
-    );
+    const databases = this.#tills.map(({ database }) => database as TillDatabase);
+    await this.#drive(this.books.close(this.#headOffice, databases));
+    for (const db of databases) await this.#drive(this.#takeEverythingBack(db));
+  }
+
+  /** Live queries wait for timers, which stand still here. */
+  async #drive(work: Promise<void>): Promise<void> {
+    const progress = { isDone: false };
+    const ended = work.finally(() => (progress.isDone = true));
+    while (!progress.isDone) await this.#pass(10);
+    await ended;
+  }
+
+  /** Whatever the merges left, the counter can get a garment back from its artisan. */
+  async #takeEverythingBack(db: TillDatabase): Promise<void> {
+    const isWithArtisan = async (id: string) => (await db.order_details.get(id))?.status === "with_designer";
+    for (const { garment } of WORK) {
+      if (await isWithArtisan(garment.id)) await takeBackFromDesigner(db, garment.id, WORKSHOP_CONTEXT);
+      if (await isWithArtisan(garment.id)) this.books.problems.push(`${garment.id} cannot be taken back`);
+    }
   }
 
   #happen(till: SimulatedTill): void | Promise<void> {

@@ -14,12 +14,14 @@ test("on two tills a garment has one open spell, leaves its bin when handed over
   const seeds = SEED === undefined ? Array.from({ length: Number(SEEDS) }, (_, seed) => seed) : [Number(SEED)];
   const problems: string[] = [];
   const totals = { kills: 0, earned: 0, delivered: 0 };
+  let earnedTwice = 0;
   for (const seed of seeds) {
     clock.reset(Date.UTC(2026, 0, 1));
     standInForHost({});
     const world = new WorkshopWorld(seed, clock, SEED === undefined ? undefined : (event) => console.log(event));
     await world.run(EVENTS);
     problems.push(...world.books.problems.map((problem) => `SEED=${seed} ${problem}`));
+    earnedTwice += world.books.earnedTwice;
     totals.kills += world.kills;
     totals.earned += world.books.earned.size;
     totals.delivered += world.books.delivered.size;
@@ -27,4 +29,5 @@ test("on two tills a garment has one open spell, leaves its bin when handed over
   expect(problems).toEqual([]);
   // A world in which nothing happens would prove nothing.
   for (const [what, count] of Object.entries(totals)) expect(count, `How many ${what}`).toBeGreaterThan(seeds.length);
+  expect(earnedTwice, "How often work was earned twice").toBeGreaterThanOrEqual(Math.floor(seeds.length / 10));
 }, 3_600_000);

@@ -8,6 +8,7 @@ import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import type { Actor } from "#ui/db/audit.ts";
 import { readTier3Counter } from "#ui/db/fiscal/counter.ts";
 import { logFiscalFailure } from "#ui/db/fiscal/log-failure.ts";
+import { noteMissingFinal } from "#ui/db/fiscal/missing-finals.ts";
 import { type FiscalBasis, issuerOf, orderRecordsQuery, readFiscalBasis } from "#ui/db/fiscal/records.ts";
 import { newId, nowAsDateString } from "#ui/db/ids.ts";
 import { readOrderView } from "#ui/db/orders/order-view.ts";
@@ -27,19 +28,21 @@ export interface FinalInvoiceContext {
 /** "not_due": garments are still in the shop, the order has its final, or nothing is left to declare. */
 export type FinalOutcome = "written" | "not_due" | "failed";
 
-/**
- * Declares what is left of an order whose last garment was handed over. Never rejects. Unless it is "written", nothing
- * carries `visitPayments`: pass them to `declareDeferredPayments`.
- */
+/** `visitPayments` were taken at this hand-over. Unless the outcome is "written", no record carries them. */
+export type FinalStep = (books: Books, visitPayments?: readonly Payment[]) => Steps<FinalOutcome>;
+
+/** Declares what is left of an order whose last garment was handed over earlier. Never rejects. */
 export async function recordFinalInvoice(
   database: TillDatabase,
   orderId: string,
   context: FinalInvoiceContext,
-  visitPayments: readonly Payment[] = [],
 ): Promise<FinalOutcome> {
-  const writeFinal = await prepareFinalInvoice(database, orderId, context, visitPayments);
-  if (!writeFinal) return "not_due";
-  return database.write(BOOKS, writeFinal).catch((error: unknown) => notWritten(error, orderId));
+  const step = await prepareFinalInvoice(database, orderId, context);
+  const outcome = step
+    ? await database.write(BOOKS, (books) => step(books)).catch((error: unknown) => notWritten(error, orderId))
+    : "not_due";
+  if (outcome !== "failed") noteMissingFinal(orderId, false);
+  return outcome;
 }
 
 /**
@@ -50,8 +53,7 @@ export async function prepareFinalInvoice(
   database: TillDatabase,
   orderId: string,
   { brandId, storeId, deviceId, actor, currencyCode }: FinalInvoiceContext,
-  visitPayments: readonly Payment[] = [],
-): Promise<((books: Books) => Steps<FinalOutcome>) | undefined> {
+): Promise<FinalStep | undefined> {
   try {
     const standing = await readFbrStanding(database, brandId, storeId);
     // A till that cannot declare has failed only if something turns out to be left to declare.
@@ -60,11 +62,10 @@ export async function prepareFinalInvoice(
     if (!counter || !view) return undefined;
     const basis = await readFiscalBasis(database, view, standing);
     const issuer = "failure" in counter ? counter : { ...issuerOf(counter, actor), storeId };
-    return (books) => writeFinal(books, orderId, { basis, issuer, currencyCode, visitPayments });
+    return (books, visitPayments = []) => writeFinal(books, orderId, { basis, issuer, currencyCode, visitPayments });
   } catch (error) {
-    notWritten(error, orderId);
     return function* (books) {
-      return (yield* readFinishedOrder(books, orderId)) ? "failed" : "not_due";
+      return (yield* readFinishedOrder(books, orderId)) ? notWritten(error, orderId) : "not_due";
     };
   }
 }
@@ -116,5 +117,6 @@ function* readFinishedOrder(books: Books, orderId: string) {
 
 function notWritten(error: unknown, orderId: string): "failed" {
   logFiscalFailure("final invoice not written at hand-over", error, { orderId });
+  noteMissingFinal(orderId, true);
   return "failed";
 }

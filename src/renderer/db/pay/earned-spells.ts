@@ -1,4 +1,5 @@
 import { map, type Observable } from "rxjs";
+import { workKeyOf } from "#shared/business/pay/earned-twice.ts";
 import { earnedAtBranch, EarningsTally } from "#shared/business/pay/earnings-tally.ts";
 import { type Branch, keptForSession } from "#ui/db/branch-reads.ts";
 import { followDocuments } from "#ui/db/projection.ts";
@@ -15,20 +16,29 @@ export interface EarnedSpells {
   readonly capped: boolean;
 }
 
+interface BranchEarnings extends EarnedSpells {
+  /** The `workKeyOf` each spell that earned in the last `LIVE_LEDGER_DAYS`, by its id. Changed in place. */
+  readonly recentWork: ReadonlyMap<string, string>;
+}
+
 /**
  * Everything that was ever earned at the branch. Years of spells take seconds to read, so they are read once, and then
  * the change feed keeps them current, however old a spell is when it arrives.
  */
-export const earnedSpells$ = keptForSession((database, { brandId, storeId }): Observable<EarnedSpells> => {
+export const earnedSpells$ = keptForSession((database, { brandId, storeId }): Observable<BranchEarnings> => {
   const earnings = new EarningsTally();
   const recentEnds = new Map<string, string>();
+  const recentWork = new Map<string, string>();
   const firstCutoff = liveLedgerCutoff();
   return followDocuments(database, "designer_assignments", (id, document) => {
     const spell = document?.brandId === brandId ? document : undefined;
-    earnings.set(id, spell && earnedAtBranch(spell, storeId));
+    const earned = spell && earnedAtBranch(spell, storeId);
+    earnings.set(id, earned);
     if (spell?.endedAt && spell.endedAt >= firstCutoff) recentEnds.set(id, spell.endedAt);
     else recentEnds.delete(id);
-  }).pipe(map(() => ({ earnings, capped: isPastCeiling(recentEnds) })));
+    if (earned && recentEnds.has(id)) recentWork.set(id, workKeyOf(spell));
+    else recentWork.delete(id);
+  }).pipe(map(() => ({ earnings, recentWork, capped: isPastCeiling(recentEnds) })));
 });
 
 /** For somebody who looks at their own wage, and need not wait for everybody's work to be read. */

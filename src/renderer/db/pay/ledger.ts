@@ -43,7 +43,7 @@ export function prepareLedger(database: TillDatabase, branch: Branch): void {
   merge(...inputs).subscribe({ error: () => {} });
 }
 
-const keptCorrections$ = keptForSession((database, { brandId, storeId }) =>
+export const keptCorrections$ = keptForSession((database, { brandId, storeId }) =>
   branchCorrections$(database, brandId, storeId),
 );
 

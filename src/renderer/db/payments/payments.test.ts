@@ -7,9 +7,10 @@ import { orderHasFinal } from "#ui/db/fiscal/records.ts";
 import { newId } from "#ui/db/ids.ts";
 import { partialSaveOf, type PaymentOutcome } from "#ui/db/payments/outcome.ts";
 import { syncPaymentStatus } from "#ui/db/payments/payment-status.ts";
-import { declareDeferredPayments, recordPayments } from "#ui/db/payments/record-payments.ts";
+import { recordPayments } from "#ui/db/payments/record-payments.ts";
 import { recordRefunds } from "#ui/db/payments/refunds.ts";
 import { voidPayment } from "#ui/db/payments/void-payment.ts";
+import { handOverWithPayment } from "#ui/db/shelves/hand-over.ts";
 import { INTEGRATED, openCashDesk, tender } from "#ui/db/testing/cash-desk.ts";
 
 type Desk = Awaited<ReturnType<typeof openCashDesk>>;
@@ -137,9 +138,7 @@ describe("the final at hand-over", () => {
   test("a receipt that it carries can be voided and taken again, and the sale stays declared", async () => {
     const desk = await openCashDesk(1000);
     const { database, context } = desk;
-    const outcome = await recordPayments(database, "order", [tender("cash", 400)], context, { fiscal: "final" });
-    await desk.deliver();
-    await recordFinalInvoice(database, "order", context, outcome.written);
+    const { outcome } = await handOverWithPayment(database, "order", ["garment"], [tender("cash", 400)], context);
     await voidIt(desk, firstId(outcome));
     expect((await desk.pay(tender("card", 400))).written[0]).not.toHaveProperty("posFee");
     expect(await declared(desk)).toEqual(["final 1000", "credit 400", "advance 400"]);
@@ -159,16 +158,6 @@ describe("the final at hand-over", () => {
     await voidIt(desk, firstId(advance));
     await desk.pay(tender("card", 600));
     expect(await declared(desk)).toEqual(["advance 600", "final 400", "credit 600", "advance 600"]);
-  });
-
-  test("payments that no final carried are declared by themselves, once", async () => {
-    const desk = await openCashDesk(1000);
-    const { database, context } = desk;
-    const { written } = await recordPayments(database, "order", [tender("cash", 400)], context, { fiscal: "final" });
-    expect(await declared(desk)).toEqual([]);
-    await declareDeferredPayments(database, "order", written, context);
-    await declareDeferredPayments(database, "order", written, context);
-    expect(await declared(desk)).toEqual(["advance 400"]);
   });
 });
 

@@ -1,11 +1,8 @@
-import { log } from "#bridge/page/client.ts";
 import { paymentFbrLines } from "#shared/business/fiscal/declared-lines.ts";
 import { hasFinal, paymentFiscalRecords, posFeeFor } from "#shared/business/fiscal/fiscal-records.ts";
-import { fiscalRecordCovers } from "#shared/business/fiscal/fiscal-standing.ts";
 import type { FiscalInvoice } from "#shared/collections/fiscal-invoice/fiscal-invoice.schema.ts";
 import type { Payment } from "#shared/collections/payment/payment.schema.ts";
 import { type Money, money } from "#shared/utils/money.ts";
-import { sumOf } from "#shared/utils/whole-numbers.ts";
 import { readTier3Counter } from "#ui/db/fiscal/counter.ts";
 import { logFiscalFailure } from "#ui/db/fiscal/log-failure.ts";
 import { type FiscalBasis, issuerOf, readFiscalBasis } from "#ui/db/fiscal/records.ts";
@@ -21,8 +18,11 @@ import { readFbrStanding } from "#ui/db/tax/standing.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 export interface PaymentOptions {
-  /** "final": the hand-over that follows declares these payments, with `recordFinalInvoice`. */
-  readonly fiscal?: "advance" | "final" | undefined;
+  /**
+   * Runs in the payments' own transaction, if all of them were saved, and must not throw. Returns whether a final fiscal
+   * record now carries them; otherwise they are declared as advances.
+   */
+  readonly handOver?: (books: Books, written: readonly Payment[]) => Steps<boolean>;
 }
 
 /** Records the tenders of one visit, each as its own receipt. A refusal is thrown before anything is written. */
@@ -31,12 +31,12 @@ export async function recordPayments(
   orderId: string,
   rows: readonly TenderRow[],
   context: PaymentWriteContext,
-  { fiscal }: PaymentOptions = {},
+  { handOver }: PaymentOptions = {},
 ): Promise<PaymentOutcome> {
   requireCapability(context, "payment.record", "Taking a payment");
   const ledger = await readLedger(database, orderId, context.currencyCode);
   refuseRows(rows, ledger);
-  const { standing, declaration } = await readDeclaration(database, ledger, ledger.amountPaid, context);
+  const { standing, declaration } = await readDeclaration(database, ledger, context);
   const feeRows = declaration && !hasFinal(declaration.records) ? rowsDeclaredToFbr(declaration, rows, orderId) : [];
 
   return writeRows(database, {
@@ -51,31 +51,10 @@ export async function recordPayments(
       posFee: feeRows.includes(row) && !carriesFee(written) ? posFeeFor().charged : undefined,
     }),
     *declare(books, written) {
-      if (declaration && fiscal !== "final") yield* recordFiscalInvoices(books, declaration, written, orderId);
+      const isCarried = handOver && written.length === rows.length && (yield* handOver(books, written));
+      if (declaration && !isCarried) yield* recordFiscalInvoices(books, declaration, written, orderId);
     },
   });
-}
-
-/** Declares payments that were recorded for a final which then was not written. Never rejects. */
-export async function declareDeferredPayments(
-  database: TillDatabase,
-  orderId: string,
-  written: readonly Payment[],
-  context: PaymentWriteContext,
-): Promise<void> {
-  if (written.length === 0) return;
-  const details = detailsOf(orderId, written);
-  try {
-    const ledger = await readLedger(database, orderId, context.currencyCode);
-    const paidBefore = ledger.amountPaid - sumOf(written.map(({ amount }) => amount.amount));
-    const { declaration } = await readDeclaration(database, ledger, paidBefore, context);
-    if (!declaration) return;
-    if (declaration.records.some((record) => written.some(({ id }) => fiscalRecordCovers(record, id)))) return;
-    for (const record of buildPaymentFiscalRecords(declaration, written)) await database.fiscal_invoices.insert(record);
-    log.info("fbr", "hand-over payment declared as advances: no final carried it", details);
-  } catch (error) {
-    logFiscalFailure("fiscal record not written for a deferred hand-over payment", error, details);
-  }
 }
 
 /** All that a visit's fiscal record needs besides its payments. */
@@ -85,7 +64,6 @@ type Declaration = FiscalBasis & ReturnType<typeof issuerOf> & { readonly paidBe
 async function readDeclaration(
   database: TillDatabase,
   ledger: PaymentLedger,
-  paidBefore: number,
   { brandId, storeId, deviceId, actor, currencyCode }: PaymentWriteContext,
 ) {
   const standing = await readFbrStanding(database, brandId, storeId);
@@ -93,7 +71,7 @@ async function readDeclaration(
   const declaration: Declaration | undefined = counter && {
     ...(await readFiscalBasis(database, ledger, standing)),
     ...issuerOf(counter, actor),
-    paidBefore: money(paidBefore, currencyCode),
+    paidBefore: money(ledger.amountPaid, currencyCode),
   };
   return { standing, declaration };
 }

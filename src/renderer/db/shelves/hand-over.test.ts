@@ -36,6 +36,21 @@ test("a first visit's payment is an advance, and the last one's is carried by th
   expect(await kinds()).toEqual(["advance", "final"]);
 });
 
+test.each([1, 2, 3, 4])(
+  "a power cut after write %i leaves money, garments and final, or none of them",
+  async (writes) => {
+    const { database, payAndHandOver, kinds, statuses, ledger } = await openOrder();
+    const write = database.write.bind(database);
+    const spy = vi.spyOn(database, "write").mockRejectedValue(new Error("The power is gone."));
+    for (let count = 0; count < writes; count++) spy.mockImplementationOnce(write);
+    await payAndHandOver(BOTH, tender("cash", 2000));
+    expect([(await ledger()).amountPaid, await statuses(), await kinds()]).toBeOneOf([
+      [0, ["ready_for_delivery", "ready_for_delivery"], []],
+      [2000, ["delivered", "delivered"], ["final"]],
+    ]);
+  },
+);
+
 test("the garments and the final are one write, so that a power cut cannot part them", async () => {
   const { database, handOver, kinds, statuses } = await openOrder();
   const write = database.write.bind(database);

@@ -1,18 +1,16 @@
 import { log } from "#bridge/page/client.ts";
 import { canTransitionOrderDetailStatus } from "#shared/business/workshop/garment-status.ts";
 import type { Payment } from "#shared/collections/payment/payment.schema.ts";
-import { toAppError } from "#shared/errors.ts";
-import { type Actor, patchWithAudit } from "#ui/db/audit.ts";
+import { patchWithAudit } from "#ui/db/audit.ts";
 import { prepareFinalInvoice, recordFinalInvoice } from "#ui/db/fiscal/final-invoice.ts";
-import { orderHasFinal } from "#ui/db/fiscal/records.ts";
 import { nowAsDateString } from "#ui/db/ids.ts";
 import { requireGarment } from "#ui/db/orders/change-order.ts";
-import { readGarments } from "#ui/db/orders/order-view.ts";
 import { BOOKS, type Books } from "#ui/db/payments/books.ts";
 import type { PaymentOutcome, TenderRow } from "#ui/db/payments/outcome.ts";
-import { declareDeferredPayments, recordPayments } from "#ui/db/payments/record-payments.ts";
+import { recordPayments } from "#ui/db/payments/record-payments.ts";
 import { type PaymentWriteContext, requireCapability } from "#ui/db/payments/write-context.ts";
 import { refuseNotReady } from "#ui/db/shelves/shelving.ts";
+import type { Steps } from "#ui/db/store/port.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 export interface HandOverReport {
@@ -32,40 +30,50 @@ export async function handOverGarments(
   database: TillDatabase,
   garmentIds: readonly string[],
   context: PaymentWriteContext,
-  visitPayments: readonly Payment[] = [],
 ): Promise<HandOverReport> {
-  requireCapability(context, "work.deliver", "This action");
+  const step = await prepareHandOver(database, garmentIds, context);
+  const { report, stop } = await database.write(BOOKS, (books) => step(books, []));
+  if (stop) throw stop.failure;
+  logHandOver(garmentIds, report);
+  return report;
+}
+
+interface Attempt {
+  readonly report: HandOverReport;
+  /** Why a garment, and those after it, did not go. */
+  readonly stop: { readonly failure: unknown } | undefined;
+}
+
+/** The step never throws. */
+async function prepareHandOver(database: TillDatabase, garmentIds: readonly string[], context: PaymentWriteContext) {
   const orderIds = new Set((await database.order_details.getMany(garmentIds)).map(({ orderId }) => orderId));
   const finals = await Promise.all(
-    [...orderIds].map(async (orderId) => {
-      const payments = visitPayments.filter((payment) => payment.orderId === orderId);
-      return { orderId, payments, write: await prepareFinalInvoice(database, orderId, context, payments) };
-    }),
+    [...orderIds].map(async (orderId) => ({ orderId, write: await prepareFinalInvoice(database, orderId, context) })),
   );
-
-  const { report, stop } = await database.write(BOOKS, function* (books) {
-    const { touchedOrders, stop, ...garments } = yield* deliver(books, garmentIds, context.actor);
+  return function* (books: Books, visitPayments: readonly Payment[]): Steps<Attempt> {
+    const { touchedOrders, stop, ...garments } = yield* deliver(books, garmentIds, context);
     const report = { ...garments, visitFolded: false, finalFailed: false };
     // Also after a refusal: if the refused garment was a cancelled one, no later hand-over would write the final.
-    for (const { orderId, payments, write } of finals) {
-      const outcome = write && touchedOrders.has(orderId) ? yield* write(books) : "not_due";
+    for (const { orderId, write } of finals) {
+      const payments = visitPayments.filter((payment) => payment.orderId === orderId);
+      const outcome = write && touchedOrders.has(orderId) ? yield* write(books, payments) : "not_due";
       report.visitFolded ||= outcome === "written" && payments.length > 0;
       report.finalFailed ||= outcome === "failed";
     }
     return { report, stop };
-  });
-  if (stop) throw stop.failure;
-
-  const { delivered, alreadyGone } = report;
-  const counts = { asked: garmentIds.length, delivered: delivered.length, alreadyGone: alreadyGone.length };
-  log.info("orders", "handed garments over", { ...counts, ids: delivered.join(",") });
-  return report;
+  };
 }
 
-function* deliver({ order_details }: Books, garmentIds: readonly string[], actor: Actor) {
+function logHandOver(garmentIds: readonly string[], { delivered, alreadyGone }: HandOverReport): void {
+  const counts = { asked: garmentIds.length, delivered: delivered.length, alreadyGone: alreadyGone.length };
+  log.info("orders", "handed garments over", { ...counts, ids: delivered.join(",") });
+}
+
+function* deliver({ order_details }: Books, garmentIds: readonly string[], context: PaymentWriteContext) {
   const done = { delivered: [] as string[], alreadyGone: [] as string[], touchedOrders: new Set<string>() };
   const changes = { status: "delivered", deliveredAt: nowAsDateString(), shelfId: undefined } as const;
   try {
+    requireCapability(context, "work.deliver", "This action");
     for (const id of garmentIds) {
       const { status, orderId } = requireGarment(yield* order_details.get(id), id);
       if (status === "delivered") {
@@ -73,7 +81,7 @@ function* deliver({ order_details }: Books, garmentIds: readonly string[], actor
         continue;
       }
       if (!canTransitionOrderDetailStatus(status, "delivered")) refuseNotReady();
-      yield* patchWithAudit(order_details, id, changes, actor);
+      yield* patchWithAudit(order_details, id, changes, context.actor);
       done.delivered.push(id);
       done.touchedOrders.add(orderId);
     }
@@ -91,7 +99,10 @@ export interface PaidHandOver {
   readonly handOverFailure?: unknown;
 }
 
-/** The payments go on the order's final fiscal record if this visit writes it, and are advances otherwise. */
+/**
+ * Money, garments and fiscal record are one transaction, so that a power cut leaves no payment undeclared. The payments go
+ * on the order's final record if this visit writes it, and are advances otherwise.
+ */
 export async function handOverWithPayment(
   database: TillDatabase,
   orderId: string,
@@ -99,39 +110,20 @@ export async function handOverWithPayment(
   rows: readonly TenderRow[],
   context: PaymentWriteContext,
 ): Promise<PaidHandOver> {
-  const folds = await visitCompletesOrder(database, orderId, garmentIds);
-  const outcome = await recordPayments(database, orderId, rows, context, { fiscal: folds ? "final" : "advance" });
-  const deferred = folds ? outcome.written : [];
-  const result: PaidHandOver =
-    outcome.failed.length > 0
-      ? { outcome }
-      : await handOverGarments(database, garmentIds, context, deferred).then(
-          (report) => ({ outcome, report }),
-          (handOverFailure: unknown) => ({ outcome, handOverFailure }),
-        );
-  if (!result.report?.visitFolded) await declareDeferredPayments(database, orderId, deferred, context);
-  if (!result.report?.finalFailed) return result;
-  // The advances may have left nothing for a final to declare.
-  const finalFailed = (await recordFinalInvoice(database, orderId, context)) === "failed";
-  return { outcome, report: { ...result.report, finalFailed } };
-}
+  const step = await prepareHandOver(database, garmentIds, context);
+  let attempt = undefined as Attempt | undefined;
+  const outcome = await recordPayments(database, orderId, rows, context, {
+    *handOver(books, written) {
+      attempt = yield* step(books, written);
+      return attempt.report.visitFolded;
+    },
+  });
+  if (!attempt || outcome.failed.length > 0) return { outcome };
 
-async function visitCompletesOrder(
-  database: TillDatabase,
-  orderId: string,
-  garmentIds: readonly string[],
-): Promise<boolean> {
-  try {
-    const order = await database.orders.get(orderId);
-    if (!order || (await orderHasFinal(database, order))) return false;
-    const garments = await readGarments(database, order);
-    const others = garments.filter(({ id }) => !garmentIds.includes(id));
-    return (
-      others.length < garments.length && others.every(({ status }) => status === "cancelled" || status === "delivered")
-    );
-  } catch (error) {
-    const message = "could not tell whether the hand-over completes the order; payment taken as an advance";
-    log.warn("fbr", message, { orderId, code: toAppError(error).code });
-    return false;
-  }
+  const { report, stop } = attempt;
+  // The advances may have left nothing for a final to declare.
+  const finalFailed = report.finalFailed && (await recordFinalInvoice(database, orderId, context)) === "failed";
+  if (stop) return { outcome, handOverFailure: stop.failure };
+  logHandOver(garmentIds, report);
+  return { outcome, report: { ...report, finalFailed } };
 }

@@ -1,4 +1,5 @@
 import { isLiveCorrection } from "#shared/business/pay/corrections.ts";
+import { faultyStepFor } from "#shared/business/workshop/assignment.ts";
 import { requiresDesignerStep } from "#shared/business/workshop/business-line-workflow.ts";
 import type { DesignerAssignment } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
@@ -76,15 +77,16 @@ export async function changeHolder(
 
 const settle = (run: SagaExecution): AssignOutcome => failureOf(run) ?? { kind: "assigned" };
 
-/** The live decisions on the first artisan's pay that name the open spell as the redo. */
+/** The live decisions on the first artisan's pay whose redo nobody has finished, also if it was passed on. */
 export async function decisionsOnOpenRedo(
   database: TillDatabase,
-  { openSpell, finishedSpells }: Work,
+  { garment, openSpell, finishedSpells }: Work,
 ): Promise<readonly string[]> {
-  const step = finishedSpells.find(({ id }) => id === openSpell?.redoOfAssignmentId);
+  const finished = (spellId: string | undefined) => finishedSpells.find(({ id }) => id === spellId);
+  const step = finished(openSpell?.redoOfAssignmentId) ?? faultyStepFor(garment, finishedSpells);
   if (!step) return [];
   return (await correctionsOnStep(database, step))
     .filter((correction) => isLiveCorrection(correction) && correction.type !== "bonus")
-    .filter(({ redoAssignmentId }) => redoAssignmentId === openSpell?.id)
+    .filter(({ redoAssignmentId }) => redoAssignmentId && !finished(redoAssignmentId))
     .map(({ id }) => id);
 }

@@ -139,6 +139,12 @@ describe("a garment's way", () => {
 describe("a fault", () => {
   beforeEach(() => make("suit", "cutter", "ali"));
 
+  async function passRedoOn() {
+    await shop.database.users.insert(personFor("third", "hand_designer"));
+    await give("suit", "bahar", redo(500));
+    await give("suit", "third");
+  }
+
   test.each([
     [300, { type: "deduction", amount: { amount: 300 } }],
     [undefined, { type: "kept", amount: { amount: 0 } }],
@@ -162,6 +168,7 @@ describe("a fault", () => {
     ["its maker", () => give("suit", "ali"), 0],
     ["somebody else", () => give("suit", "bahar", redo(500)), 1],
     ["whom it was passed on to", () => give("suit", "ali").then(() => give("suit", "bahar")), 0],
+    ["whom a redo was passed on to", passRedoOn, 1],
   ])("taken back from %s is finished work again, and nothing stays deducted", async (_who, handOut, decisions) => {
     const { designerId, designerName, designerRole, assignedAt, status } = (await garment("suit")) ?? {};
     await handOut();
@@ -307,6 +314,16 @@ describe("after two tills were apart", () => {
     expect(await refusalOf(finish("dress"))).toBe("not_with_designer");
     await make("dress", "ali");
     expect(await ledger("dress")).toEqual(["ali reassigned", "ali completed 500", "bahar reassigned"]);
+  });
+
+  test.each([
+    [[], { status: "pending" }],
+    [["ali"], { status: "returned_from_designer", designerId: "ali" }],
+  ])("a garment whose spell was withdrawn can be taken back (finished by %j)", async (makers, after) => {
+    await make("dress", ...makers);
+    await edit("dress", { status: "with_designer", designerId: "bahar", designerRole: "hand_designer" });
+    expect(await takeBack("dress")).toEqual({ kind: "assigned" });
+    expect(await garment("dress")).toMatchObject(after);
   });
 
   test("a second spell for work that is paid already earns nothing", async () => {

@@ -82,8 +82,9 @@ export function holderOf({ designerId, designerName, designerRole, assignedAt }:
   return { designerId, designerName, designerRole, assignedAt };
 }
 
-function refuseUnsound({ currentAssignment, newAssignment, payDecision }: Input): void {
-  if (!currentAssignment && !newAssignment) {
+function refuseUnsound({ currentAssignment, newAssignment, payDecision, previousStatus }: Input): void {
+  // A garment that names an artisan without a spell can still be taken back.
+  if (!currentAssignment && !newAssignment && previousStatus !== "with_designer") {
     throw appError(
       "INVALID_SAGA_PLAN",
       "Changing who holds a garment needs a spell to close, a spell to open, or both.",

@@ -1,8 +1,7 @@
 import { log } from "#bridge/page/client.ts";
-import { faultyStepFor } from "#shared/business/workshop/assignment.ts";
-import { canTransitionOrderDetailStatus } from "#shared/business/workshop/garment-status.ts";
+import { faultyStepFor, spellKindFor } from "#shared/business/workshop/assignment.ts";
+import { canTransitionOrderDetailStatus, isHeldByCutter } from "#shared/business/workshop/garment-status.ts";
 import type { DesignerAssignment } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
-import { isCuttingRole } from "#shared/constants/roles.ts";
 import { refuse } from "#ui/db/orders/change-order.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import {
@@ -24,7 +23,9 @@ export async function takeBackFromDesigner(
 ): Promise<AssignOutcome> {
   const work = await requireAssignable(database, garmentId, context);
   const { garment, openSpell } = work;
-  if (!openSpell) return { kind: "unchanged" };
+  // After a merge a garment can name an artisan whose spell was withdrawn. It could be neither finished nor cancelled.
+  if (!openSpell && garment.status !== "with_designer") return { kind: "unchanged" };
+  const held = openSpell ?? { ...garment, trialChange: spellKindFor(garment, work.finishedSpells) === "trial_change" };
   if (!canTransitionOrderDetailStatus(garment.status, "pending")) {
     refuse(
       "status",
@@ -33,14 +34,14 @@ export async function takeBackFromDesigner(
     );
   }
   const outcome = await changeHolder(database, work, context, {
-    returnToMaker: makerOfRepaired(work, openSpell),
+    returnToMaker: makerOfRepaired(work, held),
     lapsedDecisionIds: await decisionsOnOpenRedo(database, work),
     // Changes after a trial are for a hand designer, so they must not come up in the digital pool.
-    withdrawFromPool: openSpell.trialChange ? garment.readyForDesignAt : undefined,
+    withdrawFromPool: held.trialChange ? garment.readyForDesignAt : undefined,
     notes: notes?.trim(),
   });
   if (outcome.kind === "assigned") {
-    log.info("orders", "took a garment back off an artisan", { garmentId, designerId: openSpell.designerId });
+    log.info("orders", "took a garment back off an artisan", { garmentId, designerId: held.designerId ?? "" });
   }
   return outcome;
 }
@@ -49,8 +50,11 @@ export async function takeBackFromDesigner(
  * Whose finished work the spell was to put right, also after the repair was passed on. Such a garment is finished
  * still: as `pending` it could only go on as new work, and be paid again.
  */
-function makerOfRepaired({ garment, finishedSpells }: Work, spell: DesignerAssignment): Holder | undefined {
-  if (spell.trialChange || isCuttingRole(spell.designerRole)) return undefined;
+function makerOfRepaired(
+  { garment, finishedSpells }: Work,
+  spell: Partial<Holder> & Pick<DesignerAssignment, "trialChange" | "faultFix">,
+): Holder | undefined {
+  if (spell.trialChange || isHeldByCutter(spell)) return undefined;
   const step = faultyStepFor(garment, finishedSpells) ?? (spell.faultFix ? spell : undefined);
   return step && holderOf(step);
 }

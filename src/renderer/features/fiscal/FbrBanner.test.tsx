@@ -1,10 +1,13 @@
 import { act } from "react";
 import { expect, test, vi } from "vitest";
 import { reportImsHealth } from "#ui/db/fiscal/health.ts";
+import { handOverGarments } from "#ui/db/shelves/hand-over.ts";
 import { openCashDesk } from "#ui/db/testing/cash-desk.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
+import { refuseWrites } from "#ui/db/testing/refused-writes.ts";
+import { personFor } from "#ui/db/testing/workshop.ts";
 import { FbrBanner } from "#ui/features/fiscal/FbrBanner.tsx";
-import { renderScreen, WORDS } from "#ui/screens/testing.tsx";
+import { pressButton, renderScreen, sessionOf, WORDS } from "#ui/screens/testing.tsx";
 
 test("lists this till's overdue records, gives way to the program being down, and is gone below tier 3", async () => {
   const { database } = await openCashDesk(1000);
@@ -37,4 +40,23 @@ test("lists this till's overdue records, gives way to the program being down, an
 
   await database.stores.modify("s", (store) => ({ ...store, fbrTier: 2 }));
   await vi.waitFor(() => expect(container.textContent).toBe(""));
+  act(() => reportImsHealth(true));
+});
+
+test("a final that failed stays listed until it is written", async () => {
+  const { database, context, records } = await openCashDesk(1000);
+  const { brandId, storeId, deviceId = "" } = context;
+  await database.stores.insert(documentFor("stores", { id: storeId, brandId, deletedAt: "" }));
+  const refusal = refuseWrites(database, (collection) => collection === "fiscal_invoices");
+  await handOverGarments(database, ["garment"], context);
+
+  const session = sessionOf(personFor("manager", "store_manager"), storeId);
+  const { container } = renderScreen(<FbrBanner />, { database, session, terminal: { brandId, deviceId } });
+  await pressButton(WORDS.shelvesFinalRetry);
+  await vi.waitFor(() => expect(container.textContent).toContain(WORDS.fbrFinalStillMissing));
+
+  refusal.mockRestore();
+  await pressButton(WORDS.shelvesFinalRetry);
+  await vi.waitFor(() => expect(container.textContent).toBe(""));
+  expect(await records()).toMatchObject([{ kind: "final" }]);
 });

@@ -1,20 +1,62 @@
 import TriangleAlert from "lucide-react/icons/triangle-alert";
 import { type ReactNode, useState } from "react";
+import { formatOrderNumber } from "#shared/utils/order-number.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
+import { recordFinalInvoice } from "#ui/db/fiscal/final-invoice.ts";
+import { ordersMissingFinal$ } from "#ui/db/fiscal/missing-finals.ts";
 import { type OverdueRecord, overdueRecords$ } from "#ui/db/fiscal/recent.ts";
 import { useFbrTier3, useImsDownSince } from "#ui/features/fiscal/fiscal-hooks.ts";
+import { usePaymentContext } from "#ui/features/payments/usePaymentContext.ts";
 import { useBrand, useStoreZone } from "#ui/hooks/frame.ts";
 import { useTolerantStream } from "#ui/hooks/streams.ts";
+import { useWrite } from "#ui/hooks/useWrite.ts";
 import { useSession } from "#ui/session/session-value.ts";
 import { fill, fillNodes } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import { timeIn } from "#ui/utils/brand-dates.ts";
 
-/** Tells the staff of an integrated branch that declarations are stuck: the program is down, or records are overdue. */
-export function FbrBanner() {
+/** Tells the staff of an integrated branch what has not been declared. */
+export const FbrBanner = () => (
+  <>
+    <StuckRecords />
+    <MissingFinals />
+  </>
+);
+
+function MissingFinals() {
+  const t = useStrings();
+  const { database } = useBoot();
+  const context = usePaymentContext();
+  const orders = useTolerantStream("the missing FBR finals", ordersMissingFinal$, useFbrTier3() && context?.storeId);
+  const write = useWrite("fbr");
+  const [hasFailed, setFailed] = useState(false);
+  if (!context || !orders?.length) return null;
+
+  const writeAgain = () =>
+    write.run("could not write the final invoice", async () => {
+      const outcomes = await Promise.all(orders.map(({ id }) => recordFinalInvoice(database, id, context)));
+      setFailed(outcomes.includes("failed"));
+    });
+  const numbers = <Latin className="font-mono">{orders.map((order) => formatOrderNumber(order)).join(", ")}</Latin>;
+  return (
+    <Strip>
+      <div className="flex items-center gap-field">
+        <p>
+          {fillNodes(t.fbrFinalMissing, { orders: numbers })} {hasFailed && t.fbrFinalStillMissing}
+        </p>
+        <Button variant="outline" size="xs" disabled={write.isBusy} onClick={() => void writeAgain()}>
+          {t.shelvesFinalRetry}
+        </Button>
+      </div>
+    </Strip>
+  );
+}
+
+/** The program is down, or records are overdue. */
+function StuckRecords() {
   const t = useStrings();
   const { brandId, deviceId } = useBoot().terminal;
   const storeId = useSession().session?.activeStoreId;

@@ -191,7 +191,7 @@ test("the pay dialog blocks one unit too many, and stays open when another till 
   typeInto(box, "500");
   await office.paid(100);
   await press(WORDS.payoutDialogConfirm);
-  await shows(WORDS.errorValidationFailed);
+  await shows(WORDS.errorAmountOverWhatIsLeft);
   typeInto(box, "400");
   await press(WORDS.payoutDialogConfirm);
   await shows(WORDS.payoutDialogDone);
@@ -223,6 +223,30 @@ test("a step that somebody else redid is undecided until it is deducted from or 
   await shows(fill(WORDS.faultRedoneKept, { name: "Leila" }));
   await showsAmounts("[data-slot=owed]", [[500]]);
 });
+
+test.each([
+  ["faultActionDeduct", 500],
+  ["faultActionKeep", 1000],
+] as const)(
+  "work that two tills each finished is shown before paying, until a manager decides: %s",
+  async (action, owed) => {
+    const office = await openPayOffice();
+    const sewing = { orderDetailId: "suit", designerRole: "hand_designer" } as const;
+    const step = await office.work(500, sewing);
+    await office.work(100, { ...sewing, designerId: "cutter", designerRole: "master" });
+    await office.work(400, { ...sewing, designerId: "leila", redoOfAssignmentId: step.id, redoReason: "left" });
+    show(<PayoutsScreen />, office);
+    await showsAmounts(BALANCES, [[500, 0, 500]]);
+    await office.work(500, sewing);
+    await shows(WORDS.payTwiceTitle);
+    expect(amountsIn("[role=alert] li")).toEqual([[500], [500]]);
+
+    await press(fill(WORDS[action], { name: "Zahra" }));
+    if (action === "faultActionDeduct") await press(WORDS.designCorrectConfirm);
+    await vi.waitFor(() => expect(text()).not.toContain(WORDS.payTwiceTitle));
+    await showsAmounts(BALANCES, [[owed, 0, owed]]);
+  },
+);
 
 test("the record pages its work, and starts again when an outcome is chosen", async () => {
   const office = await openPayOffice();

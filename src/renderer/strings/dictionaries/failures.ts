@@ -117,4 +117,4 @@ const ur: Translated<typeof en> = {
   errorDeviceNotRegistered: "یہ ٹرمینل ابھی پیئر نہیں ہوا۔ ڈیش بورڈ سے پیئرنگ کوڈ لیں۔",
 };
 
-export const failures = dictionary({ en, fa, ur });
+export const failures = dictionary({ en, fa, ur, constraints: { "deviceId.required": "errorDeviceNotRegistered" } });

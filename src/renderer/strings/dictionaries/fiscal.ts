@@ -10,6 +10,8 @@ const en = {
     "This till has no FBR POS ID, so it cannot take or return money at this branch. Ask head office to enter one.",
   fbrDown:
     "The FBR program on this computer has not answered since {time}. Keep selling: invoices are sent once it is running again.",
+  fbrFinalMissing: "Handed over without a final FBR invoice: {orders}.",
+  fbrFinalStillMissing: "It still cannot be written. Ask head office whether this till has its FBR POS ID.",
   fbrNearOne: "1 invoice has gone 20 hours without FBR’s acceptance and is near its deadline.",
   fbrNearMany: "{n} invoices have gone 20 hours without FBR’s acceptance and are near their deadline.",
   fbrNearDetails: "Show them",
@@ -29,6 +31,8 @@ const fa: Translated<typeof en> = {
     "این صندوق شناسهٔ FBR ندارد و در این شعبه نمی‌تواند پول بگیرد یا پس بدهد. از دفتر مرکزی بخواهید شناسه را وارد کند.",
   fbrDown:
     "برنامهٔ FBR این رایانه از ساعت {time} پاسخ نمی‌دهد. فروش را ادامه دهید؛ با راه افتادن آن، فاکتورها فرستاده می‌شوند.",
+  fbrFinalMissing: "بدون صورت‌حساب نهایی FBR تحویل شده است: {orders}.",
+  fbrFinalStillMissing: "باز هم نوشته نشد. از دفتر مرکزی بپرسید این صندوق شناسهٔ FBR دارد یا نه.",
   fbrNearOne: "1 فاکتور پس از 20 ساعت هنوز در FBR پذیرفته نشده و مهلتش رو به پایان است.",
   fbrNearMany: "{n} فاکتور پس از 20 ساعت هنوز در FBR پذیرفته نشده و مهلتشان رو به پایان است.",
   fbrNearDetails: "نمایش فهرست",
@@ -48,6 +52,8 @@ const ur: Translated<typeof en> = {
     "اس ٹرمینل کی FBR POS ID نہیں، اس لیے اس برانچ میں رقم لی یا لوٹائی نہیں جا سکتی۔ ہیڈ آفس سے ID درج کروائیں۔",
   fbrDown:
     "اس کمپیوٹر کا FBR پروگرام {time} سے جواب نہیں دے رہا۔ فروخت جاری رکھیں: پروگرام چلتے ہی انوائسیں بھیج دی جائیں گی۔",
+  fbrFinalMissing: "حتمی FBR انوائس کے بغیر حوالے کیے گئے: {orders}۔",
+  fbrFinalStillMissing: "انوائس اب بھی نہیں بن سکی۔ ہیڈ آفس سے پوچھیں کہ اس ٹرمینل کی FBR POS ID درج ہے یا نہیں۔",
   fbrNearOne: "1 انوائس 20 گھنٹے سے FBR میں قبول نہیں ہوئی اور اس کی مہلت ختم ہونے کو ہے۔",
   fbrNearMany: "{n} انوائسیں 20 گھنٹے سے FBR میں قبول نہیں ہوئیں اور ان کی مہلت ختم ہونے کو ہے۔",
   fbrNearDetails: "فہرست دکھائیں",

@@ -54,6 +54,11 @@ const en = {
   paymentTakeAndPay: "Take order and payment",
   paymentTakeUnpaid: "Take order unpaid",
   paymentRoundingMisplaced: "Only the cash that settles the order can be rounded. Check the amounts.",
+  errorAmountOverWhatIsLeft:
+    "That is more than is left. Something else may have been recorded meanwhile: look at the figures again.",
+  errorAlreadyVoided: "This has already been voided.",
+  errorVoidRefundFirst: "A refund was given on this receipt. Void the refund first.",
+  errorDiscountOverTotal: "The discount is more than the whole order.",
   paymentNotRefundable: "Nothing more can be refunded on that receipt.",
   paymentRefusedAdvice: "This till still counts it. Void it on its order first, then record it again.",
 } as const;
@@ -112,6 +117,11 @@ const fa: Translated<typeof en> = {
   paymentTakeAndPay: "ثبت سفارش و پرداخت",
   paymentTakeUnpaid: "ثبت سفارش بدون پرداخت",
   paymentRoundingMisplaced: "فقط پول نقدی که سفارش را تسویه می‌کند گرد می‌شود. مبلغ‌ها را بررسی کنید.",
+  errorAmountOverWhatIsLeft:
+    "این مبلغ از مانده بیشتر است. شاید در این فاصله چیز دیگری ثبت شده باشد؛ مبلغ‌ها را دوباره ببینید.",
+  errorAlreadyVoided: "این مورد قبلاً باطل شده است.",
+  errorVoidRefundFirst: "روی این رسید بازپرداخت ثبت شده است. اول بازپرداخت را باطل کنید.",
+  errorDiscountOverTotal: "تخفیف از کل مبلغ سفارش بیشتر است.",
   paymentNotRefundable: "از این رسید دیگر چیزی بازپرداخت نمی‌شود.",
   paymentRefusedAdvice: "این صندوق هنوز آن را حساب می‌کند. اول آن را در سفارشش باطل کنید، بعد دوباره ثبت کنید.",
 };
@@ -170,6 +180,10 @@ const ur: Translated<typeof en> = {
   paymentTakeAndPay: "آرڈر اور ادائیگی درج کریں",
   paymentTakeUnpaid: "آرڈر بغیر ادائیگی درج کریں",
   paymentRoundingMisplaced: "صرف وہی نقد رقم راؤنڈ ہو سکتی ہے جس سے حساب پورا ہو۔ رقمیں دیکھ لیں۔",
+  errorAmountOverWhatIsLeft: "یہ رقم بقایا سے زیادہ ہے۔ شاید اس دوران کچھ اور درج ہوا ہے: رقمیں دوبارہ دیکھیں۔",
+  errorAlreadyVoided: "یہ پہلے ہی کالعدم ہو چکی ہے۔",
+  errorVoidRefundFirst: "اس رسید پر رقم واپس کی جا چکی ہے۔ پہلے واپسی کو کالعدم کریں۔",
+  errorDiscountOverTotal: "رعایت پورے آرڈر کی رقم سے زیادہ ہے۔",
   paymentNotRefundable: "اس رسید پر مزید رقم واپس نہیں ہو سکتی۔",
   paymentRefusedAdvice: "یہ ٹرمینل اسے اب بھی شمار کرتا ہے۔ پہلے اسے اس کے آرڈر پر کالعدم کریں، پھر دوبارہ درج کریں۔",
 };
@@ -178,5 +192,12 @@ export const payments = dictionary({
   en,
   fa,
   ur,
-  constraints: { settles_balance: "paymentRoundingMisplaced", refundable: "paymentNotRefundable" },
+  constraints: {
+    settles_balance: "paymentRoundingMisplaced",
+    refundable: "paymentNotRefundable",
+    "amount.max": "errorAmountOverWhatIsLeft",
+    "discount.max": "errorDiscountOverTotal",
+    "cancelledAt.frozen": "errorAlreadyVoided",
+    "refundsPaymentId.referenced": "errorVoidRefundFirst",
+  },
 });

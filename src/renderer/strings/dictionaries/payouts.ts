@@ -13,6 +13,11 @@ const en = {
   payoutsWageCaption: "A month’s wage is added on its last day, for the days that this branch’s till pays.",
   payoutsBeyondCeiling:
     "There are more pay records than a till can add up, so no figure is shown and nobody can be paid here. Use the dashboard.",
+  errorPayoutInFuture: "A payout cannot be dated after today.",
+  payTwiceTitle: "The same work was earned twice",
+  payTwiceHelp:
+    "This happens when two tills were apart, or a repair was passed on. Both amounts are in the balances until a manager deducts one. Keeping one leaves both.",
+  payTwiceReason: "The same work was also recorded for {name}",
   errorLedgerNotReceived:
     "This till has not yet received all work and payouts from head office. Until it has, it cannot say what anybody is owed.",
   payoutsSearch: "Search by name",
@@ -84,6 +89,11 @@ const fa: Translated<typeof en> = {
   payoutsWageCaption: "حقوق هر ماه در روز آخر آن اضافه می‌شود، برای روزهایی که صندوق این شعبه می‌پردازد.",
   payoutsBeyondCeiling:
     "سوابق دستمزد بیش از آن است که صندوق بتواند جمع بزند، پس رقمی نشان داده نمی‌شود و اینجا نمی‌توان پرداخت کرد. از پنل مدیریت استفاده کنید.",
+  errorPayoutInFuture: "تاریخ پرداخت نمی‌تواند بعد از امروز باشد.",
+  payTwiceTitle: "دستمزد یک کار دو بار ثبت شده است",
+  payTwiceHelp:
+    "وقتی دو صندوق از هم بی‌خبر بوده‌اند یا رفع ایرادی به دیگری سپرده شده، چنین می‌شود. تا مدیر یکی را کم نکند، هر دو مبلغ در مانده‌ها هست. اگر یکی را نگه دارید، هر دو می‌ماند.",
+  payTwiceReason: "همین کار برای {name} هم ثبت شده است",
   errorLedgerNotReceived:
     "این صندوق هنوز همهٔ کارها و پرداخت‌ها را از دفتر مرکزی نگرفته است. تا آن زمان نمی‌تواند طلب کسی را حساب کند.",
   payoutsSearch: "جست‌وجوی نام",
@@ -153,6 +163,11 @@ const ur: Translated<typeof en> = {
   payoutsWageCaption: "ہر مہینے کی تنخواہ اس کے آخری دن شامل ہوتی ہے، ان دنوں کی جو اس برانچ کا ٹرمینل ادا کرتا ہے۔",
   payoutsBeyondCeiling:
     "اجرت کے ریکارڈ اتنے ہیں کہ ٹرمینل انہیں جمع نہیں کر سکتا، اس لیے کوئی رقم نہیں دکھائی جا رہی اور یہاں ادائیگی نہیں ہو سکتی۔ ڈیش بورڈ استعمال کریں۔",
+  errorPayoutInFuture: "ادائیگی کی تاریخ آج کے بعد کی نہیں ہو سکتی۔",
+  payTwiceTitle: "ایک ہی کام کی اجرت دو بار درج ہوئی ہے",
+  payTwiceHelp:
+    "دو ٹرمینلوں کا رابطہ نہ ہو یا مرمت کسی اور کو دے دی جائے تو ایسا ہو سکتا ہے۔ جب تک مینیجر ایک نہ کاٹے، دونوں رقمیں بقایا میں شامل ہیں۔ ایک رہنے دینے سے دونوں رہیں گی۔",
+  payTwiceReason: "یہی کام {name} کے نام بھی درج ہے",
   errorLedgerNotReceived:
     "اس ٹرمینل کو ابھی ہیڈ آفس سے سارا کام اور ادائیگیاں نہیں ملیں۔ تب تک یہ کسی کا بقایا نہیں بتا سکتا۔",
   payoutsSearch: "نام سے تلاش",
@@ -210,4 +225,9 @@ const ur: Translated<typeof en> = {
   payoutVoidDone: "ادائیگی کالعدم ہو گئی۔",
 };
 
-export const payouts = dictionary({ en, fa, ur, constraints: { ledger_not_received: "errorLedgerNotReceived" } });
+export const payouts = dictionary({
+  en,
+  fa,
+  ur,
+  constraints: { ledger_not_received: "errorLedgerNotReceived", "paidAt.max": "errorPayoutInFuture" },
+});

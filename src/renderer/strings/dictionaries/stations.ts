@@ -71,7 +71,8 @@ const en = {
   designCuttingDoneTitle: "Finish the cutting",
   designCuttingDoneBody: "has finished cutting this garment.",
   designFinishStepEarns: "This work earns",
-  designFinishStepGone: "No artisan holds this garment any more.",
+  designFinishStepGone:
+    "No artisan holds this garment any more. If it is still listed, take it back and give it again.",
   designFinishStepNext: "Next you can choose who sews it.",
 
   // The garment list
@@ -186,7 +187,7 @@ const fa: Translated<typeof en> = {
   designCuttingDoneTitle: "پایان برش",
   designCuttingDoneBody: "برش این لباس را تمام کرده است.",
   designFinishStepEarns: "دستمزد این کار",
-  designFinishStepGone: "این لباس دیگر نزد هیچ طراحی نیست.",
+  designFinishStepGone: "این لباس دیگر نزد هیچ طراحی نیست. اگر هنوز در فهرست است، آن را پس بگیرید و دوباره بسپارید.",
   designFinishStepNext: "پس از این می‌توانید خیاطش را انتخاب کنید.",
 
   garmentsTitle: "لباس‌ها",
@@ -299,7 +300,7 @@ const ur: Translated<typeof en> = {
   designCuttingDoneTitle: "کٹائی مکمل کریں",
   designCuttingDoneBody: "نے اس لباس کی کٹائی مکمل کر لی ہے۔",
   designFinishStepEarns: "اس کام کی اجرت",
-  designFinishStepGone: "یہ لباس اب کسی کاریگر کے پاس نہیں۔",
+  designFinishStepGone: "یہ لباس اب کسی کاریگر کے پاس نہیں۔ اگر اب بھی فہرست میں ہو تو واپس لے کر دوبارہ دیں۔",
   designFinishStepNext: "اس کے بعد آپ چن سکتے ہیں کہ اسے کون سیے گا۔",
 
   garmentsTitle: "لباس",

@@ -17,7 +17,7 @@ import type { Strings } from "#ui/strings/string-table.ts";
 export interface CorrectionTarget {
   readonly spell: DesignerAssignment;
   readonly ticket: string;
-  /** Set when the correction decides the pay for a step that this other spell put right. */
+  /** Set when the correction decides the pay for a step that this other spell put right, or did a second time. */
   readonly redo?: DesignerAssignment;
 }
 
@@ -92,7 +92,7 @@ export function useArtisanWrites(context: PayContext) {
 
 /** Cut to length, because a redo's note may be longer than a reason. */
 export const decisionReason = (spell: DesignerAssignment, redo: DesignerAssignment, t: Strings): string =>
-  fill(t.faultDecisionReason, {
+  fill(redo.redoOfAssignmentId === spell.id ? t.faultDecisionReason : t.payTwiceReason, {
     name: redo.designerName,
     reason: redoReasonText(redo.redoReason, redo.redoNote, spell.designerName, t),
   }).slice(0, MAX_REASON_LENGTH);

@@ -10,6 +10,7 @@ import { useLeaveContext } from "#ui/features/attendance/contexts.ts";
 import { MarkLeaveDialog } from "#ui/features/attendance/MarkLeaveDialog.tsx";
 import { useWrite } from "#ui/hooks/useWrite.ts";
 import { Balances } from "#ui/screens/pay/payouts/Balances.tsx";
+import { EarnedTwice } from "#ui/screens/pay/payouts/EarnedTwice.tsx";
 import { LedgerFigures } from "#ui/screens/pay/payouts/LedgerFigures.tsx";
 import { PayDialog } from "#ui/screens/pay/payouts/PayDialog.tsx";
 import { PayoutHistory } from "#ui/screens/pay/payouts/PayoutHistory.tsx";
@@ -50,6 +51,7 @@ function Payouts({ desk }: { readonly desk: PayDesk }) {
       <ScreenBody>
         <div className="mx-auto flex max-w-6xl flex-col gap-group">
           <LedgerFigures ledger={ledger} />
+          {ledger && !ledger.beyondCeiling && <EarnedTwice desk={desk} />}
           <DoneRegion text={done} />
           <Balances
             ledger={ledger ?? undefined}

@@ -1,0 +1,37 @@
+import { map, type Observable, startWith, Subject, switchMap } from "rxjs";
+import type { Order } from "#shared/collections/order/order.schema.ts";
+import { logFiscalFailure } from "#ui/db/fiscal/log-failure.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
+
+/*
+ * Orders whose final record this till failed to write. They are noted outside the database, which may be what failed,
+ * and on this till alone, so that two tills do not both make up for one.
+ */
+
+/** Declared here because a test compiles this file without the types of a page. */
+declare const localStorage: { getItem(key: string): string | null; setItem(key: string, value: string): void };
+
+const KEY = "korvanest.fbr.missingFinals";
+
+const changed = new Subject<void>();
+
+export function noteMissingFinal(orderId: string, isMissing: boolean): void {
+  try {
+    const ids = readIds();
+    if (ids.includes(orderId) === isMissing) return;
+    localStorage.setItem(KEY, (isMissing ? [...ids, orderId] : ids.filter((id) => id !== orderId)).join(" "));
+    // A failure is noted during a transaction, in which nobody may start a read.
+    setTimeout(() => changed.next());
+  } catch (error) {
+    logFiscalFailure("a missing final invoice could not be noted", error, { orderId });
+  }
+}
+
+export const ordersMissingFinal$ = (database: TillDatabase, storeId: string): Observable<readonly Order[]> =>
+  changed.pipe(
+    startWith(undefined),
+    switchMap(() => database.orders.getMany(readIds())),
+    map((orders) => orders.filter((order) => order.storeId === storeId)),
+  );
+
+const readIds = (): string[] => localStorage.getItem(KEY)?.split(" ").filter(Boolean) ?? [];

@@ -1,0 +1,13 @@
+import { correctedStepAmount, isLiveCorrection } from "#shared/business/pay/corrections.ts";
+import type { DesignerAssignment } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
+import type { DesignerPayCorrection } from "#shared/collections/designer-pay-correction/designer-pay-correction.schema.ts";
+import { isCuttingRole } from "#shared/constants/roles.ts";
+
+/** Equal for spells that did one piece of work: a garment's cut, its making, or the redo of one step. */
+export const workKeyOf = ({ orderDetailId, designerRole, redoOfAssignmentId }: DesignerAssignment): string =>
+  redoOfAssignmentId ?? (isCuttingRole(designerRole) ? `${orderDetailId} cut` : orderDetailId);
+
+/** Whether the step still pays, and no manager has weighed it against another spell by deducting from it or keeping it. */
+export const paysUnquestioned = (spell: DesignerAssignment, corrections: readonly DesignerPayCorrection[]): boolean =>
+  correctedStepAmount(spell, corrections) > 0 &&
+  !corrections.some((correction) => isLiveCorrection(correction) && correction.redoAssignmentId);
