@@ -85,7 +85,8 @@ test(
     await shoot(till, "unlinked");
     till.office.setFaults([{ kind: "answer-lost", path: "/v1/sync/unlinked-refunds", times: 2 }]);
     await cashier.use(cashier.dialog.locator("[type=submit]"));
-    await cashier.use(cashier.button(t.retTryAgain));
+    await cashier.waitForFocus(cashier.button(t.retTryAgain));
+    await cashier.press("Enter");
     await cashier.dialog.getByText(t.urDoneCash).waitFor();
     await shoot(till, "unlinked-done");
     await cashier.press("Enter");

@@ -93,12 +93,15 @@ async function sendWithOneResend<Answer>(
   return second;
 }
 
-/** A time-out or "too many requests" does not say whether the body has been recorded. */
 function keepWhileInDoubt<Body>(held: Map<string, Body>, content: string, body: Body, outcome: SendOutcome<unknown>) {
-  const isInDoubt = outcome.kind === "dropped" || (outcome.kind === "refused" && outcome.error.shouldRetry(true));
+  const isInDoubt = outcome.kind === "dropped" || (outcome.kind === "refused" && saysNothingOfTheBody(outcome.error));
   if (isInDoubt) held.set(content, body);
   else held.delete(content);
 }
+
+/** After a time-out, "too many requests" or a till that was not let in, an earlier attempt may still have been recorded. */
+const saysNothingOfTheBody = (error: AppError): boolean =>
+  error.shouldRetry(true) || error.category === "authentication";
 
 /** Goods and money only. A cashier who enters a visit again may well choose another reason. */
 function returnContent(visit: {

@@ -1,4 +1,4 @@
-import { useMemo, useRef, useState } from "react";
+import { type ComponentProps, useMemo, useRef, useState } from "react";
 import type { ReturnableLine } from "#shared/business/returns/returnable-lines.ts";
 import type { ProductVariant } from "#shared/collections/product-variant/product-variant.schema.ts";
 import { cn } from "#ui/components/cn.ts";
@@ -28,31 +28,52 @@ const OPTION = [
   "rounded-control border border-input bg-card hover:border-foreground",
   "aria-pressed:border-primary aria-pressed:bg-selected aria-pressed:inset-ring aria-pressed:inset-ring-primary",
 ];
-const CELL = "grid h-14 w-full place-content-center px-near text-center text-xs";
+const CELL = "grid h-14 w-full place-content-center px-near text-center text-xs whitespace-nowrap";
 const NO_OPTION = "rounded-control border border-dashed text-muted-foreground";
 
-const cellId = (variantId: string) => `exchange-cell-${variantId}`;
+const cellId = (key: string) => `exchange-cell-${key}`;
 
-/** The same product in its other variants. Arrow keys move between them. */
+/**
+ * The same product in its other variants. The arrow keys also stop on cells that cannot be chosen: if they skipped them,
+ * a variant that is alone in its row and column would be out of reach.
+ */
 export function SameProductGrid(props: OptionsProps) {
   const { t, direction } = useLanguage();
   const { shop, line, chosenId, onChoose } = props;
   const { catalogue, onHand } = shop;
   const { variantId: returnedId, unit, unitPrice } = line;
   const grid = useMemo(() => exchangeGrid(catalogue, { variantId: returnedId, unit }), [catalogue, returnedId, unit]);
-  const [focusedId, setFocusedId] = useState<string>();
+  const [focusedKey, setFocusedKey] = useState<string>();
   if (!grid) return null;
 
-  const layout = grid.rows.map(({ cells }) =>
-    cells.map(({ variant }) => (variant?.id === returnedId ? undefined : variant?.id)),
-  );
-  const choosable = layout.flat().filter(Boolean);
-  const tabStop = [focusedId, chosenId].find((id) => choosable.includes(id)) ?? choosable[0];
+  const layout = grid.rows.map(({ cells }) => cells.map(({ key }) => cellId(key)));
+  const allCells = grid.rows.flatMap(({ cells }) => cells);
+  const choosable = allCells.filter(({ variant }) => variant && variant.id !== returnedId);
+  const tabStop =
+    allCells.find(({ key }) => key === focusedKey) ??
+    choosable.find(({ variant }) => variant?.id === chosenId) ??
+    choosable[0];
 
-  function cellOf({ name, variant }: ExchangeCell) {
+  function focusPropsOf(cell: ExchangeCell): ComponentProps<"button"> {
+    const id = cellId(cell.key);
+    return {
+      id,
+      tabIndex: cell === tabStop ? 0 : -1,
+      onFocus: () => setFocusedKey(cell.key),
+      onKeyDown(event) {
+        const next = gridStep(layout, id, event.key, direction);
+        if (next === undefined) return;
+        event.preventDefault();
+        document.getElementById(next)?.focus();
+      },
+    };
+  }
+
+  function cellOf(cell: ExchangeCell) {
+    const { name, variant } = cell;
     if (!variant || variant.id === returnedId) {
       return (
-        <button type="button" disabled className={cn(CELL, NO_OPTION)}>
+        <button type="button" {...focusPropsOf(cell)} aria-disabled className={cn(CELL, NO_OPTION)}>
           <span className="sr-only">{name}: </span>
           {variant ? <b className="font-title">{t.retThisOne}</b> : t.retNotSold}
           {variant && <MoneyText money={unitPrice} />}
@@ -65,19 +86,11 @@ export function SameProductGrid(props: OptionsProps) {
     return (
       <button
         type="button"
-        id={cellId(id)}
+        {...focusPropsOf(cell)}
         aria-label={`${name}: ${stock}`}
         aria-pressed={id === chosenId}
-        tabIndex={id === tabStop ? 0 : -1}
         className={cn(CELL, OPTION)}
         onClick={() => onChoose(id)}
-        onFocus={() => setFocusedId(id)}
-        onKeyDown={(event) => {
-          const next = gridStep(layout, id, event.key, direction);
-          if (next === undefined) return;
-          event.preventDefault();
-          document.getElementById(cellId(next))?.focus();
-        }}
       >
         <StockHere {...props} variant={variant} />
         <PriceDifference difference={{ ...unitPrice, amount }} />
@@ -86,7 +99,7 @@ export function SameProductGrid(props: OptionsProps) {
   }
 
   return (
-    <div className="overflow-x-auto">
+    <div className="relative scroll-ps-28 overflow-x-auto">
       <table aria-label={line.title} className="w-full border-separate border-spacing-near">
         {grid.columns.length > 0 && (
           <thead>
@@ -104,12 +117,15 @@ export function SameProductGrid(props: OptionsProps) {
           {grid.rows.map(({ name, cells }) => (
             <tr key={name}>
               {grid.hasRowHeaders && (
-                <th scope="row" className="w-0 text-start font-label whitespace-nowrap">
+                <th
+                  scope="row"
+                  className="sticky start-0 w-0 bg-popover px-tight text-start font-label whitespace-nowrap"
+                >
                   {name}
                 </th>
               )}
               {cells.map((cell) => (
-                <td key={cell.name} className="min-w-28 p-0">
+                <td key={cell.key} className="min-w-28 p-0">
                   {cellOf(cell)}
                 </td>
               ))}

@@ -1,11 +1,13 @@
 import { act } from "react";
-import { afterEach, expect, test, vi } from "vitest";
+import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import type { SessionInfo } from "#bridge/contract.ts";
 import { appError } from "#shared/errors.ts";
 import { createReturnSchema, createUnlinkedRefundSchema } from "#shared/inputs/returns.ts";
+import { seedPrintingHalted } from "#ui/boot/printing-halted.ts";
 import { typeInto } from "#ui/components/testing.tsx";
 import { patchWithAudit } from "#ui/db/audit.ts";
 import type { ReplicationStatus } from "#ui/db/replication/status.ts";
+import { documentFor } from "#ui/db/testing/documents.ts";
 import { issueNumbers, MARYAM } from "#ui/db/testing/till.ts";
 import { ReturnsScreen } from "#ui/screens/returns/ReturnsScreen.tsx";
 import { barcodeOf, openSale, toman } from "#ui/screens/returns/testing.ts";
@@ -206,6 +208,56 @@ test("a dearer piece is paid for, and one out of stock goes out only with an app
   ]);
 });
 
+test("in a grid of colours and sizes, the arrow keys reach a variant that is alone in its row and column", async () => {
+  const { database, branch, returns } = await openCart();
+  const option = (name: string, ...labels: string[]) => ({
+    id: name,
+    name,
+    values: labels.map((label) => ({ id: label, label, code: label.toUpperCase(), active: label !== "XL" })),
+  });
+  const options = [option("colour", "Red", "Blue"), option("size", "S", "M", "XL")];
+  const variant = (id: string, amount: number, active = true) =>
+    documentFor("product_variants", {
+      id,
+      active,
+      brandId: branch.brandId,
+      deletedAt: "",
+      productId: "shirt",
+      optionValueIds: id.split("-"),
+      price: toman(amount),
+      tracked: false,
+    });
+  await act(async () => {
+    await database.products.modify("shirt", (one) => ({ ...one, options }));
+    await database.product_variants.modify("shirt", (one) => ({ ...one, optionValueIds: ["Red", "S"] }));
+    for (const one of [variant("Red-M", 200), variant("Blue-S", 170), variant("Blue-M", 200, false)]) {
+      await database.product_variants.insert(one);
+    }
+  });
+  await scan("shirt");
+  await press(t.retReasonTooBig);
+  await press(t.retSwapFor);
+  await shows("− 30");
+  const rows = [...document.querySelectorAll("tr")].map(({ cells }) => [...cells].map((cell) => cell.textContent));
+  expect(rows).toEqual([
+    ["", "S", "M"],
+    ["Red", expect.stringContaining(t.retThisOne), expect.stringContaining(t.retSamePrice)],
+    ["Blue", expect.stringContaining("− 30"), `Blue / M: ${t.retNotSold}`],
+  ]);
+
+  act(() => document.querySelector<HTMLElement>("td [tabindex='0']")?.focus());
+  for (const key of ["ArrowDown", "Home"]) {
+    act(() => void document.activeElement?.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true })));
+  }
+  act(() => (document.activeElement as HTMLElement).click());
+  await press(fill(t.retPickBtn, { v: "shirt · Blue / S" }));
+  await record();
+  await shows(t.retRefusedLead);
+  expect(returns).toMatchObject([
+    { exchangeLines: [{ goodsLine: { variantId: "Blue-S" } }], payments: [{ type: "refund", amount: toman(30) }] },
+  ]);
+});
+
 test("an unanswered return is sent again for the same goods and money, and is finished first once it has arrived", async () => {
   const { returns, bringBack } = await openCart(lost(), lost(), appError("RATE_LIMITED", "Later."));
   await scan("shirt");
@@ -232,28 +284,50 @@ test("an unanswered return is sent again for the same goods and money, and is fi
   expect(returns[4]).toEqual(first);
 });
 
-test("the slip prints once by itself, and again on demand after a failure", async () => {
-  const entry = { id: "entry", quantity: 1, reason: "too_big", disposition: "restock" };
-  const totals = {
-    totalBefore: toman(560),
-    totalAfter: toman(360),
-    amountPaidAfter: toman(300),
-    balanceDueAfter: toman(60),
-  };
-  const { print } = await openCart({
-    replayed: false,
-    return: {
-      orderId: "order",
-      referenceNumber: "R-9",
-      occurredAt: new Date().toISOString(),
-      recordedByName: "Ali",
-      entries: [{ orderDetailId: "shirt", title: "shirt", entry }],
-      exchangeLines: [],
-      payments: [],
-      settlement: { kind: "collect" },
-      totals,
+/** Head office's answer: one shirt is back, and an older debt stays. */
+const SHIRT_RETURNED = {
+  replayed: false,
+  return: {
+    orderId: "order",
+    referenceNumber: "R-9",
+    occurredAt: new Date().toISOString(),
+    recordedByName: "Ali",
+    entries: [
+      {
+        orderDetailId: "shirt",
+        title: "shirt",
+        entry: { id: "entry", quantity: 1, reason: "too_big", disposition: "restock" },
+      },
+    ],
+    exchangeLines: [],
+    payments: [],
+    settlement: { kind: "collect" },
+    totals: {
+      totalBefore: toman(560),
+      totalAfter: toman(360),
+      amountPaidAfter: toman(300),
+      balanceDueAfter: toman(60),
     },
-  });
+  },
+};
+
+test("with printing switched off, a return is recorded and its slip waits until printing is on again", async () => {
+  const { print } = await openCart(SHIRT_RETURNED);
+  act(() => seedPrintingHalted(true));
+  onTestFinished(() => seedPrintingHalted(false));
+  await scan("shirt");
+  await press(t.retReasonTooBig);
+  await record();
+  await shows(t.printingHaltedNotice);
+  expect(buttons(t.retPrintAgain)[0]?.disabled).toBe(true);
+  act(() => seedPrintingHalted(false));
+  await press(t.retPrintAgain);
+  await until(() => print.mock.calls.length > 0 && !buttons(t.retPrintAgain)[0]?.disabled);
+  expect(print).toHaveBeenCalledOnce();
+});
+
+test("the slip prints once by itself, and again on demand after a failure", async () => {
+  const { print } = await openCart(SHIRT_RETURNED);
   print.mockRejectedValueOnce(appError("INTERNAL_ERROR", "Out of paper."));
   await scan("shirt");
   await press(t.retReasonTooBig);
@@ -268,7 +342,7 @@ test("the slip prints once by itself, and again on demand after a failure", asyn
 });
 
 test("a refund without a ticket stays within today's price, and keeps its key only while it is unanswered", async () => {
-  const { refunds } = await openScreen(lost(), lost());
+  const { refunds } = await openScreen(lost(), lost(), appError("NOT_AUTHENTICATED", "Who?"));
   const submit = () => document.querySelector<HTMLButtonElement>("[role=dialog] [type=submit]");
   const action = fill(t.urRefundAndRecord, { amt: formatMoney(toman(200)) });
   const enterCode = async (code: string) =>
@@ -291,9 +365,11 @@ test("a refund without a ticket stays within today's price, and keeps its key on
   await enterCode(barcodeOf("shirt"));
   await press(t.retReasonTooSmall);
   await press(action);
+  await shows("NOT_AUTHENTICATED");
+  await press(action);
   await shows(t.retRefusedNotReleased);
   await press(action);
-  await until(() => refunds.length === 4);
+  await until(() => refunds.length === 5);
   const keys = refunds.map(({ clientRefundId }) => clientRefundId);
-  expect(keys.map((key) => key === keys[0])).toEqual([true, true, true, false]);
+  expect(keys.map((key) => key === keys[0])).toEqual([true, true, true, true, false]);
 });

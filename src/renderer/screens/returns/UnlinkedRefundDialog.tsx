@@ -28,6 +28,8 @@ export function UnlinkedRefundDialog({ shop, onClose }: { readonly shop: Returns
   const { sending, primary, isBusy, printer } = model;
   const recorded = sending.phase === "recorded" ? sending.refund : undefined;
   const isDropped = sending.phase === "dropped";
+  // A lost answer also takes the till offline for a while, and a disabled button cannot take the focus.
+  const canRetry = isDropped && primary.isEnabled;
   return (
     <GoodsDialog
       title={t.urTitle}
@@ -58,7 +60,7 @@ export function UnlinkedRefundDialog({ shop, onClose }: { readonly shop: Returns
               {t.urCancel}
             </Button>
             {/* A new button takes the focus, which may be in a box that stays locked. */}
-            <Button key={String(isDropped)} type="submit" autoFocus={isDropped} disabled={isBusy || !primary.isEnabled}>
+            <Button key={String(canRetry)} type="submit" autoFocus={canRetry} disabled={isBusy || !primary.isEnabled}>
               {primary.label}
             </Button>
           </>

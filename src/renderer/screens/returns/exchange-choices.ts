@@ -11,6 +11,7 @@ const MAX_OTHER_PIECES = 8;
 type Returned = Pick<ReturnableLine, "variantId" | "unit">;
 
 export interface ExchangeCell {
+  readonly key: string;
   readonly name: string;
   /** `undefined` for a combination that is not sold. */
   readonly variant: ProductVariant | undefined;
@@ -38,7 +39,8 @@ export function exchangeGrid(catalogue: GoodsCatalogue, line: Returned): Exchang
       name: nameOfValues(row),
       cells: columns.map((column) => {
         const values = [...row, ...column];
-        return { name: nameOfValues(values) || title, variant: byCombination.get(keyOf(values.map(({ id }) => id))) };
+        const key = keyOf(values.map(({ id }) => id));
+        return { key, name: nameOfValues(values) || title, variant: byCombination.get(key) };
       }),
     })),
   };

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { appError } from "#shared/errors.ts";
 import { createCustomer } from "#ui/db/customers/create-customer.ts";
+import { documentFor } from "#ui/db/testing/documents.ts";
 import { findForReturn } from "#ui/screens/returns/find-sale.ts";
 import { returnRefusal } from "#ui/screens/returns/refusals.ts";
 import { barcodeOf, openSale } from "#ui/screens/returns/testing.ts";
@@ -23,6 +24,22 @@ test.each([
   ["09121110000", { text: t.retNoPhone }],
 ])("the term %s", async (term, answer) => {
   expect(await (await openFinder()).find(term)).toMatchObject(answer);
+});
+
+test.each([
+  [["north"], fill(t.retOtherBranch, { code: "T5-0001", branch: "North" })],
+  [["north", "south"], fill(t.retOtherBranchUnnamed, { code: "T5-0001" })],
+  [["here"], fill(t.retOtherTill, { code: "T5-0001" })],
+  [["here", "north"], fill(t.retUnsure, { code: "T5-0001" })],
+])("an absent ticket whose till code has been used at %j", async (places, text) => {
+  const { database, branch, find } = await openFinder();
+  const { brandId } = branch;
+  await database.stores.insert(documentFor("stores", { id: "north", brandId, name: "North" }));
+  for (const place of places) {
+    const storeId = place === "here" ? branch.storeId : place;
+    await database.devices.insert(documentFor("devices", { id: place, brandId, storeId, deviceCode: "T5" }));
+  }
+  expect(await find("T5-1")).toEqual({ kind: "message", tone: "warning", text });
 });
 
 test("a ticket opens until exactly nothing is left of it", async () => {
