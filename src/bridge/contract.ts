@@ -183,6 +183,8 @@ export interface TerminalInfo {
   /** Paired, but the stored secrets cannot be decrypted, as after a copy from another computer. */
   readonly secretsUnusable?: true;
   readonly configPath: string;
+  /** Present once the terminal is paired. */
+  readonly dashboardOrigin?: string;
   readonly printingHalted: boolean;
   readonly promisedDeliveryOffsetDays?: number;
   readonly diskEncryption: DiskEncryption;

@@ -69,6 +69,7 @@ test("a developer's terminal pairs itself once, signs somebody in and remembers 
   const ask = await startHost(PROVISION);
   const info = await ask("terminal:get-info");
   expect(info).toMatchObject({ deviceCode: "DEV1", brandId: "dev-brand", storeId: "dev-store", provisioned: true });
+  expect(info.dashboardOrigin).toBe("https://dashboard.korvanest.example");
 
   const { passwordHash } = await ask("auth:dev-hash-password", { password: "1234" });
   const user = { userId: "u1", storeIds: ["dev-store"], role: "cashier", name: "Maryam", username: "maryam" };
@@ -93,7 +94,8 @@ test.each([
   [PROVISION, true],
 ])("with %j and installed: %s a terminal does not pair itself", async (env, isPackaged) => {
   const ask = await startHost(env, isPackaged);
-  expect(await ask("terminal:get-info")).toMatchObject({ provisioned: false });
+  const { provisioned, dashboardOrigin } = await ask("terminal:get-info");
+  expect([provisioned, dashboardOrigin]).toEqual([false, undefined]);
   await expect(ask("auth:dev-hash-password", { password: "1234" })).rejects.toMatchObject({
     code: "NOT_AUTHENTICATED",
   });

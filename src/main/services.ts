@@ -72,7 +72,7 @@ export function createServices({ shell, mode, endpoints }: ServiceSurroundings):
   const folder = shell.app.folder("userData");
   const record = createTerminalRecord({ folder });
   const secrets = createSecrets({ shell, record });
-  const terminal = createTerminal({ folder, mode, record, secrets, push: pushToRenderer });
+  const terminal = createTerminal({ folder, mode, endpoints, record, secrets, push: pushToRenderer });
   const { initialiseTerminal, checkDiskEncryption } = terminal;
   const workerFile = join(shell.app.programFolder, "argon2-worker.cjs");
   const argon2 = createArgon2({ workerFile });

@@ -7,6 +7,8 @@ import { appError } from "#shared/errors.ts";
 export interface ProductEndpoints {
   /** Scheme, host and port of the head-office server. */
   readonly syncOrigin?: string;
+  /** Where administrators reach head office in a browser. */
+  readonly dashboardOrigin?: string;
   /** Ends in "/". */
   readonly updateFeedUrl?: string;
 }
@@ -15,14 +17,21 @@ export interface ProductEndpoints {
 export const PRODUCT_ENDPOINTS: Readonly<Record<SoftwareProduct, ProductEndpoints>> = {
   korvanest: {
     syncOrigin: "https://sync.korvanest.example",
+    dashboardOrigin: "https://dashboard.korvanest.example",
     updateFeedUrl: "https://updates.korvanest.example/till/",
   },
-  virno: { syncOrigin: "https://sync.virno.example", updateFeedUrl: "https://updates.virno.example/till/" },
+  virno: {
+    syncOrigin: "https://sync.virno.example",
+    dashboardOrigin: "https://dashboard.virno.example",
+    updateFeedUrl: "https://updates.virno.example/till/",
+  },
 };
 
 export interface Endpoints {
   syncOriginFor(country: CountryCode): string;
   updateFeedUrlFor(country: CountryCode): string;
+  /** The till works without one. */
+  dashboardOriginFor(country: CountryCode): string | undefined;
   /** Every edition's, whatever this build's own country, then a developer's own. */
   allSyncOrigins(): readonly string[];
 }
@@ -41,6 +50,9 @@ export function createEndpoints(mode: BuildMode, products = PRODUCT_ENDPOINTS): 
   return {
     syncOriginFor: (country) => devOriginOverride(mode) ?? endpointOf(country, "syncOrigin", "sync", "replication"),
     updateFeedUrlFor: (country) => endpointOf(country, "updateFeedUrl", "update", "auto-update"),
+    dashboardOriginFor: (country) =>
+      mode.devVariable("KORVANEST_DEV_DASHBOARD_ORIGIN")?.trim() ||
+      products[PRODUCT_OF_COUNTRY[country]].dashboardOrigin,
     allSyncOrigins: () =>
       [...Object.values(products).map((product) => product.syncOrigin), devOriginOverride(mode)].filter(
         (origin) => origin !== undefined && origin !== null,

@@ -11,7 +11,11 @@ export interface BuildMode {
   /** Returns a development environment variable. An installed build never has one. */
   devVariable(name: DevVariable): string | null;
 }
-export type DevVariable = "KORVANEST_DEV_SERVER_ORIGIN" | "KORVANEST_DEV_PROVISION" | "KORVANEST_DEV_FBR_ORIGIN";
+export type DevVariable =
+  | "KORVANEST_DEV_SERVER_ORIGIN"
+  | "KORVANEST_DEV_DASHBOARD_ORIGIN"
+  | "KORVANEST_DEV_PROVISION"
+  | "KORVANEST_DEV_FBR_ORIGIN";
 
 export function buildModeOf(shell: Shell, devServerUrl: string | undefined, env = process.env): BuildMode {
   const { isPackaged } = shell.app;

@@ -44,7 +44,7 @@ async function startTill(
     clock: createTestClock(),
     record,
     secrets,
-    endpoints: { syncOriginFor: () => server.origin, updateFeedUrlFor: () => "", allSyncOrigins: () => [] },
+    endpoints: { syncOriginFor: () => server.origin },
     appVersion: "1.2.3",
     invalidateTerminalStatus,
     noteServerContact: () => {},

@@ -29,7 +29,7 @@ type PairingAnswer = Readonly<Record<(typeof ANSWER_FIELDS)[number], string>>;
 interface PairingOptions extends Net {
   readonly record: Pick<TerminalRecord, "readTerminalConfig" | "recordProvisioning">;
   readonly secrets: Pick<Secrets, "assertEncryptionIsProtected" | "storeBrandPepper" | "storeDeviceToken">;
-  readonly endpoints: Endpoints;
+  readonly endpoints: Pick<Endpoints, "syncOriginFor">;
   readonly appVersion: string;
   readonly invalidateTerminalStatus: () => void;
   readonly noteServerContact: () => void;

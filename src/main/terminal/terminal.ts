@@ -1,4 +1,5 @@
 import type { TerminalInfo } from "#bridge/contract.ts";
+import type { Endpoints } from "#main/config/endpoints.ts";
 import { isDevBootstrapEnabled, type BuildMode } from "#main/dev/build-mode.ts";
 import type { pushToRenderer } from "#main/ipc/push.ts";
 import type { Secrets } from "#main/secrets/secrets.ts";
@@ -14,6 +15,7 @@ interface TerminalOptions {
   /** The user-data folder. */
   readonly folder: string;
   readonly mode: BuildMode;
+  readonly endpoints: Endpoints;
   readonly record: TerminalRecord;
   readonly secrets: Secrets;
   readonly push: typeof pushToRenderer;
@@ -22,7 +24,7 @@ interface TerminalOptions {
 export type Terminal = ReturnType<typeof createTerminal>;
 
 /** Everything about this one terminal: its record, who it is, and the readings that a page asks for with them. */
-export function createTerminal({ folder, mode, record, secrets, push }: TerminalOptions) {
+export function createTerminal({ folder, mode, endpoints, record, secrets, push }: TerminalOptions) {
   const status = createTerminalStatus({
     record,
     readHardwareIdentifiers: () => readHardwareIdentifiers(runPowerShell),
@@ -57,9 +59,11 @@ export function createTerminal({ folder, mode, record, secrets, push }: Terminal
       const established = await initialiseTerminal();
       const config = await record.readTerminalConfig();
       const { promisedDeliveryOffsetDays } = config ?? {};
+      const dashboardOrigin = config?.identity && endpoints.dashboardOriginFor(config.identity.countryCode);
       return {
         ...established,
         ...(established.provisioned && !(await canRevealSecrets()) && { secretsUnusable: true }),
+        ...(dashboardOrigin && { dashboardOrigin }),
         printingHalted: config?.printingHalted === true,
         ...(promisedDeliveryOffsetDays !== undefined && { promisedDeliveryOffsetDays }),
         diskEncryption: disk.lastDiskEncryptionReading() ?? config?.diskEncryption ?? "unknown",

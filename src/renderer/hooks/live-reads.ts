@@ -3,6 +3,7 @@ import { log } from "#bridge/page/client.ts";
 import { toAppError } from "#shared/errors.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import { keepUnchanged } from "#ui/hooks/keep-unchanged.ts";
+import { shortReason } from "#ui/utils/short-reason.ts";
 
 /** A function from the database and one JSON input to a stream of results. Declare it in `db/`, at module level. */
 export type LiveQuery<I, T> = (database: TillDatabase, input: I) => Observable<T>;
@@ -94,7 +95,7 @@ const keyOf = ({ inputText, tolerated = "" }: ReadRequest<never, unknown>) => `$
 function logFailure(failure: unknown, tolerated: string | undefined): void {
   log.error("db", tolerated ? `a data stream failed and the screen carried on: ${tolerated}` : "a data stream failed", {
     code: toAppError(failure).code,
-    reason: failure instanceof Error ? failure.message.slice(0, 120) : "unknown",
+    reason: shortReason(failure),
   });
 }
 

@@ -3,7 +3,7 @@ import { type AppRoute, type RouteKey, type RouteParams, ROUTES } from "#ui/rout
 import { ScreenChunkError } from "#ui/routes/screen-chunk-error.ts";
 
 /** One loader for each route, in alphabetical order. The compiler keeps this table and the route table in step. */
-const SCREENS: ScreenLoaders = {
+const SCREEN_IMPORTS: ScreenLoaders = {
   alerts: async () => (await import("#ui/screens/alerts/AlertsScreen.tsx")).AlertsScreen,
   amendOrder: async () => (await import("#ui/screens/amend-order/AmendOrderScreen.tsx")).AmendOrderScreen,
   artisan: async () => (await import("#ui/screens/pay/artisan/ArtisanScreen.tsx")).ArtisanScreen,
@@ -44,7 +44,7 @@ interface LoadedRoute extends AppRoute {
 }
 
 /** The routes whose screen is a separate chunk, loaded on first use. */
-export const LOADED_ROUTES: readonly LoadedRoute[] = (Object.entries(SCREENS) as [RouteKey, Loader][]).map(
+export const LOADED_ROUTES: readonly LoadedRoute[] = (Object.entries(SCREEN_IMPORTS) as [RouteKey, Loader][]).map(
   ([key, load]) => ({ ...ROUTES[key], key, Screen: screen(key, load) }),
 );
 

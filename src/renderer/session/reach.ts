@@ -1,3 +1,4 @@
+import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { Store } from "#shared/collections/store/store.schema.ts";
 import type { User } from "#shared/collections/user/user.schema.ts";
 import { isDesignerRole, USER_ROLES } from "#shared/constants/roles.ts";
@@ -18,6 +19,9 @@ export const servableStores = (
   stores: readonly Store[],
   terminalStoreId: string | undefined,
 ): readonly Store[] => stores.filter((store) => isServableHere(person, store, terminalStoreId));
+
+export const isQuickSwitchEnabled = (brand: Pick<Brand, "quickSwitchEnabled"> | undefined): boolean =>
+  brand?.quickSwitchEnabled === true;
 
 /** Only counter staff may take over a till without the current user signing out. */
 export const mayTakeOverTill = (person: Person, store: Pick<Store, "id" | "brandId">): boolean =>

@@ -12,7 +12,7 @@ import { asUserId, nowAsDateString } from "#ui/db/ids.ts";
 import { findCredentialForUser, findUserById } from "#ui/db/readers.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import { findUserByUsername } from "#ui/session/people.ts";
-import { mayTakeOverTill } from "#ui/session/reach.ts";
+import { isQuickSwitchEnabled, mayTakeOverTill } from "#ui/session/reach.ts";
 import type { SessionValue } from "#ui/session/session-value.ts";
 
 export interface SessionState extends Pick<SessionValue, "status" | "session" | "user" | "roleConfigs"> {
@@ -83,7 +83,7 @@ export class TillSession {
       throw appError("NOT_AUTHENTICATED", "Nobody is signed in to this till, so there is nobody to switch from.");
     }
     const brand = await this.#database.brands.get(brandId);
-    if (brand?.quickSwitchEnabled !== true) {
+    if (!isQuickSwitchEnabled(brand)) {
       throw appError("VALIDATION_FAILED", "Quick staff switch is not on for this brand.", {
         field: "quickSwitchEnabled",
         constraint: "quick_switch_not_enabled",

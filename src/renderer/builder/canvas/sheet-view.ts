@@ -16,7 +16,7 @@ import type { SheetViewData, SheetViewEvents, Tool } from "#ui/builder/canvas/vi
 import type { ViewState } from "#ui/builder/canvas/view-state.ts";
 import { Viewport } from "#ui/builder/canvas/viewport.ts";
 import { setText } from "#ui/builder/dom.ts";
-import { DOCUMENT_ENV, type ViewEnv } from "#ui/builder/env/view-env.ts";
+import { DOCUMENT_ENV, type SheetViewEnv } from "#ui/builder/env/view-env.ts";
 import type { WheelMode } from "#ui/builder/store/prefs.ts";
 
 /** How long nothing must change before the artwork is repainted sharp. */
@@ -35,7 +35,7 @@ export class SheetView {
   readonly #art = new ArtCache();
   readonly #parts = new PartPictures();
   readonly #lifetime = new AbortController();
-  readonly #env: ViewEnv;
+  readonly #env: SheetViewEnv;
   readonly #state: ViewState;
   readonly #resizes: { disconnect(): void };
   #frame?: number;
@@ -44,7 +44,7 @@ export class SheetView {
   /** What was last painted sharp. That also happens in a drag, when a slider is held still. */
   #sharpened?: BuiltGeometry;
 
-  constructor(host: HTMLElement, events: SheetViewEvents, env: ViewEnv = DOCUMENT_ENV) {
+  constructor(host: HTMLElement, events: SheetViewEvents, env: SheetViewEnv = DOCUMENT_ENV) {
     const canvas = this.#canvas;
     this.#env = env;
     this.#state = {

@@ -5,7 +5,7 @@ import { type OpenDialog, showDialog } from "#ui/builder/env/dialog.ts";
 import { Lifetime } from "#ui/builder/env/lifetime.ts";
 import type { DocStore, LocalStore, Persistence } from "#ui/builder/env/persistence.ts";
 import { type NoticeOptions, Toast, type ToastAction } from "#ui/builder/env/toast.ts";
-import { type KeyHandler, MODAL_SELECTOR, type ViewEnv } from "#ui/builder/env/view-env.ts";
+import { type KeyHandler, MODAL_SELECTOR, type SheetViewEnv } from "#ui/builder/env/view-env.ts";
 import type { Store } from "#ui/builder/store/store.ts";
 import type { Tracer } from "#ui/builder/uploads/user-tile.ts";
 
@@ -34,7 +34,7 @@ const DOWNLOAD_MS = 4000;
 let instancesOnPage = 0;
 
 /** One builder's way to the page. Whatever is started through it ends with `dispose`. */
-export class Inst extends Lifetime implements ViewEnv {
+export class Inst extends Lifetime implements SheetViewEnv {
   readonly wrapper: HTMLElement;
   readonly init: InstInit;
   readonly store: Store;

@@ -1,7 +1,7 @@
 export type KeyHandler = (event: KeyboardEvent) => void;
 
 /** What the canvas view needs of its surroundings. An `Inst` is one, and releases all of it on disposal. */
-export interface ViewEnv {
+export interface SheetViewEnv {
   readonly readOnly: boolean;
   keydown(handler: KeyHandler): void;
   keyup(handler: KeyHandler): void;
@@ -17,7 +17,7 @@ export interface ViewEnv {
 export const MODAL_SELECTOR = "dialog[open]";
 
 /** For a view outside any builder. Its key listeners stay for the life of the page. */
-export const DOCUMENT_ENV: ViewEnv = {
+export const DOCUMENT_ENV: SheetViewEnv = {
   readOnly: false,
   keydown: (handler) => window.addEventListener("keydown", handler),
   keyup: (handler) => window.addEventListener("keyup", handler),

@@ -12,9 +12,9 @@ import {
 } from "#ui/db/open/upgrade-progress.ts";
 import { unsentOf } from "#ui/db/outbox/unsent.ts";
 import { IndexedDbPort } from "#ui/db/store/indexed-db-port.ts";
-import { SET_ASIDE_TABLE } from "#ui/db/store/internal-tables.ts";
+import { REPLICATION_TABLE, SET_ASIDE_TABLE } from "#ui/db/store/internal-tables.ts";
 import { type Model, TILL_MODEL } from "#ui/db/store/model.ts";
-import { readRecords } from "#ui/db/store/requests.ts";
+import { putRecords, readRecords } from "#ui/db/store/requests.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { openTillDatabase, type TillDatabase } from "#ui/db/till-database.ts";
 
@@ -72,8 +72,14 @@ test("an upgrade migrates documents and outbox rows, and sets an invalid documen
   );
   expect(found).toHaveLength(1);
 
+  await after.transact("readwrite", [REPLICATION_TABLE], () =>
+    putRecords(REPLICATION_TABLE, [{ id: "pull", collection: "customers" }]),
+  );
   const later = await reopen(buildOf(2, (document) => ({ ...document, notes: "fits" })));
-  expect((await later.customers.getMany(["1", "2", "3"])).map(({ notes }) => notes)).toEqual(["fits", "fits", "fits"]);
+  // Head office may have deleted the second meanwhile, so it is left to a new pull.
+  expect(await later.customers.getMany(["1", "2", "3"])).toMatchObject([{ id: "1" }, { id: "3", notes: "fits" }]);
+  const { value: pulls } = await later.transact("readonly", [REPLICATION_TABLE], () => readRecords(REPLICATION_TABLE));
+  expect(pulls).toEqual([]);
   const { value: setAside } = await later.transact("readonly", [SET_ASIDE_TABLE], () => readRecords(SET_ASIDE_TABLE));
   expect(setAside).toEqual([]);
   expect((await later.sync_state.find().exec()).map(({ status }) => status)).toEqual(["pending", "pending"]);

@@ -2,7 +2,7 @@ import { log } from "#bridge/page/client.ts";
 import { refusalRecord } from "#shared/collections/sync-state/dead-letters.ts";
 import { type SyncState, syncStateId } from "#shared/collections/sync-state/sync-state.schema.ts";
 import type { StoredDocument } from "#shared/migrations/steps.ts";
-import type { AnyCollectionName } from "#shared/registry/schemas.ts";
+import { type AnyCollectionName, isLocalCollection } from "#shared/registry/schemas.ts";
 import type { State } from "#ui/db/merge/state.ts";
 import { type CollectionUpgrade, stepsBetween, upgradesFrom } from "#ui/db/open/stored-schemas.ts";
 import { finishUpgrade, reportUpgrade } from "#ui/db/open/upgrade-progress.ts";
@@ -23,6 +23,8 @@ interface SetAside {
   readonly version: number;
   readonly record: StoredRecord;
   readonly reason: string;
+  /** Head office has it, or has deleted it since: it comes back with a pull, never from here. */
+  readonly wasSent?: boolean;
 }
 
 /** Opens the stored database and upgrades it to this build's schemas, in one transaction. */
@@ -97,8 +99,12 @@ function* rewrite(model: Model, upgrade: CollectionUpgrade, setAside: SetAside[]
     if (entry.collection !== collection) continue;
     const document = convert(documentOf(entry.record), entry.version);
     if (model.validate(collection, document) || (yield* getRecord(collection, document.id))) continue;
-    yield* putRecords(collection, [toRecord(document, keyed, notesOf(entry.record))]);
     yield* deleteRecords(SET_ASIDE_TABLE, [entry.id]);
+    if (entry.wasSent) {
+      yield* pullAgain(collection);
+      continue;
+    }
+    yield* putRecords(collection, [toRecord(document, keyed, notesOf(entry.record))]);
     yield* markRow(collection, document.id, { status: "pending", failureCode: undefined, failureReason: undefined });
   }
 
@@ -142,15 +148,17 @@ function* convertOutbox(collection: AnyCollectionName, convert: (state: State) =
  * unsent write of it is listed as refused.
  */
 function* moveAside(collection: AnyCollectionName, unfit: readonly SetAside[]): Steps<void> {
-  yield* putRecords(
-    SET_ASIDE_TABLE,
-    unfit.map((entry) => ({ ...entry })),
-  );
-  const ids = unfit.map(({ record }) => record.id);
-  yield* deleteRecords(collection, ids);
-  for (const { record, reason } of unfit) {
-    yield* markRow(collection, record.id, { status: "failed", ...refusalRecord("VALIDATION_FAILED", reason) });
+  for (const entry of unfit) {
+    const { record, reason } = entry;
+    const refused = { status: "failed", ...refusalRecord("VALIDATION_FAILED", reason) } as const;
+    const isUnsent = yield* markRow(collection, record.id, refused);
+    yield* putRecords(SET_ASIDE_TABLE, [{ ...entry, wasSent: !isUnsent && !isLocalCollection(collection) }]);
+    yield* deleteRecords(collection, [record.id]);
   }
+  yield* pullAgain(collection);
+}
+
+function* pullAgain(collection: AnyCollectionName): Steps<void> {
   const pulls = yield* readRecords(REPLICATION_TABLE);
   yield* deleteRecords(
     REPLICATION_TABLE,
@@ -158,10 +166,11 @@ function* moveAside(collection: AnyCollectionName, unfit: readonly SetAside[]): 
   );
 }
 
-/** Marks a document's outbox row, if it has one. */
-function* markRow(collection: AnyCollectionName, id: string, mark: Partial<SyncState>): Steps<void> {
+/** Marks a document's outbox row. Returns whether it has one. */
+function* markRow(collection: AnyCollectionName, id: string, mark: Partial<SyncState>): Steps<boolean> {
   const row = yield* getRecord("sync_state", syncStateId(collection as SyncState["collectionName"], id));
-  if (!row) return;
+  if (!row) return false;
   const marked = plainCopy({ ...documentOf(row), ...mark });
   yield* putRecords("sync_state", [toRecord(marked, [], notesOf(row))]);
+  return true;
 }

@@ -10,6 +10,7 @@ import type { DocumentStore } from "#ui/db/store/document-store.ts";
 import { documentOf } from "#ui/db/store/record.ts";
 import { getRecord, readRecords } from "#ui/db/store/requests.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
+import { shortReason } from "#ui/utils/short-reason.ts";
 
 /** The writes that head office has not confirmed, oldest first. Includes refused ones (see `wasDeadLettered`). */
 export const pendingWrites$ = (database: TillDatabase): Observable<readonly SyncState[]> =>
@@ -72,6 +73,3 @@ export async function reconcileOutbox(store: DocumentStore): Promise<void> {
     log.warn("sync", "could not reconcile the outbox", { reason: shortReason(error) });
   }
 }
-
-export const shortReason = (error: unknown): string =>
-  error instanceof Error ? error.message.slice(0, 120) : "unknown";

@@ -10,6 +10,7 @@ import { MAX_TAPPE_PARAMS, TAPPE_SET_BUSINESS_LINES } from "#shared/constants/pa
 import { designMemoryKey, readRememberedDesign } from "#ui/db/tappe/design-memory.ts";
 import { garmentSets$, readTileCodes } from "#ui/db/tappe/reads.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
+import { shortReason } from "#ui/utils/short-reason.ts";
 
 /* Freezes the designs of garments. Neither capturer ever rejects: a design that cannot be frozen must not block a sale. */
 
@@ -95,5 +96,4 @@ async function prepareCapture(
 const fitsInDocument = (design: GarmentDesignFields) =>
   design.state.params.length <= MAX_TAPPE_PARAMS && isGarmentDesignWithinSize(design, DOCUMENT_RESERVE_CHARS);
 
-const warnOf = (message: string, error: unknown) =>
-  log.warn("orders", message, { reason: error instanceof Error ? error.message.slice(0, 120) : "unknown" });
+const warnOf = (message: string, error: unknown) => log.warn("orders", message, { reason: shortReason(error) });

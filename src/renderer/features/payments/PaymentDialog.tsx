@@ -33,6 +33,7 @@ import { PaymentBill, type PaymentSummary } from "#ui/features/payments/PaymentB
 import { confirmLabel } from "#ui/features/payments/tender-rows.ts";
 import { Tenders } from "#ui/features/payments/Tenders.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
+import { shortReason } from "#ui/utils/short-reason.ts";
 
 export interface PaymentDialogProps extends PaymentTerms {
   readonly open: boolean;
@@ -79,8 +80,7 @@ function PaymentForm(props: PaymentDialogProps) {
       const partial = await props.onConfirm(tendersOf(figures));
       if (partial) change((current) => afterPartialSave(current, partial));
     } catch (error) {
-      const reason = error instanceof Error ? error.message.slice(0, 120) : "unknown";
-      log.warn("payments", "a payment confirm rejected", { reason });
+      log.warn("payments", "a payment confirm rejected", { reason: shortReason(error) });
     } finally {
       isConfirming.current = false;
     }

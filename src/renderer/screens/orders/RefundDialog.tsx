@@ -1,5 +1,6 @@
 import Undo2 from "lucide-react/icons/undo-2";
 import { type FormEvent, type ReactNode, useRef, useState } from "react";
+import { log } from "#bridge/page/client.ts";
 import { type RefundTarget, refundTargets } from "#shared/business/payments/refund-split.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import { SUPPORTED_CURRENCIES } from "#shared/constants/currencies.ts";
@@ -43,6 +44,7 @@ import { paymentMethodLabel } from "#ui/strings/labels.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import { formatAmount, formatMoney } from "#ui/utils/amounts.ts";
 import { dayIn } from "#ui/utils/brand-dates.ts";
+import { shortReason } from "#ui/utils/short-reason.ts";
 
 interface RefundDialogProps {
   readonly view: OrderView;
@@ -129,7 +131,9 @@ function RefundForm({
         notes: reason.trim(),
       };
     });
-    const result = await onConfirm(rows);
+    const result = await onConfirm(rows).catch((error: unknown) => {
+      log.warn("payments", "a refund confirm rejected", { reason: shortReason(error) });
+    });
     if (!result) return;
     const saved = rows.filter((row) =>
       result.saved.some(({ clientPaymentId }) => clientPaymentId === row.clientPaymentId),

@@ -8,13 +8,13 @@ import type { Branch } from "#ui/db/branch-reads.ts";
 import { resolveBarcode } from "#ui/db/catalogue/barcodes.ts";
 import { type GoodsCatalogue, goodsCatalogue$, variantBySku } from "#ui/db/catalogue/goods-catalogue.ts";
 import { type TicketLookup, ticketLookup$ } from "#ui/db/orders/ticket-lookup.ts";
-import { shortReason } from "#ui/db/outbox/outbox.ts";
 import { goodsSalesOf } from "#ui/db/returns/online-reads.ts";
 import { type PhoneTickets, ticketsForPhone } from "#ui/db/returns/sales.ts";
 import { unansweredReturnsOf } from "#ui/db/returns/sending.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import { fill } from "#ui/strings/fill.ts";
 import type { Strings } from "#ui/strings/string-table.ts";
+import { shortReason } from "#ui/utils/short-reason.ts";
 
 export interface TagAnswer {
   readonly kind: "tag";

@@ -2,6 +2,7 @@ import { useBoot } from "#ui/boot/boot-value.ts";
 import { findBrand$ } from "#ui/db/readers.ts";
 import { useAttendanceOn } from "#ui/features/attendance/useAttendanceOn.ts";
 import { useTolerantStream } from "#ui/hooks/streams.ts";
+import { isQuickSwitchEnabled } from "#ui/session/reach.ts";
 import { useSession } from "#ui/session/session-value.ts";
 
 /** The account menu's actions, shared with their shortcuts and the shortcut list. */
@@ -10,6 +11,6 @@ export function useAccountActions() {
   const brand = useTolerantStream("quick switch", findBrand$, useBoot().terminal.brandId);
   return {
     clock: useAttendanceOn(),
-    switchStaff: brand?.quickSwitchEnabled === true && user !== null && session?.activeStoreId !== undefined,
+    switchStaff: isQuickSwitchEnabled(brand) && user !== null && session?.activeStoreId !== undefined,
   };
 }

@@ -21,6 +21,12 @@ export async function changeOwnPassword(
   }
   const { id, passwordHash } = credential;
   const changed = await invoke("auth:change-password", { ...passwords, passwordHash });
+  if (!(await database.user_credentials.get(id))) {
+    throw appError("RECORD_NOT_FOUND", "The credential disappeared while it was being changed.", {
+      collection: "user_credentials",
+      id,
+    });
+  }
   await patchWithAudit(
     database.user_credentials,
     id,

@@ -26,7 +26,7 @@ export function parseMeasurementEntry(text: string): MeasurementEntry {
   if (/^[0-9]*\.?[0-9]*$/.test(typed)) return typed === "." ? { kind: "partial" } : valueOf(Number(typed));
 
   const withGlyph = /^([0-9]*)\s*([½¼¾⅛⅜⅝⅞])$/.exec(typed);
-  if (withGlyph) return valueOf(Number(withGlyph[1]) + GLYPHS[withGlyph[2] as keyof typeof GLYPHS]);
+  if (withGlyph) return valueOf(Number(withGlyph[1]) + VULGAR_FRACTIONS[withGlyph[2] as keyof typeof VULGAR_FRACTIONS]);
 
   const fraction = /^(?:([0-9]+)\s+)?([0-9]+)\/([0-9]*)$/.exec(typed);
   if (fraction) {
@@ -54,7 +54,7 @@ export function formatMeasurement(value: number, style: MeasurementStyle): strin
   return `${whole === 0 ? "" : `${whole} `}${top}/${bottom}`;
 }
 
-const GLYPHS = { "½": 0.5, "¼": 0.25, "¾": 0.75, "⅛": 0.125, "⅜": 0.375, "⅝": 0.625, "⅞": 0.875 };
+const VULGAR_FRACTIONS = { "½": 0.5, "¼": 0.25, "¾": 0.75, "⅛": 0.125, "⅜": 0.375, "⅝": 0.625, "⅞": 0.875 };
 
 const STORED_PLACES = 10_000;
 

@@ -1,6 +1,6 @@
 import { defineRules, restrict } from "#shared/rules/model.ts";
 
-export const assetRules = defineRules("assets", {
+export const ASSET_RULES = defineRules("assets", {
   references: {
     uploadedById: { target: "users", required: false, allowInactiveTarget: true },
   },

@@ -1,7 +1,7 @@
 import { cascadeDelete, defineRules, restrict } from "#shared/rules/model.ts";
 
 /** Positions may repeat: terminals reorder offline, one row at a time. Readers break ties by `id`. */
-export const attributeFieldRules = defineRules("attribute_fields", {
+export const ATTRIBUTE_FIELD_RULES = defineRules("attribute_fields", {
   references: {
     groupId: { target: "attribute_groups", required: true, invariants: ["SAME_BRAND"] },
   },

@@ -1,6 +1,6 @@
 import { cascadeDelete, defineRules } from "#shared/rules/model.ts";
 
-export const attributeGroupRules = defineRules("attribute_groups", {
+export const ATTRIBUTE_GROUP_RULES = defineRules("attribute_groups", {
   unique: [
     {
       fields: ["brandId", "businessLine", "label"],

@@ -1,6 +1,6 @@
 import { defineRules } from "#shared/rules/model.ts";
 
-export const attributeOptionStoreHandRateRules = defineRules("attribute_option_store_hand_rates", {
+export const ATTRIBUTE_OPTION_STORE_HAND_RATE_RULES = defineRules("attribute_option_store_hand_rates", {
   references: {
     optionId: { target: "attribute_options", required: true, invariants: ["SAME_BRAND"] },
     storeId: { target: "stores", required: true, invariants: ["SAME_BRAND"] },

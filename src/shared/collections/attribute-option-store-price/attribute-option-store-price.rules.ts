@@ -1,6 +1,6 @@
 import { defineRules } from "#shared/rules/model.ts";
 
-export const attributeOptionStorePriceRules = defineRules("attribute_option_store_prices", {
+export const ATTRIBUTE_OPTION_STORE_PRICE_RULES = defineRules("attribute_option_store_prices", {
   references: {
     optionId: { target: "attribute_options", required: true, invariants: ["SAME_BRAND"] },
     storeId: { target: "stores", required: true, invariants: ["SAME_BRAND"] },

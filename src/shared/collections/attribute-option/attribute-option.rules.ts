@@ -1,6 +1,6 @@
 import { cascadeDelete, defineRules, removeFromArray } from "#shared/rules/model.ts";
 
-export const attributeOptionRules = defineRules("attribute_options", {
+export const ATTRIBUTE_OPTION_RULES = defineRules("attribute_options", {
   references: {
     fieldId: { target: "attribute_fields", required: true, invariants: ["SAME_BRAND"] },
   },

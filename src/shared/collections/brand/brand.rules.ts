@@ -1,6 +1,6 @@
 import { defineRules } from "#shared/rules/model.ts";
 
-export const brandRules = defineRules("brands", {
+export const BRAND_RULES = defineRules("brands", {
   references: {
     "logo.assetId": {
       target: "assets",

@@ -1,7 +1,7 @@
 import { defineRules } from "#shared/rules/model.ts";
 
 /** Labels may repeat: refused at sync, a profile that the cashier saw saved would vanish days later. */
-export const customerProfileRules = defineRules("customer_profiles", {
+export const CUSTOMER_PROFILE_RULES = defineRules("customer_profiles", {
   references: {
     customerId: { target: "customers", required: true, invariants: ["SAME_BRAND"] },
   },

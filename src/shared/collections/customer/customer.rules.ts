@@ -1,6 +1,6 @@
 import { defineRules, restrict } from "#shared/rules/model.ts";
 
-export const customerRules = defineRules("customers", {
+export const CUSTOMER_RULES = defineRules("customers", {
   unique: [
     {
       fields: ["brandId", "phoneNormalized"],

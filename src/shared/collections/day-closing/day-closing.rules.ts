@@ -1,6 +1,6 @@
 import { defineRules, person } from "#shared/rules/model.ts";
 
-export const dayClosingRules = defineRules("day_closings", {
+export const DAY_CLOSING_RULES = defineRules("day_closings", {
   references: {
     storeId: { target: "stores", required: true, invariants: ["SAME_BRAND"] },
     deviceId: { target: "devices", required: false, invariants: ["SAME_STORE"] },

@@ -1,6 +1,6 @@
 import { defineRules } from "#shared/rules/model.ts";
 
-export const designLayerRules = defineRules("design_layers", {
+export const DESIGN_LAYER_RULES = defineRules("design_layers", {
   references: {
     // A dynamic layer always has one, which its input checks; a static layer has none.
     fieldId: { target: "attribute_fields", required: false, invariants: ["SAME_BRAND"] },

@@ -1,6 +1,6 @@
 import { defineRules, restrict } from "#shared/rules/model.ts";
 
-export const designerAssignmentRules = defineRules("designer_assignments", {
+export const DESIGNER_ASSIGNMENT_RULES = defineRules("designer_assignments", {
   references: {
     storeId: { target: "stores", required: true, invariants: ["SAME_BRAND"] },
     orderDetailId: { target: "order_details", required: true, invariants: ["SAME_BRAND", "SAME_ORDER"] },

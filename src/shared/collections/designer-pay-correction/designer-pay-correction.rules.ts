@@ -1,6 +1,6 @@
 import { CANCELLED_BY, defineRules, person } from "#shared/rules/model.ts";
 
-export const designerPayCorrectionRules = defineRules("designer_pay_corrections", {
+export const DESIGNER_PAY_CORRECTION_RULES = defineRules("designer_pay_corrections", {
   references: {
     storeId: { target: "stores", required: true, invariants: ["SAME_BRAND"] },
     deviceId: { target: "devices", required: true, invariants: ["SAME_STORE"] },

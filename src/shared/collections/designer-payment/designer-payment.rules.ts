@@ -1,6 +1,6 @@
 import { CANCELLED_BY, defineRules, person } from "#shared/rules/model.ts";
 
-export const designerPaymentRules = defineRules("designer_payments", {
+export const DESIGNER_PAYMENT_RULES = defineRules("designer_payments", {
   references: {
     storeId: { target: "stores", required: true, invariants: ["SAME_BRAND"] },
     deviceId: {

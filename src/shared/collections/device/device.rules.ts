@@ -1,6 +1,6 @@
 import { defineRules, restrict } from "#shared/rules/model.ts";
 
-export const deviceRules = defineRules("devices", {
+export const DEVICE_RULES = defineRules("devices", {
   references: {
     storeId: { target: "stores", required: true, invariants: ["SAME_BRAND"] },
   },

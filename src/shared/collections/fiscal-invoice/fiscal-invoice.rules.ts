@@ -1,7 +1,7 @@
 import { defineRules, restrict } from "#shared/rules/model.ts";
 
 /** Every target may be retired: a declaration outlives a closed branch, and a credit cites the voided receipt. */
-export const fiscalInvoiceRules = defineRules("fiscal_invoices", {
+export const FISCAL_INVOICE_RULES = defineRules("fiscal_invoices", {
   references: {
     storeId: { target: "stores", required: true, allowInactiveTarget: true, invariants: ["SAME_BRAND"] },
     deviceId: { target: "devices", required: true, allowInactiveTarget: true, invariants: ["SAME_BRAND"] },

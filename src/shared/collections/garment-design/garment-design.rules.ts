@@ -1,6 +1,6 @@
 import { defineRules, person } from "#shared/rules/model.ts";
 
-export const garmentDesignRules = defineRules("garment_designs", {
+export const GARMENT_DESIGN_RULES = defineRules("garment_designs", {
   references: {
     storeId: { target: "stores", required: true, allowInactiveTarget: true, invariants: ["SAME_BRAND"] },
     orderId: { target: "orders", required: true, allowInactiveTarget: true, invariants: ["SAME_BRAND", "SAME_STORE"] },

@@ -1,6 +1,6 @@
 import { defineRules } from "#shared/rules/model.ts";
 
-export const holidayRules = defineRules("holidays", {
+export const HOLIDAY_RULES = defineRules("holidays", {
   references: {
     // Not `SAME_BRAND`: a country's day belongs to no brand.
     countryHolidayId: { target: "holidays", required: false, allowInactiveTarget: true },

@@ -1,6 +1,6 @@
 import { CANCELLED_BY, defineRules, person } from "#shared/rules/model.ts";
 
-export const leaveMarkRules = defineRules("leave_marks", {
+export const LEAVE_MARK_RULES = defineRules("leave_marks", {
   references: {
     storeId: { target: "stores", required: true, allowInactiveTarget: true, invariants: ["SAME_BRAND"] },
     userId: person("userName", { required: true, invariants: ["SAME_BRAND"] }),

@@ -1,6 +1,6 @@
 import { defineRules, restrict } from "#shared/rules/model.ts";
 
-export const leaveTypeRules = defineRules("leave_types", {
+export const LEAVE_TYPE_RULES = defineRules("leave_types", {
   unique: [
     {
       fields: ["brandId", "name"],

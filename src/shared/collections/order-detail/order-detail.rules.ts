@@ -1,6 +1,6 @@
 import { defineRules, person, restrict } from "#shared/rules/model.ts";
 
-export const orderDetailRules = defineRules("order_details", {
+export const ORDER_DETAIL_RULES = defineRules("order_details", {
   references: {
     storeId: { target: "stores", required: true, invariants: ["SAME_BRAND"] },
     orderId: { target: "orders", required: true, invariants: ["SAME_BRAND"] },

@@ -1,6 +1,6 @@
 import { cascadeDelete, defineRules, person, restrict } from "#shared/rules/model.ts";
 
-export const orderRules = defineRules("orders", {
+export const ORDER_RULES = defineRules("orders", {
   references: {
     storeId: { target: "stores", required: true, invariants: ["SAME_BRAND"] },
     deviceId: {

@@ -1,6 +1,6 @@
 import { CANCELLED_BY, defineRules, person, restrict } from "#shared/rules/model.ts";
 
-export const paymentRules = defineRules("payments", {
+export const PAYMENT_RULES = defineRules("payments", {
   references: {
     storeId: { target: "stores", required: true, invariants: ["SAME_BRAND"] },
     // A cancelled order still gives money back. That it takes none is `NO_RECEIPT_AGAINST_CANCELLED_ORDER`.

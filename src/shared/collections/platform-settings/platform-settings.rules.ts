@@ -1,6 +1,6 @@
 import { defineRules } from "#shared/rules/model.ts";
 
-export const platformSettingsRules = defineRules("platform_settings", {
+export const PLATFORM_SETTINGS_RULES = defineRules("platform_settings", {
   references: {
     "watermark.assetId": {
       target: "assets",

@@ -1,6 +1,6 @@
 import { defineRules, restrict } from "#shared/rules/model.ts";
 
-export const productCategoryRules = defineRules("product_categories", {
+export const PRODUCT_CATEGORY_RULES = defineRules("product_categories", {
   references: {
     parentId: { target: "product_categories", required: false, invariants: ["SAME_BRAND"] },
   },

@@ -1,6 +1,6 @@
 import { defineRules } from "#shared/rules/model.ts";
 
-export const productCollectionRules = defineRules("product_collections", {
+export const PRODUCT_COLLECTION_RULES = defineRules("product_collections", {
   unique: [
     {
       fields: ["brandId", "name"],

@@ -1,6 +1,6 @@
 import { defineRules } from "#shared/rules/model.ts";
 
-export const productLabelRules = defineRules("product_labels", {
+export const PRODUCT_LABEL_RULES = defineRules("product_labels", {
   unique: [
     {
       fields: ["brandId", "name"],

@@ -1,6 +1,6 @@
 import { defineRules } from "#shared/rules/model.ts";
 
-export const productVariantStorePriceRules = defineRules("product_variant_store_prices", {
+export const PRODUCT_VARIANT_STORE_PRICE_RULES = defineRules("product_variant_store_prices", {
   references: {
     variantId: { target: "product_variants", required: true, invariants: ["SAME_BRAND"] },
     storeId: { target: "stores", required: true, invariants: ["SAME_BRAND"] },

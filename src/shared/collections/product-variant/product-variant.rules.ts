@@ -1,6 +1,6 @@
 import { cascadeDelete, defineRules, restrict } from "#shared/rules/model.ts";
 
-export const productVariantRules = defineRules("product_variants", {
+export const PRODUCT_VARIANT_RULES = defineRules("product_variants", {
   references: {
     productId: { target: "products", required: true, allowInactiveTarget: true, invariants: ["SAME_BRAND"] },
   },

@@ -1,6 +1,6 @@
 import { defineRules, restrict } from "#shared/rules/model.ts";
 
-export const productRules = defineRules("products", {
+export const PRODUCT_RULES = defineRules("products", {
   references: {
     categoryId: { target: "product_categories", required: false, invariants: ["SAME_BRAND"] },
     collectionIds: { target: "product_collections", required: false, invariants: ["SAME_BRAND"] },

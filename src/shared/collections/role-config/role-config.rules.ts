@@ -1,6 +1,6 @@
 import { defineRules } from "#shared/rules/model.ts";
 
-export const roleConfigRules = defineRules("role_configs", {
+export const ROLE_CONFIG_RULES = defineRules("role_configs", {
   references: {
     storeId: { target: "stores", required: false, invariants: ["SAME_BRAND"] },
   },

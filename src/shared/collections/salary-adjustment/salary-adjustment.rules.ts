@@ -1,6 +1,6 @@
 import { CANCELLED_BY, defineRules, person } from "#shared/rules/model.ts";
 
-export const salaryAdjustmentRules = defineRules("salary_adjustments", {
+export const SALARY_ADJUSTMENT_RULES = defineRules("salary_adjustments", {
   references: {
     designerId: person("designerName", { required: true, invariants: ["SAME_BRAND"] }),
     cancelledById: CANCELLED_BY,

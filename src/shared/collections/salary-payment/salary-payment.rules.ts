@@ -1,6 +1,6 @@
 import { CANCELLED_BY, defineRules, person } from "#shared/rules/model.ts";
 
-export const salaryPaymentRules = defineRules("salary_payments", {
+export const SALARY_PAYMENT_RULES = defineRules("salary_payments", {
   references: {
     designerId: person("designerName", { required: true, invariants: ["SAME_BRAND"] }),
     paidById: person("paidByName"),

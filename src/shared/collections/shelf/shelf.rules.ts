@@ -1,6 +1,6 @@
 import { defineRules, restrict } from "#shared/rules/model.ts";
 
-export const shelfRules = defineRules("shelves", {
+export const SHELF_RULES = defineRules("shelves", {
   references: {
     storeId: { target: "stores", required: true, invariants: ["SAME_BRAND"] },
   },

@@ -1,6 +1,6 @@
 import { defineRules, restrict } from "#shared/rules/model.ts";
 
-export const stockMovementRules = defineRules("stock_movements", {
+export const STOCK_MOVEMENT_RULES = defineRules("stock_movements", {
   references: {
     storeId: { target: "stores", required: true, allowInactiveTarget: true, invariants: ["SAME_BRAND"] },
     variantId: {

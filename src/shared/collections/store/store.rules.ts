@@ -1,7 +1,7 @@
 import { cascadeDelete, defineRules, removeFromArray, restrict } from "#shared/rules/model.ts";
 
 /** A dependant goes with its store only when no past record needs it to explain itself. */
-export const storeRules = defineRules("stores", {
+export const STORE_RULES = defineRules("stores", {
   unique: [
     {
       fields: ["brandId", "name"],

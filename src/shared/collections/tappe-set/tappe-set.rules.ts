@@ -1,6 +1,6 @@
 import { defineRules } from "#shared/rules/model.ts";
 
-export const tappeSetRules = defineRules("tappe_sets", {
+export const TAPPE_SET_RULES = defineRules("tappe_sets", {
   references: {
     "groupBindings.fieldId": { target: "attribute_fields", required: false, invariants: ["SAME_BRAND"] },
     "groupBindings.tileId": { target: "tappe_tiles", required: false, invariants: ["SAME_BRAND"] },

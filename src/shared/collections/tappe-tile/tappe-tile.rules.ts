@@ -1,6 +1,6 @@
 import { defineRules, restrict } from "#shared/rules/model.ts";
 
-export const tappeTileRules = defineRules("tappe_tiles", {
+export const TAPPE_TILE_RULES = defineRules("tappe_tiles", {
   unique: [
     {
       fields: ["brandId", "library", "code"],

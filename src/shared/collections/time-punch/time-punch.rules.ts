@@ -1,6 +1,6 @@
 import { defineRules, person, restrict } from "#shared/rules/model.ts";
 
-export const timePunchRules = defineRules("time_punches", {
+export const TIME_PUNCH_RULES = defineRules("time_punches", {
   references: {
     storeId: { target: "stores", required: true, allowInactiveTarget: true, invariants: ["SAME_BRAND"] },
     userId: person("userName", { required: true, invariants: ["SAME_BRAND"] }),

@@ -1,6 +1,6 @@
 import { defineRules } from "#shared/rules/model.ts";
 
-export const userCredentialRules = defineRules("user_credentials", {
+export const USER_CREDENTIAL_RULES = defineRules("user_credentials", {
   references: {
     userId: { target: "users", required: true, invariants: ["SAME_BRAND"] },
     // No names are copied: this collection reveals ids and hashes, never who works at the brand.

@@ -1,6 +1,6 @@
 import { cascadeDelete, defineRules, person, restrict } from "#shared/rules/model.ts";
 
-export const userRules = defineRules("users", {
+export const USER_RULES = defineRules("users", {
   references: {
     "salaryChanges.recordedById": person("salaryChanges.recordedByName", {
       required: true,

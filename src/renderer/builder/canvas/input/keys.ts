@@ -2,7 +2,7 @@ import { restingCursor } from "#ui/builder/canvas/input/hover.ts";
 import { isCount, snapKnob } from "#ui/builder/canvas/snapping.ts";
 import type { Tool } from "#ui/builder/canvas/view-contract.ts";
 import type { ViewState } from "#ui/builder/canvas/view-state.ts";
-import type { ViewEnv } from "#ui/builder/env/view-env.ts";
+import type { SheetViewEnv } from "#ui/builder/env/view-env.ts";
 import { snapStepMm } from "#ui/builder/units.ts";
 
 const ZOOM_KEYS: Readonly<Record<string, number>> = { "+": 1.25, "=": 1.25, "-": 0.8, _: 0.8 };
@@ -28,7 +28,7 @@ interface KeyCommands {
 export function listenToKeys(
   state: ViewState,
   canvas: HTMLElement,
-  env: ViewEnv,
+  env: SheetViewEnv,
   commands: KeyCommands,
   signal: AbortSignal,
 ): void {
