@@ -1,9 +1,9 @@
 import type { Observable, Subscription } from "rxjs";
 import { log } from "#bridge/page/client.ts";
 import { toAppError } from "#shared/errors.ts";
+import { shortReason } from "#shared/utils/short-reason.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import { keepUnchanged } from "#ui/hooks/keep-unchanged.ts";
-import { shortReason } from "#ui/utils/short-reason.ts";
 
 /** A function from the database and one JSON input to a stream of results. Declare it in `db/`, at module level. */
 export type LiveQuery<I, T> = (database: TillDatabase, input: I) => Observable<T>;

@@ -3,6 +3,7 @@ import { log } from "#bridge/page/client.ts";
 import { wasDeadLettered } from "#shared/collections/sync-state/dead-letters.ts";
 import type { SyncState } from "#shared/collections/sync-state/sync-state.schema.ts";
 import { COLLECTION_NAMES } from "#shared/constants/collections.ts";
+import { shortReason } from "#shared/utils/short-reason.ts";
 import { versionOf } from "#ui/db/merge/merge.ts";
 import { putRow } from "#ui/db/outbox/outbox-hook.ts";
 import { type DocumentNotes, documentNotesOf, unsentOf } from "#ui/db/outbox/unsent.ts";
@@ -10,7 +11,6 @@ import type { DocumentStore } from "#ui/db/store/document-store.ts";
 import { documentOf } from "#ui/db/store/record.ts";
 import { getRecord, readRecords } from "#ui/db/store/requests.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
-import { shortReason } from "#ui/utils/short-reason.ts";
 
 /** The writes that head office has not confirmed, oldest first. Includes refused ones (see `wasDeadLettered`). */
 export const pendingWrites$ = (database: TillDatabase): Observable<readonly SyncState[]> =>

@@ -5,6 +5,7 @@ import type { SyncState } from "#shared/collections/sync-state/sync-state.schema
 import { COLLECTION_NAMES, type CollectionName } from "#shared/constants/collections.ts";
 import { type AppError, toAppError } from "#shared/errors.ts";
 import { createQueue } from "#shared/utils/queue.ts";
+import { shortReason } from "#shared/utils/short-reason.ts";
 import { reconcileOutbox } from "#ui/db/outbox/outbox.ts";
 import { CollectionReplication, type ReplicationObserver } from "#ui/db/replication/collection-replication.ts";
 import { claimOutbox, type HeldWrites } from "#ui/db/replication/held-writes.ts";
@@ -14,7 +15,6 @@ import type { Courier } from "#ui/db/replication/wire.ts";
 import { documentsWrittenBy, isUnfinished } from "#ui/db/sagas/unfinished.ts";
 import type { DocumentStore } from "#ui/db/store/document-store.ts";
 import { REPLICATION_TABLE } from "#ui/db/store/internal-tables.ts";
-import { shortReason } from "#ui/utils/short-reason.ts";
 
 /** What replication needs from the host. */
 export interface SyncHost {

@@ -3,6 +3,7 @@ import ReceiptText from "lucide-react/icons/receipt-text";
 import { type KeyboardEvent, type ReactNode, useRef, useState } from "react";
 import { log } from "#bridge/page/client.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
+import { shortReason } from "#shared/utils/short-reason.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";
@@ -33,7 +34,6 @@ import { PaymentBill, type PaymentSummary } from "#ui/features/payments/PaymentB
 import { confirmLabel } from "#ui/features/payments/tender-rows.ts";
 import { Tenders } from "#ui/features/payments/Tenders.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
-import { shortReason } from "#ui/utils/short-reason.ts";
 
 export interface PaymentDialogProps extends PaymentTerms {
   readonly open: boolean;

@@ -5,6 +5,7 @@ import { type RefundTarget, refundTargets } from "#shared/business/payments/refu
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import { SUPPORTED_CURRENCIES } from "#shared/constants/currencies.ts";
 import type { PaymentMethod } from "#shared/constants/payments.ts";
+import { shortReason } from "#shared/utils/short-reason.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import {
@@ -44,7 +45,6 @@ import { paymentMethodLabel } from "#ui/strings/labels.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import { formatAmount, formatMoney } from "#ui/utils/amounts.ts";
 import { dayIn } from "#ui/utils/brand-dates.ts";
-import { shortReason } from "#ui/utils/short-reason.ts";
 
 interface RefundDialogProps {
   readonly view: OrderView;

@@ -5,7 +5,7 @@ import { cn } from "#ui/components/cn.ts";
 import { Field } from "#ui/components/Field.tsx";
 import { Input } from "#ui/components/Input.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
-import { useSearchShortcut } from "#ui/components/search-shortcut.tsx";
+import { SEARCH_SHORTCUT, useSearchShortcut } from "#ui/components/search-shortcut.tsx";
 import { priceOf } from "#ui/db/catalogue/goods-catalogue.ts";
 import { gridStep } from "#ui/features/goods/goods-grid.ts";
 import { QuantityText } from "#ui/features/goods/QuantityText.tsx";
@@ -152,7 +152,7 @@ export function OtherProducts(props: OptionsProps) {
   return (
     <>
       <Field label={t.retOtherProducts}>
-        <Input ref={box} autoComplete="off" placeholder={t.retPickSearch} value={search} onValueChange={setSearch} />
+        <Input ref={box} aria-keyshortcuts={SEARCH_SHORTCUT.ariaKeyShortcuts} autoComplete="off" placeholder={t.retPickSearch} value={search} onValueChange={setSearch} />
       </Field>
       {search.trim() && pieces.length === 0 && <p className="text-muted-foreground">{t.retPickNoMatch}</p>}
       <ul aria-label={t.retOtherProducts} className="grid gap-tight empty:hidden">

@@ -4,6 +4,7 @@ import { keptQuantityOf } from "#shared/business/orders/order-figures.ts";
 import type { ProductVariant } from "#shared/collections/product-variant/product-variant.schema.ts";
 import type { ProductUnit } from "#shared/constants/products.ts";
 import { normalizePhoneForMatching } from "#shared/utils/phone.ts";
+import { shortReason } from "#shared/utils/short-reason.ts";
 import type { Branch } from "#ui/db/branch-reads.ts";
 import { resolveBarcode } from "#ui/db/catalogue/barcodes.ts";
 import { type GoodsCatalogue, goodsCatalogue$, variantBySku } from "#ui/db/catalogue/goods-catalogue.ts";
@@ -14,7 +15,6 @@ import { unansweredReturnsOf } from "#ui/db/returns/sending.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import { fill } from "#ui/strings/fill.ts";
 import type { Strings } from "#ui/strings/string-table.ts";
-import { shortReason } from "#ui/utils/short-reason.ts";
 
 export interface TagAnswer {
   readonly kind: "tag";

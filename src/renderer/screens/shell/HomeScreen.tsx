@@ -21,7 +21,7 @@ export function HomeScreen() {
       </ScreenHeader>
       <ScreenBody className="flex flex-col gap-group">
         <ClockNudge />
-        <ul className="grid flex-1 auto-rows-[minmax(7rem,12rem)] grid-cols-[repeat(auto-fill,minmax(14rem,1fr))] gap-group">
+        <ul className="grid auto-rows-[minmax(9rem,auto)] grid-cols-[repeat(auto-fill,minmax(14rem,1fr))] gap-group">
           {items.map((item) => (
             <li key={item.path} className="grid">
               <Tile item={item} isNextStep={item.path === ROUTES.newOrder.path} />
