@@ -152,7 +152,14 @@ export function OtherProducts(props: OptionsProps) {
   return (
     <>
       <Field label={t.retOtherProducts}>
-        <Input ref={box} aria-keyshortcuts={SEARCH_SHORTCUT.ariaKeyShortcuts} autoComplete="off" placeholder={t.retPickSearch} value={search} onValueChange={setSearch} />
+        <Input
+          ref={box}
+          aria-keyshortcuts={SEARCH_SHORTCUT.ariaKeyShortcuts}
+          autoComplete="off"
+          placeholder={t.retPickSearch}
+          value={search}
+          onValueChange={setSearch}
+        />
       </Field>
       {search.trim() && pieces.length === 0 && <p className="text-muted-foreground">{t.retPickNoMatch}</p>}
       <ul aria-label={t.retOtherProducts} className="grid gap-tight empty:hidden">

@@ -9,7 +9,12 @@ import { Badge } from "#ui/components/Badge.tsx";
 import { cn } from "#ui/components/cn.ts";
 import { Input } from "#ui/components/Input.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
-import { SEARCH_HINT_PADDING, SEARCH_SHORTCUT, SearchShortcutHint, useSearchShortcut } from "#ui/components/search-shortcut.tsx";
+import {
+  SEARCH_HINT_PADDING,
+  SEARCH_SHORTCUT,
+  SearchShortcutHint,
+  useSearchShortcut,
+} from "#ui/components/search-shortcut.tsx";
 import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import type { Strings } from "#ui/strings/string-table.ts";
