@@ -4,6 +4,7 @@ import { orderTotals } from "#shared/business/orders/order-totals.ts";
 import type { Device } from "#shared/collections/device/device.schema.ts";
 import type { User } from "#shared/collections/user/user.schema.ts";
 import { ALERT_TYPES, type AlertDefinition } from "#shared/constants/alerts.ts";
+import { DAY_MS } from "#shared/constants/durations.ts";
 import { appError } from "#shared/errors.ts";
 import { z } from "#shared/inputs/zod.ts";
 import { businessDateInZone, businessDateRangeInZone } from "#shared/utils/business-date.ts";
@@ -13,7 +14,6 @@ import { formatOrderNumber, formatReceiptNumber } from "#shared/utils/order-numb
 import { storeTradingZone } from "#shared/utils/trading-zone.ts";
 import { multiplyDivide } from "#shared/utils/whole-numbers.ts";
 
-const DAY_MS = 24 * 60 * 60_000;
 const LOOK_BACK_MS = 14 * DAY_MS;
 /** Of an order's price, in per cent. */
 const LARGE_DISCOUNT = 7;

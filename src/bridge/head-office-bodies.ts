@@ -1,4 +1,5 @@
 import { z } from "#shared/inputs/zod.ts";
+import { isObject } from "#shared/utils/unknown-values.ts";
 
 /**
  * Bodies that the host forwards to head office. They are validated here with head office's own schemas,
@@ -58,5 +59,4 @@ const problemsOf = (operation: z.ZodType, body: unknown): readonly Problem[] =>
 
 const refusal = (message: string, ...path: string[]): readonly Problem[] => [{ message, path }];
 
-const isObject = (value: unknown): value is Body => typeof value === "object" && value !== null;
 const isRecordId = (value: unknown): value is string => typeof value === "string" && RECORD_ID.test(value);

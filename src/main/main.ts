@@ -12,12 +12,12 @@ import { waitBeforeQuit } from "#main/lifecycle/before-quit.ts";
 import { createMainWindow, loadPages } from "#main/lifecycle/main-window.ts";
 import { applyApplicationMenu } from "#main/lifecycle/menu.ts";
 import { configureLog, logger } from "#main/log/logger.ts";
-import { messageOf } from "#main/log/reason.ts";
 import { registerAppProtocolHandler, registerAppScheme, WAITING_ENTRY } from "#main/scheme/app-scheme.ts";
 import { trustedOrigins, type TrustedOrigins } from "#main/security/origins.ts";
 import { applyContentSecurityPolicy, applyNavigationGuards, denyAllPermissions } from "#main/security/policy.ts";
 import { createServices, type HostServices } from "#main/services.ts";
 import type { Shell, ShellWindow } from "#main/shell/shell.ts";
+import { messageOf } from "#shared/utils/unknown-values.ts";
 
 /** A start that takes longer shows a sign of life, or people click the icon again and again. */
 const QUIET_START_MS = 500;

@@ -1,3 +1,5 @@
+import { isObject } from "#shared/utils/unknown-values.ts";
+
 /**
  * The one shape in which a failure is raised, carried and stored: an ordered list of items, each naming a code from the
  * catalogue below. Screens word a failure from its code and parameters; its message is English, for logs.
@@ -229,9 +231,6 @@ export class AppError extends Error implements AppErrorPayload {
 /** The usual way to raise a failure: `throw appError(...)`. */
 export const appError = (code: ErrorCode, message: string, params?: ErrorParams): AppError =>
   new AppError([errorItem(code, message, params)]);
-
-const isObject = (value: unknown): value is Readonly<Record<string, unknown>> =>
-  typeof value === "object" && value !== null;
 
 /** Proves the code and the message only; the rest is looked up or sanitised when the item is rebuilt. */
 export const isErrorItem = (value: unknown): value is Pick<ErrorItem, "code" | "message"> & { params?: unknown } =>

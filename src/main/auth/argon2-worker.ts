@@ -1,8 +1,8 @@
 import { parentPort } from "node:worker_threads";
 import { argon2id } from "hash-wasm";
 import type { Argon2Answer, Argon2Job } from "#main/auth/argon2.ts";
-import { messageOf } from "#main/log/reason.ts";
 import { createQueue } from "#shared/utils/queue.ts";
+import { messageOf } from "#shared/utils/unknown-values.ts";
 
 /** Runs in a worker thread: hashing a password takes a tenth of a second, which would block the host. */
 const port = parentPort;

@@ -1,10 +1,10 @@
 import { createHmac, randomBytes, timingSafeEqual } from "node:crypto";
 import type { Argon2 } from "#main/auth/argon2.ts";
 import { logger } from "#main/log/logger.ts";
-import { messageOf } from "#main/log/reason.ts";
 import { ARGON2_PARAMS, PASSWORD_HASH_LENGTH, PASSWORD_SALT_BYTES } from "#shared/constants/passwords.ts";
 import { AppError } from "#shared/errors.ts";
 import { keysOf } from "#shared/utils/keys-of.ts";
+import { messageOf } from "#shared/utils/unknown-values.ts";
 
 export type Passwords = ReturnType<typeof createPasswords>;
 

@@ -5,12 +5,12 @@ import { needsRehash, type Passwords } from "#main/auth/passwords.ts";
 import { systemClock, type Clock } from "#main/clock.ts";
 import { openAtomicJsonFile, type FileSteps } from "#main/files/atomic-json-file.ts";
 import { logger } from "#main/log/logger.ts";
-import { messageOf } from "#main/log/reason.ts";
 import type { TerminalStatus } from "#main/terminal/status.ts";
 import { hasBrandWideStoreAccess, USER_ROLES, type UserRole } from "#shared/constants/roles.ts";
 import { appError } from "#shared/errors.ts";
 import { z } from "#shared/inputs/zod.ts";
 import { createQueue } from "#shared/utils/queue.ts";
+import { messageOf } from "#shared/utils/unknown-values.ts";
 
 /** How long the page may take to find a restored session's person in its database. */
 const CONFIRMATION_GRACE_MS = 30_000;

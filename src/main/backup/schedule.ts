@@ -3,7 +3,8 @@ import { requireBackupFolder } from "#main/backup/store.ts";
 import type { Clock } from "#main/clock.ts";
 import type { pushToRenderer } from "#main/ipc/push.ts";
 import { logger } from "#main/log/logger.ts";
-import { messageOf, reasonOf } from "#main/log/reason.ts";
+import { reasonOf } from "#main/log/reason.ts";
+import { messageOf } from "#shared/utils/unknown-values.ts";
 
 export const TICK_MS = 60_000;
 

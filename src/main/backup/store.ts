@@ -11,10 +11,10 @@ import { logger } from "#main/log/logger.ts";
 import { isContainedIn } from "#main/scheme/paths.ts";
 import type { TerminalRecord } from "#main/terminal/record.ts";
 import { PRODUCT_NAME } from "#shared/constants/build.ts";
+import { DAY_MS } from "#shared/constants/durations.ts";
 import { AppError } from "#shared/errors.ts";
 
 export const EXTENSION = ".kvbak";
-const DAY_MS = 86_400_000;
 /** The name that a till of either edition gives its backups, with its device code. */
 const TILL_FILENAME = /^[a-z]+-([A-Z0-9]{1,6})-\d{4}-\d\d-\d\dT\d\d-\d\d-\d\d-\d{3}Z\.kvbak$/;
 

@@ -14,9 +14,10 @@ import type { Clock } from "#main/clock.ts";
 import { retryWhileLocked } from "#main/files/locked.ts";
 import type { pushToRenderer } from "#main/ipc/push.ts";
 import { logger } from "#main/log/logger.ts";
-import { messageOf, reasonOf } from "#main/log/reason.ts";
+import { reasonOf } from "#main/log/reason.ts";
 import type { TerminalIdentity } from "#main/terminal/config.ts";
 import type { TerminalRecord } from "#main/terminal/record.ts";
+import { messageOf } from "#shared/utils/unknown-values.ts";
 
 interface WriterOptions {
   readonly settings: BackupSettings;

@@ -3,11 +3,11 @@ import { tappeRecordRoute } from "#main/couriers/couriers.ts";
 import { fiscalHandlers } from "#main/fiscal/handlers.ts";
 import type { Handlers } from "#main/ipc/handler.ts";
 import { logDirectory, logFilePath } from "#main/log/logger.ts";
-import { messageOf } from "#main/log/reason.ts";
 import { printHandlers } from "#main/print/handlers.ts";
 import type { HostServices } from "#main/services.ts";
 import type { Shell } from "#main/shell/shell.ts";
 import { appError } from "#shared/errors.ts";
+import { messageOf } from "#shared/utils/unknown-values.ts";
 
 /** One handler for every request. They are thin: each hands the accepted request to the service that does the work. */
 export function createHandlers(shell: Shell, services: HostServices): Handlers {

@@ -1,6 +1,6 @@
 import type { Clock } from "#main/clock.ts";
 import { logger } from "#main/log/logger.ts";
-import { messageOf } from "#main/log/reason.ts";
+import { messageOf } from "#shared/utils/unknown-values.ts";
 
 /** Work that quitting waits for, while the windows are still open and requests are still answered. */
 export interface QuitWait {

@@ -1,6 +1,3 @@
-/** Returns the message of whatever was thrown. */
-export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
-
 /** Like `messageOf`, shortened and with the cause: "fetch failed" alone explains nothing. */
 export function reasonOf(error: unknown): string {
   if (!(error instanceof Error)) return "unknown";

@@ -1,7 +1,7 @@
 import type { Endpoints } from "#main/config/endpoints.ts";
 import { logger } from "#main/log/logger.ts";
 import { reasonOf } from "#main/log/reason.ts";
-import { fetchWhole, parsedJson, type Net, type WholeAnswer } from "#main/net/fetch.ts";
+import { fetchWhole, type Net, type WholeAnswer } from "#main/net/fetch.ts";
 import type { Secrets } from "#main/secrets/secrets.ts";
 import type { TerminalIdentity } from "#main/terminal/config.ts";
 import type { TerminalRecord } from "#main/terminal/record.ts";
@@ -19,6 +19,7 @@ import { appError, type AppError } from "#shared/errors.ts";
 import { z } from "#shared/inputs/zod.ts";
 import { isPairingCodeShape, normalizePairingCode, PAIRING_CODE_PRODUCT_PREFIX } from "#shared/utils/codes.ts";
 import { createQueue } from "#shared/utils/queue.ts";
+import { parseJson } from "#shared/utils/unknown-values.ts";
 
 const PAIRING_TIMEOUT_MS = 20_000;
 
@@ -77,7 +78,7 @@ export function createPairing(options: PairingOptions) {
       );
     });
     if (!answer.ok) throw refusalOf(answer);
-    const registration = parsedJson(answer.text);
+    const registration = parseJson(answer.text);
     assertCompleteResponse(registration);
     const { deviceId, brandId, storeId, deviceCode } = registration;
     const countryCode = countryOfProduct(registration.countryCode, product);
@@ -123,7 +124,7 @@ function productOfThisBuild(code: string): SoftwareProduct {
 }
 
 function refusalOf({ status, text }: WholeAnswer): AppError {
-  const item = refusalSchema.safeParse(parsedJson(text)).data?.errors[0];
+  const item = refusalSchema.safeParse(parseJson(text)).data?.errors[0];
   return appError(
     item?.code === "INVALID_PAIRING_CODE" ? "INVALID_PAIRING_CODE" : "INTERNAL_ERROR",
     item?.message || "The server refused to register this terminal. Generate a new pairing code and try again.",

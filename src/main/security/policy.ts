@@ -1,8 +1,8 @@
 import { logger } from "#main/log/logger.ts";
-import { messageOf } from "#main/log/reason.ts";
 import { LIBRARY_ORIGIN } from "#main/scheme/app-scheme.ts";
 import { isTrustedAddress, originOf, type TrustedOrigins } from "#main/security/origins.ts";
 import type { GuardedPage, Shell } from "#main/shell/shell.ts";
+import { messageOf } from "#shared/utils/unknown-values.ts";
 
 /** What a page may load and reach. All server traffic goes through the host; the sync origins are listed all the same. */
 export function contentSecurityPolicy(syncOrigins: readonly string[], devServerUrl: string | null): string {

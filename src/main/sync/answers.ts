@@ -1,9 +1,10 @@
-import { parsedJson, type WholeAnswer } from "#main/net/fetch.ts";
+import type { WholeAnswer } from "#main/net/fetch.ts";
 import { appError, isAppError, toAppError, type AppError } from "#shared/errors.ts";
+import { parseJson } from "#shared/utils/unknown-values.ts";
 
 /** The server's own error when it sent one that this build knows; else the status decides. */
 export function failureFromResponse({ status, text }: Pick<WholeAnswer, "status" | "text">): AppError {
-  const body = parsedJson(text);
+  const body = parseJson(text);
   if (isAppError(body)) return toAppError(body);
   return status >= 500
     ? appError("NETWORK_UNAVAILABLE", `The sync server answered ${status} with no error body.`)
@@ -12,7 +13,7 @@ export function failureFromResponse({ status, text }: Pick<WholeAnswer, "status"
 
 /** The text of a complete answer that must be JSON. */
 export function bodyOf(text: string): unknown {
-  const body = parsedJson(text);
+  const body = parseJson(text);
   if (body === undefined) throw appError("INTERNAL_ERROR", "The sync server's answer is not JSON.");
   return body;
 }

@@ -2,11 +2,12 @@ import { createParser } from "eventsource-parser";
 import type { ChangeStreamEvent } from "#bridge/sync.ts";
 import { logger } from "#main/log/logger.ts";
 import { reasonOf } from "#main/log/reason.ts";
-import { parsedJson, type Net } from "#main/net/fetch.ts";
+import type { Net } from "#main/net/fetch.ts";
 import { failureFromResponse } from "#main/sync/answers.ts";
 import type { Endpoint } from "#main/sync/endpoint.ts";
 import { SYNC_HEARTBEAT_MS } from "#shared/constants/collections.ts";
 import { AppError, appError } from "#shared/errors.ts";
+import { parseJson } from "#shared/utils/unknown-values.ts";
 
 /** Two heartbeats may be late, or one lost. */
 export const STREAM_SILENCE_LIMIT_MS = SYNC_HEARTBEAT_MS * 2 + 5000;
@@ -77,7 +78,7 @@ async function relay(body: AsyncIterable<Uint8Array>, listener: StreamListener, 
 
 /** Returns null for a heartbeat, which only keeps the stream alive, and for anything that is not an event. */
 function eventOf(data: string): ChangeStreamEvent | null {
-  const event = parsedJson(data) as ChangeStreamEvent | { readonly type: "heartbeat" } | null | undefined;
+  const event = parseJson(data) as ChangeStreamEvent | { readonly type: "heartbeat" } | null | undefined;
   if (typeof event !== "object" || event === null) {
     logger.warn("sync", "discarded an unparseable stream frame", { bytes: data.length });
     return null;

@@ -3,9 +3,9 @@ import { win32 } from "node:path";
 import type { DiskEncryption } from "#bridge/contract.ts";
 import type { pushToRenderer } from "#main/ipc/push.ts";
 import { logger } from "#main/log/logger.ts";
-import { messageOf } from "#main/log/reason.ts";
 import type { RunPowerShell } from "#main/terminal/powershell.ts";
 import type { TerminalRecord } from "#main/terminal/record.ts";
+import { messageOf } from "#shared/utils/unknown-values.ts";
 
 const LIMITS = { timeoutMs: 10_000, maxBytes: 4096 };
 /** Only a root of this form is ever placed into the script. */

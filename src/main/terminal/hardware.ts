@@ -1,7 +1,7 @@
 import { logger } from "#main/log/logger.ts";
-import { messageOf } from "#main/log/reason.ts";
 import { isPlaceholderValue, type HardwareIdentifiers } from "#main/terminal/fingerprint.ts";
 import type { RunPowerShell } from "#main/terminal/powershell.ts";
+import { messageOf } from "#shared/utils/unknown-values.ts";
 
 const LIMITS = { timeoutMs: 15_000, maxBytes: 65_536 };
 

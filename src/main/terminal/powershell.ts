@@ -1,6 +1,6 @@
 import { execFile } from "node:child_process";
 import { promisify } from "node:util";
-import { messageOf } from "#main/log/reason.ts";
+import { messageOf } from "#shared/utils/unknown-values.ts";
 
 export interface ProbeLimits {
   readonly timeoutMs: number;

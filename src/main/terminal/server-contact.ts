@@ -1,9 +1,9 @@
 import type { ServerContact } from "#bridge/contract.ts";
 import type { pushToRenderer } from "#main/ipc/push.ts";
 import { logger } from "#main/log/logger.ts";
-import { messageOf } from "#main/log/reason.ts";
 import { isProvisioned, type TerminalConfig } from "#main/terminal/config.ts";
 import type { TerminalRecord } from "#main/terminal/record.ts";
+import { messageOf } from "#shared/utils/unknown-values.ts";
 
 /** A pull of a whole brand gets many responses a second; the file need not be written for each. */
 const SAVE_INTERVAL_MS = 60_000;

@@ -6,6 +6,7 @@ import { reasonOf } from "#main/log/reason.ts";
 import { fetchWhole, type Net } from "#main/net/fetch.ts";
 import type { ShellRelease, ShellUpdater } from "#main/shell/shell.ts";
 import { isSigned, UPDATE_SIGNATURE_EXTENSION } from "#main/updates/signature.ts";
+import { HOUR_MS } from "#shared/constants/durations.ts";
 import { appError, toAppError, type ErrorCode } from "#shared/errors.ts";
 
 const FIRST_CHECK_DELAY_MS = 30_000;
@@ -173,7 +174,7 @@ export function createUpdates(options: UpdatesOptions) {
     } catch (error) {
       logger.error("update", "the update check tick failed", { detail: reasonOf(error) });
     }
-    if (cancelTimer) armTimer(CHECK_INTERVAL_HOURS * 3_600_000);
+    if (cancelTimer) armTimer(CHECK_INTERVAL_HOURS * HOUR_MS);
   }
 
   return {

@@ -9,6 +9,7 @@ import {
 import { pickDefaultSet } from "#shared/business/tappe/sets.ts";
 import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
 import { TAPPE_SET_CHOICE_GROUP } from "#shared/constants/patterns.ts";
+import { compareText } from "#shared/utils/compare-text.ts";
 
 export interface SetChoice {
   readonly set: TappeSet | undefined;
@@ -23,7 +24,7 @@ export interface SetChoice {
 
 /** By name in character order, which is the same on every till whatever its language. */
 export const activeTappeSets = (sets: readonly TappeSet[]): TappeSet[] =>
-  sets.filter(({ active }) => active).sort((a, b) => compare(a.name, b.name) || compare(a.id, b.id));
+  sets.filter(({ active }) => active).sort((a, b) => compareText(a.name, b.name) || compareText(a.id, b.id));
 
 export const sameDesignName = (a: string, b: string): boolean => normaliseCode(a) === normaliseCode(b);
 
@@ -57,5 +58,3 @@ export function chooseTappeSet({
 
 const setNamed = (sets: readonly TappeSet[], typed: string) =>
   sets.find(({ name }) => sameDesignName(name, typed)) ?? sets.find(({ name }) => foldCode(name) === foldCode(typed));
-
-const compare = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0);

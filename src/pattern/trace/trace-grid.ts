@@ -5,6 +5,7 @@ import { outlinesOf } from "#pattern/trace/outlines.ts";
 import type { Plane } from "#pattern/trace/pixels.ts";
 import { type Segment, segmentsOf } from "#pattern/trace/segments.ts";
 import { snapPath } from "#pattern/trace/snap-path.ts";
+import { sumOf } from "#shared/utils/whole-numbers.ts";
 
 export interface TraceSettings {
   /** Grid pixels to a tile unit. The other settings are in grid pixels. */
@@ -49,7 +50,5 @@ function isRound(segments: readonly Segment[]): boolean {
 
 function longEdgeShare(polygon: Polygon, longEdge: number): number {
   const lengths = polygon.map((vertex, i) => distance(vertex, cyclic(polygon, i + 1)));
-  return total(lengths.filter((length) => length >= longEdge)) / total(lengths);
+  return sumOf(lengths.filter((length) => length >= longEdge)) / sumOf(lengths);
 }
-
-const total = (lengths: readonly number[]): number => lengths.reduce((sum, length) => sum + length, 0);

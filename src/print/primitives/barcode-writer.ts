@@ -1,4 +1,5 @@
 import { code128, drawingSVG, ean13, qrcode } from "@bwip-js/browser";
+import { rememberLast } from "#shared/utils/remember-last.ts";
 
 const PLAIN = { scale: 3, includetext: false };
 
@@ -16,7 +17,7 @@ interface Code128 {
   readonly widthPx?: number;
 }
 
-export const code128Symbol = rememberLast((text): Code128 => {
+export const code128Symbol = rememberLast((text: string): Code128 => {
   // The writer would take other letters as bytes, which no scanner turns back into the text.
   if (/\P{ASCII}/u.test(text)) throw new Error(`A Code 128 barcode cannot hold "${text}".`);
   const bars = barsOf(code128({ bcid: "code128", text, scale: 1 }, drawingSVG()));
@@ -49,24 +50,17 @@ function filledBars(bars: readonly Bar[], modules: number): string {
 }
 
 /** With its quiet zones the symbol is 113 modules wide. */
-export const ean13Svg = rememberLast((text) =>
+export const ean13Svg = rememberLast((text: string) =>
   ean13({ ...PLAIN, bcid: "ean13", text, height: 7.5, paddingleft: 11, paddingright: 7 }, drawingSVG()),
 );
 
 /** A module is two of the writer's units, so the quiet zone is four modules. */
-export const qrSvg = rememberLast((text) => qrcode({ ...PLAIN, bcid: "qrcode", text, padding: 8 }, drawingSVG()));
+export const qrSvg = rememberLast((text: string) =>
+  qrcode({ ...PLAIN, bcid: "qrcode", text, padding: 8 }, drawingSVG()),
+);
 
 /** For a symbol of 7 mm: as few modules as can hold the text, and no quiet zone, which the stylesheet leaves around it. */
 export function bareQrSvg(text: string): string {
   const options = { ...PLAIN, bcid: "qrcode", text, eclevel: "L" };
   return qrcode(options, drawingSVG());
-}
-
-/** A stack of tags asks for the same symbol hundreds of times in a row. */
-function rememberLast<Drawn>(draw: (text: string) => Drawn): (text: string) => Drawn {
-  let last: { readonly text: string; readonly drawn: Drawn } | undefined;
-  return (text) => {
-    if (last?.text !== text) last = { text, drawn: draw(text) };
-    return last.drawn;
-  };
 }

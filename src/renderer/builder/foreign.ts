@@ -1,29 +1,16 @@
 import type { EngineTile } from "#pattern/render/tile.ts";
+import { isRecord, textOf } from "#shared/utils/unknown-values.ts";
 import { PATH_OK } from "#ui/builder/library/constants.ts";
 
 /* Reading values that come from a file or from storage. */
 
 export type Fields = Readonly<Record<string, unknown>>;
 
-export const isObj = (value: unknown): value is Fields =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
-
 export const isNumber = (value: unknown): value is number => Number.isFinite(value);
-
-export const textOf = (value: unknown): string | undefined => (typeof value === "string" ? value : undefined);
 
 export const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
 
-export const entriesOf = (value: unknown): [string, unknown][] => (isObj(value) ? Object.entries(value) : []);
-
-/** Returns `undefined` for text that is not JSON. */
-export function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
-}
+export const entriesOf = (value: unknown): [string, unknown][] => (isRecord(value) ? Object.entries(value) : []);
 
 /** A time and some chance, in base 36. */
 export const newId = (randomLength: number): string =>
@@ -44,10 +31,10 @@ export function kindOf(value: unknown): EngineTile["kind"] {
 
 /** Returns `undefined` for anything that cannot be drawn safely. */
 export function cleanTile(raw: unknown): EngineTile | undefined {
-  if (!isObj(raw) || typeof raw.id !== "string" || !arePaths(raw.paths)) return undefined;
+  if (!isRecord(raw) || typeof raw.id !== "string" || !arePaths(raw.paths)) return undefined;
   const [widthUnits, heightUnits] = [numberOrZero(raw.widthUnits), numberOrZero(raw.heightUnits)];
   if (widthUnits <= 0 || heightUnits <= 0) return undefined;
-  const meta = isObj(raw.meta) ? raw.meta : {};
+  const meta = isRecord(raw.meta) ? raw.meta : {};
   const kind = kindOf(raw.kind);
   return {
     id: raw.id,

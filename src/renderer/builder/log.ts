@@ -3,5 +3,3 @@
 export const logWarning = (what: string, error: unknown): void => console.warn(`[builder] ${what}`, error);
 
 export const logError = (what: string, error: unknown): void => console.error(`[builder] ${what}`, error);
-
-export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));

@@ -1,13 +1,14 @@
 import type { TileLibrary } from "#pattern/render/tile.ts";
 import { getLang, isRtl, type Lang, setLang, setStringOverrides, t, type Texts } from "#pattern/strings/lookup.ts";
 import type { SetState } from "#shared/utils/garment-design.ts";
+import { messageOf } from "#shared/utils/unknown-values.ts";
 import { applyI18n } from "#ui/builder/apply-i18n.ts";
 import { h } from "#ui/builder/dom.ts";
 import { type Chrome, chromeFor } from "#ui/builder/env/chrome.ts";
 import { Inst, type InstInit, plainData } from "#ui/builder/env/inst.ts";
 import type { ExportKind } from "#ui/builder/export/file-names.ts";
 import { fallbackTiles } from "#ui/builder/library/fallback-tiles.ts";
-import { logError, logWarning, messageOf } from "#ui/builder/log.ts";
+import { logError, logWarning } from "#ui/builder/log.ts";
 import { createParts, type Parts } from "#ui/builder/parts.ts";
 import { handleKey } from "#ui/builder/shell/keyboard.ts";
 import { Refresher } from "#ui/builder/shell/refresh.ts";

@@ -2,18 +2,11 @@ import CalendarDays from "lucide-react/icons/calendar-days";
 import { useId, useState } from "react";
 import type { CalendarSystem } from "#shared/constants/calendars.ts";
 import type { CountryCode } from "#shared/constants/countries.ts";
-import type { BusinessDate } from "#shared/utils/business-date.ts";
+import { type BusinessDate, todayBusinessDate } from "#shared/utils/business-date.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
 import { Button } from "#ui/components/Button.tsx";
 import { cn } from "#ui/components/cn.ts";
-import {
-  DATE_PRESETS,
-  type DatePreset,
-  type DateRange,
-  isWithin,
-  presetRange,
-  todayBusinessDate,
-} from "#ui/components/dates.ts";
+import { DATE_PRESETS, type DatePreset, type DateRange, isWithin, presetRange } from "#ui/components/dates.ts";
 import { Latin } from "#ui/components/Latin.tsx";
 import { MonthTable } from "#ui/components/MonthTable.tsx";
 import { Popover, PopoverContent, PopoverTrigger } from "#ui/components/Popover.tsx";

@@ -1,6 +1,7 @@
 import { afterEach, describe, expect, it, vi } from "vitest";
 import type { CalendarSystem } from "#shared/constants/calendars.ts";
 import type { CountryCode } from "#shared/constants/countries.ts";
+import { todayBusinessDate } from "#shared/utils/business-date.ts";
 import { tradingZoneFor } from "#shared/utils/trading-zone.ts";
 import {
   type DatePreset,
@@ -8,7 +9,6 @@ import {
   presetRange,
   shiftMonth,
   startOfWeek,
-  todayBusinessDate,
   weekdayNames,
 } from "#ui/components/dates.ts";
 

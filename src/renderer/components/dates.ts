@@ -2,7 +2,7 @@ import { Temporal } from "temporal-polyfill/full";
 import type { CalendarSystem, IsoWeekday } from "#shared/constants/calendars.ts";
 import { type CountryCode, weekStartsOnFor } from "#shared/constants/countries.ts";
 import type { LanguageCode } from "#shared/constants/languages.ts";
-import { type BusinessDate, businessDateInZone, shiftBusinessDate } from "#shared/utils/business-date.ts";
+import { type BusinessDate, shiftBusinessDate, todayBusinessDate } from "#shared/utils/business-date.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
 import { calendarName, formatCalendarDay, formatCalendarMonth } from "#ui/utils/day-text.ts";
 
@@ -19,9 +19,6 @@ export const toPlain = (day: BusinessDate, calendarSystem: CalendarSystem): Temp
   Temporal.PlainDate.from(day).withCalendar(calendarIdFor(calendarSystem));
 
 export const toBusinessDate = (date: Temporal.PlainDate): BusinessDate => date.toString({ calendarName: "never" });
-
-export const todayBusinessDate = (zone: TradingZone): BusinessDate =>
-  businessDateInZone(new Date().toISOString(), zone);
 
 /** Both ends are inclusive. Business dates compare as strings. */
 export interface DateRange {

@@ -1,8 +1,8 @@
 import { useState } from "react";
-import { type BusinessDate, shiftBusinessDate } from "#shared/utils/business-date.ts";
+import { type BusinessDate, shiftBusinessDate, todayBusinessDate } from "#shared/utils/business-date.ts";
 import { tradingZoneFor } from "#shared/utils/trading-zone.ts";
 import { DatePicker } from "#ui/components/DatePicker.tsx";
-import { type DateRange, todayBusinessDate } from "#ui/components/dates.ts";
+import type { DateRange } from "#ui/components/dates.ts";
 import { Field } from "#ui/components/Field.tsx";
 import { Figure, FilterBar } from "#ui/components/FilterBar.tsx";
 import { FilterChips, FilterToggle } from "#ui/components/FilterChips.tsx";

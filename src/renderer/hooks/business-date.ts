@@ -1,7 +1,4 @@
-import { type BusinessDate, businessDateInZone } from "#shared/utils/business-date.ts";
-import type { TradingZone } from "#shared/utils/trading-zone.ts";
-
-export const todayIn = (zone: TradingZone): BusinessDate => businessDateInZone(new Date().toISOString(), zone);
+import { MINUTE_MS } from "#shared/constants/durations.ts";
 
 const listeners = new Set<() => void>();
 let timer: ReturnType<typeof setTimeout> | undefined;
@@ -28,5 +25,3 @@ function waitForMinute(): void {
     MINUTE_MS - (Date.now() % MINUTE_MS),
   );
 }
-
-const MINUTE_MS = 60_000;

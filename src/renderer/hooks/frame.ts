@@ -2,11 +2,11 @@ import { useMemo, useSyncExternalStore } from "react";
 import { isInventoryEnabled } from "#shared/business/stock/inventory-settings.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { Store } from "#shared/collections/store/store.schema.ts";
-import type { BusinessDate } from "#shared/utils/business-date.ts";
+import { type BusinessDate, todayBusinessDate } from "#shared/utils/business-date.ts";
 import { type TradingZone, tradingZoneFor } from "#shared/utils/trading-zone.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { findBrand$, findStore$ } from "#ui/db/readers.ts";
-import { subscribeToBusinessDate, todayIn } from "#ui/hooks/business-date.ts";
+import { subscribeToBusinessDate } from "#ui/hooks/business-date.ts";
 import { useStream } from "#ui/hooks/streams.ts";
 import { useSession } from "#ui/session/session-value.ts";
 
@@ -38,5 +38,5 @@ export function useStoreZoneOf(brand: Brand | undefined, store: Store | undefine
 export const useBusinessDate = (): BusinessDate | undefined => useBusinessDateIn(useStoreZone());
 
 export function useBusinessDateIn(zone: TradingZone | undefined): BusinessDate | undefined {
-  return useSyncExternalStore(subscribeToBusinessDate, () => zone && todayIn(zone));
+  return useSyncExternalStore(subscribeToBusinessDate, () => zone && todayBusinessDate(zone));
 }

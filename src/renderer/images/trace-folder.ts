@@ -1,6 +1,6 @@
 import type { TraceKind } from "#pattern/trace/trace-picture.ts";
 import { MAX_TAPPE_TILE_TOTAL_PATH_CHARS } from "#shared/constants/patterns.ts";
-import { reasonOf } from "#ui/images/trace-job.ts";
+import { messageOf } from "#shared/utils/unknown-values.ts";
 import { TracePool } from "#ui/images/trace-pool.ts";
 
 export interface FolderTraceOptions {
@@ -40,7 +40,7 @@ export async function traceFolder(
       signal?.throwIfAborted();
       return [await entryOf(pool, file, `upload-${position}`, force)];
     } catch (failure) {
-      if (!signal?.aborted) failures.push({ fileName: file.name, reason: reasonOf(failure) });
+      if (!signal?.aborted) failures.push({ fileName: file.name, reason: messageOf(failure) });
       return [];
     } finally {
       done++;

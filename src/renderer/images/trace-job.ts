@@ -22,5 +22,3 @@ export interface TraceSuccess {
 }
 
 export type TraceReply = TraceSuccess | { readonly jobId: number; readonly error: string };
-
-export const reasonOf = (failure: unknown): string => (failure instanceof Error ? failure.message : String(failure));

@@ -1,5 +1,6 @@
 import type { TraceKind } from "#pattern/trace/trace-picture.ts";
-import { reasonOf, type TraceReply, type TraceRequest, type TraceSuccess } from "#ui/images/trace-job.ts";
+import { messageOf } from "#shared/utils/unknown-values.ts";
+import type { TraceReply, TraceRequest, TraceSuccess } from "#ui/images/trace-job.ts";
 
 const JOB_TIMEOUT = 120_000;
 const MAX_WORKERS = 4;
@@ -57,7 +58,7 @@ export class TracePool {
       slot.worker ??= this.#newWorker(slot);
       slot.worker.postMessage({ jobId, ...job.request } satisfies TraceRequest, []);
     } catch (failure) {
-      stop(slot, reasonOf(failure));
+      stop(slot, messageOf(failure));
     }
   }
 

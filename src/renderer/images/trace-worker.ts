@@ -1,6 +1,7 @@
 import { guessKind, tracedSize, type TraceKind, tracePicture } from "#pattern/trace/trace-picture.ts";
+import { messageOf } from "#shared/utils/unknown-values.ts";
 import { declaredPixels } from "#ui/images/declared-size.ts";
-import { reasonOf, type TraceReply, type TraceRequest, type TraceSuccess } from "#ui/images/trace-job.ts";
+import type { TraceReply, TraceRequest, TraceSuccess } from "#ui/images/trace-job.ts";
 
 /** A gigabyte once decoded, and the most that WebP can hold. A worker that runs out of memory takes the page with it. */
 const MAX_DECODED_PIXELS = 2 ** 28;
@@ -11,7 +12,7 @@ addEventListener("message", ({ data }: MessageEvent<TraceRequest>) => {
   const answer = (reply: TraceReply) => postMessage(reply);
   traceFile(data)
     .then(answer)
-    .catch((failure: unknown) => answer({ jobId: data.jobId, error: reasonOf(failure) }));
+    .catch((failure: unknown) => answer({ jobId: data.jobId, error: messageOf(failure) }));
 });
 
 async function traceFile({ jobId, file, id, name, force }: TraceRequest): Promise<TraceSuccess> {

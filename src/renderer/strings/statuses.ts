@@ -1,3 +1,4 @@
+import type { OrderStatus } from "#shared/business/orders/order-status.ts";
 import type { OrderPaymentStatus } from "#shared/constants/catalogue.ts";
 import type { OrderDetailStatus } from "#shared/constants/garment-statuses.ts";
 import { type DesignerRole, isCuttingRole } from "#shared/constants/roles.ts";
@@ -11,23 +12,22 @@ interface StatusBadge {
   readonly tone: BadgeTone;
 }
 
-const ORDER_STATUSES = {
+const ORDER_BADGES = {
   pending: { label: "orderStatusPending", tone: "secondary" },
   in_progress: { label: "orderStatusInProgress", tone: "secondary" },
   ready_for_delivery: { label: "orderStatusReadyForDelivery", tone: "success" },
   partially_delivered: { label: "orderStatusPartiallyDelivered", tone: "warning" },
   delivered: { label: "orderStatusDelivered", tone: "success" },
   cancelled: { label: "orderStatusCancelled", tone: "destructive" },
-} as const satisfies Record<string, StatusBadge>;
-export type OrderStatus = keyof typeof ORDER_STATUSES;
+} as const satisfies Record<OrderStatus, StatusBadge>;
 
 const GARMENT_STATUSES: Readonly<Record<OrderDetailStatus, StatusBadge>> = {
-  pending: ORDER_STATUSES.pending,
+  pending: ORDER_BADGES.pending,
   with_designer: { label: "garmentStatusWithDesigner", tone: "secondary" },
   returned_from_designer: { label: "garmentStatusReturnedFromDesigner", tone: "secondary" },
-  ready_for_delivery: ORDER_STATUSES.ready_for_delivery,
-  delivered: ORDER_STATUSES.delivered,
-  cancelled: ORDER_STATUSES.cancelled,
+  ready_for_delivery: ORDER_BADGES.ready_for_delivery,
+  delivered: ORDER_BADGES.delivered,
+  cancelled: ORDER_BADGES.cancelled,
 };
 
 const PAYMENT_STATUSES: Readonly<Record<OrderPaymentStatus, StatusBadge>> = {
@@ -36,8 +36,8 @@ const PAYMENT_STATUSES: Readonly<Record<OrderPaymentStatus, StatusBadge>> = {
   paid: { label: "orderPaymentPaid", tone: "success" },
 };
 
-export const orderStatusLabel = (status: OrderStatus, t: Strings): string => t[ORDER_STATUSES[status].label];
-export const orderStatusTone = (status: OrderStatus): BadgeTone => ORDER_STATUSES[status].tone;
+export const orderStatusLabel = (status: OrderStatus, t: Strings): string => t[ORDER_BADGES[status].label];
+export const orderStatusTone = (status: OrderStatus): BadgeTone => ORDER_BADGES[status].tone;
 
 export const garmentStatusLabel = (status: OrderDetailStatus, t: Strings): string => t[GARMENT_STATUSES[status].label];
 export const garmentStatusTone = (status: OrderDetailStatus): BadgeTone => GARMENT_STATUSES[status].tone;

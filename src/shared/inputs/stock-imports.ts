@@ -3,6 +3,7 @@ import { checksumSchema } from "#shared/inputs/assets.ts";
 import { id, plainObject } from "#shared/inputs/blocks.ts";
 import { multipartFlag } from "#shared/inputs/blocks/queries.ts";
 import { z } from "#shared/inputs/zod.ts";
+import { parseJson } from "#shared/utils/unknown-values.ts";
 
 /** Names of the file's locations to branches, or to `INVENTORY_LOCATION_SKIP`, which passes for an id here. */
 const locationMapSchema = z.record(z.string(), id("store")).superRefine((locations, context) => {
@@ -29,15 +30,6 @@ export const locationsSchema = z.string().transform((text, context) => {
   for (const { message } of error?.issues ?? []) context.addIssue(message);
   return data ?? z.NEVER;
 });
-
-/** No JSON text stands for `undefined`. */
-function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
-}
 
 export const importInventorySchema = plainObject({
   checksum: checksumSchema,

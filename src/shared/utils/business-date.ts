@@ -1,16 +1,18 @@
 // The full one, as the pages need it for the Persian calendar: they would carry two otherwise.
 import { Temporal } from "temporal-polyfill/full";
 import { TIME_OF_DAY_PATTERN } from "#shared/constants/calendars.ts";
+import { DAY_MS } from "#shared/constants/durations.ts";
 import { type TradingZone, wallClockIn } from "#shared/utils/trading-zone.ts";
 
 /** A Gregorian day written `YYYY-MM-DD`, whatever calendar the shop reads: text order is time order. */
 export type BusinessDate = string;
 
-const DAY_MS = 24 * 60 * 60_000;
-
 /** The day on which the instant falls in the zone. */
 export const businessDateInZone = (instant: string, zone: TradingZone): BusinessDate =>
   wallClockIn(Date.parse(instant), zone).toISOString().slice(0, 10);
+
+export const todayBusinessDate = (zone: TradingZone): BusinessDate =>
+  businessDateInZone(new Date().toISOString(), zone);
 
 /** The instants that bound a day in the zone: at or after `from`, strictly before `to`. */
 export function businessDateRangeInZone(

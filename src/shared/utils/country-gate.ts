@@ -9,6 +9,7 @@ import {
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import type { PaperSize } from "#shared/constants/papers.ts";
 import { keysOf } from "#shared/utils/keys-of.ts";
+import { isRecord } from "#shared/utils/unknown-values.ts";
 
 /*
  * A stored document cannot say that a field is only for brands of one country. This gate can: it looks at a document,
@@ -100,8 +101,7 @@ const isPresent = (value: unknown) => value !== undefined && value !== null;
 const isUsPackLine = (value: unknown) => US_PACK_LINES.some((line) => line === value);
 
 /** Anything but a record counts as an empty one. */
-const recordOf = (value: unknown): PartialDocument =>
-  typeof value === "object" && value !== null && !Array.isArray(value) ? (value as PartialDocument) : {};
+const recordOf = (value: unknown): PartialDocument => (isRecord(value) ? value : {});
 
 function fieldProblems(
   country: CountryCode,

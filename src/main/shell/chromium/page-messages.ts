@@ -14,6 +14,7 @@ import {
   type ToPage,
 } from "#main/shell/chromium/wire.ts";
 import type { MessageSender } from "#main/shell/shell.ts";
+import { messageOf } from "#shared/utils/unknown-values.ts";
 
 export interface PageMessages {
   readonly transfers: Transfers;
@@ -108,5 +109,3 @@ export function createPageMessages(options: PageMessagesOptions): PageMessages {
     push: (channel, payload) => post({ type: "push", channel, body: write(payload) }, topContext()),
   };
 }
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));

@@ -4,6 +4,7 @@ import { renderSheet } from "#pattern/render/render-sheet.ts";
 import type { RenderedSheet } from "#pattern/render/sheet.ts";
 import type { BuiltGeometry } from "#pattern/template/built-geometry.ts";
 import { resolveTileId } from "#pattern/template/tile-resolution.ts";
+import { isObject } from "#shared/utils/unknown-values.ts";
 import { boxOfSheet } from "#ui/builder/canvas/art-bounds.ts";
 import type { Shot } from "#ui/builder/canvas/art-cache.ts";
 import { inkReach, paintArt } from "#ui/builder/canvas/paint-art.ts";
@@ -126,8 +127,6 @@ function isMoved(before: unknown, after: unknown, shift: Point, key = ""): boole
     keys.length === Object.keys(after).length && keys.every((name) => isMoved(before[name], after[name], shift, name))
   );
 }
-
-const isObject = (value: unknown): value is Record<string, unknown> => typeof value === "object" && value !== null;
 
 /** Paints the drawing unless its picture already shows all that is `seen` of it. Returns nothing if none of it is. */
 function pictureOf(drawing: Drawing, scale: number, dpr: number, seen: Box): Picture | undefined {

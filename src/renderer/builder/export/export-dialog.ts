@@ -1,10 +1,11 @@
 import { t } from "#pattern/strings/lookup.ts";
 import { groupBy } from "#shared/utils/group-by.ts";
+import { messageOf } from "#shared/utils/unknown-values.ts";
 import { h, setText } from "#ui/builder/dom.ts";
 import type { Inst } from "#ui/builder/env/inst.ts";
 import { buildExport } from "#ui/builder/export/build-export.ts";
 import type { ExportKind } from "#ui/builder/export/file-names.ts";
-import { logError, messageOf } from "#ui/builder/log.ts";
+import { logError } from "#ui/builder/log.ts";
 import { overflowFixes, overhangMessage, sheetOverhang, soon } from "#ui/builder/panels/overflow.ts";
 import type { Store } from "#ui/builder/store/store.ts";
 

@@ -1,13 +1,13 @@
 import type { SheetItem } from "#pattern/design/sheet-items.ts";
 import type { EngineTile } from "#pattern/render/tile.ts";
 import { getLang, t } from "#pattern/strings/lookup.ts";
+import { rememberLast } from "#shared/utils/remember-last.ts";
 import { h, setText } from "#ui/builder/dom.ts";
 import type { Inst } from "#ui/builder/env/inst.ts";
 import { LibraryList } from "#ui/builder/library/library-list.ts";
 import type { UploadActions } from "#ui/builder/library/tile-card.ts";
 import { matchesQuery } from "#ui/builder/library/tile-groups.ts";
 import { placeTile } from "#ui/builder/place-tile.ts";
-import { rememberLast } from "#ui/builder/remember-last.ts";
 import type { Store } from "#ui/builder/store/store.ts";
 
 export interface StripsContext {

@@ -1,6 +1,6 @@
 import { t } from "#pattern/strings/lookup.ts";
+import { isRecord } from "#shared/utils/unknown-values.ts";
 import type { Inst } from "#ui/builder/env/inst.ts";
-import { isObj } from "#ui/builder/foreign.ts";
 import { logWarning } from "#ui/builder/log.ts";
 import {
   adoptTiles,
@@ -56,7 +56,7 @@ export async function restoreLast(inst: Inst, startFresh: () => void): Promise<v
 async function readRecord({ docs }: Inst): Promise<DesignContent> {
   try {
     const record = await docs?.get("kv", KEY);
-    return isObj(record) ? cleanContent(record) : {};
+    return isRecord(record) ? cleanContent(record) : {};
   } catch (error) {
     logWarning("restore", error);
     return {};

@@ -4,7 +4,8 @@ import { cleanLocks } from "#pattern/template/locks.ts";
 import { balochiSet } from "#pattern/template/templates.ts";
 import { TAPPE_UNITS } from "#shared/constants/patterns.ts";
 import type { SetState } from "#shared/utils/garment-design.ts";
-import { cleanTile, entriesOf, type Fields, isNumber, isObj, listOf, textOf } from "#ui/builder/foreign.ts";
+import { isRecord, textOf } from "#shared/utils/unknown-values.ts";
+import { cleanTile, entriesOf, type Fields, isNumber, listOf } from "#ui/builder/foreign.ts";
 import { APP_VERSION } from "#ui/builder/project/build-info.ts";
 import type { Store } from "#ui/builder/store/store.ts";
 
@@ -63,7 +64,7 @@ export const buildFile = (
 /** Throws unless the text is a design file of this template. */
 export function parseFile(text: string): DesignFile {
   const raw: unknown = JSON.parse(text);
-  if (!isObj(raw) || raw.format !== FORMAT) throw new Error("format");
+  if (!isRecord(raw) || raw.format !== FORMAT) throw new Error("format");
   const asText = (value: unknown) => (isNumber(value) ? String(value) : (textOf(value) ?? ""));
   return {
     format: FORMAT,
@@ -84,7 +85,7 @@ export const cleanContent = (raw: Fields): DesignContent => ({
 });
 
 function cleanState(raw: unknown): SetState {
-  if (!isObj(raw) || raw.templateId !== balochiSet.id) throw new Error("template");
+  if (!isRecord(raw) || raw.templateId !== balochiSet.id) throw new Error("template");
   const tileIds = (value: unknown) =>
     Object.fromEntries(entriesOf(value).map(([key, id]) => [key, textOf(id) ?? null]));
   const locked = cleanLocks(raw.locked);
@@ -96,10 +97,10 @@ function cleanState(raw: unknown): SetState {
     groupAssignments: tileIds(raw.groupAssignments),
     laneOverrides: tileIds(raw.laneOverrides),
     includeOutlines: Boolean(raw.includeOutlines),
-    ...(isObj(raw.linkMap) && { linkMap: cleanLinkMap(raw.linkMap) }),
+    ...(isRecord(raw.linkMap) && { linkMap: cleanLinkMap(raw.linkMap) }),
     ...(locked.length > 0 && { locked }),
     unit,
-    ...(isObj(options) && {
+    ...(isRecord(options) && {
       exportOptions: {
         infoBlock: options.infoBlock !== false,
         cropMarks: options.cropMarks !== false,

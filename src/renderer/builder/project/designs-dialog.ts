@@ -1,7 +1,7 @@
 import { t } from "#pattern/strings/lookup.ts";
+import { textOf } from "#shared/utils/unknown-values.ts";
 import { h } from "#ui/builder/dom.ts";
 import type { Inst } from "#ui/builder/env/inst.ts";
-import { textOf } from "#ui/builder/foreign.ts";
 import { focusAndSelect, inlineEdit } from "#ui/builder/inline-edit.ts";
 import { logWarning } from "#ui/builder/log.ts";
 import { cleanContent } from "#ui/builder/project/design-file.ts";

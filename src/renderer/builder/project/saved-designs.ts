@@ -1,6 +1,7 @@
 import { getLang } from "#pattern/strings/lookup.ts";
+import { isRecord } from "#shared/utils/unknown-values.ts";
 import type { Inst } from "#ui/builder/env/inst.ts";
-import { type Fields, isNumber, isObj, newId } from "#ui/builder/foreign.ts";
+import { type Fields, isNumber, newId } from "#ui/builder/foreign.ts";
 import { designOf, hasWork } from "#ui/builder/project/design-file.ts";
 import { currentName } from "#ui/builder/project/file-actions.ts";
 import type { Store } from "#ui/builder/store/store.ts";
@@ -27,7 +28,7 @@ export const stashCurrent = async (inst: Inst): Promise<boolean> =>
 /** Newest first. */
 export async function listDesigns(inst: Inst): Promise<SavedDesign[]> {
   const isSaved = (raw: unknown): raw is SavedDesign =>
-    isObj(raw) && typeof raw.id === "string" && typeof raw.name === "string" && isNumber(raw.savedAt);
+    isRecord(raw) && typeof raw.id === "string" && typeof raw.name === "string" && isNumber(raw.savedAt);
   return ((await inst.docs?.all("designs")) ?? []).filter(isSaved).sort((a, b) => b.savedAt - a.savedAt);
 }
 

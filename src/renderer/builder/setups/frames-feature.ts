@@ -1,7 +1,7 @@
 import { getLang } from "#pattern/strings/lookup.ts";
+import { rememberLast } from "#shared/utils/remember-last.ts";
 import { keyOf } from "#ui/builder/dom.ts";
 import type { Inst } from "#ui/builder/env/inst.ts";
-import { rememberLast } from "#ui/builder/remember-last.ts";
 import { SetupActions } from "#ui/builder/setups/actions.ts";
 import {
   badgePiece,

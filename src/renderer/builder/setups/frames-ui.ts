@@ -1,9 +1,9 @@
 import { getLang, t } from "#pattern/strings/lookup.ts";
+import { rememberLast } from "#shared/utils/remember-last.ts";
 import { h, setText, setTip } from "#ui/builder/dom.ts";
 import { ico, ICONS } from "#ui/builder/icons.ts";
 import { keepingFocus } from "#ui/builder/keep-focus.ts";
 import { section } from "#ui/builder/panels/section.ts";
-import { rememberLast } from "#ui/builder/remember-last.ts";
 import type { Difference } from "#ui/builder/setups/compare.ts";
 import type { Setup } from "#ui/builder/setups/setup-record.ts";
 import type { SetupsContext, SwitcherOptions } from "#ui/builder/setups/switcher-context.ts";

@@ -1,5 +1,7 @@
+import { DAY_MS } from "#shared/constants/durations.ts";
+import { isRecord, parseJson, textOf } from "#shared/utils/unknown-values.ts";
 import { type DocStore, type LocalStore, lsGet, lsSet, type Persistence } from "#ui/builder/env/persistence.ts";
-import { isNumber, isObj, listOf, parseJson, textOf } from "#ui/builder/foreign.ts";
+import { isNumber, listOf } from "#ui/builder/foreign.ts";
 import { logWarning } from "#ui/builder/log.ts";
 import { cleanRec, cleanText, MAX_NAME, MAX_TAG, newSetupId, type Setup } from "#ui/builder/setups/setup-record.ts";
 
@@ -9,8 +11,6 @@ const APPLIED_KEY = "tappe.setup.applied.v1";
 const PREFS_KEY = "tappe.setups.prefs.v1";
 const SETUPS_FORMAT = "tappe-setups";
 const MAX_SETUPS = 200;
-
-export const DAY_MS = 86_400_000;
 
 /** The setup that the design was last given, and whether it kept its own size then. */
 export type Applied = { readonly id: string; readonly keep: boolean } | null;
@@ -184,7 +184,7 @@ export class SetupList {
   /** Resolves to the number of setups added, or -1 for a file of another kind. */
   async importSetupsJson(text: string): Promise<number> {
     const file = parseJson(text);
-    if (!isObj(file) || file.format !== SETUPS_FORMAT || !Array.isArray(file.setups)) return -1;
+    if (!isRecord(file) || file.format !== SETUPS_FORMAT || !Array.isArray(file.setups)) return -1;
     const signature = ({ name, params }: Setup) => JSON.stringify([name, params]);
     const known = new Set(this.#list.map(signature));
     const taken: Setup[] = [];
@@ -243,7 +243,7 @@ export class SetupList {
 }
 
 function cleanPrefs(raw: unknown): SetupPrefs {
-  const { sizeMode, defaultId, lastBackup, since } = isObj(raw) ? raw : {};
+  const { sizeMode, defaultId, lastBackup, since } = isRecord(raw) ? raw : {};
   return {
     sizeMode: sizeMode === "keep" ? "keep" : "own",
     defaultId: textOf(defaultId) ?? null,
@@ -254,5 +254,5 @@ function cleanPrefs(raw: unknown): SetupPrefs {
 
 function cleanApplied(raw: unknown): Applied {
   if (typeof raw === "string") return { id: raw, keep: false };
-  return isObj(raw) && typeof raw.id === "string" ? { id: raw.id, keep: raw.keep === true } : null;
+  return isRecord(raw) && typeof raw.id === "string" ? { id: raw.id, keep: raw.keep === true } : null;
 }

@@ -2,7 +2,8 @@ import { cleanLinkMap } from "#pattern/design/link-groups.ts";
 import { cleanLocks } from "#pattern/template/locks.ts";
 import { PARAM_BY_KEY, type ParamMap, PARAMS } from "#pattern/template/params.ts";
 import { TAPPE_UNITS, type TappeUnit } from "#shared/constants/patterns.ts";
-import { entriesOf, isNumber, isObj, newId, textOf } from "#ui/builder/foreign.ts";
+import { isRecord, textOf } from "#shared/utils/unknown-values.ts";
+import { entriesOf, isNumber, newId } from "#ui/builder/foreign.ts";
 import { SIZE_KEYS } from "#ui/builder/setups/compare.ts";
 import { withinRanges } from "#ui/builder/store/sizes.ts";
 
@@ -37,7 +38,7 @@ export const cleanParams = (raw: unknown): ParamMap =>
 
 /** Returns `undefined` for a record without a name or without one known parameter. */
 export function cleanRec(raw: unknown): Setup | undefined {
-  if (!isObj(raw)) return undefined;
+  if (!isRecord(raw)) return undefined;
   const [name, tag, params] = [cleanText(raw.name, MAX_NAME), cleanText(raw.tag, MAX_TAG), cleanParams(raw.params)];
   if (!name || Object.keys(params).length === 0) return undefined;
   const { uses, lastUsed } = raw;
@@ -47,7 +48,7 @@ export function cleanRec(raw: unknown): Setup | undefined {
     savedAt: isNumber(raw.savedAt) ? raw.savedAt : Date.now(),
     unit: TAPPE_UNITS.find((unit) => unit === raw.unit) ?? "mm",
     params,
-    ...(isObj(raw.links) && { links: cleanLinkMap(raw.links) }),
+    ...(isRecord(raw.links) && { links: cleanLinkMap(raw.links) }),
     ...(Array.isArray(raw.frameLocks) && { frameLocks: cleanLocks(raw.frameLocks) }),
     ...(raw.pinned === true && { pinned: true }),
     ...(raw.locked === true && { locked: true }),

@@ -1,8 +1,8 @@
 import { getLang, t } from "#pattern/strings/lookup.ts";
 import { type StarterStyle, STYLES } from "#pattern/template/styles.ts";
+import { rememberLast } from "#shared/utils/remember-last.ts";
 import { h } from "#ui/builder/dom.ts";
 import type { Inst } from "#ui/builder/env/inst.ts";
-import { rememberLast } from "#ui/builder/remember-last.ts";
 import { differsFromFactory } from "#ui/builder/setups/compare.ts";
 import { activeStyle, starterParams, styleLabel, styleTip } from "#ui/builder/starter-styles.ts";
 import type { Thumbs } from "#ui/builder/thumbs/thumbs.ts";

@@ -1,4 +1,5 @@
 import { t } from "#pattern/strings/lookup.ts";
+import { DAY_MS } from "#shared/constants/durations.ts";
 import { h } from "#ui/builder/dom.ts";
 import { today } from "#ui/builder/export/file-names.ts";
 import { downloadText } from "#ui/builder/hand-over.ts";
@@ -6,7 +7,6 @@ import { ico, ICONS } from "#ui/builder/icons.ts";
 import { focusAndSelect } from "#ui/builder/inline-edit.ts";
 import { createMenu } from "#ui/builder/panels/menu.ts";
 import { menuItem } from "#ui/builder/setups/row-menu.ts";
-import { DAY_MS } from "#ui/builder/setups/setup-list.ts";
 import { MAX_NAME } from "#ui/builder/setups/setup-record.ts";
 import type { SetupsContext, SwitcherHost } from "#ui/builder/setups/switcher-context.ts";
 import { button } from "#ui/builder/widgets.ts";

@@ -1,7 +1,8 @@
 import { t } from "#pattern/strings/lookup.ts";
+import { messageOf } from "#shared/utils/unknown-values.ts";
 import { setPressed, setText } from "#ui/builder/dom.ts";
 import type { Inst } from "#ui/builder/env/inst.ts";
-import { logError, messageOf } from "#ui/builder/log.ts";
+import { logError } from "#ui/builder/log.ts";
 import type { Refs } from "#ui/builder/shell/shell.ts";
 import { markChosen } from "#ui/builder/shell/switches.ts";
 import { sizeText, unitLabel } from "#ui/builder/units.ts";

@@ -10,9 +10,9 @@ import { balochiSet } from "#pattern/template/templates.ts";
 import { resolveTileId } from "#pattern/template/tile-resolution.ts";
 import type { TappeUnit } from "#shared/constants/patterns.ts";
 import type { SetState } from "#shared/utils/garment-design.ts";
+import { rememberLast } from "#shared/utils/remember-last.ts";
 import { type LocalStore, lsGet, lsSet } from "#ui/builder/env/persistence.ts";
 import { logWarning } from "#ui/builder/log.ts";
-import { rememberLast } from "#ui/builder/remember-last.ts";
 import {
   completeState,
   defaultParams,

@@ -4,8 +4,8 @@ import type { RenderedSheet } from "#pattern/render/sheet.ts";
 import type { TileLibrary } from "#pattern/render/tile.ts";
 import { t } from "#pattern/strings/lookup.ts";
 import type { BuiltGeometry } from "#pattern/template/built-geometry.ts";
+import { rememberLast } from "#shared/utils/remember-last.ts";
 import { lsSet } from "#ui/builder/env/persistence.ts";
-import { rememberLast } from "#ui/builder/remember-last.ts";
 import { DesignLayer } from "#ui/builder/store/design.ts";
 import { loadPrefs, type Prefs, PREFS_KEY } from "#ui/builder/store/prefs.ts";
 

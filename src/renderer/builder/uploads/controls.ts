@@ -1,10 +1,10 @@
 import { t } from "#pattern/strings/lookup.ts";
+import { rememberLast } from "#shared/utils/remember-last.ts";
 import { h, type Props, setText } from "#ui/builder/dom.ts";
 import type { Inst } from "#ui/builder/env/inst.ts";
 import { Toast } from "#ui/builder/env/toast.ts";
 import { ACCEPT, isImageFile } from "#ui/builder/library/constants.ts";
 import { createMenu } from "#ui/builder/panels/menu.ts";
-import { rememberLast } from "#ui/builder/remember-last.ts";
 import type { Library } from "#ui/builder/uploads/library.ts";
 import { fromDrop, fromInput } from "#ui/builder/uploads/pictures.ts";
 import { button } from "#ui/builder/widgets.ts";

@@ -1,4 +1,5 @@
-import { arePaths, isNumber, isObj, kindOf, numberOrZero, parseJson, textOf } from "#ui/builder/foreign.ts";
+import { isRecord, parseJson, textOf } from "#shared/utils/unknown-values.ts";
+import { arePaths, isNumber, kindOf, numberOrZero } from "#ui/builder/foreign.ts";
 import { FORMAT } from "#ui/builder/library/constants.ts";
 import { traceKindOf, type UserTile } from "#ui/builder/uploads/user-tile.ts";
 
@@ -12,7 +13,7 @@ export function libraryFile(uploads: readonly UserTile[], now = new Date()): { n
 /** Returns the file's tiles that are not among `uploads`, still without ids, or `undefined` for another kind of file. */
 export function readLibraryFile(text: string, uploads: readonly UserTile[]) {
   const file = parseJson(text);
-  if (!isObj(file) || file.format !== FORMAT || !Array.isArray(file.tiles)) return undefined;
+  if (!isRecord(file) || file.format !== FORMAT || !Array.isArray(file.tiles)) return undefined;
   const valid = file.tiles.flatMap((raw) => validTile(raw) ?? []);
   const known = new Set(uploads.map(signature));
   const tiles = valid.filter((tile) => !known.has(signature(tile)) && known.add(signature(tile)));
@@ -24,11 +25,11 @@ const signature = ({ hash, name, widthUnits, heightUnits, paths }: Omit<UserTile
 
 /** Unknown fields are carried along. Those that the builder reads are taken only in their own type. */
 function validTile(raw: unknown): Omit<UserTile, "id"> | undefined {
-  if (!isObj(raw)) return undefined;
+  if (!isRecord(raw)) return undefined;
   const { name, widthUnits, heightUnits, paths, meta } = raw;
   const isSize = (value: unknown): value is number => isNumber(value) && value > 0;
   if (typeof name !== "string" || !isSize(widthUnits) || !isSize(heightUnits)) return undefined;
-  if (!arePaths(paths) || paths.length === 0 || !isObj(meta)) return undefined;
+  if (!arePaths(paths) || paths.length === 0 || !isRecord(meta)) return undefined;
   return {
     ...raw,
     name,

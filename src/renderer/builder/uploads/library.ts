@@ -1,7 +1,7 @@
 import { t } from "#pattern/strings/lookup.ts";
+import { messageOf } from "#shared/utils/unknown-values.ts";
 import type { Inst } from "#ui/builder/env/inst.ts";
 import { downloadText } from "#ui/builder/hand-over.ts";
-import { messageOf } from "#ui/builder/log.ts";
 import { countTexts, Intake } from "#ui/builder/uploads/intake.ts";
 import { libraryFile, readLibraryFile } from "#ui/builder/uploads/library-file.ts";
 import type { Pictures } from "#ui/builder/uploads/pictures.ts";

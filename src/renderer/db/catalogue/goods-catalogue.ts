@@ -5,6 +5,7 @@ import type { ProductCategory } from "#shared/collections/product-category/produ
 import type { ProductVariantStorePrice } from "#shared/collections/product-variant-store-price/product-variant-store-price.schema.ts";
 import type { ProductVariant } from "#shared/collections/product-variant/product-variant.schema.ts";
 import type { Product } from "#shared/collections/product/product.schema.ts";
+import { compareText } from "#shared/utils/compare-text.ts";
 import { foldDigitsToAscii, withoutDirectionMarks } from "#shared/utils/text-folding.ts";
 import { keptForSession } from "#ui/db/branch-reads.ts";
 import { type BarcodeIndex, buildBarcodeIndex } from "#ui/db/catalogue/barcodes.ts";
@@ -73,7 +74,7 @@ export function variantBySku(catalogue: GoodsCatalogue, typed: string): ProductV
   return [...catalogue.variants.values()].find(({ sku }) => sku.toUpperCase() === wanted);
 }
 
-const bySku = (a: ProductVariant, b: ProductVariant): number => (a.sku < b.sku ? -1 : a.sku > b.sku ? 1 : 0);
+const bySku = (a: ProductVariant, b: ProductVariant): number => compareText(a.sku, b.sku);
 
 const BY_BRAND = ["deletedAt", "brandId"] as const;
 

@@ -2,6 +2,7 @@ import { combineLatest, map, type Observable, of, switchMap } from "rxjs";
 import { contributionOf, type CustomerStanding, standingOf } from "#shared/business/customers/standing.ts";
 import { type OrderStatus, orderStatusOf } from "#shared/business/orders/order-status.ts";
 import type { OrderTotals } from "#shared/business/orders/order-totals.ts";
+import { isInShop } from "#shared/business/workshop/garment-status.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
 import type { Payment } from "#shared/collections/payment/payment.schema.ts";
@@ -71,7 +72,9 @@ export function customerRecord$(database: TillDatabase, query: CustomerRecordQue
   }).$;
 
   const withLabels = (views: readonly OrderView[]) => {
-    const ids = views.flatMap(({ garments }) => garments.filter(isInShop)).flatMap(({ shelfId }) => shelfId || []);
+    const ids = views
+      .flatMap(({ garments }) => garments.filter(({ status }) => isInShop(status)))
+      .flatMap(({ shelfId }) => shelfId || []);
     const labels$ = ids.length > 0 ? shelfLabels$(database, { storeId, ids }) : of(new Map<string, string>());
     return labels$.pipe(map((labels) => ({ views, labels })));
   };
@@ -90,12 +93,14 @@ function assemble({ views, receipts, labels }: Documents, query: CustomerRecordQ
   return {
     standing: standingOf(views.map(contributionOf), query.currencyCode),
     inShop: views.toReversed().flatMap(({ order, garments: own }) =>
-      own.filter(isInShop).map((garment) => ({
-        garment,
-        order,
-        dueDate: garment.promisedDeliveryDate ?? order.promisedDeliveryDate,
-        shelfLabel: labels.get(garment.shelfId ?? ""),
-      })),
+      own
+        .filter(({ status }) => isInShop(status))
+        .map((garment) => ({
+          garment,
+          order,
+          dueDate: garment.promisedDeliveryDate ?? order.promisedDeliveryDate,
+          shelfLabel: labels.get(garment.shelfId ?? ""),
+        })),
     ),
     history: views
       .filter(({ order }) => isInRange(order.createdAt))
@@ -111,8 +116,6 @@ function assemble({ views, receipts, labels }: Documents, query: CustomerRecordQ
     atCeiling: orders.length >= CUSTOMER_ORDER_CEILING,
   };
 }
-
-const isInShop = ({ status }: OrderDetail): boolean => status !== "delivered" && status !== "cancelled";
 
 function rangeTest({ range, zone }: CustomerRecordQuery): (instant: string) => boolean {
   if (!range) return () => true;

@@ -4,6 +4,7 @@ import type { FiscalAttempt } from "#shared/collections/fiscal-invoice/fiscal-in
 import type { FiscalInvoice } from "#shared/collections/fiscal-invoice/fiscal-invoice.schema.ts";
 import { patchWithAudit } from "#ui/db/audit.ts";
 import { asUserId } from "#ui/db/ids.ts";
+import { instantOfNewest } from "#ui/db/newest-entry.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 /**
@@ -33,5 +34,4 @@ function appendFiscalAttempt(
 }
 
 /** The latest attempt decides a record's status, so a new one must be the latest also when the clock was set back. */
-const nextInstant = ({ attempts }: FiscalInvoice): string =>
-  new Date(Math.max(Date.now(), ...attempts.map(({ at }) => Date.parse(at) + 1))).toISOString();
+const nextInstant = ({ attempts }: FiscalInvoice): string => instantOfNewest(attempts.map(({ at }) => at));

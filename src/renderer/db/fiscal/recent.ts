@@ -1,11 +1,11 @@
 import { combineLatest, interval, map, type Observable, startWith } from "rxjs";
 import { isFiscalOverdue } from "#shared/business/fiscal/fiscal-standing.ts";
 import type { FiscalInvoice } from "#shared/collections/fiscal-invoice/fiscal-invoice.schema.ts";
+import { DAY_MS } from "#shared/constants/durations.ts";
 import { nowAsDateString } from "#ui/db/ids.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 const FISCAL_RECONCILE_LOOKBACK_DAYS = 7;
-const DAY_MS = 86_400_000;
 const OVERDUE_TICK_MS = 60_000;
 
 /** One till of one branch. */

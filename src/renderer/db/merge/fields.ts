@@ -1,3 +1,4 @@
+import { isRecord } from "#shared/utils/unknown-values.ts";
 import { sameJson } from "#ui/db/store/plain.ts";
 
 type Fields = Readonly<Record<string, unknown>>;
@@ -21,13 +22,7 @@ export function mergeFieldwise(
     if (!masterChanged && !forkChanged) continue;
 
     const isContested = masterChanged && forkChanged;
-    if (
-      isContested &&
-      deepFields.includes(field) &&
-      isPlainObject(mine) &&
-      isPlainObject(theirs) &&
-      isPlainObject(common)
-    ) {
+    if (isContested && deepFields.includes(field) && isRecord(mine) && isRecord(theirs) && isRecord(common)) {
       merged[field] = mergeFieldwise(mine, theirs, common, masterIsNewer);
       continue;
     }
@@ -52,10 +47,10 @@ export function unionAppendOnly(master: unknown, fork: unknown): unknown {
   return [...entries.values()];
 }
 
-const isWithdrawn = (entry: unknown): boolean => isPlainObject(entry) && entry["voidedAt"] !== undefined;
+const isWithdrawn = (entry: unknown): boolean => isRecord(entry) && entry["voidedAt"] !== undefined;
 
 export function elementIdentity(element: unknown): string {
-  if (isPlainObject(element)) {
+  if (isRecord(element)) {
     const { assetId, id } = element;
     if (typeof assetId === "string") return `asset:${assetId}`;
     if (id !== undefined) return `id:${JSON.stringify(id)}`;
@@ -67,6 +62,3 @@ export function higherOf(master: unknown, fork: unknown): unknown {
   if (!Number.isFinite(fork)) return master;
   return Number.isFinite(master) ? Math.max(Number(master), Number(fork)) : fork;
 }
-
-const isPlainObject = (value: unknown): value is Fields =>
-  typeof value === "object" && value !== null && !Array.isArray(value);

@@ -1,5 +1,6 @@
 import { concatMap, map, Observable, takeUntil } from "rxjs";
 import { deriveOrderStatus, type OrderStatus } from "#shared/business/orders/order-status.ts";
+import { IN_SHOP_STATUSES } from "#shared/business/workshop/garment-status.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
 import { groupBy } from "#shared/utils/group-by.ts";
@@ -9,8 +10,6 @@ import { garmentsInStatuses$ } from "#ui/db/workshop/garments-in-shop.ts";
 
 /* The orders that have a garment in the shop. They are few, however old the shop is, and are kept in memory. */
 
-const IN_THE_SHOP = ["pending", "with_designer", "returned_from_designer", "ready_for_delivery"] as const;
-
 export interface UnfinishedOrder {
   readonly order: Order;
   /** The order's status, unless it is cancelled or some of it has been handed over. */
@@ -18,7 +17,7 @@ export interface UnfinishedOrder {
 }
 
 export const unfinishedOrders$ = (database: TillDatabase, branch: Branch): Observable<readonly UnfinishedOrder[]> =>
-  garmentsInStatuses$(database, branch, IN_THE_SHOP).pipe(
+  garmentsInStatuses$(database, branch, IN_SHOP_STATUSES).pipe(
     map((rows) =>
       [...groupBy(rows, ({ order }) => order.id).values()].flatMap((ofOrder) => {
         const order = ofOrder[0]?.order;

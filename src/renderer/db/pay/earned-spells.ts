@@ -1,6 +1,7 @@
 import { map, type Observable } from "rxjs";
 import { workKeyOf } from "#shared/business/pay/earned-twice.ts";
 import { earnedAtBranch, EarningsTally } from "#shared/business/pay/earnings-tally.ts";
+import { DAY_MS } from "#shared/constants/durations.ts";
 import { type Branch, keptForSession } from "#ui/db/branch-reads.ts";
 import { followDocuments } from "#ui/db/projection.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
@@ -8,7 +9,6 @@ import type { TillDatabase } from "#ui/db/till-database.ts";
 /** Of the spells that ended in the last `LIVE_LEDGER_DAYS`, and of a branch's payouts. */
 export const PAYOUT_LEDGER_CEILING = 20_000;
 const LIVE_LEDGER_DAYS = 120;
-const DAY_MS = 86_400_000;
 
 export interface EarnedSpells {
   /** May be the same object in every emission, changed in place. */

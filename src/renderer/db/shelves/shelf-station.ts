@@ -1,5 +1,6 @@
 import { combineLatest, map, type Observable } from "rxjs";
 import type { BusinessLineWorkflow } from "#shared/business/workshop/business-line-workflow.ts";
+import { IN_SHOP_STATUSES } from "#shared/business/workshop/garment-status.ts";
 import { canAssignShelf, canCompleteAndShelve } from "#shared/business/workshop/shelving.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
@@ -45,12 +46,10 @@ export interface ShelfStation {
   readonly ticket: TicketLookup;
 }
 
-const IN_SHOP = ["pending", "with_designer", "returned_from_designer", "ready_for_delivery"] as const;
-
 /** Each lane is cut only after every filter, so that garments nobody collects cannot hide the ones that are looked for. */
 export const shelfStation$ = (database: TillDatabase, query: ShelfStationQuery): Observable<ShelfStation> =>
   combineLatest([
-    garmentsOfTerm$(database, query, IN_SHOP),
+    garmentsOfTerm$(database, query, IN_SHOP_STATUSES),
     rack$(database, query),
     ticketLookup$(database, query),
   ]).pipe(

@@ -1,4 +1,5 @@
 import type { StockMovement } from "#shared/collections/stock-movement/stock-movement.schema.ts";
+import { DAY_MS } from "#shared/constants/durations.ts";
 import { groupBy } from "#shared/utils/group-by.ts";
 import { sumStockQuantities } from "#shared/utils/quantities.ts";
 import type { Branch } from "#ui/db/branch-reads.ts";
@@ -20,7 +21,7 @@ const DELIVERY_REASONS: StockMovement["reason"][] = ["received", "transfer_in", 
 export const MAX_DELIVERIES_SHOWN = 30;
 const FIRST_PAGE = 600;
 /** How long before its last movement a delivery may have begun. */
-const LONGEST_DELIVERY_MS = 31 * 86_400_000;
+const LONGEST_DELIVERY_MS = 31 * DAY_MS;
 
 /** The newest deliveries: those that are shown and, if there are more, one more. */
 export async function readDeliveries(database: TillDatabase, { brandId, storeId }: Branch): Promise<Delivery[]> {

@@ -3,6 +3,7 @@ import type { TappeTile } from "#shared/collections/tappe-tile/tappe-tile.schema
 import type { TappeTileKind } from "#shared/constants/patterns.ts";
 import { toAppError } from "#shared/errors.ts";
 import { groupBy } from "#shared/utils/group-by.ts";
+import { isObject } from "#shared/utils/unknown-values.ts";
 import { createdBy, patchWithAudit } from "#ui/db/audit.ts";
 import { sameJson } from "#ui/db/store/plain.ts";
 import { readTappeTilesOnce } from "#ui/db/tappe/reads.ts";
@@ -71,7 +72,7 @@ export const importTiles = (
   });
 
 function candidateOf(raw: unknown, batch: TileImportBatch) {
-  const item = (typeof raw === "object" && raw !== null ? raw : {}) as Readonly<Record<string, unknown>>;
+  const item = isObject(raw) ? raw : {};
   const code = item.code ?? item.id ?? item.name;
   return {
     name: item.name,

@@ -1,4 +1,5 @@
 import { offersTrial } from "#shared/business/workshop/business-line-workflow.ts";
+import { isInShop } from "#shared/business/workshop/garment-status.ts";
 import {
   areTrialsOver,
   isAwaitingTrial,
@@ -101,7 +102,7 @@ export async function moveTrialDate(
 ): Promise<TrialResult> {
   if (!holds(context, "order.update")) return refused("no_capability");
   const garment = await readGarment(database, garmentId);
-  if (garment.status === "delivered" || garment.status === "cancelled") {
+  if (!isInShop(garment.status)) {
     refuse("status", "trial_closed", "This garment is closed; its trial cannot move.");
   }
   if (trialDate !== null) {

@@ -6,6 +6,7 @@ import type { DesignerAssignment } from "#shared/collections/designer-assignment
 import type { DesignerPayCorrection } from "#shared/collections/designer-pay-correction/designer-pay-correction.schema.ts";
 import type { User } from "#shared/collections/user/user.schema.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
+import { DAY_MS } from "#shared/constants/durations.ts";
 import { groupBy } from "#shared/utils/group-by.ts";
 import { type Money, money, sumMoney } from "#shared/utils/money.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
@@ -65,7 +66,7 @@ export function summariseArtisans(
 }
 
 /** Covers the last thirty days and this month, in any time zone. */
-const RECENT_MS = 31 * 86_400_000;
+const RECENT_MS = 31 * DAY_MS;
 const recentSince = () => new Date(Date.now() - RECENT_MS).toISOString();
 
 /** A busy shop completes thousands of spells a month: too many to read each time the station opens. */

@@ -1,4 +1,5 @@
 import { concat, map, type Observable, of, switchMap, takeWhile } from "rxjs";
+import { isInShop } from "#shared/business/workshop/garment-status.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import { ORDER_DETAIL_STATUSES, type OrderDetailStatus } from "#shared/constants/garment-statuses.ts";
 import { keysOf } from "#shared/utils/keys-of.ts";
@@ -8,13 +9,7 @@ import { type GarmentNarrowing, garmentTermSelector$ } from "#ui/db/orders/ticke
 import type { Query } from "#ui/db/store/query.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import { type DayRange, instantBounds, isChosen, isWithinBounds } from "#ui/db/workshop/garment-rows.ts";
-import {
-  CANDIDATE_LIMIT,
-  garmentsOfTerm$,
-  type InShopStatus,
-  newestFirst,
-  ticketIn,
-} from "#ui/db/workshop/garments-in-shop.ts";
+import { CANDIDATE_LIMIT, garmentsOfTerm$, newestFirst, ticketIn } from "#ui/db/workshop/garments-in-shop.ts";
 import { type GarmentWithOrder, withOrders$ } from "#ui/db/workshop/with-orders.ts";
 
 /* Which garments the garment list looks at. The conditions that decide are part of the read, never applied after its cut. */
@@ -71,9 +66,6 @@ function statusesOf({ statuses, release, quarantined }: CandidateFilters): reado
   if (release === "held" || quarantined) return chosen.filter((status) => status === "pending");
   return release === "released" ? chosen.filter((status) => status !== "cancelled") : chosen;
 }
-
-const isInShop = (status: OrderDetailStatus): status is InShopStatus =>
-  status !== "delivered" && status !== "cancelled";
 
 function matcherOf({ release, takenRange, quarantined, zone }: CandidateQuery, statuses: readonly OrderDetailStatus[]) {
   const bounds = takenRange && instantBounds(takenRange, zone);

@@ -1,6 +1,6 @@
 import { combineLatest, map, type Observable, of, switchMap } from "rxjs";
+import type { InShopStatus } from "#shared/business/workshop/garment-status.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
-import type { OrderDetailStatus } from "#shared/constants/garment-statuses.ts";
 import { type OrderNumberParts, parseOrderNumber } from "#shared/utils/order-number.ts";
 import { withoutDirectionMarks } from "#shared/utils/text-folding.ts";
 import { type Branch, keptForSession } from "#ui/db/branch-reads.ts";
@@ -12,8 +12,6 @@ import { type GarmentWithOrder, withOrders$ } from "#ui/db/workshop/with-orders.
  * The garments that are still in the shop are few, however old the shop is. Each status is read once, with its orders,
  * and then kept up to date for the session, so that a station opens and filters without reading again.
  */
-
-export type InShopStatus = Exclude<OrderDetailStatus, "delivered" | "cancelled">;
 
 type Rows$ = Observable<readonly GarmentWithOrder[]>;
 

@@ -1,5 +1,6 @@
 import { ALERT_TYPES, type AlertDefinition, type AlertType } from "#shared/constants/alerts.ts";
 import { SUPPORTED_CURRENCIES } from "#shared/constants/currencies.ts";
+import { HOUR_MS, MINUTE_MS } from "#shared/constants/durations.ts";
 import type { LanguageCode } from "#shared/constants/languages.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
 import type { TillAlert } from "#ui/features/alerts/till-alert.ts";
@@ -8,9 +9,6 @@ import { fill, plural } from "#ui/strings/fill.ts";
 import type { Strings } from "#ui/strings/string-table.ts";
 import { formatMoney } from "#ui/utils/amounts.ts";
 import { type DatingBrand, dayIn, dayText } from "#ui/utils/brand-dates.ts";
-
-const MINUTE_MS = 60_000;
-const HOUR_MS = 3_600_000;
 
 export interface AlertWordingContext extends DatingBrand {
   readonly t: Strings;

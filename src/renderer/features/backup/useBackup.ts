@@ -1,8 +1,8 @@
 import { useCallback, useEffect, useState } from "react";
 import type { BackupProgress, BackupState } from "#bridge/backup.ts";
 import { invoke, subscribe } from "#bridge/page/client.ts";
+import { messageOf } from "#shared/utils/unknown-values.ts";
 import { pendingBackup, writeBackupOnce } from "#ui/db/backup/pending-backup.ts";
-import { failureText } from "#ui/features/backup/failure-text.ts";
 import { useTask } from "#ui/hooks/useTask.ts";
 
 export interface Backup {
@@ -32,10 +32,10 @@ export function useBackup(): Backup {
   const [state, setState] = useState<BackupState>();
   const [failure, setFailure] = useState<string>();
   const [progress, setProgress] = useState<BackupProgress>();
-  const task = useTask(failureText);
+  const task = useTask(messageOf);
 
   const refresh = useCallback(
-    () => invoke("backup:get-state").then(setState, (error: unknown) => setFailure(failureText(error))),
+    () => invoke("backup:get-state").then(setState, (error: unknown) => setFailure(messageOf(error))),
     [],
   );
 
@@ -61,7 +61,7 @@ export function useBackup(): Backup {
       try {
         answer = await request();
       } catch (error) {
-        setFailure(failureText(error));
+        setFailure(messageOf(error));
       }
       setProgress(undefined);
     });

@@ -7,6 +7,7 @@ import {
 } from "#shared/business/orders/cancelling.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
+import { MAX_REASON_LENGTH } from "#shared/constants/field-limits.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { cn } from "#ui/components/cn.ts";
 import { ConfirmDialog } from "#ui/components/ConfirmDialog.tsx";
@@ -21,8 +22,6 @@ import { TicketNumber } from "#ui/features/order-actions/order-pieces.tsx";
 import type { CancelResult, OrderActions } from "#ui/features/order-actions/useOrderActions.ts";
 import { fillNodes } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
-
-const MAX_REASON_LENGTH = 500;
 
 interface CancelConfirmProps {
   /** Live, so that the dialog follows what other tills do to the order. */

@@ -1,8 +1,7 @@
 import type { TerminalInfo } from "#bridge/contract.ts";
 import { tryInvoke } from "#bridge/page/client.ts";
-import { type BusinessDate, shiftBusinessDate } from "#shared/utils/business-date.ts";
+import { type BusinessDate, shiftBusinessDate, todayBusinessDate } from "#shared/utils/business-date.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
-import { todayBusinessDate } from "#ui/components/dates.ts";
 
 type Terminal = Pick<TerminalInfo, "promisedDeliveryOffsetDays">;
 

@@ -3,12 +3,12 @@ import type { ClockState } from "#shared/business/attendance/punches.ts";
 import type { User } from "#shared/collections/user/user.schema.ts";
 import type { LanguageCode } from "#shared/constants/languages.ts";
 import { hasBrandWideStoreAccess } from "#shared/constants/roles.ts";
+import { todayBusinessDate } from "#shared/utils/business-date.ts";
 import { compareInstants } from "#shared/utils/instants.ts";
 import { storeTradingZone } from "#shared/utils/trading-zone.ts";
 import { brandAndStore$, clockBoard$, liveUsers$ } from "#ui/db/attendance/board.ts";
 import type { Branch } from "#ui/db/branch-reads.ts";
 import type { BranchClock } from "#ui/features/attendance/punch-texts.ts";
-import { todayIn } from "#ui/hooks/business-date.ts";
 import type { LiveQuery } from "#ui/hooks/live-reads.ts";
 import { mayTakeOverTill } from "#ui/session/reach.ts";
 
@@ -34,7 +34,7 @@ export const switchCandidates$: LiveQuery<
     switchMap(([brand, store]) => {
       if (!brand || !store) return of(undefined);
       const zone = storeTradingZone(brand, store);
-      const board$ = clockBoard$(database, { ...branch, today: todayIn(zone) });
+      const board$ = clockBoard$(database, { ...branch, today: todayBusinessDate(zone) });
       return combineLatest([liveUsers$(database, brand.id), board$]).pipe(
         map(([users, board]) => {
           const states = new Map(board?.rows.map(({ user, state }) => [user.id, state]));

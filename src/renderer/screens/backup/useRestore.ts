@@ -2,9 +2,9 @@ import { useEffect, useRef, useState } from "react";
 import { toast } from "sonner";
 import type { BackupInspection } from "#bridge/backup.ts";
 import { invoke } from "#bridge/page/client.ts";
+import { messageOf } from "#shared/utils/unknown-values.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { restoreFile } from "#ui/db/backup/restore-file.ts";
-import { failureText } from "#ui/features/backup/failure-text.ts";
 import { useTask } from "#ui/hooks/useTask.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
@@ -31,7 +31,7 @@ export interface Restore {
 export function useRestore(onFailed: () => void): Restore {
   const t = useStrings();
   const { database, terminal } = useBoot();
-  const task = useTask(failureText);
+  const task = useTask(messageOf);
   const [id, setId] = useState<string>();
   const [passphrase, setPassphrase] = useState("");
   const [inspection, setInspection] = useState<BackupInspection>();

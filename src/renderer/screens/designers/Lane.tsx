@@ -1,4 +1,5 @@
 import { Fragment, memo, useMemo } from "react";
+import { isInShop } from "#shared/business/workshop/garment-status.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import { formatOrderNumber } from "#shared/utils/order-number.ts";
 import { Button, type ButtonProps } from "#ui/components/Button.tsx";
@@ -114,7 +115,7 @@ interface LaneRowProps extends Shared {
 const LaneRow = memo(function LaneRow({ row, facts, brand, rights, begin }: LaneRowProps) {
   const { garment, order, dueDate } = row;
   // A scanned ticket also brings garments that have left the shop, and those are not late.
-  const overdue = row.overdue && garment.status !== "delivered" && garment.status !== "cancelled";
+  const overdue = row.overdue && isInShop(garment.status);
   return (
     <LinkedRow>
       <TableCell>

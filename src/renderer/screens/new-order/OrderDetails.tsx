@@ -1,12 +1,12 @@
 import ChevronRight from "lucide-react/icons/chevron-right";
 import { isProductionLine, offersTrial } from "#shared/business/workshop/business-line-workflow.ts";
 import { MAX_SHORT_TEXT_LENGTH } from "#shared/constants/field-limits.ts";
-import { type BusinessDate, trialDateProblem } from "#shared/utils/business-date.ts";
+import { type BusinessDate, todayBusinessDate, trialDateProblem } from "#shared/utils/business-date.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { DatePicker } from "#ui/components/DatePicker.tsx";
-import { daysBetween, todayBusinessDate } from "#ui/components/dates.ts";
+import { daysBetween } from "#ui/components/dates.ts";
 import { Field, FieldError } from "#ui/components/Field.tsx";
 import { Input } from "#ui/components/Input.tsx";
 import { MoneyInput } from "#ui/components/MoneyInput.tsx";

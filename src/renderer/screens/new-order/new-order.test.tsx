@@ -1,8 +1,7 @@
 import { act } from "react";
 import { expect, test, vi } from "vitest";
-import { shiftBusinessDate } from "#shared/utils/business-date.ts";
+import { shiftBusinessDate, todayBusinessDate } from "#shared/utils/business-date.ts";
 import { tradingZoneFor } from "#shared/utils/trading-zone.ts";
-import { todayBusinessDate } from "#ui/components/dates.ts";
 import { typeInto } from "#ui/components/testing.tsx";
 import { setDraftCloth } from "#ui/db/orders/draft-cloth.ts";
 import { addDraftGarment, updateGarment } from "#ui/db/orders/draft-garments.ts";

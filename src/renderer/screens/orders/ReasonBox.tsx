@@ -1,13 +1,12 @@
 import CornerDownLeft from "lucide-react/icons/corner-down-left";
 import { type KeyboardEvent, useId, useRef, useState } from "react";
+import { MAX_REASON_LENGTH } from "#shared/constants/field-limits.ts";
 import { Button } from "#ui/components/Button.tsx";
 import { Field } from "#ui/components/Field.tsx";
 import { Textarea } from "#ui/components/Input.tsx";
 import { Kbd } from "#ui/components/Kbd.tsx";
 import { fill } from "#ui/strings/fill.ts";
 import { useLanguage } from "#ui/strings/language.tsx";
-
-const MAX_REASON_LENGTH = 500;
 
 interface ReasonBoxProps {
   readonly label: string;

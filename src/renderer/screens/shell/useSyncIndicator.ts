@@ -1,6 +1,7 @@
 import { useEffect, useState } from "react";
 import type { ServerContact } from "#bridge/contract.ts";
 import type { SyncStatus } from "#bridge/sync.ts";
+import { HOUR_MS } from "#shared/constants/durations.ts";
 import { useReplication } from "#ui/boot/replication.ts";
 import { useServerContact } from "#ui/boot/server-contact.ts";
 import { usePendingWrites } from "#ui/hooks/usePendingWrites.ts";
@@ -25,8 +26,6 @@ export function useSyncIndicator(): SyncIndicatorModel {
     unsentHours: waiting.length > 0 ? hoursSince(contact, now) : 0,
   };
 }
-
-const HOUR_MS = 3_600_000;
 
 function hoursSince(reading: ServerContact | undefined, now: number): number {
   if (!reading || reading.contact.exempt) return 0;

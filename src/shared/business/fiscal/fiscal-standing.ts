@@ -1,7 +1,6 @@
 import type { FiscalInvoice } from "#shared/collections/fiscal-invoice/fiscal-invoice.schema.ts";
+import { HOUR_MS } from "#shared/constants/durations.ts";
 import { compareInstants } from "#shared/utils/instants.ts";
-
-const HOUR_MS = 3_600_000;
 
 /** A record that the authority has not accepted by then is brought to the counter's notice. */
 export const FISCAL_ALARM_HOURS = 20;

@@ -2,6 +2,7 @@ import { appliedAttributesToEntries } from "#shared/business/pricing/applied-att
 import { agreedTermsFrom, composeGarment, sameEntry } from "#shared/business/pricing/compose-garment.ts";
 import type { CopyContext } from "#shared/business/pricing/copy-garment.ts";
 import { resolvePricingTier } from "#shared/business/workshop/business-line-workflow.ts";
+import { isInShop } from "#shared/business/workshop/garment-status.ts";
 import type { AppliedAttribute } from "#shared/collections/order-detail/order-detail.blocks.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
@@ -88,8 +89,7 @@ export const garmentWithTrialAfter = (garments: readonly OrderDetail[], day: str
   garments.find(
     ({ promisedDeliveryDate, status, trials = [], trialDate }) =>
       !promisedDeliveryDate &&
-      status !== "delivered" &&
-      status !== "cancelled" &&
+      isInShop(status) &&
       !trials.some(({ outcome }) => outcome === "fits" || outcome === "done_here") &&
       trialDateProblem(trialDate, day) === "after_ready",
   );

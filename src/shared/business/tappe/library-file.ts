@@ -6,6 +6,7 @@ import {
   TAPPE_CODE_PATTERN,
   type TappeTileKind,
 } from "#shared/constants/patterns.ts";
+import { isRecord, textOf } from "#shared/utils/unknown-values.ts";
 
 /* Reads the tiles of a library file or a design file. Nothing in such a file is trusted. */
 
@@ -78,14 +79,14 @@ export function parseLibraryText(text: string, size = text.length): ParsedLibrar
   } catch {
     return refused("not-json");
   }
-  const file = isEntry(content) ? content : { tiles: content };
+  const file = isRecord(content) ? content : { tiles: content };
   if (!Array.isArray(file.tiles)) {
     return refused(Array.isArray(file.setups) || file.format === "tappe-setups" ? "setups-only" : "unknown");
   }
   if (file.tiles.length > MAX_ENTRIES) return refused("too-big");
   const codesMet = new Set<string>();
   const tiles = file.tiles.flatMap((entry: unknown, index) => {
-    if (!isEntry(entry)) return [];
+    if (!isRecord(entry)) return [];
     const tile = tileOf(entry);
     const bytes = JSON.stringify(tile).length;
     const problems = problemsOf(tile, bytes, codesMet);
@@ -104,7 +105,7 @@ function tileOf(entry: Entry): WireTile {
     widthUnits: finiteOf(entry.widthUnits) ?? 0,
     heightUnits: finiteOf(entry.heightUnits) ?? 0,
     paths: Array.isArray(entry.paths) ? entry.paths.filter((path) => typeof path === "string") : [],
-    ...(isEntry(entry.meta) && { meta: metaOf(entry.meta) }),
+    ...(isRecord(entry.meta) && { meta: metaOf(entry.meta) }),
   };
 }
 
@@ -139,11 +140,6 @@ function problemsOf(tile: WireTile, bytes: number, codesMet: ReadonlySet<string>
   ];
   return checks.flatMap(([problem, holds]) => (holds ? [problem] : []));
 }
-
-const isEntry = (value: unknown): value is Entry =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
-
-const textOf = (value: unknown): string | undefined => (typeof value === "string" ? value : undefined);
 
 /** Lists and objects are not converted: one with a member named "toString" would throw. */
 function finiteOf(value: unknown): number | undefined {

@@ -15,12 +15,18 @@ export const ORDER_DETAIL_STATUS_TRANSITIONS: Readonly<Record<OrderDetailStatus,
 export const canTransitionOrderDetailStatus = (from: OrderDetailStatus, to: OrderDetailStatus): boolean =>
   ORDER_DETAIL_STATUS_TRANSITIONS[from].includes(to);
 
+export const IN_SHOP_STATUSES = ["pending", "with_designer", "returned_from_designer", "ready_for_delivery"] as const;
+export type InShopStatus = (typeof IN_SHOP_STATUSES)[number];
+
+/** Neither handed over nor cancelled. */
+export const isInShop = (status: OrderDetailStatus): status is InShopStatus =>
+  status !== "delivered" && status !== "cancelled";
+
 /** A garment can be changed only before work on it has begun. */
 export const canEditOrderDetail = (status: OrderDetailStatus): boolean => status === "pending";
 
 /** Measurements may still be recorded. */
-export const canSizeOrderDetail = (status: OrderDetailStatus): boolean =>
-  status !== "delivered" && status !== "cancelled";
+export const canSizeOrderDetail = (status: OrderDetailStatus): boolean => isInShop(status);
 
 /** A garment keeps naming the artisan of its last step after it has come back. */
 export const isHeldByCutter = ({ designerRole }: { readonly designerRole?: DesignerRole }): boolean =>

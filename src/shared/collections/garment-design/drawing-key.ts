@@ -1,4 +1,5 @@
 import type { FrozenTile } from "#shared/collections/garment-design/garment-design.blocks.ts";
+import { compareText } from "#shared/utils/compare-text.ts";
 import type { SetState } from "#shared/utils/garment-design.ts";
 
 /** The part of a design's state that changes the drawing. */
@@ -27,7 +28,7 @@ export const drawingKeyOf = (
       sortedEntries(state.linkMap ?? {}),
       state.includeOutlines ?? null,
       tiles
-        .toSorted((a, b) => byCodeUnits(a.id, b.id))
+        .toSorted((a, b) => compareText(a.id, b.id))
         .map(({ id, widthUnits, heightUnits, paths }) => [id, widthUnits, heightUnits, paths]),
     ]),
   );
@@ -47,6 +48,4 @@ export function cyrb53(text: string): string {
 }
 
 const sortedEntries = (map: Readonly<Record<string, string | number | null>>) =>
-  Object.entries(map).sort(([a], [b]) => byCodeUnits(a, b));
-
-const byCodeUnits = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0);
+  Object.entries(map).sort(([a], [b]) => compareText(a, b));

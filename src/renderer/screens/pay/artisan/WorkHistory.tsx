@@ -1,5 +1,6 @@
 import Scissors from "lucide-react/icons/scissors";
 import SearchX from "lucide-react/icons/search-x";
+import { CLOSING_ASSIGNMENT_OUTCOMES } from "#shared/constants/catalogue.ts";
 import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
 import { Fact } from "#ui/components/Fact.tsx";
 import { FilterBar } from "#ui/components/FilterBar.tsx";
@@ -15,8 +16,6 @@ import type { PayDesk } from "#ui/screens/pay/usePayDesk.ts";
 import { designerOutcomeLabel } from "#ui/strings/labels.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import { dayText } from "#ui/utils/brand-dates.ts";
-
-const CLOSED_OUTCOMES = ["completed", "reassigned", "released", "cancelled"] as const;
 
 interface WorkHistoryProps {
   readonly desk: PayDesk;
@@ -50,7 +49,7 @@ export function WorkHistory(props: WorkHistoryProps) {
         </div>
         <FilterChips
           label={t.designColumnOutcome}
-          options={CLOSED_OUTCOMES.map((value) => ({ value, label: designerOutcomeLabel(value, t) }))}
+          options={CLOSING_ASSIGNMENT_OUTCOMES.map((value) => ({ value, label: designerOutcomeLabel(value, t) }))}
           value={outcomes}
           onChange={record.setOutcomes}
         />
