@@ -1,0 +1,104 @@
+import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { test } from "vitest";
+import { ROUTES } from "#ui/routes/route-table.ts";
+import { Cashier } from "../cashier.ts";
+import { ARTEFACTS, saveContactSheet } from "../contact-sheet.ts";
+import { type RunningTill, startTill } from "../running-till.ts";
+import { DESIGN_SCENES, dialogScenes, play, recordsIn, routeScenes, type Scene } from "./scenes.ts";
+import { findLayoutFaults, goTo, paintIn, scrollOn, waitUntilStill } from "./window.ts";
+
+const SHOP = new RegExp(process.env["SHOTS_SHOP"] ?? "");
+const SCENE = new RegExp(process.env["SHOTS_SCENE"] ?? "");
+/** Pictures of what lies below the window's edge, for each scene. */
+const MAX_SCROLLS = 2;
+
+// The shop in the United States draws no patterns; the one in the Emirates shows them in English.
+const SHOPS = (["small", "empty"] as const)
+  .flatMap((size) => (["IR", "PK", "US", "AE"] as const).map((country) => ({ country, size })))
+  .filter(({ country, size }) => SHOP.test(`${country}-${size}`));
+
+test.concurrent.for(SHOPS)("$country, $size", async ({ country, size }, { expect, onTestFinished }) => {
+  const till = await startTill({ country, size });
+  onTestFinished(() => till.stop());
+  const album = new Album(till);
+
+  await till.page.getByRole("textbox").fill(till.office.pairingCodes[0]?.code ?? "");
+  await album.add("pairing");
+  await till.page.keyboard.press("Enter");
+  await till.page.locator("input[type=password]").waitFor();
+  await album.add("sign-in");
+  const cashier = await Cashier.signIn(till, "brand_admin");
+  await cashier.waitUntilPulled();
+
+  const { archive } = till.office;
+  const records = recordsIn(archive);
+  const scenes = routeScenes(records);
+  if (size !== "empty") scenes.push(...dialogScenes(records));
+  if (size !== "empty" && archive.all("tappe_sets").length > 0) scenes.push(...DESIGN_SCENES);
+  for (const scene of scenes.filter(({ name }) => SCENE.test(name))) {
+    try {
+      await show(scene, cashier);
+      await album.add(scene.name);
+    } catch (error) {
+      album.note(scene.name, `not reached: ${String(error).split("\n")[0]}`);
+    }
+  }
+  album.save(`${country}-${size}`);
+  expect(till.complaints).toEqual([]);
+});
+
+async function show(scene: Scene, cashier: Cashier): Promise<void> {
+  if (scene.path !== undefined) {
+    await cashier.press("Escape", "Escape");
+    // By way of another screen, so that this one starts afresh.
+    await goTo(cashier.page, scene.path === ROUTES.myPay.path ? ROUTES.home.path : ROUTES.myPay.path);
+    await goTo(cashier.page, scene.path);
+  }
+  await play(scene, cashier);
+}
+
+/** The pictures of one shop, and what was measured in them. */
+class Album {
+  readonly #till: RunningTill;
+  readonly #folder = mkdtempSync(join(tmpdir(), "shots-"));
+  readonly #pictures = new Map<string, string[]>();
+  readonly #findings: string[] = [];
+
+  constructor(till: RunningTill) {
+    this.#till = till;
+  }
+
+  /** Light, dark, and then further down. */
+  async add(scene: string): Promise<void> {
+    const { page } = this.#till;
+    await page.mouse.move(683, 2);
+    await waitUntilStill(page);
+    for (const finding of await findLayoutFaults(page)) this.note(scene, finding);
+    await this.#shoot(scene);
+    await paintIn(page, "dark");
+    await this.#shoot(scene);
+    await paintIn(page, "light");
+    for (let scrolls = 0; scrolls < MAX_SCROLLS && (await scrollOn(page)); scrolls++) await this.#shoot(scene);
+  }
+
+  note(scene: string, finding: string): void {
+    this.#findings.push(`${scene}: ${finding}\n`);
+  }
+
+  save(shop: string): void {
+    const title = join("screens", shop);
+    saveContactSheet(title, this.#pictures);
+    writeFileSync(join(ARTEFACTS, title, "findings.txt"), this.#findings.join(""));
+    rmSync(this.#folder, { recursive: true });
+    console.log(`${join(ARTEFACTS, title, "index.html")}: ${this.#pictures.size} scenes\n${this.#findings.join("")}`);
+  }
+
+  async #shoot(scene: string): Promise<void> {
+    const earlier = this.#pictures.get(scene) ?? [];
+    const path = join(this.#folder, `${scene}-${earlier.length + 1}.png`);
+    await this.#till.page.screenshot({ path, animations: "disabled" });
+    this.#pictures.set(scene, [...earlier, path]);
+  }
+}

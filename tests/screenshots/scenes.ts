@@ -1,0 +1,147 @@
+import type { Locator } from "playwright-core";
+import type { Archive } from "#dev/head-office/archive.ts";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import { formatOrderNumber } from "#shared/utils/order-number.ts";
+import { CLOCK_PATH, pathTo, ROUTES } from "#ui/routes/route-table.ts";
+import type { StringKey } from "#ui/strings/string-table.ts";
+import type { Cashier } from "../cashier.ts";
+import { startEmbroideredGarment } from "../preview-page.ts";
+import { waitUntilStill } from "./window.ts";
+
+type Step = (cashier: Cashier) => Promise<unknown>;
+
+export interface Scene {
+  readonly name: string;
+  /** Without a path the scene goes on from the one before it. */
+  readonly path?: string;
+  readonly steps: readonly Step[];
+}
+
+const at = (name: string, path: string, ...steps: Step[]): Scene => ({ name, path, steps });
+const then = (name: string, ...steps: Step[]): Scene => ({ name, steps });
+
+/** Presses the first button or link with this text, in the topmost dialog if one is open. */
+const click =
+  (key: StringKey): Step =>
+  async ({ page, t, dialog }) => {
+    const root = (await dialog.count()) > 0 ? dialog.last() : page.locator("body");
+    const name = new RegExp(t[key].replaceAll(/[.?()]/g, "\\$&").replaceAll(/\{\w+\}/g, ".*"));
+    await clickFirst(root.getByRole("button", { name, disabled: false }).or(root.getByRole("link", { name })));
+  };
+const clickFirst = (control: Locator) => control.first().click({ timeout: 3000 });
+const press =
+  (key: string): Step =>
+  (cashier) =>
+    cashier.press(key);
+const type =
+  (text: string, ...keys: string[]): Step =>
+  (cashier) =>
+    cashier.type(text, ...keys);
+
+export async function play({ steps }: Scene, cashier: Cashier): Promise<void> {
+  for (const step of steps) {
+    await step(cashier);
+    await waitUntilStill(cashier.page);
+  }
+}
+
+/** The records that the scenes show. An empty shop lacks most, and shows its "not found" screens. */
+export function recordsIn(archive: Archive) {
+  const storeId = archive.all("stores")[0]?.id;
+  const orders = archive.all("orders").filter((order) => order.storeId === storeId);
+  const garments = archive.all("order_details");
+  const orderWith = (status: OrderDetail["status"]) =>
+    orders.findLast(
+      ({ id, paymentStatus }) =>
+        paymentStatus === "partially_paid" && garments.some((one) => one.orderId === id && one.status === status),
+    ) ?? orders.at(-1);
+  const sale = orders.findLast(({ businessLine }) => businessLine === "retail");
+  const pending = orderWith("pending");
+  return {
+    orderId: pending?.id ?? "none",
+    ticket: pending ? formatOrderNumber(pending) : "1",
+    readyOrderId: orderWith("ready_for_delivery")?.id ?? "none",
+    saleId: sale?.id ?? "none",
+    saleTicket: sale ? formatOrderNumber(sale) : "1",
+    customerId: archive.all("customer_profiles").at(-1)?.customerId ?? "none",
+    phone: archive.all("customers")[0]?.phone ?? "",
+    designerId:
+      archive.all("designer_assignments").findLast((spell) => spell.commissionAmount)?.designerId ??
+      archive.all("users").at(-1)?.id ??
+      "none",
+    setId: archive.all("tappe_sets")[0]?.id ?? "none",
+  };
+}
+
+type Records = ReturnType<typeof recordsIn>;
+
+/** Every route of the table, so a new one needs no line here. */
+export function routeScenes(records: Records): Scene[] {
+  return [
+    ...Object.entries(ROUTES).map(([name, route]) => at(name, pathTo<string>(route, records))),
+    at("clock", CLOCK_PATH),
+    at("change-password", "/change-password"),
+    at("no-such-page", "/no-such-page"),
+  ];
+}
+
+/** What the routes show after a few presses. The new order comes last, because it stays on its screen. */
+export function dialogScenes(records: Records): Scene[] {
+  const summary = pathTo(ROUTES.orderSummary, records);
+  const home = ROUTES.home.path;
+  return [
+    at("shortcuts", home, press("F9")),
+    at("switch-staff", home, press("Control+U")),
+    at("finder", home, press("F2")),
+    then("finder-preview", type(records.ticket, "Enter")),
+    at("summary-ready", pathTo(ROUTES.orderSummary, { orderId: records.readyOrderId })),
+    then("hand-over", click("shelvesHandOver")),
+    at("summary-sale", pathTo(ROUTES.orderSummary, { orderId: records.saleId })),
+    at("collect", summary, click("paymentTakeAction")),
+    at("refund", summary, click("paymentRefundAction")),
+    at("cancel-order", summary, click("orderCancelOrderAction")),
+    at("order-terms", summary, ({ page, t }) =>
+      clickFirst(page.getByRole("region", { name: t.orderTermsTitle }).getByRole("button")),
+    ),
+    at("customers-found", ROUTES.customers.path, type(records.phone.slice(0, 4))),
+    at("customer-refused", ROUTES.customerNew.path, press("Enter")),
+    at("sizing", ROUTES.garments.path, click("garmentsSize")),
+    at("assign", ROUTES.design.path, click("designGive")),
+    at("take-back", ROUTES.design.path, click("designTakeBack")),
+    at("bin-picker", ROUTES.shelves.path, click("shelvesMove")),
+    at("correct-pay", pathTo(ROUTES.artisan, records), click("designCorrectPay")),
+    at("pay", ROUTES.payouts.path, click("staffPayName")),
+    at("leave", ROUTES.payouts.path, click("leaveMarkName")),
+    at("file-day", ROUTES.dayClosing.path, click("dayClosingFile")),
+    at("return-cart", ROUTES.returns.path, type(records.saleTicket, "Enter")),
+    at("return-unlinked", ROUTES.returns.path, click("urEntry")),
+    at("clock-recent", CLOCK_PATH, click("clockRecent")),
+    then("clock-fix", click("clockFix")),
+    at("order-goods", ROUTES.newOrder.path, (cashier) => cashier.chooseLine("retail")),
+    at(
+      "order-garment",
+      ROUTES.newOrder.path,
+      (cashier) => cashier.chooseLine("mens"),
+      (cashier) => cashier.findCustomer(cashier.customers()[0]?.phone ?? ""),
+      (cashier) => cashier.addGarment(),
+    ),
+    then("order-refused", press("F10")),
+    then("payment", (cashier) => cashier.openPayment()),
+    then("order-taken", (cashier) => cashier.confirmPayment()),
+  ];
+}
+
+/** For shops that draw patterns. */
+export const DESIGN_SCENES: readonly Scene[] = [
+  at("design-new", ROUTES.tappeList.path, click("tdNewDesign")),
+  at("design-import", ROUTES.tappeLibrary.path, click("tdImportButton")),
+  at("order-pattern", ROUTES.home.path, startPatternOrder),
+  then("order-pattern-large", click("previewExpandAction")),
+  then("order-pattern-builder", click("designEdit")),
+];
+
+export async function startPatternOrder(cashier: Cashier): Promise<void> {
+  const { stripBox, drawnSheet } = await startEmbroideredGarment(cashier);
+  await cashier.enter(stripBox, "103", "Tab");
+  await drawnSheet.waitFor();
+}

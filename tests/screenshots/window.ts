@@ -1,0 +1,57 @@
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { rolldown } from "rolldown";
+
+const bundle = await rolldown({ input: join(import.meta.dirname, "../pages/layout-faults.ts"), platform: "browser" });
+const { output } = await bundle.generate({ format: "iife", name: "layout" });
+
+export const findLayoutFaults = (page: Page): Promise<string[]> =>
+  page.evaluate(`{ ${output[0].code}; layout.findLayoutFaults() }`);
+
+/** Changes the route without a reload. */
+export async function goTo(page: Page, path: string): Promise<void> {
+  await page.evaluate(`{
+    history.pushState({ idx: history.length }, "", ${JSON.stringify(path)});
+    dispatchEvent(new PopStateEvent("popstate"));
+  }`);
+  await waitUntilStill(page);
+}
+
+/** Waits until nothing is loading and the page has stopped changing, or for ten seconds. */
+export async function waitUntilStill(page: Page): Promise<void> {
+  await page.evaluate(`(async () => {
+    const deadline = Date.now() + 10_000;
+    let before;
+    while (Date.now() < deadline) {
+      await new Promise((resolve) => setTimeout(() => requestAnimationFrame(resolve), 250));
+      const now = document.body.innerHTML;
+      if (now === before && !document.querySelector("[aria-busy=true], [data-slot=skeleton], p.late")) return;
+      before = now;
+    }
+  })()`);
+}
+
+/** Sets what the theme's provider and the builder's host set, because the settings screen would close the scene. */
+export async function paintIn(page: Page, theme: "light" | "dark"): Promise<void> {
+  await page.evaluate(`{
+    const root = document.documentElement;
+    root.classList.remove("light", "dark");
+    root.classList.add("${theme}");
+    root.style.colorScheme = "${theme}";
+    for (const host of document.querySelectorAll("[data-owns-keys]"))
+      host.shadowRoot?.querySelector(".tp")?.setAttribute("data-theme", "${theme}");
+  }`);
+}
+
+/** Scrolls the largest scrolling area of the dialog or the screen by its height. Returns whether it moved much. */
+export function scrollOn(page: Page): Promise<boolean> {
+  return page.evaluate(`{
+    const root = [...document.querySelectorAll("[role=dialog], [role=alertdialog]")].at(-1) ?? document.body;
+    const [area] = [root, ...root.querySelectorAll("*")]
+      .filter((one) => one.scrollHeight > one.clientHeight + 60 && getComputedStyle(one).overflowY === "auto")
+      .sort((one, other) => other.clientWidth - one.clientWidth);
+    const before = area?.scrollTop;
+    area?.scrollBy({ top: area.clientHeight - 40, behavior: "instant" });
+    area !== undefined && area.scrollTop > before + 60;
+  }`);
+}
