@@ -11,7 +11,6 @@ const SCAN_LIMIT = 150;
 const ROUNDS = 7;
 const FRAME_MS = 17;
 
-/** Reads every garment in the shop, once a session. A single sample is no median, so it is shown without a limit. */
 const FIRST_OPENING = "Shelves: first opening";
 
 const LANES_SHOWN = `!!document.querySelector("[aria-busy=false] #shelf-lane-on-shelf")`;
@@ -101,9 +100,9 @@ test("the shelf station and the trials list are as fast in a large shop as in a 
   console.log({ small, large });
   const tooSlow = Object.entries(large).filter(([act, time]) => {
     const base = small[act] ?? 0;
-    const limit = act === FIRST_OPENING ? undefined : act.includes("scan") ? SCAN_LIMIT : OPEN_LIMIT;
+    const limit = act.includes("scan") ? SCAN_LIMIT : OPEN_LIMIT;
     recordWait(act, { small: base, large: time }, limit);
-    return limit !== undefined && time > Math.min(limit, 1.5 * base + FRAME_MS);
+    return time > Math.min(limit, 1.5 * base + FRAME_MS);
   });
   expect(tooSlow).toEqual([]);
 }, 3_600_000);

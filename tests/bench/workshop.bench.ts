@@ -13,7 +13,7 @@ import { recordWait } from "./waits.ts";
 const STATION_BUDGET = 300;
 const SCAN_BUDGET = 150;
 
-const ROUNDS = 5;
+const ROUNDS = 6;
 const FRAME_MS = 17;
 
 const RESULTS = `document.querySelector("[data-slot=screen-body] > [aria-busy=false]")`;
@@ -47,7 +47,8 @@ class Timer {
     await home.and(page.locator("[aria-current=page]")).waitFor();
     await this.#waitForStillness();
     await this.cashier.reach(page.getByRole("link", { name: link }).first());
-    await this.time(`${station}: opens`, "Enter", IS_OPEN);
+    const first = `${station}: opens for the first time`;
+    await this.time(first in this.times ? `${station}: opens` : first, "Enter", IS_OPEN);
   }
 
   /** Switches a filter on, timed, and off again. */
@@ -164,8 +165,6 @@ test("the designer station and the garment list are as fast in a large shop as i
     act,
     small: Math.round(median(small[act] ?? [])),
     large: Math.round(median(times)),
-    // The garments in the shop are read once in a session.
-    firstInLarge: Math.round(times[0] ?? NaN),
     budget: act.includes("scanned") ? SCAN_BUDGET : STATION_BUDGET,
   }));
   console.table(waits);
@@ -177,8 +176,6 @@ test("the designer station and the garment list are as fast in a large shop as i
     }
     const slowest = (size: "small" | "large") => Math.max(...filters.map((wait) => wait[size]));
     recordWait(`${station}: the slowest filter`, { small: slowest("small"), large: slowest("large") }, STATION_BUDGET);
-    const firstOpening = (times: Times) => Math.round(times[`${station}: opens`]?.[0] ?? NaN);
-    recordWait(`${station}: opens for the first time`, { small: firstOpening(small), large: firstOpening(large) });
   }
   expect(waits.filter(({ small, large, budget }) => large > Math.min(budget, 1.5 * small + FRAME_MS))).toEqual([]);
 }, 3_600_000);

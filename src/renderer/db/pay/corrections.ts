@@ -2,6 +2,7 @@ import { map, type Observable, of } from "rxjs";
 import type { DesignerAssignment } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
 import type { DesignerPayCorrection } from "#shared/collections/designer-pay-correction/designer-pay-correction.schema.ts";
 import { groupBy } from "#shared/utils/group-by.ts";
+import { keptForSession } from "#ui/db/branch-reads.ts";
 import type { ArtisanAtBranch } from "#ui/db/pay/artisan-work.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
@@ -34,11 +35,7 @@ export const correctionsOnStepQuery = ({ id, brandId, designerId }: Step) =>
 export const correctionsOnStep = (database: TillDatabase, spell: Step): Promise<readonly DesignerPayCorrection[]> =>
   database.designer_pay_corrections.find(correctionsOnStepQuery(spell)).exec();
 
-export const branchCorrections$ = (
-  database: TillDatabase,
-  brandId: string,
-  storeId: string,
-): Observable<BranchCorrections> =>
+const branchCorrections$ = (database: TillDatabase, brandId: string, storeId: string): Observable<BranchCorrections> =>
   database.designer_pay_corrections
     .find({
       selector: { brandId, storeId },
@@ -47,6 +44,10 @@ export const branchCorrections$ = (
       limit: PAY_CORRECTION_CEILING + 1,
     })
     .$.pipe(map((corrections) => ({ corrections, capped: corrections.length > PAY_CORRECTION_CEILING })));
+
+export const keptCorrections$ = keptForSession((database, { brandId, storeId }) =>
+  branchCorrections$(database, brandId, storeId),
+);
 
 export const artisanCorrections$ = (
   database: TillDatabase,

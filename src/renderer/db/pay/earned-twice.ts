@@ -4,8 +4,8 @@ import type { DesignerAssignment } from "#shared/collections/designer-assignment
 import type { DesignerPayCorrection } from "#shared/collections/designer-pay-correction/designer-pay-correction.schema.ts";
 import { groupBy } from "#shared/utils/group-by.ts";
 import type { Branch } from "#ui/db/branch-reads.ts";
+import { keptCorrections$ } from "#ui/db/pay/corrections.ts";
 import { earnedSpells$ } from "#ui/db/pay/earned-spells.ts";
-import { keptCorrections$ } from "#ui/db/pay/ledger.ts";
 import { sameJson } from "#ui/db/store/plain.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 

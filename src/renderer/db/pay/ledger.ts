@@ -2,8 +2,8 @@ import { combineLatest, firstValueFrom, map, merge, type Observable, of, switchM
 import { composeLedger, type PayoutLedger } from "#shared/business/pay/payout-ledger.ts";
 import { PAYOUT_ROLES, payoutRosterFor } from "#shared/business/pay/payout-roster.ts";
 import type { AccrualBasis } from "#shared/business/pay/salary-accrual.ts";
-import { type Branch, keptForSession } from "#ui/db/branch-reads.ts";
-import { branchCorrections$ } from "#ui/db/pay/corrections.ts";
+import type { Branch } from "#ui/db/branch-reads.ts";
+import { keptCorrections$ } from "#ui/db/pay/corrections.ts";
 import { earnedSpells$, earnedSpellsOf$ } from "#ui/db/pay/earned-spells.ts";
 import { branchPayoutDocuments$ } from "#ui/db/pay/payouts.ts";
 import { salaryAdjustments$, wagePlaces$ } from "#ui/db/pay/wages.ts";
@@ -42,10 +42,6 @@ export function prepareLedger(database: TillDatabase, branch: Branch): void {
   // Whoever asks later starts a failed read again, and hears of the failure then.
   merge(...inputs).subscribe({ error: () => {} });
 }
-
-export const keptCorrections$ = keptForSession((database, { brandId, storeId }) =>
-  branchCorrections$(database, brandId, storeId),
-);
 
 const composed$ = (database: TillDatabase, scope: LedgerScope): Observable<PayoutLedger> =>
   combineLatest([

@@ -36,10 +36,11 @@ export function trialsList$(database: TillDatabase, query: TrialsQuery): Observa
     selector: { brandId, storeId, status: { $in: TRIAL_CANDIDATE_STATUSES }, trialDate: { $lte: today } },
     index: ["brandId", "storeId", "status", "trialDate"],
     sort: { trialDate: "desc" },
-    limit: TRIALS_CANDIDATE_LIMIT,
+    // One more, to learn whether there are more.
+    limit: TRIALS_CANDIDATE_LIMIT + 1,
   }).$;
   return combineLatest([withOrders$(database, garments$), garments$]).pipe(
-    map(([candidates, { length }]) => ({ ...tabsOf(candidates, query), capped: length >= TRIALS_CANDIDATE_LIMIT })),
+    map(([candidates, { length }]) => ({ ...tabsOf(candidates, query), capped: length > TRIALS_CANDIDATE_LIMIT })),
   );
 }
 

@@ -70,7 +70,9 @@ const RECENT_MS = 31 * DAY_MS;
 const recentSince = () => new Date(Date.now() - RECENT_MS).toISOString();
 
 /** A busy shop completes thousands of spells a month: too many to read each time the station opens. */
-const recentSpells$ = keptForSession((database, branch) => completedSpells$(database, branch, { $gte: recentSince() }));
+export const recentSpells$ = keptForSession((database, branch) =>
+  completedSpells$(database, branch, { $gte: recentSince() }),
+);
 
 const completedSpells$ = (database: TillDatabase, branch: Branch, endedAt: Condition<string>) =>
   database.designer_assignments.find({

@@ -9,9 +9,8 @@ import type { PricingTier } from "#shared/constants/catalogue.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import type { BusinessDate } from "#shared/utils/business-date.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
-import { keptForSession } from "#ui/db/branch-reads.ts";
 import { type TicketLookup, ticketLookup$, type TicketSearch } from "#ui/db/orders/ticket-lookup.ts";
-import { branchCorrections$ } from "#ui/db/pay/corrections.ts";
+import { keptCorrections$ } from "#ui/db/pay/corrections.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import { type ArtisanSummary, finishedSpells$, summariseArtisans } from "#ui/db/workshop/artisan-figures.ts";
 import {
@@ -29,7 +28,7 @@ import {
   isOverdue,
   matchesDue,
 } from "#ui/db/workshop/garment-rows.ts";
-import { CANDIDATE_LIMIT, garmentsOfTerm$, ticketIn } from "#ui/db/workshop/garments-in-shop.ts";
+import { garmentsOfTerm$, ticketIn } from "#ui/db/workshop/garments-in-shop.ts";
 import { artisans$, holdingNow$ } from "#ui/db/workshop/roster.ts";
 import type { GarmentWithOrder } from "#ui/db/workshop/with-orders.ts";
 
@@ -62,6 +61,7 @@ interface Lanes {
   readonly withArtisan: readonly DesignerBoardRow[];
   /** When the term is a ticket: its garments that are not with an artisan of this path. */
   readonly restOfTicket: readonly DesignerBoardRow[];
+  /** `withArtisan` was cut. The station does not list `waiting`, so its length is no reason for a notice. */
   readonly capped: boolean;
 }
 
@@ -132,7 +132,7 @@ function lanesOf(candidates: readonly GarmentWithOrder[], query: DesignerBoardQu
     waiting: waiting.slice(0, DESIGNER_LANE_LIMIT),
     withArtisan: withArtisan.slice(0, DESIGNER_LANE_LIMIT),
     restOfTicket: restOfTicket.slice(0, DESIGNER_LANE_LIMIT),
-    capped: Math.max(waiting.length, withArtisan.length) > DESIGNER_LANE_LIMIT || candidates.length >= CANDIDATE_LIMIT,
+    capped: withArtisan.length > DESIGNER_LANE_LIMIT,
   };
 }
 
@@ -166,9 +166,5 @@ const matchesShared = (row: DesignerBoardRow, filters: BoardFilters): boolean =>
   isChosen(filters.tiers, row.tier) &&
   (row.overdue || !filters.overdueOnly) &&
   matchesDue(row, filters.dueRange);
-
-const keptCorrections$ = keptForSession((database, { brandId, storeId }) =>
-  branchCorrections$(database, brandId, storeId),
-);
 
 const NO_DECLINES: PoolDeclines = { perGarment: new Map(), capped: false };

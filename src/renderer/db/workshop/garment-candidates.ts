@@ -1,4 +1,4 @@
-import { concat, map, type Observable, of, switchMap, takeWhile } from "rxjs";
+import { combineLatest, concat, map, type Observable, of, switchMap, takeWhile } from "rxjs";
 import { isInShop } from "#shared/business/workshop/garment-status.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import { ORDER_DETAIL_STATUSES, type OrderDetailStatus } from "#shared/constants/garment-statuses.ts";
@@ -6,11 +6,22 @@ import { keysOf } from "#shared/utils/keys-of.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
 import type { Branch } from "#ui/db/branch-reads.ts";
 import { type GarmentNarrowing, garmentTermSelector$ } from "#ui/db/orders/ticket-lookup.ts";
-import type { Query } from "#ui/db/store/query.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
+import {
+  type Candidates,
+  garmentHistory$,
+  type HistoryQuery,
+  type LeftStatus,
+} from "#ui/db/workshop/garment-history.ts";
 import { type DayRange, instantBounds, isChosen, isWithinBounds } from "#ui/db/workshop/garment-rows.ts";
-import { CANDIDATE_LIMIT, garmentsOfTerm$, newestFirst, ticketIn } from "#ui/db/workshop/garments-in-shop.ts";
-import { type GarmentWithOrder, withOrders$ } from "#ui/db/workshop/with-orders.ts";
+import {
+  garmentsInStatuses$,
+  garmentsOfTerm$,
+  latestOfEach,
+  narrow,
+  newestFirst,
+  ticketIn,
+} from "#ui/db/workshop/garments-in-shop.ts";
 
 /* Which garments the garment list looks at. The conditions that decide are part of the read, never applied after its cut. */
 
@@ -29,43 +40,72 @@ interface CandidateQuery extends CandidateFilters, Branch {
   readonly term: string;
 }
 
-type Rows = readonly GarmentWithOrder[];
+type Rows = Candidates["rows"];
 
 /** A first, short read of the history usually fills the list. */
 const FIRST_READ = 96;
 
-/** The newest first. The history is read up to `CANDIDATE_LIMIT`, or less far where `areEnough` is given and holds. */
+/**
+ * Every matching garment that is in the shop, and the newest of those that have left it, which therefore never push
+ * open work out of the list. Where `areEnough` is given and holds, the read of the latter stops early.
+ */
 export function garmentCandidates$(
   database: TillDatabase,
   query: CandidateQuery,
   areEnough: ((rows: Rows) => boolean) | undefined,
-): Observable<Rows> {
+): Observable<Candidates> {
   const statuses = statusesOf(query);
-  if (statuses.length === 0) return of([]);
-  const inShop = statuses.filter(isInShop);
-  if (inShop.length === statuses.length || ticketIn(query.term)) {
-    const matches = matcherOf(query, statuses);
-    return garmentsOfTerm$(database, query, inShop).pipe(
-      map((rows) => rows.filter(({ garment }) => matches(garment)).sort(newestFirst)),
-    );
+  const matches = matcherOf(query, statuses);
+  const matching = (rows: Rows): Rows => rows.filter(({ garment }) => matches(garment)).sort(newestFirst);
+  if (ticketIn(query.term)) {
+    return garmentsOfTerm$(database, query, []).pipe(map((rows) => ({ rows: matching(rows), isCut: false })));
   }
   return garmentTermSelector$(database, query).pipe(
     switchMap((narrowing) => {
-      if (!narrowing) return of([]);
-      const newest$ = (limit: number) =>
-        withOrders$(database, database.order_details.find({ ...historyRead(query, statuses, narrowing), limit }).$);
-      if (narrowing.orderIds || !areEnough) return newest$(CANDIDATE_LIMIT);
-      return concat(newest$(FIRST_READ).pipe(takeWhile(areEnough)), newest$(CANDIDATE_LIMIT));
+      if (!narrowing) return of({ rows: [], isCut: false });
+      const history = historyOf(query, statuses, narrowing);
+      const inShop$ = garmentsInStatuses$(database, query, statuses.filter(isInShop));
+      const read$ = (limit?: number) =>
+        combineLatest([inShop$, garmentHistory$(database, history, limit)]).pipe(
+          map(([inShop, left]) => ({
+            rows: matching(latestOfEach([...narrow(inShop, narrowing), ...left.rows])),
+            isCut: left.isCut,
+            lastLeft: left.rows.at(-1),
+          })),
+        );
+      if (!areEnough || !history.taken || history.orderIds) return read$();
+      // Garments that were not read may stand between the rows that follow the last one read.
+      const short$ = read$(FIRST_READ).pipe(
+        takeWhile(({ rows, isCut, lastLeft }) => !isCut || areEnough(rowsBefore(lastLeft, rows))),
+      );
+      return concat(short$, read$());
     }),
-    map((rows) => rows.toSorted(newestFirst)),
   );
 }
+
+const rowsBefore = (last: Rows[number] | undefined, rows: Rows): Rows =>
+  last ? rows.filter(({ garment }) => garment.createdAt > last.garment.createdAt) : [];
+
+const historyOf = (
+  { brandId, storeId, release, takenRange, zone }: CandidateQuery,
+  statuses: readonly OrderDetailStatus[],
+  { orderIds }: GarmentNarrowing,
+): HistoryQuery => ({
+  brandId,
+  storeId,
+  statuses: statuses.filter(hasLeft),
+  sentOnly: release === "released",
+  taken: takenRange ? instantBounds(takenRange, zone) : undefined,
+  orderIds,
+});
 
 function statusesOf({ statuses, release, quarantined }: CandidateFilters): readonly OrderDetailStatus[] {
   const chosen = keysOf(ORDER_DETAIL_STATUSES).filter((status) => isChosen(statuses, status));
   if (release === "held" || quarantined) return chosen.filter((status) => status === "pending");
   return release === "released" ? chosen.filter((status) => status !== "cancelled") : chosen;
 }
+
+const hasLeft = (status: OrderDetailStatus): status is LeftStatus => !isInShop(status);
 
 function matcherOf({ release, takenRange, quarantined, zone }: CandidateQuery, statuses: readonly OrderDetailStatus[]) {
   const bounds = takenRange && instantBounds(takenRange, zone);
@@ -74,32 +114,4 @@ function matcherOf({ release, takenRange, quarantined, zone }: CandidateQuery, s
     (release === null || Boolean(readyForDesignAt) === (release === "released")) &&
     (!bounds || isWithinBounds(createdAt, bounds)) &&
     (!quarantined || quarantined.includes(id));
-}
-
-function historyRead(
-  { brandId, storeId, release, takenRange, zone }: CandidateQuery,
-  statuses: readonly OrderDetailStatus[],
-  { orderIds }: GarmentNarrowing,
-): Query<"order_details"> {
-  const selector = {
-    brandId,
-    storeId,
-    status: { $in: statuses },
-    ...(release === "released" && { readyForDesignAt: { $exists: true } }),
-    ...(takenRange && { createdAt: instantBounds(takenRange, zone) }),
-  };
-  const sort = { createdAt: "desc" } as const;
-  if (orderIds) {
-    return {
-      selector: { ...selector, orderId: { $in: orderIds } },
-      index: ["orderId", "detailNumber"],
-      sort,
-      scans: true,
-    };
-  }
-  if (release === "released") {
-    const index = ["brandId", "storeId", "status", "createdAt", "readyForDesignAt"] as const;
-    return { selector, index, sort: { ...sort, readyForDesignAt: "desc" } };
-  }
-  return { selector, index: ["brandId", "storeId", "status", "createdAt"], sort };
 }

@@ -19,7 +19,6 @@ import {
   isWithinBounds,
   matchesDue,
 } from "#ui/db/workshop/garment-rows.ts";
-import { CANDIDATE_LIMIT } from "#ui/db/workshop/garments-in-shop.ts";
 import type { GarmentWithOrder } from "#ui/db/workshop/with-orders.ts";
 
 /** An empty list or `null` narrows nothing. */
@@ -61,9 +60,9 @@ const GARMENT_LIST_LIMIT = 50;
 export function garmentList$(database: TillDatabase, query: GarmentListQuery): Observable<GarmentListResult> {
   const overfills = (candidates: readonly GarmentWithOrder[]) => passing(candidates, query).length > GARMENT_LIST_LIMIT;
   const list$ = garmentCandidates$(database, query, rejectsMost(query) ? undefined : overfills).pipe(
-    switchMap((candidates) => {
+    switchMap(({ rows: candidates, isCut }) => {
       const passed = passing(candidates, query);
-      const capped = passed.length > GARMENT_LIST_LIMIT || candidates.length >= CANDIDATE_LIMIT;
+      const capped = passed.length > GARMENT_LIST_LIMIT || isCut;
       return withShelfLabels$(database, query, passed.slice(0, GARMENT_LIST_LIMIT)).pipe(
         map((rows) => ({ rows, summary: summariseGarmentList(rows, query.currencyCode), capped })),
       );
@@ -82,12 +81,18 @@ export function garmentList$(database: TillDatabase, query: GarmentListQuery): O
 const rejectsMost = ({ businessLines, tiers, dueRange, statuses }: GarmentFilters): boolean =>
   businessLines.length > 0 || tiers.includes("rush") || dueRange !== null || statuses.join() === "delivered";
 
-const passing = (candidates: readonly GarmentWithOrder[], query: GarmentListQuery): GarmentRow[] =>
-  candidates
-    .filter(({ order }) => requiresDesignerStep(query.workflow, order.businessLine))
-    .filter(({ order }) => isChosen(query.businessLines, order.businessLine))
-    .map((candidate) => garmentRowOf(candidate, query.workflow, query.currencyCode))
-    .filter((row) => matchesDue(row, query.dueRange) && isChosen(query.tiers, row.tier));
+/** Stops at one row more than the list shows. */
+function passing(candidates: readonly GarmentWithOrder[], query: GarmentListQuery): GarmentRow[] {
+  const rows: GarmentRow[] = [];
+  for (const candidate of candidates) {
+    if (rows.length > GARMENT_LIST_LIMIT) break;
+    const line = candidate.order.businessLine;
+    if (!requiresDesignerStep(query.workflow, line) || !isChosen(query.businessLines, line)) continue;
+    const row = garmentRowOf(candidate, query.workflow, query.currencyCode);
+    if (matchesDue(row, query.dueRange) && isChosen(query.tiers, row.tier)) rows.push(row);
+  }
+  return rows;
+}
 
 function withShelfLabels$(
   database: TillDatabase,

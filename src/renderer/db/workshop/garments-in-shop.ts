@@ -1,4 +1,4 @@
-import { combineLatest, map, type Observable, of, switchMap } from "rxjs";
+import { combineLatest, defaultIfEmpty, map, type Observable, of, switchMap } from "rxjs";
 import type { InShopStatus } from "#shared/business/workshop/garment-status.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import { type OrderNumberParts, parseOrderNumber } from "#shared/utils/order-number.ts";
@@ -15,9 +15,6 @@ import { type GarmentWithOrder, withOrders$ } from "#ui/db/workshop/with-orders.
 
 type Rows$ = Observable<readonly GarmentWithOrder[]>;
 
-/** How many garments a station looks at. */
-export const CANDIDATE_LIMIT = 400;
-
 /** The oldest first. */
 export const garmentsInStatus$ = (database: TillDatabase, branch: Branch, status: InShopStatus): Rows$ =>
   KEPT[status](database, branch);
@@ -25,8 +22,8 @@ export const garmentsInStatus$ = (database: TillDatabase, branch: Branch, status
 /** The oldest first. */
 export const garmentsInStatuses$ = (database: TillDatabase, branch: Branch, statuses: readonly InShopStatus[]): Rows$ =>
   combineLatest(statuses.map((status) => garmentsInStatus$(database, branch, status))).pipe(
-    // A garment that changes status reaches its two lists one after the other, and is briefly in both or neither.
     map((lists) => latestOfEach(lists.flat()).sort(oldestFirst)),
+    defaultIfEmpty([]),
   );
 
 /**
@@ -56,7 +53,7 @@ function garmentsOfTicket$(database: TillDatabase, { storeId }: Branch, narrowin
   return withOrders$(database, garments$).pipe(map((rows) => rows.toSorted(oldestFirst)));
 }
 
-function narrow(rows: readonly GarmentWithOrder[], { orderIds }: GarmentNarrowing): readonly GarmentWithOrder[] {
+export function narrow(rows: readonly GarmentWithOrder[], { orderIds }: GarmentNarrowing): readonly GarmentWithOrder[] {
   if (!orderIds) return rows;
   const wanted = new Set(orderIds);
   return rows.filter(({ order }) => wanted.has(order.id));
@@ -78,7 +75,8 @@ const KEPT = {
   ready_for_delivery: keptRead("ready_for_delivery"),
 };
 
-function latestOfEach(rows: readonly GarmentWithOrder[]): GarmentWithOrder[] {
+/** A garment that changes status reaches its two lists one after the other, and is briefly in both or neither. */
+export function latestOfEach(rows: readonly GarmentWithOrder[]): GarmentWithOrder[] {
   const byId = new Map<string, GarmentWithOrder>();
   for (const row of rows) {
     const other = byId.get(row.garment.id);

@@ -108,9 +108,12 @@ describe("the designer board", () => {
     await takeMany("forgotten", 400, { createdAt: at(-90) }, { businessLine: "cleaning" });
     await takeMany("sewing", 400, { ...heldBy("ali"), createdAt: at(-9) });
     await take("cutting", heldBy("cutter", "master"), { businessLine: "mens" });
-    expect((await board()).withArtisan).toHaveLength(50);
+    await takeMany("waiting", 51, {});
+    const hand = await board();
+    expect([hand.withArtisan.length, hand.capped]).toEqual([50, true]);
     const cutting = await board({ path: "cutting" });
-    expect([idsOf(cutting.withArtisan), cutting.capped]).toEqual([["cutting"], true]);
+    expect([idsOf(cutting.withArtisan), cutting.capped]).toEqual([["cutting"], false]);
+    expect((await board({ path: "digital" })).capped).toBe(false);
   });
 
   test("follows a garment from lane to lane, and shows it only once its order has arrived", async () => {
@@ -269,16 +272,36 @@ describe("the garment list", () => {
     expect(idsOf((await list({ release: "released", quarantined: ["stuck"] })).rows)).toEqual(["stuck"]);
   });
 
-  test("reads further back when the newest garments do not fill the list, and says when it stopped", async () => {
-    await takeMany("shirts", 51, { status: "delivered" });
-    const latest = follow(list$());
-    await vi.waitFor(() => expect(latest()).toMatchObject({ summary: { garmentCount: 50 }, capped: true }));
-    await takeMany("goods", 300, { status: "delivered" }, { businessLine: "retail" });
-    await take("newest");
-    await vi.waitFor(() => expect(latest()?.rows[0]?.id).toBe("newest"));
-    expect(latest()?.rows).toHaveLength(50);
-    await takeMany("more goods", 100, { status: "delivered" }, { businessLine: "retail" });
-    await vi.waitFor(() => expect(latest()).toMatchObject({ summary: { garmentCount: 1 }, capped: true }));
+  test.each([null, days(0)])(
+    "reads further back until the list is full, and says when it stopped (%j)",
+    async (takenRange) => {
+      await takeMany("shirts", 51, { status: "delivered" });
+      const latest = follow(list$({ takenRange }));
+      await vi.waitFor(() => expect(latest()).toMatchObject({ summary: { garmentCount: 50 }, capped: true }));
+      await takeMany("goods", 300, { status: "delivered" }, { businessLine: "retail" });
+      await take("newest", { status: "cancelled" });
+      await vi.waitFor(() => expect(latest()?.rows[0]?.id).toBe("newest"));
+      expect(latest()?.rows).toHaveLength(50);
+      await takeMany("more goods", 100, { status: "delivered" }, { businessLine: "retail" });
+      await vi.waitFor(() => expect(latest()).toMatchObject({ summary: { garmentCount: 1 }, capped: true }));
+    },
+  );
+
+  test("old open work does not stand in for newer garments that a short read missed", async () => {
+    await takeMany("sewing", 51, heldBy("ali"));
+    await take("gone", { status: "delivered" });
+    await takeMany("goods", 100, { status: "delivered" }, { businessLine: "retail" });
+    expect((await list({ takenRange: days(0) })).rows[0]?.id).toBe("gone");
+  });
+
+  test("garments that have left hide no open work, and only a cut is reported as one", async () => {
+    await take("rush", { createdAt: at(-30), pricingTier: "rush" });
+    await takeMany("sewing", 400, heldBy("ali"));
+    await takeMany("goods", 400, { status: "delivered" }, { businessLine: "retail" });
+    const latest = follow(list$({ tiers: ["rush"] }));
+    await vi.waitFor(() => expect(latest()).toMatchObject({ rows: [{ id: "rush" }], capped: false }));
+    await database.order_details.modify("sewing", (garment) => ({ ...garment, status: "delivered", version: 2 }));
+    await vi.waitFor(() => expect(latest()).toMatchObject({ rows: [{ id: "rush" }], capped: true }));
   });
 
   test("the counters leave out other lines, and stop one above their ceiling", async () => {

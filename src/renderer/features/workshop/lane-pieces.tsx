@@ -103,8 +103,8 @@ export const HandedBackBadge = ({ decliners }: { readonly decliners: number }) =
 /** Why digital designers handed the garment back, on one line. */
 export const HandBackReasons = ({ reasons }: { readonly reasons: readonly string[] | undefined }) =>
   reasons?.[0] !== undefined && (
-    <p className="max-w-40 truncate text-xs text-muted-foreground" title={reasons.join(" · ")}>
-      <bdi>{reasons.join(" · ")}</bdi>
+    <p className="text-xs text-muted-foreground" title={reasons.join(" · ")}>
+      <bdi className="block w-fit max-w-40 truncate">{reasons.join(" · ")}</bdi>
     </p>
   );
 

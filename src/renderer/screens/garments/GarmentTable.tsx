@@ -52,6 +52,8 @@ interface GarmentTableProps extends Shared {
 const WIDE_ONLY = "@max-[88rem]:hidden";
 const NARROW_ONLY = "@min-[88rem]:hidden";
 const LARGE_ONLY = "@max-[62rem]:hidden";
+const WRAPS_WHEN_SMALL =
+  "@max-[56rem]:*:h-auto @max-[56rem]:*:px-near @max-[56rem]:*:whitespace-normal @max-[56rem]:*:first:min-h-control";
 
 const idOf = ({ id }: GarmentListRow) => id;
 
@@ -129,7 +131,7 @@ const GarmentRow = memo(function GarmentRow(props: GarmentRowProps) {
         {facts?.quarantined && <p className="min-w-36 text-xs font-label text-warning">{t.designQuarantined}</p>}
         <HandBackReasons reasons={facts?.reasons} />
       </TableCell>
-      <TableCell className="w-full max-w-0 min-w-28 @min-[88rem]:w-1/2 *:truncate">
+      <TableCell className="w-full max-w-0 min-w-24 @min-[88rem]:w-1/2 *:truncate">
         <p>
           <bdi>{order.customerName}</bdi>
         </p>
@@ -140,6 +142,7 @@ const GarmentRow = memo(function GarmentRow(props: GarmentRowProps) {
       </TableCell>
       <TableCell>
         <GarmentStateBadge garment={garment} />
+        <Whereabouts row={row} />
       </TableCell>
       <TableCell className={cn("max-w-36 truncate", WIDE_ONLY)}>
         <bdi>{garment.designerName || "—"}</bdi>
@@ -167,6 +170,18 @@ const GarmentRow = memo(function GarmentRow(props: GarmentRowProps) {
     </LinkedRow>
   );
 });
+
+/** Stands in for the artisan's and the shelf's columns where they do not fit. */
+function Whereabouts({ row: { garment, shelfLabel } }: Pick<GarmentRowProps, "row">) {
+  const place = shelfLabel ?? (garment.status === "with_designer" && garment.designerName);
+  return (
+    place && (
+      <p className={cn("max-w-28 truncate text-xs text-muted-foreground", NARROW_ONLY)}>
+        <bdi>{place}</bdi>
+      </p>
+    )
+  );
+}
 
 function RowButtons({ row, brand, mayAssign, isPulling, actions }: GarmentRowProps) {
   const t = useStrings();
@@ -203,7 +218,12 @@ function RowButtons({ row, brand, mayAssign, isPulling, actions }: GarmentRowPro
 /** The rarer act stands under the usual one: side by side, the buttons would not fit a counter's screen. */
 const ButtonsCell = ({ children }: { readonly children: ReactNode }) => (
   <TableCell className="w-0">
-    <div className="grid justify-items-center gap-tight *:scroll-my-12 *:first:w-full *:nth-2:after:inset-0">
+    <div
+      className={cn(
+        "grid justify-items-center gap-tight *:scroll-my-12 *:first:w-full *:nth-2:after:inset-0",
+        WRAPS_WHEN_SMALL,
+      )}
+    >
       {children}
     </div>
   </TableCell>

@@ -19,6 +19,7 @@ import { ShellHeader } from "#ui/screens/shell/ShellHeader.tsx";
 import { ShellNav } from "#ui/screens/shell/ShellNav.tsx";
 import { useNavCollapsed } from "#ui/screens/shell/useNavCollapsed.ts";
 import { usePreparedLedger } from "#ui/screens/shell/usePreparedLedger.ts";
+import { usePreparedStations } from "#ui/screens/shell/usePreparedStations.ts";
 import { useSession } from "#ui/session/session-value.ts";
 
 /** The navigation and header around every screen of a signed-in user. */
@@ -31,6 +32,7 @@ export function AppShell() {
   useEffect(prefetchScreens, []);
   useScheduledBackups();
   usePreparedLedger();
+  usePreparedStations();
   useEffect(() => prepareCustomerSearch(database), [database]);
   useEffect(() => {
     if (brandId && storeId) prepareGoods(database, { brandId, storeId });

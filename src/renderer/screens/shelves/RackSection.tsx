@@ -1,7 +1,7 @@
 import FlipHorizontal2 from "lucide-react/icons/flip-horizontal-2";
 import LayoutGrid from "lucide-react/icons/layout-grid";
 import { useState } from "react";
-import type { RackCell, ShelfRack } from "#shared/business/workshop/rack.ts";
+import type { BinCell, RackCell, ShelfRack } from "#shared/business/workshop/rack.ts";
 import { Button } from "#ui/components/Button.tsx";
 import { cn } from "#ui/components/cn.ts";
 import { CollapsibleSection } from "#ui/components/CollapsibleSection.tsx";
@@ -69,39 +69,53 @@ interface BoardProps extends BinChoice {
 
 function Board(props: BoardProps) {
   const t = useStrings();
-  const { rack, chosenId, onChoose } = props;
+  const { rack } = props;
   if (rack.layoutMissing && rack.strays.length === 0) {
     return <LaneEmpty icon={LayoutGrid} title={t.shelvesRackNoLayout} hint={t.shelvesRackNoLayoutHint} />;
   }
   return (
     <div className="-my-near grid grid-cols-1 gap-near">
       {!rack.layoutMissing && <Grid {...props} />}
-      {rack.strays.length > 0 && (
-        <div className="grid gap-near rounded-card border border-dashed border-input p-field">
-          <p>
-            <span className="font-title">{t.shelvesRackStrays}</span>{" "}
-            <span className="text-xs text-muted-foreground">{t.shelvesRackStraysHint}</span>
-          </p>
-          <div className="flex flex-wrap gap-near *:w-auto">
-            {rack.strays.map((cell) => (
-              <CellBox key={cell.shelf.id} isTabStop {...{ cell, chosenId, onChoose }} />
-            ))}
-          </div>
-        </div>
-      )}
+      {rack.strays.length > 0 && <Strays {...props} />}
       <Legend />
+    </div>
+  );
+}
+
+/** A set of bins has one tab stop; the arrow keys reach the others. */
+const tabStopOf = (bins: readonly BinCell[], chosenId: string | undefined) =>
+  bins.find(({ shelf }) => shelf.id === chosenId) ?? bins[0];
+
+function Strays({ rack: { strays }, chosenId, onChoose }: BoardProps) {
+  const t = useStrings();
+  const tabStop = tabStopOf(strays, chosenId);
+  return (
+    <div className="grid gap-near rounded-card border border-dashed border-input p-field">
+      <p>
+        <span className="font-title">{t.shelvesRackStrays}</span>{" "}
+        <span className="text-xs text-muted-foreground">{t.shelvesRackStraysHint}</span>
+      </p>
+      <div
+        role="group"
+        aria-label={t.shelvesRackStrays}
+        className="grid grid-cols-[repeat(auto-fill,minmax(6.5rem,1fr))] gap-1"
+        onKeyDown={moveThroughGrid}
+      >
+        {strays.map((cell) => (
+          <CellBox key={cell.shelf.id} isTabStop={cell === tabStop} {...{ cell, chosenId, onChoose }} />
+        ))}
+      </div>
     </div>
   );
 }
 
 const AXIS_HEADER = "px-tight font-mono text-xs font-label text-muted-foreground";
 
-/** The grid has one tab stop among its bins; the arrow keys reach the others. */
 function Grid({ rack, isTransposed, chosenId, onChoose }: BoardProps) {
   const t = useStrings();
   const [down, across] = isTransposed ? [rack.columnHeaders, rack.rowHeaders] : [rack.rowHeaders, rack.columnHeaders];
   const bins = rack.cells.flat().filter((cell) => cell.state !== "missing");
-  const tabStop = bins.find(({ shelf }) => shelf.id === chosenId) ?? bins[0];
+  const tabStop = tabStopOf(bins, chosenId);
   return (
     <div
       role="region"
@@ -153,7 +167,7 @@ const LOOKS: Readonly<Record<RackCell["state"], string>> = {
 };
 
 const BOX =
-  "flex min-h-7.5 w-full min-w-22 flex-wrap items-center justify-center gap-x-group rounded-control border px-near text-xs";
+  "flex min-h-7.5 w-full min-w-22 flex-wrap items-center justify-center gap-x-near rounded-control border px-near text-xs";
 
 function CellBox({
   cell,
@@ -175,7 +189,8 @@ function CellBox({
     >
       <Latin className="font-mono text-sm font-title">{cell.label}</Latin>
       <Latin>{`${cell.occupancy} / ${cell.capacity}`}</Latin>
-      {cell.state === "retired" && <span className="w-full">{t.shelvesRackLegendRetired}</span>}
+      {/* No width of its own, or it would widen the whole column. */}
+      {cell.state === "retired" && <span className="w-0 min-w-full">{t.shelvesRackLegendRetired}</span>}
     </button>
   );
 }

@@ -1,0 +1,88 @@
+import { expect, onTestFinished, test, vi } from "vitest";
+import type { ShelfLayout } from "#shared/business/workshop/rack.ts";
+import { documentFor } from "#ui/db/testing/documents.ts";
+import { BIN, openTestWorkshop, WORKSHOP_CONTEXT } from "#ui/db/testing/workshop.ts";
+import { assignDesigner } from "#ui/db/workshop/assign.ts";
+import { ShelvesScreen } from "#ui/screens/shelves/ShelvesScreen.tsx";
+import { buttonNamed, pressButton, renderScreen, sessionOf, WORDS as t } from "#ui/screens/testing.tsx";
+
+const { brandId, storeId, user } = WORKSHOP_CONTEXT;
+
+const TWO_BY_TWO: ShelfLayout = {
+  rows: { kind: "alpha", count: 2 },
+  columns: { kind: "numeric", count: 2 },
+  labelOrder: "row_first",
+};
+
+/** By label: the position, and whether the bin is active. */
+const BINS = { A1: [0, 0, true], A2: [0, 1, false], B1: [1, 0, true], C1: [2, 0, true], C2: [2, 1, false] } as const;
+
+/** One garment lies in A1 and one in the retired C2. Ali is sewing a third. */
+async function show(shelfLayout: ShelfLayout | undefined, bins: Partial<typeof BINS> = BINS) {
+  const { database, addGarment, spellsOf } = await openTestWorkshop();
+  const store = documentFor("stores", { id: storeId, brandId, deletedAt: "" });
+  await database.stores.upsert({ ...store, ...(shelfLayout && { shelfLayout }) });
+  await database.shelves.remove(BIN.id);
+  for (const [label, [rowIndex, columnIndex, active]] of Object.entries(bins)) {
+    await database.shelves.insert({ ...BIN, id: label, label, rowIndex, columnIndex, active });
+  }
+  for (const shelfId of ["A1", "C2"]) await addGarment(shelfId, "womens", { status: "ready_for_delivery", shelfId });
+  await addGarment("dress", "womens");
+  await assignDesigner(database, "dress", "ali", WORKSHOP_CONTEXT);
+  const around = { database, terminal: { brandId, deviceId: "T1" }, session: sessionOf(user, storeId) };
+  const { remove } = renderScreen(<ShelvesScreen />, around);
+  onTestFinished(() => remove());
+  await reads(t.shelvesRackBinsActive);
+  await vi.waitUntil(() => buttonNamed(t.shelvesHandOver));
+  return { database, spellsOf };
+}
+
+const reads = (text: string) => vi.waitFor(() => expect(document.body.textContent).toContain(text));
+const all = (selector: string, within: ParentNode = document) => [...within.querySelectorAll(selector)];
+const labelOf = (box: Element) => box.querySelector("button > *")?.textContent ?? box.textContent;
+const grid = () => all("#shelf-rack tbody tr").map((row) => all("th, td", row).map(labelOf));
+const strays = (only = "") => all(`#shelf-rack [role=group] button${only} > :first-child`).map(labelOf);
+const binsOnShelf = () => all("#shelf-lane-on-shelf tbody td:nth-child(4)").map(labelOf);
+const canConfirm = () => !all("[role=dialog] button").at(-1)?.matches(":disabled, [aria-disabled=true]");
+
+test("the rack can be transposed, and a retired bin outside it still shows what it holds", async () => {
+  await show(TWO_BY_TWO);
+  expect(grid()).toEqual([
+    ["A", "A1", "A2"],
+    ["B", "B1", t.shelvesRackNoBin],
+  ]);
+  expect(strays()).toEqual(["C1", "C2"]);
+  await pressButton(`${t.shelvesRackShowBin} C2`);
+  await pressButton(t.shelvesRackTranspose);
+  expect(grid()).toEqual([
+    ["1", "A1", "B1"],
+    ["2", "A2", t.shelvesRackNoBin],
+  ]);
+  await vi.waitFor(() => expect(binsOnShelf()).toEqual(["C2"]));
+});
+
+test("without a layout the bins are listed, with one tab stop for all", async () => {
+  await show(undefined);
+  expect([grid(), strays(), strays("[tabindex='0']")]).toEqual([[], ["A1", "B1", "C1", "C2"], ["A1"]]);
+  expect(buttonNamed(t.shelvesRackTranspose)).toBeUndefined();
+});
+
+test("without any bin the screen and the picker say so, and nothing can be confirmed", async () => {
+  await show(undefined, {});
+  await reads(t.shelvesRackNoLayout);
+  expect(binsOnShelf()).toEqual(["—", "—"]);
+  await pressButton(t.shelvesComplete);
+  await reads(t.shelvesNoBins);
+  expect(canConfirm()).toBe(false);
+});
+
+test("work without a rate cannot be finished", async () => {
+  const { database, spellsOf } = await show(TWO_BY_TWO);
+  for (const { id } of await spellsOf("dress")) {
+    await database.designer_assignments.modify(id, ({ commissionRate: _rate, ...spell }) => spell);
+  }
+  await pressButton(t.shelvesComplete);
+  await reads(t.designFinishStepUnpriced);
+  await reads(t.shelvesSuggestionEmptiest);
+  expect(canConfirm()).toBe(false);
+});
