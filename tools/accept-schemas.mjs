@@ -1,5 +1,5 @@
-// Accepts the schemas of new versions into the record. A version that was accepted before keeps its text for good, since
-// tills hold documents under it. Until the first release, `--rebase` records it anew all the same.
+// Records the schemas of new versions. A recorded version can never change, because tills hold documents written with
+// it. Until the first release, `--rebase` overwrites it anyway.
 import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { importTs } from "./import-ts.mjs";

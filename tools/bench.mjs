@@ -1,4 +1,4 @@
-// The benchmarks: each figure beside a baseline from the same run, and the limits that they must keep.
+// Runs the benchmarks, which print each figure beside a baseline from the same run and check it against its limit.
 import { spawnSync } from "node:child_process";
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";

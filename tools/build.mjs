@@ -6,7 +6,7 @@ import { ROOT } from "./root.mjs";
 
 const at = (...parts) => join(ROOT, ...parts);
 
-/** What the sources learn of the country whose edition is built; without one it is Iran's. */
+/** The build-time constant for the edition's country. Without a country, the Iranian edition is built. */
 const editionOf = (country) => (country ? { TILL_BUILD_COUNTRY: JSON.stringify(country) } : {});
 
 export async function buildHost(country, folder = at("build")) {

@@ -1,4 +1,4 @@
-// The quick half of the tests, for every few minutes: format, lint, types and the units that need no browser.
+// The quick checks, to run every few minutes: format, lint, types and the unit tests that need no browser.
 import { generate } from "./build.mjs";
 import { installPackages } from "./prepare.mjs";
 import { runTests } from "./run-tests.mjs";

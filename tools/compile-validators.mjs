@@ -6,11 +6,16 @@ import { characterCount, isDate, isDateTime, withProblem } from "#shared/registr
 const FORMATS = { "date-time": isDateTime, date: isDate };
 `;
 
-/** Ajv spells out each problem that it may meet, which is two thirds of its text; a call does the same. */
+/**
+ * Ajv inlines the code that reports each possible error, which is two thirds of its output. It is replaced with a call.
+ */
 const SPELLED_OUT_PROBLEM =
   /const (err\d+) = \{instancePath(?::(.+?))?,schemaPath:.+?,keyword:("\w+"),params:(\{.*?\})\};if\(vErrors === null\)\{vErrors = \[\1\];\}else \{vErrors\.push\(\1\);\}/g;
 
-/** The text of a module with one function for each schema. Ajv writes the functions; this makes them small and modern. */
+/**
+ * Returns the source of a module with one validator for each schema. Ajv generates them; this shrinks and modernises
+ * them.
+ */
 export function compileValidators(schemas, digests) {
   const names = Object.keys(schemas);
   const ajv = new Ajv({
@@ -49,7 +54,7 @@ export const VALIDATORS = {\n${table}};
 export const COMPILED_SCHEMA_DIGESTS = ${JSON.stringify(digests, null, 2)};
 `;
 
-  /** What a fragment demands of a value, without what it says to people and to the store. */
+  /** Keeps only a fragment's validation rules, dropping descriptions and the keywords meant for the store. */
   function rulesOf({ description: _text, default: _value, final: _final, multipleOf, items, properties, ...rules }) {
     if (rules.enum) return { type: rules.type, enum: rules.enum };
     if (multipleOf && !(rules.type === "integer" && multipleOf === 1)) rules.multipleOf = multipleOf;
@@ -59,7 +64,7 @@ export const COMPILED_SCHEMA_DIGESTS = ${JSON.stringify(digests, null, 2)};
     return part({ ...rules, properties: mapValues(properties, rulesOf) });
   }
 
-  /** Equal objects share one function: money alone stands in the schemas more than a hundred times. */
+  /** Identical subschemas share one function: the money schema alone appears more than a hundred times. */
   function part(rules) {
     const text = JSON.stringify(rules);
     if (!parts.has(text)) {
@@ -74,7 +79,7 @@ function mapValues(record, change) {
   return Object.fromEntries(Object.entries(record).map(([key, value]) => [key, change(value)]));
 }
 
-/** All that a compiled function looks up in its schema: whether it declares a field. */
+/** Reduces a schema to its field names, which is all that a compiled function reads from it. */
 function namesIn(schema) {
   return `${JSON.stringify({ properties: mapValues(JSON.parse(schema).properties ?? {}, () => 1) })};`;
 }

@@ -1,6 +1,6 @@
-// Compiles every collection's schema into a plain function: a page may not assemble code at run time. Must run before a
-// build, the type check and the tests. It looks at the schemas only when a source of the domain has changed, and compiles
-// only when a schema has.
+// Compiles every collection's schema into a plain function, because a page may not generate code at run time. Must run
+// before a build, the type check and the tests. It loads the schemas only when a source of the domain has changed, and
+// compiles only when a schema has.
 import { createHash } from "node:crypto";
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
@@ -16,7 +16,7 @@ import type { SchemaProblem } from "#shared/registry/validator-runtime.ts";
 
 export interface CompiledValidator {
   (document: unknown): boolean;
-  /** What the last call found. */
+  /** The errors from the last call. */
   readonly errors: readonly SchemaProblem[] | null;
 }
 
@@ -61,7 +61,7 @@ function sourcesOfTheDomain() {
     .map((path) => readFileSync(join(DOMAIN, path)));
 }
 
-/** What else decides the text of the module: the two tools, and the packages' versions. */
+/** The other inputs that affect the generated module: the two tools, and the packages' versions. */
 function makers() {
   const files = ["tools/generate-validators.mjs", "tools/compile-validators.mjs", "package.json"];
   return files.map((path) => readFileSync(join(ROOT, path)));

@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { ROOT } from "./root.mjs";
 
-/** Imports a module of the TypeScript sources into a tool, with everything it links. */
+/** Imports a TypeScript source module, with its dependencies, into a tool. */
 export async function importTs(path) {
   const { rolldown } = await import("rolldown");
   const bundle = await rolldown({ input: join(ROOT, path), platform: "node", external: /^node:/, logLevel: "warn" });

@@ -1,5 +1,5 @@
 import { spawnSync } from "node:child_process";
-// What every command needs before anything else can run. Plain Node, no packages: a bare checkout has none.
+// Setup that every command needs first. Uses only Node's own modules, because a fresh checkout has no packages.
 import { createHash } from "node:crypto";
 import { existsSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
@@ -48,7 +48,7 @@ export async function prepareBrowser() {
   return found;
 }
 
-/** What tests check the till's output with: each Debian package, and a file by which it is known to be there. */
+/** The Debian packages that tests check the till's output with, each with a file that shows it is installed. */
 const TEST_TOOLS = {
   cups: "/usr/sbin/cupsd",
   "cups-client": "/usr/bin/lp",

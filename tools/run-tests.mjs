@@ -16,7 +16,7 @@ export function runTests(projects = []) {
   );
   try {
     const { numPassedTests: passed, numFailedTests: failed } = JSON.parse(readFileSync(report, "utf8"));
-    // A file that does not load, or an error outside every test, fails the run without a failed test of its own.
+    // A file that does not load, or an error outside any test, fails the run without failing a test.
     return { passed, failed: status === 0 ? failed : Math.max(failed, 1) };
   } catch {
     return { passed: 0, failed: 1 };

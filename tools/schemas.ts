@@ -1,3 +1,3 @@
-// What the tools beside this file need of the domain.
+// The domain exports that the tools in this folder need.
 export { schemaDigest } from "#shared/registry/schema-digest.ts";
 export { ALL_SCHEMAS } from "#shared/registry/schemas.ts";

@@ -33,13 +33,13 @@ const devServerUrl = options.dev ? await serveForDevelopment() : undefined;
 
 // The office starts first: it refuses an unknown country or size before a folder is named after them.
 const { office, origin, greeting } = await startHeadOffice(args.filter((arg) => !OWN_OPTIONS.includes(arg)));
-// Each shop has a head office of its own, so it needs a till of its own: a till is paired with one only.
+// Each shop has its own head office, and a till pairs with only one, so each shop needs its own till.
 const shopFolder = resolve(ROOT, options.data, `till-${options.country}-${options.size}`);
 if (options.fresh) rmSync(shopFolder, { recursive: true, force: true, maxRetries: 5 });
 const appData = join(shopFolder, options.electron ? "electron" : "chromium");
 mkdirSync(appData, { recursive: true });
 
-// More for the window's browser, for tests and screenshots: TILL_SHELL='{"debuggingPort":9222}' npm start
+// Extra browser options, for tests and screenshots: TILL_SHELL='{"debuggingPort":9222}' npm start
 const shell = { ...program.shell, appData, devServerUrl, ...JSON.parse(process.env.TILL_SHELL ?? "{}") };
 const till = spawn(program.command, program.args, {
   stdio: ["ignore", options.log ? "inherit" : "ignore", "inherit"],
@@ -52,7 +52,7 @@ process.stdout.write(greeting);
 
 for (const signal of ["SIGINT", "SIGTERM"]) process.on(signal, () => till.kill(signal));
 till.on("exit", (code) => process.exit(code ?? 0));
-// Whatever ends this process (the development server does on a signal of its own) ends the two that it started.
+// Stops both child processes however this one exits. The development server exits on signals by itself.
 process.on("exit", () => {
   till.kill();
   office.kill();

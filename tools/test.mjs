@@ -1,10 +1,10 @@
-// From a bare checkout to a verdict. The last line is "N passed, N failed".
+// Prepares a fresh checkout and runs all checks and tests. The last line is "N passed, N failed".
 import { installPackages, prepareBrowser, prepareTestTools, run } from "./prepare.mjs";
 
 installPackages();
 await prepareBrowser();
 prepareTestTools();
-// A process of its own: building pages for production would make this one, and the tests after it, production too.
+// Runs in a separate process, because a production build would put this process and the tests in production mode too.
 run("node", ["tools/build.mjs"]);
 const { runStaticChecks } = await import("./static-checks.mjs");
 const { runTests } = await import("./run-tests.mjs");

@@ -39,7 +39,10 @@ const invoiceSchema = z.strictObject({
 
 export type Invoice = z.output<typeof invoiceSchema>;
 
-/** Returns the invoice, or what is wrong with it. Adds up by itself, so that it can disagree with the till. */
+/**
+ * Returns the invoice, or what is wrong with it. Computes the totals independently, so that it can catch the till's
+ * errors.
+ */
 export function checkInvoice(body: unknown): Invoice | string {
   const { data: invoice, error } = invoiceSchema.safeParse(body);
   if (error) return error.issues.map(({ path, message }) => `${path.join(".")}: ${message}`).join("; ");

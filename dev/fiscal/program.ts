@@ -15,9 +15,9 @@ const faultSchema = z.discriminatedUnion("kind", [
   z.object({ kind: z.literal("request-lost") }),
   /** The invoice is stored, then the connection breaks. */
   z.object({ kind: z.literal("answer-lost") }),
-  /** The invoice is stored, and the answer comes late. */
+  /** The invoice is stored, and the response is late. */
   z.object({ kind: z.literal("slow"), ms: z.int().min(0) }),
-  /** The invoice is stored, and this text is sent in place of the answer. */
+  /** The invoice is stored, and this text is sent instead of the response. */
   z.object({ kind: z.literal("garbled"), text: z.string().default("<html>Server Error</html>") }),
   z.object({ kind: z.literal("rejected") }),
 ]);
@@ -28,9 +28,9 @@ export interface AcceptedInvoice extends Invoice {
 }
 
 export interface FiscalProgramOptions {
-  /** 0 takes any that is free. */
+  /** 0 picks a free port. */
   readonly port?: number;
-  /** Where accepted invoices are kept. Absent: in memory alone. */
+  /** The file that stores accepted invoices. If absent, they are kept in memory only. */
   readonly dataFile?: string;
   readonly isFresh?: boolean;
 }
@@ -116,7 +116,7 @@ export async function startFiscalProgram({ port: wantedPort = 0, dataFile, isFre
     origin: `http://127.0.0.1:${port}`,
     accepted: accepted as readonly AcceptedInvoice[],
     postedUsins: postedUsins as readonly string[],
-    /** One for each of the next posts. */
+    /** Each fault applies to one of the next posts, in order. */
     setFaults: (next: readonly FiscalFault[]): void => void (faults = [...next]),
     stop,
     resume,

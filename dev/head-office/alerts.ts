@@ -15,7 +15,7 @@ import { storeTradingZone } from "#shared/utils/trading-zone.ts";
 import { multiplyDivide } from "#shared/utils/whole-numbers.ts";
 
 const LOOK_BACK_MS = 14 * DAY_MS;
-/** Of an order's price, in per cent. */
+/** A percentage of the order's price. */
 const LARGE_DISCOUNT = 7;
 const MAX_LISTED = 50;
 
@@ -30,7 +30,7 @@ interface RaisedAlert {
 
 const personSchema = z.object({ userId: z.string() });
 
-/** Alerts follow from the store's documents; only who has seen what is kept. */
+/** Alerts are derived from the store's documents. Only who has seen each alert is stored. */
 export function alertRoutes(archive: Archive): DeviceRoutes {
   return {
     "GET /v1/sync/alerts/count"({ device, query }) {

@@ -22,7 +22,7 @@ export type Write = { readonly [T in TableName]: readonly [table: T, document: T
 interface Row {
   readonly at: number;
   readonly id: string;
-  /** Read from the file when it is first asked for: most of a busy shop's documents never are. */
+  /** Loaded from the file on first use, because most of a busy shop's documents are never read. */
   document: WireDocument | (() => WireDocument);
 }
 

@@ -43,7 +43,7 @@ export function brandOf(archive: Archive, { brandId }: { readonly brandId: strin
   return brand;
 }
 
-/** The document as head office changes it. */
+/** Returns the document with a change by head office applied. */
 export const changed = <D extends { readonly version: number }>(document: D, changes: Partial<D>): D => ({
   ...document,
   ...changes,
@@ -67,7 +67,7 @@ export const pairingRoutes = (archive: Archive, newId: () => string): Routes => 
     const registered = devices.find(
       (device) => device.status === "active" && device.hardwareFingerprint === hardwareFingerprint,
     );
-    // One machine holds one registration: in another branch it begins a new one.
+    // A machine has one registration. Pairing it with another branch starts a new one.
     const moved =
       registered && registered.storeId !== store.id ? changed(registered, { status: "revoked" }) : undefined;
     const now = new Date().toISOString();

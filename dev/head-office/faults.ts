@@ -13,17 +13,17 @@ const code = z.enum(keysOf(ERROR_CODES) as readonly [ErrorCode, ...ErrorCode[]])
 const faultSchema = z.discriminatedUnion("kind", [
   /** The connection breaks before the request is read. */
   z.object({ kind: z.literal("gone"), ...where }),
-  /** The request is carried out, and its answer never arrives. */
+  /** The request is carried out, but its response never arrives. */
   z.object({ kind: z.literal("answer-lost"), ...where }),
-  /** An answer, or a frame of the event stream, comes so much later. */
+  /** A response, or a frame of the event stream, is delayed by `ms`. */
   z.object({ kind: z.literal("slow"), ms: z.int().positive(), ...where }),
   /** The request is refused with this error code. */
   z.object({ kind: z.literal("refuse"), code, ...where }),
   /** The request is refused by a proxy, without an error body. */
   z.object({ kind: z.literal("proxy-error"), status: z.int().min(400).max(599), ...where }),
-  /** Rows of a push are refused, each counted. */
+  /** Rows of a push are refused. Each row counts against `times`. */
   z.object({ kind: z.literal("refuse-row"), code, collection: z.string().optional(), ...where }),
-  /** The event stream opens and says nothing. */
+  /** The event stream opens and sends nothing. */
   z.object({ kind: z.literal("silent-stream"), ...where }),
 ]);
 export type Fault = z.output<typeof faultSchema>;

@@ -17,7 +17,7 @@ export interface Call {
 
 /** Returns a value to be sent as JSON, bytes to be sent as they are, or `HANDLED` when it writes the response itself. */
 type Handler = (call: Call) => unknown;
-/** Each under its method and path, as in `GET /v1/alerts/:id`. */
+/** Handlers keyed by method and path, as in `GET /v1/alerts/:id`. */
 export type Routes = Readonly<Record<string, Handler>>;
 
 export const HANDLED = Symbol("handled");

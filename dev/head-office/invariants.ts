@@ -15,8 +15,8 @@ import type { InvariantCode } from "#shared/rules/invariants.ts";
 import { integrityRulesFor } from "#shared/rules/registry.ts";
 
 /**
- * Those conditions that a document decides alone, or with its brand. The others need documents that may arrive later, so a
- * push is never refused for them.
+ * The invariants that need only the document and its brand. The others need documents that may arrive later, so a push
+ * is never refused for them.
  */
 const HOLDS = {
   CURRENCY_MATCHES_BRAND: (document: unknown, { currencyCode }: Brand) =>
@@ -84,7 +84,7 @@ const HOLDS = {
     ),
 } satisfies Partial<Record<InvariantCode, (document: never, brand: Brand) => boolean>>;
 
-/** The first condition that the document breaks. It must fit its schema. */
+/** Returns the first invariant that the document breaks. The document must already match its schema. */
 export function brokenInvariant(
   collection: CollectionName,
   document: WireDocument,

@@ -22,8 +22,8 @@ interface Refusal {
 }
 
 /**
- * Validates pushed documents by the same schemas and rules as terminals do. It never checks references to documents that
- * terminals push: the collections replicate side by side, and a garment may arrive before its order.
+ * Validates pushed documents by the same schemas and rules as terminals do. It never checks references to documents
+ * that terminals push: the collections replicate in parallel, and a garment may arrive before its order.
  */
 export function createJudge(archive: Archive) {
   const uniqueKeys = new Map<CollectionName, UniqueKeys>();
@@ -76,7 +76,10 @@ export function createJudge(archive: Archive) {
 
 const isCollection = (table: string): table is CollectionName => COLLECTION_NAMES.some((name) => name === table);
 
-/** Whether a terminal holds the document: its brand's, and where it belongs to a store its own store's. */
+/**
+ * Whether the document replicates to this terminal: it must be of its brand and, if it belongs to a store, of its
+ * store.
+ */
 export function isWithinReach(device: Device, collection: CollectionName, document: WireDocument): boolean {
   if (collection === "brands") return document.id === device.brandId;
   if (collection === "platform_settings") return true;
@@ -85,7 +88,7 @@ export function isWithinReach(device: Device, collection: CollectionName, docume
   return isOfBrand && (!storeScoped(collection) || document["storeId"] === device.storeId);
 }
 
-/** The first field that the change touches although the rules have fixed it. */
+/** Returns the first immutable field that the change modifies. */
 function frozenFieldChanged(rules: Immutability = { fields: [] }, current: WireDocument, next: WireDocument) {
   const changed = [...new Set([...Object.keys(current), ...Object.keys(next)])].filter(
     (field) => !isDeepStrictEqual(current[field], next[field]),
@@ -110,7 +113,7 @@ function frozenFieldChanged(rules: Immutability = { fields: [] }, current: WireD
   return changed.find((field) => fixed.has(field));
 }
 
-/** What a counter may not do although a rule on the document alone would let it. */
+/** Refuses documents that are valid, but that a terminal is not allowed to write. */
 function refuseBeyondCounter(
   archive: Archive,
   device: Device,
@@ -127,7 +130,7 @@ function refuseBeyondCounter(
     }
   }
   if (collection !== "user_credentials") return undefined;
-  // Users are written by head office alone, so this one cannot still be on its way.
+  // Only head office writes users, so a missing user cannot just be waiting to replicate.
   const user = archive.get("users", String(next["userId"]));
   if (user?.brandId !== device.brandId) return { code: "REFERENCE_NOT_FOUND", reason: "This brand has no such user." };
   if (!hasBrandWideStoreAccess(user.role)) return undefined;

@@ -6,7 +6,7 @@ import { ASSET_ATTACHMENT_ID } from "#shared/constants/assets.ts";
 
 const SIDE = 240;
 
-/** Gives the brand a logo: its asset, with the picture attached as it travels to the tills, and the brand that names it. */
+/** Returns the writes that give the brand a logo: the asset with its attached image, and the updated brand. */
 export function logoRecords(brand: Brand): Write[] {
   const picture = starPicture();
   const checksum = createHash("sha256").update(picture).digest("hex");

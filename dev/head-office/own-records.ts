@@ -1,6 +1,6 @@
 import type { PrintRequestKind, CompanionPrintMode } from "#shared/constants/companion.ts";
 
-/** What head office keeps for itself, beside the documents that terminals replicate. */
+/** Head office's private records, which do not replicate. */
 export interface OwnRecords {
   readonly office: OfficeRecord;
   readonly pairing_codes: PairingCode;

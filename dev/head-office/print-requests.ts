@@ -43,7 +43,7 @@ export function printRequestRoutes(archive: Archive): DeviceRoutes {
 
     "POST /v1/print-requests/:id/claim"({ device, named }) {
       const record = recordOf(device, named["id"]);
-      // A claim whose answer was lost is asked for again.
+      // A terminal repeats its claim if the response was lost.
       const isMine = record.status === "claimed" && record.claimedBy === device.id;
       if (record.status !== "pending" && !isMine) throw conflict("print-request-already-claimed");
       if (!isMine && hasExpired(record)) throw conflict("print-request-expired");

@@ -88,7 +88,7 @@ export function replicationRoutes(archive: Archive, streams: Streams, faults: Fa
     return undefined;
   }
 
-  /** A terminal that is set up again goes on where its numbers ended. */
+  /** Raises the device's counters, so that a terminal that is set up again continues its numbering. */
   function raisedCounters(device: Device, collection: CollectionName, document: WireDocument): Write[] {
     return DEVICE_COUNTER_NAMES.flatMap((counter): Write[] => {
       const source = DEVICE_COUNTER_SOURCES[counter];
@@ -112,7 +112,7 @@ export function replicationRoutes(archive: Archive, streams: Streams, faults: Fa
   }
 }
 
-/** The document without what the replication adds to it. Files stay at the terminal. */
+/** Removes the replication's metadata from a document. Attachments stay on the terminal. */
 const contentOf = ({ _deleted, _attachments, ...document }: WireDocument): WireDocument =>
   _deleted === true ? { ...document, _deleted } : document;
 

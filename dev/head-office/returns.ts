@@ -22,7 +22,7 @@ import { addMoney } from "#shared/utils/money.ts";
 import { formatOrderNumber } from "#shared/utils/order-number.ts";
 import { storeTradingZone } from "#shared/utils/trading-zone.ts";
 
-/** Of one variant, the newest first. */
+/** How many sales of one variant are listed, newest first. */
 const LISTED_SALES = 50;
 
 /** Returns are recorded here and reach the terminals by replication. */
@@ -278,7 +278,9 @@ export function returnRoutes(archive: Archive, newId: () => string): DeviceRoute
     }),
   };
 
-  /** A refund of declared money is declared too. The record names the till that took the return, whose queue posts it. */
+  /**
+   * The refund of a declared payment is declared too. The record names the till that took the return, which posts it.
+   */
   function creditsFor(rows: readonly Payment[], garments: readonly OrderDetail[], device: Device, actor: User) {
     const { id: deviceId, fbrPosId: posId } = device;
     const earlier = archive.all("fiscal_invoices").filter(({ orderId }) => orderId === rows[0]?.orderId);

@@ -21,8 +21,8 @@ export const refusal = (constraint: string) =>
   appError("VALIDATION_FAILED", `The return is refused: ${constraint}.`, { constraint });
 
 /**
- * Refuses a return whose lines cannot come back or whose payments do not settle it. Returns the figures for its record,
- * and the order as the visit leaves it: the same object when nothing on it changes.
+ * Refuses a return whose lines are not returnable or whose payments do not settle it. Returns the figures for the
+ * return's record and the updated order, which is the same object if nothing changed.
  */
 export function settleVisit(
   order: Order,
@@ -79,7 +79,7 @@ function constraintOf({ code, orderDetailId }: ReturnProblem, garments: readonly
   return garment.goodsLine ? "line_cancelled" : "not_a_goods_line";
 }
 
-/** `taken` is what the visit's payments bring in, less what they pay out. */
+/** `taken` is the visit's payments in, minus its payments out. */
 function settles(taken: number, settlement: Settlement): boolean {
   if (settlement.kind === "collect") return taken >= settlement.minimum && taken <= settlement.maximum;
   return settlement.kind === "refund" ? taken === -settlement.amount : taken === 0;

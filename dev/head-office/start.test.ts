@@ -25,14 +25,14 @@ beforeAll(async () => {
 afterAll(() => office.close());
 
 describe("pairing", () => {
-  test("a machine keeps its registration, and each other one gets its own", async () => {
+  test("a machine keeps its registration, and every other machine gets its own", async () => {
     const again = await pairTestTill(office.origin, codeOf(office), "11111111");
     expect(again).toMatchObject({ deviceId: till.deviceId, deviceCode: till.deviceCode, countryCode: "IR" });
     expect(other.deviceCode).not.toBe(till.deviceCode);
     await expect(pairTestTill(office.origin, "R000000000")).rejects.toThrow("INVALID_PAIRING_CODE");
   });
 
-  test("the staff's passwords match by the till's own scheme", async () => {
+  test("the staff's passwords verify with the till's own hashing", async () => {
     const { documents } = await till.pullAll("user_credentials");
     const passwords = createPasswords({
       argon2: (input) => argon2id({ ...input, outputType: "binary" }),
@@ -45,7 +45,7 @@ describe("pairing", () => {
 });
 
 describe("pull", () => {
-  test("the pages give every document of the store once, and nothing of another branch", async () => {
+  test("a pull returns every document of the store once, and none of another branch", async () => {
     const { documents, checkpoint } = await till.pullAll("shelves", null, 7);
     const expected = office.archive.all("shelves").filter(({ storeId }) => storeId === till.storeId);
     expect(documents.map(({ id }) => id)).toEqual(expected.map(({ id }) => id));
@@ -53,21 +53,21 @@ describe("pull", () => {
     expect(await till.pull("shelves", checkpoint)).toEqual({ documents: [], checkpoint });
   });
 
-  test("a late push is not missed, however old its stamp", async () => {
+  test("a late push is not missed, however old its timestamp", async () => {
     const { checkpoint } = await till.pullAll("customers");
     const late = newCustomer({ updatedAt: "2001-01-01T00:00:00.000Z" });
     await other.push("customers", { newDocumentState: late });
     expect((await till.pull("customers", checkpoint)).documents).toEqual([late]);
   });
 
-  test("a checkpoint of an earlier beginning is disowned", async () => {
+  test("a checkpoint from an earlier archive is not recognised", async () => {
     const checkpoint = { updatedAt: "1", id: "of another head office" };
     expect(await till.pull("customers", checkpoint)).toEqual({ documents: [], checkpoint: null });
   });
 });
 
 describe("push", () => {
-  test("what was sent without an answer comes back as an equal conflict", async () => {
+  test("a push repeated after a lost response returns an identical document as the conflict", async () => {
     const customer = newCustomer();
     office.setFaults([{ kind: "answer-lost", path: "/v1/sync/push", times: 1 }]);
     await expect(till.push("customers", { newDocumentState: customer })).rejects.toThrow("fetch failed");
@@ -86,7 +86,7 @@ describe("push", () => {
     expect(await other.push("customers", late)).toEqual({ conflicts: [second], rejected: [] });
   });
 
-  test("each row is judged alone, by the rules that tills link too", async () => {
+  test("each row is validated separately, by the same rules as on the till", async () => {
     const known = newCustomer();
     await till.push("customers", { newDocumentState: known });
     const fine = newCustomer();
@@ -155,7 +155,7 @@ describe("push", () => {
     expect(rejected).toMatchObject([{ id: next.id, code }]);
   });
 
-  test("of a voided payment only the notes can change, of a finished spell what undoes it", async () => {
+  test("a voided payment allows only its notes to change, and a finished spell only the fields that undo it", async () => {
     const [payment] = office.archive.all("payments");
     const spell = office.archive.all("designer_assignments").find(({ commissionAmount }) => commissionAmount);
     if (!payment || !spell) throw new Error("nothing to change");
@@ -197,7 +197,7 @@ describe("push", () => {
 });
 
 describe("the event stream", () => {
-  test("catches up, beats, and carries what other terminals write", async () => {
+  test("catches up, sends heartbeats, and delivers what other terminals write", async () => {
     const events = till.events();
     expect(await nextEvent(events, "resync")).toBeDefined();
     const customer = newCustomer();
@@ -213,7 +213,7 @@ describe("the event stream", () => {
     await expect(drain(events)).resolves.toBeUndefined();
   });
 
-  test("ends for good when the terminal is revoked", async () => {
+  test("ends permanently when the terminal is revoked", async () => {
     const lost = await pairTestTill(office.origin, codeOf(office), "33333333");
     const events = lost.events();
     await nextEvent(events, "resync");
@@ -225,7 +225,7 @@ describe("the event stream", () => {
   });
 });
 
-test("faults strike where and as often as asked, and come over the wire too", async () => {
+test("faults apply where and as often as configured, and can be set over HTTP", async () => {
   await fetch(`${office.origin}/dev/faults`, {
     method: "POST",
     body: JSON.stringify([
@@ -261,7 +261,7 @@ describe("online requests", () => {
     expect(await till.ask("GET", "/v1/print-requests?status=claimed")).toEqual([]);
   });
 
-  test("other branches' stock is what their ledgers leave", async () => {
+  test("other branches' stock is computed from their ledgers", async () => {
     const [movement] = office.archive.all("stock_movements").filter(({ storeId }) => storeId !== till.storeId);
     const query = `productId=${movement?.productId}&userId=${cashier()}`;
     const { items } = await till.ask<{ items: object[] }>("GET", `/v1/sync/stock-elsewhere?${query}`);
@@ -270,18 +270,21 @@ describe("online requests", () => {
     );
   });
 
-  test.each(["0 before the count", "Z after the count"])("a count absorbs a sale of its instant: id %s", async (id) => {
-    const opening = office.archive.all("stock_movements").findLast(({ storeId }) => storeId !== till.storeId);
-    if (!opening) throw new Error("no stock elsewhere");
-    const { quantity: _quantity, ...row } = { ...opening, occurredAt: "2999-01-01T00:00:00.000Z" };
-    office.archive.commit([
-      ["stock_movements", { ...row, id: "M", reason: "count", countedQuantity: 7 }],
-      ["stock_movements", { ...row, id, reason: "sale", quantity: 2 }],
-    ]);
-    const query = `productId=${row.productId}&userId=${cashier()}`;
-    const { items } = await till.ask<{ items: object[] }>("GET", `/v1/sync/stock-elsewhere?${query}`);
-    expect(items).toContainEqual(expect.objectContaining({ variantId: row.variantId, onHand: 7 }));
-  });
+  test.each(["0 before the count", "Z after the count"])(
+    "a count includes a sale made at the same instant: id %s",
+    async (id) => {
+      const opening = office.archive.all("stock_movements").findLast(({ storeId }) => storeId !== till.storeId);
+      if (!opening) throw new Error("no stock elsewhere");
+      const { quantity: _quantity, ...row } = { ...opening, occurredAt: "2999-01-01T00:00:00.000Z" };
+      office.archive.commit([
+        ["stock_movements", { ...row, id: "M", reason: "count", countedQuantity: 7 }],
+        ["stock_movements", { ...row, id, reason: "sale", quantity: 2 }],
+      ]);
+      const query = `productId=${row.productId}&userId=${cashier()}`;
+      const { items } = await till.ask<{ items: object[] }>("GET", `/v1/sync/stock-elsewhere?${query}`);
+      expect(items).toContainEqual(expect.objectContaining({ variantId: row.variantId, onHand: 7 }));
+    },
+  );
 
   test("an alert is reviewed once", async () => {
     const [payment] = office.archive
@@ -340,7 +343,7 @@ describe("online requests", () => {
     expect(office.archive.all("stock_movements").at(-1)).toMatchObject({ reason: "return_restock" });
   });
 
-  test("a return on a discounted order takes its share of the discount along; an exchange keeps its tax", async () => {
+  test("a return on a discounted order deducts its share of the discount; an exchange keeps its tax", async () => {
     const { brandId, storeId } = till;
     const place = { brandId, storeId, orderId: "discounted" };
     const piece = goodsLine(1000, 1, { unit: "pcs", quantityPrecision: 0 });
@@ -406,7 +409,7 @@ describe("online requests", () => {
   });
 });
 
-test("everything is still there after a restart, but for a write that a crash cut off", async () => {
+test("everything survives a restart, except a write that a crash cut off", async () => {
   const folder = mkdtempSync(join(tmpdir(), "head-office-"));
   const dataFile = join(folder, "data.jsonl");
   try {

@@ -180,7 +180,7 @@ const maySignIn = ({ role }: Pick<User, "role">): boolean => role !== "hand_desi
 
 const hashes = new Map<string, Promise<string>>();
 
-/** By the till's own scheme, which is slow on purpose: tests that start many offices on one seed wait once. */
+/** Uses the till's own hashing, which is deliberately slow. Cached, for tests that start many offices with one seed. */
 function hashOf(password: string, pepper: string): Promise<string> {
   const passwords = createPasswords({
     argon2: (input) => argon2id({ ...input, outputType: "binary" }),

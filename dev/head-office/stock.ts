@@ -6,7 +6,7 @@ import type { Capability } from "#shared/constants/capabilities.ts";
 import { appError } from "#shared/errors.ts";
 import { canInStore } from "#shared/utils/capability-checks.ts";
 
-/** The person for whom a terminal asks, who must hold the capability in its store. */
+/** Returns the user on whose behalf a terminal asks. The user must have the capability in the terminal's store. */
 export function personWith(
   archive: Archive,
   capability: Capability,

@@ -23,13 +23,13 @@ export function createStreams(faults: Faults, heartbeatMs: number) {
       response.on("close", () => open.delete(response));
       if (faults.strike("silent-stream", PATH)) return HANDLED;
       open.set(response, device);
-      // Whatever happened meanwhile is pulled.
+      // The terminal pulls whatever it missed.
       write(response, { type: "resync", reason: "the stream has just been opened" });
       return HANDLED;
     },
     send,
 
-    /** `end` as a server does that restarts in good order, `cut` as a broken line. */
+    /** `end` closes the streams cleanly, like a restarting server. `cut` breaks them, like a network failure. */
     drop(how: "end" | "cut", isMeant: (device: Device) => boolean = () => true): void {
       for (const [response, device] of open) {
         if (!isMeant(device)) continue;

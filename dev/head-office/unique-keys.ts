@@ -5,13 +5,13 @@ import { integrityRulesFor } from "#shared/rules/registry.ts";
 
 interface TakenKey {
   readonly key: UniqueKey;
-  /** Whose it is. */
+  /** The id of the document that holds the key. */
   readonly id: string;
 }
 
 export type UniqueKeys = ReturnType<typeof indexUniqueKeys>;
 
-/** What a collection's rules keep unique, as one index for each key. */
+/** Builds one index for each unique key in a collection's rules. */
 export function indexUniqueKeys(collection: CollectionName, documents: Iterable<WireDocument>) {
   const indexes = (integrityRulesFor(collection)?.unique ?? []).map((key) => ({
     key,
@@ -56,7 +56,7 @@ function entriesOf(
   });
 }
 
-/** The values under a dotted path, one for each element of the lists that it runs through; null where there is none. */
+/** Returns the values at a dotted path, one for each element of any lists on the path. A missing value is null. */
 export function valuesAt(value: unknown, path: string): readonly unknown[] {
   const [field = "", ...rest] = path.split(".");
   const member = (value as Readonly<Record<string, unknown>> | null)?.[field] ?? null;

@@ -7,7 +7,7 @@ export const releaseSchema = z.object({
   version: z.string().regex(/^\d+\.\d+\.\d+/),
   /** What a till downloads and verifies. No till can install it. */
   installer: z.string().default("A stand-in for an installer."),
-  /** Signs with another key, as somebody would who has broken into the update host. */
+  /** Signs with another key, to simulate a compromised update host. */
   isForged: z.boolean().default(false),
 });
 export type Release = z.input<typeof releaseSchema>;
@@ -15,7 +15,7 @@ export type Release = z.input<typeof releaseSchema>;
 export const newReleaseKey = (): string =>
   generateKeyPairSync("ed25519").privateKey.export({ type: "pkcs8", format: "pem" }).toString();
 
-/** As the till's build holds it: the DER form of the public key, in base64. */
+/** Returns the public key as a till's build holds it: DER, in base64. */
 export const publicKeyOf = (releaseKey: string): string =>
   createPublicKey(releaseKey).export({ type: "spki", format: "der" }).toString("base64");
 

@@ -16,7 +16,7 @@ export interface PullPage {
 
 export interface PushRow {
   readonly newDocumentState: WireDocument;
-  /** Absent on what the terminal created and has never known to be here. */
+  /** Absent for a document that the terminal created and has never seen on the server. */
   readonly assumedMasterState?: WireDocument;
 }
 

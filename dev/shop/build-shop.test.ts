@@ -93,7 +93,7 @@ test.each(keysOf(SUPPORTED_COUNTRIES))("the books of the shop %s add up", (count
   }
 });
 
-test.each(keysOf(SUPPORTED_COUNTRIES))("the shop %s is a living one", (country) => {
+test.each(keysOf(SUPPORTED_COUNTRIES))("the shop %s has realistic activity", (country) => {
   const shop = shopOf(country);
   expect(shop.order_details.map(({ status }) => status)).toEqual(
     expect.arrayContaining(["pending", "with_designer", "ready_for_delivery", "delivered"]),

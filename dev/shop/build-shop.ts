@@ -35,11 +35,11 @@ export interface ShopOptions {
   readonly seed: number;
   /** The moment at which the shop's history ends. */
   readonly now: number;
-  /** A shorter history than that of the size, for a quick sample of it. */
+  /** Overrides the size's length of history, to build a sample quickly. */
   readonly days?: number;
 }
 
-/** The whole shop but for its passwords. The same options always give the same documents. */
+/** Builds the whole shop except its passwords. The same options always give the same documents. */
 export function buildShop({ country, size, seed, now, days = SHOP_SIZES[size].days }: ShopOptions): ShopDocuments {
   const description = SHOPS[country];
   const [{ timeZone }] = description.stores;

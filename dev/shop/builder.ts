@@ -28,7 +28,7 @@ export type Actor = Pick<User, "id" | "name">;
 
 export type ShopBuilder = ReturnType<typeof createBuilder>;
 
-/** Collects the documents of a shop, each as the program that writes it would have stored it. */
+/** Collects the documents of a shop, each in the form in which the till or head office would have stored it. */
 export function createBuilder(options: {
   readonly description: ShopDescription;
   readonly scale: ShopScale;
@@ -51,7 +51,7 @@ export function createBuilder(options: {
     brandId,
     minorUnits,
 
-    /** From whole units of the currency. */
+    /** Converts whole units of the currency to `Money`. */
     price: (amount: number): Money => money(amount * minorUnits, currencyCode),
 
     add<C extends CollectionName>(
@@ -80,12 +80,12 @@ export function createBuilder(options: {
       return document;
     },
 
-    /** Changes a document at an instant, if that has come yet. */
+    /** Changes a document as of the instant `at`. Returns false, and changes nothing, if that is in the future. */
     change<D extends Stamped>(document: D, at: number, actor: Actor, changes: Partial<D>): boolean {
       if (at > now) return false;
       const instant = iso(at);
       Object.assign(document, changes, {
-        // Changes are not written down in the order in which they happened.
+        // Changes are not generated in chronological order.
         updatedAt: instant > document.updatedAt ? instant : document.updatedAt,
         version: document.version + 1,
         lastModifiedById: actor.id,

@@ -55,7 +55,7 @@ export function createCalendar(options: {
     days,
     dayOf: (at: number): ShopDay => dayAt(indexOf(at)),
 
-    /** The instant itself while the shop is open, else a moment after it opens next. */
+    /** Returns the instant itself if the shop is open then, and otherwise a moment after it next opens. */
     whenOpen(at: number): number {
       let index = indexOf(at);
       const { startsAt, isTrading } = dayAt(index);

@@ -8,7 +8,7 @@ import { nameTokensFor } from "#shared/utils/text-folding.ts";
 
 export interface Customer {
   readonly record: Draft<"customers">;
-  /** How far from the typical body, in the same direction for most sizes. */
+  /** The deviation from the typical body, which shifts most sizes in the same direction. */
   readonly build: number;
   readonly sizes: Map<string, number>;
   readonly profiles: Map<BusinessLine, Draft<"customer_profiles">>;
@@ -23,7 +23,7 @@ export function createClientele(shop: ShopBuilder) {
   const phones = new Set<string>();
 
   return {
-    /** Who comes through the door: half of them have been here before. */
+    /** Returns the next customer, who may be new or returning. */
     next(
       wanted: LineDescription["customers"],
       at: number,

@@ -10,8 +10,8 @@ import type { ProductUnit } from "#shared/constants/products.ts";
 import { keysOf } from "#shared/utils/keys-of.ts";
 
 /**
- * What a country's sample shop is made of, in its own words. Amounts are whole units of the currency, as a shopkeeper says
- * them: 45 is forty-five dollars.
+ * Describes a country's sample shop, in its own language. Amounts are in whole units of the currency: 45 is forty-five
+ * dollars.
  */
 export interface ShopDescription {
   readonly language: LanguageCode;
@@ -34,7 +34,7 @@ export interface ShopDescription {
   /** The first one has a history; the second has just opened. */
   readonly stores: readonly [StoreDescription, StoreDescription];
   readonly hours: OpeningHours;
-  /** Month and day, as in `03-21`, with what is celebrated. */
+  /** Maps month and day, as in `03-21`, to the holiday's name. */
   readonly holidays: Readonly<Record<string, string>>;
   readonly staff: readonly StaffDescription[];
   readonly people: {
@@ -46,7 +46,7 @@ export interface ShopDescription {
   };
   readonly lines: Readonly<Partial<Record<BusinessLine, LineDescription>>>;
   readonly goods: readonly GoodsDescription[];
-  /** How often customers pay in each way. */
+  /** The relative frequency of each payment method. */
   readonly tenders: Readonly<Record<PaymentMethod, number>>;
   /** Deposits, discounts and payouts are round sums: multiples of this. */
   readonly roundSum: number;
@@ -82,7 +82,7 @@ export type StaffDescription = Pick<User, "name" | "username" | "role" | "phone"
 };
 
 export interface LineDescription {
-  /** How often an order is of this line, beside the others. */
+  /** The relative frequency of this line's orders. */
   readonly share: number;
   readonly customers: "women" | "men" | "all";
   readonly daysToMake: number;
@@ -121,7 +121,7 @@ export interface OptionDescription {
   readonly per?: string;
   readonly most?: number;
   readonly handRate?: number;
-  /** How often it is chosen, beside the others. */
+  /** The relative frequency with which it is chosen. */
   readonly often?: number;
 }
 
@@ -130,7 +130,7 @@ export interface SizeDescription {
   readonly label: string;
   readonly unit: string;
   readonly typical: number;
-  /** How far people commonly lie from it. */
+  /** The usual deviation from the typical value. */
   readonly spread: number;
   readonly step: number;
   readonly meaning?: "pattern_size";

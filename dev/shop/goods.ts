@@ -19,7 +19,7 @@ interface Article {
 
 export type Warehouse = ReturnType<typeof stockGoods>;
 
-/** The goods on sale, with a ledger that never sells what is not there. */
+/** Creates the goods on sale, with a ledger in which stock never goes negative. */
 export function stockGoods(shop: ShopBuilder, author: Actor, storeId: string, otherStoreId: string) {
   const { random, scale, since } = shop;
   const categories = named("product_categories", (description) => description.category);
@@ -47,7 +47,7 @@ export function stockGoods(shop: ShopBuilder, author: Actor, storeId: string, ot
     takeBack,
   };
 
-  /** Every count finds what the ledger says. */
+  /** Every count matches the ledger. */
   function countIfDue(at: number): void {
     if (at - countedAt < (scale.daysBetweenCounts ?? Infinity) * DAY || at > shop.now) return;
     countedAt = at;
@@ -65,7 +65,7 @@ export function stockGoods(shop: ShopBuilder, author: Actor, storeId: string, ot
     }
   }
 
-  /** Takes goods off the shelf for a row of an order, after a delivery where too little is left. */
+  /** Records the sale of goods for an order's row. Adds a delivery first if there is too little stock. */
   function sell(
     article: Article,
     quantity: number,

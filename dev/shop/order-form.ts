@@ -126,7 +126,7 @@ export const roundTo = (value: number, step: number): number => Math.round(value
 
 // ── One garment ──────────────────────────────────────────────────────────────
 
-/** Answers the form as a customer would. Sizes and codes are asked for, since they are not a matter of chance. */
+/** Fills in the form with random choices. Sizes and codes come from `answerTo`, because they must not be random. */
 export function fillForm(
   shop: Pick<ShopBuilder, "random" | "currencyCode">,
   form: OrderForm,

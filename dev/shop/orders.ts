@@ -16,9 +16,9 @@ import type { PricingTier } from "#shared/constants/catalogue.ts";
 import { money } from "#shared/utils/money.ts";
 import { formatOrderNumber } from "#shared/utils/order-number.ts";
 
-/** Drawings are kept since the pattern builder came, which was not long ago. */
+/** Only recent orders have drawings, as if the pattern builder had been introduced this long ago. */
 const DESIGNS_SINCE = 60 * DAY;
-/** A profile is worth saving from so many sizes on. */
+/** A profile is saved when it has at least this many sizes. */
 const PROFILE_SIZES = 4;
 
 export interface Counter {
@@ -290,7 +290,7 @@ function sellGoods(visit: Visit): Draft<"order_details">[] {
   });
 }
 
-/** Puts what waits for its customer into bins. */
+/** Puts the garments that are waiting for their customers into bins. */
 export function fillShelves({ documents, random }: ShopBuilder, storeId: string): void {
   const free = documents.shelves
     .filter((shelf) => shelf.storeId === storeId)

@@ -97,7 +97,9 @@ export function collectPatterns(shop: ShopBuilder, author: Actor, form: OrderFor
   }
 }
 
-/** For the library only. No sample order chooses them: each design keeps a copy of its tiles, and these are long. */
+/**
+ * These are only in the library. No sample order uses them, because each design copies its tiles and these are large.
+ */
 export function addStitchedTiles(shop: ShopBuilder, author: Actor): void {
   for (const drawing of STITCHED_STRIPS) addTile(shop, author, "strip", drawing);
   for (const drawing of STITCHED_MOTIFS) addTile(shop, author, "motif", drawing);
@@ -113,10 +115,10 @@ function addTile(
   return shop.add("tappe_tiles", shop.since, author, { ...drawing, ...libraryOf(kind), kind, name, active: true });
 }
 
-/** Motifs are never asked for by code, and lie in the unnamed library. */
+/** Motifs are never looked up by code, so they are in the unnamed library. */
 export const libraryOf = (kind: TappeTileKind) => (kind === "strip" ? { library: STRIP_LIBRARY } : {});
 
-/** What a till freezes with this garment. */
+/** Returns the design that a till would store with this garment. */
 export const designFor = (library: PatternLibrary, garment: Draft<"order_details">): GarmentDesignFields | null =>
   resolveGarmentDesign({ ...library, entries: appliedAttributesToEntries(garment.appliedAttributes) });
 

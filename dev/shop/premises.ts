@@ -113,7 +113,7 @@ export function declareHolidays(shop: ShopBuilder): void {
   for (const year of years) {
     for (const [day, name] of Object.entries(shop.description.holidays)) {
       const date = `${year}-${day}`;
-      // A country's day belongs to no brand.
+      // A national holiday belongs to no brand.
       const holiday = { kind: "country", countryCode: shop.countryCode, from: date, to: date, name } as const;
       delete shop.add("holidays", shop.since, undefined, holiday).brandId;
     }

@@ -6,7 +6,7 @@ export type Random = ReturnType<typeof createRandom>;
 export function createRandom(seed: number) {
   let state = seed | 0;
 
-  /** From 0 up to 1. The published generator mulberry32. */
+  /** Returns a number from 0 to below 1, using the mulberry32 generator. */
   function next(): number {
     state = (state + 0x6d2b79f5) | 0;
     let mixed = Math.imul(state ^ (state >>> 15), 1 | state);
@@ -23,7 +23,7 @@ export function createRandom(seed: number) {
     return choice;
   }
 
-  /** How often each is chosen follows its weight. */
+  /** Picks a choice with a probability proportional to its weight. */
   function weighted<T>(choices: readonly T[], weightOf: (choice: T) => number): T {
     let left = next() * choices.reduce((sum, choice) => sum + weightOf(choice), 0);
     return choices.find((choice) => (left -= weightOf(choice)) < 0) ?? pick(choices);

@@ -10,7 +10,7 @@ export interface ShopScale {
   readonly returning: number;
   /** The described goods are repeated under other codes until there are this many variants. */
   readonly variants: number;
-  /** A delivery lasts for so many sales. */
+  /** How many sales one delivery lasts for. */
   readonly salesPerDelivery: readonly [least: number, most: number];
   /** Absent: stock is never counted. */
   readonly daysBetweenCounts?: number;

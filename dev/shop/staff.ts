@@ -50,7 +50,7 @@ export function hireStaff(shop: ShopBuilder, storeIds: readonly string[]) {
   }
 }
 
-/** Who worked when, since the clock was introduced: the attendance of older years is of no use to a counter. */
+/** Generates attendance for the recent period only: a counter has no use for older records. */
 export function keepAttendance(shop: ShopBuilder, staff: Staff, storeId: string): void {
   const { description, calendar, random, now, since } = shop;
   const { opens, closes } = description.hours;

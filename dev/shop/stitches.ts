@@ -26,7 +26,7 @@ export const sharedDiamond = (tileWidth: number, y: number, size: number): strin
   polygon([tileWidth, y - size / 2], [tileWidth, y + size / 2], [tileWidth - size / 2, y]),
 ];
 
-/** The point at a distance from a centre, by a share of a full turn from straight up. */
+/** Returns the point at a distance from a centre. `turn` is the fraction of a full turn from straight up. */
 export const around = ([x, y]: At, distance: number, turn: number): At => [
   x + distance * Math.sin(2 * Math.PI * turn),
   y - distance * Math.cos(2 * Math.PI * turn),

@@ -21,7 +21,7 @@ import { money } from "#shared/utils/money.ts";
 
 export interface Tender {
   readonly order: Draft<"orders">;
-  /** What the order comes to, in minor units. */
+  /** The order's total, in minor units. */
   readonly total: number;
   readonly amount: number;
   readonly at: number;
@@ -35,7 +35,7 @@ export interface Tender {
 
 export type Till = ReturnType<typeof openTill>;
 
-/** Receipts are numbered when they are written, so tenders wait here until the whole history is known. */
+/** Receipts are numbered in time order, so tenders are collected here until the whole history is known. */
 export function openTill(shop: ShopBuilder, brand: Draft<"brands">, store: Draft<"stores">) {
   const { random, description, currencyCode } = shop;
   const tenders: Tender[] = [];

@@ -6,12 +6,12 @@ import { MAX_TAPPE_TILE_TOTAL_PATH_CHARS } from "#shared/constants/patterns.ts";
 const FIRST_CODE = 1000;
 const WIDTH = 1200;
 const HEIGHT = 400;
-/** One scan in so many was so grainy that its tracing is as long as a tile may be. */
+/** One in this many scans is grainy, so that its tracing has the maximum size of a tile. */
 const GRAINY_EVERY = 100;
-/** So many of the tiles are chosen at the counter; the others wait in the library. */
+/** This many tiles are used in orders. The others are only in the library. */
 const IN_USE = 300;
 
-/** Adds tiles with the weight of real tracings: hundreds of curved outlines each. The shapes themselves mean nothing. */
+/** Adds tiles as large as real tracings, with hundreds of curved outlines each. The shapes are meaningless. */
 export function withTracedTiles(shop: ShopBuilder, author: Actor, library: PatternLibrary): PatternLibrary {
   const { random, scale, since } = shop;
   const tiles = Array.from({ length: scale.tracedTiles }, (_, index) => {
@@ -29,13 +29,13 @@ export function withTracedTiles(shop: ShopBuilder, author: Actor, library: Patte
       active: true,
     });
   });
-  // A design that froze a grainy tile would be longer than a design may be.
+  // A design with a copy of a grainy tile would exceed the size limit of designs.
   const inUse = tiles.slice(0, IN_USE).filter((_, index) => index % GRAINY_EVERY !== GRAINY_EVERY - 1);
   const stripCodes = inUse.filter(({ kind }) => kind === "strip").map(({ code }) => code);
   return { ...library, tiles: [...library.tiles, ...inUse], stripCodes: [...library.stripCodes, ...stripCodes] };
 }
 
-/** As many outlines as fit into so many characters. */
+/** Returns as many outlines as fit into `characters`. */
 function outlines(random: Random, characters: number): string[] {
   const paths: string[] = [];
   for (let left = characters; ;) {

@@ -29,7 +29,7 @@ interface Job {
 
 export type Workshop = ReturnType<typeof openWorkshop>;
 
-/** Moves garments through the shop as far as they have come by now. */
+/** Moves each garment through the workshop up to the present. */
 export function openWorkshop(shop: ShopBuilder, staff: Staff) {
   const { random, calendar, description, documents, currencyCode } = shop;
   const card: HandRateCard = {
@@ -106,7 +106,7 @@ export function openWorkshop(shop: ShopBuilder, staff: Staff) {
     return hold(job, artisan, at, changedAt, true) ? changedAt : undefined;
   }
 
-  /** An artisan takes the garment and gives it back finished, if both have happened. */
+  /** Records an artisan taking the garment and returning it finished, for whichever of these is in the past. */
   function hold(job: Job, artisan: Artisan, from: number, to: number, isTrialChange = false): boolean {
     const { garment, cashier } = job;
     const { id: designerId, name: designerName, role: designerRole } = artisan;

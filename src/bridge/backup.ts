@@ -1,4 +1,4 @@
-/** A dump is sent in pieces of at most this many bytes: small enough for every shell to be fast, and no sale waits. */
+/** A dump is sent in pieces of at most this many bytes, so that no single message is slow enough to delay a sale. */
 export const DUMP_PIECE_BYTES = 48_000;
 
 export interface BackupState {
@@ -34,7 +34,7 @@ export interface SnapshotEntry {
   readonly appVersion: string;
 }
 
-/** What a backup says about itself, by collection name where it counts. */
+/** Describes a backup. `schemaHashes` and `documentCounts` are keyed by collection name. */
 export interface BackupManifest {
   readonly appVersion: string;
   readonly createdAt: string;

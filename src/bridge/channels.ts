@@ -1,7 +1,7 @@
 /**
- * Every message that can pass between a page and the host. Both ends read these lists: what is not on them does not
- * leave the page, and the host has exactly one handler and one request schema for each request.
- * Keep this file free of imports: it is part of the small script that runs in every page before the page's own.
+ * Every message that can pass between a page and the host. Both ends read these lists: a page cannot use a channel that
+ * is not listed, and the host has exactly one handler and one request schema for each request. Keep this file free of
+ * imports: it is part of the small script that runs in every page before the page's own.
  */
 
 /** The name of the one object that the host adds to a page. */

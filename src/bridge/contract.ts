@@ -7,7 +7,10 @@ import type { ChangeStreamEvent, ProbeAnswer, PullPage, PushAnswer, SyncStatus }
 import type { CountryCode } from "#shared/constants/countries.ts";
 import type { AppErrorPayload, ErrorCode } from "#shared/errors.ts";
 
-/** The answer to every request. Only plain data and byte arrays cross; the page builds its `AppError` from the payload. */
+/**
+ * The response to every request. It holds only plain data and byte arrays; the page builds its `AppError` from the
+ * payload.
+ */
 export type IpcResult<T = unknown> =
   | { readonly ok: true; readonly value: T }
   | { readonly ok: false; readonly error: AppErrorPayload };
@@ -20,7 +23,7 @@ export interface Answers {
   "app:hold-quit": void;
 
   "terminal:get-info": TerminalInfo;
-  /** The stored offset, or null once forgotten. */
+  /** The stored offset, or null after it was cleared. */
   "terminal:set-delivery-offset": number | null;
   /** `recorded`: the highest number this terminal had issued before, 0 for none. */
   "terminal:reserve-number": { readonly number: number; readonly recorded: number };
@@ -51,7 +54,7 @@ export interface Answers {
   "sync:probe": ProbeAnswer;
 
   "update:check": UpdateStatus;
-  /** Ordinarily no answer arrives: the till ends and the installer runs. */
+  /** Normally never resolves: the till quits and the installer runs. */
   "update:install": void;
   "update:get-status": UpdateStatus;
 
@@ -68,14 +71,14 @@ export interface Answers {
   /** `read-piece` then returns the dump's bytes in order, and null after the last. */
   "backup:read": { readonly transferId: string };
   "backup:read-piece": Uint8Array | null;
-  /** Gives up a transfer of either direction. One that has ended already is no failure. */
+  /** Cancels a transfer in either direction. Cancelling one that has already ended is not an error. */
   "backup:cancel": void;
   "backup:validate": { readonly ok: boolean };
   "backup:delete": BackupState;
   "backup:set-schedule": BackupState;
   "backup:set-retention": BackupState;
   "backup:run-retention": { readonly deleted: number; readonly state: BackupState };
-  /** Ordinarily no answer arrives: the till starts anew. */
+  /** Normally never resolves: the till restarts. */
   "backup:restore-snapshot": void;
   "backup:delete-snapshot": BackupState;
   "backup:reload": void;
@@ -130,7 +133,7 @@ export interface Answers {
 
 /** What the host pushes to the main window's page. */
 export interface Pushes {
-  /** The till is about to end, once the work that it waits for is done. */
+  /** The till will quit as soon as its pending work is done. */
   "app:quitting": null;
   "sync:event": ChangeStreamEvent;
   "sync:status": SyncStatus;
@@ -145,7 +148,7 @@ export interface Pushes {
 type Schemas = typeof REQUEST_SCHEMAS;
 /** What a page sends. */
 export type RequestOf<C extends InvokeChannel> = z.input<Schemas[C]>;
-/** What a handler receives, once the request has passed. */
+/** What a handler receives after the request was validated. */
 export type AcceptedRequestOf<C extends InvokeChannel> = z.output<Schemas[C]>;
 export type AnswerOf<C extends InvokeChannel> = Answers[C];
 export type PushOf<C extends PushChannel> = Pushes[C];
@@ -172,7 +175,7 @@ export interface TerminalInfo {
   readonly fingerprint: string;
   /** A random identity does not survive a reinstall of the operating system. */
   readonly source: "hardware" | "random";
-  /** Issued by the brand; before pairing a proposal. */
+  /** Assigned by head office. Before pairing it is only a proposal. */
   readonly deviceCode: string;
   readonly brandId?: string;
   readonly storeId?: string;
@@ -200,7 +203,7 @@ export interface SessionInfo {
   readonly mustChangePassword: boolean;
 }
 
-/** From an image library's name to its folder on this computer. The folder may be gone. */
+/** Maps an image library's name to its folder on this computer. The folder may no longer exist. */
 export type LibraryFolders = Readonly<Record<string, string>>;
 
 export interface PairedDevice {
@@ -229,7 +232,7 @@ export type UpdateState =
   | "checking"
   | "downloading"
   | "verifying"
-  /** A verified installer waits. */
+  /** A verified installer is ready to run. */
   | "ready"
   /** There is nothing newer. */
   | "unavailable"
@@ -244,10 +247,10 @@ export interface PrintPayload {
   readonly previewCount: number;
 }
 
-/** From a document type, or a document type and a business line joined by a colon, to a printer's name. */
+/** Maps a document type, or "<document type>:<business line>", to a printer's name. */
 export type PrinterRouting = Readonly<Record<string, string>>;
 
-/** What became of an invoice sent to the fiscal program on this computer. */
+/** The result of sending an invoice to the fiscal program on this computer. */
 export type FbrVerdict =
   | { readonly outcome: "accepted"; readonly fbrInvoiceNumber: string; readonly fbrCode: string }
   | { readonly outcome: "rejected"; readonly fbrCode?: string; readonly message?: string }

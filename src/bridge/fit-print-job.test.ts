@@ -20,11 +20,11 @@ test.each([
     { ...ticket, heading: { ...ticket.heading, identity: { registered: true, printedNumber: "1" } } },
     ["heading.identity.barcode"],
   ],
-])("the format's bounds (%#)", (document, fields) => {
+])("a job is fitted to the format's limits (%#)", (document, fields) => {
   expect(refusedAt(document)).toEqual(fields);
 });
 
-test("overlong texts, lists and logos are cut, and the job given stays as it was", () => {
+test("overlong texts, lists and logos are cut, and the input is not mutated", () => {
   const row = { values: times(31, "y".repeat(2001)) };
   const heading = { ...ticket.heading, logoDataUrl: "x".repeat(LOGO_DATA_URL_LIMIT + 1) };
   const overlong = job({ ...ticket, heading, rows: times(61, row), notes: "😀".repeat(1500) }, receipt);
@@ -40,7 +40,7 @@ test("overlong texts, lists and logos are cut, and the job given stays as it was
   expect(row.values).toHaveLength(31);
 });
 
-test("what would make a wrong paper is not cut: lines, documents, codes and fiscal numbers", () => {
+test("lines, documents, codes and fiscal numbers are never cut", () => {
   const heading = { ...receipt.heading, trackingCode: { value: "t".repeat(257) } };
   const wrong = { ...receipt, heading, lines: times(501, line(1)), fiscal: { ...fiscal, usin: "u".repeat(65) } };
   expect(fitPrintJob(job(wrong))).toEqual(job(wrong));

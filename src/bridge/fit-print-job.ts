@@ -1,6 +1,6 @@
 import { MAX_PRINT_TEXT, printJobSchema, type PrintJob } from "#bridge/print-job.ts";
 
-/** What a paper is about. Without some of these it would be a wrong paper, so too many of them stay a refusal. */
+/** Cutting one of these would print a wrong paper, so a job that exceeds their limits is refused instead. */
 const NEVER_CUT: ReadonlySet<PropertyKey> = new Set([
   "documents",
   "lines",
@@ -25,14 +25,14 @@ export function fitPrintJob(job: PrintJob): PrintJob {
     const owner = path.slice(0, -1).reduce((value: Container, key) => value[key] as Container, fitted);
     return cut(owner, path.at(-1) ?? "", Number(maximum));
   });
-  // The schema does not look inside a list that is too long, so a cut may bring more to light.
+  // The schema does not check the items of a list that is too long, so validate again after a cut.
   return results.includes(true) ? fitPrintJob(fitted) : fitted;
 }
 
 const excessesOf = (job: PrintJob) =>
   (printJobSchema.safeParse(job).error?.issues ?? []).filter((issue) => issue.code === "too_big");
 
-/** Returns whether the value was one that may be cut. */
+/** Returns false if the value must not be cut. */
 function cut(owner: Container, key: PropertyKey, maximum: number): boolean {
   const value = owner[key];
   if (key === "logoDataUrl") delete owner[key];

@@ -2,8 +2,8 @@ import { z } from "#shared/inputs/zod.ts";
 import { isObject } from "#shared/utils/unknown-values.ts";
 
 /**
- * Bodies that the host forwards to head office. They are validated here with head office's own schemas,
- * and travel as they were sent: the schemas' cleaned values are not used.
+ * Request bodies that the host forwards to head office. They are validated with head office's own schemas but forwarded
+ * unchanged: the schemas' parsed output is not used.
  */
 
 export const RECORD_ID = /^[0-9A-Za-z_-]{1,64}$/;
@@ -13,7 +13,7 @@ export const sharedBody = <Schema extends z.ZodType>(operation: Schema) =>
 
 type Body = Readonly<Record<string, unknown>>;
 
-/** A new pattern set: the body itself. Its default flag travels as `makeDefault`. */
+/** Creates a pattern set. The request is the body itself, with the default flag sent as `makeDefault`. */
 export const tappeCreation = (operation: z.ZodType) =>
   passedOn<Body>((request) => {
     if (!isObject(request)) return refusal("A request is an object.");
@@ -23,7 +23,7 @@ export const tappeCreation = (operation: z.ZodType) =>
     });
   });
 
-/** A change of one pattern set or tile. Without an operation's schema the body names the person and nothing else. */
+/** Changes one pattern set or tile. Without an `operation` schema, the body may hold only the user's id. */
 export const tappeChange = (operation?: z.ZodType) =>
   passedOn<{ readonly id: string; readonly body: Body }>((request) => {
     if (!isObject(request)) return refusal("A request is an object.");

@@ -6,9 +6,9 @@ import { enumOf } from "#shared/inputs/blocks.ts";
 import { z } from "#shared/inputs/zod.ts";
 
 /**
- * What a page may send to be printed: finished display text in the job's language, and a few closed codes that steer
- * layout, page size and printer. It names no record, no path and no amount, so nothing in it can make the host look
- * anything up. A field that is not listed here disappears on its way to the print page, without an error.
+ * What a page may send to be printed: finished display text in the job's language, and a few fixed codes that select
+ * layout, page size and printer. It holds no record ids, paths or raw amounts, so it cannot make the host look anything
+ * up. A field that is not listed here is silently dropped before the print page sees it.
  */
 export type PrintJob = z.output<typeof printJobSchema>;
 export type PrintDocument = PrintJob["documents"][number];
@@ -74,7 +74,7 @@ const descriptionRow = z.object({
 });
 
 const receiptLine = z.object({
-  /** The cloth of a garment repeats the garment's own. */
+  /** A garment's cloth has the same position as the garment. */
   position: z.int().min(1).max(MAX_LINES),
   detailNumber: text,
   description: z.array(descriptionRow).max(30),
@@ -170,7 +170,7 @@ const customerReceiptDocument = z.object({
 
 const designerTicketDocument = z.object({
   kind: z.literal("designer_ticket"),
-  /** Picks the ticket's layout and, before the kind does, its printer. */
+  /** Selects the ticket's layout. For choosing the printer, it takes precedence over the document type. */
   businessLine: enumOf(BUSINESS_LINES),
   paper,
   heading: z.object({

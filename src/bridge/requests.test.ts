@@ -77,12 +77,12 @@ test.each<[InvokeChannel, unknown, string]>([
   expect(problemsOf(channel, request).some((found) => found.startsWith(problem))).toBe(true);
 });
 
-test("a print document reaches the printer without the fields that nobody listed", () => {
+test("unknown fields are dropped from a print document", () => {
   const accepted = REQUEST_SCHEMAS["print:document"].parse(print({ ...receipt, printer: "X", footer: { fax: "1" } }));
   expect(accepted.job.documents).toEqual([receipt]);
 });
 
-test("what head office judges itself is passed on as it was sent", () => {
+test("a body that head office validates is forwarded unchanged", () => {
   const payload = { USIN: "1", POSID: 1, Items: [{ Rate: 5 }], Extra: true };
   expect(REQUEST_SCHEMAS["fbr:post"].parse({ payload })).toEqual({ payload });
   const body = { ...person, ...set, name: " Yoke ", makeDefault: true, unknown: 1 };

@@ -9,10 +9,12 @@ export interface SyncStatus {
   readonly failureCode?: ErrorCode;
 }
 
-/** A document as it travels: one of its collection, and whether it is gone from the replication (no soft delete). */
+/**
+ * A document as it is replicated. `_deleted` means removed from replication, which is not the same as a soft delete.
+ */
 export type WireDocument = Readonly<Record<string, unknown>>;
 
-/** The server's own mark of how far a collection was read: stored and handed back unchanged. */
+/** The server's cursor into a collection. The till stores it and sends it back unchanged. */
 export interface SyncCheckpoint {
   readonly updatedAt: string;
   readonly id: string;
@@ -25,12 +27,12 @@ export interface PullPage {
 }
 
 export interface PushAnswer {
-  /** The server's documents where the pushed rows assumed another state. */
+  /** The server's versions of the documents whose pushed rows were based on a different state. */
   readonly conflicts: readonly WireDocument[];
   readonly rejected: readonly { readonly id: string; readonly code: string; readonly reason: string }[];
 }
 
-/** What head office announces by itself. Told apart by `type`, which a page of changed documents does not have. */
+/** An event that head office sends on the change stream. Unlike a page of changed documents, it has a `type`. */
 export type ChangeStreamEvent =
   | { readonly type: "resync"; readonly reason: string }
   | { readonly type: "print" }

@@ -61,7 +61,7 @@ function createPlatform(options: { isFirst?: boolean; createWindow?: () => void 
   };
 }
 
-test("a till's life, from the scheme that must be early to the handlers that go last", async () => {
+test("start-up and shutdown run in order: the scheme is registered first and the handlers are removed last", async () => {
   const till = createPlatform();
   await runHost(till.shell);
   const steps = [...new Set(till.asked)];
@@ -97,7 +97,7 @@ test("a second instance leaves everything to the first", async () => {
   expect(till.asked).toEqual(["scheme.register", "app.enableSandbox", "app.quit"]);
 });
 
-test("a till that cannot open its window ends, so that the next start can try", async () => {
+test("a till that cannot open its window quits, so that the next start can try again", async () => {
   const till = createPlatform({
     createWindow: vi.fn<() => void>().mockImplementation(() => {
       throw new Error("no display");

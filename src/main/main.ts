@@ -19,7 +19,7 @@ import { createServices, type HostServices } from "#main/services.ts";
 import type { Shell, ShellWindow } from "#main/shell/shell.ts";
 import { messageOf } from "#shared/utils/unknown-values.ts";
 
-/** A start that takes longer shows a sign of life, or people click the icon again and again. */
+/** After this long a waiting page is shown, or people would keep clicking the icon. */
 const QUIET_START_MS = 500;
 /** Enough for years of orders and a slow drive. */
 const BACKUP_QUIT_LIMIT_MS = 10 * 60_000;
@@ -39,7 +39,10 @@ interface Host {
   mainWindow: ShellWindow | null;
 }
 
-/** Start-up and shutdown, in order. What runs before the platform is ready must stay synchronous up to the lock. */
+/**
+ * Start-up and shutdown, in order. Everything up to the single-instance lock must stay synchronous, to run before the
+ * platform is ready.
+ */
 export async function runHost(shell: Shell, options: HostOptions = {}): Promise<void> {
   const mode = buildModeOf(shell, options.devServerUrl);
   const identity = applyDevIdentity(shell);
@@ -70,7 +73,7 @@ export async function runHost(shell: Shell, options: HostOptions = {}): Promise<
     await start(host);
   } catch (error) {
     logger.error("app", "the till could not start", { message: messageOf(error) });
-    // Nobody would see it run, and it would keep every later start from running.
+    // Without a window the process would be invisible, and its lock would block every later start.
     if (!host.mainWindow) shell.app.quit();
   }
 }
@@ -115,7 +118,7 @@ async function start(host: Host): Promise<void> {
   });
 }
 
-/** Where the work takes long the window opens before its end, on a page that says so. */
+/** Opens the window after the work. If the work takes long, opens it early on a waiting page. */
 async function openMainWindowAfter(host: Host, work: Promise<void>): Promise<ShellWindow> {
   let early: ShellWindow | undefined;
   const cancel = systemClock.after(QUIET_START_MS, () => {
@@ -149,7 +152,7 @@ function bringForward(window: ShellWindow | null): void {
   window.focus();
 }
 
-/** What must not be cut off by quitting has a row here. */
+/** List here any work that quitting must not interrupt. */
 function finishWork({ services }: Host): Promise<void> {
   pushToRenderer("app:quitting", null);
   return waitBeforeQuit(

@@ -29,7 +29,7 @@ afterAll(() => {
   for (const folder of folders) rmSync(folder, { recursive: true, force: true });
 });
 
-/** One run of the host over the same user data, asked over the bridge. */
+/** Starts the host on the same user data each time, and returns a function that sends it requests. */
 async function startHost(env: NodeJS.ProcessEnv = {}, isPackaged = false) {
   const shell = protectingShell();
   const app = { ...shell.app, isPackaged, programFolder, folder: () => userData };
@@ -47,7 +47,7 @@ async function startHost(env: NodeJS.ProcessEnv = {}, isPackaged = false) {
 }
 const PROVISION = { KORVANEST_DEV_PROVISION: "1" };
 
-test("a new terminal is unpaired, and everybody who asks hears of the same one", async () => {
+test("a new terminal is unpaired, and every caller gets the same identity", async () => {
   const ask = await startHost();
   const [info, again] = await Promise.all([ask("terminal:get-info"), ask("terminal:get-info")]);
   expect(again).toEqual(info);

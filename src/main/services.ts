@@ -119,7 +119,7 @@ export function createServices({ shell, mode, endpoints }: ServiceSurroundings):
     record,
     secrets,
     dialogs,
-    // A thread of its own, so that no sign-in waits behind a backup's key.
+    // Its own thread, so that a sign-in never waits for a backup's key derivation.
     argon2: createArgon2({ workerFile }),
     clock: systemClock,
     push: pushToRenderer,

@@ -17,7 +17,7 @@ describe("a list of problems", () => {
     expect(appError("TIMEOUT", "").shouldRetry(true)).toBe(true);
   });
 
-  it("sums itself up and finds any of its codes", () => {
+  it("has a summary message, and matches any of its codes", () => {
     expect(error.message).toBe("2 problems: No answer. The day is closed.");
     expect(error.code).toBe("NETWORK_UNAVAILABLE");
     expect(error.has("DUPLICATE")).toBe(true);
@@ -29,7 +29,7 @@ describe("a list of problems", () => {
     expect(empty.message).toBe("An error was reported with no detail.");
   });
 
-  it("sends its stack only when the boundary asks", () => {
+  it("includes its stack only on request", () => {
     expect(overTheWire(error)).toEqual({ isAppError: true, errors: error.errors });
     expect(error.toPayload({ includeStack: true }).stack).toContain("errors.test");
   });
@@ -63,7 +63,7 @@ describe("toAppError", () => {
     ["an unknown code", { isAppError: true, errors: [{ code: "FROM_THE_FUTURE", message: "?" }] }],
     ["a code that is a name of every object", { isAppError: true, errors: [{ code: "toString", message: "?" }] }],
     ["no items", { isAppError: true, errors: [] }],
-  ])("takes a payload with %s for a foreign value", (_, payload) => {
+  ])("treats a payload with %s as an unknown error", (_, payload) => {
     expect(isAppError(payload)).toBe(false);
     expect(toAppError(payload).code).toBe("INTERNAL_ERROR");
   });
@@ -78,7 +78,7 @@ describe("toAppError", () => {
     expect(ofWhole.errors).toEqual([errorItem("VALIDATION_FAILED", "Never.", { field: "", constraint: "custom" })]);
   });
 
-  it("keeps a foreign failure as the cause", () => {
+  it("keeps an unknown error as the cause", () => {
     const cause = new TypeError("x is not a function");
     expect(toAppError(cause)).toMatchObject({ code: "INTERNAL_ERROR", message: cause.message, cause });
     expect(toAppError("gone").message).toBe("gone");

@@ -1,11 +1,11 @@
 import { isObject } from "#shared/utils/unknown-values.ts";
 
 /**
- * The one shape in which a failure is raised, carried and stored: an ordered list of items, each naming a code from the
- * catalogue below. Screens word a failure from its code and parameters; its message is English, for logs.
+ * The one format in which errors are thrown, sent and stored: an ordered list of items, each with a code from the
+ * catalogue below. Screens build their wording from the code and its parameters. The message is in English, for logs.
  */
 
-/** `httpStatus` is what a server answers with, unless the code names a status of its own. */
+/** `httpStatus` is the status that a server responds with, unless the code has its own. */
 export const ERROR_CATEGORIES = {
   validation: { httpStatus: 400 },
   authentication: { httpStatus: 401 },
@@ -27,7 +27,7 @@ export const ERROR_CATEGORIES = {
 
 export type ErrorCategory = keyof typeof ERROR_CATEGORIES;
 
-/** `indeterminate`: the act may have taken effect, so it is safe to repeat only under an idempotency key. */
+/** `indeterminate`: the operation may have taken effect, so it is safe to repeat only with an idempotency key. */
 export type Retryability = "transient" | "permanent" | "indeterminate";
 
 interface ErrorDefinition {
@@ -37,7 +37,7 @@ interface ErrorDefinition {
 }
 
 /**
- * Comments name the parameters that items of a code carry.
+ * The comment on each code lists its parameters.
  *
  * The keys, in this order, are the permitted values of `failureCode` in the collections `saga_executions` and
  * `sync_state`: adding or removing a code raises the schema version of both.
@@ -113,8 +113,8 @@ export const ERROR_CODES = {
   UPDATE_VERIFICATION_FAILED: { category: "external_provider", retryability: "permanent" },
 
   /**
-   * A defect, or a foreign failure that carries no code. Not permanent: a proxy's error page ends up here too and must
-   * not end synchronisation.
+   * A defect, or an unknown error without a code. Not permanent, because a proxy's error page also ends up here and
+   * must not stop synchronisation.
    */
   INTERNAL_ERROR: { category: "internal", retryability: "indeterminate" },
   MISSING_INVARIANT_CONTEXT: { category: "internal", retryability: "permanent" },
@@ -188,7 +188,7 @@ export class AppError extends Error implements AppErrorPayload {
     this.errors = [first, ...others];
   }
 
-  /** What a caller that expects a single error means by "the error". */
+  /** The main item, for callers that expect a single error. */
   get primary(): ErrorItem {
     return this.errors[0];
   }
@@ -212,12 +212,12 @@ export class AppError extends Error implements AppErrorPayload {
     return this.errors.some((item) => item.code === code);
   }
 
-  /** One permanent problem among passing ones makes the whole act not worth repeating. */
+  /** False if any item is permanent, even when the others are transient. */
   shouldRetry(hasIdempotencyKey: boolean): boolean {
     return this.errors.every((item) => shouldRetry(item.code, hasIdempotencyKey));
   }
 
-  /** The boundary decides about the stack, never the thrower: packaged builds send none. */
+  /** The code that sends the error decides whether to include the stack. Installed builds never do. */
   toPayload({ includeStack = false } = {}): AppErrorPayload {
     const { errors, stack } = this;
     return { isAppError: true, errors, ...(includeStack && stack ? { stack } : {}) };
@@ -232,13 +232,13 @@ export class AppError extends Error implements AppErrorPayload {
 export const appError = (code: ErrorCode, message: string, params?: ErrorParams): AppError =>
   new AppError([errorItem(code, message, params)]);
 
-/** Proves the code and the message only; the rest is looked up or sanitised when the item is rebuilt. */
+/** Checks only the code and the message. The rest is looked up or sanitised when the item is rebuilt. */
 export const isErrorItem = (value: unknown): value is Pick<ErrorItem, "code" | "message"> & { params?: unknown } =>
   isObject(value) && isKnownErrorCode(value["code"]) && typeof value["message"] === "string";
 
 /**
- * Looks at the shape, never at the class: an error that crossed a boundary arrives as a plain object, and each process
- * has its own copy of the class.
+ * Checks the shape, not the class: an error from another process arrives as a plain object, and each process has its
+ * own copy of the class.
  */
 export const isAppError = (value: unknown): value is AppErrorPayload =>
   isObject(value) &&
@@ -263,7 +263,7 @@ export interface ValidationIssue {
   readonly code?: unknown;
 }
 
-/** The usable issues of a failure of the schema-validation library, recognised by shape like every foreign value. */
+/** Returns the usable issues of a zod error, which is also recognised by its shape. */
 export function validationIssuesOf(value: unknown): readonly ValidationIssue[] | undefined {
   if (!isObject(value) || value["name"] !== "ZodError" || !Array.isArray(value["issues"])) return undefined;
   const issues = value["issues"].filter(
@@ -304,7 +304,7 @@ function textOf(value: unknown): string {
   }
 }
 
-/** The error of a failed write to the local database, from the status that the database gives it. */
+/** Converts the status of a failed write to the local database into an error. */
 export function appErrorForStorageStatus(
   status: number,
   { collection, documentId }: { readonly collection: string; readonly documentId: string },

@@ -12,7 +12,7 @@ test("the declarations agree with each other", async () => {
   await expect(import("#shared/load.ts")).resolves.toBeDefined();
 });
 
-test("every schema stands under its own name, in the order of the collections", () => {
+test("every schema is registered under its own name, in the order of the collections", () => {
   expect(keysOf(SCHEMA_REGISTRY)).toEqual(COLLECTION_NAMES);
   expect(Object.values(ALL_SCHEMAS).map((schema) => schema.title)).toEqual(keysOf(ALL_SCHEMAS));
 });

@@ -1,7 +1,7 @@
 /**
  * Loads the domain and checks that its declarations agree. The host, the pages and the head-office stand-in each import
- * this before anything else of theirs runs; a defect stops them here, with every offender named, rather than let them
- * open a database on it. The first four modules check their tables as they load.
+ * this first, so that a defect stops them, with every problem listed, before they open a database. The first four
+ * modules check their tables as they load.
  */
 import "#shared/constants/countries.ts";
 import "#shared/constants/capabilities.ts";

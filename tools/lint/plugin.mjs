@@ -20,7 +20,10 @@ const imports = {
   },
 };
 
-/** The linter's own `import/no-cycle` does not follow `import()`. Every such circle passes through one, so start there. */
+/**
+ * The linter's own `import/no-cycle` does not follow `import()`. Every cycle that it misses contains one, so start
+ * there.
+ */
 const noLazyCycle = {
   create(context) {
     const file = fileOf(context);

@@ -80,7 +80,7 @@ beforeAll(() => {
   }
 });
 
-it("refuses every import that leaves its room or closes a circle, and no other", () => {
+it("refuses exactly the imports that leave their room or create a cycle", () => {
   const linter = join(ROOT, "node_modules", "oxlint", "bin", "oxlint");
   const { stdout } = spawnSync(process.execPath, [linter, "--format=json"], { cwd: tree, encoding: "utf8" });
   const found: { code: string; filename: string }[] = JSON.parse(stdout).diagnostics;

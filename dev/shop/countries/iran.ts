@@ -21,7 +21,7 @@ const trousers: readonly SizeDescription[] = [size("قد شلوار", 98, 4), si
 
 const threadColours = written("رنگ نخ", "زرشکی و طلایی", "قرمز، مشکی، سفید", "سبز یشمی", "نارنجی و سرمه‌ای", "هفت‌رنگ");
 
-/** A dressmaker's in Zahedan that lives from Balochi embroidery. */
+/** A dressmaker's in Zahedan that specialises in Balochi embroidery. */
 export const IRAN: ShopDescription = {
   language: "fa",
   brand: {

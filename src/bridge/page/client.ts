@@ -3,7 +3,7 @@ import type { AnswerOf, IpcResult, PushOf, RequestOf } from "#bridge/contract.ts
 import type { PageBridge } from "#bridge/page/expose.ts";
 import { appError, toAppError, type AppError } from "#shared/errors.ts";
 
-/** A channel whose request may be left out takes none. */
+/** The argument is optional for channels whose request is optional. */
 type RequestArgument<C extends InvokeChannel> =
   undefined extends RequestOf<C> ? [request?: RequestOf<C>] : [request: RequestOf<C>];
 
@@ -36,7 +36,7 @@ export function subscribe<C extends PushChannel>(channel: C, listener: (payload:
   return bridge().on(channel, (payload) => listener(payload as PushOf<C>));
 }
 
-/** Writes to the host's log. Never throws: logging must not be what breaks a screen. */
+/** Writes to the host's log. Never throws: logging must not break a screen. */
 export const log = {
   debug: (scope: string, message: string, detail?: LogDetail) => writeLog("debug", scope, message, detail),
   info: (scope: string, message: string, detail?: LogDetail) => writeLog("info", scope, message, detail),

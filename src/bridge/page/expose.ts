@@ -8,7 +8,7 @@ export interface PageTransport {
   listen(channel: string, listener: (payload: unknown) => void): () => void;
 }
 
-/** The object that the pages' scripts see. It holds nothing of the platform, and only the listed channels pass. */
+/** The object exposed to the pages' scripts. It gives no access to the platform and allows only the listed channels. */
 export interface PageBridge {
   invoke(channel: string, request?: unknown): Promise<unknown>;
   send(channel: string, payload: unknown): void;

@@ -1,6 +1,6 @@
 import type { PrintDocument, PrintDocumentOf, PrintJob, ReceiptFiscal } from "#bridge/print-job.ts";
 
-/** Documents as a composer would hand them in, in either language. Spread one to vary it. */
+/** Sample documents, as a composer would produce them, in the given language. Spread one to vary it. */
 export function samplePapers(language: PrintJob["language"]) {
   const say = (en: string, fa: string) => (language === "en" ? en : fa);
   const money = (amount: string) => say(`Rs ${amount}`, `${amount},000 تومان`);

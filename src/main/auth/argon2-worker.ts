@@ -8,7 +8,7 @@ import { messageOf } from "#shared/utils/unknown-values.ts";
 const port = parentPort;
 if (!port) throw new Error("This program runs as a worker thread of the till.");
 
-// Each computation holds as much memory as its cost says.
+// One at a time, because each computation holds its full memory cost.
 const inTurn = createQueue();
 
 port.on("message", ({ id, ...job }: Argon2Job) => {

@@ -18,7 +18,10 @@ export type Argon2Answer = { readonly id: number } & (
   | { readonly refused: string }
 );
 
-/** Argon2id off the host's event loop. Rejects with an `AppError` when the thread fails, else with the refusal. */
+/**
+ * Runs argon2id in a worker thread. Rejects with an `AppError` if the thread fails, and with a plain error for invalid
+ * input.
+ */
 export type Argon2 = (input: Argon2Input) => Promise<Uint8Array>;
 
 interface Pending {
@@ -37,7 +40,7 @@ export function createArgon2({ workerFile }: { readonly workerFile: string }): A
     started.on("message", (answer: Argon2Answer) => {
       const job = pending.get(answer.id);
       pending.delete(answer.id);
-      // An idle thread must not keep the till from ending.
+      // An idle thread must not keep the process alive.
       if (pending.size === 0) started.unref();
       if ("output" in answer) job?.resolve(answer.output);
       else job?.reject(new Error(answer.refused));

@@ -43,7 +43,7 @@ test.each([
   expect(needsRehash(hash)).toBe(isBelowToday);
 });
 
-test("a new hash is salted, verifies, and only under its own brand's pepper", async () => {
+test("a new hash is salted, and verifies only with its own brand's pepper", async () => {
   const [hash, other] = await Promise.all([passwords().hashPassword("1234"), passwords().hashPassword("1234")]);
   expect(hash).toMatch(/^\$argon2id\$v=19\$m=19456,t=2,p=1\$[A-Za-z0-9+/]{22}\$[A-Za-z0-9+/]{43}$/);
   expect(hash).not.toBe(other);
@@ -68,7 +68,7 @@ test("a revoked credential matches nothing, also on a terminal without a pepper"
   await expect(unpaired.verifyPassword("1234", KNOWN.older.hash)).rejects.toThrow("no pepper");
 });
 
-test("ten checks at once leave the host free to answer", async () => {
+test("ten concurrent checks do not block the host", async () => {
   const before = performance.eventLoopUtilization();
   const { password, hash } = KNOWN.older;
   const verdicts = await Promise.all(Array.from({ length: 10 }, () => passwords().verifyPassword(password, hash)));

@@ -48,7 +48,7 @@ export function createPasswords({ argon2, getBrandPepper }: PasswordsOptions) {
   };
 }
 
-/** True below any of today's costs; a hash made with more is kept. */
+/** True if any cost is below the current one. A hash made with higher costs is kept. */
 export function needsRehash(storedHash: string): boolean {
   const cost = PHC_COST.exec(storedHash)?.slice(1).map(Number);
   if (!cost) return true;

@@ -38,7 +38,7 @@ const request = (username: string, more: Parameters<typeof person>[1] = {}) => (
 
 const filesLeft = () => fs.readdir(folder);
 
-test("a session outlives a restart and is gone for good after signing out", async () => {
+test("a session survives a restart, and signing out ends it permanently", async () => {
   const { session } = await start().signIn({ ...request("maryam"), activeStoreId: "bazaar", mustChangePassword: true });
   const restarted = start();
   expect(await restarted.readSession()).toEqual(session);
@@ -49,7 +49,7 @@ test("a session outlives a restart and is gone for good after signing out", asyn
   expect(await start().confirmSession()).toBeNull();
 });
 
-test("the person before never comes back, whatever happens to the file", async () => {
+test("a damaged session file never restores the previous user", async () => {
   const session = start();
   await session.signIn(request("maryam"));
   await session.signIn(request("reza"));
@@ -74,7 +74,7 @@ test("somebody who signed out while another program held the file stays signed o
   expect(await start().readSession()).toMatchObject({ user: { username: "reza" } });
 });
 
-test("a session that cannot be written does not begin, and the one before stays in force", async () => {
+test("if a new session cannot be written, the previous one stays active", async () => {
   let isDiskFull = false;
   const rename: typeof fs.rename = (from, to) =>
     isDiskFull ? Promise.reject(new Error("the disk is full")) : fs.rename(from, to);
@@ -116,7 +116,7 @@ test.each([
   expect(await signIn(start({ initialiseTerminal: async () => ({ deviceCode: "0A1B" }) }))).toBe("signed in");
 });
 
-test("the session changes its store and its password flag, and keeps the rest", async () => {
+test("changing the store or the password flag keeps the rest of the session", async () => {
   const session = start();
   expect(await session.setActiveStore("bazaar")).toBeNull();
   const { session: begun } = await session.signIn({ ...request("maryam"), mustChangePassword: true });
@@ -128,7 +128,7 @@ test("the session changes its store and its password flag, and keeps the rest", 
   expect(await start().readSession()).not.toHaveProperty("activeStoreId");
 });
 
-test("passwords are asked of the right person, and new hashes made for somebody signed in", async () => {
+test("passwords are checked for the right user, and only a signed-in user can create hashes", async () => {
   const session = start();
   const change = { currentPassword: "right", newPassword: "next", passwordHash: TODAYS_HASH };
   await expect(session.signIn({ ...request("maryam"), password: "wrong" })).rejects.toThrow(

@@ -12,7 +12,7 @@ import { z } from "#shared/inputs/zod.ts";
 import { createQueue } from "#shared/utils/queue.ts";
 import { messageOf } from "#shared/utils/unknown-values.ts";
 
-/** How long the page may take to find a restored session's person in its database. */
+/** How long the page has to confirm that a restored session's user exists in its database. */
 const CONFIRMATION_GRACE_MS = 30_000;
 
 const sessionSchema = z.object({
@@ -37,7 +37,7 @@ interface SessionOptions {
 
 export type Session = ReturnType<typeof createSession>;
 
-/** Who is signed in at this terminal. `session.json` carries it over a restart, to be confirmed by the page. */
+/** Tracks who is signed in. `session.json` restores the session after a restart, and the page must then confirm it. */
 export function createSession(options: SessionOptions) {
   const { folder, passwords, initialiseTerminal, isDevBootstrapEnabled, clock = systemClock } = options;
   const store = openAtomicJsonFile<SessionRecord>({
@@ -65,7 +65,7 @@ export function createSession(options: SessionOptions) {
     cancelGrace = null;
   }
 
-  /** A refusal or a failed write leaves the session before it in force. */
+  /** If it is refused or the write fails, the previous session stays active. */
   async function beginSession(record: SessionRecord): Promise<SessionInfo> {
     const session = sessionSchema.parse(record);
     const { user, activeStoreId } = session;
@@ -148,7 +148,7 @@ export function createSession(options: SessionOptions) {
     inTurn(async () => current && beginSession(change(current)));
 
   return {
-    /** The listener learns of a restored session only once the page has confirmed it. */
+    /** The listener is called for a restored session only after the page has confirmed it. */
     onUserChange: (listener: (user: SessionUser | null) => void): void => void userListeners.push(listener),
 
     async signIn(request: AcceptedRequestOf<"auth:sign-in">): Promise<AnswerOf<"auth:sign-in">> {
@@ -213,7 +213,7 @@ export function createSession(options: SessionOptions) {
       return passwordHash;
     },
 
-    /** A second person's password, for an approval or a clock-in. Touches no session. */
+    /** Verifies a second person's password, for an approval or a clock-in. Does not change the session. */
     async verifyApprover(password: string, passwordHash: string): Promise<boolean> {
       if (!password || !passwordHash) return false;
       const ok = await passwords.verifyPassword(password, passwordHash);
@@ -248,7 +248,7 @@ function assertStoreInScope(user: SessionUser, storeId: string): void {
   throw appError("STORE_OUT_OF_SCOPE", "You are not assigned to that store.", { storeId });
 }
 
-/** A role that this build does not know opens nothing by itself. */
+/** A role that this build does not know gets no brand-wide access. */
 const opensEveryStore = ({ role }: SessionUser): boolean =>
   Object.hasOwn(USER_ROLES, role) && hasBrandWideStoreAccess(role as UserRole);
 

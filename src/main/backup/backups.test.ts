@@ -20,7 +20,7 @@ async function readyHost() {
 }
 
 describe("settings", () => {
-  test("start from the defaults, and changes at the same moment keep one another", async () => {
+  test("start from the defaults, and concurrent changes do not overwrite each other", async () => {
     const { invoke, userData } = startBackupHost();
     expect(await invoke("backup:get-state")).toMatchObject({
       passphraseSet: false,
@@ -41,7 +41,7 @@ describe("settings", () => {
     expect(readFileSync(join(userData, "backup.json"), "utf8")).not.toContain("thimble");
   });
 
-  test("a blank passphrase is refused; the same one set again marks older backups, which still verify", async () => {
+  test("a blank passphrase is refused; setting the same one again marks earlier backups as older, but they still verify", async () => {
     const { invoke, write } = await readyHost();
     const setPassphrase = (passphrase: string) => invoke("backup:set-passphrase", { passphrase });
     await expect(setPassphrase(" ".repeat(15))).rejects.toMatchObject(refused("passphrase", "required"));
@@ -95,7 +95,7 @@ describe("writing", () => {
     expect((await write()).lastBackup?.ok).toBe(true);
   });
 
-  test("quitting waits for a backup under way, but not for a page that has fallen silent", async () => {
+  test("quitting waits for a running backup, but not for a page that has stopped responding", async () => {
     const { invoke, backups, clock, files } = await readyHost();
     const quit = () =>
       waitBeforeQuit([{ name: "", limitMs: 2 * IDLE_LIMIT_MS, until: backups.writer.whenIdle }], clock);
@@ -115,7 +115,7 @@ describe("writing", () => {
 });
 
 describe("reading", () => {
-  test("a file is judged by brand, branch and the schemas that both sides have", async () => {
+  test("a file is checked by brand, branch and the schemas that both sides have", async () => {
     const { invoke, write, world } = await readyHost();
     const id = (await write(undefined, { schemaHashes: { orders: "1", gone: "1" } })).backups[0]?.id ?? "";
     const inspect = (orders: string) =>
@@ -137,7 +137,7 @@ describe("reading", () => {
     expect(await invoke("backup:validate", { id: state.backups[0]?.id ?? "" })).toEqual({ ok });
   });
 
-  test("a file outside the folder can be read but not deleted, and an unknown id leads nowhere", async () => {
+  test("a file outside the folder can be read but not deleted, and an unknown id is refused", async () => {
     const { invoke, write, read, world, folder, files, userData } = await readyHost();
     await write("the dump");
     expect(await invoke("backup:choose-file")).toBeNull();
@@ -151,7 +151,7 @@ describe("reading", () => {
 });
 
 describe("retention", () => {
-  /** A backup is "code days-old"; a name with a dot is a foreign file. */
+  /** A backup is written as "<device code> <age in days>". A name with a dot is some other file. */
   test.each([
     ["the old and the surplus go", 2, ["A1 1", "A1 2", "A1 3", "A1 4", "A1 100"], ["A1 1", "A1 2"]],
     ["an unreadable file is the first surplus", 1, ["A1 1", "junk.kvbak", "x.kvbak.tmp"], ["A1 1", "x.kvbak.tmp"]],
@@ -176,7 +176,7 @@ describe("retention", () => {
     expect(files()).toEqual(left.map((label) => fileOf(label).name).sort());
   });
 
-  test("spares a file that cannot be read just now, and the new backup beside one from the future", async () => {
+  test("keeps a file that is temporarily unreadable, and keeps the new backup when another is dated in the future", async () => {
     const { invoke, write, folder, userData } = await readyHost();
     await invoke("backup:set-retention", { keepCount: 1, deleteAfterDays: 90 });
     mkdirSync(join(userData, "no-file"));
@@ -208,7 +208,7 @@ describe("the schedule", () => {
     expect(nextScheduledAt(["15:00", "09:00"], true, new Date(now))).toBe(new Date(next).toISOString());
   });
 
-  test("offers a slot until it is written, and records a missing folder once instead", async () => {
+  test("offers a slot until its backup is written, and records a missing folder only once", async () => {
     const { invoke, write, backups, clock, pushes, folder } = await readyHost();
     async function offeredAt(local: string) {
       setNow(local);

@@ -31,7 +31,7 @@ export interface BackupsOptions {
 
 export type Backups = ReturnType<typeof createBackups>;
 
-/** The host's half of backups and snapshots, put together. */
+/** Creates and connects the host's services for backups and snapshots. */
 export function createBackups(options: BackupsOptions) {
   const { dialogs } = options;
   const settings = createBackupSettings({ folder: options.userData, secrets: options.secrets });
@@ -71,7 +71,7 @@ export function createBackups(options: BackupsOptions) {
     async chooseBackupFolder(window: ShellWindow | null): Promise<void> {
       const folder = await dialogs.chooseFolder(window, { create: true });
       if (!folder) return;
-      // Windows refuses to create a drive's root, even when asked only to make sure of it.
+      // On Windows, `mkdir` fails for a drive's root even with `recursive`.
       if (dirname(folder) !== folder) await mkdir(folder, { recursive: true });
       logger.info("backup", "backup folder set");
       await settings.updateBackupConfig({ folder });
@@ -84,7 +84,7 @@ export function createBackups(options: BackupsOptions) {
       return path ? { id: store.remember(path) } : null;
     },
 
-    /** Ends the transfer with this id; without one, all of them, for their page is gone. */
+    /** Cancels the transfer with this id, or all transfers when there is no id (their page is gone). */
     async cancelTransfer(transferId?: string, reason?: string): Promise<void> {
       await Promise.all([writer.cancel(transferId, reason), reader.cancel(transferId)]);
     },

@@ -3,7 +3,7 @@ import { join } from "node:path";
 import type { ByteSource } from "#main/backup/format.ts";
 import { retryWhileLocked } from "#main/files/locked.ts";
 
-/** An instant as it can stand in a file's name. */
+/** Formats an instant for use in a file name. */
 export const stampOf = (instant: string): string => instant.replaceAll(/[:.]/g, "-");
 
 export interface OpenFile extends ByteSource {
@@ -38,7 +38,7 @@ export async function withFile<T>(path: string, use: (file: ByteSource) => Promi
   }
 }
 
-/** The size of all files below a folder. What cannot be read counts as nothing. */
+/** The total size of the files under a folder. Unreadable entries count as 0. */
 export async function folderBytes(folder: string): Promise<number> {
   const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
   let total = 0;
@@ -50,7 +50,7 @@ export async function folderBytes(folder: string): Promise<number> {
   return total;
 }
 
-/** Resolves once the copy would outlive a power cut. */
+/** Resolves once the copy is flushed to disk. */
 export async function copyFolder(source: string, target: string): Promise<void> {
   const entries = await readdir(source, { withFileTypes: true });
   await mkdir(target, { recursive: true });
@@ -65,7 +65,9 @@ export async function copyFolder(source: string, target: string): Promise<void> 
   await flushFolder(target);
 }
 
-/** Makes the names in a folder durable. Windows and some network drives cannot, and keep names by their own journal. */
+/**
+ * Flushes a folder's entries to disk. Windows and some network drives do not support this and rely on their journal.
+ */
 export const flushFolder = (folder: string): Promise<void> => flush(folder, "r").catch(() => {});
 
 async function flush(path: string, mode: "r" | "r+"): Promise<void> {

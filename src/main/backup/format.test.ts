@@ -16,8 +16,8 @@ async function written(dump: string, request = {}) {
   return { host, entry, path, file: readFileSync(path) };
 }
 
-test("the file opens without any of our code, and says everything in the agreed order", async () => {
-  // Two bytes to a letter after an odd start, so that letters straddle chunks.
+test("the file can be opened without our code, and its parts are in the documented order", async () => {
+  // Two-byte letters after one single byte, so that letters are split across chunks.
   const dump = `x${"خ".repeat(MIB)}`;
   const { host, entry, file } = await written(dump, { schemaHashes: { orders: "h" }, documentCounts: { orders: 2 } });
   const { magic, header, manifest, payload } = await openByHand(file, PASSPHRASE);
@@ -59,7 +59,7 @@ test.each([
   expect((await openByHand(file, PASSPHRASE)).payload.map((slice) => slice.length)).toEqual(slices);
 });
 
-test("every kind of damage is named, and none verifies", async () => {
+test("every kind of damage is reported, and no damaged file verifies", async () => {
   const dump = JSON.stringify({ collections: [{ name: "x", schemaHash: "", docs: [{ id: "x".repeat(2.5 * MIB) }] }] });
   const { host, entry, path, file } = await written(dump);
   const { id } = entry;
@@ -86,14 +86,14 @@ test("every kind of damage is named, and none verifies", async () => {
     await expect(host.read(id)).rejects.toThrow(message);
     expect(await host.invoke("backup:validate", { id })).toEqual({ ok: false });
   }
-  // Every chunk that is left is authentic here.
+  // The remaining chunks are all authentic here.
   for (const cut of [first, third]) {
     writeFileSync(path, part(0, cut));
     expect(await host.invoke("backup:validate", { id })).toEqual({ ok: false });
   }
 });
 
-test("no flipped bit changes what is read: it is refused, or lies in a label of the header", async () => {
+test("a flipped bit is either detected, or is in a header label and does not change the content", async () => {
   // A cheap derivation, since there are thousands of bits.
   const argon2 = async ({ salt }: { readonly salt: Uint8Array }) => Buffer.concat([salt, salt]);
   const unlocking = { argon2, passphrase: PASSPHRASE };

@@ -15,7 +15,7 @@ export const CHUNK_BYTES = 1_048_576;
 
 const CIPHER = "aes-256-gcm";
 const HEADER_START = MAGIC.length + LENGTH_BYTES;
-/** No header or chunk comes near this. One wrong bit in a length must not make the host read half the file at once. */
+/** Far larger than any header or chunk. A corrupt length must not make the host read half the file at once. */
 const LONGEST_PART = 16 * CHUNK_BYTES;
 
 interface BackupHeader {
@@ -27,7 +27,7 @@ interface BackupHeader {
   readonly chunkBytes: number;
 }
 
-/** A backup file that is read where it lies. */
+/** Random access to a backup file, so that it need not be loaded into memory. */
 export interface ByteSource {
   readonly size: number;
   /** Returns fewer bytes only where the file ends. */
@@ -45,7 +45,7 @@ export interface BackupSealer {
   add(bytes: Uint8Array): Buffer[];
   /** Returns the last chunk, unless the payload ended exactly with the one before. */
   end(): Buffer[];
-  /** All that stands before the payload. Call it once: a second manifest would use the same nonce again. */
+  /** Returns the bytes that precede the payload. Call it only once: a second manifest would reuse the nonce. */
   head(manifest: string): Buffer;
 }
 
@@ -94,7 +94,7 @@ export async function encryptBackup(
 
 export interface OpenedBackup {
   readonly manifest: string;
-  /** The plaintext of each further chunk. None is read or authenticated before it is asked for. */
+  /** Yields the plaintext of the remaining chunks. Each is read and authenticated on demand. */
   readonly payload: AsyncGenerator<Buffer, void>;
 }
 
@@ -153,7 +153,7 @@ async function* openChunks(file: ByteSource, start: number, key: Buffer): AsyncG
   }
 }
 
-/** Always at this format's own cost: what a header claims could keep the host busy for hours. */
+/** Always uses this format's own cost: the cost in a header could keep the host busy for hours. */
 const deriveKey = ({ argon2, passphrase }: Unlocking, salt: Uint8Array): Promise<Uint8Array> =>
   argon2({ password: passphrase, salt, ...ARGON2_PARAMS, hashLength: KEY_BYTES });
 

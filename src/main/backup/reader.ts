@@ -30,7 +30,7 @@ interface Reading extends Transfer {
   readonly pieces: AsyncGenerator<Uint8Array, void>;
 }
 
-/** Opens backup files: to judge one, to verify one, and to hand its dump to the page for a restore. */
+/** Opens backup files, to inspect or verify them, or to send their dump to the page for a restore. */
 export function createBackupReader({ settings, store, record, argon2, clock, push }: ReaderOptions) {
   const transfers = createTransferSlot<Reading>(clock);
 
@@ -100,8 +100,8 @@ export function createBackupReader({ settings, store, record, argon2, clock, pus
 const manifestOf = ({ manifest }: OpenedBackup) => JSON.parse(manifest) as BackupManifest;
 
 /**
- * No chunk is marked as the last, so only the dump's own syntax shows a file that was cut between two. Documents are
- * judged where this build has the schema they were written under: an older version's backup is not a damaged one.
+ * No chunk is marked as the last, so only the dump's syntax reveals a file that was truncated between two chunks.
+ * Documents are validated only if this build has the schema they were written with: an older backup is not damaged.
  */
 async function checkDump({ payload }: OpenedBackup): Promise<void> {
   const known = keysOf(COMPILED_SCHEMA_DIGESTS);
@@ -115,7 +115,7 @@ async function checkDump({ payload }: OpenedBackup): Promise<void> {
   }
 }
 
-/** Pauses after each piece, since the host hands out order numbers meanwhile. */
+/** Yields to the event loop after each piece, because the host must keep issuing order numbers. */
 async function* inPieces(chunks: AsyncIterable<Uint8Array>): AsyncGenerator<Uint8Array, void> {
   for await (const chunk of chunks) {
     for (let start = 0; start < chunk.length; start += DUMP_PIECE_BYTES) {

@@ -14,7 +14,10 @@ interface SchedulerOptions {
   readonly push: typeof pushToRenderer;
 }
 
-/** Only the page can read the database, so the scheduler tells it of a due slot, every minute until it is written. */
+/**
+ * Only the page can read the database, so the scheduler notifies it of a due slot every minute until the backup is
+ * written.
+ */
 export function createBackupScheduler({ settings, clock, push }: SchedulerOptions) {
   let isRunning = false;
   let cancelTick = () => {};
@@ -65,17 +68,17 @@ export function createBackupScheduler({ settings, clock, push }: SchedulerOption
   };
 }
 
-/** Records the occurrence that was satisfied, not today: last night's slot, caught up this morning, is due again tonight. */
+/** Records the date the slot was due, not today's: if last night's backup ran this morning, tonight's is still due. */
 export const markSlotRun = (settings: BackupSettings, slot: string): Promise<unknown> =>
   settings.updateBackupConfig(({ lastRunBySlot }) => ({
     lastRunBySlot: { ...lastRunBySlot, [slot]: occurrenceOf(slot, new Date()) },
   }));
 
-/** Of the slots that have not run since they last came round, the earliest in the day. */
+/** Returns the earliest slot of the day that has not run since it was last due, or null. */
 export function dueSlot(slots: readonly string[], lastRunBySlot: BackupConfig["lastRunBySlot"], now: Date) {
   const isDue = (slot: string) => {
     const recorded = lastRunBySlot[slot] ?? "";
-    // A date in the future was recorded by a wrong clock, and would hold the slot back until it has come.
+    // A future date was recorded by a wrong clock, and must not block the slot until that day.
     return recorded < occurrenceOf(slot, now) || recorded > localDateOf(now);
   };
   return inDayOrder(slots).find(isDue) ?? null;

@@ -18,7 +18,7 @@ const configSchema = z.object({
   folder: optionalText,
   /** Protected by the operating system. Never log it. */
   passphraseBlob: optionalText,
-  /** Names the act of setting the passphrase, so that a listing can tell old backups without deriving a key. */
+  /** Changes whenever the passphrase is set, so that a listing can recognise older backups without deriving a key. */
   keyId: optionalText,
   schedule: z.object({ enabled: z.boolean(), times: z.array(timeOfDay) }).default({ enabled: false, times: [] }),
   retention: retentionSchema.default({ keepCount: 30, deleteAfterDays: 90 }),
@@ -26,7 +26,7 @@ const configSchema = z.object({
     .object({ at: z.string(), ok: z.boolean(), failure: z.string().exactOptional() })
     .nullable()
     .default(null),
-  /** The local date of the occurrence that each slot last satisfied. */
+  /** For each slot, the local date of the last occurrence that was backed up. */
   lastRunBySlot: z.record(z.string(), z.string()).default({}),
   lastBootAppVersion: optionalText,
   lastSnapshotDate: optionalText,
@@ -45,7 +45,7 @@ interface SettingsOptions {
 
 export type BackupSettings = ReturnType<typeof createBackupSettings>;
 
-/** What backups, their schedule and the snapshots remember about this terminal. */
+/** This terminal's stored settings for backups, their schedule and snapshots. */
 export function createBackupSettings({ folder, secrets }: SettingsOptions) {
   const file = openAtomicJsonFile({
     path: join(folder, FILE_NAME),
@@ -56,7 +56,7 @@ export function createBackupSettings({ folder, secrets }: SettingsOptions) {
 
   const readBackupConfig = async (): Promise<BackupConfig> => (await file.read()) ?? DEFAULTS;
 
-  /** Replaces top-level fields of the content that is current when the change's turn comes. */
+  /** Replaces top-level fields. Updates are queued, and each applies to the result of the previous one. */
   const updateBackupConfig = (change: Change | ((current: BackupConfig) => Change)): Promise<BackupConfig> =>
     inTurn(async () => {
       const current = await readBackupConfig();
@@ -78,7 +78,7 @@ export function createBackupSettings({ folder, secrets }: SettingsOptions) {
       return updateBackupConfig({ passphraseBlob: await secrets.encryptSecret(passphrase), keyId: newKeyId() });
     },
 
-    /** Takes the content, so that the caller has the passphrase and its key id from the same moment. */
+    /** Takes the config as an argument, so that the caller gets a passphrase and a key id that belong together. */
     async getBackupPassphrase({ passphraseBlob }: BackupConfig): Promise<string | null> {
       if (passphraseBlob === null) return null;
       return secrets.decryptSecret(passphraseBlob, (renewed) =>

@@ -40,7 +40,7 @@ async function terminalWithSnapshot() {
   return { ...terminal, id: (await terminal.list())[0]?.id ?? "" };
 }
 
-test("one is taken on each day's first start and after an update, and the newest three stay", async () => {
+test("a snapshot is taken on each day's first start and after an update, and the newest three are kept", async () => {
   const { start, store, kept } = createTerminal();
   for (const [time, version] of [
     ["01T09:00", "1.0.0"],
@@ -62,7 +62,7 @@ test("one is taken on each day's first start and after an update, and the newest
   ]);
 });
 
-test("a restore keeps what it replaces, so that it can be taken back", async () => {
+test("a restore keeps the replaced database, so that it can be undone", async () => {
   const { start, stored, kept, list, invoke, relaunch, id } = await terminalWithSnapshot();
   await expect(invoke("backup:restore-snapshot", { id: "2020-01-01T00-00-00-000Z" })).rejects.toThrow("no longer on");
   expect(relaunch).not.toHaveBeenCalled();

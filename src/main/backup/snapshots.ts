@@ -23,7 +23,7 @@ const manifestSchema = z.object({ createdAt: z.string(), reason: z.string(), app
 interface SnapshotOptions {
   readonly settings: BackupSettings;
   readonly userData: string;
-  /** Where the pages' storage lies, which need not be the user-data folder. */
+  /** The folder of the pages' storage, which may differ from the user-data folder. */
   readonly sessionData: string;
   readonly appVersion: string;
 }
@@ -94,7 +94,7 @@ export function createSnapshots({ settings, userData, sessionData, appVersion }:
     if (!isContainedIn(snapshotFolder, folder)) {
       throw refusal("id", "containment", "That is not a snapshot belonging to this terminal.");
     }
-    // The manifest goes first, so that a half-deleted snapshot is never offered for a restore.
+    // The manifest is deleted first, so that a half-deleted snapshot is never offered for a restore.
     await retryWhileLocked(() => rm(join(folder, MANIFEST), { force: true }));
     await removeFolder(folder);
     logger.info("backup", "snapshot deleted", { name });
@@ -108,7 +108,9 @@ export function createSnapshots({ settings, userData, sessionData, appVersion }:
     logger.info("backup", "snapshot restore queued for next boot");
   }
 
-  /** The live folder is only ever renamed. Wherever this stops, `finishInterruptedSwap` finds a whole database. */
+  /**
+   * The live folder is only ever renamed, so `finishInterruptedSwap` finds a complete database after any interruption.
+   */
   async function swapInSnapshot(id: string): Promise<void> {
     const source = join(snapshotFolder, id, DATABASE);
     if (!(await isReadable(source)) || !(await exists(join(snapshotFolder, id, MANIFEST)))) {
@@ -140,7 +142,7 @@ export function createSnapshots({ settings, userData, sessionData, appVersion }:
     logger.warn("backup", "a snapshot restore did not finish; the database was put back");
   }
 
-  /** The replaced database may hold work that was never sent, so the restore can be taken back. */
+  /** The replaced database may hold unsent work, so it is kept as a snapshot and the restore can be undone. */
   async function keepAsideAsSnapshot(): Promise<void> {
     const folder = newSnapshotFolder();
     // The manifest comes first here: a folder without one is removed at the next start, and this is the only copy.

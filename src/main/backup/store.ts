@@ -15,7 +15,7 @@ import { DAY_MS } from "#shared/constants/durations.ts";
 import { AppError } from "#shared/errors.ts";
 
 export const EXTENSION = ".kvbak";
-/** The name that a till of either edition gives its backups, with its device code. */
+/** Matches the backup file names of both editions, and captures the device code. */
 const TILL_FILENAME = /^[a-z]+-([A-Z0-9]{1,6})-\d{4}-\d\d-\d\dT\d\d-\d\d-\d\d-\d{3}Z\.kvbak$/;
 
 export const filenameFor = (deviceCode: string, createdAt: string): string =>
@@ -23,7 +23,7 @@ export const filenameFor = (deviceCode: string, createdAt: string): string =>
 
 interface Listed {
   readonly entry: BackupFileEntry;
-  /** The system would not give the file just now, which says nothing about its content. */
+  /** The file could not be read just now. Its content may be fine. */
   readonly isOutOfReach: boolean;
 }
 
@@ -34,7 +34,7 @@ interface StoreOptions {
 
 export type BackupStore = ReturnType<typeof createBackupStore>;
 
-/** The files in the backup folder. Pages know them by id only, and an id leads only to a path registered here. */
+/** The files in the backup folder. Pages refer to them by id, and an id resolves only to a path registered here. */
 export function createBackupStore({ settings, record }: StoreOptions) {
   const pathsById = new Map<string, string>();
 
@@ -89,7 +89,7 @@ export function createBackupStore({ settings, record }: StoreOptions) {
     logger.info("backup", "backup deleted", { filename: basename(path) });
   }
 
-  /** Returns how many files it deleted. `justWritten` stays even where a wrong clock has made others look newer. */
+  /** Returns how many files it deleted. `justWritten` is kept even if a wrong clock makes other files look newer. */
   async function applyRetention(justWritten?: string): Promise<number> {
     const config = await settings.readBackupConfig();
     const deviceCode = (await record.readTerminalConfig())?.identity?.deviceCode;
@@ -107,7 +107,7 @@ export function createBackupStore({ settings, record }: StoreOptions) {
     return deleted;
   }
 
-  /** The file gets its name only when it is whole and on disk. Returns its id and size. */
+  /** The file gets its final name only when it is complete and flushed. Returns its id and size. */
   async function writeBackupFile(folder: string, filename: string, content: AsyncIterable<Uint8Array>) {
     const target = join(folder, filename);
     const temporary = `${target}.tmp`;
@@ -139,8 +139,8 @@ export function createBackupStore({ settings, record }: StoreOptions) {
 }
 
 /**
- * Returns the folder if a backup can be written to it. One that is gone is not made again: where a drive was mounted
- * that would put the backups on this computer's own disk, and nobody would know.
+ * Returns the folder if a backup can be written to it. A missing folder is not recreated: if it was on a mounted drive,
+ * the backups would silently go to this computer's own disk.
  */
 export async function requireBackupFolder({ folder }: BackupConfig): Promise<string> {
   if (folder === null) throw refusal("folder", "required", "Choose a folder for backups before taking one.");
@@ -156,7 +156,7 @@ export async function requireBackupFolder({ folder }: BackupConfig): Promise<str
 export const newestFirst = (a: { readonly createdAt: string }, b: { readonly createdAt: string }): number =>
   Number(a.createdAt < b.createdAt) - Number(a.createdAt > b.createdAt);
 
-/** The backups that are too old, then the surplus ones; never another till's, nor the newest of this one. */
+/** Returns the backups that are too old or exceed the count. Never includes another till's, or this till's newest. */
 function expiredOf(
   listed: readonly Listed[],
   { keepCount, deleteAfterDays }: BackupConfig["retention"],

@@ -18,7 +18,7 @@ export const EMPTY_DUMP = '{"name":"korvanest_pos","instanceToken":"0123456789",
 
 type BackupChannel = Extract<InvokeChannel, `backup:${string}`>;
 
-/** The host's half over real folders of its own; the test stands where the page would. */
+/** Starts the host's backup services on temporary folders. The test acts as the page. */
 export function startBackupHost(options: Partial<BackupsOptions> = {}) {
   const root = mkdtempSync(join(tmpdir(), "till-backup-"));
   onTestFinished(() => rmSync(root, { recursive: true, force: true }));
@@ -67,7 +67,7 @@ export function startBackupHost(options: Partial<BackupsOptions> = {}) {
       await invoke("backup:choose-folder");
     },
 
-    /** In pieces that end at no chunk's end. */
+    /** Sends pieces whose boundaries do not line up with the chunks. */
     write: async (dump = EMPTY_DUMP, request: Partial<RequestOf<"backup:write">> = {}) => {
       const { transferId } = await invoke("backup:begin");
       const bytes = new TextEncoder().encode(dump);
@@ -86,7 +86,7 @@ export function startBackupHost(options: Partial<BackupsOptions> = {}) {
   };
 }
 
-/** Opens a backup file with none of the till's own code, as somebody would who has only the format's description. */
+/** Opens a backup file using only the format's description and none of the till's code. */
 export async function openByHand(file: Buffer, password: string) {
   let at = 8 + file.readUInt32BE(4);
   const header = file.subarray(8, at).toString();

@@ -3,18 +3,18 @@ import { refusal } from "#main/backup/refusal.ts";
 import type { Clock } from "#main/clock.ts";
 import { createQueue } from "#shared/utils/queue.ts";
 
-/** A page that says nothing for this long has crashed or was reloaded. */
+/** A page that sends nothing for this long has crashed or was reloaded. */
 export const IDLE_LIMIT_MS = 120_000;
 
 /** A dump on its way between the page and the host, one piece for each request. */
 export interface Transfer {
-  /** Lets go of its files. Called exactly once, after its last step. */
+  /** Releases its files. Called exactly once, after its last step. */
   release(): Promise<void>;
   /** Called before `release` when the transfer ends without its last step. */
   abandon?(reason: string): Promise<void>;
 }
 
-/** Holds the one transfer of a direction that can be under way. Its steps run one after another. */
+/** Holds at most one transfer, for one direction. Its steps run one after another. */
 export function createTransferSlot<T extends Transfer>(clock: Clock) {
   const inTurn = createQueue();
   let current: { readonly id: string; readonly transfer: T; readonly ended: () => void } | undefined;
@@ -59,7 +59,7 @@ export function createTransferSlot<T extends Transfer>(clock: Clock) {
     });
 
   return {
-    /** Returns the transfer's id. One that is still open was left by a page that is gone. */
+    /** Returns the transfer's id. A transfer that is still open belongs to a page that is gone, and is cancelled. */
     open: (create: () => Promise<T>): Promise<string> =>
       inTurn(async () => {
         await close(INTERRUPTED);
@@ -71,7 +71,7 @@ export function createTransferSlot<T extends Transfer>(clock: Clock) {
       }),
     runStep,
     cancel,
-    /** Resolves when the transfer that is under way, or being opened, has ended either way. */
+    /** Resolves when the transfer that is running or being opened has ended, successfully or not. */
     whenIdle: (): Promise<void> => inTurn(async () => {}).then(() => untilEnded),
   };
 }

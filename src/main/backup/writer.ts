@@ -38,8 +38,9 @@ interface Writing extends Transfer {
 }
 
 /**
- * Turns the dump that a page sends into a backup file. The manifest stands first in the file but counts what was
- * sent, so the sealed payload waits in a spool file on this computer. A slow drive thus never holds up the page.
+ * Writes the dump that a page sends to a backup file. The manifest comes first in the file but holds the document
+ * counts, so the encrypted payload is spooled to a local file until the end. This also keeps a slow drive from delaying
+ * the page.
  */
 export function createBackupWriter(options: WriterOptions) {
   const { settings, store, record, argon2, push, appVersion } = options;
@@ -47,7 +48,7 @@ export function createBackupWriter(options: WriterOptions) {
   const transfers = createTransferSlot<Writing>(options.clock);
   const removeSpool = () => retryWhileLocked(() => rm(spool, { force: true })).catch(() => {});
 
-  /** Refuses what would fail anyway, before the page reads the whole database for it. */
+  /** Fails early on known problems, before the page reads the whole database. */
   async function prepare(createdAt: string): Promise<Writing> {
     const config = await settings.readBackupConfig();
     const passphrase = await settings.getBackupPassphrase(config);
@@ -116,7 +117,7 @@ export function createBackupWriter(options: WriterOptions) {
   async function recordFailure(createdAt: string, message: string): Promise<void> {
     const lastBackup = failedBackup(createdAt, message);
     logger.error("backup", "backup failed", { detail: lastBackup.failure });
-    // The disk may be full, with the spool on it.
+    // The disk may be full, so remove the spool file first.
     await removeSpool();
     await settings.updateBackupConfig({ lastBackup }).catch((error: unknown) => {
       logger.error("backup", "a failed backup could not be recorded", { detail: reasonOf(error) });
@@ -142,7 +143,7 @@ export function createBackupWriter(options: WriterOptions) {
       runStep(request.transferId, (writing) => finish(writing, request), { isLast: true }),
     cancel: transfers.cancel,
     whenIdle: transfers.whenIdle,
-    /** For the start: a till that was killed during a backup has left it behind. */
+    /** Called at start-up, to remove the spool file of a till that was killed during a backup. */
     removeSpool,
   };
 }

@@ -13,7 +13,7 @@ export interface ProductEndpoints {
   readonly updateFeedUrl?: string;
 }
 
-/** Where each edition finds its servers: settings of a release, reserved names until there is one. */
+/** Each edition's server addresses. These are placeholders under reserved domains until a release sets them. */
 export const PRODUCT_ENDPOINTS: Readonly<Record<SoftwareProduct, ProductEndpoints>> = {
   korvanest: {
     syncOrigin: "https://sync.korvanest.example",
@@ -30,9 +30,9 @@ export const PRODUCT_ENDPOINTS: Readonly<Record<SoftwareProduct, ProductEndpoint
 export interface Endpoints {
   syncOriginFor(country: CountryCode): string;
   updateFeedUrlFor(country: CountryCode): string;
-  /** The till works without one. */
+  /** Returns `undefined` if there is none; the till works without it. */
   dashboardOriginFor(country: CountryCode): string | undefined;
-  /** Every edition's, whatever this build's own country, then a developer's own. */
+  /** The origins of all editions, whichever this build is, followed by the development origin if one is set. */
   allSyncOrigins(): readonly string[];
 }
 

@@ -1,6 +1,6 @@
 /**
- * What installers are signed with: the public half of an Ed25519 key, as the base64 text of its DER-encoded
- * SubjectPublicKeyInfo (60 characters). A setting of a release, one for all editions. Until there is one, an installed
- * till says that its updates are not configured.
+ * The public key that verifies installers: Ed25519, as base64 of its DER-encoded SubjectPublicKeyInfo (60 characters).
+ * It is set for a release and shared by all editions. While it is empty, an installed till reports that updates are not
+ * configured.
  */
 export const UPDATE_PUBLIC_KEY_SPKI_BASE64 = "";

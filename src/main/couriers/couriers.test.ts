@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { createCouriers, tappeRecordRoute } from "#main/couriers/couriers.ts";
 import { postOf, type ServerRequest } from "#main/sync/transport.ts";
 
-test("each request goes where it belongs, with its values encoded and its body as it came", async () => {
+test("each request goes to its path, with its values encoded and its body unchanged", async () => {
   const sent: [string, ServerRequest | undefined][] = [];
   const couriers = createCouriers({
     askServer: async (path, request) => {

@@ -9,8 +9,8 @@ type Accepted = {
 export type Couriers = ReturnType<typeof createCouriers>;
 
 /**
- * What only head office can decide or answer. Each request is refused before it is sent while there is no connection,
- * and resolves to the server's JSON, unchecked.
+ * Requests that only head office can serve. While offline they are refused without being sent. Each resolves to the
+ * server's JSON, unvalidated.
  */
 export function createCouriers({ askServer }: Pick<SyncTransport, "askServer">) {
   const get = (path: string, query: Readonly<Record<string, string>>) => askServer(`${path}?${queryOf(query)}`);

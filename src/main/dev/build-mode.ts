@@ -26,5 +26,7 @@ export function buildModeOf(shell: Shell, devServerUrl: string | undefined, env 
   };
 }
 
-/** Exactly "1": lets an unpaired development terminal make up its own pairing and first credential. */
+/**
+ * When the variable is exactly "1", an unpaired development terminal may create its own pairing and first credential.
+ */
 export const isDevBootstrapEnabled = (mode: BuildMode): boolean => mode.devVariable("KORVANEST_DEV_PROVISION") === "1";

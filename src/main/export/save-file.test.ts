@@ -8,7 +8,7 @@ const SVG = Buffer.from("\ufeff\n<svg xmlns='http://www.w3.org/2000/svg'/>");
 const PNG = Buffer.from([137, 80, 78, 71, 13, 10, 26, 10, 0]);
 const PDF = Buffer.from("%PDF-1.7");
 
-/** The person answers one dialog after another with these names; null closes the dialog. */
+/** Each argument is the name chosen in the next dialog. Null cancels that dialog. */
 async function startTill(...answers: (string | null)[]) {
   const folder = await mkdtemp(join(tmpdir(), "till-export-"));
   const offered: string[] = [];
@@ -48,7 +48,7 @@ test.each([
   expect(matchesKind(kind, bytes)).toBe(expected);
 });
 
-test("the file goes where the person says, whole and under its full name", async () => {
+test("the whole file is saved where the user chooses, with its extension", async () => {
   const till = await startTill("sheet");
   const saved = await till.save({ kind: "ai", suggestedName: "Sheet", bytes: PDF });
   expect(saved).toEqual({ saved: true, fileName: "sheet.ai" });
@@ -56,7 +56,7 @@ test("the file goes where the person says, whole and under its full name", async
   expect(await readFile(join(till.folder, "sheet.ai"))).toEqual(PDF);
 });
 
-test("a name that gains its ending overwrites nothing unasked", async () => {
+test("adding the extension never overwrites a file without asking", async () => {
   const till = await startTill("sheet", null);
   await writeFile(join(till.folder, "sheet.png"), "older work");
   expect(await till.save({ kind: "png", suggestedName: "a", bytes: PNG })).toEqual({ saved: false });
@@ -64,7 +64,7 @@ test("a name that gains its ending overwrites nothing unasked", async () => {
   expect(await readFile(join(till.folder, "sheet.png"), "utf8")).toBe("older work");
 });
 
-test("a failed write leaves nothing behind, and content of another kind opens no dialog", async () => {
+test("a failed write leaves nothing behind, and content of the wrong type opens no dialog", async () => {
   const till = await startTill("missing/sheet.png");
   await expect(till.save({ kind: "png", suggestedName: "a", bytes: PNG })).rejects.toThrow("ENOENT");
   expect(await readdir(till.folder)).toEqual([]);

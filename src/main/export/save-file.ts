@@ -18,7 +18,7 @@ const KINDS: Readonly<
   // Decoding drops a leading byte order mark.
   svg: { filter: "SVG", startsRight: (start) => /^\s*<(svg|\?xml)/.test(new TextDecoder().decode(start)) },
   png: { filter: "PNG", startsRight: (start) => start.subarray(0, PNG_SIGNATURE.length).equals(PNG_SIGNATURE) },
-  // A layered PDF under the ending that the drawing program expects.
+  // A layered PDF, saved with the extension that the drawing program expects.
   ai: { filter: "Illustrator (.ai)", startsRight: (start) => start.toString("latin1").startsWith("%PDF-") },
 };
 
@@ -41,7 +41,7 @@ export function createFileExport({ dialogs, documentsFolder }: FileExportOptions
     if (!chosen) return null;
     if (chosen.toLowerCase().endsWith(`.${kind}`)) return chosen;
     const target = `${chosen}.${kind}`;
-    // The dialog asked about overwriting another name than this one.
+    // The dialog's overwrite warning was for the name without the extension.
     return (await exists(target)) ? chooseTarget(kind, target, window) : target;
   }
 
@@ -86,7 +86,7 @@ export function sanitiseSuggestedName(suggested: string, kind: ExportKind): stri
   return `${name}.${kind}`;
 }
 
-/** Whatever happens, the name holds the whole new file or what it held before. */
+/** Atomic: after any failure the target holds either the whole new file or its previous content. */
 async function replaceFile(target: string, bytes: Uint8Array): Promise<void> {
   const temporary = `${target}.${randomBytes(4).toString("hex")}.tmp`;
   try {

@@ -27,7 +27,7 @@ const put = async (files: Readonly<Record<string, string>>) => {
   await fs.mkdir(join(folder, "kept"), { recursive: true });
   for (const [ending, text] of Object.entries(files)) await fs.writeFile(path + ending, text);
 };
-/** What lies on disk, by ending. */
+/** Returns the files on disk, keyed by extension. */
 async function onDisk(): Promise<Record<string, string>> {
   const names = await fs.readdir(join(folder, "kept"));
   const texts = names.map(async (name) => [
@@ -39,7 +39,7 @@ async function onDisk(): Promise<Record<string, string>> {
 const textOf = (n: number) => `{\n  "n": ${n}\n}\n`;
 
 const failure = (code: string) => Object.assign(new Error(code), { code });
-/** The step fails so many times for one file, then works. */
+/** Makes the step fail `times` times for one file, and succeed afterwards. */
 function failing(name: keyof FileSteps, code: string, times: number, ending = ""): Partial<FileSteps> {
   let left = times;
   const step = fs[name] as (...args: unknown[]) => unknown;
@@ -48,7 +48,7 @@ function failing(name: keyof FileSteps, code: string, times: number, ending = ""
   return { [name]: failingStep };
 }
 
-test("writes land in order, and the version before the last one stays as the copy", async () => {
+test("writes are applied in order, and the previous version is kept as the copy", async () => {
   const file = open();
   expect(await file.read()).toBeNull();
   await file.write({ n: 1 });
@@ -62,7 +62,7 @@ test.each([
   ["blank", " \n"],
   ["cut short", '{\n  "n": '],
   ["refused", '{"n":"5"}'],
-])("a live file that is %s comes back from its copy, which stays as it was", async (_, text) => {
+])("a live file that is %s is restored from its copy, which is not changed", async (_, text) => {
   await put({ ".bak": '{"n":4}', ...(text !== undefined && { "": text }) });
   expect(await open().read()).toEqual({ n: 4 });
   expect(await onDisk()).toEqual({ "": textOf(4), ".bak": '{"n":4}' });
@@ -77,12 +77,12 @@ test.each<Record<string, string>>([{ "": "{", ".bak": "" }, { "": "{" }, { ".bak
   },
 );
 
-test("a locked live file is waited for, not taken for a damaged one", async () => {
+test("a locked live file is retried, not treated as damaged", async () => {
   await put({ "": '{"n":5}', ".bak": '{"n":4}' });
   expect(await open({ steps: failing("readFile", "EBUSY", 2) }).read()).toEqual({ n: 5 });
 });
 
-test("a live file on a bad sector comes back from its copy", async () => {
+test("a live file on a bad sector is restored from its copy", async () => {
   await put({ "": '{"n":5}', ".bak": '{"n":4}' });
   expect(await open({ steps: failing("readFile", "EIO", 2) }).read()).toEqual({ n: 4 });
   expect(await onDisk()).toEqual({ "": textOf(4), ".bak": '{"n":4}' });
@@ -101,7 +101,7 @@ test("a write over a damaged live file leaves the good copy alone", async () => 
   expect(await onDisk()).toEqual({ "": textOf(6), ".bak": '{"n":4}' });
 });
 
-test("a recovery that waited behind a write answers what was written", async () => {
+test("a recovery queued behind a write returns what was written", async () => {
   await put({ "": "{", ".bak": '{"n":4}' });
   const file = open();
   const written = file.write({ n: 6 });
@@ -116,7 +116,7 @@ test.each(["EPERM", "EBUSY", "EACCES"])("a rename that fails with %s is tried ag
   expect(await onDisk()).toEqual({ "": textOf(2), ".bak": '{"n":1}' });
 });
 
-test("a failed write tells its caller, keeps the live file and lets the next one through", async () => {
+test("a failed write rejects, keeps the live file and does not block the next write", async () => {
   const file = open({ steps: failing("rename", "ENOSPC", 1, ".tmp") });
   await put({ "": textOf(1) });
   const outcomes = await Promise.allSettled([file.write({ n: 2 }), file.read(), file.write({ n: 3 })]);
@@ -136,7 +136,7 @@ test("a file without copies neither makes nor reads one", async () => {
   await expect(file.read()).rejects.toThrow("test: ");
 });
 
-test("a destroyed file stays gone: copies first, the live file last, after the writes asked for", async () => {
+test("destroy runs after queued writes, and removes the copies before the live file", async () => {
   await put({ "": textOf(1), ".bak": textOf(0), ".tmp": "{" });
   const removed: unknown[] = [];
   const locked = failing("rm", "EBUSY", 1).rm!;

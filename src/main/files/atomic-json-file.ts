@@ -16,7 +16,10 @@ export interface AtomicJsonFile<T> {
   read(): Promise<T | null>;
   /** Completes once the record is the live file on disk; a failed write leaves the live file as it was. */
   write(record: T): Promise<void>;
-  /** Removes every trace, after the writes already asked for. Without a copy it is gone even if a trace is in use. */
+  /**
+   * Removes the file and its copies, after the queued writes. A file without a copy counts as removed even while it is
+   * locked.
+   */
   destroy(): Promise<void>;
 }
 
@@ -26,7 +29,7 @@ export interface AtomicJsonFileOptions<T> {
   readonly revive: (value: unknown) => T;
   /** Names the file in log lines and failures. */
   readonly label: string;
-  /** False for a file whose earlier version must never come back. */
+  /** False for a file whose previous version must never be restored. */
   readonly keepsCopy?: boolean;
   /** The file system operations. Tests replace them with failing ones. */
   readonly steps?: FileSteps;
@@ -52,7 +55,7 @@ export function openAtomicJsonFile<T>(options: AtomicJsonFileOptions<T>): Atomic
   }
 
   async function recover(): Promise<T | null> {
-    // A write that was under way when the reader looked may have mended the file since.
+    // A write that was running during the first read may have repaired the file.
     const live = await judgeLiveFile();
     if (live.state === "readable") return live.record;
     if (!keepsCopy) {
@@ -115,8 +118,8 @@ export function openAtomicJsonFile<T>(options: AtomicJsonFileOptions<T>): Atomic
   const remove = (file: string): Promise<void> => retryWhileLocked(() => steps.rm(file, { force: true }));
 
   /**
-   * A rename outlives a power cut only once the folder is flushed. Windows opens no folders; there a flush of the
-   * renamed file takes the rename along.
+   * A rename survives a power cut only once the folder is flushed. Windows cannot open folders; there, flushing the
+   * renamed file also flushes the rename.
    */
   async function flushNames(): Promise<void> {
     try {
@@ -139,7 +142,7 @@ export function openAtomicJsonFile<T>(options: AtomicJsonFileOptions<T>): Atomic
     } catch (error) {
       if (isNotFound(error)) return { state: "missing" };
       if (isDiskFault(error)) return { state: "unreadable", reason: reasonOf(error) };
-      // This says nothing about the content, and an older version must not take its place.
+      // The content may be fine, so do not fall back to the older version.
       throw error;
     }
     if (text === "") return { state: "unreadable", reason: "the file is empty" };
@@ -166,7 +169,7 @@ export function openAtomicJsonFile<T>(options: AtomicJsonFileOptions<T>): Atomic
           () => false,
         ));
       try {
-        // The live file goes last: interrupted earlier, the removal leaves the newest version and never an older one.
+        // The live file is removed last, so that an interruption leaves the newest version and never an older one.
         for (const file of [backup, temporary, path, tombstone]) await remove(file);
       } catch (error) {
         if (!hasTombstone) throw error;

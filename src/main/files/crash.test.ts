@@ -10,13 +10,13 @@ import { PAIRED } from "#main/testing/paired.ts";
 
 const DEATHS = 40;
 
-/** Numbers, offsets and people rise. A person who is 0 says that the one before has signed out. */
+/** The values that were acknowledged, in increasing order. Person 0 means that the previous person signed out. */
 const promised = { numbers: [0], offsets: [0], people: [0] };
 let lastPerson = 0;
-/** The odd ones sign out again. */
+/** People with an odd number sign out again. */
 const signsOut = (person: number) => person % 2 === 1;
 
-test("a till that dies at any step of a write keeps what it promised and repeats no number", async () => {
+test("a till killed at any step of a write keeps every acknowledged value and repeats no number", async () => {
   const folder = await fs.mkdtemp(join(tmpdir(), "till-crash-"));
   onTestFinished(() => fs.rm(folder, { recursive: true, force: true }));
   await createTerminalRecord({ folder }).writeTerminalConfig(PAIRED);
@@ -26,7 +26,7 @@ test("a till that dies at any step of a write keeps what it promised and repeats
     // oxlint-disable-next-line no-await-in-loop
     const config = await createTerminalRecord({ folder }).readTerminalConfig();
     expect(config).toMatchObject(PAIRED);
-    // What was under way when the till died may have landed; nothing older than the last promise may stand.
+    // The interrupted write may or may not be stored, but the value is never older than the last acknowledged one.
     const issued = config?.issuedNumbers?.["brand:A1"]?.lastIssuedOrderNumber ?? 0;
     expect(issued).toBeGreaterThanOrEqual(promised.numbers.at(-1)!);
     expect(config?.promisedDeliveryOffsetDays ?? 0).toBeGreaterThanOrEqual(promised.offsets.at(-1)!);
@@ -47,7 +47,7 @@ function mayBeSignedIn(found: number): boolean {
   return hasSignedOut || signsOut(last);
 }
 
-/** The till does nothing but write. */
+/** Writes in a loop until the simulated crash. */
 async function runUntilDeath(folder: string, step: number): Promise<void> {
   const { steps, death } = mortalSteps(step);
   const record = createTerminalRecord({ folder, steps });
@@ -88,7 +88,7 @@ const openSession = (folder: string, steps?: FileSteps) =>
     ...(steps && { steps }),
   });
 
-/** The last step is not done, or half done where it can be, and after it nothing of this till ever goes on. */
+/** File operations that simulate a crash: the last step is skipped or half done, and no later step ever resolves. */
 function mortalSteps(stepsToLive: number) {
   let stepsLeft = stepsToLive;
   const underWay: Promise<unknown>[] = [];

@@ -56,7 +56,7 @@ test("an invoice arrives with Pakistan's time, its sums and the fee, and gets a 
   expect(await client.imsPost(wrongSum)).toMatchObject({ outcome: "rejected" });
 });
 
-test("a credit names what it corrects, and a final its oldest advance", () => {
+test("a credit refers to the invoice it corrects, and a final invoice to its oldest advance", () => {
   const credit = { InvoiceType: 3, RefUSIN: "first" };
   expect(payloadOf({ kind: "credit", refUsin: "first" })).toMatchObject({ ...credit, Items: [credit, credit] });
   expect(payloadOf({ kind: "final", advanceUsins: ["first", "second"] })).toMatchObject({
@@ -87,7 +87,7 @@ test.each<[FiscalFault, object]>([
   expect(await createImsClient(program).imsPost(payloadOf())).toEqual(verdict);
 });
 
-test("silence is unknown; only a closed port is unreachable", async () => {
+test("no response means unknown; only a closed port means unreachable", async () => {
   program.setFaults([{ kind: "slow", ms: 60_000 }]);
   expect(await createImsClient({ ...program, postTimeoutMs: 50 }).imsPost(payloadOf())).toEqual(NO_ANSWER);
 

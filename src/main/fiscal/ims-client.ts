@@ -5,14 +5,14 @@ import { FBR_IMS_PATH, FBR_IMS_PORT } from "#shared/constants/tax.ts";
 const HEALTH_TIMEOUT_MS = 3000;
 const POST_TIMEOUT_MS = 15_000;
 
-/** A connection kept from before the program restarted would fail in a way that reads as "may have arrived". */
+/** A connection reused after the program restarted would fail as if the invoice might have arrived. */
 const FRESH_CONNECTION = { connection: "close" };
 
 export type ImsClient = ReturnType<typeof createImsClient>;
 
 /**
- * Talks to the FBR's fiscal program on this computer. It uses Node's own `fetch`: Electron's does not tell a refused
- * connection from a lost answer, and only the first allows an invoice to be sent again.
+ * Talks to the FBR's fiscal program on this computer. It uses Node's own `fetch`: Electron's does not distinguish a
+ * refused connection from a lost response, and only the first allows an invoice to be sent again.
  */
 export function createImsClient({
   origin = `http://127.0.0.1:${FBR_IMS_PORT}`,

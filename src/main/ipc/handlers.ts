@@ -39,10 +39,10 @@ export function createHandlers(shell: Shell, services: HostServices): Handlers {
     "library:clear": ({ library }) => libraries.clearImageLibraryFolder(library),
     "library:codes": ({ library }) => libraries.listImageLibraryCodes(library),
 
-    // The secrets that came with it stay in the host.
+    // The secrets in the pairing response are not sent to the page.
     "device:pair": async ({ code }) => {
       const { deviceCode, storeId, countryCode } = await pairing.redeemPairingCode(code);
-      // The page still works for the earlier pairing until it has reloaded: nothing of it may go out under the new one.
+      // The page holds the previous pairing's data until it reloads, and must not push that under the new pairing.
       sync.stopSync();
       await session.signOut();
       return { deviceCode, storeId, countryCode };

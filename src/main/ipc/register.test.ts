@@ -17,7 +17,7 @@ const failureOf = async (answer: ReturnType<ReturnType<typeof wrapped>>) => {
   return result.error;
 };
 
-test("an accepted request reaches its handler without the fields that nobody listed", async () => {
+test("unknown fields are dropped before a request reaches its handler", async () => {
   expect(await wrapped((request) => request)(page, { code: "a", extra: 1 })).toEqual({
     ok: true,
     value: { code: "a" },
@@ -28,7 +28,7 @@ test.each([
   ["a frame that is gone", from(null)],
   ["another site", from("https://example.com/app://-")],
   ["another host of the scheme", from("app://library/a")],
-])("%s is refused before its request is looked at", async (_, sender) => {
+])("%s is refused before its request is validated", async (_, sender) => {
   const error = await failureOf(
     wrapped(() => {
       throw new Error("reached");
@@ -50,12 +50,12 @@ test.each([
   expect(error.errors[0]).toMatchObject({ code: "VALIDATION_FAILED", params: { field } });
 });
 
-test("a channel without a request schema answers that this build is inconsistent", async () => {
+test("a channel without a request schema reports that this build is inconsistent", async () => {
   const handler = wrapHandler("sync:pull", () => "reached", { origins: ["app://-"], includeStack: false }, schemas);
   expect((await failureOf(handler(page, {}))).errors[0].message).toContain("has no request schema");
 });
 
-test("a handler's failure crosses with all its items, and with its stack only where that is wanted", async () => {
+test("a handler's error reaches the page with all its items, and with its stack only when enabled", async () => {
   const fail = () => {
     throw new AppError([errorItem("DUPLICATE", "taken", { field: "phone" }), errorItem("TIMEOUT", "late")]);
   };

@@ -11,7 +11,7 @@ import { appError, toAppError, type AppError } from "#shared/errors.ts";
 
 export interface IpcOptions {
   readonly origins: TrustedOrigins;
-  /** A failure of a handler shows its stack to the page; never in an installed build. */
+  /** Sends the stack of a handler's error to the page. Never true in an installed build. */
   readonly includeStack: boolean;
 }
 

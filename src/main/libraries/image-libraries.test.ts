@@ -52,7 +52,7 @@ test("two folders chosen at once both stay", async () => {
   expect(Object.keys((await till.record.readTerminalConfig())?.imageLibraries ?? {}).sort()).toEqual(["a", "b"]);
 });
 
-test("codes are the names of pictures, read anew once a folder is chosen", async () => {
+test("codes are image file names, and are read again when a folder is chosen", async () => {
   const till = await startTill();
   const first = await till.pictures(
     "1",
@@ -72,7 +72,7 @@ test("codes are the names of pictures, read anew once a folder is chosen", async
   expect(await till.listImageLibraryCodes("yokes")).toEqual(["new"]);
 });
 
-test("a folder that is away counts as empty until it is back", async () => {
+test("a missing folder counts as empty until it is back", async () => {
   const till = await startTill();
   const away = join(tmpdir(), `till-away-${process.pid}`);
   await till.choose("yokes", away);

@@ -20,7 +20,7 @@ interface ImageLibrariesOptions {
 
 export type ImageLibraries = ReturnType<typeof createImageLibraries>;
 
-/** Where the pictures that a brand's catalogue names lie on this computer: one folder for each library. */
+/** The local folders that hold the images named in a brand's catalogue, one folder for each library. */
 export function createImageLibraries({ record, dialogs, setLookup }: ImageLibrariesOptions) {
   let folders: LibraryFolders | null = null;
   /** Files added to a folder later show after the next choice of a folder, or a restart. */
@@ -47,7 +47,7 @@ export function createImageLibraries({ record, dialogs, setLookup }: ImageLibrar
     imageLibraryFolders,
 
     async initialiseImageLibraries(): Promise<void> {
-      // Before the read, which may fail: a folder chosen later must still be found.
+      // Set before the read, which may fail: a folder chosen later must still be found.
       setLookup(folderFor);
       const config = await record.readTerminalConfig();
       // A folder chosen meanwhile is newer than what was read.

@@ -2,17 +2,17 @@ import type { Clock } from "#main/clock.ts";
 import { logger } from "#main/log/logger.ts";
 import { messageOf } from "#shared/utils/unknown-values.ts";
 
-/** Work that quitting waits for, while the windows are still open and requests are still answered. */
+/** Work that quitting waits for, while the windows are still open and requests are still handled. */
 export interface QuitWait {
   /** For the log. */
   readonly name: string;
-  /** After this long the till quits all the same. */
+  /** After this long the till quits anyway. */
   readonly limitMs: number;
   /** Resolves at once when nothing is under way. */
   readonly until: () => Promise<unknown>;
 }
 
-/** Waits for all of them side by side. Never rejects. */
+/** Waits for all of them in parallel. Never rejects. */
 export async function waitBeforeQuit(waits: readonly QuitWait[], clock: Clock): Promise<void> {
   await Promise.all(waits.map((wait) => waitWithinLimit(wait, clock)));
 }

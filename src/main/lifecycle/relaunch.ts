@@ -2,7 +2,7 @@ import type { BuildMode } from "#main/dev/build-mode.ts";
 import { logger } from "#main/log/logger.ts";
 import type { Shell } from "#main/shell/shell.ts";
 
-/** Restarts the till, for what can only happen while no page holds the local database. */
+/** Restarts the till, for work that needs the local database to be closed. */
 export function relaunchTerminal(shell: Shell, mode: BuildMode): void {
   if (mode.devServerUrl) {
     logger.warn(

@@ -16,7 +16,7 @@ test("no field can split a line or grow it without bound", () => {
   expect(line("x".repeat(2000))).toMatch(/ x{2000}$/);
 });
 
-test("details beyond the first 24 are counted, absent ones skipped", () => {
+test("details beyond the first 24 are only counted, and undefined ones are skipped", () => {
   const many = Object.fromEntries(Array.from({ length: 25 }, (_, i) => [`k${i}`, i === 0 ? undefined : i]));
   const written = line("m", many).split(" m ")[1]!.split(" ");
   expect(written).toHaveLength(24);

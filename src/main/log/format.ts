@@ -14,7 +14,7 @@ export function formatLine(at: Date, level: LogLevel, scope: string, message: st
 }
 
 function sanitize(text: string): string {
-  // Cut first, with one character to spare: a field of a hundred megabytes must not be copied to be shortened.
+  // Slice first, keeping one extra character, so that a huge field is not copied just to be shortened.
   const clean = text.slice(0, MAX_FIELD_LENGTH + 1).replace(CONTROL_CHARACTERS, " ");
   return clean.length > MAX_FIELD_LENGTH ? `${clean.slice(0, MAX_FIELD_LENGTH)}…[truncated]` : clean;
 }

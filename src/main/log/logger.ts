@@ -39,7 +39,7 @@ function write(level: LogLevel, scope: string, message: string, detail?: LogDeta
   if (settings) appendToFile(`${line}\n`);
 }
 
-/** Written at once, so that the last lines before a power cut are there to be read. A full disk must not stop the till. */
+/** Written synchronously, so that the last lines before a power cut are kept. A full disk must not stop the till. */
 function appendToFile(line: string): void {
   try {
     const bytes = Buffer.byteLength(line);

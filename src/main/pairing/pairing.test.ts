@@ -52,7 +52,7 @@ async function startTill(
   return { ...pairing, record, secrets, folder, bodies, invalidateTerminalStatus };
 }
 
-test("a code as people type it pairs the till, and its secrets lie on the disk protected", async () => {
+test("a code as people type it pairs the till, and its secrets are stored encrypted", async () => {
   const till = await startTill({});
   const identity = await till.redeemPairingCode(" r۱23-456 789");
   expect(identity).toMatchObject({ deviceId: "device-1", deviceCode: "A1", countryCode: "IR" });

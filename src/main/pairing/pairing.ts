@@ -41,7 +41,7 @@ export type Pairing = ReturnType<typeof createPairing>;
 /** Registers this terminal with a brand, a branch and a device document, by a code that a person types. */
 export function createPairing(options: PairingOptions) {
   const { record, secrets, endpoints, appVersion, invalidateTerminalStatus, noteServerContact } = options;
-  // One after another, so that the identity and the secrets on record come from one answer.
+  // Queued, so that the stored identity and secrets always come from the same response.
   const inTurn = createQueue();
 
   async function redeem(typed: string): Promise<TerminalIdentity> {

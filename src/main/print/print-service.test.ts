@@ -17,7 +17,7 @@ const { job, receipt, ticket, slip, design, pieceTag } = samplePapers("en");
 const tappe = { ...ticket, businessLine: "tappe", paper: "a6" } as const;
 const never = () => new Promise<boolean>(() => {});
 
-/** A window of the platform, with the test standing in for its page. */
+/** A fake window. The test acts as its page. */
 class TestWindow extends EventEmitter {
   readonly acts: string[] = [];
   readonly page: ShellPage;
@@ -47,7 +47,7 @@ class TestWindow extends EventEmitter {
 interface Setting {
   readonly routing?: PrinterRouting;
   readonly halted?: boolean;
-  /** A slow page takes its job and never reports; a silent one does not even ask. */
+  /** A slow page fetches its job but never reports ready. A silent page does not even fetch it. */
   readonly page?: "ready" | "slow" | "silent";
 }
 
@@ -74,7 +74,7 @@ function setUp({ routing = {}, halted = false, page = "ready" }: Setting = {}) {
 }
 
 describe("a silent print", () => {
-  test("goes out in groups of one printer and one paper, in the order of their first documents", async () => {
+  test("is grouped by printer and paper, in the order of each group's first document", async () => {
     const routing = {
       customer_receipt: "P1",
       "customer_receipt:tappe": "never",
@@ -121,7 +121,7 @@ describe("a silent print", () => {
     expect(windows.map((window) => window.isDestroyed())).toEqual([true, true, true, true]);
   });
 
-  test("of a page that is only slow is made after the wait, whoever else says ready", async () => {
+  test("of a slow page goes ahead after the timeout, and ignores ready signals from other pages", async () => {
     const { service, windows, print, clock } = setUp({ page: "slow" });
     const printing = service.printDocument({ job: job(receipt) });
     await clock.untilAwaited(READY_TIMEOUT);
@@ -160,7 +160,7 @@ describe("a silent print", () => {
     expect(stage.windows[0]?.isDestroyed()).toBe(true);
   });
 
-  test("under way at shutdown ends, and opens no further window", async () => {
+  test("that is running at shutdown ends, and opens no further window", async () => {
     const { service, windows, print } = setUp();
     print.mockImplementation(never);
     const printing = service.printDocument({ job: job(receipt, tappe) });
@@ -172,7 +172,7 @@ describe("a silent print", () => {
 });
 
 describe("a preview", () => {
-  test("opens a window for each paper, each behind the last, and prints nothing", async () => {
+  test("opens a window for each paper, each offset from the last, and prints nothing", async () => {
     const { service, windows, print } = setUp({ routing: { designer_ticket: "L" } });
     await service.printDocument({ job: job(receipt, tappe, ticket, pieceTag), preview: true });
     expect(
@@ -189,7 +189,7 @@ describe("a preview", () => {
     expect(windows.map((window) => window.isDestroyed())).toEqual([false, false, true]);
   });
 
-  test("stays through a cancelled or failed print, and gives the operator all the time that the dialog takes", async () => {
+  test("stays open after a cancelled or failed print, and does not time out while the dialog is open", async () => {
     const { service, windows, print, clock } = setUp({ routing: { designer_ticket: "L" } });
     await service.printDocument({ job: job(tappe), preview: true, copies: 2 });
     const window = windows[0]!;
@@ -227,7 +227,7 @@ test("warming up lays a page out and prints nothing", async () => {
   expect(print).not.toHaveBeenCalled();
 });
 
-test("routing changes sent back to back all hold, and null removes one entry", async () => {
+test("consecutive routing changes are all kept, and null removes one entry", async () => {
   const record = createTerminalRecord({ folder: mkdtempSync(join(tmpdir(), "till-routing-")) });
   await record.writeTerminalConfig({ version: 1, hardwareFingerprint: "0123ABCD", source: "hardware" });
   const settings = createPrinterSettings(record);

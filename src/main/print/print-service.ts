@@ -9,7 +9,7 @@ import { WARM_UP_JOB } from "#main/print/warm-up-job.ts";
 import type { Shell, ShellPage, ShellWindow } from "#main/shell/shell.ts";
 import { appError } from "#shared/errors.ts";
 
-/** After the main window has had the machine to itself, and before anybody has taken an order. */
+/** Late enough not to slow down the main window's start, and early enough to finish before the first order. */
 export const WARM_UP_DELAY = 10_000;
 
 interface PrintSurroundings extends PrintWindowSurroundings {
@@ -19,13 +19,13 @@ interface PrintSurroundings extends PrintWindowSurroundings {
 
 export type PrintService = ReturnType<typeof createPrintService>;
 
-/** The only code that prints. Requests run side by side; the groups of one request run one after another. */
+/** The only code that prints. Requests run in parallel; the groups of one request run one after another. */
 export function createPrintService(surroundings: PrintSurroundings) {
   const { shell, settings, clock } = surroundings;
   const windows = createPrintWindows(surroundings);
   const spooler = { printing: shell.printing, clock };
   let cancelWarmUp = () => {};
-  /** Raised when all windows are destroyed, so that a request under way opens no more of them. */
+  /** Incremented when all windows are destroyed, so that a running request opens no more of them. */
   let shutdowns = 0;
 
   async function printDocument({ job, copies, preview = false }: AcceptedRequestOf<"print:document">): Promise<void> {
@@ -104,7 +104,7 @@ export function createPrintService(surroundings: PrintSurroundings) {
     return true;
   }
 
-  /** Lays a receipt out and throws it away, so that the day's first customer waits no longer than the others. */
+  /** Lays out a receipt and discards it, so that the day's first print is as fast as the others. */
   async function warmUp(): Promise<void> {
     if (await settings.readPrintingHalted()) return;
     const pending = await windows.openPrintWindow(payloadOf(WARM_UP_JOB, { ...WARM_UP_JOB, paper: undefined }));

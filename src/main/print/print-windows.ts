@@ -13,12 +13,12 @@ const PREVIEW_CASCADE_STEP = 36;
 /** A real viewport: a hidden window without one can print blank. */
 const WINDOW = { width: 1024, height: 1400, backgroundColor: "#ffffff" };
 
-/** A job with the live window that lays it out. Nothing of it is ever written to disk. */
+/** A job and the window that lays it out. The job is never written to disk. */
 export interface PendingPrintJob {
   readonly id: string;
   readonly window: ShellWindow;
   readonly payload: PrintPayload;
-  /** Rejects, with a sentence for the operator, once the window can no longer show the job. Never resolves. */
+  /** Rejects with a message for the operator once the window can no longer show the job. Never resolves. */
   readonly lost: Promise<never>;
 }
 interface Entry extends PendingPrintJob {
@@ -34,7 +34,7 @@ export interface PrintWindowSurroundings {
   readonly clock: Clock;
 }
 
-/** The windows in which jobs are laid out. A job answers only to the page of its own window. */
+/** Manages the windows that lay out jobs. A job is available only to the page in its own window. */
 export function createPrintWindows({ shell, mode, clock }: PrintWindowSurroundings) {
   const pending = new Map<string, Entry>();
 
@@ -43,7 +43,10 @@ export function createPrintWindows({ shell, mode, clock }: PrintWindowSurroundin
     return entry?.window.page.id === page.id ? entry : undefined;
   }
 
-  /** Resolves once the page has laid the job out, or is merely slow. Rejects, and leaves no window, when it cannot. */
+  /**
+   * Resolves once the page has laid out the job, or has timed out after fetching it. On failure, closes the window and
+   * rejects.
+   */
   async function openPrintWindow(payload: PrintPayload): Promise<PendingPrintJob> {
     const window = shell.createWindow({ ...WINDOW, purpose: payload.preview ? "preview" : "print" });
     const entry = createEntry(window, payload);
@@ -60,7 +63,7 @@ export function createPrintWindows({ shell, mode, clock }: PrintWindowSurroundin
     } finally {
       stopWaiting();
     }
-    // Only now: on one platform a window that is still opening cannot be moved.
+    // Moved only now, because on one platform a window that is still opening cannot be moved.
     const offset = (payload.previewIndex - 1) * PREVIEW_CASCADE_STEP;
     if (offset > 0) window.moveBy(offset, offset);
     return entry;
@@ -80,7 +83,7 @@ export function createPrintWindows({ shell, mode, clock }: PrintWindowSurroundin
       return entry?.payload.preview ? entry : undefined;
     },
 
-    /** The job stays: a page that reloads asks again. */
+    /** The job is kept, because a page that reloads fetches it again. */
     takePrintJob: (jobId: string, page: ShellPage): PrintPayload => {
       const entry = ownedBy(jobId, page);
       if (!entry) throw unknownJob("That print job is not waiting to be rendered.");
@@ -121,7 +124,10 @@ const mintJobId = () => randomBytes(8).toString("hex");
 const printEntryUrl = (jobId: string, devServerUrl: string | null) =>
   `${devServerUrl ? new URL("/print.html", devServerUrl).href : PRINT_ENTRY}?job=${jobId}`;
 
-/** A page that waits for a font or a picture is printed as it stands. One that never asked for its job is blank. */
+/**
+ * A page that is still waiting for a font or an image is printed as it is. A page that never fetched its job would be
+ * blank, so it fails.
+ */
 function giveUpWaiting(entry: Entry): void {
   const documents = entry.payload.job.documents.length;
   logger.error("print", "the print document never reported ready", { documents, timeoutMs: READY_TIMEOUT });

@@ -5,7 +5,7 @@ import { routingKeyFor } from "#shared/utils/printer-routing.ts";
 
 export type PrinterSettings = ReturnType<typeof createPrinterSettings>;
 
-/** Where this till prints, and whether it does. Neither replicates: a printer's name means nothing elsewhere. */
+/** This till's printer routing and its switch to halt printing. Neither replicates: printer names are local. */
 export function createPrinterSettings(record: TerminalRecord) {
   return {
     readPrinterRouting: async (): Promise<PrinterRouting> => (await record.readTerminalConfig())?.printers ?? {},

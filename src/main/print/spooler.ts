@@ -35,7 +35,7 @@ export async function sendToSpooler(
 ): Promise<boolean> {
   let stopWaiting = () => {};
   const timeout = new Promise<never>((_, reject) => {
-    // The dialog takes as long as the operator does; a failure told meanwhile would be followed by the paper.
+    // No timeout with a dialog: the operator may take any time, and the paper would print after we reported a failure.
     if (!sending.silent) return;
     stopWaiting = clock.after(PRINT_TIMEOUT, () => reject(appError("INTERNAL_ERROR", "The printer did not respond.")));
   });

@@ -1,6 +1,8 @@
 import type { PrintJob } from "#bridge/print-job.ts";
 
-/** Laid out once after the start and never printed. It uses both scripts and both kinds of symbol that receipts do. */
+/**
+ * Laid out once after the start and never printed. It uses both scripts and both kinds of barcode that receipts use.
+ */
 export const WARM_UP_JOB: PrintJob = {
   language: "fa",
   direction: "rtl",

@@ -32,7 +32,7 @@ test.each([
   ["app://-/..hidden", 403, "Forbidden"],
   ["app://-/a%00b", 400, "Bad Request"],
   ["app://-/a%zz", 400, "Bad Request"],
-])("%s answers %i", async (url, status, body) => {
+])("%s responds with %i", async (url, status, body) => {
   const answer = await ask(url);
   expect([answer.status, await answer.text()]).toEqual([status, body]);
 });

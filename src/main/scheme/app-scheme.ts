@@ -3,14 +3,14 @@ import { logger } from "#main/log/logger.ts";
 import { isContainedIn, isReadableFile } from "#main/scheme/paths.ts";
 import type { Shell } from "#main/shell/shell.ts";
 
-/** The pages' own scheme. Their storage lives under its origin: changing a name here would orphan every local database. */
+/** The pages' URL scheme. Their storage is keyed by its origin, so renaming it would orphan every local database. */
 export const SCHEME = "app";
 export const HOST = "-";
 export const LIBRARY_HOST = "library";
 export const RENDERER_ORIGIN = `${SCHEME}://${HOST}`;
 export const LIBRARY_ORIGIN = `${SCHEME}://${LIBRARY_HOST}`;
 export const RENDERER_ENTRY = `${RENDERER_ORIGIN}/`;
-/** Says that the till is busy, and leaves the local database alone. */
+/** A page that says the till is busy, and does not open the local database. */
 export const WAITING_ENTRY = `${RENDERER_ORIGIN}/waiting.html`;
 export const PRINT_ENTRY = `${RENDERER_ORIGIN}/print.html`;
 
@@ -55,15 +55,15 @@ async function answer(shell: Shell, root: string, url: string): Promise<Response
     return refusal(403, "Forbidden");
   }
   if (await isReadableFile(file)) return shell.scheme.fileResponse(file);
-  // The pages' own routes ("/orders/42") have no ending and all load the application.
+  // Routes such as "/orders/42" have no extension, and all load the application.
   if (extname(pathname) === "") return shell.scheme.fileResponse(join(root, "index.html"));
   logger.warn("protocol", "asset not found", { pathname });
   return refusal(404, "Not Found");
 }
 
 /**
- * Normalising an absolute path clamps it at the root, which would turn an attempt to climb out into a plain "not found".
- * So the decoded path is judged as it was asked for.
+ * Checks the decoded path before it is normalised. Normalising clamps it at the root, which would turn a path traversal
+ * attempt into a plain "not found".
  */
 function climbs(pathname: string): boolean {
   let depth = 0;

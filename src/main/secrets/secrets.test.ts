@@ -27,7 +27,7 @@ async function pair(secrets: Awaited<ReturnType<typeof open>>, pepper: string, t
   return () => record.recordProvisioning(PAIRED.identity, ...protectedForms);
 }
 
-test("the secrets in force are those of the record, never of a pairing that was not recorded", async () => {
+test("only the secrets in the record are used, never those of a pairing that was not recorded", async () => {
   await record.writeTerminalConfig({ version: 1, hardwareFingerprint: "0A1B2C3D", source: "hardware" });
   const secrets = await open();
   await expect(secrets.getBrandPepper()).rejects.toMatchObject({
@@ -56,7 +56,7 @@ test.each([
   await expect(secrets.getDeviceToken()).rejects.toThrow(message);
 });
 
-test("nothing is concluded before the shell is ready", async () => {
+test("secrets count as unavailable until the shell is ready", async () => {
   const secrets = createSecrets({ shell: protectingShell(), record });
   expect(secrets.canStoreSecrets()).toBe(false);
   await Promise.resolve();
@@ -71,7 +71,7 @@ test("a record from another computer says why it cannot be read", async () => {
   await expect(secrets.decryptSecret("not base64")).rejects.toThrow("The stored secret is not valid base64.");
 });
 
-test("a secret is protected anew when the system asks, and read also when that fails", async () => {
+test("a secret is encrypted again when the system asks, and can still be read if that fails", async () => {
   const system = protectingShell().secrets;
   const reveal: ShellSecrets["reveal"] = async (bytes) => ({ ...(await system.reveal(bytes)), renew: true });
   await record.writeTerminalConfig(PAIRED);

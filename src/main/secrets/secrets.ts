@@ -6,7 +6,7 @@ import { appError } from "#shared/errors.ts";
 
 const BASE64 = /^(?:[A-Za-z0-9+/]{4})*(?:[A-Za-z0-9+/]{2}==|[A-Za-z0-9+/]{3}=)?$/;
 
-/** The two secrets that pairing gives this terminal, by the record's field that holds their protected form. */
+/** The two secrets that pairing gives this terminal, and the record's fields that hold them encrypted. */
 const PAIRING_SECRETS = {
   encryptedPepper: {
     stored: "brand pepper stored in OS-protected storage",
@@ -32,11 +32,11 @@ interface SecretsOptions {
 
 export type Secrets = ReturnType<typeof createSecrets>;
 
-/** Small texts under the operating system's protection for its current user. In the clear they exist in memory only. */
+/** Encrypts small texts for the operating system's current user. The plain texts exist only in memory. */
 export function createSecrets({ shell, record }: SecretsOptions) {
   let isShellReady = false;
   void shell.app.whenReady().then(() => (isShellReady = true));
-  /** What was last revealed, with the protected form it came from: it counts only while the record holds that form. */
+  /** A cache of decrypted secrets. An entry is valid only while the record holds the same encrypted form. */
   const revealed: { [S in PairingSecret]?: { readonly protectedForm: string; readonly text: string } } = {};
 
   function assertEncryptionIsProtected(): void {
@@ -105,7 +105,7 @@ export function createSecrets({ shell, record }: SecretsOptions) {
     const known = revealed[secret];
     if (known?.protectedForm === protectedForm) return known.text;
     const text = await decryptSecret(protectedForm, (renewed) =>
-      // The terminal may have been paired again since; that secret is not the one renewed here.
+      // The terminal may have been paired again meanwhile, and that newer secret must not be overwritten.
       record.mutateTerminalConfig((current) =>
         current[secret] === protectedForm ? { ...current, [secret]: renewed } : current,
       ),

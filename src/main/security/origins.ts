@@ -4,8 +4,8 @@ import { PRINT_ENTRY, RENDERER_ENTRY, RENDERER_ORIGIN } from "#main/scheme/app-s
 import type { MessageSender } from "#main/shell/shell.ts";
 
 /**
- * Scheme and host of an address. `URL.origin` is no help: it reads "null" for every page of a scheme that the web does
- * not know, which would make all of them equal.
+ * Returns the scheme and host of an address. `URL.origin` is "null" for every custom scheme, which would make all such
+ * pages equal.
  */
 export function originOf(address: string): string | null {
   try {

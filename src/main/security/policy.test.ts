@@ -24,7 +24,7 @@ test("an installed till sends exactly this policy and ignores every development 
   expect(trustedOrigins(mode)).toEqual(["app://-"]);
 });
 
-test("a development server widens scripts and connections to itself", () => {
+test("with a development server, the policy also allows its scripts and connections", () => {
   const mode = modeOf(false, "https://localhost:5173/");
   const endpoints = createEndpoints(mode, PRODUCTS);
   const policy = contentSecurityPolicy(endpoints.allSyncOrigins(), mode.devServerUrl);

@@ -4,7 +4,10 @@ import { isTrustedAddress, originOf, type TrustedOrigins } from "#main/security/
 import type { GuardedPage, Shell } from "#main/shell/shell.ts";
 import { messageOf } from "#shared/utils/unknown-values.ts";
 
-/** What a page may load and reach. All server traffic goes through the host; the sync origins are listed all the same. */
+/**
+ * What a page may load and connect to. All server traffic goes through the host, but the sync origins are listed
+ * anyway.
+ */
 export function contentSecurityPolicy(syncOrigins: readonly string[], devServerUrl: string | null): string {
   const devOrigin = devServerUrl === null ? null : originOf(devServerUrl);
   const reachable = devOrigin ? [devOrigin, devOrigin.replace(/^http/, "ws"), ...syncOrigins] : syncOrigins;

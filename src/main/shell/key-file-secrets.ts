@@ -7,8 +7,8 @@ const ALGORITHM = "aes-256-gcm";
 const [KEY_LENGTH, NONCE_LENGTH, TAG_LENGTH] = [32, 12, 16];
 
 /**
- * Protects secrets with a key in a file that only its user can read. That is enough for a developer's till and for
- * tests; an installed till has real secrets to keep, and gets no protection here that only looks like one.
+ * Encrypts secrets with a key in a file that only its owner can read. That is enough for development and tests. An
+ * installed till holds real secrets, so for it this reports no protection at all.
  */
 export function createKeyFileSecrets(options: { readonly isPackaged: boolean; keyFile(): string }): ShellSecrets {
   const key = () => {
@@ -39,7 +39,7 @@ function readKey(file: string): Buffer {
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== "ENOENT") throw error;
   }
-  // Linked into place complete, and never over another one: a key that is lost takes every secret with it.
+  // The key is written to a draft and then linked, which never overwrites: losing a key would lose every secret.
   const draft = `${file}.${randomBytes(6).toString("hex")}`;
   mkdirSync(dirname(file), { recursive: true });
   writeFileSync(draft, randomBytes(KEY_LENGTH), { mode: 0o600, flush: true });
@@ -56,7 +56,7 @@ function readKey(file: string): Buffer {
 function checkedKey(file: string): Buffer {
   const key = readFileSync(file);
   if (key.length !== KEY_LENGTH) throw new Error(`The key file is damaged: ${file}`);
-  // A copy or a backup may have opened it to others.
+  // A copy or a restored backup may have made it readable to others.
   chmodSync(file, 0o600);
   return key;
 }

@@ -6,8 +6,8 @@ import type { AddressInfo } from "node:net";
 import type { MessageSender, Shell, ShellWindow } from "#main/shell/shell.ts";
 
 /**
- * What every platform must do, as cases that run wherever the platform does: in a test runner or inside Electron. They
- * know nothing but the interface, and act in a real page.
+ * The behaviour that every platform must have. The cases run in a test runner or inside Electron, use only the
+ * interface, and act on a real page.
  */
 export const CONTRACT: readonly { readonly name: string; readonly run: (stage: Stage) => Promise<void> }[] = [
   {
@@ -112,7 +112,7 @@ export const CONTRACT: readonly { readonly name: string; readonly run: (stage: S
       assert.equal(shell.windows().length, 1);
 
       const arrived = page.nextStart();
-      // The page may leave before it has answered.
+      // The page may navigate away before it responds.
       page.run(`location.href = "/customers"`).catch(() => {});
       await arrived;
       assert.deepEqual(await here(), ["Till", "/customers"]);
@@ -208,7 +208,7 @@ type Handler = Parameters<Shell["messages"]["handle"]>[1];
 export interface Stage {
   readonly shell: Shell;
   readonly refused: { readonly navigations: string[]; readonly windows: string[]; readonly permissions: string[] };
-  /** What the page's requests are answered with. */
+  /** Sets the handler for the page's requests. */
   readonly answerWith: (handler: Handler) => void;
   readonly openPage: (url: string, window?: ShellWindow) => Promise<StagePage>;
   /** Closes what a case has left open. */
@@ -241,7 +241,7 @@ const PIXEL = "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QD
 const POLICY =
   "default-src 'self'; script-src 'self' 'unsafe-eval'; img-src 'self' app://library; frame-src 'none'; worker-src 'self'";
 
-/** Readies a shell that has just been created: everything before the platform is ready happens here. */
+/** Sets up a newly created shell, including everything that must happen before the platform is ready. */
 export async function setStage(shell: Shell): Promise<Stage> {
   const refused: Stage["refused"] = { navigations: [], windows: [], permissions: [] };
   const waiting = new Map<string, (message: { result?: unknown; error?: string }) => void>();

@@ -1,9 +1,9 @@
 /**
- * Everything that the host needs from a desktop platform. The host uses only this interface, and one
- * adapter per platform implements it (`electron/`, `chromium/`). One set of contract tests (`shell.contract.ts`)
- * says what each method promises.
+ * Everything that the host needs from a desktop platform. The host uses only this interface, and one adapter per
+ * platform implements it (`electron/`, `chromium/`). One set of contract tests (`shell.contract.ts`) says what each
+ * method promises.
  *
- * Addresses in it are always the application's own (`app://-/orders`), whatever the platform makes of them inside.
+ * Addresses are always in the application's form (`app://-/orders`), even if the platform rewrites them internally.
  */
 export interface Shell {
   /** The platform's name and version, for the log and the application information. */
@@ -15,7 +15,9 @@ export interface Shell {
   readonly dialogs: ShellDialogs;
   readonly printing: ShellPrinting;
   readonly secrets: ShellSecrets;
-  /** The platform's own HTTP client, which knows the system's proxy and certificates. Absent: the runtime's. */
+  /**
+   * The platform's HTTP client, which uses the system's proxy and certificates. If absent, the global `fetch` is used.
+   */
   readonly fetch?: (url: string, init?: RequestInit) => Promise<Response>;
   /** Absent where the platform cannot replace the program with a newer one. */
   readonly updater?: ShellUpdater;
@@ -28,7 +30,7 @@ export interface Shell {
   openFolder(folder: string): Promise<void>;
 }
 
-/** The pages' databases lie in the folder `IndexedDB` of `sessionData`. */
+/** The pages' databases are in the `IndexedDB` folder under `sessionData`. */
 export type FolderName = "appData" | "userData" | "sessionData" | "logs" | "documents";
 
 export interface ShellApp {
@@ -38,12 +40,12 @@ export interface ShellApp {
   /** The folder of the program's own files, including the built pages. */
   readonly programFolder: string;
   name(): string;
-  /** Name and folders are settled before anything reads a folder: `sessionData` and `logs` follow `userData`. */
+  /** Call it before anything reads a folder: `sessionData` and `logs` are derived from `userData`. */
   setIdentity(identity: { name: string; userData: string; appUserModelId: string }): void;
   folder(name: FolderName): string;
   /** Runs every page of the application in the platform's sandbox. */
   enableSandbox(): void;
-  /** True for the first instance of this user-data folder; a later one gets false and the first is told. */
+  /** True for the first instance on this user-data folder. A later instance gets false, and the first is notified. */
   requestSingleInstanceLock(): Promise<boolean>;
   whenReady(): Promise<void>;
   /** Waits for `beforeQuit`, runs `will-quit` listeners once, then ends the process, whoever asked for it. */
@@ -57,7 +59,7 @@ export interface ShellApp {
   relaunch(): void;
   on(event: AppEvent, listener: () => void): void;
 }
-/** `activate`: the user called the application while it has no window (macOS). */
+/** `activate`: the user opened the application while it has no window (macOS). */
 export type AppEvent = "second-instance" | "window-all-closed" | "will-quit" | "activate";
 
 export interface ShellScheme {
@@ -93,7 +95,7 @@ export interface GuardedPage {
   refuseEmbeddedViews(onRequest: () => void): void;
 }
 
-/** Requests, one-way messages and pushes. Values are plain data and byte arrays; nothing else crosses. */
+/** Requests, one-way messages and pushes. Values can only be plain data and byte arrays. */
 export interface ShellMessages {
   handle(channel: string, handler: (event: MessageSender, request: unknown) => Promise<unknown>): void;
   removeHandler(channel: string): void;
@@ -134,7 +136,7 @@ export interface ShellWindow {
   isDestroyed(): boolean;
   /** Ends the window at once, without asking its page. */
   destroy(): void;
-  /** Keeps the title whatever the page asks for. */
+  /** Sets a title that the page cannot change. */
   pinTitle(title: string): void;
   onceReadyToShow(listener: () => void): void;
   onClosed(listener: () => void): void;
@@ -208,7 +210,7 @@ export interface ShellPrinting {
   list(window: ShellWindow): Promise<readonly { readonly name: string; readonly displayName: string }[]>;
   /** Resolves once the spooler has taken the job; false when the person cancelled the system's dialog. */
   print(page: ShellPage, options: PrintOptions): Promise<boolean>;
-  /** Starts whatever the first print would wait for, and prints nothing. Absent where there is nothing to start. */
+  /** Starts whatever the first print would wait for, without printing. Absent if the platform needs no warm-up. */
   readonly warmUp?: (page: ShellPage) => Promise<void>;
 }
 export type PageSizeName = "A4" | "A5" | "A6" | "Letter";
@@ -217,7 +219,7 @@ export interface PrintOptions {
   readonly silent: boolean;
   readonly printer?: string;
   readonly copies?: number;
-  /** By name or in micrometres; absent to take what the printer's driver says. */
+  /** A name, or a size in micrometres. If absent, the printer driver's default is used. */
   readonly pageSize?: PageSizeName | { readonly width: number; readonly height: number };
   readonly landscape?: boolean;
 }

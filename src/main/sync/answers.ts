@@ -2,7 +2,7 @@ import type { WholeAnswer } from "#main/net/fetch.ts";
 import { appError, isAppError, toAppError, type AppError } from "#shared/errors.ts";
 import { parseJson } from "#shared/utils/unknown-values.ts";
 
-/** The server's own error when it sent one that this build knows; else the status decides. */
+/** Returns the server's own error if this build knows its code, and otherwise an error based on the status. */
 export function failureFromResponse({ status, text }: Pick<WholeAnswer, "status" | "text">): AppError {
   const body = parseJson(text);
   if (isAppError(body)) return toAppError(body);
@@ -11,7 +11,7 @@ export function failureFromResponse({ status, text }: Pick<WholeAnswer, "status"
     : appError("INTERNAL_ERROR", `The sync server refused the request with ${status}.`);
 }
 
-/** The text of a complete answer that must be JSON. */
+/** Parses the body of a complete response, which must be JSON. */
 export function bodyOf(text: string): unknown {
   const body = parseJson(text);
   if (body === undefined) throw appError("INTERNAL_ERROR", "The sync server's answer is not JSON.");

@@ -4,7 +4,7 @@ import { requireIdentity } from "#main/terminal/config.ts";
 import type { TerminalRecord } from "#main/terminal/record.ts";
 import { APP_VERSION_HEADER } from "#shared/constants/collections.ts";
 
-/** Where head office is for this terminal, and what every call to it carries. */
+/** Head office's address for this terminal, and the credentials sent with every call. */
 export interface Endpoint {
   readonly origin: string;
   readonly headers: Readonly<Record<string, string>>;

@@ -9,7 +9,7 @@ import { SYNC_HEARTBEAT_MS } from "#shared/constants/collections.ts";
 import { AppError, appError } from "#shared/errors.ts";
 import { parseJson } from "#shared/utils/unknown-values.ts";
 
-/** Two heartbeats may be late, or one lost. */
+/** Allows for two late heartbeats, or one lost one. */
 export const STREAM_SILENCE_LIMIT_MS = SYNC_HEARTBEAT_MS * 2 + 5000;
 
 export interface StreamListener {
@@ -20,8 +20,8 @@ export interface StreamListener {
 }
 
 /**
- * Listens to one connection of the server's change stream until it ends. Resolves when the server closed it; everything
- * else is an `AppError`. The controller ends it from outside.
+ * Reads one connection of the server's change stream. Resolves when the server closes it, and otherwise rejects with an
+ * `AppError`. Abort the controller to end it.
  */
 export async function listenToStream(
   { netFetch, clock }: Net,

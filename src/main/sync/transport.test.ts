@@ -14,7 +14,7 @@ const OFFLINE = "The terminal cannot reach the sync server, so this request was 
 
 type Answer = (response: ServerResponse, request: IncomingMessage) => unknown;
 
-/** A till whose server answers the stream and the requests beside it as the test says. */
+/** Starts a transport against a server that responds to the stream and to other requests as the test specifies. */
 async function startTill(answers: { stream?: Answer; request?: Answer }, options: Partial<TransportOptions> = {}) {
   const { stream = openStream, request = json({ documents: [], checkpoint: null }) } = answers;
   const server = await startTestServer((incoming, response) =>
@@ -57,7 +57,7 @@ const failureOf = async (promise: Promise<unknown>) => {
   throw new Error("expected an AppError");
 };
 
-test("events arrive whole, however the network cuts them, and heartbeats stay out", async () => {
+test("events arrive whole however the network splits them, and heartbeats are not forwarded", async () => {
   const bytes = Buffer.from(
     [
       'data: {"type":"heartbeat"}\n\n',
@@ -84,11 +84,11 @@ test("events arrive whole, however the network cuts them, and heartbeats stay ou
     { type: "print" },
   ]);
   expect(till.statuses).toEqual(["connecting", "online"]);
-  // The opening and every frame, the heartbeat too.
+  // Once for opening the stream and once for every frame, including the heartbeat.
   expect(till.noteServerContact).toHaveBeenCalledTimes(5);
 });
 
-test("pull and push carry the terminal's credential and hand everything through", async () => {
+test("pull and push send the terminal's credential and pass their data through unchanged", async () => {
   const seen: unknown[] = [];
   const till = await startTill({
     request: async (response, request) => {
@@ -113,7 +113,7 @@ test("pull and push carry the terminal's credential and hand everything through"
   expect(till.noteServerContact.mock.calls.length).toBeGreaterThanOrEqual(3);
 });
 
-test("nothing but the probe leaves a terminal that has not started", async () => {
+test("a terminal that has not started sends nothing but the probe", async () => {
   const till = await startTill({});
   expect(await failureOf(till.syncPull(PULL))).toEqual({ code: "NETWORK_UNAVAILABLE", message: OFFLINE });
   expect(till.server.asked).toEqual([]);
@@ -125,7 +125,7 @@ test.each<[string, Answer]>([
   ["accepts the connection and never answers", () => {}],
   ["opens the stream and never says a word", (response) => response.writeHead(200).flushHeaders()],
   ["refuses and never ends its reason", (response) => response.writeHead(403).write("{")],
-])("a server that %s is left after 45 seconds, and requests go on meanwhile", async (_, stream) => {
+])("a server that %s is disconnected after 45 seconds, and requests still work meanwhile", async (_, stream) => {
   const till = await startTill({ stream });
   till.startSync();
   await eventually(() => expect(till.streams()).toBe(1));
@@ -138,7 +138,7 @@ test.each<[string, Answer]>([
   expect(till.statuses).toContain("offline NETWORK_UNAVAILABLE");
 });
 
-test("a stream that drips stays open, and half an event is worth as much as a heartbeat", async () => {
+test("a slow stream stays open: part of an event resets the timeout like a heartbeat", async () => {
   let drip = () => {};
   const till = await startTill({
     stream: (response) => {
@@ -158,7 +158,7 @@ test("a stream that drips stays open, and half an event is worth as much as a he
   expect(till.statuses).toEqual(["connecting", "online"]);
 });
 
-test("waits grow after failures, and start small again after a stream that opened", async () => {
+test("retry delays grow after failures, and reset after a stream has opened", async () => {
   const cutAfterOpening: Answer = (response) => response.writeHead(200).write(":\n", () => response.destroy());
   const answers: Answer[] = [cutAfterOpening, (response) => response.writeHead(200).end()];
   const till = await startTill(
@@ -171,7 +171,7 @@ test("waits grow after failures, and start small again after a stream that opene
     { random: () => 0.9 },
   );
   till.startSync();
-  // The last one spreads the terminals whose streams the server closed together.
+  // The last delay staggers terminals whose streams the server closed at the same time.
   for (const ms of [900, 1800, 3600, 7200, 14_400, 27_000, 27_000, 900, 27_000]) {
     // oxlint-disable-next-line no-await-in-loop -- one after another
     await till.clock.untilAwaited(ms);
@@ -180,7 +180,7 @@ test("waits grow after failures, and start small again after a stream that opene
   expect(till.statuses.slice(-2)).toEqual(["online", "connecting"]);
 });
 
-test("a refusal for good ends the stream until the next start; a proxy's page does not", async () => {
+test("a permanent refusal ends the stream until the next start; a proxy's error page does not", async () => {
   const answers = [json("<h1>Not here</h1>", 404), json(refusal("DEVICE_REVOKED"), 403), openStream];
   const till = await startTill({ stream: (response, request) => answers.shift()?.(response, request) });
   till.startSync();
@@ -210,14 +210,14 @@ test.each<[string, Answer, ErrorCode]>([
     "INTERNAL_ERROR",
   ],
   ["is the server's own refusal", json(refusal("STATE_CONFLICT"), 409), "STATE_CONFLICT"],
-])("an answer that %s fails its request", async (_, request, code) => {
+])("a response that %s fails its request", async (_, request, code) => {
   const till = await startTill({ request });
   till.startSync();
   await eventually(() => expect(till.statuses.at(-1)).toBe("online"));
   expect(await failureOf(till.syncPull(PULL))).toMatchObject({ code });
 });
 
-test("an answer counts once it is complete, and that within 20 seconds", async () => {
+test("a response must be complete within 20 seconds", async () => {
   const clock = createTestClock();
   const netFetch: TransportOptions["netFetch"] = async (url, init) => {
     const response = await fetch(url, init);

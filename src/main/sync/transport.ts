@@ -13,7 +13,7 @@ import { appError, toAppError, type AppError } from "#shared/errors.ts";
 const REQUEST_TIMEOUT_MS = 20_000;
 const RECONNECT_BASE_MS = 1000;
 const RECONNECT_MAX_MS = 30_000;
-/** A server that restarts closes every stream at once; the terminals must not all come back at once. */
+/** A restarting server closes every stream at once, and the terminals must not all reconnect at once. */
 const SERVER_CLOSE_SPREAD_MS = 30_000;
 const PROBE_COLLECTION = "brands";
 
@@ -32,10 +32,10 @@ export interface ServerRequest {
   readonly body?: string;
 }
 
-/** From one "start" to its end: the stream, or the wait for the next one. */
+/** The state from one start of the sync until it stops: the current stream, or the wait for the next one. */
 interface Run {
   stream: AbortController;
-  /** Connections asked for since the last one that opened. */
+  /** The number of connection attempts since the last successful one. */
   attempt: number;
   cancelWait: (() => void) | null;
   reopenAtOnce: boolean;
@@ -44,8 +44,8 @@ interface Run {
 export type SyncTransport = ReturnType<typeof createSyncTransport>;
 
 /**
- * The terminal's one way to head office: its change stream, held open for as long as replication runs, and the requests
- * beside it. It knows nothing of collections, checkpoints or conflicts beyond handing them through.
+ * The terminal's connection to head office: the change stream, which stays open while replication runs, and ordinary
+ * requests. Collections, checkpoints and conflicts are passed through without being interpreted.
  */
 export function createSyncTransport(options: TransportOptions) {
   const { clock, resolveEndpoint, push, noteServerContact, random = Math.random } = options;
@@ -90,7 +90,7 @@ export function createSyncTransport(options: TransportOptions) {
     scheduleReconnect(mine, mine.reopenAtOnce ? 0 : Math.min(RECONNECT_BASE_MS * 2 ** mine.attempt, RECONNECT_MAX_MS));
   }
 
-  /** After a random part of the time given. */
+  /** Reconnects after a random delay of up to `withinMs`. */
   function scheduleReconnect(mine: Run, withinMs: number): void {
     mine.attempt += 1;
     mine.cancelWait = clock.after(Math.floor(random() * (withinMs + 1)), () => void holdStream(mine));
@@ -143,7 +143,7 @@ export function createSyncTransport(options: TransportOptions) {
     return answer.text;
   }
 
-  /** What failed for one request has failed for the stream too, though it may not have noticed. */
+  /** If a request cannot reach the server, the stream is broken too, though it may not have noticed yet. */
   function lostServer(reason: string): AppError {
     // A terminal that head office has refused stays shown as refused.
     if (!permanentFailure) status.set("offline", "NETWORK_UNAVAILABLE");
@@ -174,7 +174,7 @@ export function createSyncTransport(options: TransportOptions) {
     return (await askServer("/v1/sync/push", postOf({ collection, rows }))) as PushAnswer;
   }
 
-  /** Sent even while offline: it is how a person finds out, and what brings the stream back early. */
+  /** Sent even while offline: it lets the user test the connection, and reopens the stream early if it succeeds. */
   async function syncProbe(): Promise<ProbeAnswer> {
     if (permanentFailure) {
       const { code: failureCode } = permanentFailure;

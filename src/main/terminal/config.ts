@@ -22,7 +22,7 @@ export const identitySchema = z.object({
 export type TerminalIdentity = z.output<typeof identitySchema>;
 
 /**
- * What belongs to this one machine and never replicates. New fields are optional and leave `version` alone, so that
+ * This machine's own settings, which never replicate. Add new fields as optional without changing `version`, so that
  * every earlier record still parses.
  */
 export const terminalConfigSchema = z.object({
@@ -33,9 +33,9 @@ export const terminalConfigSchema = z.object({
   identity: identitySchema.optional(),
   encryptedPepper: filled.optional(),
   encryptedDeviceToken: filled.optional(),
-  /** From a library's name to its folder. */
+  /** Maps a library's name to its folder. */
   imageLibraries: z.record(z.string().regex(/^[a-z0-9-]+$/), filled).optional(),
-  /** From a document type, or a document type and a business line joined by a colon, to the system's printer name. */
+  /** Maps a document type, or "<document type>:<business line>", to the system's printer name. */
   printers: z.record(filled, filled).optional(),
   printingHalted: z.boolean().optional(),
   promisedDeliveryOffsetDays: z.int().min(0).optional(),
@@ -43,7 +43,7 @@ export const terminalConfigSchema = z.object({
   issuedNumbers: z
     .record(z.string().regex(ISSUED_NUMBERS_KEY), z.partialRecord(z.enum(DEVICE_COUNTER_NAMES), z.int().min(0)))
     .optional(),
-  // These two are readings that renew themselves: a bad one is not worth falling back to an older record.
+  // These two are measured again regularly, so an invalid value is dropped rather than falling back to an older record.
   diskEncryption: z.enum(["on", "off", "unknown"]).optional().catch(undefined),
   lastServerContactAt: z.iso.datetime().optional().catch(undefined),
 });

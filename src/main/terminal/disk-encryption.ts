@@ -12,7 +12,7 @@ const LIMITS = { timeoutMs: 10_000, maxBytes: 4096 };
 const DRIVE_ROOT = /^[A-Za-z]:\\$/;
 
 interface DiskEncryptionOptions {
-  /** Lies on the drive that is asked about. */
+  /** A folder on the drive to check. */
   readonly folder: string;
   readonly record: TerminalRecord;
   /** The record exists once this has resolved. */
@@ -20,7 +20,7 @@ interface DiskEncryptionOptions {
   readonly push: typeof pushToRenderer;
   readonly run: RunPowerShell;
   readonly platform?: NodeJS.Platform;
-  /** Follows links to where the folder really lies. */
+  /** Resolves symbolic links in the folder's path. */
   readonly resolve?: (folder: string) => Promise<string>;
 }
 
@@ -68,7 +68,7 @@ export function createDiskEncryptionCheck(options: DiskEncryptionOptions) {
   };
 }
 
-/** The numbers of Windows' own property; 6 means a locked drive, which cannot be the one we run from. */
+/** Maps the values of Windows' BitLocker property. 6 means a locked drive, which cannot be the one we run from. */
 export function toDiskEncryption(answer: string): DiskEncryption {
   if (answer === "1") return "on";
   return ["2", "3", "4", "5", "7", "8"].includes(answer) ? "off" : "unknown";

@@ -6,7 +6,7 @@ import { parseHardwareIdentifiers, readHardwareIdentifiers } from "#main/termina
 const NOTHING = { cpuId: null, biosSerial: null, diskSerial: null, machineGuid: null };
 const OUTPUT = `{"cpu":"BFEBFBFF000906EA","bios":"PF2XK9QT","disk":"  S4EVNX0R512377K ","guid":"7f2c1f0e-5a0b-4c55-9d5e-0b6d2f1f3a11"}\r\n`;
 
-test("what Windows reports names the machine, the same each time", () => {
+test("the hardware identifiers that Windows reports always give the same fingerprint", () => {
   const found = parseHardwareIdentifiers(OUTPUT);
   expect(found.diskSerial).toBe("S4EVNX0R512377K");
   const text = "BFEBFBFF000906EA|PF2XK9QT|S4EVNX0R512377K|7f2c1f0e-5a0b-4c55-9d5e-0b6d2f1f3a11";
@@ -28,7 +28,7 @@ test.each(["To Be Filled By O.E.M.", " Default   string ", "N/A", "0000-0000-000
   },
 );
 
-test("a processor's id alone does not name a machine; the random identity stands for itself", () => {
+test("a processor id alone does not identify a machine, so the random identity is used", () => {
   const first = deriveFingerprint({ ...NOTHING, cpuId: "BFEBFBFF000906EA" });
   expect(first).toMatchObject({ source: "random", contributingKeys: [], fallbackId: expect.any(String) });
   expect(first.fingerprint).not.toBe(deriveFingerprint(NOTHING).fingerprint);

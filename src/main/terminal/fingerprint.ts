@@ -10,7 +10,7 @@ export interface HardwareIdentifiers {
 
 /** Their order is part of every fingerprint. */
 const KEYS = ["cpuId", "biosSerial", "diskSerial", "machineGuid"] as const satisfies (keyof HardwareIdentifiers)[];
-/** Machines of one model share their processor's id, so it does not tell them apart. */
+/** Machines of one model share a processor id, so it does not distinguish them. */
 const DISTINGUISHING_KEYS = ["biosSerial", "diskSerial", "machineGuid"] as const;
 
 export interface DerivedFingerprint {

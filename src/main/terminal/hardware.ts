@@ -5,7 +5,7 @@ import { messageOf } from "#shared/utils/unknown-values.ts";
 
 const LIMITS = { timeoutMs: 15_000, maxBytes: 65_536 };
 
-/** Each query is guarded by itself: one that fails costs its own value only. */
+/** Each query has its own error handling, so that a failure loses only that value. */
 const SCRIPT = String.raw`$ErrorActionPreference = 'Stop'
 function Try-Get([scriptblock]$fn) { try { & $fn } catch { $null } }
 $cpu  = Try-Get { (Get-CimInstance Win32_Processor | Sort-Object DeviceID | Select-Object -First 1).ProcessorId }

@@ -8,9 +8,9 @@ import { appError } from "#shared/errors.ts";
 export type IssuedNumbers = ReturnType<typeof createIssuedNumbers>;
 
 /**
- * Hands out the numbers that people see. The device document can go back (a pull replaces it, a restored backup rolls it
- * back), so the highest number issued is kept here as well, and is on disk before the number leaves the host: a crash
- * leaves a gap, never a repeat.
+ * Issues the numbers that people see. The device document can move backwards (a pull replaces it, a restore rolls it
+ * back), so the highest number issued is also kept here, and is flushed to disk before the host returns it. A crash can
+ * leave a gap, but never a repeat.
  */
 export function createIssuedNumbers(record: TerminalRecord) {
   return {

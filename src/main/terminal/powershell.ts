@@ -8,12 +8,12 @@ export interface ProbeLimits {
 }
 export type RunPowerShell = (script: string, limits: ProbeLimits) => Promise<string>;
 
-/** Rejects when the program cannot start, fails, takes too long or says too much. */
+/** Rejects when the program cannot start, fails, times out or prints too much. */
 export const runPowerShell: RunPowerShell = async (script, { timeoutMs, maxBytes }) => {
   const args = ["-NoProfile", "-NonInteractive", "-NoLogo", "-ExecutionPolicy", "Bypass", "-Command", script];
   const options = { timeout: timeoutMs, maxBuffer: maxBytes, windowsHide: true };
   const { stdout } = await promisify(execFile)("powershell.exe", args, options).catch((error: unknown) => {
-    // The system's message repeats the whole script before it says what went wrong.
+    // Node's error message repeats the whole script before the actual error.
     throw new Error(messageOf(error).replace(script, "…"));
   });
   return stdout;

@@ -61,7 +61,7 @@ export function createTerminalRecord({ folder, steps }: { readonly folder: strin
       return config;
     },
 
-    /** Null forgets the offset. */
+    /** Null clears the offset. */
     async setPromisedDeliveryOffset(days: number | null): Promise<number | null> {
       if (days !== null) {
         return (await updateTerminalConfig({ promisedDeliveryOffsetDays: days })).promisedDeliveryOffsetDays ?? null;

@@ -34,7 +34,7 @@ export function createServerContact({ record, push, now = Date.now }: ServerCont
   /** Call it after every successful response or stream frame. */
   const noteServerContact = (): void => push("terminal:server-contact", contactAt(moveTo(now())));
 
-  /** A terminal that was paired but has no contact on record counts from now, and remembers that. */
+  /** A paired terminal without a recorded contact counts from now, and that time is saved. */
   function serverContactOf(config: TerminalConfig | null): ServerContact {
     if (!isProvisioned(config)) return { contact: { exempt: true } };
     return contactAt(latest ?? config.lastServerContactAt ?? moveTo(now()));

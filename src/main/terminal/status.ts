@@ -4,7 +4,7 @@ import { defaultDeviceCode, deriveFingerprint, type HardwareIdentifiers } from "
 import type { TerminalRecord } from "#main/terminal/record.ts";
 import { toAppError } from "#shared/errors.ts";
 
-/** Who this terminal is. Without an identity the three ids are absent and the device code is only a proposal. */
+/** This terminal's identity. While it is unpaired, the three ids are absent and the device code is only a proposal. */
 export interface TerminalStatus {
   readonly fingerprint: string;
   readonly source: TerminalConfig["source"];
@@ -24,7 +24,7 @@ interface TerminalStatusOptions {
   readonly maybeProvisionForDevelopment: (config: TerminalConfig) => Promise<TerminalConfig>;
 }
 
-/** Established once per process and shared by everybody who asks; pairing makes it out of date. */
+/** Computed once per process and shared by all callers. Pairing invalidates it. */
 export function createTerminalStatus(options: TerminalStatusOptions) {
   const { record, readHardwareIdentifiers, canStoreSecrets, maybeProvisionForDevelopment } = options;
   let established: Promise<TerminalStatus> | null = null;

@@ -21,7 +21,7 @@ afterEach(() => rmSync(folder, { recursive: true, force: true }));
 const onDisk = (): unknown => JSON.parse(readFileSync(record.terminalConfigPath(), "utf8"));
 const put = (config: object) => writeFileSync(record.terminalConfigPath(), JSON.stringify(config));
 
-test("changes asked for at once all land, and a refused one leaves the record as it was", async () => {
+test("concurrent changes are all stored, and a refused one leaves the record unchanged", async () => {
   await expect(record.updateTerminalConfig({ printingHalted: true })).rejects.toThrow("before it has been created");
   await record.writeTerminalConfig(PAIRED);
   const outcomes = await Promise.allSettled([
@@ -35,7 +35,7 @@ test("changes asked for at once all land, and a refused one leaves the record as
   expect(onDisk()).toEqual({ ...PAIRED, printers: { product_tag: "Zebra" } });
 });
 
-test("bad readings and unknown fields cost themselves only; without its token a terminal is not paired", async () => {
+test("invalid readings and unknown fields are dropped, and a terminal without its token is not paired", async () => {
   const { encryptedDeviceToken: _, ...withoutToken } = PAIRED;
   put({ ...withoutToken, diskEncryption: "maybe", lastServerContactAt: 5, colour: "red" });
   const config = await record.readTerminalConfig();
@@ -45,7 +45,7 @@ test("bad readings and unknown fields cost themselves only; without its token a 
   await expect(record.readTerminalConfig()).rejects.toThrow("neither");
 });
 
-test("numbers go on from the higher of what was issued here and what the device document says", async () => {
+test("numbering continues from the higher of the local record and the device document", async () => {
   const numbers = createIssuedNumbers(record);
   const next = (floor: number, deviceCode = "A1") =>
     numbers.reserveIssuedNumber("lastIssuedOrderNumber", deviceCode, floor);
@@ -71,7 +71,7 @@ test("numbers go on from the higher of what was issued here and what the device 
   });
 });
 
-test("a number is handed out at once, also while other settings are being written", async () => {
+test("a number is issued at once, even while other settings are being written", async () => {
   await record.writeTerminalConfig(PAIRED);
   const numbers = createIssuedNumbers(record);
   const times: number[] = [];
@@ -82,7 +82,7 @@ test("a number is handed out at once, also while other settings are being writte
     times.push(performance.now() - start);
     await other;
   }
-  // The best round: the others tell how busy this machine is.
+  // Uses the fastest round: the others only measure how busy this machine is.
   expect(Math.min(...times)).toBeLessThan(50);
 });
 
@@ -101,7 +101,7 @@ test.each([
   expect(onDisk()).toEqual({ ...PAIRED, diskEncryption: state });
 });
 
-test("a share is not asked about, and a failed question changes nothing", async () => {
+test("a network share is not checked, and a failed check changes nothing", async () => {
   const known: TerminalConfig = { ...PAIRED, diskEncryption: "on" };
   await record.writeTerminalConfig(known);
   const failed = windowsCheck("C:\\Users\\till", () => Promise.reject(new Error("too late")));
@@ -134,7 +134,7 @@ function windowsCheck(folderThere: string, answer: () => Promise<string>) {
   return { check, scripts, push };
 }
 
-test("server contact is told at once, saved once a minute, and known after a restart", async () => {
+test("server contact is pushed at once, saved once a minute, and known after a restart", async () => {
   await record.writeTerminalConfig(PAIRED);
   let now = Date.parse("2026-03-01T08:00:00Z");
   const push = vi.fn<(channel: string, payload: unknown) => void>();

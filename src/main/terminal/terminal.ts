@@ -23,7 +23,7 @@ interface TerminalOptions {
 
 export type Terminal = ReturnType<typeof createTerminal>;
 
-/** Everything about this one terminal: its record, who it is, and the readings that a page asks for with them. */
+/** This terminal's record, identity and status readings. */
 export function createTerminal({ folder, mode, endpoints, record, secrets, push }: TerminalOptions) {
   const status = createTerminalStatus({
     record,
@@ -54,7 +54,7 @@ export function createTerminal({ folder, mode, endpoints, record, secrets, push 
     ...disk,
     noteServerContact,
 
-    /** What was established once, with what may have changed since. */
+    /** Combines the cached identity with the values that can change. */
     async readInfo(): Promise<TerminalInfo> {
       const established = await initialiseTerminal();
       const config = await record.readTerminalConfig();

@@ -31,6 +31,6 @@ export function createTestClock() {
   } satisfies Clock & Record<string, unknown>;
 }
 
-/** For what happens soon, but on a busy machine not at once. */
+/** Retries a check until it passes, with a timeout long enough for a busy machine. */
 export const eventually = (check: () => unknown): Promise<unknown> =>
   vi.waitFor(check, { timeout: 10_000, interval: 5 });

@@ -46,7 +46,7 @@ export function startTestHost(headOffice: string, folder = mkdtempSync(join(tmpd
   return {
     services,
     folder,
-    /** As they came, newest last. */
+    /** In order of arrival. */
     pushes,
     async invoke<C extends InvokeChannel>(channel: C, request?: RequestOf<C>): Promise<AnswerOf<C>> {
       const answer = (await handlers.get(channel)?.(sender, structuredClone(request))) as IpcResult<AnswerOf<C>>;

@@ -8,7 +8,7 @@ export interface TestServer {
   readonly asked: readonly string[];
 }
 
-/** A server on this machine that may behave as badly as the test wants; gone when the test ends. */
+/** A local server that the test can make misbehave. It is closed when the test ends. */
 export async function startTestServer(
   answer: (request: IncomingMessage, response: ServerResponse) => unknown,
 ): Promise<TestServer> {

@@ -1,6 +1,6 @@
 import type { Shell, ShellSecrets } from "#main/shell/shell.ts";
 
-/** An operating system that protects secrets: no two protected forms are alike, and none shows its text. */
+/** A shell with fake secret protection: every encrypted form is different, and none contains the plain text. */
 export function protectingShell(secrets: Partial<ShellSecrets> = {}) {
   let count = 0;
   return {

@@ -3,7 +3,7 @@ import { requireIdentity } from "#main/terminal/config.ts";
 import type { TerminalRecord } from "#main/terminal/record.ts";
 import { appError } from "#shared/errors.ts";
 
-/** The folder where this terminal's edition publishes its updates. Fails with the reason for which there is none. */
+/** Returns the address of this edition's update feed, or throws the reason why there is none. */
 export async function resolveFeed(
   record: Pick<TerminalRecord, "readTerminalConfig">,
   endpoints: Endpoints,

@@ -2,7 +2,7 @@ import { createHash, createPublicKey, verify } from "node:crypto";
 import { createReadStream } from "node:fs";
 import { pipeline } from "node:stream/promises";
 
-/** Beside every installer on the feed lies its signature, under the installer's name with this ending. */
+/** On the feed, each installer's signature has the installer's name plus this extension. */
 export const UPDATE_SIGNATURE_EXTENSION = ".sig";
 
 /** Whether the Ed25519 signature was made over the file's SHA-512 digest (not over the file) with the release key. */

@@ -21,7 +21,7 @@ interface Feed {
   version?: string;
 }
 
-/** A till and its feed: a folder with a release, its installer and what lies beside it. */
+/** A till and its feed: a folder with a release, its installer and the signature. */
 async function startTill({ installer = INSTALLER, signature = signatureOf(INSTALLER), version = "2.0.0" }: Feed) {
   const files: Record<string, string | Buffer> = {
     "/till/latest": version,
@@ -120,7 +120,7 @@ test.each<[string, (path: string) => Promise<void>]>([
   expect(till.currentUpdateStatus()).toMatchObject({ state: "failed", failureCode: "UPDATE_VERIFICATION_FAILED" });
 });
 
-test("an installer that cannot be started is told, and can be tried again after a check", async () => {
+test("an installer that cannot be started is reported, and can be tried again after a check", async () => {
   const till = await startTill({});
   await till.checkForUpdate();
   const install = vi.spyOn(till.updater, "install").mockRejectedValueOnce(new Error("spawn EACCES"));
@@ -129,7 +129,7 @@ test("an installer that cannot be started is told, and can be tried again after 
   expect(await till.checkForUpdate()).toMatchObject({ state: "ready" });
 });
 
-test("one check runs at a time, and a later failed one takes the offer back", async () => {
+test("one check runs at a time, and a later failed check withdraws the offer", async () => {
   const till = await startTill({});
   const [first, second] = await Promise.all([till.checkForUpdate(), till.checkForUpdate()]);
   expect([first.state, second.state]).toEqual(["ready", "idle"]);
@@ -140,7 +140,7 @@ test("one check runs at a time, and a later failed one takes the offer back", as
   expect(await refusalOf(till.installUpdate())).toMatch(/^STATE_CONFLICT/);
 });
 
-test("the checks go on by themselves, also after one that failed", async () => {
+test("checks repeat automatically, even after a failure", async () => {
   const till = await startTill({ version: "1.0.0" });
   vi.spyOn(till.updater, "check").mockRejectedValueOnce(new Error("down"));
   till.startUpdateChecker();

@@ -14,9 +14,9 @@ const CHECK_INTERVAL_HOURS = 6;
 const SIGNATURE_TIMEOUT_MS = 20_000;
 
 interface UpdatesOptions extends Net {
-  /** Absent where this program cannot be replaced: a run from the sources. */
+  /** Absent when the program cannot be replaced, as in a working copy. */
   readonly updater: ShellUpdater | undefined;
-  /** The folder of this terminal's edition. Fails with the reason for which there is none. */
+  /** Returns the address of this edition's update feed, or rejects with the reason why there is none. */
   readonly resolveFeed: () => Promise<string>;
   readonly publicKeySpkiBase64: string;
   readonly push: typeof pushToRenderer;
@@ -147,7 +147,7 @@ export function createUpdates(options: UpdatesOptions) {
     const { availableVersion } = status;
     isBusy = true;
     try {
-      // It has been lying on the disk, maybe for hours.
+      // Verified again, because the file may have been on disk for hours.
       await assertSigned(verified);
       logger.info("update", "installing a verified update and restarting", {
         version: availableVersion ?? "unknown",
@@ -197,7 +197,7 @@ export function createUpdates(options: UpdatesOptions) {
 
 const refusal = (message: string) => appError("UPDATE_VERIFICATION_FAILED", message, { provider: "update" });
 
-/** The platform's updater fails with messages only. */
+/** The platform's updater throws errors with a message but no code. */
 function codeOf(error: unknown): ErrorCode {
   const { code } = toAppError(error);
   if (code !== "INTERNAL_ERROR") return code;

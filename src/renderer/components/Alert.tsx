@@ -2,7 +2,7 @@ import { cva, type VariantProps } from "class-variance-authority";
 import type { ComponentProps } from "react";
 import { cn } from "#ui/components/cn.ts";
 
-/** All the tones there are: a new kind of message uses one of these. */
+/** Use one of these tones for any new kind of message, rather than adding another. */
 export const alertVariants = cva(
   [
     "grid w-full grid-cols-[1fr] items-start gap-x-2.5 rounded-card border px-3.5 py-2.5 text-start text-sm",

@@ -24,7 +24,7 @@ function Form({ fields }: { fields: readonly string[] }) {
 const boxOf = (container: Element, name: string) =>
   container.querySelector<HTMLInputElement>(`input[aria-label=${name}]`) as HTMLInputElement;
 
-it("blocks its form while a text is no amount, and says why once the person leaves", () => {
+it("blocks its form while the text is not an amount, and shows why on blur", () => {
   const { container } = renderComponent(<Form fields={["cash"]} />);
   const box = boxOf(container, "cash");
   const state = () => container.querySelector("output")?.textContent;
@@ -44,7 +44,7 @@ it("blocks its form while a text is no amount, and says why once the person leav
   expect(box.value).toBe("12.50");
 });
 
-it("gives way to an amount that the form sets, and to nothing else", () => {
+it("replaces its text only when the form sets an amount", () => {
   const { container } = renderComponent(<Form fields={["cash"]} />);
   const box = boxOf(container, "cash");
   act(() => box.focus());
@@ -58,7 +58,7 @@ it("gives way to an amount that the form sets, and to nothing else", () => {
   expect(container.querySelector("output")?.textContent).toBe("700 free");
 });
 
-it("leaves no form blocked by a field that is gone", () => {
+it("stops blocking its form when it unmounts", () => {
   const { container, rerender } = renderComponent(<Form fields={["cash", "card"]} />);
   typeInto(boxOf(container, "cash"), "x");
   typeInto(boxOf(container, "card"), "-5");

@@ -71,5 +71,5 @@ export function Choice({
   );
 }
 
-/** Level with the label's first line; the whole card shows the focus. */
+/** Aligned with the label's first line. It has no outline because the whole card shows the focus. */
 const MARK = "mt-[0.21875rem] outline-none";

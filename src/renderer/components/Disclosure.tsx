@@ -3,7 +3,7 @@ import type { ReactNode } from "react";
 import { formatNumber } from "#shared/utils/numbers.ts";
 import { Latin } from "#ui/components/Latin.tsx";
 
-/** A line with a count that opens to what was counted. Closed at first. */
+/** A line with a count, which expands to show the counted items. Collapsed by default. */
 export const Disclosure = ({
   icon,
   summary,

@@ -12,7 +12,7 @@ interface FormSelectProps {
   readonly disabled?: boolean | undefined;
   readonly invalid?: boolean | undefined;
   readonly id?: string | undefined;
-  /** Under this name a surrounding form submits the value. */
+  /** The name under which a surrounding form submits the value. */
   readonly name?: string | undefined;
   readonly "aria-label"?: string | undefined;
   readonly className?: string | undefined;

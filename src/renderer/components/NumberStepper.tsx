@@ -21,7 +21,7 @@ interface NumberStepperProps {
   readonly precision?: number | undefined;
 }
 
-/** A quantity between minus and plus: as on a number line, minus stands on the left in every language. */
+/** A quantity between a minus and a plus button. Minus is on the left in every language, as on a number line. */
 export function NumberStepper({
   value,
   onChange,

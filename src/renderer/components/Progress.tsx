@@ -1,7 +1,7 @@
 import type { ComponentProps } from "react";
 import { cn } from "#ui/components/cn.ts";
 
-/** Without a `value` it pulses: work goes on, but nobody knows how much is left. */
+/** Without a `value` it pulses, for work of unknown length. */
 export const Progress = ({ className, ...props }: ComponentProps<"progress">) => (
   <progress
     className={cn(

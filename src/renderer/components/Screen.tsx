@@ -10,7 +10,7 @@ export function Screen({ className, ...props }: ComponentProps<"div">) {
   );
 }
 
-/** `children` are the screen's own actions, at the reading end. */
+/** `children` are the screen's actions, shown at the end of the line. */
 export function ScreenHeader({ title, children }: { readonly title: ReactNode; readonly children?: ReactNode }) {
   return (
     <header
@@ -36,7 +36,7 @@ export function ScreenBody({ className, ...props }: ComponentProps<"div">) {
       ref={body}
       tabIndex={-1}
       data-slot="screen-body"
-      // Positioned, or texts for screen readers far down the body would make the whole window scroll.
+      // `relative`, because otherwise screen-reader texts far down the body would make the whole window scroll.
       className={cn("relative min-h-0 flex-1 overflow-y-auto p-screen outline-none", className)}
       {...props}
     />

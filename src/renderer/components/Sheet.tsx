@@ -12,7 +12,7 @@ const SIDES = {
   bottom: "inset-x-0 bottom-0 data-starting-style:translate-y-10 data-ending-style:translate-y-10",
 };
 
-/** Pinned to a side of the window: a physical one, the same in both reading directions. */
+/** Pinned to a physical side of the window, which is the same in both reading directions. */
 export function SheetContent({
   className,
   children,

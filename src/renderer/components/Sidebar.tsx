@@ -204,7 +204,7 @@ export function SidebarMenuButton({
     <Tooltip>
       {button}
       <TooltipContent
-        // The far side from the rail: the right one, unless the page reads from there.
+        // Away from the rail: on the right in a left-to-right page, on the left otherwise.
         side="inline-end"
         align="center"
         hidden={state !== "collapsed" || isMobile}

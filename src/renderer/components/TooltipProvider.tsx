@@ -1,4 +1,6 @@
 import { Tooltip } from "@base-ui/react/tooltip";
 
-/** Installed once at the root: every tooltip uses its delays. In a file of its own, so that the start loads no popups. */
+/**
+ * Mounted once at the root, to set every tooltip's delays. It has its own file so that start-up loads no popup code.
+ */
 export const TooltipProvider = Tooltip.Provider;

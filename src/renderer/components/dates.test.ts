@@ -23,7 +23,7 @@ describe("presets", () => {
     return `${from} ${to}`;
   };
 
-  it("turn the day at the shop's midnight, not at Greenwich's", () => {
+  it("change the day at the shop's midnight, not at midnight UTC", () => {
     vi.useFakeTimers({ now: new Date("2026-03-20T20:45:00Z") });
     expect(todayBusinessDate(tradingZoneFor("IR"))).toBe("2026-03-21");
     expect(todayBusinessDate(tradingZoneFor("US", "America/New_York"))).toBe("2026-03-20");
@@ -53,7 +53,7 @@ it("pages by months without drifting", () => {
   expect(shiftMonth("2026-03-21", "jalali", -1)).toBe("2026-02-20");
 });
 
-it("lays a month out in six weeks of the country", () => {
+it("lays a month out in six weeks, starting on the country's first weekday", () => {
   // 1 August 2026 is a Saturday: the last but one day of a Pakistani week, the last of an American one.
   const { weeks } = monthGrid("2026-08-15", "gregorian", "US", "en");
   expect(weeks.map((week) => week.length)).toEqual([7, 7, 7, 7, 7, 7]);
@@ -66,7 +66,7 @@ it("lays a month out in six weeks of the country", () => {
   expect(farvardin.weeks.flat().filter((day) => day !== undefined)).toHaveLength(31);
 });
 
-it("names the days from the country's first one, in letters of the language", () => {
+it("names the weekdays in the interface language, starting with the country's first weekday", () => {
   expect(weekdayNames("IR", "fa").map((day) => day.narrow)).toEqual(["ش", "ی", "د", "س", "چ", "پ", "ج"]);
   expect(weekdayNames("PK", "ur")[0]).toEqual({ narrow: "پیر", full: "پیر" });
   expect(weekdayNames("US", "en")[0]?.full).toBe("Sunday");

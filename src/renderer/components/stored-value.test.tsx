@@ -27,7 +27,7 @@ function drawBound({ refuses = false, echoes = true } = {}) {
 
 const wait = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
 
-it("loses no letter while its own writes come back late, and writes the newest text last", async () => {
+it("loses no letter when its own writes come back late, and writes the newest text last", async () => {
   const { written, set, now } = drawBound();
   let text = "";
   for (const letter of "آستر نخی") {
@@ -42,7 +42,7 @@ it("loses no letter while its own writes come back late, and writes the newest t
   expect(written).toEqual([...written].sort((a, b) => a.length - b.length));
 });
 
-it("shows what others write once its own work is stored", async () => {
+it("shows changes by others once its own writes are stored", async () => {
   const { show, set, now } = drawBound();
   set("mine");
   await wait(50);
@@ -60,7 +60,7 @@ it("does not wait for ever for a write that came back merged with another's", as
   expect(now().value).toBe("theirs");
 });
 
-it("keeps a refused text and says that it is stored nowhere", async () => {
+it("keeps a refused text and reports that it is not stored", async () => {
   const { set, now } = drawBound({ refuses: true });
   set("mine");
   await wait(5000);

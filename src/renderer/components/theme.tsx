@@ -53,7 +53,7 @@ export function readStoredTheme(): Theme | undefined {
     const stored = localStorage.getItem(THEME_KEY);
     return stored === "light" || stored === "dark" ? stored : undefined;
   } catch {
-    return undefined; // Storage can be switched off; the till works all the same.
+    return undefined; // Storage can be disabled; the till works without it.
   }
 }
 

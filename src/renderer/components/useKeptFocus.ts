@@ -16,7 +16,7 @@ function keepFocusIn(region: HTMLElement): () => void {
   const { signal } = listening;
 
   let last: HTMLElement | undefined;
-  // What happens inside a dialog or a menu changes nothing: the control that opened it stays the one to return to.
+  // Events inside a dialog or a menu are ignored, so that the focus returns to the control that opened it.
   const rememberUnlessInPopup = (next: (target: HTMLElement) => HTMLElement | undefined) => (event: Event) => {
     const target = event.target as HTMLElement;
     if (!target.closest("[role=dialog], [role=alertdialog], [role=menu]")) last = next(target);
@@ -32,7 +32,8 @@ function keepFocusIn(region: HTMLElement): () => void {
     if (document.activeElement === document.body && !openModal() && !last?.matches(":disabled")) last?.focus();
   });
   observer.observe(region, { subtree: true, childList: true, attributeFilter: ["disabled"] });
-  // A closing modal leaves the body. Its opener may be gone by then, such as the Delete button of a deleted row.
+  // Notices a closing modal being removed from the body. Its opener may be gone too, like the Delete button of a
+  // deleted row.
   observer.observe(document.body, { childList: true });
 
   // A held key must not repeat on the control that has received the focus since.

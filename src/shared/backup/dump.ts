@@ -13,23 +13,25 @@ export interface CollectionDump {
   readonly docs: readonly DumpedDocument[];
 }
 
-/** The JSON text in a backup. It can be longer than a string may be, so it is only ever written and read in pieces. */
+/**
+ * The JSON content of a backup. It can exceed the maximum string length, so it is always written and read in pieces.
+ */
 export interface TerminalDump {
   readonly name: string;
   readonly instanceToken: string;
   readonly collections: readonly CollectionDump[];
 }
 
-/** How deep the parser stands while it is inside each of these. */
+/** The parser's nesting depth inside each of these. */
 const DEPTH = { collections: 2, collection: 3, docs: 4 } as const;
 
 const collectionHead = z.object({ name: z.string(), schemaHash: z.string() });
-/** What is left of a dump once its documents have been taken out. */
+/** The shape of a dump after its documents have been taken out. */
 const emptiedDump = z.object({ collections: z.array(collectionHead.extend({ docs: z.tuple([]) })) });
 
 /**
- * Parses a dump from its UTF-8 bytes. Each collection comes in one or more batches, an empty one included, and no batch
- * holds more than one piece completed. A text that is cut short fails at its end, after the batches before the cut.
+ * Parses a dump from its UTF-8 bytes. Every collection, even an empty one, is yielded in one or more batches, each with
+ * at most the documents that one piece completed. A truncated text throws at its end, after the earlier batches.
  */
 export async function* readDump(pieces: AsyncIterable<Uint8Array>): AsyncGenerator<CollectionDump> {
   const reader = new DumpReader();

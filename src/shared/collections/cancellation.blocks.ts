@@ -1,8 +1,7 @@
 import { idProperty, reasonProperty, shortTextProperty, timestampProperty } from "#shared/schema/properties.ts";
 
 /**
- * For the rows of a ledger, which are never removed: one that was made in error is cancelled in place, once, and counts
- * in no sum from then on.
+ * For ledger rows, which are never removed. A wrong row is cancelled in place, once, and is then left out of every sum.
  */
 export const cancellationProperties = () => ({
   ...withdrawalProperties(),

@@ -1,9 +1,9 @@
 /**
- * A failure's text, cut to what the field that keeps it can hold. Texts come from anywhere, and a document whose reason
- * is too long would be refused: the failure would then go unrecorded.
+ * Truncates a failure's text to fit its field. A document whose reason is too long would be refused, and the failure
+ * would go unrecorded.
  */
 export function boundedReason(reason: string, maxLength: number): string {
   const cut = reason.slice(0, maxLength);
-  // Half of a character that takes two units is no character.
+  // Do not end on half of a surrogate pair.
   return cut.length < reason.length && /[\uD800-\uDBFF]$/.test(cut) ? cut.slice(0, -1) : cut;
 }

@@ -1,7 +1,9 @@
 import type { Capability } from "#shared/constants/capabilities.ts";
 import type { CountryCode } from "#shared/constants/countries.ts";
 
-/** Something must be done; somebody should look at something that happened; something is ready. */
+/**
+ * `to_fix`: something must be done. `to_review`: somebody should look at what happened. `ready`: something is ready.
+ */
 export const ALERT_KINDS = ["to_fix", "to_review", "ready"] as const;
 export type AlertKind = (typeof ALERT_KINDS)[number];
 
@@ -10,7 +12,7 @@ export interface AlertDefinition {
   readonly area: "ops" | "money" | "artisan" | "system" | "staff" | "vendor";
   /** One branch's staff, the brand's administrators, one named person, or the software vendor. */
   readonly audience: "branch" | "brand" | "person" | "platform";
-  /** What a recipient must hold; only an alert for a named person asks for nothing. */
+  /** The capability that a recipient needs. Absent only for an alert to a named person. */
   readonly capability?: Capability;
   /** Cannot be muted. */
   readonly critical: boolean;
@@ -21,7 +23,7 @@ export interface AlertDefinition {
   readonly action: string;
 }
 
-/** Everything that head office can raise. A terminal words the alerts and links them. */
+/** Every alert that head office can raise. The terminal supplies their wording and links. */
 export const ALERT_TYPES = {
   garments_late: {
     kind: "to_fix",
@@ -223,7 +225,7 @@ export const ALERT_TYPES = {
 export type AlertType = keyof typeof ALERT_TYPES;
 export type AlertAction = (typeof ALERT_TYPES)[AlertType]["action"];
 
-/** How many people a brand may add to those that an alert reaches by itself. */
+/** How many extra recipients a brand may add to an alert type. */
 export const ALERT_MAX_EXTRAS_PER_TYPE = 20;
 
 /**

@@ -1,15 +1,15 @@
-/** A half day only on a mark of a single day. */
+/** `half` is allowed only for a single day's leave. */
 export const LEAVE_PORTIONS = ["whole", "half"] as const;
 export type LeavePortion = (typeof LEAVE_PORTIONS)[number];
 
-/** What a new mark of a leave type gets; `ask` leaves it to whoever marks the day. */
+/** Whether a leave type is paid. `ask` leaves it to the person who marks the leave. */
 export const LEAVE_TYPE_PAY = ["paid", "unpaid", "ask"] as const;
 export type LeaveTypePay = (typeof LEAVE_TYPE_PAY)[number];
 
 export const HOLIDAY_KINDS = {
   /**
-   * Belongs to no brand and is edited in place: a moon-sighted day that moves does so for every brand that has not
-   * changed it.
+   * Belongs to no brand and is edited in place, so moving a lunar holiday moves it for every brand that has not changed
+   * it.
    */
   country: { code: "country", description: "A public holiday on the vendor’s country list." },
   /** The brand's values win over any later move of the country's day. */

@@ -1,6 +1,6 @@
 import { keysOf } from "#shared/utils/keys-of.ts";
 
-/** What makes head office call a brand unwell, each with its bounds. */
+/** The thresholds at which head office flags a brand as unhealthy, each with its limits. */
 export const BRAND_HEALTH_THRESHOLD_LIMITS = {
   /** Days without an order. */
   noOrdersDays: { default: 14, min: 1, max: 90 },

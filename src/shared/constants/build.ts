@@ -1,7 +1,7 @@
 import type { CountryCode } from "#shared/constants/countries.ts";
 import { type HOME_COUNTRY_OF_PRODUCT, PRODUCT_IDENTITIES, PRODUCT_OF_COUNTRY } from "#shared/constants/editions.ts";
 
-/** Put in place by the build where it makes another country's edition (`npm start -- --country PK`). */
+/** Defined by the build when it makes another country's edition (`npm start -- --country PK`). */
 declare const TILL_BUILD_COUNTRY: CountryCode | undefined;
 
 /** The country edition that this build is made for. Everything below follows from it. */
@@ -10,13 +10,16 @@ export const BUILD_COUNTRY: CountryCode = typeof TILL_BUILD_COUNTRY === "undefin
 export const BUILD_PRODUCT = PRODUCT_OF_COUNTRY[BUILD_COUNTRY];
 export const PRODUCT_NAME = PRODUCT_IDENTITIES[BUILD_COUNTRY].name.en;
 
-/** What a run from the sources calls itself, by its product's home country, so that it never shares an installed till's data. */
+/**
+ * The identity of a working copy, by its product's home country. It differs so that it never shares an installed till's
+ * data.
+ */
 export const IDENTITIES = {
   IR: { name: "Korvanest POS Dev", appUserModelId: "com.korvanest.pos.dev" },
   PK: { name: "Virno Dev", appUserModelId: "com.virno.pos.dev" },
 } as const satisfies ProgramIdentities;
 
-/** What an installed till calls itself. The name is also its data folder, so the two editions never share one. */
+/** The identity of an installed till. The name is also its data folder, so the two editions never share one. */
 export const INSTALLED_IDENTITIES = {
   IR: { name: "Korvanest POS", appUserModelId: "com.korvanest.pos" },
   PK: { name: "Virno", appUserModelId: "com.virno.pos" },

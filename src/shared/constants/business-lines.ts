@@ -1,8 +1,7 @@
 /**
- * What an order can be for. An order belongs to one line for good; the line decides its attribute form, its workflow and
- * its prices.
+ * What an order can be for. An order's line never changes, and decides its form, workflow and prices.
  *
- * `production`: workshop labour is sold, not goods. `artisanStep`: the work goes through an artisan's hands.
+ * `production`: workshop labour is sold, not goods. `artisanStep`: an artisan does the work.
  */
 export const BUSINESS_LINES = {
   tappe: { code: "tappe", name: "Tappe (Embroidery/Print)", nativeName: "تپه", production: true, artisanStep: true },

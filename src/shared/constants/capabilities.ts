@@ -90,8 +90,8 @@ export const CAPABILITIES_GRANTABLE_BY_BRAND: readonly GrantableCapability[] = A
 );
 
 /**
- * What each role may do where neither the store nor the brand has configured it. A capability left out here costs a
- * brand one click to grant; one granted by mistake has to be found first, so doubtful ones are left out.
+ * What each role may do unless the store or the brand has configured it. Doubtful capabilities are left out: a brand
+ * can grant a missing one with a click, but may never notice one granted by mistake.
  */
 export const ROLE_CAPABILITIES: Readonly<Record<UserRole, readonly Capability[]>> = {
   platform_admin: ALL_CAPABILITIES.filter((capability) => capability !== "tax.manage"),

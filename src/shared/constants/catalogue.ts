@@ -8,11 +8,11 @@ export type PricingTier = (typeof PRICING_TIERS)[number];
 export const ATTRIBUTE_INPUT_TYPES = ["SELECT", "TEXT", "NUMBER"] as const;
 export type AttributeInputType = (typeof ATTRIBUTE_INPUT_TYPES)[number];
 
-/** How a `SELECT` field is drawn. How many options may be chosen is for its least and most selections to say. */
+/** How a `SELECT` field is rendered. The number of choices is set separately, by its minimum and maximum selections. */
 export const ATTRIBUTE_DISPLAY_CONTROLS = ["RADIO", "CHECKBOX", "DROPDOWN"] as const;
 export type AttributeDisplayControl = (typeof ATTRIBUTE_DISPLAY_CONTROLS)[number];
 
-/** How a group prints on the artisan's ticket; a row when it says nothing. */
+/** How a group prints on the artisan's ticket. The default is a row. */
 export const ATTRIBUTE_GROUP_TICKET_LAYOUTS = ["row", "grid"] as const;
 export type AttributeGroupTicketLayout = (typeof ATTRIBUTE_GROUP_TICKET_LAYOUTS)[number];
 
@@ -32,7 +32,7 @@ export type DesignLayerKind = (typeof DESIGN_LAYER_KINDS)[number];
 
 // ── Saved measurements on the order form ─────────────────────────────────────
 
-/** The form opens the picker by itself, says how many sets the customer has, or does neither. */
+/** `auto_open` opens the picker, `announce` shows how many profiles the customer has, and `off` does neither. */
 export const PROFILE_PROMPT_MODES = ["auto_open", "announce", "off"] as const;
 export type ProfilePromptMode = (typeof PROFILE_PROMPT_MODES)[number];
 
@@ -71,7 +71,7 @@ export const SHELF_AXIS_KINDS = ["alpha", "numeric"] as const;
 export type ShelfAxisKind = (typeof SHELF_AXIS_KINDS)[number];
 /** A to Z. */
 export const MAX_ALPHA_AXIS_COUNT = 26;
-/** Bins of one grid. */
+/** The most bins in one grid. */
 export const MAX_SHELF_GRID_POSITIONS = 676;
 
 /** Which axis comes first in a bin's label. */
@@ -84,7 +84,7 @@ export type ShelfLabelOrder = (typeof SHELF_LABEL_ORDERS)[number];
 export const ORDER_PAYMENT_STATUSES = ["unpaid", "partially_paid", "paid"] as const;
 export type OrderPaymentStatus = (typeof ORDER_PAYMENT_STATUSES)[number];
 
-/** How an act may end an artisan's work on a garment. Only `completed` earns. */
+/** The outcomes that end an artisan's work on a garment. Only `completed` earns. */
 export const CLOSING_ASSIGNMENT_OUTCOMES = ["completed", "reassigned", "released", "cancelled"] as const;
 export type ClosingAssignmentOutcome = (typeof CLOSING_ASSIGNMENT_OUTCOMES)[number];
 

@@ -1,8 +1,8 @@
 import { keysOf } from "#shared/utils/keys-of.ts";
 
 /**
- * Where every replicated collection stands. The order is that of every list and schema enumeration made from the names;
- * a new row therefore raises the schema versions of `sync_state` and `saga_executions`, which enumerate them.
+ * Every replicated collection and its properties. The order is that of every list and schema enumeration made from the
+ * names; a new row therefore raises the schema versions of `sync_state` and `saga_executions`, which enumerate them.
  *
  * `storeScoped`: a terminal holds only the documents of its own store. Not the same as having a `storeId`: a device
  * document has one, yet every terminal must find its own.
@@ -11,8 +11,8 @@ import { keysOf } from "#shared/utils/keys-of.ts";
  * `brandId`, and those of `brand_optional` do unless they belong to the platform.
  *
  * `softDeletes`: a document is removed by setting `deletedAt`. Elsewhere nothing is ever removed: a ledger corrects a
- * wrong row by appending another. Nothing is deleted outright anywhere, since a terminal cannot tell a document that is
- * gone from one that did not change.
+ * wrong row by appending another. Nothing is deleted outright anywhere, because a terminal cannot distinguish a deleted
+ * document from an unchanged one.
  */
 const COLLECTIONS = {
   platform_settings: { storeScoped: false, tenancy: "platform", softDeletes: false },
@@ -86,16 +86,16 @@ function column<P extends keyof CollectionScope>(property: P) {
   };
 }
 
-// ── The wire of the replication ──────────────────────────────────────────────
+// ── The replication protocol ─────────────────────────────────────────────────
 
-/** Of a write that waits to be pushed. There is no state for success: its row is deleted. */
+/** The states of a write that is waiting to be pushed. There is none for success, because its row is then deleted. */
 export const SYNC_STATUSES = ["pending", "failed"] as const;
 export type SyncStatus = (typeof SYNC_STATUSES)[number];
 
 /** The most documents of one pull page and of one push; the server refuses more. */
 export const SYNC_MAX_BATCH_SIZE = 100;
 
-/** Between two heartbeats on the server's change stream. */
+/** The interval between heartbeats on the server's change stream. */
 export const SYNC_HEARTBEAT_MS = 20_000;
 
 /** The request header that tells the server which build a terminal runs. */

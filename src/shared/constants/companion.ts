@@ -14,14 +14,14 @@ export const COMPANION_IDLE_LOCK_MAX_MINUTES = 15;
 export const COMPANION_PRINT_MODES = ["auto", "queue"] as const;
 export type CompanionPrintMode = (typeof COMPANION_PRINT_MODES)[number];
 
-/** Of requests that name an order. */
+/** The kinds of request that refer to an order. */
 export const PRINT_REQUEST_KINDS = ["customer_receipt", "garment_ticket", "order_bundle", "return_slip"] as const;
 export type PrintRequestKind = (typeof PRINT_REQUEST_KINDS)[number];
 
-/** Names variants instead of an order. */
+/** A request of this kind refers to variants instead of an order. */
 export const PRODUCT_TAGS_REQUEST_KIND = "product_tags";
 export const MAX_PRODUCT_TAG_ROWS = 200;
-/** Of one variant, on the terminal's own tag screen too. */
+/** The most tags for one variant. The terminal's own tag screen uses this limit too. */
 export const MAX_PRODUCT_TAG_COUNT = 999;
 
 /** How each field of a user reaches a companion: always, or as part of an artisan's pay terms. */

@@ -9,7 +9,7 @@ import {
 } from "#shared/constants/countries.ts";
 import { checkEditions } from "#shared/constants/editions.ts";
 
-it("finds the one country of a currency, and refuses a currency that nobody trades in", () => {
+it("finds a currency's country, and refuses an unknown currency", () => {
   expect(countryOfCurrency("AED")).toBe("AE");
   expect(() => countryOfCurrency("EUR")).toThrow(new RangeError("No supported country trades in EUR."));
 });
@@ -23,7 +23,7 @@ it("offers nothing while the country is unknown", () => {
   expect(countryOffers(undefined, "customerEmail")).toBe(false);
 });
 
-describe("tables that disagree stop the program", () => {
+describe("inconsistent tables throw", () => {
   const features = COUNTRY_FEATURES;
   const countries = SUPPORTED_COUNTRIES;
 

@@ -12,7 +12,7 @@ export interface CountryDefinition {
   readonly nativeName: string;
   /** No two countries share one. */
   readonly currencyCode: CurrencyCode;
-  /** Where the business day is cut. Undefined where clocks change: the day then follows the zone of the store or brand. */
+  /** Defines the business day. `undefined` where clocks change: the day then follows the zone of the store or brand. */
   readonly utcOffsetMinutes?: number;
   readonly weekStartsOn: IsoWeekday;
   readonly dialingCode: string;
@@ -111,13 +111,13 @@ export const MAX_TIME_ZONE_LENGTH = Math.max(...US_PICKER_TIME_ZONES.map((zone) 
 
 /** A cash payment may settle what is owed rounded down to a multiple of this many minor units. */
 export const CASH_ROUNDING_INCREMENT_BY_MODE = { down_to_5: 5, down_to_25: 25 } as const;
-/** A setting that rounds. */
+/** A cash rounding mode that actually rounds. */
 export type RoundingMode = keyof typeof CASH_ROUNDING_INCREMENT_BY_MODE;
 export type CashRoundingMode = "off" | RoundingMode;
 
 export const CASH_ROUNDING_MODES: readonly CashRoundingMode[] = ["off", ...keysOf(CASH_ROUNDING_INCREMENT_BY_MODE)];
 
-/** Of what one payment records as rounded off, whatever the mode. */
+/** The smallest rounding that one payment can record, in any mode. */
 export const MIN_CASH_ROUNDING_MINOR = 1;
 export const MAX_CASH_ROUNDING_MINOR = Math.max(...Object.values(CASH_ROUNDING_INCREMENT_BY_MODE)) - 1;
 
@@ -224,7 +224,7 @@ export const COUNTRY_FEATURES: Readonly<Record<CountryCode, CountryFeatures>> = 
   },
 };
 
-/** The features that are simply there or not. */
+/** The features that are simple booleans. */
 export type CountrySwitch = {
   [F in keyof CountryFeatures]: CountryFeatures[F] extends boolean ? F : never;
 }[keyof CountryFeatures];

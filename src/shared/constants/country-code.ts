@@ -1,2 +1,2 @@
-/** In a file of its own, so that the tables which countries.ts reads can name a country without importing it back. */
+/** In its own file, so that the tables that countries.ts imports can use it without an import cycle. */
 export type CountryCode = "IR" | "PK" | "US" | "AE";

@@ -11,7 +11,7 @@ export const MAX_TIMESTAMP_LENGTH = 30;
 export const MAX_BUSINESS_DATE_LENGTH = 10;
 export const MAX_URL_LENGTH = 500;
 export const MAX_COUNT = 1_000_000;
-/** Quantities live on a scale of one thousandth. */
+/** Quantities are exact to one thousandth. */
 export const MAX_QUANTITY_PRECISION = 3;
 /** In minor units of the currency. */
 export const MAX_MONEY_AMOUNT = 1e12;

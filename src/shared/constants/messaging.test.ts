@@ -7,7 +7,7 @@ it.each([
   ["{} {x} {x}", ["", "x", "x"]],
   ["{a{b}} and a lone {", ["b"]],
   ["{constructor}", ["constructor"]],
-])("names the tokens that nothing fills in %j", (sentence, unknown) => {
+])("lists the unknown tokens in %j", (sentence, unknown) => {
   expect(unknownSmsTokens(sentence)).toEqual(unknown);
 });
 

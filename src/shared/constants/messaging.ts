@@ -2,9 +2,7 @@ import type { CountryCode } from "#shared/constants/country-code.ts";
 import { SUPPORTED_LANGUAGES, type LanguageCode } from "#shared/constants/languages.ts";
 import { keysOf } from "#shared/utils/keys-of.ts";
 
-/*
- * Head office composes and sends every message to a customer; a terminal never does. Both share these words.
- */
+/* Head office composes and sends every message to a customer; a terminal never does. Both use these definitions. */
 
 // ── Gateways ─────────────────────────────────────────────────────────────────
 
@@ -18,9 +16,9 @@ export interface SmsProviderDefinition {
   readonly channel: "sms" | "whatsapp" | "email";
   /** What a brand must hold for the gateway to send on its behalf; `platform`: nothing. */
   readonly credential: "api_key" | "whatsapp_account" | "platform";
-  /** Asked for, sent by the gateway, or never there. */
+  /** Whether delivery receipts are polled for, pushed by the gateway, or unavailable. */
   readonly deliveryReceipts: "poll" | "push" | "none";
-  /** Whether a brand's own wording may be sent; fixed templates are, where it may not. */
+  /** Whether a brand's own wording may be sent. If not, fixed templates are used. */
   readonly customWording: boolean;
   /** The only languages that have templates. */
   readonly templateLanguages: "any" | readonly LanguageCode[];
@@ -65,7 +63,10 @@ export type SmsProvider = keyof typeof SMS_PROVIDERS;
 
 // ── Kinds of message ─────────────────────────────────────────────────────────
 
-/** `maxAgeHours`: an older message is dropped, so that a terminal back from days offline releases no stale burst. */
+/**
+ * `maxAgeHours`: an older message is dropped, so that a terminal that was offline for days does not trigger stale
+ * messages.
+ */
 export const SMS_MESSAGE_KINDS = {
   welcome: { code: "welcome", name: "Welcome", nativeName: "خوش\u200cآمدگویی", maxAgeHours: 6 },
   order_taken: { code: "order_taken", name: "Order taken", nativeName: "ثبت سفارش", maxAgeHours: 3 },
@@ -126,7 +127,7 @@ export const SMS_READY_GRANULARITY_CODES = keysOf(SMS_READY_GRANULARITIES);
 
 export const MAX_SMS_SENTENCE_LENGTH = 300;
 
-/** What a wording may name between braces, and the part of the message that takes its place. */
+/** The tokens that a wording may use between braces, and the value that replaces each. */
 export const SMS_TOKENS = {
   "brand-name": { part: "brandName" },
   "customer-name": { part: "customerName" },
@@ -139,13 +140,13 @@ export const TOKEN_PATTERN = /\{([^{}]*)\}/g;
 
 export const isKnownToken = (name: string): name is SmsToken => Object.hasOwn(SMS_TOKENS, name);
 
-/** The names that a sentence puts between braces and that nothing can fill, as often as they occur. */
+/** Returns the unknown tokens in a sentence, once for each occurrence. */
 export const unknownSmsTokens = (sentence: string): readonly string[] =>
   Array.from(sentence.matchAll(TOKEN_PATTERN), ([, name = ""]) => name).filter((name) => !isKnownToken(name));
 
 type SmsSentences = Readonly<Record<SmsMessageKind, Readonly<Record<LanguageCode, string>>>>;
 
-/** A brand's own wording of a kind takes the place of the one here. */
+/** A brand's own wording for a kind overrides the one here. */
 export const SMS_SENTENCES: SmsSentences = {
   welcome: {
     fa: "{customer-name} عزیز، خوش آمدید.",
@@ -184,7 +185,7 @@ export const SMS_SENTENCES: SmsSentences = {
   },
 };
 
-/** Throws at the first wording that is missing or that names a token which nothing fills. Runs when the program loads. */
+/** Throws at the first wording that is missing or uses an unknown token. Runs when the program loads. */
 export function checkSmsSentences(sentences: SmsSentences = SMS_SENTENCES): void {
   for (const kind of SMS_MESSAGE_KIND_CODES) {
     for (const language of keysOf(SUPPORTED_LANGUAGES)) {
@@ -214,7 +215,7 @@ export type ConsentSource = (typeof CONSENT_SOURCES)[number];
 export const MAX_CONSENT_ENTRIES = 200;
 export const MAX_TAG_LENGTH = 40;
 export const MAX_TAGS_PER_CUSTOMER = 20;
-/** Customers whose tags one act may change. */
+/** The most customers whose tags can be changed at once. */
 export const MAX_BULK_TAG_CUSTOMERS = 100;
 /** Values in one list of a saved group's filter. */
 export const MAX_GROUP_FILTER_VALUES = 50;

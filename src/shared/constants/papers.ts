@@ -15,7 +15,7 @@ export const PAPER_SIZE_MM = {
   tag50x25: { width: 50, height: 25 },
 } as const;
 
-/** What a terminal routes to printers. Papers of further kinds go where one of these goes. */
+/** The document types that a terminal routes to printers. Other kinds of paper use the route of one of these. */
 export const DOCUMENT_TYPES = [
   "customer_receipt",
   "designer_ticket",

@@ -1,6 +1,6 @@
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 
-/** A tile is swept along a lane, or stamped. */
+/** A strip is repeated along a lane, and a motif is stamped. */
 export const TAPPE_TILE_KINDS = ["strip", "motif"] as const;
 export type TappeTileKind = (typeof TAPPE_TILE_KINDS)[number];
 
@@ -12,7 +12,10 @@ export type TappeUnit = (typeof TAPPE_UNITS)[number];
 export const TAPPE_BINDING_SOURCES = ["field", "fixed", "none"] as const;
 export type TappeBindingSource = (typeof TAPPE_BINDING_SOURCES)[number];
 
-/** Stands for a link group in the binding whose input chooses the set itself, by name. Read on the line's default set. */
+/**
+ * The pseudo link group of the binding whose input chooses the set itself, by name. It is read from the line's default
+ * set.
+ */
 export const TAPPE_SET_CHOICE_GROUP = "@set";
 
 /** The lines whose garments carry a pattern set. */
@@ -23,7 +26,7 @@ export type TappeSetBusinessLine = (typeof TAPPE_SET_BUSINESS_LINES)[number];
 export const TAPPE_LIBRARY_PATTERN = "^[a-z0-9-]+$";
 /** No slash, backslash or dot: codes become parts of file names. */
 export const TAPPE_CODE_PATTERN = "^[^/\\\\.]+$";
-/** Only what a path is written with: `tappePathProblem` checks that it is one. */
+/** Checks only the characters. `tappePathProblem` checks the syntax. */
 export const TAPPE_PATH_ALPHABET_PATTERN = "^[MLCZ0-9eE+\\-., \\t\\r\\n]*$";
 
 /** Why a revision of a garment's design was saved: with the order, or by an amendment that changed the drawing. */
@@ -38,7 +41,7 @@ export const MAX_TAPPE_LIBRARY_LENGTH = 64;
 export const MAX_TAPPE_PATHS_PER_TILE = 2000;
 export const MAX_TAPPE_PATH_LENGTH = 200_000;
 export const MAX_TAPPE_TILE_TOTAL_PATH_CHARS = 1_000_000;
-/** What one push to head office can carry of a tile, as characters of JSON. */
+/** The largest tile that fits in one push to head office, in characters of JSON. */
 export const MAX_TILE_WIRE_CHARS = 900_000;
 export const MAX_TAPPE_COORDINATE = 10_000_000;
 export const MIN_TAPPE_TILE_UNITS = 0.001;
@@ -65,5 +68,5 @@ export const MAX_GARMENT_DESIGN_CODES = 200;
 export const MAX_GARMENT_DESIGN_ASSIGNMENTS = 200;
 export const MIN_GARMENT_DESIGN_KEY_LENGTH = 8;
 export const MAX_GARMENT_DESIGN_KEY_LENGTH = 128;
-/** The size that one replication push carries, as characters of JSON. */
+/** The largest design that fits in one push to head office, in characters of JSON. */
 export const MAX_GARMENT_DESIGN_JSON_CHARS = 1_200_000;

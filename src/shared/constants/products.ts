@@ -61,13 +61,13 @@ export const MAX_PRODUCT_COLLECTIONS = 20;
 /** The internal barcode included. */
 export const MAX_BARCODES_PER_VARIANT = 20;
 export const MAX_PRODUCT_TITLE_LENGTH = 120;
-/** Of an option's name and of a value's label. */
+/** Applies to an option's name and to a value's label. */
 export const MAX_PRODUCT_OPTION_LABEL_LENGTH = 40;
 export const MAX_TAX_CATEGORY_LENGTH = 40;
 export const MAX_PRODUCT_CODE_LENGTH = 12;
 export const MAX_OPTION_VALUE_CODE_LENGTH = 6;
 export const MAX_SKU_LENGTH = 40;
-/** Of a category, a collection or a label. */
+/** Applies to categories, collections and labels. */
 export const MAX_PRODUCT_LIST_NAME_LENGTH = 60;
 /** An outside catalogue's reference to a product or variant. */
 export const MAX_EXTERNAL_REF_LENGTH = 200;

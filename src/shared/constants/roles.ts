@@ -1,7 +1,4 @@
-/**
- * Who the people of the system are. Everybody holds exactly one role; what a person may do is asked of their
- * capabilities, never of the role itself.
- */
+/** Everybody has exactly one role. To decide what a person may do, check their capabilities, never the role itself. */
 export const USER_ROLES = {
   platform_admin: { code: "platform_admin", name: "Platform Admin", nativeName: "مدیر پلتفرم", isPlatformRole: true },
   brand_admin: { code: "brand_admin", name: "Brand Admin", nativeName: "مدیر برند", isPlatformRole: false },
@@ -27,8 +24,8 @@ export type DesignerRole = (typeof DESIGNER_ROLES)[number];
 export const CUTTING_ROLES = ["master"] as const satisfies readonly DesignerRole[];
 
 /**
- * The roles whose capabilities a brand may choose. The administrator roles stay out, so that nobody can take the
- * permission screen away from themselves and lose the way back.
+ * The roles whose capabilities a brand may configure. Administrators are excluded, so that nobody can lock themselves
+ * out of the permission screen.
  */
 export const CONFIGURABLE_ROLES = [
   "store_manager",
@@ -47,14 +44,14 @@ export const isCuttingRole = (role: UserRole): boolean => includes(CUTTING_ROLES
 export const isConfigurableRole = (role: UserRole): role is ConfigurableRole => includes(CONFIGURABLE_ROLES, role);
 export const isSalariedStaffRole = (role: UserRole): boolean => includes(SALARIED_STAFF_ROLES, role);
 
-/** Whether the role by itself opens every store of the brand; the person's own list of stores then plays no part. */
+/** Whether the role gives access to every store of the brand. The person's own list of stores is then ignored. */
 export const hasBrandWideStoreAccess = (role: UserRole): boolean =>
   USER_ROLES[role].isPlatformRole || role === "brand_admin";
 
-/** What the role implies for an account that names no compensation model. */
+/** The role's default, for an account without a compensation model. */
 export const earnsPerGarmentCommission = (role: UserRole): boolean => role === "hand_designer";
 
-/** What the role implies for an account that names no work scope: work from the whole brand, by assignment. */
+/** The role's default, for an account without a work scope: it is assigned work from the whole brand. */
 export const isAssignmentScopedRole = (role: UserRole): boolean => role === "digital_designer";
 
 /**

@@ -3,14 +3,14 @@
  * `none` moves nothing.
  */
 
-/** To one month of a salaried person. */
+/** Adjustments to one month of a salaried person's pay. */
 export const SALARY_ADJUSTMENT_TYPES = {
   bonus: { code: "bonus", name: "Bonus", nativeName: "پاداش", direction: "in" },
   deduction: { code: "deduction", name: "Deduction", nativeName: "کسر", direction: "out" },
 } as const;
 export type SalaryAdjustmentType = keyof typeof SALARY_ADJUSTMENT_TYPES;
 
-/** To one finished step of an artisan's piece-rate work. */
+/** Corrections to one finished step of an artisan's piece-rate work. */
 export const PAY_CORRECTION_TYPES = {
   bonus: { code: "bonus", name: "Bonus", direction: "in" },
   deduction: { code: "deduction", name: "Deduction", direction: "out" },
@@ -29,11 +29,11 @@ export type PayCorrectionType = keyof typeof PAY_CORRECTION_TYPES;
 export const WAGE_PLACE_KINDS = {
   brand_choice: { code: "brand_choice", name: "Brand default", personal: false },
   person_choice: { code: "person_choice", name: "Personal setting", personal: true },
-  /** Where the person's work places them. Written by head office, never by a person. */
+  /** Where the person works. Written automatically by head office. */
   placement: { code: "placement", name: "Placement", personal: true },
   /**
-   * A placement dated on the salary's start, recorded when the first change comes, so that the time before still reads
-   * as it did.
+   * A placement dated at the salary's start. It is recorded with the first change, so that earlier months do not
+   * change.
    */
   baseline: { code: "baseline", name: "As it stood", personal: true },
 } as const;
@@ -42,6 +42,6 @@ export type WagePlaceKind = keyof typeof WAGE_PLACE_KINDS;
 export const BRAND_WAGE_PLACE_CHOICES = ["till", "head_office"] as const;
 export type BrandWagePlaceChoice = (typeof BRAND_WAGE_PLACE_CHOICES)[number];
 
-/** Of one person; `default` follows the brand's choice. */
+/** The choices for one person. `default` follows the brand's choice. */
 export const WAGE_PLACE_CHOICES = ["default", ...BRAND_WAGE_PLACE_CHOICES] as const;
 export type WagePlaceChoice = (typeof WAGE_PLACE_CHOICES)[number];

@@ -55,7 +55,7 @@ export const STOCK_REASONS = {
     writer: "server",
     meaning: "Taken off the shelf for the workshop.",
   },
-  /** A mistake is fixed by adding a fact, never by editing one. */
+  /** A mistake is fixed by adding a movement, never by editing one. */
   correction_in: { code: "correction_in", direction: "in", writer: "server", meaning: "A correction upwards." },
   correction_out: { code: "correction_out", direction: "out", writer: "server", meaning: "A correction downwards." },
   /** Only while the variant has no movements at the branch. */
@@ -65,13 +65,13 @@ export const STOCK_REASONS = {
     writer: "server",
     meaning: "The first stock a branch records for a variant.",
   },
-  /** Sets the quantity on hand to `countedQuantity`; every movement at or before it is absorbed. */
+  /** Sets the quantity on hand to `countedQuantity`. Movements at or before it no longer count. */
   count: { code: "count", direction: "anchor", writer: "server", meaning: "A physical count." },
 } as const satisfies Record<string, StockReasonDefinition>;
 export type StockReason = keyof typeof STOCK_REASONS;
 export const STOCK_REASON_CODES = keysOf(STOCK_REASONS);
 
-/** Of one variant, by hand. */
+/** The reasons for a manual adjustment of one variant. */
 export const ADJUSTMENT_STOCK_REASONS = [
   "opening",
   "correction_in",
@@ -95,7 +95,7 @@ export const BULK_ADJUST_STOCK_REASONS = [
 /** Each row is moved by an amount, or its total is set. */
 export const BULK_STOCK_MODES = ["adjust", "set_total"] as const;
 
-/** What a movement points back at. */
+/** The kinds of record that a movement can refer to. */
 export const STOCK_SOURCE_KINDS = ["order_detail", "receipt", "transfer", "count", "adjustment", "return"] as const;
 export type StockSourceKind = (typeof STOCK_SOURCE_KINDS)[number];
 
@@ -103,7 +103,7 @@ export type StockSourceKind = (typeof STOCK_SOURCE_KINDS)[number];
 export const STOCK_OVERRIDE_REASONS = ["customer_holding", "count_wrong", "arrived_not_received"] as const;
 export type StockOverrideReason = (typeof STOCK_OVERRIDE_REASONS)[number];
 
-/** Of every quantity of stock; signed figures run from minus to plus this. */
+/** The limit of every stock quantity. Signed figures range from minus this to plus this. */
 export const MAX_STOCK_QUANTITY = 1_000_000;
 export const MAX_STOCK_NOTE_LENGTH = 200;
 
@@ -124,7 +124,7 @@ export const RETURN_DISPOSITIONS = ["restock", "damaged"] as const;
 export type ReturnDisposition = (typeof RETURN_DISPOSITIONS)[number];
 
 export const MAX_RETURNS_PER_LINE = 20;
-/** Of one return visit; also its exchange lines. */
+/** The most returned lines in one visit, and also the most exchange lines. */
 export const MAX_RETURN_LINES = 50;
 export const MAX_RETURN_PAYMENTS = 20;
 /** Override and return reasons are stored as plain text, so that an older build can hold a newer reason. */
@@ -212,13 +212,13 @@ export const REPORT_PAGE_SIZES = [25, 50, 100] as const;
 
 // ── Inventory imports and the link to a Shopify shop ─────────────────────────
 
-/** Stands for a branch in an import's map of locations and leaves that location's column out. */
+/** Used in place of a branch id in an import's map of locations, to skip that location's column. */
 export const INVENTORY_LOCATION_SKIP = "skip";
 
-/** Two names with one key are one location. */
+/** Two names that normalise to the same text are the same location. */
 export const normaliseInventoryLocationName = (name: string): string => name.trim().normalize("NFC").toLowerCase();
 
 const SHOPIFY_SHOP_DOMAIN_SUFFIX = ".myshopify.com";
-/** Of a trimmed, lower-case address. */
+/** Matches a trimmed, lower-case address. */
 export const SHOPIFY_SHOP_DOMAIN_PATTERN = `^[a-z0-9][a-z0-9-]*${SHOPIFY_SHOP_DOMAIN_SUFFIX.replaceAll(".", "\\.")}$`;
 export const SHOPIFY_UNIT_SIZE_LIMITS = { min: 0.01, max: 10_000, maxDecimals: 2 } as const;

@@ -36,7 +36,7 @@ export const TRN_DIGIT_COUNT = 15;
 export const BUSINESS_BUYER_NAME_MAX_LENGTH = 120;
 
 export const MAX_TAX_RATE_PERCENT = 100;
-/** Of a store in the United States, in steps of `SALES_TAX_RATE_STEP`. */
+/** For a store in the United States. The rate is a multiple of `SALES_TAX_RATE_STEP`. */
 export const MAX_SALES_TAX_RATE_PERCENT = 20;
 export const SALES_TAX_RATE_STEP = 0.001;
 

@@ -6,7 +6,7 @@ interface UsState {
   readonly name: string;
   /** The zone proposed for a location in the state. */
   readonly defaultZone: UsTimeZone;
-  /** Part of the state keeps another zone: whoever sets up a location there must be asked. */
+  /** Part of the state is in another zone, so the user who sets up a location there must be asked. */
   readonly split: boolean;
 }
 

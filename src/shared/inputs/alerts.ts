@@ -1,4 +1,4 @@
-/** Alerts are raised and kept by head office: what trips them, whom they reach and how, and what people do about them. */
+/** Inputs for alerts, which head office raises and stores: their triggers, recipients, channels and actions. */
 import { ALERT_KINDS, ALERT_MAX_EXTRAS_PER_TYPE, ALERT_TYPES } from "#shared/constants/alerts.ts";
 import { MAX_WEEKLY_DAYS_OFF } from "#shared/constants/calendars.ts";
 import { timeOfDaySchema, weekdaySchema } from "#shared/inputs/attendance.ts";
@@ -12,7 +12,7 @@ export const alertTypeSchema = enumOf(ALERT_TYPES);
 
 const uniqueTypes = list(alertTypeSchema).refine((types) => !duplicates(types), "An alert type is listed twice.");
 
-// ── What trips an alert ──────────────────────────────────────────────────────
+// ── Alert triggers ───────────────────────────────────────────────────────────
 
 const hourSchema = z.int().min(0).max(23);
 /** In minor units of the brand's currency. */
@@ -38,7 +38,7 @@ export const updateAlertSettingsSchema = plainObject({
   /** Whether the channels that cost money are on at all. */
   channels: plainObject({ email: z.boolean(), whatsapp: z.boolean() }),
   paidTypes: plainObject({ email: uniqueTypes, whatsapp: uniqueTypes }),
-  /** People whom a type reaches beside those that it reaches by itself. */
+  /** Extra recipients for each alert type. */
   extras: z.partialRecord(alertTypeSchema, list(id("user")).max(ALERT_MAX_EXTRAS_PER_TYPE).superRefine(eachOnce)),
   thresholds: alertThresholdsSchema,
 });
@@ -63,7 +63,7 @@ export const quietHoursSchema = strictObject({ from: timeOfDaySchema, to: timeOf
   { error: "quiet_hours_empty", path: ["to"] },
 );
 
-/** What is absent stays as the person set it. */
+/** Absent fields are left unchanged. */
 export const updateAlertPreferencesSchema = plainObject({
   muted: uniqueTypes,
   pushMuted: uniqueTypes.optional(),
@@ -79,7 +79,7 @@ export const alertEmailAddressSchema = z.string().trim().toLowerCase().max(MAX_E
 
 export const setAlertEmailSchema = strictObject({ address: alertEmailAddressSchema });
 
-/** From a link in such a mail. */
+/** The token from a link in an alert e-mail. */
 export const alertEmailTokenSchema = strictObject({ token: z.string().min(16).max(512) });
 
 const PUSH_KEY_REFUSAL = "A push key is base64url.";
@@ -106,11 +106,11 @@ const pageMarkSchema = z.string().max(512).optional();
 
 export const listAlertsSchema = plainObject({
   state: z.enum(["open", "all"]).optional(),
-  /** Everybody archives for themselves. */
+  /** Each person has their own archive. */
   archived: z.enum(["hide", "only"]).optional(),
   kind: z.enum(ALERT_KINDS).optional(),
   storeId: id("branch").optional(),
-  /** Leads to the next page, `before` to the one before. */
+  /** Selects the next page. `before` selects the previous one. */
   cursor: pageMarkSchema,
   before: pageMarkSchema,
   limit: queryLimit(MAX_PAGE).default(DEFAULT_PAGE),

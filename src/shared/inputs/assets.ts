@@ -23,7 +23,7 @@ export const contentTypeSchema = z
   .max(MAX_CONTENT_TYPE_LENGTH)
   .regex(/^[a-z0-9][a-z0-9!#$&^_.+-]*\/[a-z0-9][a-z0-9!#$&^_.+-]*$/, "Not a valid file type.");
 
-/** The checksum tells a file that is sent twice. */
+/** The checksum detects a file that is sent twice. */
 export const createAssetSchema = plainObject({
   /** Absent for a file of the platform. */
   brandId: id("brand").optional(),

@@ -24,7 +24,7 @@ export const attendanceSettingsSchema = plainObject({
   defaultDayOff: weekdaySchema,
 });
 
-/** The settings take the place of the stored ones. */
+/** Replaces the stored settings. */
 export const updateAttendanceSettingsSchema = strictObject({
   enabled: z.boolean().optional(),
   settings: attendanceSettingsSchema.optional(),
@@ -46,7 +46,7 @@ export const weekSchema = list(workDaySchema)
     if (message !== undefined) context.addIssue({ code: "custom", message, input: week });
   });
 
-/** The route names the person. */
+/** The person's id is in the URL. */
 export const setWorkPatternSchema = plainObject({
   from: businessDateSchema,
   week: weekSchema,
@@ -78,6 +78,6 @@ export const createPunchCorrectionSchema = plainObject({
   ...punchShape,
   at: dateStringSchema,
   reason: reasonSchema,
-  /** Absent: a punch was missed. */
+  /** Absent when the correction adds a missed punch. */
   replacesPunchId: id("punch").optional(),
 });

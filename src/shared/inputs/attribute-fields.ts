@@ -1,4 +1,4 @@
-/** The inputs within a row of the order form. A field keeps its row for life. */
+/** The inputs within a row of the order form. A field never moves to another row. */
 import { ATTRIBUTE_DISPLAY_CONTROLS, ATTRIBUTE_INPUT_TYPES } from "#shared/constants/catalogue.ts";
 import {
   countSchema,
@@ -12,7 +12,7 @@ import { orderedIds } from "#shared/inputs/id-lists.ts";
 import { imageLibrary } from "#shared/inputs/image-libraries.ts";
 import { z } from "#shared/inputs/zod.ts";
 
-/** A setting that means nothing to the field's input type passes. */
+/** A setting that does not apply to the field's input type is still accepted. */
 const settings = {
   label: optionalShortTextSchema,
   hint: optionalShortTextSchema,
@@ -38,12 +38,12 @@ export const createAttributeFieldSchema = plainObject({
   ...settings,
 }).superRefine(checkFieldRanges);
 
-/** Only bounds of the same edit are compared with each other. */
+/** Bounds are compared only within the edit, not with the stored ones. */
 export const updateAttributeFieldSchema = plainObject({
   ...versioned("field"),
   inputType: z.enum(ATTRIBUTE_INPUT_TYPES).optional(),
   ...settings,
-  // Each of these keeps the place that the settings gave it.
+  // Overriding these keys does not change their position from `settings`.
   label: settings.label.nullish(),
   hint: settings.hint.nullish(),
   ordinal: settings.ordinal.optional(),
@@ -77,7 +77,7 @@ function checkFieldRanges(field: { readonly [Name in Bound]?: number | null }, c
   });
 }
 
-/** A bound that is absent or about to be removed is none. */
+/** A bound that is absent or null is ignored. */
 export function checkRange(
   context: z.core.$RefinementCtx,
   least: number | null | undefined,

@@ -1,4 +1,4 @@
-/** The rows of a business line's order form. A row keeps its line for life. */
+/** The rows of a business line's order form. A row never moves to another line. */
 import { ATTRIBUTE_GROUP_TICKET_LAYOUTS } from "#shared/constants/catalogue.ts";
 import { countSchema, id, lineSchema, plainObject, shortTextSchema, versioned } from "#shared/inputs/blocks.ts";
 import { distinctIds, orderedIds } from "#shared/inputs/id-lists.ts";

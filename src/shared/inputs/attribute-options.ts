@@ -1,6 +1,6 @@
 /**
- * The choices of a field, what they cost and what an artisan earns for them. Whether the field's business line sells by
- * length or prices rush work is for the operation to say. An option keeps its field for life.
+ * The options of a field, with their prices and artisan rates. The operation checks whether the field's business line
+ * sells by length or prices rush work. An option never moves to another field.
  */
 import {
   ATTRIBUTE_OPTION_PRICING_TYPES,
@@ -44,9 +44,9 @@ export const createAttributeOptionSchema = plainObject({
   quantityMax: positiveCountSchema.optional(),
   unitLabel: shortTextSchema.optional(),
   quantityPrecision: quantityPrecisionSchema.optional(),
-  /** Typed by a cashier on an order, which takes no manager. */
+  /** Added by a cashier while taking an order, which needs no manager. */
   createdInline: z.boolean().optional(),
-  /** 0 is a figure: the choice then earns nothing extra. */
+  /** 0 is a valid rate: the option then earns nothing extra. */
   handPieceRate: nonNegativeMoneySchema.optional(),
 })
   .superRefine(checkQuantityRange)
@@ -80,7 +80,7 @@ export const reorderAttributeOptionsSchema = plainObject({
   ids: orderedIds("option"),
 });
 
-/** An option that a cashier added sets no price and no rate for orders to come. */
+/** An option that a cashier adds must not set a price or a rate for future orders. */
 export const inlineOptionCarriesStandingPrice = (option: {
   readonly createdInline?: unknown;
   readonly handPieceRate?: unknown;
@@ -106,7 +106,7 @@ const PRICE_REFUSALS = {
   VARIABLE: "A variable-priced option must not carry a stored price — the amount is entered on the order.",
 } as const satisfies Record<AttributeOptionPricingType, string>;
 
-/** An edit that leaves the pricing type alone is not compared with the stored one. */
+/** Skipped for an edit that does not set the pricing type. */
 function checkPricingTypeAgreesWithPrice(
   option: { readonly pricingType?: AttributeOptionPricingType; readonly price?: unknown },
   context: z.core.$RefinementCtx,

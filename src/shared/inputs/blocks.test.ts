@@ -139,7 +139,7 @@ describe("objects", () => {
     expect(outcomeOf(edit, { ...target, ...fields })).toStrictEqual({ ...target, ...expected });
   });
 
-  test("tell an edit that changes nothing", () => {
+  test("detect an edit that changes nothing", () => {
     const revise = plainObject({ expectedRevision: z.int(), text: optionalLongTextSchema.nullish() }).refine(
       changesSomething,
       "nothing_to_change",

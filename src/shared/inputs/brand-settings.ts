@@ -21,7 +21,7 @@ export const businessLineWorkflowSchema = plainObject({
   requiresCuttingStep: z.boolean().optional(),
   faultToAnotherArtisan: z.boolean().optional(),
   offersTrial: z.boolean().optional(),
-  /** Trials with changes, of one garment. Kept while trials are off, so that it is still there when they return. */
+  /** The most trials with changes for one garment. Kept while trials are off, in case they are switched on again. */
   maxTrials: positiveCountSchema.optional(),
   supportsRushPricing: z.boolean().optional(),
   profilePrompt: z.enum(PROFILE_PROMPT_MODES).optional(),
@@ -35,12 +35,12 @@ export const businessLineWorkflowSchema = plainObject({
 
 export const businessLineWorkflowMapSchema = z.partialRecord(lineSchema, businessLineWorkflowSchema);
 
-/** A branch has one too, which goes before the brand's. */
+/** A branch can have its own, which overrides the brand's. */
 export const designerTicketPaperMapSchema = z.partialRecord(lineSchema, z.enum(TICKET_PAPER_SIZES));
 
 // ── Goods ────────────────────────────────────────────────────────────────────
 
-/** The lengths of cloth offered at one touch, in a unit with so many decimal places. */
+/** The quick-pick lengths of cloth, for a unit with `maxPrecision` decimal places. */
 export const quickLengthListSchema = (maxPrecision: number) =>
   list(
     z
@@ -59,7 +59,7 @@ export const quickLengthListSchema = (maxPrecision: number) =>
 
 export const inventorySettingsSchema = plainObject({
   countMode: z.enum(COUNT_MODES),
-  /** Days after the sale; absent, any time. */
+  /** Days after the sale. Absent means no limit. */
   returnWindowDays: countSchema.optional(),
   exchangeWindowDays: countSchema.optional(),
   crossBranchReturns: z.boolean(),
@@ -76,6 +76,6 @@ export const inventorySettingsSchema = plainObject({
     gaz: quickLengthListSchema(PRODUCT_UNITS.gaz.maxPrecision).optional(),
     cm: quickLengthListSchema(PRODUCT_UNITS.cm.maxPrecision).optional(),
   }).optional(),
-  /** Off is absence. */
+  /** Absent when off. */
   clothOnTickets: z.literal(true).optional(),
 });

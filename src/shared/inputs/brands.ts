@@ -30,7 +30,7 @@ import { z } from "#shared/inputs/zod.ts";
 
 // ── Brands ───────────────────────────────────────────────────────────────────
 
-/** As a new brand takes them. All but the calendar can be edited later: a field that joins them joins the edit too. */
+/** The fields of a new brand. All but the calendar can be edited later, so a field added here becomes editable too. */
 export const brandEditableFields = {
   name: shortTextSchema,
   defaultLanguageCode: enumOf(SUPPORTED_LANGUAGES),
@@ -52,7 +52,7 @@ export const brandEditableFields = {
   inventorySettings: inventorySettingsSchema.optional(),
 };
 
-/** Whether the country allows a time zone, and which, is for head office to say. */
+/** Head office checks which time zones the country allows. */
 const timeZoneSchema = shortTextSchema.optional();
 
 export const createBrandSchema = plainObject({

@@ -1,4 +1,4 @@
-/** Offers sent to a group of customers. The routes of a change and of sending name the campaign. */
+/** Offers sent to a group of customers. To change or send a campaign, its id goes in the URL. */
 import {
   BUILT_IN_GROUPS,
   CAMPAIGN_NAME_TOKEN,
@@ -63,7 +63,9 @@ export const updateCampaignSchema = strictObject({
 });
 
 export const sendCampaignSchema = strictObject({
-  /** How many the sender was shown. Head office refuses an empty audience after it has checked the template. */
+  /**
+   * The number of recipients shown to the sender. 0 passes here: head office refuses it after checking the template.
+   */
   recipients: countSchema,
   /** Absent: now. */
   sendAt: dateStringSchema.optional(),

@@ -16,10 +16,10 @@ const settings = {
   printMode: z.enum(COMPANION_PRINT_MODES),
 };
 
-/** The switch is always stated, so that a form which leaves it out cannot switch a branch off. */
+/** The switch is required, so that a form that omits it cannot switch a branch off. */
 export const setCompanionSettingsSchema = strictObject({ ...settings, artisanWorkOnPhones: z.boolean() });
 
-/** As stored: off is absence. */
+/** The stored form, in which a switch that is off is absent. */
 export const companionSettingsRecordSchema = strictObject({
   ...settings,
   artisanWorkOnPhones: z.literal(true).optional(),

@@ -56,7 +56,7 @@ export const groupFilterSchema = strictObject({
 
 export const createCustomerGroupSchema = strictObject({ name: shortTextSchema, filter: groupFilterSchema });
 
-/** The route names the group. */
+/** The group's id is in the URL. */
 export const updateCustomerGroupSchema = strictObject({
   name: shortTextSchema.optional(),
   filter: groupFilterSchema.optional(),

@@ -31,7 +31,7 @@ export const profileValueSchema = strictObject({
   inputType: z.enum(ATTRIBUTE_INPUT_TYPES),
   unit: optionalShortTextSchema,
   selectedOptions: list(profileSelectedOptionSchema).optional(),
-  /** Blank is an answer too, and kept as the empty text. */
+  /** A blank text is a valid answer, and is stored as the empty string. */
   textValue: longTextSchema.optional(),
   numberValue: z.number().optional(),
 });

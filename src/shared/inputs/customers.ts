@@ -18,10 +18,10 @@ import { businessBuyerSchema } from "#shared/inputs/blocks/tax.ts";
 import { z } from "#shared/inputs/zod.ts";
 import { hasVisibleText } from "#shared/utils/text-folding.ts";
 
-/** Whether the brand's country offers customer e-mail is for the writer to say. */
+/** The writer checks whether the brand's country offers customer e-mail. */
 export const optionalCustomerEmailSchema = optionalText(customerContactEmailSchema);
 
-/** Tags arrive as typed. Tidying shortens and drops some before the limits of stored tags apply, so these are wider. */
+/** Tags arrive as typed and are tidied before the stored limits apply, so the input limits are this much wider. */
 const ROOM_FOR_TIDYING = 4;
 export const typedTagSchema = z.string().max(ROOM_FOR_TIDYING * MAX_TAG_LENGTH);
 
@@ -40,7 +40,7 @@ export const createCustomerSchema = plainObject({
   businessBuyer: businessBuyerSchema.optional(),
 });
 
-/** The terminal's writer removes an address or notes by itself: here both are texts only. */
+/** Address and notes do not accept null here, because the terminal's writer removes them itself. */
 export const updateCustomerSchema = plainObject({
   ...versioned("customer"),
   name: optionalShortTextSchema.refine(isNamed, NAME_REQUIRED),
@@ -48,11 +48,11 @@ export const updateCustomerSchema = plainObject({
   address: optionalLongTextSchema,
   notes: optionalLongTextSchema,
   email: optionalCustomerEmailSchema.nullish(),
-  /** The list takes the place of the stored one. */
+  /** Replaces the stored list. */
   tags: list(typedTagSchema)
     .max(ROOM_FOR_TIDYING * MAX_TAGS_PER_CUSTOMER)
     .nullish(),
-  /** Joins the history of the customer's answers. */
+  /** Appended to the customer's consent history. */
   consent: strictObject({
     state: z.enum(CONSENT_STATES),
     source: z.enum(CONSENT_SOURCES).exclude(["stop_reply"]),

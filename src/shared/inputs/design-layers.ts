@@ -1,4 +1,4 @@
-/** The images that make up a garment's preview. A layer keeps its business line and its kind for life. */
+/** The images that make up a garment's preview. A layer's business line and kind never change. */
 import { DESIGN_LAYER_KINDS, type DesignLayerKind } from "#shared/constants/catalogue.ts";
 import { countSchema, id, lineSchema, plainObject, versioned } from "#shared/inputs/blocks.ts";
 import { distinctIds } from "#shared/inputs/id-lists.ts";

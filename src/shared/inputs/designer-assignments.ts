@@ -11,7 +11,7 @@ import {
 import { nonNegativeMoneySchema } from "#shared/inputs/blocks/money.ts";
 import { z } from "#shared/inputs/zod.ts";
 
-/** Which terms of pay go with which model, and which outcome earns a commission, are rules of the stored spells. */
+/** The rules of the stored spells, not this schema, check the pay terms against the model and the outcome. */
 export const createDesignerAssignmentSchema = plainObject({
   clientDesignerAssignmentId: clientIdSchema,
   brandId: id("brand"),

@@ -18,7 +18,7 @@ export const createDesignerPaymentSchema = plainObject({
   clientDesignerPaymentId: clientIdSchema,
   brandId: id("brand"),
   storeId: id("store"),
-  /** Whose counter numbers the payout. */
+  /** The terminal that issues the payout's number. */
   deviceId: id("device"),
   designerId: id("designer"),
   amount: positiveMoneySchema,
@@ -43,7 +43,7 @@ export const createDesignerPayCorrectionSchema = plainObject({
   amount: nonNegativeMoneySchema,
   reason: reasonSchema,
   notes: optionalLongTextSchema,
-  /** The spell in which somebody else put the step's fault right. */
+  /** The spell in which somebody else fixed the step's fault. */
   redoAssignmentId: id("redo").optional(),
 })
   .refine(({ type, amount }) => (type === "kept" ? amount.amount === 0 : amount.amount > 0), {

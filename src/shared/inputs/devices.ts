@@ -34,7 +34,7 @@ export const createDeviceSchema = plainObject({
   hardwareFingerprint: hardwareFingerprintSchema,
   deviceCode: deviceCodeSchema,
   label: optionalShortTextSchema,
-  /** Where the numbers of a retired terminal ended, when this one takes over its code: none is issued twice. */
+  /** The last numbers of a retired terminal whose code this one takes over, so that none is issued twice. */
   seedCounters: plainObject({
     lastIssuedOrderNumber: countSchema,
     lastIssuedPaymentNumber: countSchema,
@@ -50,7 +50,7 @@ export const updateDeviceSchema = plainObject({
   label: optionalShortTextSchema,
 });
 
-/** Who a paired terminal is. The code comes from head office, so it is taken only as issued. */
+/** A paired terminal's identity. The code comes from head office, so it is not normalised. */
 export const provisionedIdentitySchema = strictObject({
   deviceId: id("terminal"),
   brandId: id("brand"),

@@ -31,7 +31,7 @@ const design = {
 };
 const missing = { groupId: "hem", tileId: "t9" };
 
-test("accepts a design, without what it does not declare", () => {
+test("accepts a design, and drops undeclared fields", () => {
   const input = { ...design, setName: " Kurta ", createdById: "u1", tiles: [{ ...tile, active: true }] };
   expect(outcomeOf(createGarmentDesignSchema, input)).toStrictEqual(design);
 });

@@ -68,16 +68,16 @@ export const createGarmentSchema = plainObject({
   quantity: positiveCountSchema,
   pricingTier: z.enum(PRICING_TIERS),
   appliedAttributes: list(appliedAttributeSchema),
-  /** Where the measurements came from; what counts is what was applied. */
+  /** Only records where the measurements came from. The applied values are authoritative. */
   sourceProfileId: id("customer profile").optional(),
   sourceProfileLabel: optionalShortTextSchema,
-  /** Of one piece. */
+  /** The price of one piece. */
   unitAmount: nonNegativeMoneySchema,
   discount: nonNegativeMoneySchema.optional(),
   promisedDeliveryDate: businessDateSchema.optional(),
   trialDate: businessDateSchema.optional(),
   notes: optionalLongTextSchema,
-  /** Belongs with `taxPricing`; head office compares the pair with how the branch is taxed. */
+  /** Goes together with `taxPricing`. Head office checks both against the branch's tax settings. */
   taxRatePercent: z.number().min(0).max(MAX_TAX_RATE_PERCENT).optional(),
   taxPricing: taxPricingSchema.optional(),
 }).refine(({ trialDate, promisedDeliveryDate }) => trialDateProblem(trialDate, promisedDeliveryDate) === undefined, {
@@ -85,7 +85,7 @@ export const createGarmentSchema = plainObject({
   path: ["trialDate"],
 });
 
-/** The trial is compared with the ready date by the writer, who knows the order's. */
+/** The writer compares the trial date with the ready date, because that may come from the order. */
 export const updateGarmentSchema = plainObject({
   ...versioned("garment"),
   quantity: positiveCountSchema.optional(),
@@ -102,7 +102,7 @@ export const assignGarmentDesignerSchema = plainObject({ ...versioned("garment")
 
 export const shelveGarmentSchema = plainObject({ ...versioned("garment"), shelfId: id("shelf") });
 
-/** The list takes the place of the stored one. */
+/** Replaces the stored list. */
 export const setGarmentDeliverablesSchema = plainObject({
   ...versioned("garment"),
   deliverables: list(assetRefSchema).max(MAX_DELIVERABLES_PER_GARMENT),

@@ -30,7 +30,7 @@ export const receiptLineInputSchema = strictObject({
   purchaseOrderLineId: id("purchase order line").optional(),
   variantId: id("variant").optional(),
   acceptedQuantity: receiptQuantitySchema,
-  /** Sent back at the door. */
+  /** The quantity refused on delivery. */
   rejectedQuantity: receiptQuantitySchema.default(0),
   rejectReason: z.enum(RECEIPT_REJECT_REASONS).optional(),
   rejectNote: optionalShortTextSchema,
@@ -62,7 +62,7 @@ const receiptFields = {
   purchaseOrderId: id("purchase order").optional(),
   expectedPurchaseOrderRevision: expectedVersionSchema.optional(),
   supplierId: id("supplier").optional(),
-  /** The supplier's. */
+  /** The supplier's invoice number. */
   invoiceNumber: optionalShortTextSchema,
   invoiceDate: businessDateSchema.optional(),
   note: optionalLongTextSchema,
@@ -89,7 +89,7 @@ export const createGoodsReceiptSchema = plainObject(receiptFields).superRefine((
 type Receipt = z.output<z.ZodObject<typeof receiptFields>>;
 type Refuse = (message: string, ...path: (string | number)[]) => void;
 
-/** The purchase order knows the supplier, the variants and their costs. */
+/** The supplier, the variants and their costs come from the purchase order. */
 function checkOrderedReceipt({ expectedPurchaseOrderRevision, lines }: Receipt, refuse: Refuse): void {
   if (expectedPurchaseOrderRevision === undefined) {
     refuse("required_with_purchase_order", "expectedPurchaseOrderRevision");
@@ -118,7 +118,7 @@ export const listGoodsReceiptsSchema = plainObject({
   ...queryPage(),
 });
 
-/** For what needs no more than the branch. */
+/** For requests that need only the branch. */
 export const receivingBranchSchema = plainObject(branchShape);
 
 /** The quantity that a variant is ordered up to at a branch. `null` clears it. */

@@ -1,4 +1,6 @@
-/** Public holidays, and a brand's own closed days. Head office compares the dates. The routes of the edits name the row. */
+/**
+ * Public holidays, and a brand's own closed days. Head office compares the dates. An edit has the row's id in its URL.
+ */
 import { HOLIDAY_CHANGES } from "#shared/constants/attendance.ts";
 import { SUPPORTED_COUNTRIES } from "#shared/constants/countries.ts";
 import {
@@ -38,7 +40,7 @@ export const createClosedDaySchema = plainObject({
 
 export const updateClosedDaySchema = plainObject({ ...editedDays, expectedVersion: expectedVersionSchema });
 
-/** What a brand makes of one holiday of its country. */
+/** A brand's change to one of its country's holidays. */
 export const changeCountryHolidaySchema = plainObject({
   brandId: id("brand").optional(),
   countryHolidayId: id("holiday"),

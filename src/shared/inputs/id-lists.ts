@@ -3,7 +3,7 @@ import { duplicates, list } from "#shared/inputs/blocks/lists.ts";
 
 const MAX_IDS = 1000;
 
-/** Ids of records, each once, with a sentence for each fault of the list. */
+/** A list of distinct record ids, with a message for each way in which it can be invalid. */
 export const distinctIds = (
   label: string,
   faults: { readonly none: string; readonly tooMany: string; readonly repeated: string },

@@ -1,4 +1,4 @@
-/** By these names each terminal looks for images in folders of its own. Neither can lead out of them. */
+/** The names with which each terminal looks up images in its local folders. Neither can escape those folders. */
 import {
   MAX_TAPPE_CODE_LENGTH,
   MAX_TAPPE_LIBRARY_LENGTH,
@@ -19,7 +19,7 @@ export const imageCodeSchema = nameOf(
   "A code cannot contain a slash, a backslash or a dot.",
 );
 
-/** The refusal is about its characters: an empty name is refused for its length alone. */
+/** `refusal` is the message for invalid characters. An empty name gets only the length error. */
 function nameOf(pattern: string, maxLength: number, refusal: string) {
   const expression = new RegExp(pattern);
   return z

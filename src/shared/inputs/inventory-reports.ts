@@ -1,4 +1,4 @@
-/** Queries of a branch's inventory reports. Most come twice: by the page for the screen, and whole. */
+/** Queries for a branch's inventory reports. Most have two forms: paged for the screen, and complete. */
 import {
   MAX_DEAD_STOCK_DAYS,
   MAX_INVENTORY_REPORT_SPAN_DAYS,
@@ -31,7 +31,7 @@ function refinePeriod(
   context: z.core.$RefinementCtx,
 ): void {
   if (from === undefined || to === undefined) return;
-  // NaN, and so no complaint here, when one of them is no date: that has an issue of its own.
+  // NaN if either is not a date. That has its own issue, so nothing is reported here.
   const days = businessDateSpan(from, to);
   const message =
     days < 1
@@ -61,7 +61,7 @@ export const productPeriodReportSchema = plainObject({
 
 const deadStock = {
   ...branchShape,
-  /** Without a sale. */
+  /** Days without a sale. */
   days: number().int().min(MIN_DEAD_STOCK_DAYS).max(MAX_DEAD_STOCK_DAYS),
   ...productFilters,
 };

@@ -20,7 +20,7 @@ export const createLeaveTypeSchema = plainObject({
   pay: z.enum(LEAVE_TYPE_PAY),
 });
 
-/** The route names the type. */
+/** The type's id is in the URL. */
 export const updateLeaveTypeSchema = plainObject({
   name: shortTextSchema.optional(),
   pay: z.enum(LEAVE_TYPE_PAY).optional(),

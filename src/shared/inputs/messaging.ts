@@ -1,4 +1,4 @@
-/** What a brand says to its customers by itself, and the accounts that it says it through. */
+/** A brand's automatic messages to its customers, and the accounts that send them. */
 import {
   MAX_SMS_SENTENCE_LENGTH,
   SMS_READY_GRANULARITIES,

@@ -1,8 +1,8 @@
 import type { z } from "#shared/inputs/zod.ts";
 
 /**
- * For tests: the clean copy of an accepted input, or every issue of a refused one, as "path: message". An issue without a
- * message of ours shows the kind of its fault, such as "lines: too_big".
+ * For tests. Returns the parsed copy of a valid input, or every issue of an invalid one as "path: message". An issue
+ * without a custom message shows its code, such as "lines: too_big".
  */
 export function outcomeOf(schema: z.ZodType, input: unknown): unknown {
   const result = schema.safeParse(input, { error: ({ code }) => code });

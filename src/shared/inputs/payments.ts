@@ -28,7 +28,7 @@ export const createPaymentSchema = plainObject({
   clientPaymentId: clientIdSchema,
   brandId: id("brand"),
   storeId: id("store"),
-  /** Whose counter numbered the receipt. */
+  /** The terminal that issued the receipt's number. */
   deviceId: id("terminal"),
   orderId: id("order"),
   customerId: id("customer"),
@@ -38,7 +38,7 @@ export const createPaymentSchema = plainObject({
   amount: positiveMoneySchema,
   paidAt: dateStringSchema.optional(),
   reference: optionalShortTextSchema,
-  /** The receipt that a refund gives money back on. That every refund names one is a rule of the stored payments. */
+  /** The receipt that is refunded. The rules of the stored payments require it on every refund. */
   refundsPaymentId: id("payment").optional(),
   notes: optionalLongTextSchema,
   fbrStanding: strictObject({
@@ -49,7 +49,7 @@ export const createPaymentSchema = plainObject({
   }).optional(),
   /** Charged on top of the amount. */
   posFee: positiveMoneySchema.optional(),
-  /** What the customer was let off. */
+  /** The amount waived by rounding down. */
   cashRounding: cashRoundingMoneySchema.optional(),
 }).superRefine(checkCashRounding);
 

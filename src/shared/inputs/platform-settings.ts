@@ -20,7 +20,7 @@ const fields = {
   instagramHandle: instagramHandleSchema,
   watermark: assetRefSchema.optional(),
   reportFooterText: optionalLongTextSchema,
-  /** The start of the links by which customers follow their orders; absent, receipts carry none. */
+  /** The base of the links with which customers track their orders. If absent, receipts have no link. */
   orderTrackingBaseUrl: optionalHttpsUrlSchema,
 };
 

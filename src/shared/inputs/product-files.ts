@@ -1,4 +1,4 @@
-/** Product files that head office reads and writes, and the filters that tell which products are meant. */
+/** Product files that head office imports and exports, and the filters that select the products. */
 import { MAX_PRODUCT_EXPORT_IDS, PRODUCT_STATUSES } from "#shared/constants/products.ts";
 import { checksumSchema } from "#shared/inputs/assets.ts";
 import { id, plainObject } from "#shared/inputs/blocks.ts";
@@ -17,7 +17,7 @@ export const productListFilterFields = {
 };
 export const PRODUCT_LIST_FILTERS = keysOf(productListFilterFields);
 
-/** Ids between commas. A gap is refused: it may stand for a product that got lost on the way. */
+/** Comma-separated ids. An empty entry is refused, because it may mean that an id was lost. */
 export const productIdListSchema = z
   .string()
   .transform((text) => text.split(",").map((part) => part.trim()))
@@ -26,7 +26,7 @@ export const productIdListSchema = z
 
 export const importProductsSchema = plainObject({
   checksum: checksumSchema,
-  /** Whether rows of products that exist change them. */
+  /** Whether rows for existing products update them. */
   updateExisting: multipartFlag(false),
   /** Reports what the import would do and writes nothing. */
   dryRun: multipartFlag(true),

@@ -38,7 +38,7 @@ export const reorderProductCategoriesSchema = plainObject({
 
 // ── Collections ──────────────────────────────────────────────────────────────
 
-/** An edit is judged by its own two days; the stored ones are the operation's to compare. */
+/** Compares only the two dates in the edit. The operation compares them with the stored ones. */
 const endsAfterLaunch = (days: { readonly launchDate?: string | null; readonly endDate?: string | null }): boolean =>
   !days.launchDate || !days.endDate || days.launchDate <= days.endDate;
 const ENDS_BEFORE_LAUNCH = { error: "The end date cannot be before the launch date.", path: ["endDate"] };

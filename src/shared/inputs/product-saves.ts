@@ -26,7 +26,7 @@ import { z } from "#shared/inputs/zod.ts";
 
 // ── A product with its variants ──────────────────────────────────────────────
 
-/** Names its option values by code: the same save may create them. */
+/** Refers to its option values by code, because the same save may create them. */
 export const composeVariantCreateSchema = strictObject({
   optionValueCodes: list(optionValueCodeSchema).max(MAX_PRODUCT_OPTIONS),
   ...createVariantFields,
@@ -42,7 +42,7 @@ export const createComposedProductSchema = plainObject({
 });
 
 export const updateComposedProductSchema = plainObject({
-  /** The product's. */
+  /** The product's version. */
   expectedVersion: expectedVersionSchema,
   product: strictObject(updateProductFields).superRefine(refineUpdateProduct).optional(),
   variants: strictObject({

@@ -23,7 +23,7 @@ export const ean13Schema = z
   .trim()
   .refine(isValidEan13, "A barcode must be an EAN-13: thirteen digits with a valid check digit.");
 
-/** The variant has one more, its own. */
+/** One fewer than the limit, because the variant also has its internal barcode. */
 export const supplierBarcodesSchema = list(ean13Schema)
   .max(
     MAX_BARCODES_PER_VARIANT - 1,
@@ -31,7 +31,7 @@ export const supplierBarcodesSchema = list(ean13Schema)
   )
   .refine((barcodes) => !duplicates(barcodes), "The same barcode appears twice.");
 
-/** For everything that sets a price and the price before it. */
+/** For every input that sets both a price and a compare-at price. */
 export const wasPriceIsHigher = (prices: { readonly price?: Money; readonly compareAtPrice?: Money | null }): boolean =>
   compareAtPriceIsAbovePrice(prices.price, prices.compareAtPrice ?? undefined);
 export const WAS_PRICE_TOO_LOW = {
@@ -66,7 +66,7 @@ export const createProductVariantSchema = plainObject({
   ...createVariantFields,
 }).refine(wasPriceIsHigher, WAS_PRICE_TOO_LOW);
 
-/** A variant keeps its option values for life. */
+/** A variant's option values never change. */
 export const updateProductVariantSchema = plainObject({
   ...versioned("variant"),
   ...updateVariantFields,

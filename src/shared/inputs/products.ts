@@ -131,7 +131,7 @@ export function refineCreateProduct(product: CreatedFields, context: z.core.$Ref
   checkOptions(product.options, context);
 }
 
-/** The unit of an edit that names none is the stored one, which the operation knows. */
+/** If an edit has no unit, the operation checks the precision against the stored one. */
 export function refineUpdateProduct(product: UpdatedFields, context: z.core.$RefinementCtx): void {
   const { unit, quantityPrecision, options = [] } = product;
   checkPrecision(unit, quantityPrecision, context);

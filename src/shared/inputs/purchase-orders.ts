@@ -73,7 +73,7 @@ export const updatePurchaseOrderSchema = plainObject({
   charges: purchaseOrderChargesSchema.optional(),
 }).refine(changesSomething, "nothing_to_change");
 
-/** For what needs no more than the order that the address names. */
+/** For requests that need only the order's id, which is in the URL. */
 export const purchaseOrderBrandOnlySchema = plainObject({ brandId });
 
 export const purchaseOrderStepSchema = plainObject({ brandId, expectedRevision: expectedVersionSchema });

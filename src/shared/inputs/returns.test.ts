@@ -33,7 +33,7 @@ const visit = {
   payments: [refund],
 };
 
-test("accepts a return, without what it does not declare", () => {
+test("accepts a return, and drops undeclared fields", () => {
   expect(outcomeOf(createReturnSchema, { ...visit, other: 1, windowOverrideReason: " " })).toStrictEqual(visit);
 });
 
@@ -105,7 +105,7 @@ test.each([
   expect(outcomeOf(createReturnSchema, { ...visit, ...fields })).toEqual(issues);
 });
 
-test("refuses to pay back nothing for goods without a sale", () => {
+test("refuses a refund of 0 for goods without a sale", () => {
   const { orderDetailId: _, entryId: __, ...goods } = line;
   const request = {
     clientRefundId: "r1",

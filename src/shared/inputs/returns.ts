@@ -1,6 +1,6 @@
 /**
- * Goods that come back. Head office records these, so the terminal sends each request whole. Most faults are codes, which
- * the screen puts into words.
+ * Returns of goods. Head office records them, so the terminal sends each request whole. Most error messages are codes,
+ * which the screen translates.
  */
 import { MAX_SHORT_TEXT_LENGTH } from "#shared/constants/field-limits.ts";
 import { PAYMENT_METHODS, PAYMENT_TYPES } from "#shared/constants/payments.ts";
@@ -56,7 +56,7 @@ export const returnLineInputSchema = strictObject({
 
 const snapshotText = z.string().min(1).max(MAX_SHORT_TEXT_LENGTH);
 
-/** What the order line will hold of the goods. Texts are copies and stay as they are. */
+/** The goods as the order line will store them. Texts are snapshots, and are not trimmed. */
 export const exchangeGoodsLineInputSchema = strictObject({
   variantId: id("variant"),
   productId: id("product"),
@@ -69,7 +69,7 @@ export const exchangeGoodsLineInputSchema = strictObject({
   unitPrice: nonNegativeMoneySchema,
   compareAtPrice: nonNegativeMoneySchema.optional(),
   tracked: z.boolean(),
-  /** Who let the piece through although none was in stock. */
+  /** Who approved the piece although it was out of stock. */
   overrideApprovedById: id("approver").optional(),
   overrideApprovedByName: snapshotText.optional(),
   overrideReason: z.enum(STOCK_OVERRIDE_REASONS).optional(),
@@ -85,7 +85,7 @@ const allOrNone = (values: readonly unknown[]): boolean =>
   values.every((value) => value === undefined) || values.every((value) => value !== undefined);
 
 export const exchangeLineInputSchema = strictObject({
-  /** Of the order line that is added for the goods. */
+  /** The id of the order line that is added for the goods. */
   clientOrderDetailId: id("garment"),
   returnEntryIds: list(clientIdSchema).min(1).max(MAX_RETURN_LINES).superRefine(eachOnce),
   goodsLine: exchangeGoodsLineInputSchema,
@@ -111,7 +111,7 @@ export const returnPaymentInputSchema = strictObject({
 
 // ── Requests ─────────────────────────────────────────────────────────────────
 
-/** One visit on one order: what comes back, what is taken instead, and the money between. */
+/** One visit for one order: the returned goods, the exchanged goods and the payments. */
 export const createReturnSchema = plainObject({
   clientReturnId: clientIdSchema,
   orderId: id("order"),
@@ -147,7 +147,7 @@ export const createReturnSchema = plainObject({
     }
   });
 
-/** Goods paid back without the sale that they came from. */
+/** A refund for goods whose sale is unknown. */
 export const createUnlinkedRefundSchema = plainObject({
   clientRefundId: clientIdSchema,
   recordedById: id("user"),
@@ -183,7 +183,7 @@ const PERIOD_REVERSED = { error: "before_from", path: ["to"] };
 export const listReturnsSchema = plainObject({
   ...filters,
   reason: z.enum(RETURN_REASONS).optional(),
-  /** Only what was taken after the time for returns. */
+  /** Lists only returns accepted after the return window. */
   windowOverride: onlyTrueSchema,
   ...page,
 }).refine(datesInOrder, PERIOD_REVERSED);

@@ -9,7 +9,10 @@ export const grantableCapabilitySchema = z.enum(
   "That is not a capability this brand can grant.",
 );
 
-/** The whole set of a role at its level. Empty, it grants nothing; without a configuration, the level above decides. */
+/**
+ * A role's complete set of capabilities at this level. An empty list grants nothing. Without a configuration, the level
+ * above applies.
+ */
 export const capabilityListSchema = list(grantableCapabilitySchema).refine(
   (capabilities) => !duplicates(capabilities),
   "The same capability is listed more than once.",
@@ -23,7 +26,7 @@ export const createRoleConfigSchema = plainObject({
   capabilities: capabilityListSchema,
 });
 
-/** A configuration keeps its role and its branch for life. */
+/** A configuration's role and branch never change. */
 export const updateRoleConfigSchema = plainObject({
   ...versioned("role configuration"),
   capabilities: capabilityListSchema,

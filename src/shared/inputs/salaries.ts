@@ -1,4 +1,4 @@
-/** Pay of salaried staff. The route names the person. */
+/** Pay of salaried staff. The person's id is in the URL. */
 import { PAYMENT_METHODS } from "#shared/constants/payments.ts";
 import { SALARY_ADJUSTMENT_TYPES } from "#shared/constants/staff-pay.ts";
 import {
@@ -36,7 +36,7 @@ export const createSalaryPaymentSchema = plainObject({
   brandId: id("brand").optional(),
   amount: positiveMoneySchema,
   method: enumOf(PAYMENT_METHODS),
-  /** Absent: today. Head office refuses a day to come. */
+  /** Defaults to today. Head office refuses a future date. */
   paidOn: businessDateSchema.optional(),
   notes: optionalLongTextSchema,
 });

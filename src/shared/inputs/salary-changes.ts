@@ -1,6 +1,6 @@
 /**
- * Changes of a person's monthly salary, which are only ever added to the account. The route names the person, and the
- * version is the account's, so that two changes made at once collide.
+ * Changes to a person's monthly salary, which are only ever appended to the account. The person's id is in the URL. The
+ * version is the account's, so that two concurrent changes conflict.
  */
 import { expectedVersionSchema, plainObject, reasonSchema, shortTextSchema } from "#shared/inputs/blocks.ts";
 import { positiveMoneySchema } from "#shared/inputs/blocks/money.ts";

@@ -10,10 +10,10 @@ export const settablePasswordSchema = z
   .min(MIN_PASSWORD_LENGTH, `A password must be at least ${MIN_PASSWORD_LENGTH} characters.`)
   .max(MAX_PASSWORD_LENGTH);
 
-/** For a password that is compared with the stored one, which may be older than today's least length. */
+/** For a password that is being checked. It may have been set before the current minimum length. */
 export const presentedPasswordSchema = z.string().min(1).max(MAX_PASSWORD_LENGTH);
 
-/** Also asked of a second person, who approves what the first may not do alone. */
+/** Also used for a second person who approves an action. */
 export const authenticateSchema = plainObject({
   username: usernameSchema,
   password: z.string().min(1, "Enter your password.").max(MAX_PASSWORD_LENGTH),

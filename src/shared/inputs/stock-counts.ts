@@ -37,7 +37,7 @@ const sectionNameSchema = z.string().trim().min(1).max(MAX_COUNT_SECTION_NAME_LE
 
 export const countedQuantitySchema = nonNegativeQuantitySchema;
 
-/** What the reviewer had before their eyes, so that a decision on figures that have moved since can be refused. */
+/** The figure that the reviewer saw, so that a decision can be refused if it has changed since. */
 export const seenFigureSchema = signedQuantitySchema;
 
 /** A line that nobody has counted yet is at 0. */
@@ -96,7 +96,7 @@ export const createStockCountSchema = plainObject({
   sections: createSectionsSchema,
 }).superRefine(scopeMatchesKind);
 
-/** Of a count that does not exist yet. */
+/** The scope of a count that has not been created yet. */
 export const stockCountScopeSchema = plainObject(scopeFields).superRefine(scopeMatchesKind);
 
 export const stockCountStepSchema = plainObject({ brandId, expectedRevision: expectedVersionSchema });
@@ -107,7 +107,7 @@ export const stockCountNoteStepSchema = plainObject({
   note: countNoteSchema,
 });
 
-/** For what needs no more than the count that the address names. */
+/** For requests that need only the count's id, which is in the URL. */
 export const stockCountBrandOnlySchema = plainObject({ brandId });
 
 export const createCountSectionSchema = plainObject({
@@ -175,7 +175,7 @@ export const decideStockCountSchema = z.discriminatedUnion("action", [
     action: z.literal("recount"),
     brandId,
     variantIds: list(id("variant")).min(1).max(MAX_DECISIONS_PER_REQUEST).superRefine(eachOnce),
-    /** Counts them again. */
+    /** The section that recounts them. */
     sectionId: id("section").optional(),
   }),
   strictObject({
@@ -190,7 +190,7 @@ export const decideStockCountSchema = z.discriminatedUnion("action", [
 const page = queryPage(MAX_COUNT_PAGE);
 const search = (maxLength: number) => z.string().trim().min(1).max(maxLength);
 const MAX_LIST_SEARCH_LENGTH = 40;
-/** Of a search or a code within one count. */
+/** The longest search term or code within one count. */
 const MAX_COUNT_SEARCH_LENGTH = 64;
 
 export const listStockCountsSchema = plainObject({

@@ -5,7 +5,7 @@ import { multipartFlag } from "#shared/inputs/blocks/queries.ts";
 import { z } from "#shared/inputs/zod.ts";
 import { parseJson } from "#shared/utils/unknown-values.ts";
 
-/** Names of the file's locations to branches, or to `INVENTORY_LOCATION_SKIP`, which passes for an id here. */
+/** Maps the file's location names to branch ids or to `INVENTORY_LOCATION_SKIP`, which is also a valid id here. */
 const locationMapSchema = z.record(z.string(), id("store")).superRefine((locations, context) => {
   const known = new Map<string, string>();
   for (const name of Object.keys(locations)) {
@@ -19,7 +19,7 @@ const locationMapSchema = z.record(z.string(), id("store")).superRefine((locatio
   }
 });
 
-/** JSON in a form's field, so that whatever is wrong inside is the field's fault. */
+/** JSON inside a form field. Any problem in it is reported on that field. */
 export const locationsSchema = z.string().transform((text, context) => {
   const locations = parseJson(text);
   if (locations === undefined) {

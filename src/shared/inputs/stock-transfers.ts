@@ -45,7 +45,7 @@ export const updateStockTransferSchema = plainObject({
   brandId,
   expectedRevision: expectedVersionSchema,
   note: transferNoteSchema.nullish(),
-  /** Take the place of the stored ones. */
+  /** Replaces the stored lines. */
   lines: transferLinesSchema.optional(),
 }).refine(changesSomething, "nothing_to_change");
 

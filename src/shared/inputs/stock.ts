@@ -1,7 +1,7 @@
 import { stockQuantityProblem } from "#shared/business/stock/stock-quantity.ts";
 /**
- * A branch's stock, which is the sum of its movements. Head office writes all of them but sales. Most faults are codes,
- * which the screen puts into words.
+ * A branch's stock, which is the sum of its movements. Head office writes all of them except sales. Most error messages
+ * are codes, which the screen translates.
  */
 import { MAX_BULK_ROWS, MAX_PRODUCT_EXPORT_IDS } from "#shared/constants/products.ts";
 import {
@@ -100,7 +100,7 @@ export const listStockMovementsSchema = plainObject({
 
 // ── Many variants ────────────────────────────────────────────────────────────
 
-/** Which of the figures a row needs, and their bounds, is for the request's mode to say. */
+/** The request's mode decides which figures a row needs, and their limits. */
 export const bulkStockRowSchema = strictObject({
   variantId: id("variant"),
   quantity: z.number().optional(),

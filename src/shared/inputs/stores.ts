@@ -27,11 +27,11 @@ export const createStoreSchema = plainObject({
   name: shortTextSchema,
   address: postalAddressSchema,
   phone: phoneSchema,
-  /** Whether the country allows one, and which, is for head office to say. */
+  /** Head office checks which time zones the country allows. */
   timeZone: shortTextSchema.optional(),
 });
 
-/** The last three go before the brand's settings; `null` follows the brand again. */
+/** The last three override the brand's settings. `null` removes an override. */
 export const updateStoreSchema = plainObject({
   ...versioned("store"),
   name: shortTextSchema.optional(),

@@ -60,7 +60,7 @@ export const linkSupplierVariantSchema = plainObject({
   brandId,
   supplierId: id("supplier"),
   variantId: id("variant"),
-  /** The supplier's own. */
+  /** The supplier's own code for the variant. */
   supplierCode: optionalShortTextSchema,
   /** Whether the variant is ordered from this supplier first. */
   preferred: z.boolean().optional(),
@@ -72,7 +72,7 @@ export const updateSupplierLinkSchema = plainObject({
   preferred: z.boolean().optional(),
 }).refine(changesSomething, "nothing_to_change");
 
-/** Of one supplier or of one variant, which the address names. */
+/** Lists the links of one supplier or one variant, whose id is in the URL. */
 export const listSupplierLinksSchema = plainObject({ brandId, active: activeFilter, ...queryPage() });
 
 // ── The ledger ───────────────────────────────────────────────────────────────
@@ -98,7 +98,7 @@ export const createSupplierPaymentSchema = plainObject({
   note: optionalLongTextSchema,
 });
 
-/** Of a bill or a payment. */
+/** Voids a bill or a payment. */
 export const voidSupplierEntrySchema = plainObject({ brandId, reason: reasonSchema });
 
 export const listSupplierLedgerSchema = plainObject({

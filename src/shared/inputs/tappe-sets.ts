@@ -77,7 +77,7 @@ export const createTappeSetSchema = plainObject({
   isDefault: z.boolean().optional(),
 }).superRefine(checkSetArrays);
 
-/** A set keeps its business line for life. */
+/** A set's business line never changes. */
 export const updateTappeSetSchema = plainObject({
   ...versioned("set"),
   name: nameSchema.optional(),
@@ -126,7 +126,7 @@ function checkSetArrays(set: SetLists, context: z.core.$RefinementCtx): void {
   );
 }
 
-/** Which of a binding's two ids its source asks for. */
+/** Checks that a binding has the id that its source needs: a field's or a tile's. */
 function checkTappeBindingShape(
   binding: z.output<typeof groupBindingSchema>,
   index: number,

@@ -14,10 +14,10 @@ import { imageCodeSchema, imageLibrarySchema } from "#shared/inputs/image-librar
 import { z } from "#shared/inputs/zod.ts";
 import { tappePathProblem } from "#shared/utils/path-data.ts";
 
-/** Of a tile or of a set. */
+/** The name of a tile or a set. */
 export const nameSchema = z.string().trim().min(1).max(MAX_TAPPE_NAME_LENGTH);
 
-/** Tiles lie in the image libraries, under the same codes. */
+/** Tiles use the same codes as the images in the libraries. */
 export const tileCodeSchema = imageCodeSchema;
 
 export const tileUnitsSchema = z.number().min(MIN_TAPPE_TILE_UNITS).max(MAX_TAPPE_TILE_UNITS);
@@ -38,7 +38,7 @@ export const tappePathsSchema = list(tappePathSchema)
 
 const sourcePixelsSchema = z.number().min(0).max(MAX_TAPPE_SOURCE_PX);
 
-/** Of the image that the tile was traced from. */
+/** Describes the image that the tile was traced from. */
 export const metaSchema = plainObject({
   sourceWidthPx: sourcePixelsSchema.optional(),
   sourceHeightPx: sourcePixelsSchema.optional(),
@@ -60,7 +60,7 @@ export const createTappeTileSchema = plainObject({
   meta: metaSchema.optional(),
 });
 
-/** A tile keeps its kind for life. */
+/** A tile's kind never changes. */
 export const updateTappeTileSchema = plainObject({
   ...versioned("tile"),
   name: nameSchema.optional(),

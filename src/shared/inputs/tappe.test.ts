@@ -53,7 +53,7 @@ test.each([
   expect(outcomeOf(createTappeTileSchema, { ...tile, ...fields })).toEqual(issues);
 });
 
-test("judges a million characters of paths at once", () => {
+test("validates a million characters of paths quickly", () => {
   const path = `M0 0${"L12 34".repeat(33_332)}`.padEnd(200_000);
   const start = performance.now();
   expect(outcomeOf(createTappeTileSchema, { ...tile, paths: Array<string>(5).fill(path) })).toHaveProperty("paths");

@@ -1,6 +1,6 @@
 /**
- * Accounts. Which terms of pay suit a person's role, model, brand and stores is for head office to say. An edit leaves out
- * what is fixed for an account's life: brand, pay model, work scope, opening salary and its start.
+ * Accounts. Head office checks which pay terms suit a person's role, model, brand and stores. An edit omits the fields
+ * that never change: brand, pay model, work scope, opening salary and its start.
  */
 import { MAX_HAND_RATE_EXCEPTIONS, MAX_STORES_PER_USER } from "#shared/constants/field-limits.ts";
 import { SUPPORTED_LANGUAGES } from "#shared/constants/languages.ts";
@@ -32,11 +32,11 @@ export const createUserSchema = plainObject({
   username: usernameSchema,
   phone: optionalPhoneSchema,
   languageCode: enumOf(SUPPORTED_LANGUAGES).optional(),
-  /** Absent: what the role implies. So is the work scope. */
+  /** Defaults to what the role implies, as does the work scope. */
   compensationModel: z.enum(COMPENSATION_MODELS).optional(),
   workScope: z.enum(WORK_SCOPES).optional(),
   commissionRate: commissionRateSchema.optional(),
-  /** Of a whole month. */
+  /** For a whole month. */
   salaryAmount: positiveMoneySchema.optional(),
   salaryStartDate: businessDateSchema.optional(),
   /** For one piece. */
@@ -55,7 +55,7 @@ export const updateUserSchema = plainObject({
   commissionRate: commissionRateSchema.optional(),
   /** Counts for work that begins after the change. */
   fixedRateAmount: positiveMoneySchema.nullish(),
-  /** The list takes the place of the stored one. */
+  /** Replaces the stored list. */
   handRateExceptions: list(plainObject({ optionId: id("option"), handPieceRate: nonNegativeMoneySchema }))
     .max(MAX_HAND_RATE_EXCEPTIONS)
     .refine(
@@ -63,6 +63,6 @@ export const updateUserSchema = plainObject({
       "An option may appear only once in a karigar’s exceptions.",
     )
     .optional(),
-  /** Once stored, it is neither moved nor removed. */
+  /** Once stored, it cannot be changed or removed. */
   salaryEndDate: businessDateSchema.optional(),
 });

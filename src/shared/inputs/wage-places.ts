@@ -11,7 +11,7 @@ export const setBrandWagePlaceSchema = plainObject({
   choice: z.enum(BRAND_WAGE_PLACE_CHOICES),
 });
 
-/** The route names the person. */
+/** The person's id is in the URL. */
 export const setPersonWagePlaceSchema = plainObject({
   year: calendarYearSchema,
   month: calendarMonthSchema,

@@ -9,7 +9,7 @@ const metaId = z
   .trim()
   .regex(/^[0-9]{5,30}$/, "Must be the numeric id Meta shows.");
 
-/** With the code that Meta hands out once the brand has agreed there. */
+/** Takes the code that Meta issues after the brand has given its consent there. */
 export const connectWhatsAppSchema = strictObject({
   code: z.string().trim().min(1).max(MAX_CREDENTIAL_LENGTH),
   wabaId: metaId,
@@ -29,5 +29,5 @@ export const connectWhatsAppManuallySchema = strictObject({
 
 export const setWhatsAppAttestationSchema = strictObject({ attested: z.boolean() });
 
-/** Meta judges the number. */
+/** Meta validates the number. */
 export const setWhatsAppPhoneSchema = strictObject({ phone: z.string().trim().min(7).max(30) });

@@ -8,7 +8,7 @@ export interface MigrationGap {
   readonly version: number;
   /** Versions that no step reaches. */
   readonly missing: readonly number[];
-  /** Steps that never run. */
+  /** Steps that can never run. */
   readonly unreachable: readonly number[];
 }
 

@@ -7,7 +7,7 @@ import {
 import { type MigrationStep, without } from "#shared/migrations/steps.ts";
 import { nameTokensFor } from "#shared/utils/text-folding.ts";
 
-/** `brands`: the fee per sale is no setting any more, and `taxSettings` admits no member that it does not declare. */
+/** `brands`: removes the fee per sale, which is no longer a setting. `taxSettings` allows no undeclared member. */
 export const withoutPosFee: MigrationStep = (brand) => {
   const { taxSettings } = brand;
   if (typeof taxSettings !== "object" || taxSettings === null || !("posFee" in taxSettings)) return brand;
@@ -17,15 +17,15 @@ export const withoutPosFee: MigrationStep = (brand) => {
 /** `attribute_fields`: the order of the preview's layers lives in `design_layers`. */
 export const withoutImageLayer: MigrationStep = (field) => without(field, "imageLayer");
 
-/** `customers`: derived here, or the server's search by name misses everybody whom nobody has edited since. */
+/** `customers`: derives the name tokens now, or the server's name search would miss every customer not edited since. */
 export const withNameTokens: MigrationStep = (customer) => ({
   ...customer,
   nameTokens: nameTokensFor(textOf(customer.name)),
 });
 
 /**
- * `customer_profiles`: one flat list of values became a list of measuring sessions. The one session takes the profile's
- * own id: copies are merged by session id, so an id minted here would show the session once per till.
+ * `customer_profiles`: a flat list of values became a list of measurements. The one measurement reuses the profile's
+ * id, because copies are merged by that id and a new id on each till would duplicate it.
  */
 export const withMeasurements: MigrationStep = (profile) => {
   const { values, id, createdAt, updatedAt, createdById, createdByName } = profile;
@@ -40,7 +40,7 @@ export const withMeasurements: MigrationStep = (profile) => {
   return { ...without(profile, "values"), measurements: wasMeasured ? [session] : [] };
 };
 
-// The role used to decide how people are paid and how far their work reaches. These steps write down what it decided.
+// The role used to decide a person's pay model and work scope. These steps store those values explicitly.
 
 export const userWithCompensationModel: MigrationStep = (user) => {
   const role = user.role as UserRole;

@@ -7,7 +7,7 @@ import { ALL_SCHEMAS, type AnyCollectionName } from "#shared/registry/schemas.ts
 import { validateDocument } from "#shared/registry/validation.ts";
 import { keysOf } from "#shared/utils/keys-of.ts";
 
-/** For each step that converts: what a document looked like before it, made from one of the version that it reaches. */
+/** For each converting step, a function that turns a document of its target version back into the old shape. */
 const BEFORE: Partial<Record<AnyCollectionName, Readonly<Record<number, MigrationStep>>>> = {
   brands: {
     22: (brand) => (brand.taxSettings ? { ...brand, taxSettings: { ...brand.taxSettings, posFee: 1 } } : brand),
@@ -76,7 +76,7 @@ describe("converting steps", () => {
   });
 });
 
-test("steps that do not match the schema versions are named, all in one message", () => {
+test("steps that do not match the schema versions are all listed in one message", () => {
   const steps = { 0: passThrough, 1: passThrough, 10: passThrough, 9: passThrough };
   const gaps = findMigrationGaps({ orders: steps, gone: {}, users: { 1: passThrough } }, { orders: { version: 3 } });
   expect(gaps).toEqual([

@@ -11,10 +11,10 @@ import { type MigrationSteps, stepsTo } from "#shared/migrations/steps.ts";
 import type { AnyCollectionName } from "#shared/registry/schemas.ts";
 
 /**
- * How each collection's stored documents reach the version of its schema. Any change to a schema, however small, raises
- * its version by one and the number here with it; name a step where stored documents must change.
+ * How each collection's stored documents are migrated to its schema's version. Any change to a schema, however small,
+ * raises its version by one, and the number here with it. Add a step when stored documents must change.
  *
- * A step writes no value that the code supplies for an absent field: absent means that nobody chose.
+ * A step must not write the code's default into an absent field, because absent means that nobody chose a value.
  */
 export const MIGRATIONS: Readonly<Record<AnyCollectionName, MigrationSteps>> = {
   platform_settings: stepsTo(0),

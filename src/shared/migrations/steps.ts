@@ -2,17 +2,17 @@
 export type StoredDocument = Readonly<Record<string, unknown>>;
 
 /**
- * Takes a document of the previous version to the next. It never changes what it is given and looks at nothing else
- * (no clock, no fresh id): every till converts its own copy of a replicated document, and the copies must agree.
+ * Converts a document from the previous version to the next. It must be pure (no mutation, no clock, no new ids): every
+ * till converts its own copy of a replicated document, and the copies must agree.
  *
- * A shipped step is never edited or renumbered, since a till that has run it will not run it again.
+ * Never edit or renumber a shipped step, because a till that has run it will not run it again.
  */
 export type MigrationStep = (document: StoredDocument) => StoredDocument;
 
-/** Target version to the step that reaches it. */
+/** Maps each target version to the step that reaches it. */
 export type MigrationSteps = Readonly<Record<number, MigrationStep>>;
 
-/** The step of a version that every stored document already satisfies. The store skips runs of it. */
+/** The step for a version that every stored document already satisfies. The store skips it. */
 export const passThrough: MigrationStep = (document) => document;
 
 /** One step for each version up to `version`: the given ones, and `passThrough` for the rest. */
@@ -21,7 +21,7 @@ export const stepsTo = (version: number, converting: MigrationSteps = {}): Migra
   ...converting,
 });
 
-/** A copy that lacks one field. */
+/** Returns a copy without the field. */
 export function without(document: StoredDocument, field: string): StoredDocument {
   const copy: Record<string, unknown> = { ...document };
   delete copy[field];

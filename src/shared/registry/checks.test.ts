@@ -22,7 +22,7 @@ const schemaOf = (properties: Record<string, Fragment>, rest: Partial<Collection
   ...rest,
 });
 
-test("final fields must be required, not the server's, and frozen by the rules", () => {
+test("final fields must be required, not server-assigned, and immutable in the rules", () => {
   const fields = { createdAt: finalText, receivedAt: finalText, reason: finalText, note: finalText, wrong: finalText };
   const conflicts = findFinalFieldConflicts(
     {
@@ -43,7 +43,7 @@ test("final fields must be required, not the server's, and frozen by the rules",
   );
 });
 
-test("an indexed field is always there, or declared with the query that pins it", () => {
+test("an indexed field is always present, or is declared as sparse", () => {
   const nested = (id: Fragment): Fragment => ({ type: "object", properties: { id }, required: ["id"] });
   const schema = schemaOf(
     {
@@ -65,7 +65,7 @@ test("an indexed field is always there, or declared with the query that pins it"
   expect(judge({ things: ["logo.id", "kind", "name"], gone: ["id"] })).toEqual(["name", "id"]);
 });
 
-test("top-level fields take no name of the store's own", () => {
+test("top-level fields do not use a name that the store reserves", () => {
   const schemas = {
     designs: schemaOf({
       _id: text,

@@ -7,8 +7,8 @@ import { integrityRulesFor } from "#shared/rules/registry.ts";
 import type { CollectionSchema, Fragment } from "#shared/schema/fragment.ts";
 
 /**
- * Checks that schemas, indexes and rules agree, run once when the package loads. Each names every defect at once and
- * stops the program: a database opened on contradicting declarations loses documents in silence.
+ * Checks that schemas, indexes and rules agree, run once when the package loads. Each reports all defects at once and
+ * stops the program, because a database opened with contradictory declarations silently loses documents.
  *
  * The parameters exist for tests; the program calls every function without any.
  */
@@ -72,7 +72,7 @@ export interface SparseIndexViolation {
   readonly reason: "not_present_and_not_declared" | "declared_but_always_present";
 }
 
-/** Whether every document has the field. Inside an object only a default of the field's own says so. */
+/** Whether every document has the field. A nested field counts only if it has its own default. */
 export function isAlwaysPresent(schema: CollectionSchema, field: string): boolean {
   if (schema.required.includes(field)) return true;
   let fragment: Pick<Fragment, "properties" | "default"> | undefined = { properties: schema.properties };

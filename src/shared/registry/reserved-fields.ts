@@ -1,4 +1,4 @@
-/** Members of the local store's document objects: a stored field of the same name could not be read beside them. */
+/** Members of the local store's document objects, which would hide a stored field of the same name. */
 export const RESERVED_TOP_LEVEL_FIELDS: readonly string[] = [
   "collection",
   "deleted",

@@ -2,7 +2,7 @@ import type { CollectionSchema, Fragment } from "#shared/schema/fragment.ts";
 
 type Sample = Record<string, unknown>;
 
-/** A document that a schema admits, for tests: with every field that it declares, or with the required ones alone. */
+/** Returns a valid document for tests, with all of the schema's fields or only the required ones. */
 export const sampleDocument = (schema: CollectionSchema, fields: "all" | "required" = "all"): Sample =>
   sampleObject(schema, fields);
 

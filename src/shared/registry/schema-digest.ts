@@ -1,8 +1,8 @@
 import type { CollectionSchema } from "#shared/schema/fragment.ts";
 
 /**
- * A short name for exactly this schema: equal for equal schemas, whatever the order of their members, in every run and
- * every build. It notices change; it is no defence against somebody who wants two schemas to agree.
+ * A short hash of the schema that ignores the order of its members and is stable across runs and builds. It detects
+ * changes, but is not cryptographic.
  */
 export const schemaDigest = (schema: CollectionSchema): string => hash64(JSON.stringify(schema, sortedMembers));
 

@@ -8,7 +8,7 @@ test("no schema changed without a new version", () => {
   expect(findSchemaChanges(record).map(describeSchemaChange)).toEqual([]);
 });
 
-test("a changed schema is told from one of a new version", () => {
+test("a rewritten schema is distinguished from a new version", () => {
   const { orders } = ALL_SCHEMAS;
   const accepted = { orders: { [orders.version]: schemaDigest(orders) } };
   const judge = (schema: typeof orders) => findSchemaChanges(accepted, { orders: schema }).map((it) => it.isRewritten);

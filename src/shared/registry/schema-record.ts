@@ -5,7 +5,7 @@ import type { CollectionSchema } from "#shared/schema/fragment.ts";
 /**
  * The digest of every schema version that was ever accepted, by collection and version (`schema-record.json`).
  *
- * Tills hold documents under those versions. A schema that changed without a new one would be taken for what they have.
+ * Tills hold documents under those versions. If a schema changed without a new version, they would not migrate them.
  */
 export type SchemaRecord = Readonly<Record<string, Readonly<Record<string, string>>>>;
 
@@ -13,11 +13,11 @@ export interface SchemaChange {
   readonly collection: string;
   readonly version: number;
   readonly digest: string;
-  /** The version was accepted before, with another text. */
+  /** This version was recorded before, with a different schema. */
   readonly isRewritten: boolean;
 }
 
-/** The schemas that the record does not know as they are now. */
+/** Returns the schemas that are missing from the record or differ from it. */
 export const findSchemaChanges = (
   record: SchemaRecord,
   schemas: Readonly<Record<string, CollectionSchema>> = ALL_SCHEMAS,

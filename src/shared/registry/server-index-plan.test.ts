@@ -24,7 +24,7 @@ test.each<[CollectionName, string, string]>([
   expect(mongoIndexesFor(collection)[0]).toEqual(index);
 });
 
-test("removed documents neither block a unique key nor weigh on a query", () => {
+test("removed documents are left out of unique keys and query indexes", () => {
   const key = {
     fields: ["brandId", "logo.assetId"],
     scope: "brand",
@@ -71,7 +71,7 @@ describe("an index is redundant", () => {
   });
 });
 
-test("what MongoDB would refuse or misread is named", () => {
+test("indexes that MongoDB would refuse or misread are reported", () => {
   const plan = [
     { name: "ix", key: { deletedAt: 1, "nothing.here": 1 }, reason: "" },
     { name: "ix", key: { name: 1 }, partialFilterExpression: { a: [{ status: { $ne: 1 } }], $expr: 1 }, reason: "" },

@@ -12,9 +12,8 @@ import { INTEGRITY_REGISTRY } from "#shared/rules/registry.ts";
 import type { CollectionSchema } from "#shared/schema/fragment.ts";
 
 /**
- * The indexes of head office's MongoDB, derived from the schemas and rules that both sides share. The till creates none:
- * it works the plan out when it loads, so that a build whose declarations would give the server an unsound index never
- * starts.
+ * An index of head office's MongoDB, derived from the schemas and rules that both sides share. The till creates none of
+ * them. It computes the plan at load, so that a build that would give the server an invalid index never starts.
  */
 export interface IndexSpecification {
   readonly name: string;
@@ -44,7 +43,7 @@ const MAX_INDEX_NAME_LENGTH = 127;
 export const KEYSET_PAGINATION_REASON =
   "Keyset pagination over the name-ordered admin list: {name, id} with the same collation as the sort, so a page boundary cannot skip or repeat a row. The unique index has no id tiebreaker and is brand-scoped.";
 
-/** What no index of a till can express: lists, collated orders, and orders that an `id` makes unambiguous for paging. */
+/** Indexes that a till cannot express: on lists, with a collation, or ending in `id` for stable paging. */
 export const SERVER_ONLY_INDEXES: Readonly<Partial<Record<CollectionName, readonly IndexSpecification[]>>> = {
   customers: [
     {
@@ -102,7 +101,7 @@ export function uniqueIndex(collection: CollectionName, constraint: UniqueKey): 
   };
 }
 
-/** The twin of an index of the till, whose leading `deletedAt` stands in for a partial filter. */
+/** The server's version of a till's index. The till's leading `deletedAt` becomes a partial filter. */
 export function queryIndex(collection: CollectionName, fields: readonly string[]): IndexSpecification | undefined {
   const kept = fields[0] === "deletedAt" ? fields.slice(1) : fields;
   if (kept.length === 0) return undefined;
@@ -208,7 +207,7 @@ export function problemsOfPlan(plan: readonly IndexSpecification[], schema: Coll
   });
 }
 
-/** A unique index knows no scope but its own fields, so they must confine it as far as the rule says. */
+/** A unique index is scoped only by its own fields, so they must match the scope that the rule declares. */
 export function scopeProblemOf(collection: CollectionName, { fields, scope }: UniqueKey): string | undefined {
   if (scope === "global") {
     return fields.includes("brandId")

@@ -1,8 +1,8 @@
 import type { AnyCollectionName } from "#shared/registry/schemas.ts";
 
 /**
- * The indexed fields that a document may lack. An index leaves out every document without one of its fields, so each
- * entry names the query that always pins the field: no other query may choose that index.
+ * The indexed fields that a document may lack. An index leaves out every document that lacks one of its fields, so each
+ * entry names the query that always filters on that field. No other query may use that index.
  */
 export const SPARSE_INDEX_FIELDS: Readonly<Partial<Record<AnyCollectionName, readonly string[]>>> = {
   fiscal_invoices: [
@@ -11,7 +11,7 @@ export const SPARSE_INDEX_FIELDS: Readonly<Partial<Record<AnyCollectionName, rea
   ],
   brands: [
     "purgeEligibleAt", // The retention sweep: due at or before now. Absent means no purge is scheduled.
-    "logo.assetId", // Whose logo one asset is, before the asset may go.
+    "logo.assetId", // Finds the brand that uses an asset as its logo, before the asset is removed.
   ],
   design_layers: [
     "fieldId", // The layers fed by one input. Static layers have none; a line's whole stack has an index of its own.
@@ -24,7 +24,7 @@ export const SPARSE_INDEX_FIELDS: Readonly<Partial<Record<AnyCollectionName, rea
   ],
   order_details: [
     "designerId", // One artisan's queue and unfinished work. Unclaimed work is found by store and status instead.
-    "shelfId", // What stands in one bin.
+    "shelfId", // The garments in one bin.
     "promisedDeliveryDate", // As on orders.
   ],
   payments: [

@@ -5,7 +5,7 @@ import { ALL_SCHEMAS, type AnyCollectionName } from "#shared/registry/schemas.ts
 import type { SchemaProblem } from "#shared/registry/validator-runtime.ts";
 import { keysOf } from "#shared/utils/keys-of.ts";
 
-/** A list of thousands of bad entries is one mistake, not thousands. */
+/** Keeps the error small when a list has thousands of bad entries. */
 const MAX_REPORTED_PROBLEMS = 20;
 
 /** Returns an error with one item per problem, or `undefined` when the document fits its schema. */
@@ -32,7 +32,7 @@ const COMPLAINTS: Readonly<Record<string, string>> = {
   uniqueItems: "holds a value twice",
 };
 
-/** Refuses validators that were compiled before a schema changed: they would judge documents by the old one. */
+/** Throws if the validators were compiled before a schema changed, because they would validate against the old one. */
 export function assertValidatorsAreCurrent(): void {
   const stale = keysOf(ALL_SCHEMAS).filter((name) => COMPILED_SCHEMA_DIGESTS[name] !== schemaDigest(ALL_SCHEMAS[name]));
   if (stale.length === 0) return;

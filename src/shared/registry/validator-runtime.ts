@@ -1,7 +1,7 @@
-/** What the compiled validators call, and what they answer with. */
+/** The helpers that the compiled validators call, and the type of the problems they report. */
 
 export interface SchemaProblem {
-  /** Where it is: `/lines/0/amount`, empty for the document itself. */
+  /** For example `/lines/0/amount`. Empty for the document itself. */
   readonly path: string;
   /** The member of the schema that the value breaks: `maxLength`, `required`. */
   readonly keyword: string;
@@ -38,7 +38,7 @@ export function isDate(text: string): boolean {
 export const isDateTime = (text: string): boolean =>
   text[10] === "T" && isDate(text.slice(0, 10)) && TIME.test(text.slice(11));
 
-/** Length in characters as people count them in a schema: a surrogate pair is one. */
+/** Returns the length as JSON Schema counts it: a surrogate pair is one character. */
 export function characterCount(text: string): number {
   let count = text.length;
   for (let at = 0; at < text.length - 1; at++) {

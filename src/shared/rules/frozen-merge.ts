@@ -3,8 +3,8 @@ import { ALWAYS_WRITABLE_FIELDS } from "#shared/rules/model.ts";
 import { integrityRulesFor } from "#shared/rules/registry.ts";
 
 /**
- * Lets the server's copy of a frozen document win over the merged one, except in the fields that a frozen document
- * still admits. A document that this terminal alone has frozen merges like any other.
+ * If the server's copy is frozen, it wins over the merged one, except in the fields that are still editable when
+ * frozen. A document that is frozen only on this terminal merges like any other.
  */
 export function frozenMasterWins<D extends Readonly<Record<string, unknown>>>(
   collection: CollectionName,

@@ -1,12 +1,12 @@
 /**
- * Conditions that a whole document must meet beyond its schema, some of them together with its brand or with related
- * documents. Head office judges every write by them and names the broken one in its refusal; a screen that checks one
- * beforehand refuses under the same name.
+ * Conditions that a document must meet beyond its schema; some also involve its brand or related documents. Head office
+ * checks every write against them and names the broken one when it refuses. A screen that checks one in advance uses
+ * the same name.
  */
 export type InvariantCode =
   /** Every money value, at any depth, is in the brand's currency. */
   | "CURRENCY_MATCHES_BRAND"
-  /** Asked only when the document is created: what exists on a line stays editable after the line is switched off. */
+  /** Checked only on creation, so that existing documents stay editable after their line is switched off. */
   | "BUSINESS_LINE_ENABLED_ON_BRAND"
   /** Each place takes one kind of asset: a logo a `brand_logo`, a product's photo a `product_image`, and so on. */
   | "ASSET_REF_KIND_MATCHES_USE"
@@ -17,12 +17,14 @@ export type InvariantCode =
   | "ONE_CLOSING_LINE_PER_METHOD"
   /** Refunds exceed neither the receipt that they cite nor what the order still holds. */
   | "REFUND_WITHIN_RECEIPTS"
-  /** A receipt with its cash rounding is at most what is owed: nothing is kept on account. */
+  /** A receipt plus its cash rounding cannot exceed what is owed: customers have no credit balance. */
   | "RECEIPT_WITHIN_BALANCE_DUE"
   | "NO_RECEIPT_AGAINST_CANCELLED_ORDER"
-  /** Judged from the payment alone: a cash receipt, rounded by less than one step to a whole multiple of it. */
+  /** Checked from the payment alone: a cash receipt, rounded by less than one step to a whole multiple of it. */
   | "CASH_ROUNDING_WELL_FORMED"
-  /** Only the cash that settles the order is rounded. Never asked of a push: that cash is already in the drawer. */
+  /**
+   * Only the cash that settles the order is rounded. Not checked on a push, because that cash is already in the drawer.
+   */
   | "CASH_ROUNDING_SETTLES_BALANCE"
   /** Only a completed spell that earns by the garment has a `commissionAmount`. */
   | "COMMISSION_ONLY_ON_COMPLETION"
@@ -33,7 +35,7 @@ export type InvariantCode =
   /** Changes asked for at a trial are neither the fix of a fault nor a redo. */
   | "TRIAL_CHANGE_NOT_FAULT"
   | "PAYOUT_WITHIN_EARNED_BALANCE"
-  /** `kept` moves nothing; a bonus or deduction moves something. */
+  /** `kept` has an amount of 0. A bonus or deduction has a positive amount. */
   | "PAY_CORRECTION_AMOUNT_MATCHES_TYPE"
   /** A row that sells goods has quantity 1, and its `unitAmount` is the goods line's amount. */
   | "GOODS_LINE_PRICED_ONCE"

@@ -7,7 +7,7 @@ test("a table refers to the owning brand as its collection's tenancy says", () =
   expect(defineRules("brands", {}).references).toEqual(AUDIT_REFERENCES);
 });
 
-// The rest is the compiler's test: it reports a line below that it would accept.
+// The rest tests the types: the compiler reports any line below that it accepts.
 
 // @ts-expect-error -- no such collection
 defineRules("order", {});

@@ -15,10 +15,10 @@ export interface IntegrityRules<C extends CollectionName = CollectionName> {
   readonly references: Readonly<Partial<Record<string, Reference>>>;
   readonly unique?: readonly UniqueKey[];
   readonly invariants?: readonly InvariantCode[];
-  /** What the removal of a document does to those that point at it. */
+  /** What happens to the documents that refer to this one when it is removed. */
   readonly cascades?: readonly Cascade[];
   readonly immutable?: Immutability;
-  /** A destroyed document would merely be missing from the next pull, and every terminal would keep it for ever. */
+  /** A hard-deleted document would just be missing from the next pull, and every terminal would keep it for ever. */
   readonly allowHardDelete: false;
 }
 
@@ -37,7 +37,7 @@ export interface Reference<
   readonly denormalize?: readonly { readonly field: Path; readonly fromField: TargetPath }[];
 }
 
-/** Holds among live documents. An absent field is a value like any other: two documents without it collide. */
+/** Unique among live documents. An absent field counts as a value, so two documents without it collide. */
 export interface UniqueKey<Path extends string = string, Where = Readonly<Record<string, unknown>>> {
   readonly fields: readonly Path[];
   readonly scope: "brand" | "store" | "global";
@@ -62,7 +62,7 @@ export interface Immutability<Field extends string = string> {
   /** Once the stored document holds this field, only `editableWhenFrozen` and `ALWAYS_WRITABLE_FIELDS` may change. */
   readonly frozenOnceSet?: Field;
   readonly editableWhenFrozen?: readonly Field[];
-  /** The one way back out of the frozen state. */
+  /** The only allowed change that unfreezes the document. */
   readonly revertible?: {
     readonly field: Field;
     readonly from: readonly string[];
@@ -74,7 +74,9 @@ export interface Immutability<Field extends string = string> {
   readonly serverAssigned?: readonly Field[];
 }
 
-/** Moving a document to another store would move it into another owner's books; authorship is provenance. */
+/**
+ * Moving a document to another store would move it into another owner's books, and its author is a matter of record.
+ */
 export const ALWAYS_IMMUTABLE_FIELDS = [
   "id",
   "brandId",
@@ -84,7 +86,7 @@ export const ALWAYS_IMMUTABLE_FIELDS = [
   "createdByName",
 ] as const;
 
-/** The stamp of every edit. A frozen document takes it too, with the few edits that it still admits. */
+/** The fields that every edit stamps. They stay writable on a frozen document, for the few edits that it allows. */
 export const ALWAYS_WRITABLE_FIELDS = ["updatedAt", "version", "lastModifiedById", "lastModifiedByName"] as const;
 
 /**
@@ -119,16 +121,16 @@ const cascade =
     reason,
   });
 
-/** The document stays as long as a child names it. */
+/** The document cannot be removed while a child refers to it. */
 export const restrict = cascade("RESTRICT");
-/** The children go with the document. */
+/** The children are removed with the document. */
 export const cascadeDelete = cascade("CASCADE_DELETE");
-/** The document's id leaves each child's list; the child stays. */
+/** The document's id is removed from each child's list, and the child is kept. */
 export const removeFromArray = cascade("REMOVE_FROM_ARRAY");
 
 /**
- * Declares a collection's table. It holds the audit references and the reference to the owning brand without naming
- * them; a table names one of them only where it differs. Every path is checked against the collections' schemas.
+ * Declares a collection's rules. The audit references and the reference to the owning brand are added automatically;
+ * list one only to override it. Every path is checked against the collections' schemas.
  */
 export function defineRules<C extends CollectionName>(collection: C, rules: Declarations<C>): IntegrityRules<C> {
   return {

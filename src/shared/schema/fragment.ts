@@ -1,8 +1,8 @@
 /**
- * The dialect in which every stored document is declared, and the types that follow from it.
+ * The subset of JSON Schema in which every stored document is declared, and the types derived from it.
  *
  * A schema is plain data. Writing it through `fragment` or `defineSchema` keeps its literal types, so that a document's
- * type is read off its schema (`DocumentOf<typeof orderSchema>`) and a field is declared in one place only.
+ * type is derived from its schema (`DocumentOf<typeof orderSchema>`) and a field is declared in one place only.
  */
 
 export interface Fragment {
@@ -41,7 +41,7 @@ export interface CollectionSchema {
   readonly attachments?: { readonly encrypted: boolean };
 }
 
-/** Returns the fragment unchanged; its use is that the compiler keeps every literal in it. */
+/** Returns the fragment unchanged. It exists so that the compiler keeps its literal types. */
 export function fragment<const F extends Fragment>(value: F): F {
   return value;
 }
@@ -88,12 +88,12 @@ export type ValueOf<F> = F extends { readonly enum: readonly (infer V)[] }
 /** The type of a collection's documents. */
 export type DocumentOf<S extends CollectionSchema> = ObjectOf<S["properties"], S["required"][number]>;
 
-/** Counts a path down as it descends: `Depth[3]` is 2, and after 0 it ends. */
+/** Limits the recursion depth of a path: `Depth[3]` is 2, and `Depth[0]` ends it. */
 type Depth = readonly [never, 0, 1, 2, 3];
 
 /**
- * Every path to a field of a document, dotted, running through lists as if each element were meant:
- * `logo.assetId`, `options.values.imageAssetId`.
+ * Every dotted path to a field of a document. A path through a list means each of its elements: `logo.assetId`,
+ * `options.values.imageAssetId`.
  */
 export type FieldPath<T, D extends number = 3> = [D] extends [never]
   ? never

@@ -7,9 +7,9 @@ import {
 import { fragment } from "#shared/schema/fragment.ts";
 
 /*
- * An image is asked for by the name of its library and its code in it, and a pattern tile by the same two. Each terminal
- * maps the name to a folder of its own, so neither may hold anything that could lead out of that folder. The patterns
- * stand in the document schemas because documents that arrive by replication pass no other check.
+ * An image or a pattern tile is identified by a library name and a code. Each terminal maps the name to a local folder,
+ * so neither may contain anything that could escape that folder. The patterns are in the document schemas because
+ * replicated documents pass no other check.
  */
 
 export const imageLibraryProperty = (description: string) =>

@@ -16,7 +16,7 @@ import { MAX_PRODUCT_LIST_NAME_LENGTH } from "#shared/constants/products.ts";
 import { appError } from "#shared/errors.ts";
 import { fragment } from "#shared/schema/fragment.ts";
 
-/** A description is kept only when it says something. */
+/** Omits an empty description. */
 const described = (description?: string) => (description ? { description } : {});
 
 // ── Single values ────────────────────────────────────────────────────────────

@@ -144,7 +144,10 @@ const closedByLine = <const F extends Fragment>(value: F, description: string) =
 
 export type TaxSettings = ValueOf<ReturnType<typeof taxSettingsProperty>>;
 
-/** Of a brand that has stored none: Pakistan's general sales tax. Without effect while the brand is not registered. */
+/**
+ * The default for a brand without tax settings: Pakistan's general sales tax. It has no effect on an unregistered
+ * brand.
+ */
 export const DEFAULT_TAX_SETTINGS: TaxSettings = {
   pricing: "included",
   rateMode: "single",
@@ -152,7 +155,7 @@ export const DEFAULT_TAX_SETTINGS: TaxSettings = {
   tagTaxNote: false,
 };
 
-/** The same where value added tax is due: the Emirates' standard rate. */
+/** The default where value added tax applies: the Emirates' standard rate. */
 export const DEFAULT_VAT_TAX_SETTINGS: TaxSettings = { ...DEFAULT_TAX_SETTINGS, ratePercent: 5 };
 
 export const productTaxOverrideProperty = () =>
@@ -188,7 +191,7 @@ export const timeZoneProperty = (description: string) =>
 export const cashRoundingModeProperty = () =>
   enumProperty(CASH_ROUNDING_MODES, "How far cash payments are rounded down; absent means `off`.");
 
-/** Bounded by the widest mode, whatever the currency; the narrower bound of a mode is for writers to keep. */
+/** Uses the limit of the widest mode, whatever the currency. Writers must enforce their own mode's narrower limit. */
 export const cashRoundingMoneyProperty = () => {
   const money = moneyProperty("How much a cash payment was rounded down by.");
   return fragment({

@@ -2,7 +2,7 @@ import { expect, it } from "vitest";
 import { hasStrongDirectionalCharacter, isolateForDisplay, joinRowValues } from "#shared/utils/bidi.ts";
 import { returnToOf } from "#ui/components/return-to.ts";
 
-it("closes every value off and leaves the separator between them", () => {
+it("isolates every value and leaves the separator outside the isolates", () => {
   expect(isolateForDisplay("")).toBe("");
   expect(isolateForDisplay("123", true)).toBe("\u2067123\u2069");
   expect(isolateForDisplay("۱۲ متر", true)).toBe("\u2068۱۲ متر\u2069");

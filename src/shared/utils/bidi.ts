@@ -3,7 +3,7 @@ export const FIRST_STRONG_ISOLATE = "\u2068";
 export const RIGHT_TO_LEFT_ISOLATE = "\u2067";
 export const POP_DIRECTIONAL_ISOLATE = "\u2069";
 
-/** Whether the text holds a letter. Digits of every script, signs and blanks have no direction that could lead a line. */
+/** Whether the text has a letter. Digits of any script, signs and spaces do not set a direction. */
 export const hasStrongDirectionalCharacter = (value: string): boolean => /\p{L}/u.test(value);
 
 export const hasArabicScript = (value: string): boolean => /\p{Script=Arabic}/u.test(value);
@@ -18,7 +18,7 @@ export function isolateForDisplay(value: string, rtlFallback = false): string {
   return opening + value + POP_DIRECTIONAL_ISOLATE;
 }
 
-/** The separator stays outside the isolates: its blanks keep a short code from reversing against its neighbour. */
+/** The separator stays outside the isolates: its spaces keep a short code from swapping places with its neighbour. */
 export const joinRowValues = (values: readonly string[], separator = " + ", rtlFallback = false): string =>
   values
     .filter((value) => value !== "")

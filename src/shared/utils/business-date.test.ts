@@ -31,7 +31,7 @@ test.each([
   expect(businessDateInZone(new Date(Date.parse(from) - 1).toISOString(), zone) < date).toBe(true);
 });
 
-test("the wall clock skips the hour that the change of clocks takes", () => {
+test("the wall clock skips the hour lost to daylight saving", () => {
   const change = Date.parse("2026-03-08T07:00:00Z");
   expect(ianaWallClock(change - 1, "America/New_York")).toEqual({ hour: 1, minute: 59 });
   expect(ianaWallClock(change, "America/New_York")).toEqual({ hour: 3, minute: 0 });

@@ -1,10 +1,10 @@
-// The full one, as the pages need it for the Persian calendar: they would carry two otherwise.
+// The full build, because the pages need it for the Persian calendar and would otherwise bundle both.
 import { Temporal } from "temporal-polyfill/full";
 import { TIME_OF_DAY_PATTERN } from "#shared/constants/calendars.ts";
 import { DAY_MS } from "#shared/constants/durations.ts";
 import { type TradingZone, wallClockIn } from "#shared/utils/trading-zone.ts";
 
-/** A Gregorian day written `YYYY-MM-DD`, whatever calendar the shop reads: text order is time order. */
+/** A Gregorian day written `YYYY-MM-DD`, whatever calendar the shop displays. These sort correctly as text. */
 export type BusinessDate = string;
 
 /** The day on which the instant falls in the zone. */
@@ -36,7 +36,10 @@ function startOfDay(day: Temporal.PlainDate, zone: TradingZone): string {
 export const shiftBusinessDate = (date: BusinessDate, days: number): BusinessDate =>
   Temporal.PlainDate.from(date).add({ days }).toString();
 
-/** How many days a period covers, both ends counted; 0 or less when it ends before it starts, NaN without two dates. */
+/**
+ * Returns the number of days in a period, including both ends. 0 or less if it ends before it starts, NaN if a date is
+ * invalid.
+ */
 export const businessDateSpan = (from: BusinessDate, to: BusinessDate): number =>
   Math.round((utcMidnightOf(to) - utcMidnightOf(from)) / DAY_MS) + 1;
 
@@ -58,8 +61,8 @@ export function minutesOfDay(timeOfDay: string): number {
 }
 
 /**
- * The instant at which the zone's clocks show `HH:MM` on the day. `undefined` for any other text, and for a time that
- * is skipped when clocks go forward. Of a time that occurs twice, the first.
+ * Returns the instant at which the zone's clocks show `HH:MM` on the day, or the first if that happens twice. Returns
+ * `undefined` for invalid text, and for a time that is skipped when clocks go forward.
  */
 export function instantAtTimeOfDayInZone(date: BusinessDate, timeOfDay: string, zone: TradingZone): string | undefined {
   if (!new RegExp(TIME_OF_DAY_PATTERN).test(timeOfDay) || Number.isNaN(utcMidnightOf(date))) return undefined;

@@ -15,7 +15,7 @@ export interface CalendarMonth extends YearMonth {
   readonly daysInMonth: number;
 }
 
-/** Persian dates are slow to compute, and every salaried person's wage walks the same months. */
+/** Cached, because Persian dates are slow to compute and every salaried person's wage uses the same months. */
 const months = new Map<string, CalendarMonth>();
 
 export function calendarMonth({ year, month }: YearMonth, calendarSystem: CalendarSystem): CalendarMonth {

@@ -4,7 +4,7 @@ import { can, canInStore, capabilitiesFor } from "#shared/utils/capability-check
 
 const config = { role: "cashier", capabilities: ["order.view"], deletedAt: "" } as const;
 
-test("the store's choice goes before the brand's, and that before the default", () => {
+test("the store's configuration overrides the brand's, which overrides the default", () => {
   const configs = [config, { ...config, storeId: "s1", capabilities: [] }, { ...config, role: "master" as const }];
   expect(capabilitiesFor("cashier", "s1", configs)).toEqual([]);
   expect(capabilitiesFor("cashier", "s2", configs)).toEqual(["order.view"]);

@@ -16,7 +16,7 @@ export const PAIRING_CODE_PRODUCT_PREFIX = {
   virno: "P",
 } as const satisfies Record<SoftwareProduct, string>;
 
-/** A typed code as head office issued it: people add spaces and hyphens and mistake I, L and O for digits. */
+/** Normalises a typed code: people add spaces and hyphens, and type I, L and O for digits. */
 export const normalizePairingCode = (value: string): string =>
   foldDigitsToAscii(value)
     .toUpperCase()

@@ -44,6 +44,6 @@ it.each<Case>([
   expect(problems.map(({ field, code }) => `${field} ${code}`)).toEqual(expected);
 });
 
-it("knows four collections only", () => {
+it("checks only four collections", () => {
   expect(() => countryFeatureProblems("IR", "orders", {})).toThrow("No country gate exists for orders.");
 });

@@ -12,15 +12,15 @@ import { keysOf } from "#shared/utils/keys-of.ts";
 import { isRecord } from "#shared/utils/unknown-values.ts";
 
 /*
- * A stored document cannot say that a field is only for brands of one country. This gate can: it looks at a document,
- * whole or only what a write changes, and names everything that the brand's country does not allow.
+ * A schema cannot say that a field is only for brands of one country. This gate checks a whole document, or only the
+ * fields that a write changes, and lists everything that the brand's country does not allow.
  */
 
 /** The lines that only countries which offer new lines may use. */
 export const US_PACK_LINES = ["alterations", "cleaning"] as const satisfies readonly BusinessLine[];
 export const LETTER_PAPER = "letter" satisfies PaperSize;
 
-/** Currencies of which only the brands of their own country may write. */
+/** Currencies that only brands of their own country may use. */
 export const GATED_CURRENCY_REFUSAL = {
   USD: (countryCode: CountryCode) => `US dollars are for US brands only; this brand is in ${countryCode}.`,
   AED: (countryCode: CountryCode) => `UAE dirhams are for UAE brands only; this brand is in ${countryCode}.`,
@@ -44,7 +44,9 @@ export interface CountryFeatureProblem {
 
 type PartialDocument = Readonly<Record<string, unknown>>;
 
-/** Everything in the document that the country does not allow, in the order found. Refusing is for the caller to do. */
+/**
+ * Returns everything in the document that the country does not allow, in the order found. The caller does the refusing.
+ */
 export function countryFeatureProblems(
   country: CountryCode,
   collection: CollectionName,

@@ -7,9 +7,9 @@ export interface SetState {
   readonly params: Readonly<Record<string, number>>;
   /** The tile that each link group shows; `null` for a group left empty. */
   readonly groupAssignments: Readonly<Record<string, string | null>>;
-  /** Tiles of single items, from older states only. They go before the item's group. */
+  /** Tiles for single items, found only in older states. They override the item's group. */
   readonly laneOverrides: Readonly<Record<string, string | null>>;
-  /** The link group of an item that left the one of its template. */
+  /** The link group of each item that was moved out of its template's group. */
   readonly linkMap?: Readonly<Record<string, string>>;
   readonly includeOutlines: boolean;
   readonly unit: TappeUnit;

@@ -3,6 +3,6 @@ export const compareInstants = (a: string, b: string): number => Date.parse(a) -
 export const isAfter = (a: string, b: string): boolean => compareInstants(a, b) > 0;
 export const isAtOrAfter = (a: string, b: string): boolean => compareInstants(a, b) >= 0;
 
-/** The local time, or the floor where the local clock lags behind it. */
+/** Returns the local time, or `floor` if the local clock is behind it. */
 export const trustedNow = (localNow: string, floor?: string): string =>
   new Date(floor !== undefined && isAfter(floor, localNow) ? floor : localNow).toISOString();

@@ -27,8 +27,8 @@ export type MoneyInputResult =
   | { readonly kind: "refused"; readonly reason: MoneyInputRefusal };
 
 /**
- * Reads a typed amount into minor units. Separators of digit groups are refused rather than skipped: people who write
- * 12,50 for twelve and a half must not be understood as meaning 1250.
+ * Parses a typed amount into minor units. Group separators are refused rather than skipped, so that 12,50 meant as
+ * twelve and a half is not read as 1250.
  */
 export function parseMoneyInput(text: string, currencyCode: CurrencyCode): MoneyInputResult {
   const typed = foldDecimalToAscii(text).trim();

@@ -11,7 +11,7 @@ export const formatNumber = (value: number, decimals?: number): string => format
 
 const formatters = new Map<number | undefined, Intl.NumberFormat>();
 
-/** Kept, because making a formatter costs a hundred times as much as using it. */
+/** Cached, because creating a formatter costs a hundred times as much as using it. */
 function formatterFor(decimals: number | undefined): Intl.NumberFormat {
   let formatter = formatters.get(decimals);
   if (!formatter) {

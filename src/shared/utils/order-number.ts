@@ -41,7 +41,7 @@ export function parseOrderNumber(term: string): OrderNumberParts | undefined {
 /** Longer numbers would not be read exactly. */
 const ORDER_NUMBER = /^([A-Z0-9]+)-(\d{1,15})(?:-(\d{1,15}))?$/;
 
-/** Without its device code the number would be that of every other terminal too. */
+/** Without its device code, the number could belong to any terminal. */
 function numberOfDevice(deviceCode: string, number: number): string {
   if (deviceCode.trim() === "") {
     throw appError("INVALID_DEVICE_CODE", `Number ${number} cannot be printed without the code of its terminal.`);

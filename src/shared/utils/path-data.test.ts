@@ -33,7 +33,7 @@ test.each<[unknown, string, number]>([
   expect(tappePathProblem(path)).toEqual({ reason, at });
 });
 
-test("a tile of a million characters is judged at once", () => {
+test("a tile of a million characters is validated quickly", () => {
   const path = "M0 0".padEnd(200_000, "L-123.45,678.9");
   const started = performance.now();
   for (let index = 0; index < 5; index++) tappePathProblem(path);

@@ -11,8 +11,8 @@ const ARGS_PER_COMMAND = { M: 2, L: 2, C: 6, Z: 0 } as const;
 type Command = keyof typeof ARGS_PER_COMMAND;
 
 /**
- * The first fault of a pattern path: absolute M, L, C and Z with their numbers. Traced tiles carry up to a million
- * characters, so the text is walked once, without regular expressions.
+ * Returns the first problem in a pattern path, which may use only absolute M, L, C and Z. Traced tiles have up to a
+ * million characters, so the text is scanned once, without regular expressions.
  */
 export function tappePathProblem(path: unknown): PathProblem | undefined {
   if (typeof path !== "string") return { reason: "Path data must be text.", at: 0 };

@@ -2,8 +2,8 @@ import { type CountryCode, type PhonePlan, SUPPORTED_COUNTRIES } from "#shared/c
 import { foldDigitsToAscii } from "#shared/utils/text-folding.ts";
 
 /**
- * The country codes that are taken off a number of a trunk-0 country, in the order in which they are tried. There is no
- * bare 971: an Emirati number is known by its plus or its zeros.
+ * The country codes that are stripped from a number in a trunk-0 country, in the order tried. A bare 971 is not listed:
+ * an Emirati number is recognised only with its plus or its zeros.
  */
 export const PHONE_COUNTRY_PREFIXES = ["00971", "0098", "0092", "+971", "+98", "+92", "98", "92"] as const;
 
@@ -19,14 +19,14 @@ export const NANP_NATIONAL = /^[2-9]\d{2}[2-9]\d{6}$/;
 
 export const phonePlanFor = (country: CountryCode): PhonePlan => SUPPORTED_COUNTRIES[country].phonePlan;
 
-/** The key under which one person's number always looks the same in the country, however it was written. */
+/** Returns a key that is the same however the number was written. */
 export const phoneMatchingKey = (value: string, country: CountryCode): string =>
   phoneMatchingKeyForPlan(value, phonePlanFor(country));
 
 export const phoneMatchingKeyForPlan = (value: string, plan: PhonePlan): string =>
   plan === "nanp" ? nanpMatchingKey(value) : normalizePhoneForMatching(value);
 
-/** The key of a trunk-0 number: the national digits behind one 0. Empty when the text holds no digit. */
+/** Returns the key of a trunk-0 number: one 0 followed by the national digits. Empty when the text has no digit. */
 export function normalizePhoneForMatching(value: string): string {
   // A number copied from a message often starts with an invisible direction mark, which would hide its prefix.
   const text = foldDigitsToAscii(value)

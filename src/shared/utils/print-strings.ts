@@ -310,7 +310,7 @@ const VAT_STRINGS: Readonly<Record<PrintLanguage, PrintStrings>> = {
   },
 };
 
-/** The Arabic is an isolate, or a rate after it would join its direction. A line that must break does so before it. */
+/** The Arabic is isolated, or a rate after it would take its direction. Non-breaking spaces keep it on one line. */
 function withArabic(english: string, arabic: string): string {
   return `${english} \u2067${arabic.replaceAll(" ", "\u00A0")}\u2069`;
 }

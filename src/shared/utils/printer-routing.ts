@@ -4,7 +4,7 @@ import type { DocumentType } from "#shared/constants/papers.ts";
 /** The key of a till's routing record: a document type, alone or for one business line. */
 export const routingKeyFor = (type: DocumentType, line?: BusinessLine): string => (line ? `${type}:${line}` : type);
 
-/** The printer for a line, else the type's own. `undefined` is the system's default printer. */
+/** Returns the printer for the line, else the one for the type. `undefined` means the system's default printer. */
 export const resolveRouting = (
   routing: Readonly<Record<string, string>>,
   type: DocumentType,

@@ -2,7 +2,7 @@ import type { CountryCode } from "#shared/constants/countries.ts";
 import { PRODUCT_IDENTITIES } from "#shared/constants/editions.ts";
 import type { LanguageCode } from "#shared/constants/languages.ts";
 
-/** A copy of a table of texts that names the product as the country knows it. */
+/** Returns a copy of a table of texts with the product's name for that country filled in. */
 export function fillProductTokens<K extends string>(
   table: Readonly<Record<K, string>>,
   country: CountryCode,

@@ -1,6 +1,6 @@
 import { PUSH_ENDPOINT_HOSTS } from "#shared/constants/alerts.ts";
 
-/** Whether head office may send to the address: anything else would let a subscriber point it at hosts of their own. */
+/** Whether head office may send to the address. Without this check a subscriber could point it at any host. */
 export function isAllowedPushEndpoint(endpoint: string): boolean {
   if (!URL.canParse(endpoint)) return false;
   const { protocol, port, username, password, hostname } = new URL(endpoint);

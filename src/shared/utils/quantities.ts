@@ -10,8 +10,8 @@ export const SCALE = 10 ** MAX_QUANTITY_PRECISION;
 export const toThousandths = (value: number): number => Math.round(value * SCALE);
 
 /**
- * The value cut to a whole number, or with a positive precision rounded to so many decimals, halves upwards. The
- * terminal and head office must agree on every value, so this stays in plain double arithmetic.
+ * Truncates the value to a whole number or, with a positive precision, rounds it to that many decimals, halves up. The
+ * terminal and head office must agree on every value, so this uses plain double arithmetic.
  */
 export function quantizeQuantity(value: number, precision = 0): number {
   if (precision <= 0) return Math.trunc(value);

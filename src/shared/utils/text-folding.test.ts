@@ -14,7 +14,7 @@ test.each([
   expect(foldLettersForMatching(typed)).toBe(foldLettersForMatching(stored));
 });
 
-test("a key keeps what tells names apart", () => {
+test("a key keeps the letters that distinguish names", () => {
   expect(foldLettersForMatching("  O'Neil،  پرویز ")).toBe("o'neil، پرویز");
   expect(foldDecimalToAscii("۱۲٫۵ m")).toBe("12.5 m");
 });
@@ -23,6 +23,6 @@ test("the tokens of a name are its distinct words, at most twelve", () => {
   expect(nameTokensFor("Ali-Reza O'Neil ALI ۲")).toEqual(["ali", "reza", "o", "neil", "2"]);
   expect(nameTokensFor("« - »")).toEqual([]);
   expect(nameTokensFor("a b c d e f g h i j k l m n o")).toHaveLength(12);
-  // A mark that folding does not discard parts a word in two.
+  // A mark that folding does not discard splits a word in two.
   expect(nameTokensFor("رح\u0656من")).toEqual(["رح", "من"]);
 });

@@ -9,7 +9,7 @@ export const foldDigitsToAscii = (value: string): string =>
   // Both blocks begin at a multiple of 16, so the digit is the code's last four bits.
   value.replace(/[\u06F0-\u06F9\u0660-\u0669]/g, (digit) => String(digit.charCodeAt(0) & 15));
 
-/** Folds digits and the decimal separator of the Arabic script, for a number that is still to be read. */
+/** Converts Arabic-script digits and the decimal separator to ASCII, before a number is parsed. */
 export const foldDecimalToAscii = (value: string): string => foldDigitsToAscii(value).replaceAll("\u066B", ".");
 
 /** Our own sentences wrap numbers in invisible direction marks, and a number copied from one brings them along. */
@@ -36,7 +36,7 @@ export const nameTokensFor = (name: string): string[] => {
  */
 const DISCARDED = /[\u064B-\u0655\u0670\u06D6-\u06ED\u0640\u0621\u200B-\u200F\uFEFF]/g;
 
-/** The letter that stands for a family, and the members written in its place on other keyboards. */
+/** Each family's canonical letter, and the variants that other keyboards type for it. */
 const LETTER_FAMILIES = [
   ["\u06CC", "\u064A\u0649\u06D2\u06D3\u0626"], // yeh
   ["\u06A9", "\u0643\u06AA"], // kaf

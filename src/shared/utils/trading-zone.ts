@@ -6,7 +6,7 @@ export type TradingZone =
   | { readonly kind: "offset"; readonly minutes: number }
   | { readonly kind: "iana"; readonly name: string };
 
-/** For a brand whose country has several zones and that has not named its own yet: its till must work all the same. */
+/** Used when a brand's country has several zones and the brand has not set one yet, so that its till still works. */
 const FALLBACK_TIME_ZONE = "America/New_York";
 
 export const tradingZoneForCountryDefinition = (
@@ -32,7 +32,7 @@ export const storeTradingZone = (brand: TradingBrand, store: { readonly timeZone
 export const brandTradingZone = (brand: TradingBrand): TradingZone =>
   tradingZoneFor(brand.countryCode, undefined, brand.timeZone);
 
-/** A date whose UTC fields read what the clocks of the zone show at the instant. */
+/** Returns a date whose UTC fields hold the zone's local time at the instant. */
 export const wallClockIn = (epochMs: number, zone: TradingZone): Date =>
   new Date(epochMs + (zone.kind === "offset" ? zone.minutes * 60_000 : ianaOffsetMs(epochMs, zone.name)));
 
@@ -51,7 +51,7 @@ function ianaOffsetMs(epochMs: number, zoneName: string): number {
 
 const formatters = new Map<string, Intl.DateTimeFormat>();
 
-/** Kept, because lists ask for the day of every row. */
+/** Cached, because lists need the day of every row. */
 function formatterFor(timeZone: string): Intl.DateTimeFormat {
   let formatter = formatters.get(timeZone);
   if (!formatter) {

@@ -23,10 +23,10 @@ export function multiplyDivide(value: number, numerator: number, denominator: nu
 }
 
 /**
- * Splits a whole, non-negative total in proportion to the weights, by largest remainder: the shares are whole and add up
- * to the total. What rounding leaves over goes one by one to the largest remainders, among equals to the first. No share
- * passes its weight while the total is at most the sum of the weights. Weights of 0 or less take nothing, and without any
- * other there is nothing to split over: all shares are 0.
+ * Splits a whole, non-negative total in proportion to the weights, by largest remainder: the shares are whole and add
+ * up to the total. Leftover units go to the largest remainders, or to the first on a tie. No share exceeds its weight
+ * while the total is at most the sum of the weights. Weights of 0 or less get nothing; if there are no others, all
+ * shares are 0.
  */
 export function splitByWeight(total: number, weights: readonly number[]): number[] {
   const wideWeights = weights.map((weight) => (weight > 0 ? BigInt(weight) : 0n));

@@ -1,7 +1,7 @@
 /**
- * Chromium opens no page on a scheme of ours, and `https://-` works. So the browser sees `https:` wherever the host says
- * `app:`. Ours are the hosts without a dot (`-`, `library`): no site on the network has such a name, and what a page asks
- * of any other host is refused.
+ * Chromium cannot open a page on a custom scheme, but `https://-` works, so the browser sees `https:` wherever the host
+ * uses `app:`. Our host names have no dot (`-`, `library`), so they cannot clash with a real site. Requests to any
+ * other host are refused.
  */
 export const toBrowser = (url: string): string => url.replace(/^app:\/\//, "https://");
 
@@ -10,10 +10,10 @@ export const toHost = (url: string): string => (isOurs(url) ? url.replace(/^http
 export const isOurs = (url: string): boolean => /^(https|app):\/\/(?!localhost\b)[^./?#:@]+([/?#]|$)/.test(url);
 
 /**
- * An image may name its `app:` address as it is: that request reaches us too. But the browser knows no hosts in such
- * addresses, so a policy has to allow the scheme beside the swapped address.
+ * An image may use its `app:` address directly, and we intercept that request too. The browser does not parse hosts in
+ * such addresses, so a policy must allow the whole scheme as well as the `https:` address.
  */
 export const toBrowserHeader = (value: string): string => value.replace(/\bapp:\/\/([^\s;,]+)/g, "https://$1 app:");
 
-/** What a window shows until its page is there. */
+/** What a window shows until its page has loaded. */
 export const BLANK_PAGE = "https://-/.shell/window";

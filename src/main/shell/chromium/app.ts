@@ -56,7 +56,9 @@ export function createApp(options: AppOptions): App {
     options.exit();
   }
 
-  /** On macOS the till stays when its window closes, and being started again is all that it hears of a person. */
+  /**
+   * On macOS the till keeps running without a window, and a second start is the only sign that the user wants it back.
+   */
   function hearOther(): void {
     app.emit(process.platform === "darwin" && !options.hasWindow() ? "activate" : "second-instance");
   }
@@ -74,7 +76,7 @@ export function createApp(options: AppOptions): App {
     name: () => identity.name,
     setIdentity: (wanted) => void (identity = wanted),
     folder: (name) => folders[name](),
-    // The browser does so by itself, unless it runs as root.
+    // The browser enables its sandbox itself, unless it runs as root.
     enableSandbox() {},
     async requestSingleInstanceLock() {
       lock ??= await takeInstanceLock(identity.userData, hearOther);
@@ -91,7 +93,7 @@ export function createApp(options: AppOptions): App {
   return app;
 }
 
-/** By now the lock and the browser's folder are free. */
+/** Called after the lock and the browser's profile folder are released. */
 function startProcessAgain(): void {
   spawn(process.execPath, [...process.execArgv, ...process.argv.slice(1)], {
     detached: true,

@@ -19,13 +19,13 @@ export interface BrowserOptions {
   /** The folder that the browser keeps everything in. */
   readonly profile: string;
   readonly isHeadless: boolean;
-  /** What the desktop groups the windows under. */
+  /** The name under which the desktop groups the windows. */
   readonly appName: string;
   readonly debuggingPort?: number;
-  /** The one host that the network is there for. */
+  /** The only host that the browser may reach over the network. */
   readonly reachableHost?: string;
   onRequest(event: Protocol.Events["Fetch.requestPaused"], send: Send): Promise<void>;
-  /** The browser has ended without having been asked to, and all its pages with it. */
+  /** Called when the browser has exited unexpectedly, with all its pages. */
   onEnd(end: BrowserEnd): void;
 }
 export interface BrowserEnd {
@@ -39,7 +39,7 @@ export interface Browser {
   start(): Promise<void>;
   /** Opens a window on an empty page, which is paused until the target is told to run. */
   openWindow(window: Pick<WindowOptions, "width" | "height" | "backgroundColor">): Promise<Target>;
-  /** Ends the browser once it has written what its pages have stored. */
+  /** Stops the browser after it has flushed its pages' storage. */
   stop(): Promise<void>;
 }
 
@@ -50,9 +50,9 @@ export interface Target {
     command: C,
     params?: Protocol.CommandParameters[C],
   ) => Promise<Protocol.CommandReturnValues[C]>;
-  /** Commands to the browser about the page. */
+  /** Sends a browser-level command about this page. */
   readonly sendToBrowser: Send;
-  /** One listener, for the page's events and the browser's about it. */
+  /** Sets the one listener for the page's events and for browser-level events about it. */
   listen(listener: (event: ProtocolEvent) => void): void;
 }
 
@@ -66,12 +66,12 @@ interface Running {
   kill(): void;
 }
 
-/** How long a browser that a killed till left behind may take to let go of the profile. */
+/** How long to wait for a browser left behind by a killed till to release the profile. */
 const PROFILE_WAIT_MS = 15_000;
 const STOP_WAIT_MS = 5_000;
 
 export function createBrowser(options: BrowserOptions): Browser {
-  /** The windows that are on their way, by the address they open on. */
+  /** The windows that are being opened, keyed by their initial address. */
   const opening = new Map<string, Opening>();
   const listeners = new Map<string, (event: ProtocolEvent) => void>();
   const sessions = new Map<string, string>();
@@ -126,7 +126,7 @@ export function createBrowser(options: BrowserOptions): Browser {
     version = answer.product;
     await Promise.all([
       send("Fetch.enable", { patterns: [{ urlPattern: "*" }] }),
-      // Grants this one and refuses all others, to every page.
+      // Grants this permission to every page, and denies all others.
       send("Browser.grantPermissions", { permissions: ["durableStorage"] }),
       send("Target.setDiscoverTargets", { discover: true }),
       send("Target.setAutoAttach", {
@@ -215,7 +215,10 @@ export function createBrowser(options: BrowserOptions): Browser {
   };
 }
 
-/** A window without tabs and address bar can only be had from a second start, which leaves it to the first and ends. */
+/**
+ * The only way to get a window without tabs and address bar is to start the browser again with `--app`. That process
+ * passes the request to the running browser and exits.
+ */
 function handOver(options: BrowserOptions, url: string): Promise<void> {
   return new Promise((resolve, reject) => {
     const process = spawn(options.program, [...flagsOf(options), `--app=${url}`], {
@@ -227,7 +230,7 @@ function handOver(options: BrowserOptions, url: string): Promise<void> {
   });
 }
 
-/** Otherwise its crash reports go among those of the person's own browser. */
+/** Keeps crash reports out of the user's own browser profile. */
 const environmentOf = ({ profile }: BrowserOptions) => ({ ...process.env, BREAKPAD_DUMP_LOCATION: profile });
 
 const START_FLAGS = ["--remote-debugging-pipe", "--no-startup-window"];
@@ -240,18 +243,19 @@ function flagsOf({ profile, isHeadless, appName, reachableHost }: BrowserOptions
   return [
     `--user-data-dir=${profile}`,
     `--class=${appName}`,
-    // Requests of pages pass us before they get here. Sockets don't, and these two stop them.
+    // We intercept the pages' requests, but not their sockets. These two flags block sockets.
     `--host-resolver-rules=MAP * ~NOTFOUND${reachableHost ? ` , EXCLUDE ${reachableHost}` : ""}`,
     "--webrtc-ip-handling-policy=disable_non_proxied_udp",
     "--disable-pinch",
-    // The protocol compiles each of our messages as a script, and this cache would keep hundreds of megabytes of them.
-    // And left to itself the heap grows to four times what it holds, which a restore fills with garbage.
+    // The protocol compiles each of our messages as a script, and the compilation cache would keep hundreds of
+    // megabytes of them. By default the heap also grows to four times its live size, which a restore fills with
+    // garbage.
     "--js-flags=--no-compilation-cache --heap-growing-percent=100",
-    // A page that prints in the background must not be held back.
+    // A page that prints in the background must not be throttled.
     "--disable-background-timer-throttling",
     "--disable-backgrounding-occluded-windows",
     "--disable-renderer-backgrounding",
-    // Every window would start two processes for an address bar that nobody sees.
+    // Otherwise every window starts two processes for an address bar that is never shown.
     "--disable-features=WebUIOmniboxPopup,WebUIOmniboxAimPopup",
     "--disable-background-networking",
     "--disable-component-update",

@@ -22,7 +22,7 @@ const answers: (string | null)[] = [];
 const questions: DialogRequest[] = [];
 let stage: Stage;
 
-/** A shell, and a promise of the end of its process. */
+/** Returns a shell, and a promise that resolves when it exits. */
 async function start(options: Partial<ChromiumShellOptions> = {}) {
   let exit = () => {};
   const ended = new Promise<void>((resolve) => (exit = resolve));
@@ -101,7 +101,7 @@ test(
   },
 );
 
-test("a page whose process dies is told, and its window can load another", async () => {
+test("a crashed page is reported, and its window can load another", async () => {
   const { window } = await stage.openPage("app://-/");
   const gone = new Promise((resolve) => window.page.on("gone", resolve));
   const browser = await chromium.connectOverCDP(`http://127.0.0.1:${DEBUGGING_PORT}`);
@@ -123,7 +123,7 @@ test("closing the browser's window closes ours", async () => {
   expect(page.window.page.isDestroyed()).toBe(true);
 });
 
-test("only the first till of a folder starts, and hears of the later ones", async () => {
+test("only the first till on a folder starts, and it is notified of later starts", async () => {
   const heard = new Promise<void>((resolve) => stage.shell.app.on("second-instance", resolve));
   const { shell } = await start();
   expect(await shell.app.requestSingleInstanceLock()).toBe(false);
@@ -199,7 +199,7 @@ beforeAll(() => {
 });
 
 describe("printing", () => {
-  test("a label keeps its size, and goes to its printer without a question", async () => {
+  test("a label keeps its size, and prints without a dialog", async () => {
     const { window } = await stage.openPage("app://-/label");
     const pageSize = { width: 50_000, height: 48_000 };
     const { printing } = stage.shell;
@@ -212,7 +212,7 @@ describe("printing", () => {
     await expect(refused).rejects.toThrow("No such printer.");
   });
 
-  test("without a size the printer's own holds, and a person can choose the printer or cancel", async () => {
+  test("without a size the printer's default is used, and the user can choose the printer or cancel", async () => {
     const { window } = await stage.openPage("app://-/receipt");
     answers.push(null, "Desk");
     expect(await stage.shell.printing.print(window.page, { silent: false })).toBe(false);
@@ -223,7 +223,7 @@ describe("printing", () => {
 });
 
 describe.skipIf(!existsSync("/usr/bin/Xvfb"))("on a screen", () => {
-  test("the till has a window of its own, and prints from one that nobody sees", { timeout: 60_000 }, async () => {
+  test("the till has its own window, and prints from a hidden one", { timeout: 60_000 }, async () => {
     const screen = spawn("Xvfb", ["-displayfd", "1", "-screen", "0", "1600x1000x24"]);
     vi.stubEnv("DISPLAY", `:${String((await once(screen.stdout, "data"))[0]).trim()}`);
     const { shell, ended } = await start({ appData: join(folder, "screen"), headless: false });
@@ -257,7 +257,7 @@ test("dialogs ask through zenity", async () => {
   expect(await askWithZenity({ kind: "folder" })).toBeNull();
 });
 
-test("the key of the secrets is its user's alone, and an installed till gets no protection from it", async () => {
+test("only its owner can read the key file, and an installed till does not use it", async () => {
   const secret = await stage.shell.secrets.protect("token");
   expect(stage.shell.secrets.protection()).toBe("real");
   expect(statSync(join(stage.shell.app.folder("userData"), "secrets.key")).mode & 0o777).toBe(0o600);
@@ -294,7 +294,7 @@ const DEV_PAGE = `<!doctype html><script type="module">
   await korvanest.invoke("app:get-info", [headers.get("x-till"), new Uint8Array(100_000)]);
 </script>`;
 
-/** Puts a program of this name before the real one. */
+/** Puts a fake program with this name first on the PATH. */
 function fakeProgram(name: string, script: string): void {
   const programs = join(folder, "programs");
   mkdirSync(programs, { recursive: true });

@@ -23,15 +23,15 @@ export interface ChromiumShellOptions {
   readonly programFolder: string;
   /** The application's name until `setIdentity` gives it another. */
   readonly name?: string;
-  /** The browser's program; without it the usual places are searched. */
+  /** The browser's executable. By default the usual locations are searched. */
   readonly browser?: string;
-  /** Without it: when there is no screen. */
+  /** By default true when there is no screen. */
   readonly headless?: boolean;
   readonly appData?: string;
-  /** Opens the browser's protocol to tests beside the host. */
+  /** Lets tests connect to the browser's protocol alongside the host. */
   readonly debuggingPort?: number;
   readonly devServerUrl?: string;
-  /** The bundled page-side script; without it `preload-chromium.js` in the program's folder. */
+  /** The bundled page-side script. By default `preload-chromium.js` in the program's folder. */
   readonly preload?: string;
   /** Replaces the user in dialogs, for tests. */
   readonly askPerson?: AskPerson;
@@ -39,7 +39,7 @@ export interface ChromiumShellOptions {
   readonly exit?: () => void;
 }
 
-/** A browser that dies this often within this time will not stay up at the next try either. */
+/** A browser that crashes this often within this time is not restarted again. */
 const [MOST_ENDS, ENDS_WITHIN_MS] = [3, 60_000];
 
 export async function createChromiumShell(options: ChromiumShellOptions): Promise<Shell> {
@@ -85,7 +85,7 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
     if (url.startsWith(toHost(BLANK_PAGE))) {
       return blankPage(app.name(), new URL(url).searchParams.get("background") ?? "");
     }
-    // The browser wants it for every page that names no icon, and gives it to the window.
+    // The browser requests this for every page that declares no icon, and uses it as the window's icon.
     if (url.endsWith("//-/favicon.ico")) {
       const icon = windowOf(frame)?.options.icon;
       const file = icon ? await scheme.fileResponse(icon) : undefined;
@@ -95,8 +95,8 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
     return scheme.answer(url);
   }
 
-  // Only a browser without a screen can lay out a page for printing that nobody sees; so beside one with a screen it
-  // takes a second, which starts with the first print window.
+  // Only a headless browser can lay out a page invisibly for printing. So when the main browser is on a screen, a
+  // second, headless one starts with the first print window.
   const browsers = new Map<string, Browser>();
   const mainBrowser = () => browserOf(MAIN_PROFILE, isHeadless);
   const printBrowser = () => (isHeadless ? mainBrowser() : browserOf("printing", true));
@@ -127,7 +127,7 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
     ends.push(now);
     const isHopeless = ends.filter((time) => now - time < ENDS_WITHIN_MS).length > MOST_ENDS;
     for (const window of [...windows].filter((window) => window.browser === browser)) {
-      // The person or the system has ended it.
+      // The user or the system closed the browser.
       if (end.exitCode === 0) window.close();
       else window.lose(end, !isHopeless);
     }
@@ -144,7 +144,7 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
     scheme,
     policy: {
       setResponseHeader: (name, value) => void headers.set(name.toLowerCase(), value),
-      // The browser refuses them from its start; see `browser.ts`.
+      // The browser denies them from the start; see `browser.ts`.
       denyPermissions: (onRequest) => void permissionListeners.push(onRequest),
       onPageCreated: (listener) => void pageListeners.push(listener),
     },
@@ -183,7 +183,7 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
   };
 }
 
-/** The script, with a notice to the host when it throws. */
+/** Returns the script, wrapped so that it notifies the host if it throws. */
 async function readPreload(path: string): Promise<string> {
   const text = await readFile(path, "utf8");
   const failure = `{ type: "failed", path: ${JSON.stringify(path)}, message: String(error) }`;

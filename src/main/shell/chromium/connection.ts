@@ -9,12 +9,12 @@ export type ProtocolEvent = {
   [E in keyof Protocol.Events]: {
     readonly method: E;
     readonly params: Protocol.Events[E];
-    /** The page it comes from; absent when the browser itself speaks. */
+    /** Identifies the page that sent it. Absent for browser-level events. */
     readonly sessionId?: string;
   };
 }[keyof Protocol.Events];
 
-/** What to do on each event that matters. */
+/** Handlers for the events of interest, by event name. */
 export type EventTable<Result = void> = {
   readonly [E in keyof Protocol.Events]?: (params: Protocol.Events[E]) => Result;
 };
@@ -31,14 +31,14 @@ export type Send = <C extends Command>(
 
 export interface Connection {
   readonly send: Send;
-  /** Every command that still waits, and every later one, is refused for this reason. */
+  /** Rejects every pending and future command with this reason. */
   close(reason: string): void;
 }
 
-/** Past 100 MB the browser gives up the connection, and ends. */
+/** The browser drops the connection and exits on a message over 100 MB. */
 const LONGEST_MESSAGE = 90_000_000;
 
-/** Speaks the browser's DevTools protocol over its pipe: JSON texts, each ended by a zero byte. */
+/** A DevTools protocol client over the browser's pipe. Messages are JSON texts, each ended by a zero byte. */
 export function createConnection(
   pipe: { readonly input: Writable; readonly output: Readable },
   onEvent: (event: ProtocolEvent) => void,

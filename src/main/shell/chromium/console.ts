@@ -4,7 +4,7 @@ import type { PageEvents } from "#main/shell/shell.ts";
 
 type Entry = PageEvents["console"];
 
-/** What a page writes to its console, what it leaves uncaught, and what the browser has to say about it. */
+/** Turns a page's console output, its uncaught errors and the browser's warnings about it into log entries. */
 export const CONSOLE_EVENTS: EventTable<Entry | null> = {
   "Runtime.consoleAPICalled"({ type, args, stackTrace }) {
     const place = stackTrace?.callFrames[0];
@@ -18,7 +18,10 @@ export const CONSOLE_EVENTS: EventTable<Entry | null> = {
   },
 };
 
-/** What the browser says about the policy that `requests.ts` adds: of every page, and of each window it refuses. */
+/**
+ * Expected browser warnings caused by the policy that `requests.ts` adds: one for every page, one for each blocked
+ * window.
+ */
 const REMARKS = /^(An iframe which has both allow-scripts and allow-same-origin|Blocked opening )/;
 
 const LEVELS: Partial<Record<string, Entry["level"]>> = {

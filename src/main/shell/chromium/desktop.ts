@@ -1,7 +1,7 @@
 import { spawn } from "node:child_process";
 import { statSync } from "node:fs";
 
-/** Has the desktop open an address in the default browser, or a folder in the file manager. */
+/** Opens an address in the default browser, or a folder in the file manager. */
 export function openOnDesktop(what: string): Promise<void> {
   const [program, ...args] = OPENERS[process.platform] ?? ["xdg-open"];
   return new Promise((resolve, reject) => {
@@ -11,7 +11,7 @@ export function openOnDesktop(what: string): Promise<void> {
       if (code === 0 || process.platform === "win32") resolve();
       else reject(new Error(`${program} could not open it (${REASONS[code ?? 0] ?? `it ended with ${code}`})`));
     });
-    // Some openers stay as long as what they have opened.
+    // Some openers keep running for as long as the program they opened.
     setTimeout(resolve, 3000).unref();
     child.unref();
   });
@@ -22,7 +22,7 @@ export async function openFolder(folder: string): Promise<void> {
   await openOnDesktop(folder);
 }
 
-/** None of them hands the address to a shell. */
+/** None of them passes the address through a shell. */
 const OPENERS: Partial<Record<NodeJS.Platform, readonly [string, ...string[]]>> = {
   win32: ["rundll32", "url.dll,FileProtocolHandler"],
   darwin: ["open"],

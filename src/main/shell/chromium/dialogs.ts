@@ -19,7 +19,7 @@ export type DialogRequest =
     }
   | { readonly kind: "printer"; readonly printers: readonly string[] };
 
-/** Puts a question to the person at the screen; null when they cancel. */
+/** Shows a dialog to the user. Resolves to null when they cancel. */
 export type AskPerson = (request: DialogRequest) => Promise<string | null>;
 export interface Person {
   readonly ask: AskPerson;
@@ -57,14 +57,14 @@ export const askWithZenity: AskPerson = async (request) => {
   throw new Error(`The dialog failed: ${end.errors.trim() || `zenity ended with ${end.code}`}`);
 };
 
-/** Nobody can answer where there is no screen. */
+/** Used when there is no screen to show a dialog on. */
 export const askNobody: AskPerson = () => Promise.reject(new Error("No dialog can be shown: there is no screen"));
 
 function zenityArguments(request: DialogRequest): readonly string[] {
   if (request.kind === "printer") return ["--list", "--title=Print", "--column=Printer", ...request.printers];
   const { title, startIn } = { startIn: undefined, ...request };
   const named = title === undefined ? [] : [`--title=${title}`];
-  // With a slash at its end it is the folder to start in.
+  // A trailing slash makes zenity treat it as the folder to start in.
   const place = startIn === undefined ? [] : [`--filename=${join(startIn, "/")}`];
   const shared = ["--file-selection", ...named, ...place];
   if (request.kind === "folder") return [...shared, "--directory"];

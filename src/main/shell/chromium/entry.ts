@@ -6,9 +6,9 @@ import { createChromiumShell, type ChromiumShellOptions } from "#main/shell/chro
 // oxlint-disable-next-line rooms/imports -- the version has no other home
 import { version } from "../../../../package.json";
 
-/** The till on an installed browser: how it runs from a working copy. The tools say how in `TILL_SHELL`. */
+/** The entry point of a working copy, which runs on an installed browser. The tools pass options in `TILL_SHELL`. */
 const { answerFile, ...options } = JSON.parse(process.env["TILL_SHELL"] ?? "{}") as Partial<ChromiumShellOptions> & {
-  /** For tests: every dialog is answered with what this file holds, and cancelled while there is none. */
+  /** For tests: every dialog returns this file's content, or is cancelled if the file does not exist. */
   readonly answerFile?: string;
 };
 const shell = await createChromiumShell({

@@ -34,7 +34,7 @@ function usualPlaces(): readonly string[] {
       join("/Applications", `${name}.app`, "Contents", "MacOS", name),
     );
   }
-  // Debian's `chromium` on the path is a script that adds flags of its own and stands between us and the browser.
+  // Debian's `chromium` on the PATH is a wrapper script that adds its own flags, so use the executables directly.
   return ["/usr/lib/chromium/chromium", "/opt/google/chrome/chrome", "/opt/microsoft/msedge/msedge"];
 }
 

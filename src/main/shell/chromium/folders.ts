@@ -10,7 +10,7 @@ export function appDataFolder(): string {
   return process.env["XDG_CONFIG_HOME"] || join(home, ".config");
 }
 
-/** On a Linux desktop the folder has a name in the person's language, and a file says which. */
+/** On a Linux desktop the folder's name is localised, and a configuration file holds it. */
 export function documentsFolder(): string {
   const home = homedir();
   try {
@@ -18,7 +18,7 @@ export function documentsFolder(): string {
     const folder = /^XDG_DOCUMENTS_DIR="(.+)"/m.exec(names)?.[1]?.replace("$HOME", home);
     if (folder) return folder;
   } catch {
-    // Every other system has the plain name.
+    // Other systems use the default name.
   }
   return join(home, "Documents");
 }

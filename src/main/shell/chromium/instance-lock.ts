@@ -5,8 +5,8 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 
 /**
- * Takes the lock of a folder; a later taker gets null, and the holder's `onOther` is called. The lock is an open socket,
- * so it goes with its process, however that ends.
+ * Takes the single-instance lock of a folder. If it is already held, returns null and the holder's `onOther` is called.
+ * The lock is an open socket, so it is released however its process ends.
  */
 export async function takeInstanceLock(folder: string, onOther: () => void): Promise<{ release(): void } | null> {
   const address = addressOf(folder);
@@ -14,7 +14,7 @@ export async function takeInstanceLock(folder: string, onOther: () => void): Pro
     const server = await listen(address, onOther);
     if (server) return { release: () => void server.close() };
     if (await notifyHolder(address)) return null;
-    // Only macOS keeps the file of a socket that nobody holds any more.
+    // Only on macOS is the socket a file, which a killed process leaves behind.
     if (process.platform === "darwin") rmSync(address, { force: true });
   }
   throw new Error("The lock that keeps a second till from starting can neither be taken nor reached");
@@ -23,7 +23,7 @@ export async function takeInstanceLock(folder: string, onOther: () => void): Pro
 function addressOf(folder: string): string {
   const name = `till-${createHash("sha256").update(folder).digest("hex").slice(0, 32)}`;
   if (process.platform === "win32") return `\\\\.\\pipe\\${name}`;
-  // On Linux a name that begins with a zero byte is no file, and cannot be left behind.
+  // On Linux a name that begins with a zero byte is an abstract socket, which leaves no file behind.
   return process.platform === "linux" ? `\0${name}` : join(tmpdir(), name);
 }
 

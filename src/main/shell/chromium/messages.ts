@@ -1,6 +1,6 @@
 import type { MessageSender, ShellMessages } from "#main/shell/shell.ts";
 
-/** The host's handlers and listeners, and how a page's message finds them. */
+/** Holds the host's handlers and listeners, and routes the pages' messages to them. */
 export interface Messages extends ShellMessages {
   answer(channel: string, sender: MessageSender, request: unknown): Promise<unknown>;
   tell(channel: string, sender: MessageSender, payload: unknown): void;

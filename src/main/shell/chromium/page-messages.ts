@@ -19,7 +19,7 @@ import { messageOf } from "#shared/utils/unknown-values.ts";
 export interface PageMessages {
   readonly transfers: Transfers;
   readonly events: EventTable;
-  /** Lost when the page has no document yet, like every message that comes before its listener. */
+  /** The message is dropped if the page has no document or no listener yet. */
   readonly send: (message: ToPage) => void;
   readonly push: (channel: string, payload: unknown) => void;
 }
@@ -38,7 +38,7 @@ export type Notice = Exclude<FromPage, { type: "invoke" | "send" }>;
 export function createPageMessages(options: PageMessagesOptions): PageMessages {
   const { messages, target, onNotice } = options;
   const transfers = createTransfers();
-  /** The frames of the live script contexts. */
+  /** Maps each live script context to its frame. */
   const contexts = new Map<number, string>();
 
   async function receive(text: string, context: number): Promise<void> {
@@ -73,7 +73,7 @@ export function createPageMessages(options: PageMessagesOptions): PageMessages {
     // Offer only what the page will fetch: an offer stays in memory until then.
     const offered = (): Crossing<ToPage> => ({ type: "long", text: transfers.offer(text) });
     const value = text.length <= SHORT ? text : JSON.stringify(offered());
-    // The document may be gone by now, and the question with it.
+    // The document that sent the request may be gone by now.
     void target()
       ?.send("Runtime.callFunctionOn", {
         executionContextId: context,
@@ -101,7 +101,7 @@ export function createPageMessages(options: PageMessagesOptions): PageMessages {
         transfers.forget();
       },
       "Runtime.bindingCalled"({ name, payload, executionContextId }) {
-        // A page that makes up messages of its own hears nothing back.
+        // A malformed message from a page is ignored.
         if (name === BINDING) receive(payload, executionContextId).catch(() => {});
       },
     },

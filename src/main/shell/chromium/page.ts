@@ -25,13 +25,13 @@ export interface PageOptions {
   onQuit(): void;
 }
 
-/** A page with what its window and the interception of requests need beside what the host sees. */
+/** A page, with the extra members that its window and the request interception need. */
 export interface ChromiumPage extends ShellPage, GuardedPage {
   readonly transfers: PageMessages["transfers"];
   /** Attaches the page to a paused target, and loads its last address if it had one. */
   attach(target: Target): Promise<void>;
   target(): Target | null;
-  /** Whether the page may go to an address, written as the browser does. */
+  /** Whether the page may navigate to an address, given in the browser's form. */
   mayNavigate(url: string): boolean;
   isHidden(): boolean;
   sendSettings(): void;
@@ -47,14 +47,14 @@ export function createPage(options: PageOptions): ChromiumPage {
   const life = new EventEmitter<{ painted: []; closed: []; settled: [] }>();
   const navigationGuards: ((url: string) => boolean)[] = [];
   const windowListeners: ((url: string) => void)[] = [];
-  /** The addresses of the live frames, as the browser writes them. */
+  /** The addresses of the live frames, in the browser's form. */
   const frames = new Map<string, string>();
   let target: Target | null = null;
-  /** Where the page is or is going, as the host writes it; a browser that has to start again brings it back here. */
+  /** The current or pending address, in the host's form. It is loaded again after a browser restart. */
   let address: string | null = null;
-  /** The navigation that the host has asked for itself. */
+  /** The navigation that the host itself requested. */
   let expected: string | null = null;
-  /** The empty page that the window began with. Until it is there, the page cannot go anywhere. */
+  /** The window's initial blank document. The page cannot navigate until that has loaded. */
   let blankDocument: string | null = null;
   let isHidden = false;
   let isClosed = false;
@@ -69,10 +69,10 @@ export function createPage(options: PageOptions): ChromiumPage {
 
   async function navigate(url: string): Promise<void> {
     expected = withoutFragment(toBrowser(url));
-    // When the page is gone there is no answer: closing it, or opening it again, settles the load.
+    // There is no response if the page is gone. Closing or reopening it then settles the load.
     const answer = await target?.send("Page.navigate", { url: toBrowser(url) }).catch(() => null);
     if (answer?.errorText) tellFailure(answer.errorText.replace("net::", ""), url);
-    // The empty page that the window began with must not be a step back.
+    // Going back must not lead to the initial blank page.
     else if (answer) tell("Page.resetNavigationHistory");
   }
 
@@ -146,7 +146,7 @@ export function createPage(options: PageOptions): ChromiumPage {
     if (isTop(frame) && !url.startsWith(BLANK_PAGE)) address = toHost(url);
   }
 
-  /** These events are replayed to a late listener, which we may be: the window opens before it is set up. */
+  /** The window opens before we listen, but the browser replays lifecycle events to a late listener. */
   function follow({ name, loaderId }: Protocol.Events["Page.lifecycleEvent"]): void {
     if (blankDocument === null) {
       if (name !== "load") return;
@@ -189,7 +189,7 @@ export function createPage(options: PageOptions): ChromiumPage {
       tell("Page.reload", { ignoreCache: true });
     },
     send: (channel, payload) => messages.push(channel, payload),
-    // Always so here: the browser knows no pinching, and the page's guards refuse the wheel and the keys.
+    // Nothing to do: the browser has no pinch zoom, and the page's guards block zooming by wheel and keys.
     lockZoom() {},
     openDevTools() {
       if (target) target.sendToBrowser("Target.openDevTools", { targetId: target.id }).catch(() => {});
@@ -202,7 +202,7 @@ export function createPage(options: PageOptions): ChromiumPage {
 
     guardNavigation: (mayNavigate) => void navigationGuards.push(mayNavigate),
     refuseNewWindows: (onRequest) => void windowListeners.push(onRequest),
-    // A browser's page has no such element.
+    // A browser page has no `<webview>` element.
     refuseEmbeddedViews() {},
     mayNavigate(url) {
       const isExpected = url === expected || url.startsWith(BLANK_PAGE);

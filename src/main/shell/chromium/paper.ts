@@ -1,4 +1,4 @@
-/** Sizes of paper, in micrometres as everywhere in the shell. */
+/** In micrometres, as everywhere in the shell. */
 export interface PaperSize {
   readonly width: number;
   readonly height: number;
@@ -12,13 +12,13 @@ export const NAMED_PAPERS = {
   Legal: { width: 215_900, height: 355_600 },
 } as const;
 
-/** What the spooler calls a size. Drivers know the usual ones only by name. */
+/** Returns the spooler's name for a size. Drivers recognise the standard sizes only by name. */
 export function mediaOf({ width, height }: PaperSize): string {
   const named = Object.entries(NAMED_PAPERS).find(([, size]) => size.width === width && size.height === height);
   return named?.[0] ?? `Custom.${width / 1000}x${height / 1000}mm`;
 }
 
-/** What the spooler says of one printer. Either text is empty when it could not be had. */
+/** The spooler's description of one printer. A text is empty if it could not be read. */
 export interface QueueDescription {
   /** The options that every job gets, as `lpoptions` prints them. */
   readonly options: string;
@@ -26,14 +26,14 @@ export interface QueueDescription {
   readonly driver: string;
 }
 
-/** The paper that a printer uses when a job names none; A4 when the queue does not say. */
+/** The paper that a printer uses when a job specifies none. A4 if the queue has no default. */
 export function defaultPaper({ options, driver }: QueueDescription): PaperSize {
   const names = [/(?:^|\s)(?:media|PageSize)=([^\s,]+)/.exec(options), /^\*DefaultPageSize:\s*(\S+)/m.exec(driver)];
   const sizes = names.map((found) => (found?.[1] ? (sizeByDriver(found[1], driver) ?? sizeOf(found[1])) : null));
   return sizes.find((size) => size !== null) ?? NAMED_PAPERS.A4;
 }
 
-/** A driver's own names, such as `RP80` or `X72MMY3276MM`, mean what its table of dimensions says. */
+/** Looks up a driver-specific name, such as `RP80` or `X72MMY3276MM`, in the driver's table of dimensions. */
 function sizeByDriver(media: string, driver: string): PaperSize | null {
   const dimensions = driver.matchAll(/^\*PaperDimension\s+([^/:\s]+)[^:\n]*:\s*"([\d.]+)\s+([\d.]+)"/gm);
   const [, , width, height] = [...dimensions].find(([, name]) => name === media) ?? [];
@@ -42,7 +42,7 @@ function sizeByDriver(media: string, driver: string): PaperSize | null {
 
 const MICROMETRES = { mm: 1000, cm: 10_000, in: 25_400, pt: 25_400 / 72 };
 
-/** Knows names such as `A5`, `w144h72` in points, `Custom.80x200mm` and `om_receipt_80x297mm`. */
+/** Parses names such as `A5`, `w144h72` in points, `Custom.80x200mm` and `om_receipt_80x297mm`. */
 function sizeOf(media: string): PaperSize | null {
   const named = Object.entries(NAMED_PAPERS).find(([name]) => name === media.replace(/\..*/, ""));
   if (named) return named[1];

@@ -3,7 +3,7 @@ import type { FromPage, ToPage } from "#main/shell/chromium/wire.ts";
 type Tell = (message: FromPage) => void;
 let shortcuts: readonly string[] = [];
 
-/** Takes from the page what a browser offers and a till must not, wherever the host cannot do it from outside. */
+/** Disables the browser features that a till must not have, where the host cannot do that from outside the page. */
 export function guardPage(tell: Tell): void {
   guardNavigation(tell);
   guardLinks(tell);
@@ -28,7 +28,7 @@ function pinTitle(title: string): void {
   new MutationObserver(pin).observe(document.head, { childList: true, subtree: true, characterData: true });
 }
 
-/** The host judges every address that is fetched. One that opens a mail program or a blank page it never gets to see. */
+/** The host checks every address that is fetched, but never sees others such as `mailto:` or `about:blank`. */
 function guardNavigation(tell: Tell): void {
   navigation.addEventListener("navigate", (event) => {
     const { url } = event.destination;
@@ -63,19 +63,24 @@ const MENU_KEYS: Readonly<Record<string, string>> = {
 };
 const EDITING_KEYS = /^(shift\+)?([acvxyz]|arrow\w+|home|end|backspace|delete|insert|enter)$/;
 
-/** Of a browser's own keys only those for writing stay, and those of the menu: none may print, zoom or open a tab. */
+/**
+ * Blocks the browser's own shortcuts, except those for editing and those of the menu: none may print, zoom or open a
+ * tab.
+ */
 function guardKeys(tell: Tell): void {
   const guard = (event: KeyboardEvent) => {
     const isCommand = (event.ctrlKey || event.metaKey) && !event.altKey;
     if (!isCommand && !/^F\d+$/.test(event.key)) return;
-    // On a Persian keyboard the key is a Persian letter, and the browser goes by the Latin one in its place.
+    // On a Persian layout `event.key` is a Persian letter, but the browser's shortcuts use the Latin letter of the same
+    // key.
     const letter = /^Key[A-Z]$/.test(event.code) && !/^[a-z]$/i.test(event.key) ? event.code.slice(3) : event.key;
     const key = `${event.shiftKey ? "shift+" : ""}${letter.toLowerCase()}`;
     const role = MENU_KEYS[key];
     if (role ? !shortcuts.includes(role) : !EDITING_KEYS.test(key)) event.preventDefault();
     else if (role === "quit") tell({ type: "quit" });
   };
-  // Last of all listeners, however late they came: the till's shortcuts leave alone a key that was refused before.
+  // Moves the guard after all other listeners on every key press, because the till's shortcuts ignore a prevented
+  // event.
   const stepBack = () => {
     window.removeEventListener("keydown", guard);
     window.addEventListener("keydown", guard);
@@ -87,7 +92,7 @@ function guardKeys(tell: Tell): void {
   window.addEventListener("wheel", refuseZoom, { passive: false });
 }
 
-/** The browser refuses them all without telling anyone; so each is reported where a page can ask for it. */
+/** The browser denies permissions silently, so the functions that request them are wrapped to report each request. */
 function reportPermissions(tell: Tell): void {
   const questions: readonly (readonly [object | undefined, string, string])[] = [
     [globalThis.MediaDevices?.prototype, "getUserMedia", "media"],

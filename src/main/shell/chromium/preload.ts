@@ -19,7 +19,7 @@ import {
   type ToPage,
 } from "#main/shell/chromium/wire.ts";
 
-// Runs before the page's own scripts, in their world. What it keeps to itself they cannot reach.
+// Runs before the page's own scripts, in the same JavaScript world. They cannot reach its local variables.
 const globals = globalThis as unknown as Record<string, unknown>;
 const post = globals[BINDING] as (text: string) => void;
 delete globals[BINDING];
@@ -38,7 +38,7 @@ function createTransport(): PageTransport {
   >();
   const listeners = new Map<string, Set<(payload: unknown) => void>>();
   let lastId = 0;
-  // One after another: a long push must not be overtaken by the short one that follows it.
+  // Handled in order, so that a short push does not overtake a long one.
   let arrivals = Promise.resolve();
 
   const receive = async (message: ToPage): Promise<void> => {
@@ -98,7 +98,7 @@ async function transmit(message: FromPage): Promise<void> {
   post(text.length <= SHORT ? text : JSON.stringify({ type: "long", text: await upload(carriedOf(text), text) }));
 }
 
-/** Packs a value whose long contents the host has by then. */
+/** Packs a value, and resolves once its long contents are uploaded to the host. */
 async function deliver(value: unknown): Promise<Packed> {
   const uploads: Promise<Carried>[] = [];
   const packed = pack(value, (content) => {
@@ -127,8 +127,8 @@ async function upload(carried: Carried, content: Long): Promise<Carried> {
 }
 
 /**
- * The browser tells the host of a body that could be text twice, once as an escaped text of up to six times the length.
- * No text begins with this byte.
+ * If a body is valid UTF-8, the browser also sends it to the host as escaped text, up to six times as long. Prefixing a
+ * byte that is invalid in UTF-8 prevents that.
  */
 function marked(piece: Uint8Array): Uint8Array<ArrayBuffer> {
   const body = new Uint8Array(piece.length + 1);

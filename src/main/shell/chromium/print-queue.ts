@@ -24,7 +24,9 @@ const outputOf = (program: string, args: readonly string[]): Promise<string> =>
     () => "",
   );
 
-/** No command prints a size's dimensions, so the driver is read from the server: a socket's path, or a host. */
+/**
+ * No command prints a size's dimensions, so the driver is fetched from the server, which is a socket path or a host.
+ */
 function fetchDriver(server: string, printer: string): Promise<string> {
   const [, host = server, port = CUPS_PORT] = /^(.*):(\d+)$/.exec(server) ?? [];
   const address = server.startsWith("/") ? { socketPath: server } : { host, port };

@@ -19,7 +19,7 @@ export function createPrinting(person: Person): ShellPrinting {
       await sendToSpooler(pdf, { ...options, printer, size: asked });
       return true;
     },
-    // The browser starts a process of its own for the first PDF.
+    // The browser starts a separate process for the first PDF.
     async warmUp(page) {
       await layOut(person.targetOf(page), NAMED_PAPERS.A6);
     },
@@ -60,14 +60,14 @@ async function layOut(target: Target | null, { width, height }: PaperSize, lands
 interface Job {
   readonly printer: string | undefined;
   readonly copies?: number;
-  /** Without one the queue keeps its own, under whatever name its driver has for it. */
+  /** Without a size the queue uses its default. */
   readonly size: PaperSize | undefined;
 }
 
 async function sendToSpooler(pdf: Buffer, { printer, copies = 1, size }: Job): Promise<void> {
   const destination = printer === undefined ? [] : ["-d", printer];
   const media = size ? ["-o", `media=${mediaOf(size)}`] : [];
-  // Measures on paper are exact: a label that is scaled to fit misses its edges.
+  // No scaling: a label that is scaled to fit no longer lines up with its edges.
   const options = ["-n", String(copies), ...media, "-o", "print-scaling=none"];
   const end = await runProgram("lp", [...destination, ...options], pdf).catch((error: unknown) => {
     throw isMissing(error) ? new Error("The printing system (CUPS) is not installed") : error;

@@ -7,18 +7,18 @@ export const MAIN_PROFILE = "browser";
 /** Chromium's name for the folder of a profile's first user; the pages' storage lies in it. */
 export const USER_FOLDER = "Default";
 
-/** What a browser offers people and a till must not: it would keep staff passwords and translate the receipts. */
+/** Turns off browser features that would save staff passwords or translate receipts. */
 const PREFERENCES = {
   credentials_enable_service: false,
   profile: { password_manager_enabled: false },
   autofill: { profile_enabled: false, credit_card_enabled: false },
   translate: { enabled: false },
   browser: { enable_spellchecking: false },
-  // A zoom that someone chose from the window's menu lasts until the next start, not for ever.
+  // Resets any zoom chosen from the window's menu at each start.
   partition: { per_host_zoom_levels: {} },
 };
 
-/** Readies the browser's own folder. Only for the holder of the single-instance lock. */
+/** Prepares the browser's profile folder. Call it only while holding the single-instance lock. */
 export function prepareProfile(folder: string): void {
   const file = join(folder, USER_FOLDER, "Preferences");
   mkdirSync(join(folder, USER_FOLDER), { recursive: true });
@@ -27,8 +27,8 @@ export function prepareProfile(folder: string): void {
 }
 
 /**
- * The browser refuses a profile that another computer seems to use. After a change of this computer's name the lock of
- * a killed browser looks like that.
+ * The browser refuses a profile that is locked by another computer. A killed browser's lock looks like that once this
+ * computer has been renamed.
  */
 function removeStrangeLock(folder: string): void {
   const lock = join(folder, "SingletonLock");

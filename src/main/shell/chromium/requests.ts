@@ -13,13 +13,13 @@ export interface RequestRules {
   readonly headers: ReadonlyMap<string, string>;
   /** The origin of the server that serves the pages in development. */
   readonly devOrigin: string | null;
-  /** The page whose top frame this is. */
+  /** Returns the page that has this top frame. */
   pageOf(frame: string): ChromiumPage | null;
 }
 
 /**
- * Decides about every request of the browser's pages, their workers included: ours are answered, those to the
- * development server go on, and everything else is refused.
+ * Intercepts every request of the browser's pages and workers. Those to our scheme are served, those to the development
+ * server continue, and all others are refused.
  */
 export function createRequestHandler(rules: RequestRules) {
   return async (paused: Paused, send: Send): Promise<void> => {
@@ -28,7 +28,7 @@ export function createRequestHandler(rules: RequestRules) {
     try {
       await decide(paused, send, refuse);
     } catch {
-      // The answer could not be made, or the page has stopped waiting for it; then this fails as well.
+      // Building the response failed, or the page stopped waiting for it. In the second case refusing fails too.
       await refuse("Failed").catch(() => {});
     }
   };
@@ -51,7 +51,7 @@ export function createRequestHandler(rules: RequestRules) {
     // An aborted navigation leaves the page where it is; any other failure would put an error page in its place.
     if (isDocument && page && !page.mayNavigate(url)) return refuse("Aborted");
     if (new URL(url).origin === rules.devOrigin && !isPieceRequest(url)) {
-      // A font whose answer is held up fails for good; no policy is read off one.
+      // Intercepting a font's response makes it fail permanently, and a font needs no policy headers.
       return send("Fetch.continueRequest", { requestId, interceptResponse: resourceType !== "Font" });
     }
 
@@ -82,7 +82,7 @@ export function createRequestHandler(rules: RequestRules) {
   }
 }
 
-/** Keeps pages from opening windows and starting other programs. It allows all that a page can otherwise do. */
+/** Stops pages from opening windows and starting other programs, and allows everything else. */
 const NO_WINDOWS: Header = {
   name: "Content-Security-Policy",
   value: "sandbox allow-scripts allow-same-origin allow-forms allow-modals allow-downloads",
@@ -90,7 +90,7 @@ const NO_WINDOWS: Header = {
 
 function exchangePiece(page: ChromiumPage | null, request: Protocol.Network.Request): Response | null {
   const { url, method, postDataEntries = [] } = request;
-  // Less the mark that the page has put before it.
+  // Drops the marker byte that `preload.ts` put first.
   const piece = Buffer.concat(postDataEntries.map(({ bytes = "" }) => Buffer.from(bytes, "base64"))).subarray(1);
   const answer = page?.transfers.exchange({ url, ...(method === "POST" ? { piece } : {}) }) ?? null;
   return answer === null ? null : new Response(answer);

@@ -6,10 +6,10 @@ export interface ProgramEnd {
   readonly errors: string;
 }
 
-/** Runs one of the desktop's programs to its end, without a shell. Rejects when it isn't there. */
+/** Runs a program without a shell and waits for it to exit. Rejects if it is not installed. */
 export function runProgram(program: string, args: readonly string[], input?: Uint8Array): Promise<ProgramEnd> {
   return new Promise((resolve, reject) => {
-    // What it says is read, so it has to say it in one language.
+    // The output is parsed, so it must not be localised.
     const child = spawn(program, args, { env: { ...process.env, LC_ALL: "C.UTF-8" } });
     const [output, errors]: [Buffer[], Buffer[]] = [[], []];
     child.stdout.on("data", (chunk: Buffer) => output.push(chunk));
@@ -18,7 +18,7 @@ export function runProgram(program: string, args: readonly string[], input?: Uin
     child.on("close", (code) =>
       resolve({ code: code ?? -1, output: Buffer.concat(output).toString(), errors: Buffer.concat(errors).toString() }),
     );
-    // A program that ends without reading says why itself.
+    // If the program exits without reading its input, its own exit code and output report why.
     child.stdin.on("error", () => {});
     child.stdin.end(input);
   });

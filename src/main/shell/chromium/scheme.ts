@@ -10,7 +10,7 @@ export interface Scheme extends ShellScheme {
 export function createScheme(): Scheme {
   const handlers = new Map<string, Parameters<ShellScheme["handle"]>[1]>();
   return {
-    // To the browser these are ordinary secure addresses, which have every privilege that can be asked for here.
+    // Nothing to register: the browser sees ordinary secure addresses, which already have all these privileges.
     register() {},
     handle: (scheme, answer) => void handlers.set(scheme, answer),
     async answer(url) {

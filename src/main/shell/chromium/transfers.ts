@@ -1,15 +1,15 @@
 import { randomUUID } from "node:crypto";
 import { countPieces, joinPieces, PIECES_PATH, pieceOf, type Carried, type Long } from "#main/shell/chromium/wire.ts";
 
-/** The long contents on their way between the host and one page. */
+/** Holds the long contents being transferred between the host and one page. */
 export interface Transfers {
   /** Keeps a content until the page has fetched all of it. */
   readonly offer: (content: Long) => Carried;
-  /** Takes what the page has sent. */
+  /** Returns a content that the page has uploaded. */
   collect(carried: Carried): Long;
-  /** Takes a piece from the page, or gives it one; null when there is no such piece. */
+  /** Stores an uploaded piece, or returns a requested one. Returns null when there is no such piece. */
   exchange(request: PieceRequest): Long | null;
-  /** The document that they belonged to is gone. */
+  /** Drops all transfers, because their document is gone. */
   forget(): void;
 }
 export interface PieceRequest {
@@ -42,7 +42,7 @@ export function createTransfers(): Transfers {
       const [id = "", index = ""] = pathname.slice(PIECES_PATH.length).split("/");
       if (piece) {
         const pieces = received.get(id) ?? [];
-        // Read now, a piece at a time, so that a long text does not hold up the host when it is complete.
+        // Decoded piece by piece, so that a long text does not block the host when its last piece arrives.
         pieces[Number(index)] = search === "?text" ? piece.toString() : piece;
         received.set(id, pieces);
         return "";

@@ -9,9 +9,9 @@ export interface ChromiumWindow extends ShellWindow {
   readonly browser: Browser;
   readonly options: WindowOptions;
   title(): string | null;
-  /** The browser has died, and the window with it. */
+  /** Called when the browser has crashed. */
   lose(end: BrowserEnd, opensAgain: boolean): void;
-  /** The window is there no more: the person closed it, or the browser cannot be had. */
+  /** Called when the user closed the window, or the browser could not be started. */
   close(): void;
 }
 
@@ -32,14 +32,14 @@ export function createWindow(options: WindowOptions, browser: Browser, page: Chr
         if (!browser.isHeadless) fitToScreen(target).catch(() => {});
       }
     } catch {
-      // When the browser died meanwhile, the next attempt is under way.
+      // If the browser crashed meanwhile, a newer attempt is already running.
       if (isClosed || thisAttempt !== attempt) return;
       page.tellGone({ reason: "launch-failed", exitCode: -1 });
       close();
     }
   }
 
-  /** A window without a screen has no frame around its page, and one on a screen gets its size only now. */
+  /** A headless window's size must be emulated. A window on a screen can only be resized after it has opened. */
   async function applySize(target: Target): Promise<void> {
     const { width, height } = options;
     if (!browser.isHeadless) await setBounds(target, () => ({ width, height }));

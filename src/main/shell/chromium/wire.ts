@@ -1,16 +1,16 @@
 /**
- * What travels between a page and the host. Both ends link this file, so it uses nothing that only one of them has.
+ * The message format between a page and the host. Both import this file, so it must work in Node and in a browser.
  *
- * Messages are JSON. A long byte array or a long text in them is taken out and carried by itself, in pieces, over requests
- * that never leave the computer: JSON that long would hold up the page and the host alike.
+ * Messages are JSON. Long byte arrays and texts are taken out and transferred separately, in pieces, over local
+ * requests, because JSON that long would block both the page and the host.
  */
 
 export const BINDING = "__shell";
 export const EVENT = "shell:message";
 export const PIECES_PATH = "/.shell/pieces/";
-/** Below this many characters a message travels as it is. */
+/** A message shorter than this many characters is sent inline. */
 export const SHORT = 1 << 16;
-/** Up to this many bytes travel in the message, as base64. That is three times as fast as a request for them. */
+/** Byte arrays up to this size are sent inline as base64, which is three times as fast as a separate request. */
 const FEW_BYTES = 48_000;
 
 export type FromPage =
@@ -29,11 +29,11 @@ export type ToPage =
   | { readonly type: "push"; readonly channel: string; readonly body: Packed }
   | { readonly type: "settings"; readonly title: string | null; readonly shortcuts: readonly string[] };
 
-/** A message as it crosses, or the place where it can be fetched when it is long itself. */
+/** A message, or a reference by which to fetch it when the message itself is long. */
 export type Crossing<M> = M | { readonly type: "long"; readonly text: Carried };
 
 export type Long = Uint8Array | string;
-/** A long content that is carried by itself. */
+/** A reference to a long content that is transferred separately. */
 export interface Carried {
   readonly id: string;
   readonly kind: "bytes" | "text";
@@ -41,12 +41,12 @@ export interface Carried {
 }
 export interface Packed {
   readonly value: unknown;
-  /** Where in the value the long contents belong, and the short byte arrays, which stand here as base64. */
+  /** The paths in the value that hold long contents or short byte arrays (inline, as base64). */
   readonly long: readonly { readonly path: Path; readonly content: Carried | string }[];
 }
 type Path = readonly (string | number)[];
 
-/** Copies plain data, with its long contents given to `carry`. */
+/** Copies plain data, passing each long content to `carry`. */
 export function pack(value: unknown, carry: (content: Long) => Carried): Packed {
   const long: { path: Path; content: Carried | string }[] = [];
   const path: (string | number)[] = [];
@@ -91,7 +91,7 @@ export async function unpack(packed: Packed, receive: (content: Carried) => Prom
   return root.value;
 }
 
-/** The second way is for Node and older browsers, and takes many times as long. */
+/** The fallback is for Node and older browsers, and is much slower. */
 function toBase64(bytes: Uint8Array & { toBase64?: () => string }): string {
   return bytes.toBase64?.() ?? btoa(String.fromCharCode.apply(null, bytes as unknown as number[]));
 }
@@ -103,16 +103,16 @@ function fromBase64(text: string): Uint8Array {
   return bytes;
 }
 
-/** The path comes from the other end: it must not lead out of the message. */
+/** The path is untrusted, and must not reach a prototype or anything else outside the message. */
 function ownEntry(holder: Record<string, unknown>, key: string): unknown {
   if (!Object.hasOwn(holder, key)) throw new Error(`The message has no place "${key}"`);
   return holder[key];
 }
 
-/** Half characters would not survive the way; such a text stays in the JSON, which keeps them. */
+/** Lone surrogates would be lost in UTF-8, so a text that has any stays in the JSON, which preserves them. */
 const isSound = (text: string) => (text as string & { isWellFormed(): boolean }).isWellFormed();
 
-/** Larger pieces go half as fast: neither end can use the same memory again for them. */
+/** Larger pieces are half as fast, because neither end can reuse their memory. */
 const PIECE = 1 << 15;
 const AT_ONCE = 8;
 
@@ -127,7 +127,7 @@ export function pieceOf(content: Long, index: number): Long {
 
 const characterStart = (text: string, at: number) => (/^[\uDC00-\uDFFF]/.test(text.charAt(at)) ? at + 1 : at);
 
-/** Carries the pieces of a content, a few at a time. */
+/** Transfers the pieces of a content, a few at a time. */
 export async function forEachPiece(length: number, carry: (index: number) => Promise<void>): Promise<void> {
   let next = 0;
   const lane = async () => {

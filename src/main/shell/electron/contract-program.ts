@@ -10,7 +10,7 @@ async function main(): Promise<void> {
   const userData = mkdtempSync(join(tmpdir(), "till-electron-"));
   const shell = createElectronShell({ electron, programFolder: userData, preload: process.env["TILL_PRELOAD"] ?? "" });
   shell.app.setIdentity({ name: "Till", userData, appUserModelId: "test.till" });
-  // Otherwise the end of a case's last window would end the program.
+  // Otherwise closing a case's last window would quit the program.
   shell.app.on("window-all-closed", () => {});
   const stage = await setStage(shell);
   for (const { name, run } of CONTRACT) {

@@ -6,7 +6,7 @@ import { build } from "rolldown";
 import { beforeAll, describe, expect, test } from "vitest";
 import { CONTRACT } from "#main/shell/shell.contract.ts";
 
-/** Electron's package fetches its program when it is asked for it, so it is only looked at. */
+/** Importing Electron's package downloads its program, so only check whether the file is there. */
 function findElectron(): string | null {
   const folder = join(process.cwd(), "node_modules", "electron");
   const name = join(folder, "path.txt");

@@ -8,10 +8,10 @@ import { createElectronWindow } from "#main/shell/electron/window.ts";
 import type { MessageSender, Shell, ShellPage, ShellSecrets, ShellUpdater, ShellWindow } from "#main/shell/shell.ts";
 
 export interface ElectronShellOptions {
-  /** Electron's own module. It exists only inside the running program, so it is handed in and never imported here. */
+  /** Electron's module. It exists only inside a running Electron, so it is passed in and never imported here. */
   readonly electron: typeof Electron;
   readonly programFolder: string;
-  /** The bundled page-side script; without it `preload-electron.cjs` in the program's folder. */
+  /** The bundled page-side script. By default `preload-electron.cjs` in the program's folder. */
   readonly preload?: string;
   readonly updater?: ShellUpdater;
   /** Replaces the operating system's protection of secrets. */
@@ -73,7 +73,7 @@ export function createElectronShell(options: ElectronShellOptions): Shell {
       quit: () => app.quit(),
       beforeQuit: quitHold.beforeQuit,
       relaunch: () => app.relaunch(),
-      // Their names are Electron's; its types want one name at a time.
+      // The event names are Electron's. The cast is needed because its overloads accept one name at a time.
       on: (event, listener) => void app.on(event as "will-quit", () => listener()),
     },
     scheme: {
@@ -86,7 +86,7 @@ export function createElectronShell(options: ElectronShellOptions): Shell {
           const { status, statusText } = response;
           return new Response(response.body, { status, statusText, headers: known });
         }),
-      // Electron fails where a file is missing.
+      // Electron's fetch rejects for a missing file.
       fileResponse: (file) =>
         net.fetch(pathToFileURL(file).href).catch(() => new Response("Not Found", { status: 404 })),
     },
@@ -145,7 +145,7 @@ export function createElectronShell(options: ElectronShellOptions): Shell {
     printing: createElectronPrinting(options.electron),
     secrets: options.secrets ?? {
       protection() {
-        // There it may be a fixed password, and nothing tells.
+        // On Linux the key may be a hard-coded password, and Electron does not say whether it is.
         if (process.platform === "linux") return "unknown";
         return safeStorage.isEncryptionAvailable() ? "real" : "none";
       },
@@ -180,7 +180,7 @@ export function createElectronShell(options: ElectronShellOptions): Shell {
           backgroundThrottling: false,
         },
       });
-      // On macOS closing the window ends nothing.
+      // On macOS closing the window does not quit the application.
       if (wanted.purpose === "main" && process.platform !== "darwin") native.on("close", quitHold.hold);
       const window = createElectronWindow(native, pageOf(native.webContents));
       windows.set(native, window);

@@ -10,7 +10,7 @@ import { createKeyFileSecrets } from "#main/shell/key-file-secrets.ts";
 import { BUILD_PRODUCT, INSTALLED_IDENTITIES } from "#shared/constants/build.ts";
 import { HOME_COUNTRY_OF_PRODUCT } from "#shared/constants/editions.ts";
 
-// The till as shops install it. In a working copy, `npm start -- --electron` passes its options in `TILL_SHELL`.
+// The entry point of an installed till. In a working copy, `npm start -- --electron` passes options in `TILL_SHELL`.
 const { app } = electron;
 const { isPackaged } = app;
 const { devServerUrl, appData } = JSON.parse((!isPackaged && process.env["TILL_SHELL"]) || "{}") as {
@@ -18,10 +18,10 @@ const { devServerUrl, appData } = JSON.parse((!isPackaged && process.env["TILL_S
   appData?: string;
 };
 if (appData) app.setPath("appData", appData);
-// Left to itself a page's heap grows to four times what it holds, which a restore fills with garbage.
+// By default a page's heap grows to four times its live size, which a restore fills with garbage.
 app.commandLine.appendSwitch("js-flags", "--heap-growing-percent=100");
 
-// On Linux Electron cannot say whether secrets are really protected, and a developer could never pair.
+// On Linux Electron cannot confirm that secrets are protected, so without a key file a developer could never pair.
 const needsKeyFile = !isPackaged && process.platform === "linux";
 const keyFile = () => join(app.getPath("userData"), "secrets.key");
 
@@ -40,7 +40,7 @@ if (isPackaged) {
   shell.app.setIdentity({ ...identity, userData });
 }
 
-// Not awaited: Electron gets ready only after this module has run to its end.
+// Not awaited: Electron becomes ready only after this module has finished running.
 runHost(shell, devServerUrl ? { devServerUrl } : {}).catch((error: unknown) => {
   process.stderr.write(`${String(error)}\n`);
   app.exit(1);

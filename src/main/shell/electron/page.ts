@@ -27,7 +27,7 @@ export function createElectronPage(contents: WebContents): ShellPage {
       const pin = () => contents.setZoomLevel(0);
       pin();
       contents.on("zoom-changed", pin);
-      // The limits belong to a document, so every new one needs them.
+      // The limits apply to one document, so they are set again for each new one.
       contents.on("dom-ready", () => void contents.setVisualZoomLevelLimits(1, 1).catch(() => {}));
     },
     openDevTools: () => contents.openDevTools({ mode: "right" }),
@@ -41,7 +41,7 @@ export const guardPage = (contents: WebContents): GuardedPage => ({
     contents.on("will-navigate", (navigation) => {
       if (!mayNavigate(navigation.url)) navigation.preventDefault();
     });
-    // Already stopped; the guard is asked so that it logs the address.
+    // The navigation is already stopped. The guard is called only so that it logs the address.
     contents.ipc.on(REFUSED_NAVIGATION, (_, url: unknown) => void mayNavigate(String(url)));
   },
   refuseNewWindows: (onRequest) =>

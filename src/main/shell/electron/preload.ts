@@ -3,7 +3,7 @@ import { BRIDGE_KEY } from "#bridge/channels.ts";
 import { createPageBridge } from "#bridge/page/expose.ts";
 import { REFUSED_NAVIGATION } from "#main/shell/electron/channels.ts";
 
-// Runs in a world of its own: the page gets the bridge, and nothing else of the platform.
+// Runs in an isolated world: the page gets the bridge and no other access to the platform.
 contextBridge.exposeInMainWorld(
   BRIDGE_KEY,
   createPageBridge({

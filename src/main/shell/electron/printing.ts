@@ -15,7 +15,7 @@ export function createElectronPrinting({ webContents }: typeof Electron): ShellP
       const options: Electron.WebContentsPrintOptions = {
         silent,
         printBackground: true,
-        // Never a margin or a scale: the page's stylesheet sets them.
+        // No margin or scale is passed: the page's stylesheet sets them.
         ...(pageSize ? { pageSize } : { usePrinterDefaultPageSize: true }),
         ...(printer === undefined ? {} : { deviceName: printer }),
         ...(copies === undefined ? {} : { copies }),

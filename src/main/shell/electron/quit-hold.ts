@@ -1,6 +1,6 @@
 import type { App, Event } from "electron";
 
-/** Electron cannot wait in an event: the quit is refused, and asked for again once the wait is over. */
+/** Electron's events cannot be awaited, so the quit is cancelled and requested again when the wait is over. */
 export function createQuitHold(app: Pick<App, "on" | "quit">) {
   let wait: (() => Promise<void>) | undefined;
   let isWaiting = false;

@@ -1,7 +1,7 @@
 import { logger } from "#main/log/logger.ts";
 import type { ShellUpdater } from "#main/shell/shell.ts";
 
-/** What is used of the `autoUpdater` of electron-updater. */
+/** The part of electron-updater's `autoUpdater` that we use. */
 export interface AutoUpdater {
   autoDownload: boolean;
   autoInstallOnAppQuit: boolean;
@@ -23,7 +23,7 @@ export function createElectronUpdater(updater: AutoUpdater): ShellUpdater {
   // Nothing is fetched or run unless the host says so.
   updater.autoDownload = false;
   updater.autoInstallOnAppQuit = false;
-  // Such an installer runs a second file that no signature of ours covers.
+  // A web installer downloads and runs a second file, which our signature does not cover.
   updater.disableWebInstaller = true;
   const debug = (line: unknown) => logger.debug("update", String(line));
   updater.logger = Object.assign(

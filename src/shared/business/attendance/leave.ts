@@ -17,7 +17,7 @@ export function leaveMarkProblem({ from, to, portion }: LeaveRange): string | un
 
 export const sharesADay = (one: Days, other: Days): boolean => one.from <= other.to && other.from <= one.to;
 
-/** `undefined` when the type leaves it to the manager, who has not chosen. */
+/** Returns `undefined` when the leave type leaves the choice to the manager, who has not chosen yet. */
 export const leaveMarkPaid = (pay: LeaveTypePay, chosen: boolean | undefined): boolean | undefined =>
   chosen ?? (pay === "ask" ? undefined : pay === "paid");
 
@@ -31,7 +31,9 @@ interface HolidayScope {
   readonly branches: readonly string[];
 }
 
-/** The country's holidays as the brand has changed them, and the days on which the brand or the branches are closed. */
+/**
+ * Returns the country's holidays with the brand's changes applied, plus the closed days of the brand and the branches.
+ */
 export function resolveHolidays(holidays: readonly Holiday[], scope: HolidayScope): ResolvedHoliday[] {
   const live = holidays.filter(({ deletedAt }) => deletedAt === "");
   const own = live.filter(({ brandId }) => brandId === scope.brandId);
@@ -61,7 +63,10 @@ export interface LeaveCount {
   readonly uncounted: readonly UncountedDay[];
 }
 
-/** `patterns` are the person's own; without one in force, no day is off. A holiday on a day off is listed as a holiday. */
+/**
+ * `patterns` are the person's work patterns. If none is in force, no day is off. A holiday on a day off is listed as a
+ * holiday.
+ */
 export function leaveDayCount(
   { from, to, portion }: LeaveRange,
   patterns: readonly Pick<WorkPattern, "id" | "from" | "week" | "cancelledAt">[],

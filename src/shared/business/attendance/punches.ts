@@ -5,7 +5,7 @@ import { groupBy } from "#shared/utils/group-by.ts";
 import { compareInstants, isAfter } from "#shared/utils/instants.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
 
-/** Every list of punches here is one person's, at one branch. */
+/** Every list of punches in this file belongs to one person at one branch. */
 type Punch = Pick<TimePunch, "id" | "kind" | "at" | "businessDate" | "replacesPunchId">;
 
 export type ClockState = { readonly clockedIn: false } | { readonly clockedIn: true; readonly since: string };
@@ -28,7 +28,7 @@ export function effectivePunches<P extends Punch>(punches: readonly P[]): P[] {
   return punches.filter(({ id }) => !replaced.has(id));
 }
 
-/** In time order, which is not the order of writing once a punch was corrected. */
+/** Sorted by time, which differs from the order of writing once a punch has been corrected. */
 export const standingPunchesOn = <P extends Punch>(punches: readonly P[], day: BusinessDate): P[] =>
   inTimeOrder(effectivePunches(punches).filter(({ businessDate }) => businessDate === day));
 
@@ -53,7 +53,10 @@ export function livePunchProblem(punches: readonly Punch[], kind: PunchKind, tod
   return kind === "in" ? "This person is clocked in already." : "This person is not clocked in.";
 }
 
-/** A live punch dated before the day's last one would be stored, and yet leave the person where they were. */
+/**
+ * True if the clock is behind the day's last punch. A new punch would then be stored without changing the person's
+ * state.
+ */
 export const isBehindLastPunch = (punches: readonly Punch[], today: BusinessDate, now: string): boolean =>
   standingPunchesOn(punches, today).some(({ at }) => isAfter(at, now));
 

@@ -12,7 +12,7 @@ type AttendingBrand = Pick<Brand, "countryCode" | "attendanceSettings">;
 type Person = Pick<User, "active" | "storeIds" | "role" | "compensationModel">;
 type Pattern = Pick<WorkPattern, "id" | "from" | "tracksAttendance" | "cancelledAt">;
 
-/** `patterns` are the person's own. */
+/** `patterns` are the person's work patterns. */
 export const isOnTheClock = (
   person: Person,
   storeId: string,
@@ -44,7 +44,7 @@ const resolveAttendanceSettings = (brand: AttendingBrand): AttendanceSettings =>
 const listedForClockInAt = (person: Person, storeId: string): boolean =>
   person.active && person.storeIds.includes(storeId);
 
-/** A day off changes nothing: whoever comes in on it can still clock in. */
+/** Days off are ignored: a person who comes in on one can still clock in. */
 const tracksAttendanceOn = (
   patterns: readonly Pattern[],
   day: BusinessDate,

@@ -9,7 +9,7 @@ interface WorkingDay {
 
 const TIME_OF_DAY = new RegExp(TIME_OF_DAY_PATTERN);
 
-/** The first thing that is wrong with a weekly work pattern. */
+/** Returns the first problem with a weekly work pattern. */
 export function workPatternProblem(week: readonly WorkingDay[]): string | undefined {
   const weekdays = new Set<number>();
   for (const { weekday, start, end } of week) {
@@ -28,7 +28,9 @@ interface DatedPattern {
   readonly cancelledAt?: string;
 }
 
-/** Of one person's patterns, the last to begin on or before the day. Of two that begin together, the newer one. */
+/**
+ * Returns the person's last pattern to begin on or before the day. Of two that begin on the same day, the newer wins.
+ */
 export function patternInForce<P extends DatedPattern>(patterns: readonly P[], day: BusinessDate): P | undefined {
   let inForce: P | undefined;
   for (const pattern of patterns) {

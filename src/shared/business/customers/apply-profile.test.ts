@@ -61,7 +61,7 @@ test.each<[readonly string[], boolean, ProfileValue]>([
   expect([said, draft.length > 0]).toEqual([expected, isKept]);
 });
 
-test("what is kept comes in today's order at today's prices, and goes back into a profile without them", () => {
+test("kept values get today's order and prices, and are saved to a profile without the prices", () => {
   const { draft } = apply(trim("lace", 2.5), chest(40));
   expect(draft).toMatchObject([{ groupId: "sizes" }, { groupId: "style", subtotal: money(253, "IRT") }]);
   expect(draft[0]).not.toHaveProperty("subtotal");
@@ -94,7 +94,7 @@ test("a garment gets the newest measurement that was not withdrawn", () => {
   expect(seedOf([])).toMatchObject({ entries: [], sourceProfileMeasurementId: "", notes: "", profileNotices: [] });
 });
 
-test("the form's own defaults are no reason to warn before a profile replaces them", () => {
+test("replacing only the form's defaults with a profile needs no warning", () => {
   const byDefault = { fieldId: "trim", selectedOptions: [{ optionId: "plain", quantity: 1 }] };
   const typed = [
     { fieldId: "initials", textValue: "O" },

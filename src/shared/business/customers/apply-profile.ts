@@ -18,12 +18,12 @@ import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import type { PricingTier } from "#shared/constants/catalogue.ts";
 import { type Money, money } from "#shared/utils/money.ts";
 
-/** What a profile puts on a garment. */
+/** The values that a profile gives a garment. */
 export interface ProfileSeed {
   readonly entries: readonly GarmentEntry[];
   readonly sourceProfileId: string;
   readonly sourceProfileLabel: string;
-  /** Empty when the profile has no measurement that holds. */
+  /** Empty when the profile has no current measurement. */
   readonly sourceProfileMeasurementId: string;
   /** The profile's note, or the empty text. */
   readonly notes: string;
@@ -61,8 +61,8 @@ interface TodaysForm {
 }
 
 /**
- * The form has kept changing since the values were saved. This keeps what still means the same, at today's prices, and
- * gives a notice for every difference, so that the counter can mend it while the customer is there.
+ * The form may have changed since the values were saved. Keeps the values that still mean the same, at today's prices,
+ * and returns a notice for every difference, so that the cashier can fix it while the customer is there.
  */
 export function applyProfile({ values, ...form }: TodaysForm & { readonly values: readonly ProfileValue[] }): {
   readonly draft: readonly AppliedAttribute[];
@@ -178,7 +178,7 @@ const appliedGroup = (group: AttributeGroup, fields: readonly AppliedField[]): A
 const inOrder = <T extends { readonly ordinal: number }>(rows: readonly T[]): readonly T[] =>
   rows.toSorted((a, b) => a.ordinal - b.ordinal);
 
-/** Never refuses a foreign currency: composing the garment reports that. */
+/** Does not throw on a foreign currency: `composeGarment` reports that. */
 function subtotalOf(amounts: readonly (Money | undefined)[]): { readonly subtotal?: Money } {
   const [first, ...more] = amounts.filter((amount) => amount !== undefined);
   if (!first) return {};

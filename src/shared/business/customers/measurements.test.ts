@@ -28,7 +28,7 @@ it.each([
   expect(entry.kind === "value" ? entry.value : entry.kind).toBe(expected);
 });
 
-it("writes inches in reduced eighths and everything else as it is, readable again", () => {
+it("formats inches as reduced eighths and other units unchanged, and parses the result back", () => {
   const written = [12.375, 12.5, 0.375, 2, 12.3333, -1.5].map((value) => formatMeasurement(value, "fraction"));
   expect(written).toEqual(["12 3/8", "12 1/2", "3/8", "2", "12.3333", "-1.5"]);
   expect(parseMeasurementEntry("12 3/8")).toEqual({ kind: "value", value: 12.375 });

@@ -13,9 +13,7 @@ const MEASUREMENT_STYLES = {
 
 export const measurementStyleFor = (country: CountryCode): MeasurementStyle => MEASUREMENT_STYLES[country];
 
-/**
- * What a typed text says so far. `partial`: on its way to a measurement; `refused`: no further key can make one of it.
- */
+/** The result of parsing typed text. `partial`: more typing could make it valid. `refused`: no more typing can. */
 export type MeasurementEntry =
   | { readonly kind: "empty" | "partial" | "refused" }
   | { readonly kind: "value"; readonly value: number };
@@ -34,7 +32,7 @@ export function parseMeasurementEntry(text: string): MeasurementEntry {
     if (bottom === "") return { kind: "partial" };
     if (bottom?.startsWith("0")) return { kind: "refused" };
     if (whole === undefined) return valueOf(Number(top) / Number(bottom));
-    // On the way to 12 1/16 the text 12 1/1 passes by.
+    // "12 1/1" is partial, because the user may be typing "12 1/16".
     return Number(top) < Number(bottom) ? valueOf(Number(whole) + Number(top) / Number(bottom)) : { kind: "partial" };
   }
   return { kind: /^[0-9]+\s+[0-9]*$/.test(typed) ? "partial" : "refused" };

@@ -5,7 +5,7 @@ import type { AppliedAttribute, AppliedField } from "#shared/collections/order-d
 import { entryHoldsAValue } from "#shared/collections/order-draft/draft-edits.ts";
 import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
 
-/** What a profile keeps of a composed garment: its answers, and nothing about money. */
+/** Returns what a profile keeps of a composed garment: its answers, without any prices. */
 export const toProfileValues = (applied: readonly AppliedAttribute[]): readonly ProfileValue[] =>
   applied.flatMap((group) => group.fields.flatMap((field) => profileValueOf(group, field) ?? []));
 
@@ -15,7 +15,7 @@ export const losesVariableAmounts = (applied: readonly AppliedAttribute[]): bool
     .flatMap(({ fields }) => fields)
     .some(({ selectedOptions = [] }) => selectedOptions.some(({ pricingType }) => pricingType === "VARIABLE"));
 
-/** The labels of the rows that applying a profile would overwrite. The form's own defaults are no loss. */
+/** Returns the labels of the rows that applying a profile would overwrite, ignoring rows that hold only defaults. */
 export function rowsHoldingValues(entries: readonly GarmentEntry[], chain: AttributeChain): readonly string[] {
   if (garmentIsUntouched(entries, chain)) return [];
   const labels = entries.filter(entryHoldsAValue).flatMap(({ fieldId }) => {

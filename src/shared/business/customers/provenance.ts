@@ -5,7 +5,7 @@ export interface GarmentProvenance {
   readonly sourceProfileMeasurementId?: string;
 }
 
-/** The one way that provenance travels, from a draft into an order or from a garment to its copy. */
+/** Use this whenever provenance is copied, from a draft to an order or from a garment to its copy. */
 export const garmentProvenanceOf = ({
   sourceProfileId,
   sourceProfileLabel,

@@ -5,7 +5,7 @@ test("a tier begins with its first order", () => {
   expect([0, 1, 5, 6, 20, 21, 400].map(deriveCustomerTier).join(" ")).toBe("new tier1 tier1 tier2 tier4 tier5 tier5");
 });
 
-test("cancelled orders do not count, and an overpaid order pays for no other", () => {
+test("cancelled orders do not count, and an overpaid order does not offset another", () => {
   const orders = [
     { total: 1000, amountPaid: 400, createdAt: "2026-05-02T01:00:00+04:00", isCancelled: false },
     { total: 1000, amountPaid: 1500, createdAt: "2026-05-01T23:00:00.000Z", isCancelled: false },

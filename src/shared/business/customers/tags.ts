@@ -1,7 +1,7 @@
 import { MAX_TAG_LENGTH, MAX_TAGS_PER_CUSTOMER } from "#shared/constants/messaging.ts";
 import { appError } from "#shared/errors.ts";
 
-/** Each tag once, as it was first written; those that are too long are left out. */
+/** Removes duplicates, keeping the first spelling, and drops tags that are too long. */
 export function normalizeTags(typed: readonly string[]): readonly string[] {
   const tags = new Map<string, string>();
   for (const text of typed) {

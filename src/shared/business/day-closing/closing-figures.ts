@@ -10,7 +10,7 @@ import { sumOf } from "#shared/utils/whole-numbers.ts";
 export type DayClosingLines = DayClosing["lines"];
 type Amendment = NonNullable<DayClosing["amendments"]>[number];
 
-/** One movement of money in minor units. A cash rounding is no part of it: that money never reached the drawer. */
+/** One movement of money, in minor units. It excludes cash rounding, because that money never reached the drawer. */
 export interface ClosingContribution {
   readonly method: PaymentMethod;
   readonly type: PaymentType;
@@ -30,7 +30,7 @@ export const contributionsOf = (
     ...(cancelledAt && { cancelledAt }),
   }));
 
-/** What a close needs of a refund that was given without a ticket. */
+/** The fields that a day closing needs from a refund given without a ticket. */
 export type UnlinkedRefund = Pick<Payment, "method" | "amount">;
 
 export const unlinkedContributionsOf = (refunds: readonly UnlinkedRefund[] = []): ClosingContribution[] =>
@@ -39,7 +39,7 @@ export const unlinkedContributionsOf = (refunds: readonly UnlinkedRefund[] = [])
 const signedPaymentAmount = (type: PaymentType, amount: number): number =>
   PAYMENT_TYPES[type].direction === "in" ? amount : -amount;
 
-/** Every payment method gets a line, also when nothing moved by it. */
+/** Every payment method gets a line, even if it was not used. */
 export function buildDayClosingLines(
   contributions: readonly ClosingContribution[],
   currencyCode: CurrencyCode,
@@ -60,7 +60,7 @@ export function buildDayClosingLines(
   }));
 }
 
-/** Negative when more cash was paid back than was taken in and floated. */
+/** Negative when cash refunds exceed the float plus cash receipts. */
 export function calculateExpectedCash(lines: DayClosingLines, openingFloat = 0): number {
   const cash = cashLinesOf(lines);
   return Math.max(0, openingFloat) + calculateTotalReceipts(cash) - calculateTotalRefunds(cash);
@@ -87,7 +87,7 @@ export function varianceDirectionOf(variance: number | undefined): VarianceDirec
 /** The takings of a day that is still open, in minor units. */
 export interface DayTakings {
   readonly lines: DayClosingLines;
-  /** Without a float. */
+  /** Excludes the opening float. */
   readonly expectedCash: number;
   readonly totalReceipts: number;
   readonly totalRefunds: number;
@@ -113,7 +113,7 @@ export function dayTakingsOf(
 
 type CountedClosing = Pick<DayClosing, "lines" | "openingFloat" | "countedCash" | "amendments">;
 
-/** Of equal instants, the later in the list stands. */
+/** If two have the same time, the later one in the list wins. */
 const latestAmendment = ({ amendments = [] }: CountedClosing) =>
   amendments.reduce<Amendment | undefined>(
     (latest, next) => (!latest || isAtOrAfter(next.amendedAt, latest.amendedAt) ? next : latest),
@@ -125,7 +125,9 @@ export const isAmended = (closing: CountedClosing): boolean => latestAmendment(c
 const effectiveCountedCash = (closing: CountedClosing): Money | undefined =>
   latestAmendment(closing)?.countedCash ?? closing.countedCash;
 
-/** From what the close stores, never from the payments. Count and variance are `undefined` when nobody counted. */
+/**
+ * Computed from the stored closing, never from the payments. Count and variance are `undefined` when nobody counted.
+ */
 export function deriveDayClosingFigures(closing: CountedClosing, currencyCode: CurrencyCode) {
   const expected = calculateExpectedCash(closing.lines, closing.openingFloat?.amount);
   const counted = effectiveCountedCash(closing);

@@ -2,19 +2,19 @@ import type { DayClosing } from "#shared/collections/day-closing/day-closing.sch
 import { appError } from "#shared/errors.ts";
 import type { BusinessDate } from "#shared/utils/business-date.ts";
 
-/** A day with more payments is neither stated nor closed. */
+/** A day with more payments than this can be neither summarised nor closed. */
 export const DAY_PAYMENT_CEILING = 2000;
 
 /** The collection accepts more, because the corrections of several tills are merged into one list. */
 const MAX_DAY_CLOSING_AMENDMENTS_PER_CLOSE = 20;
 
-/** What head office has made of a close's filing. What became of a later correction does not change it. */
+/** Head office's response to a closing as first filed. The outcome of a later correction does not change it. */
 export type ClosingStanding =
   | "accepted"
   | "waiting"
   /** Refused because head office holds another close of the day, which is therefore closed. */
   | "duplicate"
-  /** Refused for any other reason, or dismissed from the sync screen. It closes nothing. */
+  /** Refused for any other reason, or dismissed from the sync screen. The day is not closed. */
   | "refused";
 
 export interface HeldClosing {
@@ -29,13 +29,13 @@ export const closesItsDay = ({ standing }: HeldClosing): boolean => standing !==
 export interface KeptClosing {
   /** `null` while the day is open. */
   readonly closing: DayClosing | null;
-  /** This till's own close lost to the one shown. */
+  /** Head office kept the closing shown instead of this till's own. */
   readonly lostHere: boolean;
   /** There are several closes, and head office has not kept exactly one of them. */
   readonly ambiguous: boolean;
 }
 
-/** Picks the close to show among all that the till holds of one day. */
+/** Picks the closing to show among all that the till holds for one day. */
 export function keptClosing(held: readonly HeldClosing[]): KeptClosing {
   const closes = held.filter(closesItsDay).sort((a, b) => (a.closing.id < b.closing.id ? -1 : 1));
   const first = closes[0]?.closing ?? null;

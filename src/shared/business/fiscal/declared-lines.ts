@@ -13,8 +13,8 @@ import { type Money, money } from "#shared/utils/money.ts";
 import { splitByWeight, sumOf } from "#shared/utils/whole-numbers.ts";
 
 /*
- * What each kind of record declares of an order's lines. Every piece is measured against the order's earlier records, so
- * that the pieces of a line add up to its value whatever was paid, voided and refunded in between.
+ * Computes what each kind of fiscal record declares of an order's lines. Every share takes the order's earlier records
+ * into account, so that a line's shares add up to its value whatever was paid, voided or refunded in between.
  */
 
 export type PastRecord = Pick<FiscalInvoice, "id" | "kind" | "issuedAt" | "lines" | "refUsin" | "advanceUsins">;
@@ -27,7 +27,10 @@ interface Declared {
 
 type DeclaredByKey = (key: string) => Declared;
 
-/** The lines that each amount of a payment visit would declare. An empty list: the FBR does not see that amount. */
+/**
+ * Returns the lines that each amount of a payment visit would declare. An empty list means that the amount is not
+ * declared to the FBR.
+ */
 export function paymentFbrLines(
   visit: TaxedOrder & {
     readonly paidBefore: Money;
@@ -44,14 +47,14 @@ export function paymentFbrLines(
     : paymentFiscalLines(lines, paidBefore, amounts, records);
 }
 
-/** Before the final: each row declares its share of what earlier money left unpaid. */
+/** Before the final invoice, each row declares its share of what earlier payments left unpaid. */
 export function paymentFiscalLines(
   lines: readonly OrderFiscalLine[],
   paidBefore: Money,
   rows: readonly Money[],
   records: readonly PastRecord[] = [],
 ): FiscalLine[][] {
-  // Allocating the rows too refuses money beyond the order's value.
+  // The rows are allocated too, so that this throws if they exceed the order's value.
   const [evenShares = []] = allocatePayments([paidBefore, ...rows], lines);
   const declared = netDeclared(records);
   const paid =
@@ -67,8 +70,9 @@ export function paymentFiscalLines(
 }
 
 /**
- * Earlier money lies where it was declared. What was not declared went to the lines of other authorities, and only what
- * they cannot hold to the FBR's: money taken before the store was integrated, or for a garment cancelled since.
+ * Returns how much of each line is already paid. Declared money counts for the line it was declared on. Undeclared
+ * money goes to other authorities' lines first, and only the rest to FBR lines (money taken before the store was
+ * integrated, or for a garment cancelled since).
  */
 function paidOfLines(lines: readonly OrderFiscalLine[], paidBefore: number, declared: DeclaredByKey): number[] {
   let paid = lines.map(({ key, value }) => within(declared(key).total, value.amount));
@@ -90,7 +94,7 @@ function linesAfterFinal(
   final: PastRecord,
 ): FiscalLine[][] {
   const isCompleted = (recordId: string | undefined) => final.advanceUsins?.some((id) => id === recordId);
-  // Terminals' clocks differ, so the time decides only where the chain of records does not.
+  // Terminals' clocks differ, so times are compared only where the references between records do not give the order.
   const isLater = ({ id, kind, refUsin, issuedAt }: PastRecord) =>
     kind === "credit"
       ? !isCompleted(refUsin) || isAtOrAfter(issuedAt, final.issuedAt)
@@ -122,8 +126,8 @@ export function finalFiscalLines(lines: readonly OrderFiscalLine[], records: rea
 }
 
 /**
- * What a refund or void takes back of a record's lines. Money of the payment that went to lines of another authority
- * takes its part of the credit, and that part is not declared. No line gives back more than earlier credits left of it.
+ * Returns what a refund or void credits of a record's lines. The part of the payment that went to another authority's
+ * lines takes its share of the credit, which is not declared. No line is credited more than earlier credits left of it.
  */
 export function creditFiscalLines(
   corrected: readonly FiscalLine[],
@@ -153,7 +157,7 @@ export function creditFiscalLines(
 export const creditsOf = <Record extends PastRecord>(corrected: Pick<PastRecord, "id">, records: readonly Record[]) =>
   records.filter(({ kind, refUsin }) => kind === "credit" && refUsin === corrected.id);
 
-/** A line of which `room` may still be declared. */
+/** `room` is how much of the line may still be declared. */
 interface OpenLine {
   readonly item: FiscalItem;
   readonly room: number;
@@ -194,7 +198,7 @@ function afterShare(line: OpenLine, share: number): OpenLine {
   return { item, room: room - share, ...(onTop && { onTop: { ...onTop, before: onTop.before + share, taxAhead: 0 } }) };
 }
 
-/** What the authority holds of each line after these records. */
+/** Returns the net amount declared for each line after these records. */
 function netDeclared(records: readonly PastRecord[]): DeclaredByKey {
   const given = sumsByKey(records.flatMap(({ kind, lines }) => (kind === "credit" ? [] : lines)));
   const taken = sumsByKey(records.flatMap(({ kind, lines }) => (kind === "credit" ? lines : [])));

@@ -6,7 +6,7 @@ const FBR_PAYMENT_MODE = { cash: 1, card: 2, mixed: 5, bank_transfer: 6 } satisf
 
 export type FbrInvoicePayload = ReturnType<typeof buildFbrPayload>;
 
-/** A record as the fiscal program takes it. A credit's amounts are positive too: only its type marks it. */
+/** Converts a record to the fiscal program's format. A credit's amounts are positive too: only its type marks it. */
 export function buildFbrPayload(record: FiscalInvoice) {
   const { buyer, kind } = record;
   const refUsin = kind === "credit" ? record.refUsin : kind === "final" ? record.advanceUsins?.[0] : undefined;

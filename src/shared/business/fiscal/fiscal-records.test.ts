@@ -34,7 +34,7 @@ const SPLIT: TaxSettings = {
   shopCloth: "split",
 };
 
-/** One order at an integrated counter, whose acts call the builders as the writers do. */
+/** Simulates one order at an integrated counter, calling the record builders as the real writers do. */
 function openOrder(garments: OrderDetail[], tax = DEFAULT_TAX_SETTINGS, discount = 0) {
   const order = {
     id: "order",
@@ -99,7 +99,7 @@ function openOrder(garments: OrderDetail[], tax = DEFAULT_TAX_SETTINGS, discount
     due: () => totals().computedBalanceDue.amount,
     receipts: () => refundableReceipts(payments.map(paymentContributionOf)),
     refunds: () => payments.filter(({ type, cancelledAt }) => type === "refund" && !cancelledAt),
-    /** What the authority holds, of one line or of all. */
+    /** The net amount declared, for one line or for all. */
     held: (key?: string, part: "total" | "tax" = "total") =>
       sumOf(
         records.flatMap((record) =>
@@ -152,7 +152,7 @@ describe("spreading payments", () => {
       values.map((value) => ({ value: rupees(value) })),
     ).map((shares) => shares.map(({ amount }) => amount));
 
-  test("by largest remainder, each over what the one before left", () => {
+  test("by largest remainder, each payment over what the previous one left", () => {
     expect(allocate([33, 0], [50, 50])).toEqual([
       [17, 16],
       [0, 0],
@@ -324,7 +324,7 @@ describe("the chain of records", () => {
     expect([order.voidPayment("p1"), order.held()]).toEqual([undefined, 0]);
   });
 
-  test("a voided refund stays credited: only a final that is still to come makes up for it", () => {
+  test("a voided refund stays credited, and only a later final declares it again", () => {
     const order = openOrder([garment(1, 1000)]);
     order.pay(1000);
     order.refund("p1", 300);
@@ -335,7 +335,7 @@ describe("the chain of records", () => {
     expect([order.due(), order.held()]).toEqual([0, 800]);
   });
 
-  test("a piece too small to carry tax on top gives none back", () => {
+  test("a share too small to carry tax on top credits no tax", () => {
     const order = openOrder([garment(1, 9, onTop(8.875))]);
     order.pay(4);
     expect(order.refund("p1", 4)?.lines).toMatchObject([{ total: rupees(4), tax: rupees(0) }]);
@@ -388,7 +388,7 @@ describe("whatever is paid, refunded, voided and cancelled", () => {
       if (act === "refund" && chosen) order.refund(chosen.id, partOf(chosen.remaining));
       if (act === "void" && chosen?.refunded === 0) order.voidPayment(chosen.id);
       if (isHandedOver) continue;
-      // Not once the money was taken again: the order would be overpaid, and no final could make up for the credit.
+      // Skipped if the money was taken again since: the order would be overpaid, and no final could offset the credit.
       if (act === "void refund" && paidBack && paidBack.amount.amount <= order.due()) order.voidPayment(paidBack.id);
       if (act === "cancel" && cancelled && (cancelsDeclared || order.held() === 0)) {
         garments[pick % garments.length] = { ...cancelled, status: "cancelled" };

@@ -31,7 +31,7 @@ export const posFeeFor = (): PosFee => ({
 
 const NO_POS_FEE: PosFee = { declared: money(0, "PKR"), charged: money(0, "PKR") };
 
-/** After the final no fee is due, also on money that is declared again. */
+/** After the final invoice no fee is due, even on money that is declared again. */
 export const hasFinal = (records: readonly PastRecord[]): boolean => records.some(({ kind }) => kind === "final");
 
 interface Issuer {
@@ -40,7 +40,7 @@ interface Issuer {
   readonly actor: { readonly id: string; readonly name: string };
 }
 
-/** One record for all payments of a visit, or none when the FBR sees none of the money. */
+/** Returns one record for all payments of a visit, or none if no part of them is declared to the FBR. */
 export function paymentFiscalRecords(
   visit: TaxedOrder &
     Issuer & {
@@ -85,8 +85,8 @@ export const isFinalDue = (lines: readonly OrderFiscalLine[], records: readonly 
   !records.some(({ kind }) => kind === "final" || kind === "sale") && finalFiscalLines(lines, records).length > 0;
 
 /**
- * The record of the last hand-over. There is none after a final or a sale, and none when nothing is left to declare: the
- * fiscal program refuses an invoice without lines.
+ * Returns the record for the last hand-over. There is none after a final or a sale, or when nothing is left to declare,
+ * because the fiscal program refuses an invoice without lines.
  */
 export function finalFiscalRecord(
   handOver: Issuer & {
@@ -98,7 +98,7 @@ export function finalFiscalRecord(
     readonly lines: readonly OrderFiscalLine[];
     readonly records: readonly FiscalInvoice[];
     readonly payments: readonly Payment[];
-    /** Taken at this hand-over, and declared by no record of their own. */
+    /** Payments taken at this hand-over that have no fiscal record of their own. */
     readonly visitPayments?: readonly Payment[] | undefined;
   },
 ): FiscalInvoice | undefined {
@@ -157,7 +157,8 @@ export function creditFiscalRecord(correction: Correction): FiscalInvoice | unde
     paymentId: (refund ?? receipt).id,
     orderId: receipt.orderId,
     refUsin: declared.id,
-    // A credit dated before the final would count as one that the final has made up for, also when a clock was set back.
+    // Never earlier than the final, even if a clock was set back: an earlier credit would count as already offset by
+    // it.
     issuedAt: trustedNow(refund?.paidAt ?? now, correction.records.find(({ kind }) => kind === "final")?.issuedAt),
     lines,
     paymentMode: (refund ?? receipt).method,

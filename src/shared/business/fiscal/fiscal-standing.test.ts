@@ -43,7 +43,7 @@ test.each([
   expect(nextFiscalAction({ attempts })).toBe(action);
 });
 
-test("a record is overdue from the twentieth hour on, unless it was accepted", () => {
+test("a record is overdue after twenty hours, unless it was accepted", () => {
   expect(isFiscalOverdue({ issuedAt, attempts: [] }, "2026-03-02T05:59:59.999Z")).toBe(false);
   expect(isFiscalOverdue({ issuedAt, attempts: [] }, "2026-03-02T06:00:00.000Z")).toBe(true);
   const attempts = [attempt("accepted", "10:01:00.000")];

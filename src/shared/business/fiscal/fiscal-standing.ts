@@ -2,7 +2,7 @@ import type { FiscalInvoice } from "#shared/collections/fiscal-invoice/fiscal-in
 import { HOUR_MS } from "#shared/constants/durations.ts";
 import { compareInstants } from "#shared/utils/instants.ts";
 
-/** A record that the authority has not accepted by then is brought to the counter's notice. */
+/** The counter is alerted to a record that the authority has not accepted within this time. */
 export const FISCAL_ALARM_HOURS = 20;
 
 /** A number that comes later than this has missed the receipt, which is then printed again. */
@@ -11,8 +11,8 @@ export const FBR_LATE_NUMBER_AFTER_MS = 120_000;
 export type FiscalStatus = "accepted" | "pending" | "rejected" | "unknown";
 
 /**
- * A record's status, which is never stored. An acceptance holds whatever follows it; otherwise the latest attempt
- * decides, the first in the list among those of one instant.
+ * Derives a record's status, which is never stored. An acceptance is final. Otherwise the latest attempt decides, or
+ * the first in the list if several have the same time.
  */
 export function fiscalStatus({ attempts }: Pick<FiscalInvoice, "attempts">): FiscalStatus {
   if (attempts.some(({ outcome }) => outcome === "accepted")) return "accepted";
@@ -20,7 +20,7 @@ export function fiscalStatus({ attempts }: Pick<FiscalInvoice, "attempts">): Fis
   return latest === undefined || latest.outcome === "unreachable" ? "pending" : latest.outcome;
 }
 
-/** An unknown record may have arrived: sent again it would be declared twice, so head office looks into it. */
+/** A record with an unknown outcome may have arrived. Resending could declare it twice, so head office investigates. */
 export const nextFiscalAction = (record: Pick<FiscalInvoice, "attempts">) => NEXT_ACTIONS[fiscalStatus(record)];
 
 const NEXT_ACTIONS = {
@@ -40,7 +40,9 @@ export const isFiscalOverdue = (
 export const fbrNumberOf = ({ attempts }: Pick<FiscalInvoice, "attempts">): string | undefined =>
   attempts.find(({ outcome, fbrInvoiceNumber }) => outcome === "accepted" && fbrInvoiceNumber)?.fbrInvoiceNumber;
 
-/** When the acceptance came, if it came too late for the receipt. A credit has no receipt that waits for it. */
+/**
+ * Returns the time of acceptance if it was too late for the receipt. Credits are never late: no receipt waits for them.
+ */
 export function lateFbrNumberAt(
   { kind, issuedAt, attempts }: Pick<FiscalInvoice, "kind" | "issuedAt" | "attempts">,
   lateAfterMs = FBR_LATE_NUMBER_AFTER_MS,
@@ -57,7 +59,7 @@ export const fiscalRecordCovers = (
   paymentId: string,
 ): boolean => record.paymentId === paymentId || (record.paymentIds?.includes(paymentId) ?? false);
 
-/** What a receipt says of its declaration. `tier` is the one stored on the payment. */
+/** Returns the declaration state to print on a receipt. `tier` is the one stored on the payment. */
 export function receiptFbrState(
   tier: number | undefined,
   record?: Pick<FiscalInvoice, "attempts">,

@@ -10,7 +10,7 @@ import { MAX_SHORT_TEXT_LENGTH } from "#shared/constants/field-limits.ts";
 import type { TaxSettings } from "#shared/schema/tax-blocks.ts";
 import { type Money, money } from "#shared/utils/money.ts";
 
-/** What a line is declared as, whatever share of it a record carries. */
+/** The parts of a declared line that are the same for every share of it. */
 export interface FiscalItem extends LineTaxRule {
   readonly key: string;
   readonly name: string;
@@ -34,8 +34,8 @@ export interface TaxedOrder {
 }
 
 /**
- * The order's garments, goods and stock cloth with what each is worth; a cancelled one is worth 0. The declared rate and
- * code are today's, while tax on top follows the rate stored on the garment.
+ * Returns the order's garments, goods and stock cloth with their values; a cancelled one is worth 0. The declared rate
+ * and code are today's, while tax on top uses the rate stored on the garment.
  */
 export function orderFiscalLines(order: TaxedOrder & { readonly currencyCode: CurrencyCode }): OrderFiscalLine[] {
   const { currencyCode } = order;
@@ -79,7 +79,7 @@ function goodsItemOf(
   { tax, productOverrides }: TaxedOrder,
   { productId = "", title = "", variantLabel }: Pick<OrderCloth, "productId" | "title" | "variantLabel">,
 ) {
-  // Title and label together can be longer than a record may store, and a record that is refused declares nothing.
+  // Truncated, because title and label together can exceed the record's limit, and the record would be refused.
   const name = (variantLabel ? `${title} / ${variantLabel}` : title).slice(0, MAX_SHORT_TEXT_LENGTH);
   return { name, ...lineTaxRule(tax, "retail", productOverrides?.get(productId)) };
 }

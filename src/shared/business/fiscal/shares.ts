@@ -15,12 +15,14 @@ export interface FiscalShareLine extends FiscalItem {
     readonly lineTax: number;
     /** How much of the line comes before this share. */
     readonly before: number;
-    /** Tax that earlier pieces carried beyond their proportion, as credits can leave it. This share makes it good. */
+    /**
+     * Tax that earlier shares declared beyond their proportion, which credits can cause. This share compensates for it.
+     */
     readonly taxAhead?: number;
   };
 }
 
-/** Each payment's share of each line, payment after payment, in proportion to what is still unpaid of the lines. */
+/** Splits each payment in turn over the lines, in proportion to what is still unpaid of each. */
 export function allocatePayments(payments: readonly Money[], lines: readonly { readonly value: Money }[]): Money[][] {
   const currencyCode = lines[0]?.value.currencyCode;
   if (currencyCode === undefined) return payments.map(() => []);
@@ -46,7 +48,7 @@ export function allocatePayments(payments: readonly Money[], lines: readonly { r
   });
 }
 
-/** The tax up to the share's end less the tax up to its start, so that a line's pieces add up to exactly its tax. */
+/** The tax up to the share's end minus the tax up to its start, so that a line's shares add up to exactly its tax. */
 export function onTopShareTax(share: number, before: number, lineValue: number, lineTax: number): number {
   const upTo = (amount: number) =>
     lineValue <= 0 || amount <= 0 ? 0 : multiplyDivide(Math.min(amount, lineValue), lineTax, lineValue);

@@ -14,7 +14,7 @@ import { trialDateProblem } from "#shared/utils/business-date.ts";
 export interface GarmentRecord {
   readonly entries: readonly GarmentEntry[];
   readonly quantity: number;
-  /** As asked for: a line without rush pricing resolves it to `normal`. */
+  /** The requested tier. A line without rush pricing resolves it to `normal`. */
   readonly pricingTier: PricingTier;
   readonly notes?: string;
 }
@@ -37,8 +37,8 @@ export const isSizingOnlyChange = (stored: readonly AppliedAttribute[], entries:
   sameAnswers(appliedAttributesToEntries(stored).map(withoutNumber), entries.map(withoutNumber));
 
 /**
- * Prices a garment of a committed order. It keeps the prices that were agreed unless its tier moves, which quotes all of
- * it anew. A garment that is being added has no `stored`, and has agreed nothing.
+ * Prices a garment of a committed order. The agreed prices are kept unless the tier changes, which reprices everything.
+ * A garment that is being added has no `stored`, and so no agreed prices.
  */
 export function composeAmendment(
   { entries, pricingTier }: Pick<GarmentRecord, "entries" | "pricingTier">,
@@ -78,13 +78,15 @@ export const termsOf = (order: Pick<Order, (typeof TERM_NAMES)[number]>): OrderT
 export const sameTerm = (a: string | number | null | undefined, b: string | number | null | undefined): boolean =>
   (a || undefined) === (b || undefined);
 
-/** Compares with the terms as the form opened, not as they are now: a term that another till set meanwhile stays. */
+/**
+ * Compares with the terms from when the form opened, so that a term another till has changed since is not overwritten.
+ */
 export function headerEditsOf(opened: OrderTerms, typed: OrderTerms): HeaderEdits {
   const changed = TERM_NAMES.filter((name) => !sameTerm(opened[name], typed[name]));
   return { ...Object.fromEntries(changed.map((name) => [name, typed[name] || null])), opened };
 }
 
-/** The first garment that follows the order's promised day and still has a trial after `day`. */
+/** Returns the first garment that uses the order's promised day and still has a trial after `day`. */
 export const garmentWithTrialAfter = (garments: readonly OrderDetail[], day: string): OrderDetail | undefined =>
   garments.find(
     ({ promisedDeliveryDate, status, trials = [], trialDate }) =>
@@ -94,7 +96,7 @@ export const garmentWithTrialAfter = (garments: readonly OrderDetail[], day: str
       trialDateProblem(trialDate, day) === "after_ready",
   );
 
-/** By field, not by place. An entry that holds nothing is the same as none. */
+/** Compares by field, not by position. An empty entry equals a missing one. */
 function sameAnswers(a: readonly GarmentEntry[], b: readonly GarmentEntry[]): boolean {
   const [left, right] = [a.filter(isAnswered), b.filter(isAnswered)];
   return left.length === right.length && left.every((entry) => right.some((other) => sameEntry(entry, other)));

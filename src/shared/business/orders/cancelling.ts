@@ -8,7 +8,9 @@ import type { Payment } from "#shared/collections/payment/payment.schema.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import type { OrderDetailStatus } from "#shared/constants/garment-statuses.ts";
 
-/* What stands in the way of a cancellation. The writers refuse by these rules, and the screens offer by them. */
+/*
+ * The rules for when a cancellation is allowed. The writers enforce them, and the screens use them to offer the action.
+ */
 
 export type CancelTarget = "order" | OrderDetail;
 
@@ -39,7 +41,7 @@ export function orderCancelObstacle(order: Order, garments: readonly OrderDetail
 /** Cloth can go back on the shelf only while nobody has cut it. */
 export const defaultClothRestock = (status: OrderDetailStatus): boolean => status === "pending";
 
-/** A cancelled order takes no payment, so an order stays open while garments that were handed over are still owed for. */
+/** A cancelled order takes no payments, so an order stays open while money is owed for garments already handed over. */
 export function cancelLeavesOrderOpen(
   view: { readonly order: Order; readonly garments: readonly OrderDetail[]; readonly payments: readonly Payment[] },
   currencyCode: CurrencyCode,

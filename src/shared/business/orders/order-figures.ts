@@ -34,7 +34,7 @@ interface Figures<Amount> {
   readonly taxPricing?: TaxPricing;
 }
 
-/** All of a stored garment that its price depends on. */
+/** The fields of a stored garment that its price depends on. */
 export type PricedGarment = Figures<Money>;
 
 /** What one garment adds to its order's figures, its own amounts in plain minor units. */
@@ -42,7 +42,7 @@ export interface GarmentContribution extends Figures<number> {
   readonly isCancelled: boolean;
 }
 
-/** The one projection of a stored garment into figures: totals, receipts, fiscal lines and commissions read it. */
+/** The only conversion of a stored garment to figures. Totals, receipts, fiscal lines and commissions all use it. */
 export function garmentContributionOf(garment: PricedGarment & { readonly status: string }): GarmentContribution {
   const { unitAmount, quantity, discount, status, cloth, goodsLine, returns, taxRatePercent, taxPricing } = garment;
   return {
@@ -65,20 +65,20 @@ export const goodsLineAmount = (unitPrice: Money, quantity: number): Money =>
 export const returnedQuantityOf = (returns: readonly GoodsReturned[] = []): number =>
   sumStockQuantities(returns.map(({ quantity }) => quantity));
 
-/** What the customer still holds of a goods line. */
+/** The quantity of a goods line that has not been returned. */
 export const keptQuantityOf = (goodsLine: Pick<GoodsSold, "quantity">, returns?: readonly GoodsReturned[]): number =>
   subtractStockQuantities(goodsLine.quantity, returnedQuantityOf(returns));
 
 type Line = Pick<GarmentContribution, "unitAmount" | "quantity" | "discount" | "isCancelled" | "goodsLine" | "returns">;
 
 /**
- * What a garment comes to after its own discount, in minor units, without its stock cloth and without tax on top. Of a
- * goods line from which goods came back, only what the customer kept counts, with its share of the discount.
+ * A garment's total after its own discount, in minor units, without stock cloth or tax on top. For a goods line with
+ * returns, only the quantity kept counts, with its share of the discount.
  */
 export function calculateLineTotal(line: Line): number {
   const { unitAmount, quantity, discount = 0, isCancelled, goodsLine, returns } = line;
   if (isCancelled) return 0;
-  // A merge can leave one terminal's lower quantity beside another's discount.
+  // Never negative: a merge can combine one terminal's lower quantity with another's discount.
   if (!goodsLine || !returns?.length) return Math.max(0, unitAmount * quantity - discount);
 
   const kept = keptQuantityOf(goodsLine, returns);
@@ -95,7 +95,7 @@ export const deriveOrderDetailTotals = (
   computedLineTotal: money(calculateLineTotal(line), currencyCode),
 });
 
-/** What a garment comes to before its own discount, in minor units. */
+/** A garment's total before its own discount, in minor units. */
 export const calculateLineGross = (line: Line): number => calculateLineTotal({ ...line, discount: 0 });
 
 type ClothLine = Pick<GarmentContribution, "cloth" | "isCancelled">;
@@ -133,7 +133,7 @@ export const ticketLinesOf = <Garment extends GarmentContribution>(
 /** In minor units; a discount of the whole subtotal is allowed. */
 export const orderDiscountExceedsSubtotal = (subtotal: number, discount: number): boolean => discount > subtotal;
 
-/** What a goods line is still worth after its returns and its discount; `undefined` when nothing of it came back. */
+/** A goods line's value after its returns and its discount. Returns `undefined` when nothing was returned. */
 export function goodsLineValueNow(
   garment: PricedGarment & { readonly status: string },
 ): { readonly value: Money; readonly allReturned: boolean } | undefined {

@@ -21,7 +21,7 @@ test.each([
   expect(deriveOrderStatus(statuses)).toBe(status);
 });
 
-test("a delivered sale of goods can be cancelled and then reads so; delivered work cannot", () => {
+test("a delivered sale of goods can be cancelled and then shows as cancelled; delivered work cannot", () => {
   expect(canCancelOrder("retail", ["delivered"])).toBe(true);
   expect(orderStatusOf({ cancelledAt: minute(0) }, [{ status: "delivered" }])).toBe("cancelled");
   expect(canCancelOrder("mens", ["delivered", "cancelled"])).toBe(false);
@@ -45,7 +45,7 @@ test("a trial date prints once unless garments differ in it", () => {
   expect(trialDatePlacement([monday, { trialDate: "2026-05-05" }])).toEqual({ kind: "per_garment" });
 });
 
-test("the editor is who amended last, the first of equals, and never somebody without a name", () => {
+test("the editor is the named person who amended last, or the first of them on a tie", () => {
   const by = (amendedByName: string, at: number) => ({ amendedByName, amendedAt: minute(at) });
   const garments = [by("Bilal", 2), by("Sana", 2), by("", 3)];
   expect(resolveOrderEditor({ order: by("Asif", 1), garments })).toEqual({ name: "Bilal", at: minute(2) });

@@ -43,7 +43,7 @@ export interface OrderEditor {
   readonly at: string;
 }
 
-/** Who amended the order or one of its garments last. Taking a payment or moving a garment is no amendment. */
+/** Returns who last amended the order or one of its garments. Payments and workshop moves are not amendments. */
 export function resolveOrderEditor(view: {
   readonly order: Amendable;
   readonly garments: readonly Amendable[];

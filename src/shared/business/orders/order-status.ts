@@ -15,7 +15,7 @@ export const ORDER_STATUSES = [
 ] as const;
 export type OrderStatus = (typeof ORDER_STATUSES)[number];
 
-/** The status to show. A cancelled sale of goods keeps its lines `delivered`, so the order is asked first. */
+/** The status to show. The order is checked first, because a cancelled sale of goods keeps its lines `delivered`. */
 export const orderStatusOf = (
   order: Pick<Order, "cancelledAt">,
   garments: readonly Pick<OrderDetail, "status">[],
@@ -33,6 +33,6 @@ export function deriveOrderStatus(statuses: readonly OrderDetailStatus[]): Order
   return allAre("pending") ? "pending" : "in_progress";
 }
 
-/** A sale of goods is delivered at once and can be cancelled all the same. */
+/** A sale of goods is delivered at once, but can still be cancelled. */
 export const canCancelOrder = (line: BusinessLine, statuses: readonly OrderDetailStatus[]): boolean =>
   !isProductionLine(line) || statuses.some((status) => canTransitionOrderDetailStatus(status, "cancelled"));

@@ -99,7 +99,7 @@ describe("worked out by hand", () => {
     });
   });
 
-  test("goods that came back take their part of the line's discount along", () => {
+  test("returned goods reduce the line's discount by their share", () => {
     const returns = [
       {
         id: "r",
@@ -171,7 +171,7 @@ test("a cancelled sale of goods is owed back, although its lines stay delivered"
   expect(figuresOf(rows, 0, [], { ...order, businessLine: "mens" })).toMatchObject({ due: 5000 });
 });
 
-test("a discount counts for no more than is left of the order", () => {
+test("a discount is capped at what is left of the order", () => {
   const left = [garment(1, 1000), garment(2, 1000, cancelled)];
   expect(figuresOf(left, 1200, [receipt("a", 800)])).toMatchObject({ discount: 1000, total: 0, overpaid: 800 });
   expect(figuresOf([garment(1, 1000, cancelled)], 1200)).toMatchObject({ discount: 0, total: 0 });
@@ -212,7 +212,7 @@ describe("of any order", () => {
     );
   }, 60_000);
 
-  test("the draft comes to what the committed order does", () => {
+  test("a draft has the same totals as the committed order", () => {
     const anyLine = fc.record(
       { unitAmount: anyAmount.map(rupees), quantity: fc.integer({ min: 1, max: 4 }), cloth: anyCloth },
       { requiredKeys: ["unitAmount", "quantity"] },

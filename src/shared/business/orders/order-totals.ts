@@ -24,11 +24,11 @@ import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import { type Money, money } from "#shared/utils/money.ts";
 import { sumOf } from "#shared/utils/whole-numbers.ts";
 
-/** None of this is ever stored: a stale figure is a wrong number in front of a customer. */
+/** Always derived and never stored, so that a customer is never shown a stale figure. */
 export interface OrderTotals {
   /** The live lines before any discount, with the tax on top. */
   readonly computedGrossTotal: Money;
-  /** The live lines after their own discounts, without tax on top: the most that an order discount counts for. */
+  /** The live lines after their own discounts, without tax on top. The order discount is capped at this. */
   readonly computedSubtotal: Money;
   /** The discounts of the garments, of their cloth and of the order. */
   readonly computedDiscountTotal: Money;
@@ -64,8 +64,8 @@ export const orderTotals = (
   });
 
 /**
- * The garments as every figure must see them: in ticket order, and all cancelled when the order is a cancelled sale of
- * goods, whose stored lines stay `delivered`. For arithmetic only; never store the result.
+ * Returns the garments to compute figures from: in ticket order, and all cancelled if the order is a cancelled sale of
+ * goods, whose stored lines stay `delivered`. Never store the result.
  */
 export function garmentsAsCounted<Garment extends Pick<OrderDetail, "detailNumber" | "status">>(
   order: Pick<Order, "businessLine" | "cancelledAt">,

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { resolveCompensationModel, usesHandRateCard, worksBrandWide } from "#shared/business/pay/artisan-pay.ts";
 
-test("an older account works and is paid as its role implied", () => {
+test("an account without a pay model or work scope gets those of its role", () => {
   expect(resolveCompensationModel(undefined, "hand_designer")).toBe("commission");
   expect(resolveCompensationModel(undefined, "master")).toBe("salary");
   expect(resolveCompensationModel("agreed", "master")).toBe("agreed");

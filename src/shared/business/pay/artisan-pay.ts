@@ -8,7 +8,7 @@ import {
 } from "#shared/constants/roles.ts";
 import type { Money } from "#shared/utils/money.ts";
 
-/** How a person is paid. Older accounts name no model: theirs is what the role implied then. */
+/** How a person is paid. Older accounts have no model, and get the one that their role implies. */
 export const resolveCompensationModel = (model: CompensationModel | undefined, role: UserRole): CompensationModel =>
   model ?? (earnsPerGarmentCommission(role) ? "commission" : "salary");
 
@@ -25,7 +25,7 @@ export const stationedAt = (person: Pick<User, "role" | "workScope" | "storeIds"
 /** Orders people by name. Case and accents do not count, and "2" comes before "10". */
 export const ARTISAN_COLLATOR = new Intl.Collator(["fa", "ur", "en"], { sensitivity: "base", numeric: true });
 
-/** Whether the person is paid per piece from the branch's rate card; an own fixed rate is then only the fallback. */
+/** Whether the person is paid per piece from the branch's rate card. Their own fixed rate is then only a fallback. */
 export const usesHandRateCard = (artisan: {
   readonly role: UserRole;
   readonly compensationModel?: CompensationModel;

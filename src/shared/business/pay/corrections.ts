@@ -40,7 +40,7 @@ export function earnedBySpells(
   return sumMoney([...spells.flatMap(({ commissionAmount }) => commissionAmount ?? []), corrected], currencyCode);
 }
 
-/** Whether somebody else redid a paid step, and no manager has yet said what becomes of its pay. */
+/** Whether somebody else redid a paid step, and no manager has yet decided about its pay. */
 export function isPayUndecided(
   faultyStep: Pick<DesignerAssignment, "id" | "designerId" | "commissionAmount">,
   redoSpells: readonly Pick<DesignerAssignment, "id" | "designerId" | "redoOfAssignmentId">[],

@@ -3,11 +3,14 @@ import type { DesignerAssignment } from "#shared/collections/designer-assignment
 import type { DesignerPayCorrection } from "#shared/collections/designer-pay-correction/designer-pay-correction.schema.ts";
 import { isCuttingRole } from "#shared/constants/roles.ts";
 
-/** Equal for spells that did one piece of work: a garment's cut, its making, or the redo of one step. */
+/** Equal for spells that did the same work: cutting a garment, making it, or redoing one step. */
 export const workKeyOf = ({ orderDetailId, designerRole, redoOfAssignmentId }: DesignerAssignment): string =>
   redoOfAssignmentId ?? (isCuttingRole(designerRole) ? `${orderDetailId} cut` : orderDetailId);
 
-/** Whether the step still pays, and no manager has weighed it against another spell by deducting from it or keeping it. */
+/**
+ * Whether the step still pays, and no manager has reviewed it against another spell (by a deduction or by keeping the
+ * pay).
+ */
 export const paysUnquestioned = (spell: DesignerAssignment, corrections: readonly DesignerPayCorrection[]): boolean =>
   correctedStepAmount(spell, corrections) > 0 &&
   !corrections.some((correction) => isLiveCorrection(correction) && correction.redoAssignmentId);

@@ -8,7 +8,7 @@ import type { Money } from "#shared/utils/money.ts";
 export interface HandRateCard {
   /** The fields of the order form that are artisan work. */
   readonly workFieldIds: readonly string[];
-  /** With the brand's figure, where it has one. */
+  /** Each with the brand's rate, if it has one. */
   readonly options: readonly { readonly id: string; readonly handPieceRate?: Money }[];
   readonly storeRates: readonly {
     readonly optionId: string;
@@ -34,7 +34,7 @@ export const pieceRateBreakdownFor = (
       return { optionId, label, quantity, ...(rate && { ...rate, amount: goodsLineAmount(rate.unitRate, quantity) }) };
     });
 
-/** The artisan's own figure, else the store's, else the brand's. A figure of 0 counts. */
+/** Returns the artisan's own rate, else the store's, else the brand's. A rate of 0 is valid. */
 function rateFor(optionId: string, card: HandRateCard, { handRateExceptions = [] }: CardArtisan) {
   const own = handRateExceptions.find((rate) => rate.optionId === optionId);
   if (own) return { source: "artisan", unitRate: own.handPieceRate } as const;

@@ -121,7 +121,7 @@ describe("what a spell earns on two pieces of 1500, less 50", () => {
     expect(calculateSpellEarning({ ...terms, designerRole: "hand_designer" }, line)).toEqual(earning);
   });
 
-  test("a fix or a trial's changes: nothing, and no right to set rates is needed", () => {
+  test("a fix or a trial's changes earn nothing, and need no right to set rates", () => {
     const unpaid = COMPENSATION_MODELS.flatMap((model) => [
       faultFixTerms(on(model), "PKR"),
       trialChangeTerms(on(model), "PKR"),

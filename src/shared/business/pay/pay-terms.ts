@@ -41,7 +41,7 @@ export interface StandingPayTerms extends Pick<
   SpellPayTerms,
   "compensationModel" | "commissionRate" | "pieceRate" | "pieceRateBreakdown"
 > {
-  /** All lines of the card for display, also those beyond what a spell can store. */
+  /** All lines of the card, for display, including those beyond what a spell can store. */
   readonly cardLines?: readonly PieceRateLine[];
 }
 
@@ -53,7 +53,7 @@ export interface OneOffTerms {
   readonly note?: string | undefined;
 }
 
-/** Needed for an artisan who is paid from the card: that of the garment's own store. */
+/** Needed for an artisan who is paid from the rate card. The card is that of the garment's own store. */
 export interface RateCardContext {
   readonly garment: Pick<OrderDetail, "appliedAttributes" | "unitAmount">;
   readonly card: HandRateCard;
@@ -61,7 +61,7 @@ export interface RateCardContext {
 
 type Artisan = Pick<User, "role" | "compensationModel" | "commissionRate" | "fixedRateAmount" | "handRateExceptions">;
 
-/** What the artisan is paid on when the counter sets nothing. A figure that cannot be found is absent. */
+/** Returns the artisan's pay terms when the counter sets none. A figure that cannot be found is absent. */
 export function resolveStandingPayTerms(
   artisan: Artisan,
   brandRate: number | undefined,
@@ -123,7 +123,7 @@ export const trialChangeTerms = (artisan: Artisan, currencyCode: CurrencyCode): 
   trialChange: true,
 });
 
-/** Whether the figure was chosen at the counter, which takes `work.set_rate`. */
+/** Whether the figure was chosen at the counter, which requires `work.set_rate`. */
 export const needsRateCapability = (terms: SpellPayTerms): boolean =>
   !isUnpaid(terms) && (terms.rateIsOneOff === true || terms.agreedAmount !== undefined);
 
@@ -159,7 +159,9 @@ const isInRange = (figure: number | Money): boolean =>
 
 const isUnpaid = ({ faultFix, trialChange }: Partial<SpellPayTerms>): boolean => Boolean(faultFix || trialChange);
 
-/** The mark alone makes the spell earn nothing. Head office still wants the figure of the model, so it gets 0. */
+/**
+ * The spell's fix or trial flag is what makes it unpaid. Head office still requires the model's figure, so that is 0.
+ */
 function unpaidTerms(artisan: Artisan, currencyCode: CurrencyCode): SpellPayTerms {
   const compensationModel = resolveCompensationModel(artisan.compensationModel, artisan.role);
   if (compensationModel === "salary") return { compensationModel };

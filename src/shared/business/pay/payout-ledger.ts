@@ -23,7 +23,9 @@ export interface PayoutBalance extends PaidPerson {
 
 /** Every figure is all-time: a payout settles a running balance, not a period. */
 export interface PayoutLedger {
-  /** Highest `owed` first. Whoever has left is listed until their balance is zero, but always counts in the totals. */
+  /**
+   * Highest `owed` first. People who have left are listed until their balance is zero, but always count in the totals.
+   */
   readonly balances: readonly PayoutBalance[];
   /** Without negative balances. */
   readonly totalOwed: Money;
@@ -32,7 +34,7 @@ export interface PayoutLedger {
   readonly totalSalaryAccrued: Money;
   readonly artisansOwed: number;
   readonly artisansHere: number;
-  /** An input was past its ceiling, so no figure may be stated or acted on. */
+  /** An input exceeded its limit, so no figure may be shown or acted on. */
   readonly beyondCeiling: boolean;
   readonly paidElsewhere: readonly PaidElsewhereRow[];
 }

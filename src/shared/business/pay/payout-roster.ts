@@ -17,7 +17,7 @@ export interface PaidElsewhereRow {
 }
 
 export interface PaidPerson extends PaidElsewhereRow {
-  /** They work elsewhere now, or their wage settles elsewhere. */
+  /** They now work at another branch, or their wage is paid elsewhere. */
   readonly isAway: boolean;
   /** For the days that this branch's till pays. */
   readonly salaryAccrued: Money;
@@ -26,7 +26,7 @@ export interface PaidPerson extends PaidElsewhereRow {
 export interface PayoutRoster {
   /** Everybody who has a balance at this branch. */
   readonly people: readonly PaidPerson[];
-  /** Salaried people who work here, but none of whose days this till pays. */
+  /** Salaried people who work here but are not paid from this till. */
   readonly paidElsewhere: readonly PaidElsewhereRow[];
 }
 

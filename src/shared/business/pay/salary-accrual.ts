@@ -26,7 +26,7 @@ export interface SalaryTerms {
   readonly salaryChanges: NonNullable<User["salaryChanges"]>;
 }
 
-/** What an accrual depends on beside the person: the branch's date, and the brand's calendar and currency. */
+/** The other inputs of an accrual: the branch's date, and the brand's calendar and currency. */
 export interface AccrualBasis {
   readonly today: BusinessDate;
   readonly calendarSystem: CalendarSystem;
@@ -51,7 +51,7 @@ export interface AccruedMonth extends YearMonth {
 export interface SalaryAccrual {
   /** Oldest first. */
   readonly months: readonly AccruedMonth[];
-  /** Live adjustments that name no accrued month, such as the running one. They count in `total`. */
+  /** Live adjustments for a month that has not accrued, such as the current one. They count in `total`. */
   readonly unmatchedAdjustments: readonly SalaryAdjustment[];
   readonly total: Money;
 }
@@ -108,7 +108,7 @@ export const sumWithAdjustments = (
     currencyCode,
   );
 
-/** Of two changes for one month, the one recorded later holds. */
+/** Of two changes for one month, the one recorded later wins. */
 function rateIn({ first }: CalendarMonth, { salaryAmount, salaryChanges }: SalaryTerms): Money {
   const inForce = salaryChanges
     .filter(({ cancelledAt }) => !cancelledAt)

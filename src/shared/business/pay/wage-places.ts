@@ -6,7 +6,7 @@ import { appError } from "#shared/errors.ts";
 import { type BusinessDate, shiftBusinessDate } from "#shared/utils/business-date.ts";
 import { compareInstants } from "#shared/utils/instants.ts";
 
-/** The place that pays the days which no branch's till pays. Every other place is a store id. */
+/** The place that pays any days that no branch's till pays. Every other place is a store id. */
 export const HEAD_OFFICE = "@head-office";
 
 export interface WagePeriod {
@@ -18,13 +18,13 @@ export interface WagePeriod {
 
 type Person = Pick<User, "id" | "role" | "workScope" | "storeIds" | "salaryStartDate">;
 
-/** The one branch at which the person's work places them today, if there is one. */
+/** Returns the person's branch if they work at exactly one, unless they are a store manager or work brand-wide. */
 export const wageSettlementStoreId = ({ role, workScope, storeIds }: Person): string | undefined =>
   role === "store_manager" || worksBrandWide(workScope, role) || storeIds.length !== 1 ? undefined : storeIds[0];
 
 export const settlesHere = (person: Person, storeId: string): boolean => wageSettlementStoreId(person) === storeId;
 
-/** The first rule of its kind that the row breaks. */
+/** Returns the first rule that the row breaks, among those for its kind. */
 export function wagePlaceRowProblem(row: WagePlace): string | undefined {
   const { kind, userId, choice, placementStoreId, cancelledAt } = row;
   if (WAGE_PLACE_KINDS[kind].personal && !userId) return `A ${kind} row must name a person.`;

@@ -68,7 +68,7 @@ test.each([
   expect(() => wagePlacePeriods(SARA, [malformed])).toThrow(text);
 });
 
-test("a split month loses no unit; its adjustments go to its last place, and the running month's to today's", () => {
+test("a split month loses no unit; its adjustments go to its last place, and the current month's to today's place", () => {
   const moves = [
     row("baseline", START, { placementStoreId: "a" }),
     row("placement", "2026-01-11", { placementStoreId: "b" }),

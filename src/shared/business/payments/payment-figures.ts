@@ -18,7 +18,9 @@ export type CountedPayment = Pick<
   "id" | "type" | "amount" | "cancelledAt" | "refundsPaymentId" | "cashRounding"
 >;
 
-/** Never map a payment by hand: without its rounding and its refund link, a settled ticket reads as owing. */
+/**
+ * Always use this to convert a payment: without its rounding and its refund link, a settled ticket would show as owing.
+ */
 export function paymentContributionOf(payment: CountedPayment): PaymentContribution {
   const { id, type, amount, cancelledAt, refundsPaymentId, cashRounding } = payment;
   return {
@@ -39,11 +41,11 @@ export interface RefundableReceipt {
   readonly id: string;
   readonly amount: number;
   readonly refunded: number;
-  /** A cash rounding is no part of it. */
+  /** Excludes cash rounding. */
   readonly remaining: number;
 }
 
-/** Every live receipt, also those with nothing left to give back. */
+/** Returns every live receipt, including those with nothing left to refund. */
 export const refundableReceipts = (payments: readonly PaymentContribution[]): RefundableReceipt[] =>
   live(payments, "payment").map(({ id, amount }) => {
     const refunded = refundedAmountOf(id, payments);
@@ -67,7 +69,7 @@ export const calculateBalanceDue = (total: number, amountPaid: number): number =
 export const calculateOverpaidAmount = (total: number, amountPaid: number, moneyReceived: number): number =>
   Math.max(0, Math.min(amountPaid - total, moneyReceived));
 
-/** An order that comes to nothing is paid. */
+/** An order with a total of 0 counts as paid. */
 export function deriveOrderPaymentStatus(total: number, amountPaid: number): OrderPaymentStatus {
   if (amountPaid >= total) return "paid";
   return amountPaid > 0 ? "partially_paid" : "unpaid";

@@ -15,7 +15,7 @@ export interface RefundTarget extends Pick<Payment, "method" | "paidAt" | "payme
 }
 
 export interface RefundSplitRow extends RefundTarget {
-  /** What comes off this receipt. */
+  /** The amount refunded from this receipt. */
   readonly take: number;
 }
 
@@ -34,7 +34,7 @@ export function refundTargets(payments: readonly Payment[]): RefundTarget[] {
   });
 }
 
-/** Empties one target after the other. The result adds up to less than `amount` when the targets hold less. */
+/** Uses up the targets in order. The result adds up to less than `amount` if they hold less. */
 export function allocateRefund(
   amount: number,
   targets: readonly Pick<RefundTarget, "paymentId" | "remaining">[],

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { appliedAttributesToEntries } from "#shared/business/pricing/applied-attributes.ts";
 import { money } from "#shared/utils/money.ts";
 
-test("a stored garment opens with its values, and an agreed amount is the only price it brings along", () => {
+test("a stored garment opens with its values, and keeps no price except an agreed amount", () => {
   const option = { quantity: 1, unitPrice: money(700, "PKR") };
   const groups = [
     {

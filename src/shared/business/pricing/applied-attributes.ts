@@ -16,8 +16,8 @@ interface AppliedAttribute {
 }
 
 /**
- * A garment as it was composed, turned back into the entries of the form. Prices are looked up anew, all but an amount
- * that was agreed for this one job: no option stores it.
+ * Turns a composed garment back into form entries. Prices are looked up again, except an amount agreed for this job,
+ * which no option stores.
  */
 export const appliedAttributesToEntries = (appliedAttributes: readonly AppliedAttribute[]) =>
   appliedAttributes

@@ -6,7 +6,7 @@ import type { PricingTier } from "#shared/constants/catalogue.ts";
 import type { Money } from "#shared/utils/money.ts";
 import { sortByOrdinal } from "#shared/utils/ordinals.ts";
 
-/** The order form of one business line at one store. Retired documents are in it, deleted ones are not. */
+/** The order form of one business line at one store. It includes retired documents, but not deleted ones. */
 export interface AttributeChain {
   readonly groups: readonly AttributeGroup[];
   readonly fields: readonly AttributeField[];
@@ -27,7 +27,7 @@ export const activeGroupsOf = (
     fields: sortByOrdinal(chain.fields.filter((field) => field.active && field.groupId === group.id)),
   }));
 
-/** A store's own price replaces both rates: without a rush rate of its own, its rush work costs its normal rate. */
+/** A store's price replaces both rates: if it has no rush rate, rush work costs the store's normal rate. */
 export function resolveOptionUnitPrice(
   option: Pick<AttributeOption, "id" | "pricingType" | "price">,
   storePrices: readonly AttributeOptionStorePrice[],

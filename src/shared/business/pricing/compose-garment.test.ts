@@ -160,7 +160,7 @@ describe("a stored garment", () => {
     expect(amend([lace(4), pick("style", "plain")], changes).unitAmount).toEqual(rupees(1049));
   });
 
-  test("an option that can no longer be priced is dropped, not blocking; one that was removed is neither", () => {
+  test("an option that can no longer be priced is listed as dropped and does not block; a removed one is not listed", () => {
     const { appliedAttributes, issues } = compose(entries, { chain: chainWith({ suit: { price: undefined } }) });
     const dropped = droppedPricedOptions(stored, appliedAttributes, entries);
     expect(dropped).toMatchObject([{ groupLabel: "Work", fieldLabel: "Style", optionLabel: "suit" }]);
@@ -168,7 +168,7 @@ describe("a stored garment", () => {
     expect(droppedPricedOptions(stored, appliedAttributes, [pick("style", "plain")])).toEqual([]);
   });
 
-  test("its copy is a new sale: no agreed amount, no rush where the line has none, and it says what it lost", () => {
+  test("its copy is a new sale: no agreed amount, no rush where the line has none, and the losses are reported", () => {
     const { appliedAttributes } = compose([repair(150)]);
     const copy = copyOfCommittedGarment(
       garment(1, 2150, { appliedAttributes, pricingTier: "rush", quantity: 2, notes: "" }),

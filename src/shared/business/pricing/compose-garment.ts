@@ -15,13 +15,16 @@ export const agreedTermsFrom = (appliedAttributes: readonly AppliedAttribute[]):
 
 export interface GarmentToCompose extends PriceList {
   readonly entries: readonly GarmentEntry[];
-  /** For an amendment at an unchanged tier: what is still picked keeps its price, even if it has been retired. */
+  /**
+   * For an amendment at an unchanged tier. Options that are still picked keep their price, even if they have been
+   * retired.
+   */
   readonly agreed?: AgreedTerms | undefined;
 }
 
 export interface ComposedGarment {
   readonly appliedAttributes: readonly AppliedAttribute[];
-  /** Of one piece. */
+  /** The price of one piece. */
   readonly unitAmount: Money;
   /** In the order of the form. */
   readonly issues: readonly GarmentIssue[];
@@ -126,7 +129,7 @@ export function sameEntry(a: GarmentEntry, b: GarmentEntry): boolean {
   );
 }
 
-/** Builds a garment of answers that are priced already. Each goes under the first of `groups` that holds its field. */
+/** Builds a garment from answers that are already priced. Each goes under the first of `groups` that has its field. */
 export function regroupAnswers(
   groups: readonly AppliedAttribute[],
   answers: readonly AppliedField[],
@@ -153,7 +156,7 @@ const appliedGroup = ({ heading, fields }: { heading: GroupHeading; fields: Appl
   ...subtotalOf(fields.map((field) => field.subtotal)),
 });
 
-/** No subtotal at all where nothing is priced: a row of measurements does not cost 0. */
+/** Omits the subtotal when nothing is priced, so that a row of measurements does not show a cost of 0. */
 function subtotalOf(amounts: readonly (Money | undefined)[]): { readonly subtotal?: Money } {
   const priced = amounts.filter((amount) => amount !== undefined);
   const sum = priced.reduce((total, { amount }) => total + amount, 0);

@@ -24,7 +24,7 @@ export type PickedOption = NonNullable<GarmentEntry["selectedOptions"]>[number];
 
 type QuantityBounds = Pick<AttributeOption, "quantityMin" | "quantityMax" | "quantityPrecision">;
 
-/** What an option is sold on: today's catalogue, or the stored garment when it was agreed before. */
+/** The terms of an option, from today's catalogue or, if it was agreed before, from the stored garment. */
 type OptionTerms = Pick<AppliedOption, "label" | "pricingType" | "unitLabel" | "unitPrice"> & {
   readonly bounds: QuantityBounds;
   readonly agreedQuantity?: number;
@@ -66,7 +66,7 @@ export function composeOptions(
   return { options, findings };
 }
 
-/** Without a minimum of its own an option sells from its smallest step, so that half a metre can be bought. */
+/** An option without a minimum can be sold from its smallest step up, so that half a metre can be bought. */
 function clampOptionQuantity(quantity: number, bounds: QuantityBounds): number {
   const floor = bounds.quantityMin ?? smallestQuantityStep(bounds.quantityPrecision);
   const wanted = Number.isNaN(quantity) ? floor : quantizeQuantity(quantity, bounds.quantityPrecision);
@@ -89,7 +89,7 @@ function catalogueTerms(option: AttributeOption, { chain, storeId, tier }: Price
 }
 
 function agreedTerms(stored: AppliedOption, option: AttributeOption | undefined): OptionTerms {
-  // The precision of a deleted option is unknown: it takes fractions if it was sold in one.
+  // A deleted option's precision is unknown, so it allows fractions only if its stored quantity is one.
   const bounds = option ?? { quantityPrecision: Number.isInteger(stored.quantity) ? 0 : MAX_QUANTITY_PRECISION };
   return { ...stored, bounds, agreedQuantity: stored.quantity };
 }

@@ -11,7 +11,7 @@ import type { PricingTier } from "#shared/constants/catalogue.ts";
 
 export interface CopyContext extends Omit<PriceList, "tier"> {
   readonly businessLineWorkflow: BusinessLineWorkflow | undefined;
-  /** Of the order that receives the copy. */
+  /** The line of the order that receives the copy. */
   readonly businessLine: BusinessLine;
 }
 

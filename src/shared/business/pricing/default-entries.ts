@@ -18,7 +18,7 @@ export function defaultGarmentEntries(chain: AttributeChain): GarmentEntry[] {
     .filter((entry) => entry.selectedOptions.length > 0);
 }
 
-/** True while nothing was entered that a saved profile would overwrite. Unticking a default enters nothing. */
+/** True while nothing was entered that a saved profile would overwrite. Unticking a default does not count. */
 export function garmentIsUntouched(entries: readonly GarmentEntry[], chain: AttributeChain): boolean {
   const defaults = new Map(defaultGarmentEntries(chain).map((entry) => [entry.fieldId, entry.selectedOptions]));
   return entries.every(

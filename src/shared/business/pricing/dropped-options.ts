@@ -39,7 +39,7 @@ export function droppedPricedOptions(
   );
 }
 
-/** Issues of dropped options are passed over: an amendment refuses those separately, naming what would be lost. */
+/** Ignores the issues of dropped options: an amendment refuses those separately, naming what would be lost. */
 export const blocksAmendment = (issues: readonly GarmentIssue[], dropped: readonly DroppedOption[]): boolean =>
   hasBlockingIssue(issues.filter((issue) => !dropped.some(({ optionId }) => optionId === issue.optionId)));
 

@@ -18,7 +18,7 @@ export interface GarmentIssue {
   readonly fieldLabel?: string;
   readonly optionId?: string;
   readonly optionLabel?: string;
-  /** The limit that was passed, or the quantity that was used instead. */
+  /** The limit that was exceeded, or the quantity that was used instead. */
   readonly expected?: string;
 }
 

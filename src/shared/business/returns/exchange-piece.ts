@@ -13,12 +13,12 @@ import type { Money } from "#shared/utils/money.ts";
 export interface ComposedExchange {
   readonly variantId: string;
   readonly goodsLine: Omit<GoodsLine, "saleMovementId"> & { readonly overrideReason?: StockOverrideReason };
-  /** Of the whole quantity. */
+  /** The amount for the whole quantity. */
   readonly unitAmount: Money;
   readonly notes: readonly StockWarning[];
 }
 
-/** Goods that go out in place of a line that comes back. */
+/** Goods given in exchange for a returned line. */
 export interface ExchangePiece extends ComposedExchange {
   /** The id of the order line that head office will add. */
   readonly clientOrderDetailId: string;
@@ -39,7 +39,7 @@ export function composeExchangePiece({ source, onHand, ...sale }: Exchange): Exc
   const verdict = composeGoodsLine({ ...source, ...sale, onHand: variant.tracked ? onHand : null, saleMovementId: "" });
   if (!verdict.ok) return verdict;
   const { saleMovementId: _unused, overrideReason, ...snapshot } = verdict.line.goodsLine;
-  // A snapshot keeps the reason as any text; head office takes only the approval's own codes.
+  // A snapshot stores the reason as free text, but head office accepts only the approval's codes.
   const goodsLine = { ...snapshot, ...(overrideReason && sale.override && { overrideReason: sale.override.reason }) };
   const { unitAmount } = verdict.line;
   return { ok: true, exchange: { variantId: variant.id, goodsLine, unitAmount, notes: verdict.notes } };

@@ -5,7 +5,7 @@ import { sumOf } from "#shared/utils/whole-numbers.ts";
 
 export type VisitPayment = Pick<Payment, "id" | "type" | "method" | "amount" | "deviceCode" | "paymentNumber">;
 
-/** What head office recorded of one visit in which goods came back or were exchanged. */
+/** Head office's record of one visit in which goods were returned or exchanged. */
 export interface ReturnRecord {
   readonly id: string;
   readonly orderId: string;
@@ -30,7 +30,7 @@ export interface ReturnRecord {
   readonly windowOverride?: { readonly reason: string; readonly approvedByName?: string };
 }
 
-/** What head office recorded of a refund for goods that came back without a ticket. */
+/** Head office's record of a refund for goods returned without a ticket. */
 export interface UnlinkedRefundRecord {
   readonly referenceNumber: string;
   readonly occurredAt: string;

@@ -38,7 +38,7 @@ function visitOf(
 describe("two pieces of 1000, less 500", () => {
   const rows = [piece(1, 1000), piece(2, 1000)];
 
-  test("one comes back with its share of the discount", () => {
+  test("one is returned with its share of the discount", () => {
     expect(visitOf(rows, { discount: 500, paid: 1500 }, [["g1", 1]])).toEqual({
       paid: 1500,
       orderDiscountBefore: 500,
@@ -65,7 +65,7 @@ describe("two pieces of 1000, less 500", () => {
   });
 });
 
-test("tax on top goes back with the goods, stays on those kept and is charged on the exchange", () => {
+test("tax on top is refunded for returned goods, stays on those kept and is charged on the exchange", () => {
   const rows = [piece(1, 1000, onTop(10)), piece(2, 2000, onTop(10))];
   expect(visitOf(rows, { paid: 3300 }, [["g1", 1]]).settlement).toEqual({ kind: "refund", amount: 1100 });
   expect(visitOf(rows, { paid: 3300 }, [["g1", 1]], swapFor(1500))).toMatchObject({
@@ -74,7 +74,7 @@ test("tax on top goes back with the goods, stays on those kept and is charged on
   });
 });
 
-test("a line that cannot come back is named and counts in no figure", () => {
+test("a line that cannot be returned is reported and left out of every figure", () => {
   const rows = [
     goodsRow(1, goodsLine(1000, 0.8), { returns: [entry(0.1)] }),
     piece(2, 100, { status: "cancelled" }),
@@ -102,7 +102,7 @@ test("a line that cannot come back is named and counts in no figure", () => {
   expect(returnedValue).toBe(700);
 });
 
-test("nothing comes back of a cancelled sale", () => {
+test("nothing can be returned from a cancelled sale", () => {
   const order = { businessLine: "retail", cancelledAt: minute(0) } as const;
   const lines = [{ orderDetailId: "g1", entryId: "e", quantity: 1 }];
   const visit = previewReturnVisit(order, [piece(1, 1000)], [], { currencyCode: "PKR", lines, exchangeLines: [] });

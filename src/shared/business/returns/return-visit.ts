@@ -43,7 +43,7 @@ export interface ReturnProblem {
   readonly orderDetailId: string;
 }
 
-/** To collect: `minimum` must be taken now and may be 0; `maximum` is all that the customer would owe. */
+/** For "collect", `minimum` must be paid now and may be 0, and `maximum` is all that the customer would owe. */
 export type Settlement =
   | { readonly kind: "refund"; readonly amount: number }
   | { readonly kind: "collect"; readonly minimum: number; readonly maximum: number }
@@ -52,13 +52,13 @@ export type Settlement =
 /** In minor units. */
 export interface ReturnVisit {
   readonly paid: number;
-  /** As far as it counts: never more than the subtotal. */
+  /** Capped at the subtotal. */
   readonly orderDiscountBefore: number;
-  /** Leaves with the goods that come back for money. Exchanged goods keep theirs. */
+  /** The part of the order discount that belonged to the refunded goods. Exchanged goods keep their part. */
   readonly orderDiscountShare: number;
   readonly returnedValue: number;
   readonly exchangeValue: number;
-  /** By how much the tax on top rises; below 0 when some of it goes back. */
+  /** The change in the tax on top. Negative when some of it is refunded. */
   readonly taxChange: number;
   readonly oldTotal: number;
   readonly newTotal: number;
@@ -67,7 +67,7 @@ export interface ReturnVisit {
     readonly valueBefore: number;
     readonly valueAfter: number;
   }[];
-  /** Any of them stops the visit. A line with a problem counts in no figure. */
+  /** Any problem blocks the visit. A line with a problem is left out of every figure. */
   readonly problems: readonly ReturnProblem[];
   readonly settlement: Settlement;
 }
@@ -78,7 +78,7 @@ interface Visit {
   readonly exchangeLines: readonly ExchangeLine[];
 }
 
-/** `deriveReturnVisit` of stored documents. */
+/** Runs `deriveReturnVisit` on stored documents. */
 export const previewReturnVisit = (
   order: Pick<Order, "businessLine" | "discount" | "cancelledAt">,
   garments: readonly OrderDetail[],
@@ -95,7 +95,7 @@ export const previewReturnVisit = (
     payments: payments.map(paymentContributionOf),
   });
 
-/** The money of a visit in which goods come back or are exchanged: the order's totals before it and after it. */
+/** Computes the money of a return or exchange from the order's totals before and after it. */
 export function deriveReturnVisit(
   visit: Visit & {
     /** In ticket order. */
@@ -137,7 +137,7 @@ export function deriveReturnVisit(
   };
 }
 
-/** The line whose tax snapshot an exchange piece takes. */
+/** Returns the line whose tax snapshot an exchange piece inherits. */
 export function replacedGarmentOf<Garment extends { readonly id: string }>(
   { returnEntryIds }: Pick<ExchangeLine, "returnEntryIds">,
   lines: readonly ReturnedLine[],
@@ -147,7 +147,7 @@ export function replacedGarmentOf<Garment extends { readonly id: string }>(
   return garments.find(({ id }) => id === replaced?.orderDetailId);
 }
 
-/** In order, since several lines of a visit may take from one line of the order. */
+/** Checked in order, because several lines of a visit may return goods from the same order line. */
 function checkLines(garments: readonly ReturnGarment[], lines: readonly ReturnedLine[]) {
   const accepted: ReturnedLine[] = [];
   const problems: ReturnProblem[] = [];

@@ -31,7 +31,7 @@ export interface WindowBreach {
   readonly windowDays: number;
 }
 
-/** All goods lines of an order, also those of which nothing is left. */
+/** Returns all goods lines of an order, including those that were fully returned. */
 export const returnableLines = (
   garments: readonly OrderDetail[],
   calendar: { readonly settings: InventorySettings; readonly now: string; readonly zone: TradingZone },
@@ -62,7 +62,7 @@ export const returnableLines = (
 
 export const canComeBack = ({ cancelled, keptQuantity }: ReturnableLine): boolean => !cancelled && keptQuantity > 0;
 
-/** The lines of a visit that are late. A line that is exchanged is judged by the exchange window. */
+/** Returns the lines of a visit that are past their window. An exchanged line uses the exchange window. */
 export function windowBreaches(
   lines: readonly { readonly entryId: string; readonly orderDetailId: string }[],
   exchanges: readonly { readonly forEntryId: string }[],

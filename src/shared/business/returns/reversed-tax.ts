@@ -13,8 +13,8 @@ import { money } from "#shared/utils/money.ts";
 import { multiplyDivide, sumOf } from "#shared/utils/whole-numbers.ts";
 
 /**
- * The value and the tax of the taxed goods that came back, after their own discounts and their share of the order's;
- * `undefined` when none of them was taxed. The garments may be from before the visit or from any time after it.
+ * Returns the value and tax of the taxed goods that were returned, after their own discounts and their share of the
+ * order's, or `undefined` when none was taxed. The garments may be from before the visit or from any time after it.
  */
 export function reversedTaxOf(record: ReturnRecord, garments: readonly OrderDetail[]): TaxSplit | undefined {
   const { currencyCode, amount: totalBefore } = record.totals.totalBefore;
@@ -38,7 +38,7 @@ export function reversedTaxOf(record: ReturnRecord, garments: readonly OrderDeta
   return taxSplitOf(totalOf("excl"), totalOf("tax"), currencyCode);
 }
 
-/** The order's lines by id, without what this visit and later ones did to them. */
+/** Returns the order's lines by id, as they were before this visit. */
 function linesBefore(record: ReturnRecord, garments: readonly OrderDetail[]): Map<string, GarmentContribution> {
   const isSinceVisit = (instant: string) => compareInstants(instant, record.occurredAt) >= 0;
   const undone = [

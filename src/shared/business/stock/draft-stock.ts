@@ -47,7 +47,7 @@ export function quantityOnTicketExcept(garments: readonly DraftLine[], variantId
   return sumStockQuantities(stockLinesOf(others, variantId).map(({ quantity }) => quantity));
 }
 
-/** An approval is kept on one line but speaks for the variant on the whole ticket. The widest one counts. */
+/** An approval is stored on one line but applies to the variant on the whole ticket. The largest quantity wins. */
 export function ticketOverrideFor(garments: readonly DraftLine[], variantId: string): StockOverride | undefined {
   const approvals = stockLinesOf(garments, variantId).flatMap(({ override }) => override ?? []);
   return lineOverrideOf(approvals.toSorted((a, b) => b.quantity - a.quantity)[0]);
@@ -99,7 +99,7 @@ export function composeDraftCloth(
   });
 }
 
-/** The verdict as a commit needs it: a tracked sale also names the movement that would undo it. */
+/** Adds what a commit needs to the verdict: for tracked cloth, the id of the movement that would undo the sale. */
 export const stockClothVerdict = (cloth: DraftStockCloth, verdict: ClothVerdict): ClothVerdict =>
   verdict.ok && verdict.cloth.tracked ? { ...verdict, saleCancelMovementId: cloth.saleCancelMovementId } : verdict;
 

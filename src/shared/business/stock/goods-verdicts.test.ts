@@ -76,7 +76,7 @@ describe("a goods line", () => {
     expect(codesOf(composeGoodsLine({ ...SALE, ...sale }))).toEqual(codes);
   });
 
-  test("goes beyond stock with a warning where the product allows it", () => {
+  test("can exceed the stock, with a warning, where the product allows it", () => {
     const verdict = composeGoodsLine({
       ...SALE,
       product: { ...product, sellWhenOutOfStock: true },
@@ -100,7 +100,7 @@ describe("on a ticket", () => {
   const drawn = { variantId: "variant", quantity: 2, saleMovementId: "sale", saleCancelMovementId: "undo" };
   const shelf = { source: { product, variant }, onHand: 3, currencyCode: "PKR" } as const;
 
-  test("goods and cloth share the shelf, and the widest approval speaks for both", () => {
+  test("goods and cloth share the stock, and the largest approval covers both", () => {
     const garment = {
       orderDetailId: "goods",
       clientOrderDetailId: "c",

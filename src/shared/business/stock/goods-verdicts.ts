@@ -33,7 +33,7 @@ export interface Refusal<Code> {
   readonly issues: readonly { readonly code: Code }[];
 }
 
-/** The line goes through beyond stock. `after` is the stock that it leaves, below 0. */
+/** The line is sold although it exceeds the stock. `after` is the resulting stock, which is negative. */
 export interface StockWarning {
   readonly code: "out_of_stock_warning";
   readonly after: number;
@@ -43,7 +43,7 @@ export type GoodsVerdict =
   | Refusal<GoodsIssueCode>
   | {
       readonly ok: true;
-      /** A row of goods is always one row; how much it sells is in `goodsLine`. */
+      /** The row's quantity is always 1. The quantity sold is in `goodsLine`. */
       readonly line: { readonly goodsLine: GoodsLine; readonly unitAmount: Money; readonly quantity: 1 };
       readonly notes: readonly StockWarning[];
     };
@@ -68,7 +68,7 @@ export interface Sale extends SaleSource {
   readonly quantity: number;
   /** `null` for a variant that is not tracked. */
   readonly onHand: number | null;
-  /** Of the same variant, on the ticket's other lines. */
+  /** The quantity of the same variant on the ticket's other lines. */
   readonly alreadyOnTicket: number;
   readonly override?: StockOverride | undefined;
   readonly currencyCode: CurrencyCode;
@@ -108,7 +108,7 @@ export function ownClothVerdict(cloth: { readonly note?: string }): ClothVerdict
   return { ok: true, cloth: { kind: "own", ...(note && { note }) }, notes: [] };
 }
 
-/** Such goods also sell in an outside shop, so their stock cannot be trusted without a connection. */
+/** These goods are also sold in an online shop, so their stock cannot be trusted without a connection. */
 export const isShopifyLinked = ({ product, variant }: SaleSource): boolean =>
   Boolean(variant.externalRefs?.shopifyGid) || Boolean(product.externalRefs?.shopifyGid);
 
@@ -130,7 +130,7 @@ function amountOf({ product, variant, branchPrice, quantity, currencyCode }: Sal
   return amount.amount === 0 ? refusal("amount_rounds_to_zero") : amount;
 }
 
-/** Returns `undefined` when there is too little stock and nothing lets the line through. */
+/** Returns `undefined` when there is too little stock and nothing allows the sale anyway. */
 function drawFromStock(sale: Sale): { goodsLine: GoodsLine; notes: StockWarning[] } | undefined {
   const { product, variant, override } = sale;
   const goodsLine = snapshotOf(sale);

@@ -32,7 +32,7 @@ export const isInventoryEnabled = (brand: StockBrand): boolean => brand?.invento
 export const isClothOnTicketsEnabled = (brand: StockBrand): boolean =>
   isInventoryEnabled(brand) && brand?.inventorySettings?.clothOnTickets === true;
 
-/** Why garments of the line may carry no cloth; `undefined` when they may. */
+/** Returns why garments of the line cannot have cloth, or `undefined` when they can. */
 export function clothGate(
   brand: StockBrand,
   line: BusinessLine,

@@ -30,7 +30,7 @@ test.each([
   expect([computeOnHand(rows), computeOnHand(rows.toReversed())]).toEqual([onHand, onHand]);
 });
 
-test("unsent stock is what this store's movements take out on balance", () => {
+test("unsent stock is the net quantity that this store's movements take out", () => {
   const undone = { variantId: "undone" };
   const rows = [
     row(1, "sale", 2.5),

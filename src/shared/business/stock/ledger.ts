@@ -6,7 +6,7 @@ import { groupBy } from "#shared/utils/group-by.ts";
 import { compareInstants, isAfter } from "#shared/utils/instants.ts";
 import { sumStockQuantities } from "#shared/utils/quantities.ts";
 
-/** All of a stock movement that the quantity on hand depends on. */
+/** The fields of a stock movement that the quantity on hand depends on. */
 export type LedgerRow = Pick<
   StockMovement,
   "id" | "storeId" | "variantId" | "reason" | "quantity" | "countedQuantity" | "occurredAt"
@@ -20,8 +20,8 @@ export function signedStockQuantity({ reason, quantity = 0 }: Pick<LedgerRow, "r
 }
 
 /**
- * What one variant's rows at one store leave on the shelf, possibly less than 0. The latest count sets the figure and
- * absorbs every row at or before its instant. The order of the rows does not matter, so all terminals agree.
+ * Returns one variant's stock at one store, which may be negative. The latest count sets the figure, and rows at or
+ * before its time are ignored. The order of the rows does not matter, so all terminals agree.
  */
 export function computeOnHand(rows: readonly LedgerRow[]): number {
   const count = rows
@@ -32,7 +32,7 @@ export function computeOnHand(rows: readonly LedgerRow[]): number {
   return sumStockQuantities([count?.countedQuantity ?? 0, ...later.map(signedStockQuantity)]);
 }
 
-/** Of one store's rows. A variant without rows has no entry. */
+/** Pass the rows of one store. A variant without rows has no entry. */
 export const computeOnHandByVariant = (rows: readonly LedgerRow[]): Map<string, number> =>
   new Map([...byVariant(rows)].map(([variantId, ledger]) => [variantId, computeOnHand(ledger)]));
 

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { checkProductOptions } from "#shared/business/stock/product-options.ts";
 
-test("product options: every problem is reported at the later holder", () => {
+test("product options: a duplicate is reported on the later option", () => {
   const value = { label: "Red", code: "R" };
   const options = [
     { name: "Colour", values: [value, { label: " red ", code: "r" }] },

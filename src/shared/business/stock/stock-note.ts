@@ -18,9 +18,9 @@ export interface GoodsStockNoteLine extends Pick<
 /** What an order's goods did to the store's stock. */
 export interface GoodsStockNote {
   readonly lines: readonly GoodsStockNoteLine[];
-  /** A variant that was sold now stands below 0. */
+  /** The stock of a sold variant is now negative. */
   readonly belowZero: boolean;
-  /** Head office has yet to hear of one of the movements. */
+  /** One of the movements has not reached head office yet. */
   readonly unsent: boolean;
   /** At least one sale has not been undone. */
   readonly standing: boolean;

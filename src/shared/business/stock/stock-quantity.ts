@@ -2,7 +2,7 @@ import { MAX_QUANTITY_PRECISION } from "#shared/constants/field-limits.ts";
 import { MAX_STOCK_QUANTITY, STOCK_REASONS, type StockReason } from "#shared/constants/stock.ts";
 import { quantityFitsPrecision } from "#shared/utils/quantities.ts";
 
-/** Stored quantities have no sign: the reason says which way stock moves. A count sets it anew. */
+/** Stored quantities have no sign: the reason says which way stock moves. A count sets the quantity outright. */
 export const stockDirection = (reason: StockReason) => STOCK_REASONS[reason].direction;
 
 export type StockQuantityProblem =

@@ -10,7 +10,7 @@ test("a variant is named by its option values in the product's order", () => {
   expect(variantLabelFor(product, { optionValueIds: [] })).toBeUndefined();
 });
 
-test("a branch's price brings its own earlier price or none", () => {
+test("a branch's price never uses the variant's compare-at price", () => {
   const variant = { price: money(900, "PKR"), compareAtPrice: money(1000, "PKR") };
   expect(resolveVariantPrice(variant, undefined)).toEqual(variant);
   expect(resolveVariantPrice(variant, { price: money(950, "PKR") })).toStrictEqual({ price: money(950, "PKR") });

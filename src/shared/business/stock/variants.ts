@@ -2,7 +2,7 @@ import type { Money } from "#shared/utils/money.ts";
 
 interface Priced {
   readonly price: Money;
-  /** The price it had before, shown beside the price. */
+  /** The previous price, shown beside the current one. */
   readonly compareAtPrice?: Money;
 }
 
@@ -18,7 +18,7 @@ export function variantLabelFor(
   return labels.length > 0 ? labels.join(" / ") : undefined;
 }
 
-/** A branch that sets its own price decides about the price before it, too. */
+/** A branch's own price also replaces the variant's compare-at price, even if it has none. */
 export function resolveVariantPrice(variant: Priced, branchPrice: Priced | undefined): Priced {
   const { price, compareAtPrice } = branchPrice ?? variant;
   return { price, ...(compareAtPrice && { compareAtPrice }) };

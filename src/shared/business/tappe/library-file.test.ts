@@ -63,7 +63,7 @@ test("the preview compares with the active tiles of the chosen library, and the 
   expect(["", "a-1", "a b", "a".repeat(65)].map(isLibraryName)).toEqual([true, true, false, false]);
 });
 
-test("batches hold only known members of good tiles, within both caps", () => {
+test("batches hold only the known fields of valid tiles, within both limits", () => {
   const sizes = (chars: number[]) => batchTiles(parsed(...chars.map(ofSize)), "auto").map((batch) => batch.length);
   expect(sizes(Array.from({ length: 41 }, () => 9))).toEqual([40, 1]);
   expect(sizes([800_000, 400_000, 950_000, 9, 400_000])).toEqual([1, 2, 1]);

@@ -21,7 +21,7 @@ export type EntryProblem =
   | "duplicate-in-file"
   | "too-large";
 
-/** What a batch carries of a tile. */
+/** The fields of a tile that a batch sends. */
 export interface WireTile {
   readonly name: string;
   readonly code: string;
@@ -35,9 +35,9 @@ export interface WireTile {
 export interface ParsedTile extends WireTile {
   /** Its position in the file's list. */
   readonly index: number;
-  /** A tile with any is never imported. */
+  /** A tile with any problem is not imported. */
   readonly problems: readonly EntryProblem[];
-  /** The characters of its wire form. */
+  /** The length of its wire form, in characters. */
   readonly bytes: number;
 }
 
@@ -52,7 +52,7 @@ export const MAX_IMPORT_FILE_BYTES = 25 * 1024 * 1024;
 /** A few megabytes of empty entries would otherwise take gigabytes to preview. */
 const MAX_ENTRIES = 50_000;
 
-/** Only a quick check: the write applies the whole grammar. */
+/** Only a quick check: the write validates the full grammar. */
 const PATH_ALPHABET = /^[MLCZmlcz\deE+\-.,\s]+$/;
 const CODE_PATTERN = new RegExp(TAPPE_CODE_PATTERN);
 const UPLOAD_ID = /^upload-\d+$/;
@@ -109,7 +109,7 @@ function tileOf(entry: Entry): WireTile {
   };
 }
 
-/** The ids that the builder gives to uploads mean nothing to a cashier, so the name comes before them. */
+/** The ids that the builder gives to uploads mean nothing to a cashier, so the name is preferred to those. */
 function codeFrom(entry: Entry): string {
   const code = textOf(entry.code)?.trim();
   if (code) return code;

@@ -40,7 +40,7 @@ function statusOf(tile: ParsedTile, holder: StoredTile | undefined): PreviewRow[
   return sameSize && samePaths ? "same" : "changed";
 }
 
-/** The good tiles, in order. Only a tile that is alone in its batch may exceed the batch's characters. */
+/** Batches the valid tiles, in order. A batch exceeds the size limit only if it holds a single tile. */
 export function batchTiles(tiles: readonly ParsedTile[], kind: ImportKind): WireTile[][] {
   const batches: { tiles: WireTile[]; chars: number }[] = [];
   for (const tile of tiles.filter(({ problems }) => problems.length === 0)) {

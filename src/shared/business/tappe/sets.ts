@@ -1,6 +1,6 @@
 import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
 
-/* What the writers of pattern sets and the pattern engine both have to know about sets. */
+/* Rules about pattern sets that both their writers and the pattern engine need. */
 
 export type GroupBinding = TappeSet["groupBindings"][number];
 
@@ -12,7 +12,7 @@ export const isActiveDefault = (set: DefaultMark): boolean => set.active && set.
 export const pickDefaultSet = <Set extends DefaultMark>(sets: readonly Set[]): Set | undefined =>
   sets.filter(isActiveDefault).sort((a, b) => (a.id < b.id ? -1 : 1))[0];
 
-/** Also for a default, while the line has a second one: making it the default again releases the other. */
+/** Also true for a default set while the line has a second one, because setting it again clears the other. */
 export const offersSetDefault = (set: DefaultMark, lineSets: readonly DefaultMark[]): boolean =>
   set.active && (!set.isDefault || lineSets.filter(isActiveDefault).length > 1);
 
@@ -27,7 +27,7 @@ export const setsUsingTile = (sets: readonly TappeSet[], tileId: string): TappeS
 export const SOLO = "solo:";
 export const MIX = "mix-";
 
-/** Whether somebody made the group. A frame's own copy of a group has "@" after that group's id. */
+/** Whether a user made the group. A frame's copy of a group has "@" after that group's id. */
 export const isCustomGroup = (groupId: string): boolean =>
   groupId.startsWith(SOLO) || groupId.startsWith(MIX) || groupId.indexOf("@") > 0;
 

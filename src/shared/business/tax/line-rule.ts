@@ -49,5 +49,5 @@ const pctCodeForLine = (tax: TaxSettings, line: BusinessLine): string | undefine
 const authorityForLine = (tax: TaxSettings, line: BusinessLine): TaxAuthority =>
   perLine(tax)?.lineAuthorities?.[line] ?? tax.authority ?? "fbr";
 
-/** The tables by line may be stored in either mode, and count in one. */
+/** The per-line tables may be stored in either mode, but apply only in "per_line" mode. */
 const perLine = (tax: TaxSettings) => (tax.rateMode === "per_line" ? tax : undefined);

@@ -29,7 +29,7 @@ export interface ReceiptTaxLine {
 }
 
 export interface ReceiptTaxFigures {
-  /** Of the list prices. */
+  /** Computed on the list prices. */
   readonly list: TaxSplits;
   /** After every discount. */
   readonly discounted: TaxSplits;

@@ -26,7 +26,7 @@ export interface TicketTaxSnapshot {
   readonly taxPricing: TaxPricing;
 }
 
-/** Of a terminal that does not hold its brand yet. */
+/** Used while a terminal has not received its brand yet. */
 export const UNREGISTERED_STANDING: TaxStanding = { tier: 1, registration: {}, tax: DEFAULT_TAX_SETTINGS };
 
 const REGISTRATION_KEYS = ["strn", "ntn", "taxOffice"] as const;
@@ -35,7 +35,7 @@ const VAT_REGISTRATION_KEYS = ["strn"] as const;
 export const defaultTaxSettingsFor = (country: CountryCode): TaxSettings =>
   COUNTRY_FEATURES[country].taxRegime === "vat" ? DEFAULT_VAT_TAX_SETTINGS : DEFAULT_TAX_SETTINGS;
 
-/** The store's tier and numbers go before the brand's. A country without a tax regime is always at tier 1. */
+/** The store's tier and numbers override the brand's. A country without a tax regime is always at tier 1. */
 export function resolveFbrStanding(
   brand: Pick<Brand, "countryCode" | "fbrTier" | "taxRegistration" | "taxSettings">,
   store?: Pick<Store, "fbrTier" | "taxRegistration">,
@@ -56,7 +56,7 @@ export const taxApplies = ({ tier }: Pick<TaxStanding, "tier">): boolean => tier
 export const shouldPrintSalesTaxInvoice = (standing: Pick<TaxStanding, "tier">, buyer?: BusinessBuyer): boolean =>
   taxApplies(standing) && Boolean(buyer?.name.trim());
 
-/** What a payment stores of the standing, so that its receipt reads the same whenever it is printed. */
+/** The part of the standing that a payment stores, so that its receipt reads the same whenever it is printed. */
 export function paymentFbrSnapshot(standing: TaxStanding, buyer?: BusinessBuyer): PaymentFbrSnapshot | undefined {
   if (!taxApplies(standing)) return undefined;
   return {

@@ -50,8 +50,8 @@ export function splitTaxLines(
 }
 
 /**
- * Each line's share of an order discount, which counts for no more than the lines come to. A unit that is left over goes
- * to the first of equal lines, so every caller must pass the lines in the order of `ticketLinesOf`.
+ * Returns each line's share of an order discount, which is capped at the lines' total. A leftover unit goes to the
+ * first of equal lines, so every caller must pass the lines in the order of `ticketLinesOf`.
  */
 const spreadOrderDiscount = (nets: readonly number[], orderDiscount = 0): number[] =>
   splitByWeight(Math.max(0, Math.min(orderDiscount, sumOf(nets))), nets);
@@ -70,7 +70,7 @@ export function allocateOrderDiscountForReport<Id>(
 
 interface NetLine {
   readonly net: number;
-  /** Of the tax on top; absent where none is added. */
+  /** The rate of the tax on top. Absent where none is added. */
   readonly ratePercent?: number | undefined;
 }
 

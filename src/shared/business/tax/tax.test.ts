@@ -12,7 +12,7 @@ const partsOf = ({ excl, tax, total }: TaxSplit) => [excl.amount, tax.amount, to
 describe("a store's standing", () => {
   const registered = { fbrTier: 3, taxRegistration: { strn: " 17-00 ", ntn: "  ", taxOffice: "Lahore" } } as const;
 
-  test("the store goes before the brand, key by key", () => {
+  test("the store overrides the brand, key by key", () => {
     const brand = { ...registered, countryCode: "PK" } as const;
     const standing = resolveFbrStanding(brand, { fbrTier: 1, taxRegistration: { strn: " ", taxOffice: "Multan" } });
     expect([standing.tier, standing.registration]).toEqual([1, { strn: "17-00", taxOffice: "Multan" }]);

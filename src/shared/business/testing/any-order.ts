@@ -2,7 +2,7 @@ import * as fc from "fast-check";
 import { garment, goodsLine, goodsRow, onTop, rupees, stockCloth } from "#shared/business/testing/documents.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 
-/** Tiny amounts show rounding, large ones overflow. */
+/** Tiny amounts expose rounding errors, and large ones expose overflow. */
 export const anyAmount = fc.oneof(fc.nat(20), fc.nat(100_000), fc.nat(10_000_000_000));
 
 export const anyRate = fc.constantFrom(0, 5, 8.875, 10.25, 17, 18, 100);

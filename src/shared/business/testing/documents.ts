@@ -8,7 +8,7 @@ import { type Money, money } from "#shared/utils/money.ts";
 
 export const rupees = (amount: number): Money => money(amount, "PKR");
 
-/** A valid live document: its required fields, and what the test is about. */
+/** Returns a valid live document with its required fields and the given ones. */
 export function sample<C extends AnyCollectionName>(collection: C, fields: Partial<Documents[C]> = {}): Documents[C] {
   const required = sampleDocument(ALL_SCHEMAS[collection], "required");
   return { ...required, ...("deletedAt" in required && { deletedAt: "" }), ...fields } as unknown as Documents[C];
@@ -58,5 +58,5 @@ export const refund = (id: string, amount: number, refundsPaymentId: string, fie
 
 export const onTop = (taxRatePercent: number) => ({ taxRatePercent, taxPricing: "on_top" }) as const;
 
-/** An instant so many minutes into one morning. */
+/** Returns an instant `count` minutes into a fixed morning. */
 export const minute = (count: number): string => new Date(Date.UTC(2026, 4, 4, 8, count)).toISOString();

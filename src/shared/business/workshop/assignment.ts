@@ -26,7 +26,9 @@ export const needsCutting = (
 export const isFaultFix = ({ status, designerRole }: Pick<OrderDetail, "status" | "designerRole">): boolean =>
   status === "returned_from_designer" && designerRole === "hand_designer";
 
-/** Who may take the garment next. Empty: it is finished. Only cutting roles: it must be cut first. */
+/**
+ * Returns the roles that may take the garment next: none if it is finished, only cutting roles if it must be cut first.
+ */
 export function assignableRolesFor(
   garment: Garment,
   workflow: BusinessLineWorkflow | undefined,
@@ -39,11 +41,11 @@ export function assignableRolesFor(
   return requiresCuttingStep(workflow, line) ? ["hand_designer"] : ["hand_designer", "digital_designer"];
 }
 
-/** Cut, and neither sewn nor in anybody's hands: the only fault that it can have is in the cut. */
+/** True if the garment is cut but not sewn, and no artisan has it. Any fault must then be in the cut. */
 export const canRecut = (garment: Garment): boolean =>
   Boolean(garment.cutAt) && (garment.status === "pending" || isBackFromCut(garment));
 
-/** The finished step whose work is put right: the latest one that was neither a fix nor a change after a trial. */
+/** Returns the step whose fault is being fixed: the latest completed one that was neither a fix nor a trial change. */
 export function faultyStepFor<Step extends Spell>(garment: Garment, spells: readonly Step[]): Step | undefined {
   const isRecut = canRecut(garment);
   return spells
@@ -55,7 +57,7 @@ export function faultyStepFor<Step extends Spell>(garment: Garment, spells: read
 
 export type FaultFixKind = "none" | "same_only" | "same_or_other";
 
-/** Whether there is a step to put right, and whether somebody other than its maker may do it. */
+/** Whether there is a step to fix, and whether somebody other than its maker may fix it. */
 export function faultFixKind(
   garment: Garment,
   spells: readonly Spell[],
@@ -69,7 +71,7 @@ export function faultFixKind(
 export const faultFixRolesFor = ({ designerRole }: Pick<Spell, "designerRole">): readonly DesignerRole[] =>
   isCuttingRole(designerRole) ? CUTTING_ROLES : [designerRole];
 
-/** The changes that a trial asked for are made only once they are sewn: a cutter's part in them is not enough. */
+/** A trial's changes count as made only once they are sewn. A cutter's step does not complete them. */
 export function spellKindFor(
   garment: Pick<OrderDetail, "trials">,
   spells: readonly Spell[],
@@ -83,7 +85,7 @@ export function spellKindFor(
   return areMade ? "ordinary" : "trial_change";
 }
 
-/** How many different designers handed the garment back since it was last sent to the pool; ever, without that time. */
+/** Counts the distinct designers who handed the garment back since `pooledAt`, or ever if that is `undefined`. */
 export const declinersSince = (
   released: readonly Pick<DesignerAssignment, "designerId" | "endedAt">[],
   pooledAt: string | undefined,
@@ -95,8 +97,8 @@ export const declinersSince = (
   ).size;
 
 /**
- * Whether the artisan has already finished this work on the garment, so that doing it again is not paid. A redo is work
- * of its own, once for each step that it puts right.
+ * Whether the artisan has already finished this work on the garment, so that doing it again is not paid. A redo counts
+ * as separate work, once for each step that it fixes.
  */
 export const hasDoneAlready = (
   { designerId, redoOfAssignmentId }: Pick<DesignerAssignment, "designerId" | "redoOfAssignmentId">,

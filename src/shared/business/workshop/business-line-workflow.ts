@@ -7,7 +7,7 @@ export type BusinessLineWorkflow = NonNullable<Brand["businessLineWorkflow"]>;
 /** Whether the line sells workshop labour. */
 export const isProductionLine = (line: BusinessLine): boolean => BUSINESS_LINES[line].production;
 
-/** Whether the line's work is an artisan's by nature, whatever the brand's workflow asks for. */
+/** Whether the line's work normally needs an artisan, regardless of the brand's workflow. */
 export const hasArtisanStep = (line: BusinessLine): boolean => BUSINESS_LINES[line].artisanStep;
 
 /** A ticket goes with the garment to its artisan. */
@@ -39,7 +39,7 @@ export const resolvePricingTier = (
   requested: PricingTier | undefined,
 ): PricingTier => (requested === "rush" && supportsRushPricing(workflow, line) ? "rush" : "normal");
 
-/** How the order form offers a customer's saved measurements: the store's wish, else the brand's, else the line's. */
+/** How the order form offers saved measurements: the store's setting, else the brand's, else the line's default. */
 export const resolveProfilePrompt = (
   workflow: BusinessLineWorkflow | undefined,
   storePrompt: { readonly [L in BusinessLine]?: ProfilePromptMode } | undefined,

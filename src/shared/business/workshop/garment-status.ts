@@ -1,12 +1,12 @@
 import type { OrderDetailStatus } from "#shared/constants/garment-statuses.ts";
 import { type DesignerRole, isCuttingRole } from "#shared/constants/roles.ts";
 
-/** Where a garment may go from each status. Nothing leaves the customer's hands or comes back from a cancellation. */
+/** The statuses that a garment may move to from each status. Delivered and cancelled are final. */
 export const ORDER_DETAIL_STATUS_TRANSITIONS: Readonly<Record<OrderDetailStatus, readonly OrderDetailStatus[]>> = {
   pending: ["with_designer", "ready_for_delivery", "cancelled"],
   with_designer: ["pending", "returned_from_designer", "cancelled"],
   returned_from_designer: ["with_designer", "ready_for_delivery", "cancelled"],
-  // Back to where it stood before it was put on the shelf.
+  // It can also go back to its status before it was shelved.
   ready_for_delivery: ["delivered", "returned_from_designer", "pending", "cancelled"],
   delivered: [],
   cancelled: [],
@@ -28,6 +28,6 @@ export const canEditOrderDetail = (status: OrderDetailStatus): boolean => status
 /** Measurements may still be recorded. */
 export const canSizeOrderDetail = (status: OrderDetailStatus): boolean => isInShop(status);
 
-/** A garment keeps naming the artisan of its last step after it has come back. */
+/** Also true after the garment has come back, because it keeps the artisan of its last step. */
 export const isHeldByCutter = ({ designerRole }: { readonly designerRole?: DesignerRole }): boolean =>
   designerRole !== undefined && isCuttingRole(designerRole);

@@ -32,7 +32,7 @@ const BINS: readonly Bin[] = [
   ["C2", 2, 1, 2, 1, false],
 ];
 
-test("the grid shows each position's active bin, and bins beyond it are strays while they matter", () => {
+test("the grid shows each position's active bin, and bins outside it are strays while active or occupied", () => {
   const rack = rackOf(TWO_BY_THREE, BINS);
   expect(rack.cells.map((row) => row.map(({ state }) => state))).toEqual([
     ["over", "full", "retired"],
@@ -48,7 +48,7 @@ test("the grid shows each position's active bin, and bins beyond it are strays w
   expect(labels(rack.bins)).toEqual(["A1", "A2", "B1", "B3", "C1"]);
 });
 
-test("without a layout every bin that matters is a stray", () => {
+test("without a layout every active or occupied bin is a stray", () => {
   const rack = rackOf(undefined, BINS);
   expect(rack).toMatchObject({ layoutMissing: true, cells: [] });
   expect(labels(rack.strays)).toEqual(["old A1", "A1", "A2", "A3", "B1", "B3", "C1", "C2"]);

@@ -6,13 +6,13 @@ export type ShelfLayout = NonNullable<Store["shelfLayout"]>;
 export interface BinCell {
   readonly shelf: Shelf;
   readonly label: string;
-  /** The garments that lie in it, of any status. */
+  /** The number of garments in it, of any status. */
   readonly occupancy: number;
   readonly capacity: number;
   readonly state: "retired" | "over" | "full" | "occupied" | "empty";
 }
 
-/** A position of the grid at which no bin stands. */
+/** A grid position without a bin. */
 const MISSING_CELL = { occupancy: 0, capacity: 0, state: "missing" } as const;
 
 export type RackCell = BinCell | typeof MISSING_CELL;
@@ -91,7 +91,7 @@ const shelfAxisHeaders = ({ kind, count }: ShelfLayout["rows"]): string[] =>
 
 export interface BinPlacement {
   readonly garmentId: string;
-  /** As it stood before planning. */
+  /** The bin's state before planning. */
   readonly cell: BinCell;
   readonly reason: "with_order" | "emptiest" | "all_full";
 }

@@ -9,7 +9,7 @@ export type ReadyStamp = Pick<OrderDetail, "readyAt">;
 export const readyStampFor = (brand: StampingBrand, now: string): ReadyStamp =>
   brand?.readyAtFrom ? { readyAt: now } : {};
 
-/** What a run that shelves the garment needs to stamp it, and to undo that. */
+/** The fields that a shelving saga needs to stamp the garment as ready, and to undo that. */
 export const readyFieldsFor = (
   brand: StampingBrand,
   garment: ReadyStamp,

@@ -5,7 +5,7 @@ interface ShelfAxis {
   readonly count: number;
 }
 
-/** Everything that is wrong with a shelf grid; empty when it is sound. An empty separator counts as none. */
+/** Returns every problem with a shelf grid. An empty separator counts as none. */
 export function validateShelfLayout(layout: {
   readonly rows: ShelfAxis;
   readonly columns: ShelfAxis;

@@ -10,7 +10,7 @@ export function canAssignShelf(
   line: BusinessLine,
 ): boolean {
   if (garment.status === "ready_for_delivery") return true;
-  // Also on a line whose artisan step was switched off meanwhile: the garment could go nowhere else.
+  // Allowed even if the line's artisan step was switched off meanwhile, or the garment would be stuck.
   if (garment.status === "returned_from_designer") {
     return (
       !requiresDesignerStep(workflow, line) || !(isHeldByCutter(garment) || isAwaitingTrial(garment, workflow, line))

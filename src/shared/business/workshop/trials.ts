@@ -22,7 +22,7 @@ export type TrialRefusal =
   | "rolled_back"
   | "needs_attention";
 
-/** By time, never by position: lists are merged across terminals. Of two at one instant, the greater id. */
+/** Chosen by time, not by position, because lists are merged across terminals. On a tie the greater id wins. */
 export const latestTrialEntry = (trials: readonly TrialEntry[] = []): TrialEntry | undefined =>
   trials.toSorted((a, b) => compareInstants(a.at, b.at) || (a.id < b.id ? -1 : 1)).at(-1);
 
@@ -39,7 +39,7 @@ export function isAwaitingTrial(
   return offersTrial(workflow, line) && Boolean(garment.trialDate) && !areTrialsOver(garment.trials);
 }
 
-/** The newest trial asked for no other. From then on `trialDate` means nothing. */
+/** True if the latest trial asked for no further one. `trialDate` is then meaningless. */
 export function areTrialsOver(trials: readonly TrialEntry[] | undefined): boolean {
   const latest = latestTrialEntry(trials);
   return latest !== undefined && !(latest.outcome === "changes" && latest.nextTrialDate);

@@ -56,7 +56,7 @@ test.each<[string, BusinessLine, Partial<OrderDetail>, DesignerRole[], boolean]>
   expect(canAssignShelf(garment(1, 0, fields), WORKFLOW, line)).toBe(mayBeShelved);
 });
 
-test("without an artisan step a garment is shelved directly, also one that came back before the step was switched off", () => {
+test("without an artisan step a garment is shelved directly, even one that came back before the step was switched off", () => {
   expect(canAssignShelf({ status: "pending" }, undefined, "mens")).toBe(true);
   expect(canAssignShelf(backFrom("hand_designer"), undefined, "mens")).toBe(true);
   expect([shelvingRevertStatus(WORKFLOW, "cleaning"), shelvingRevertStatus(WORKFLOW, "mens")]).toEqual([
@@ -83,7 +83,7 @@ describe("trials", () => {
     expect(canCompleteAndShelve({ ...sewn, status: "with_designer" }, WORKFLOW, "mens")).toBe(!waits);
   });
 
-  test("nothing waits that was only cut, or on a line without trials", () => {
+  test("a garment that was only cut, or on a line without trials, does not await a trial", () => {
     expect(isAwaitingTrial({ ...backFrom("master"), ...toTryOn([]) }, WORKFLOW, "mens")).toBe(false);
     expect(isAwaitingTrial({ ...backFrom("hand_designer"), ...toTryOn([]) }, WORKFLOW, "tappe")).toBe(false);
     expect(canCompleteAndShelve(heldBy("master"), WORKFLOW, "mens")).toBe(false);
@@ -109,7 +109,7 @@ describe("trials", () => {
   });
 });
 
-test("a fault lies in the latest step of real work: the cut of a garment that is only cut, else the sewing", () => {
+test("the faulty step is the latest real work: the cut if the garment is only cut, else the sewing", () => {
   const spells = [
     spell(3, "hand_designer"),
     spell(2, "hand_designer"),

@@ -7,7 +7,7 @@ import { keyedProperty } from "#shared/schema/keyed.ts";
 import { countProperty, enumProperty, positiveQuantityProperty } from "#shared/schema/properties.ts";
 import { LINE_KEYS } from "#shared/schema/tax-blocks.ts";
 
-/** A branch's map goes before its brand's; a line that neither names prints on the printer's own setting. */
+/** A branch's map overrides its brand's. A line that is in neither prints on the printer's default paper. */
 export const designerTicketPaperProperty = () =>
   keyedProperty(LINE_KEYS, enumProperty(PAPER_SIZES), "The paper of each business line's artisan ticket.");
 

@@ -22,6 +22,6 @@ export const BRAND_RULES = defineRules("brands", {
     },
   ],
   invariants: ["ASSET_REF_KIND_MATCHES_USE"],
-  // Every amount and every salaried month on record was written in them; changing one would restate the past.
+  // Every stored amount and salaried month depends on these, so changing one would restate the past.
   immutable: { fields: ["currencyCode", "countryCode", "calendarSystem"] },
 });

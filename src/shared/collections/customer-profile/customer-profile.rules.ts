@@ -1,6 +1,9 @@
 import { defineRules } from "#shared/rules/model.ts";
 
-/** Labels may repeat: refused at sync, a profile that the cashier saw saved would vanish days later. */
+/**
+ * Labels need not be unique: otherwise a profile that the cashier saw saved could be refused at sync and vanish days
+ * later.
+ */
 export const CUSTOMER_PROFILE_RULES = defineRules("customer_profiles", {
   references: {
     customerId: { target: "customers", required: true, invariants: ["SAME_BRAND"] },

@@ -34,7 +34,7 @@ export const DESIGNER_ASSIGNMENT_RULES = defineRules("designer_assignments", {
       message: "This assignment has already been recorded.",
     },
   ],
-  // Each is decided by the spell alone: head office knows spells only from pushes.
+  // Each can be checked from the spell alone, because head office sees spells only as they are pushed.
   invariants: [
     "CURRENCY_MATCHES_BRAND",
     "COMMISSION_ONLY_ON_COMPLETION",
@@ -74,7 +74,7 @@ export const DESIGNER_ASSIGNMENT_RULES = defineRules("designer_assignments", {
     ],
     frozenOnceSet: "endedAt",
     editableWhenFrozen: [],
-    // The undo of a hand-over or a completion that failed half-way.
+    // Allows undoing a hand-over or a completion that failed half-way.
     revertible: {
       field: "outcome",
       from: ["completed", "reassigned", "cancelled"],

@@ -19,7 +19,10 @@ import {
   timestampProperty,
 } from "#shared/schema/properties.ts";
 
-/** What the hand rate card pays for one option of the garment. Without a figure anywhere on the card: no rate, no amount. */
+/**
+ * What the hand rate card pays for one option of the garment. Rate and amount are absent if the card has no figure for
+ * it.
+ */
 export type PieceRateLine = ValueOf<ReturnType<typeof pieceRateLineProperty>>;
 
 export const pieceRateLineProperty = () =>

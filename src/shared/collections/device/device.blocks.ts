@@ -2,7 +2,7 @@ import { FBR_POS_ID_MAX_LENGTH } from "#shared/constants/tax.ts";
 import { fragment } from "#shared/schema/fragment.ts";
 import { DEVICE_CODE_PATTERN, MAX_DEVICE_CODE_LENGTH } from "#shared/utils/codes.ts";
 
-/** The prefix of every number that a terminal hands out. */
+/** The prefix of every number that a terminal issues. */
 export const deviceCodeProperty = (description: string) =>
   fragment({
     type: "string",

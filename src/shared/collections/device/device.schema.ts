@@ -18,7 +18,7 @@ import {
   timestampProperty,
 } from "#shared/schema/properties.ts";
 
-/** The last number of one kind that the terminal handed out; it only ever grows. */
+/** The last number of one kind that the terminal issued. It never decreases. */
 const counterProperty = () => fragment({ ...countProperty(), default: 0 });
 
 export const deviceSchema = defineSchema({

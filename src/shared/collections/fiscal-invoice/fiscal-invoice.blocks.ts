@@ -13,8 +13,8 @@ import {
 export const FISCAL_CHANNELS = ["ims_local", "fbr_cloud"] as const;
 
 /**
- * `unknown`: sent, and no readable answer came back, so it must be looked into before anything is sent again.
- * `unreachable`: nothing was sent.
+ * `unknown`: sent, but no readable response came back, so it must be investigated before it is resent. `unreachable`:
+ * nothing was sent.
  */
 export const FISCAL_OUTCOMES = ["accepted", "rejected", "unknown", "unreachable"] as const;
 export type FiscalOutcome = (typeof FISCAL_OUTCOMES)[number];
@@ -42,7 +42,7 @@ export const fiscalLineProperty = () =>
     additionalProperties: false,
   });
 
-/** One try at delivering a record, or the answer to it. It has no id: its whole content is its identity. */
+/** One attempt to deliver a record, or its response. It has no id, and is identified by its whole content. */
 export type FiscalAttempt = ValueOf<ReturnType<typeof fiscalAttemptProperty>>;
 
 export const fiscalAttemptProperty = () =>

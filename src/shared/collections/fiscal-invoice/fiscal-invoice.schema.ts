@@ -19,13 +19,13 @@ import { businessBuyerProperty } from "#shared/schema/tax-blocks.ts";
 import { keysOf } from "#shared/utils/keys-of.ts";
 
 /**
- * `advance` and `sale` declare the payments of one visit, a sale when the order is goods alone; `final` declares at the
- * hand-over what the advances did not; `credit` takes back what was declared of a payment refunded or cancelled.
+ * `sale` declares one visit's payments for an order of goods only, and `advance` for any other order. `final` declares
+ * at the hand-over what the advances did not. `credit` reverses what was declared for a refunded or voided payment.
  */
 export const FISCAL_KINDS = ["advance", "sale", "final", "credit"] as const;
 export type FiscalKind = (typeof FISCAL_KINDS)[number];
 
-/** `mixed`: the payments declared together were not all made in one way. */
+/** `mixed`: the payments declared together used different methods. */
 export const FISCAL_PAYMENT_MODES = [...keysOf(PAYMENT_METHODS), "mixed"] as const;
 export type FiscalPaymentMode = (typeof FISCAL_PAYMENT_MODES)[number];
 

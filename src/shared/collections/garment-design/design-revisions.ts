@@ -3,7 +3,7 @@ import { MAX_GARMENT_DESIGN_JSON_CHARS } from "#shared/constants/patterns.ts";
 
 export const FIRST_GARMENT_DESIGN_REVISION = 1;
 
-/** The design that holds for a garment. */
+/** Returns the garment's current design. */
 export const latestGarmentDesign = <D extends Pick<GarmentDesign, "designRevision">>(
   designs: readonly D[],
 ): D | undefined => designs.toSorted((a, b) => b.designRevision - a.designRevision)[0];
@@ -11,7 +11,7 @@ export const latestGarmentDesign = <D extends Pick<GarmentDesign, "designRevisio
 export const nextGarmentDesignRevision = (revisions: readonly number[]): number =>
   Math.max(FIRST_GARMENT_DESIGN_REVISION - 1, ...revisions) + 1;
 
-/** Whether a fresh capture draws anything else than the design that holds. */
+/** Whether a new capture would draw something different from the current design. */
 export const garmentDesignChanged = (
   latest: Pick<GarmentDesign, "drawingKey"> | undefined,
   drawingKey: string,

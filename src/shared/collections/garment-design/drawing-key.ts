@@ -2,7 +2,7 @@ import type { FrozenTile } from "#shared/collections/garment-design/garment-desi
 import { compareText } from "#shared/utils/compare-text.ts";
 import type { SetState } from "#shared/utils/garment-design.ts";
 
-/** The part of a design's state that changes the drawing. */
+/** The part of a design's state that affects the drawing. */
 type DrawnState = Pick<SetState, "templateId" | "params" | "groupAssignments" | "linkMap"> &
   Partial<Pick<SetState, "includeOutlines">>;
 
@@ -33,7 +33,7 @@ export const drawingKeyOf = (
     ]),
   );
 
-/** The published 53-bit string hash of that name, with seed 0, as 14 hexadecimal digits. */
+/** The public cyrb53 string hash, with seed 0, as 14 hexadecimal digits. */
 export function cyrb53(text: string): string {
   let h1 = 0xdeadbeef;
   let h2 = 0x41c6ce57;

@@ -28,7 +28,7 @@ import { enumProperty } from "#shared/schema/properties.ts";
 export const keyProperty = (description: string) =>
   fragment({ type: "string", minLength: 1, maxLength: MAX_TAPPE_KEY_LENGTH, description });
 
-/** The code by which the counter asks for a tile. */
+/** The code that the cashier types to choose a tile. */
 export const codeProperty = imageCodeProperty;
 
 export const paramProperty = () =>
@@ -76,7 +76,7 @@ export const exportOptionsProperty = () =>
     additionalProperties: false,
   });
 
-/** From what the sheet was drawn: lists of entries, where the pattern engine has maps. */
+/** The state that the sheet was drawn from, with lists of entries in place of the pattern engine's maps. */
 export type GarmentDesignState = ValueOf<ReturnType<typeof stateProperty>>;
 
 export const stateProperty = () =>

@@ -14,7 +14,8 @@ export const GARMENT_DESIGN_RULES = defineRules("garment_designs", {
     createdById: person("createdByName", { required: true }),
   },
   unique: [
-    // Two terminals that amend one garment offline mint the same number; the second to arrive is refused and repeated.
+    // Two terminals that amend one garment offline pick the same number. The second to arrive is refused and must be
+    // repeated.
     {
       fields: ["orderDetailId", "designRevision"],
       scope: "brand",

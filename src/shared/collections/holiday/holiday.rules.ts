@@ -2,7 +2,7 @@ import { defineRules } from "#shared/rules/model.ts";
 
 export const HOLIDAY_RULES = defineRules("holidays", {
   references: {
-    // Not `SAME_BRAND`: a country's day belongs to no brand.
+    // Not `SAME_BRAND`: a national holiday belongs to no brand.
     countryHolidayId: { target: "holidays", required: false, allowInactiveTarget: true },
     storeId: { target: "stores", required: false, allowInactiveTarget: true, invariants: ["SAME_BRAND"] },
   },

@@ -132,7 +132,9 @@ export const goodsLineProperty = () =>
     description: "Present exactly when this row sells goods. A wrong one is cancelled and sold again, never edited.",
   });
 
-/** The cloth that a garment is cut from: the customer's own, or goods of the store with all that a sale of them records. */
+/**
+ * The cloth that a garment is cut from: the customer's own, or the store's goods with the full record of their sale.
+ */
 export type OrderCloth = ValueOf<ReturnType<typeof clothProperty>>;
 
 export const clothProperty = () =>
@@ -149,7 +151,7 @@ export const clothProperty = () =>
     description: "The cloth that this garment is cut from. Replaced whole.",
   });
 
-/** Goods of one line that came back. */
+/** A return of goods from one line. */
 export type ReturnEntry = ValueOf<ReturnType<typeof returnProperty>>;
 
 export const returnProperty = () =>

@@ -41,8 +41,8 @@ export const ORDER_DETAIL_RULES = defineRules("order_details", {
       "Spells on the garment feed earnings; payouts must stay checkable.",
     ),
   ],
-  // Price and choices are open only while the garment is pending, measurements for longer: order management sees to
-  // both. Freezing either here would refuse measurements taken after the work has begun.
+  // Price and choices are editable only while the garment is pending, and measurements for longer; the order writers
+  // enforce both. Freezing either here would refuse measurements taken after work has begun.
   immutable: {
     fields: ["clientOrderDetailId", "orderId", "storeId", "detailNumber", "goodsLine", "taxRatePercent", "taxPricing"],
   },

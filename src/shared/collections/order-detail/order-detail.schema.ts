@@ -34,8 +34,8 @@ import {
   timestampProperty,
 } from "#shared/schema/properties.ts";
 
-// The bounds of the lists are far above what a garment ever holds: copies that differ are merged by union, and the union
-// of two valid lists must still be writable.
+// The lists' limits are far above what a garment ever holds, because conflicting copies are merged by union, and the
+// union of two valid lists must still be valid.
 export const orderDetailSchema = defineSchema({
   title: "order_details",
   description: "One garment of an order, or one line of goods sold on it, with its own status, artisan and shelf.",

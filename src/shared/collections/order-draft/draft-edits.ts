@@ -18,9 +18,9 @@ export interface DraftMint {
 }
 
 /**
- * The draft under new ids, for a commit after a run that was undone. That run has spent the old ones, those of the stock
- * movements too: under them the next run would take its sales for written already, although they were cancelled. A
- * manager's approvals stay; they were given for this customer's ticket.
+ * Returns the draft with new ids, for a commit after one that was undone. The undone commit has used the old ids,
+ * including those of its stock movements: reusing them would make the next commit skip its sales as already written,
+ * although they were cancelled. A manager's approvals are kept, because they were given for this ticket.
  */
 export const withRenewedIdentity = (draft: OrderDraft, mint: DraftMint): OrderDraft => ({
   ...draft,

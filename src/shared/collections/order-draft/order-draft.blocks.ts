@@ -15,9 +15,9 @@ import {
 } from "#shared/schema/properties.ts";
 
 /*
- * A draft holds references and choices, not snapshots: what it names is looked up again in the live catalogue each time
- * the draft is opened. It holds the ids of everything that its order will write, so that a commit that was cut off and
- * is tried again writes nothing twice.
+ * A draft holds references and choices, not snapshots: they are looked up in the live catalogue each time the draft is
+ * opened. It also holds the ids of everything that its order will write, so that retrying an interrupted commit writes
+ * nothing twice.
  */
 
 /** The value of one field of the order form. */
@@ -120,7 +120,7 @@ export const clothProperty = () =>
     additionalProperties: false,
   });
 
-/** As typed. The currency is the brand's, and joins it when the order is made up. */
+/** The amount only. The brand's currency is added when the order is composed. */
 export const discountAmountProperty = (description: string) =>
   fragment({ type: "integer", minimum: 0, maximum: MAX_MONEY_AMOUNT, multipleOf: 1, description });
 

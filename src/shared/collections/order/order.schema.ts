@@ -76,8 +76,8 @@ export const orderSchema = defineSchema({
     // The customer's receipt names who took the order.
     "createdById",
   ],
-  // Every one is maintained on every write, and orders are written all day: an order is found by telephone number
-  // through its customer, and by tracking token at head office only.
+  // Few indexes, because each one slows every write. An order is found by phone number through its customer, and by
+  // tracking token only at head office.
   indexes: [
     ["brandId", "deviceCode", "orderNumber"],
     ["brandId", "customerId", "createdAt"],

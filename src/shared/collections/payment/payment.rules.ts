@@ -3,7 +3,7 @@ import { CANCELLED_BY, defineRules, person, restrict } from "#shared/rules/model
 export const PAYMENT_RULES = defineRules("payments", {
   references: {
     storeId: { target: "stores", required: true, invariants: ["SAME_BRAND"] },
-    // A cancelled order still gives money back. That it takes none is `NO_RECEIPT_AGAINST_CANCELLED_ORDER`.
+    // A cancelled order still allows refunds. `NO_RECEIPT_AGAINST_CANCELLED_ORDER` refuses receipts.
     orderId: { target: "orders", required: true, allowInactiveTarget: true, invariants: ["SAME_BRAND"] },
     customerId: {
       target: "customers",

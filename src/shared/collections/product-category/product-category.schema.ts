@@ -30,8 +30,8 @@ export const productCategorySchema = defineSchema({
     active: { type: "boolean", default: true, description: "Whether products may be filed here." },
   },
   required: [...BASE_ENTITY_REQUIRED, ...SOFT_DELETE_REQUIRED, "brandId", "name", "ordinal", "active"],
-  // The index on `parentId` lacks the top of the tree. It stands before the brand's, so that a query planner left to
-  // choose among equals does not end up with it.
+  // The `parentId` index leaves out top-level categories. It is listed before the brand's index, so that a query
+  // planner choosing between equal indexes does not pick it.
   indexes: [
     ...BASE_ENTITY_INDEXES,
     liveIndex("parentId"),

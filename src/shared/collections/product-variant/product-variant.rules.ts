@@ -4,7 +4,7 @@ export const PRODUCT_VARIANT_RULES = defineRules("product_variants", {
   references: {
     productId: { target: "products", required: true, allowInactiveTarget: true, invariants: ["SAME_BRAND"] },
   },
-  // None of them is limited to active variants: what a tag or a receipt once named keeps its meaning.
+  // These include retired variants, so that a code on an old tag or receipt never means something else.
   unique: [
     {
       fields: ["brandId", "sku"],

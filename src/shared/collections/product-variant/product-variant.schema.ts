@@ -21,7 +21,7 @@ import {
   softDeleteProperties,
 } from "#shared/schema/properties.ts";
 
-/** One value id for each option, with a character between every two. */
+/** One value id for each option, with a separator between them. */
 export const MAX_COMBINATION_KEY_LENGTH = MAX_PRODUCT_OPTIONS * MAX_ID_LENGTH + MAX_PRODUCT_OPTIONS - 1;
 
 const barcodeProperty = () =>

@@ -1,7 +1,7 @@
 import { MAX_EXTERNAL_REF_LENGTH } from "#shared/constants/products.ts";
 import { fragment } from "#shared/schema/fragment.ts";
 
-/** What a product or a variant is called in the sales channels outside the system. */
+/** The ids of a product or a variant in external sales channels. */
 export const externalRefsProperty = () =>
   fragment({
     type: "object",

@@ -41,7 +41,7 @@ export const roleConfigSchema = defineSchema({
     ),
   },
   required: [...BASE_ENTITY_REQUIRED, ...SOFT_DELETE_REQUIRED, "brandId", "role", "capabilities"],
-  // No index holds `storeId`: it would lack every row that is meant for the whole brand.
+  // No index holds `storeId`, because it would leave out every brand-wide row.
   indexes: [...BASE_ENTITY_INDEXES, liveIndex("brandId", "role")],
 });
 

@@ -4,20 +4,22 @@ import { fragment, type ValueOf } from "#shared/schema/fragment.ts";
 import { enumProperty, idProperty, longTextProperty, shortTextProperty } from "#shared/schema/properties.ts";
 
 /**
- * How one step of a saga is undone. It is stored as JSON, in which a member without a value is lost: what an undo has to
- * remove is named in `clearFields`, never left empty in `fields`. An undo clears only what its own step wrote.
+ * How to undo one step of a saga. It is stored as JSON, which drops `undefined`, so list the fields to remove in
+ * `clearFields` rather than leaving them empty in `fields`. An undo clears only what its own step wrote.
  */
 export type SagaCompensation =
   /** Nothing is undone. */
   | { readonly kind: "none"; readonly because: string }
-  /** A ledger is put right by a counter-row, never by an edit. Applied twice, it inserts once. */
+  /** A ledger is corrected by adding a reversing row, never by an edit. Applying it twice inserts only once. */
   | {
       readonly kind: "append";
       readonly collection: "stock_movements";
       readonly document: StockMovement;
       readonly because: string;
     }
-  /** `cancel` closes what the step inserted, `restore` puts back what it changed; both are applied alike. */
+  /**
+   * `cancel` cancels what the step inserted, and `restore` puts back what it changed. Both are applied in the same way.
+   */
   | {
       readonly kind: "cancel" | "restore";
       readonly fields: Readonly<Record<string, unknown>>;
@@ -25,8 +27,8 @@ export type SagaCompensation =
     };
 
 /**
- * Checks the kind, without which the undo could not be carried out, and what an `append` needs. `fields`, `clearFields`
- * and `because` are stored undeclared: nothing in a schema can tie members to a kind.
+ * Validates only the kind and the members of an `append`. `fields`, `clearFields` and `because` are stored undeclared,
+ * because a schema cannot tie members to a kind.
  */
 export const compensationProperty = () =>
   fragment({
@@ -39,7 +41,7 @@ export const compensationProperty = () =>
     required: ["kind"],
   });
 
-/** The undo of one step of a saga's plan, as the run keeps it. */
+/** The undo of one step of a saga's plan, as stored in the run. */
 export type PersistedCompensation = ValueOf<ReturnType<typeof persistedCompensationProperty>>;
 
 export const persistedCompensationProperty = () =>
@@ -55,5 +57,5 @@ export const persistedCompensationProperty = () =>
     required: ["stepId", "description", "collection", "compensation"],
   });
 
-/** The undo with the members that the schema leaves undeclared. */
+/** Returns the undo, typed with the members that the schema does not declare. */
 export const compensationOf = (entry: PersistedCompensation) => entry.compensation as SagaCompensation;

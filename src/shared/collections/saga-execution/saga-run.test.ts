@@ -37,7 +37,7 @@ test("a run is completed by its last missing step, and a step reported twice cou
   expect(after("c", "a", "b")).toMatchObject({ state: "completed", finishedAt: NOW });
 });
 
-test("a failed step undoes what was applied, the last first, and nothing else", () => {
+test("a failed step undoes only the applied steps, in reverse order", () => {
   const failed = afterStepFailed(after("a", "b"), "c", appError("STORAGE_UNAVAILABLE", "Disk full."), NOW);
   expect(failed).toMatchObject({
     state: "compensating",
@@ -73,7 +73,7 @@ test("an undo is given up at the fourth failure, counted across restarts", () =>
   expect(isAwaitingAttention({ ...fourth, resolvedAt: NOW })).toBe(false);
 });
 
-test("an undo that no retry can help is given up at once, and says so beside the first failure", () => {
+test("an undo that fails permanently is given up at once, and its reason is added to the first failure's", () => {
   const failed = afterStepFailed(after("a"), "b", new Error("First."), NOW);
   const given = afterCompensationFailed(failed, "a", appError("IMMUTABLE_FIELD", "Fixed."), NOW);
   expect(given).toMatchObject({
@@ -91,7 +91,7 @@ test("a reason never outgrows its field, and the undo's failure stays readable",
   expect(failureReason).toMatch(/^xxx.*: Fixed\.$/);
 });
 
-test("a run that was cut off is discarded, undone or left alone, never carried forward", () => {
+test("an interrupted run is discarded, undone or left alone, but never continued", () => {
   expect(actionForStrandedRun(fresh)).toBe("discard");
   expect(actionForStrandedRun(after("a"))).toBe("compensate");
   expect(actionForStrandedRun({ ...fresh, state: "compensating" })).toBe("resume_compensation");

@@ -4,7 +4,7 @@ import type { SagaExecution, SagaState } from "#shared/collections/saga-executio
 import { MAX_LONG_TEXT_LENGTH } from "#shared/constants/field-limits.ts";
 import { toAppError } from "#shared/errors.ts";
 
-/** In one of these a run is still on its way, or was cut off and is taken up when the database opens. */
+/** A run in one of these states is still running, or was interrupted and is recovered when the database opens. */
 export const RESUMABLE_SAGA_STATES = ["pending", "executing", "compensating"] as const satisfies readonly SagaState[];
 
 export const MAX_COMPENSATION_ATTEMPTS = 4;
@@ -12,15 +12,15 @@ export const MAX_COMPENSATION_ATTEMPTS = 4;
 export const isAwaitingAttention = (run: SagaExecution): boolean =>
   run.state === "needs_attention" && run.resolvedAt === undefined;
 
-/** What is left to undo, the step applied last first. */
+/** Returns the steps still to undo, in reverse order. */
 export const stepsToCompensate = (run: SagaExecution): readonly PersistedCompensation[] =>
   run.compensations
     .filter(({ stepId }) => run.completedStepIds.includes(stepId) && !run.compensatedStepIds.includes(stepId))
     .toReversed();
 
 /**
- * What becomes of a run that the terminal was stopped in. It is never carried forward: only its undo is stored.
- * Returns `undefined` for a run that had ended.
+ * Decides what to do with an interrupted run. It is never continued, because only its undo is stored. Returns
+ * `undefined` for a run that had ended.
  */
 export function actionForStrandedRun(run: SagaExecution): "discard" | "compensate" | "resume_compensation" | undefined {
   if (run.state === "compensating") return "resume_compensation";
@@ -53,7 +53,7 @@ export function afterStepFailed(run: SagaExecution, stepId: string, failure: unk
 export const afterCompensationSucceeded = (run: SagaExecution, stepId: string, now: string): SagaExecution =>
   compensatingOrDone({ ...run, compensatedStepIds: withStep(run.compensatedStepIds, stepId) }, now);
 
-/** The undo is tried again while that can help; then a person has to look. */
+/** The undo is retried while that can help. After that a person has to investigate. */
 export function afterCompensationFailed(
   run: SagaExecution,
   stepId: string,
@@ -63,7 +63,7 @@ export function afterCompensationFailed(
   const error = toAppError(failure);
   const attempts = (run.compensationAttempts[stepId] ?? 0) + 1;
   const compensationAttempts = { ...run.compensationAttempts, [stepId]: attempts };
-  // Every undo can be repeated safely, so it counts as one that carries an idempotency key.
+  // Every undo is safe to repeat, so it is treated as having an idempotency key.
   const retryable = error.shouldRetry(true);
   if (retryable && attempts < MAX_COMPENSATION_ATTEMPTS) return { ...run, compensationAttempts, state: "compensating" };
 
@@ -78,7 +78,7 @@ export function afterCompensationFailed(
   };
 }
 
-/** For a run that was cut off before it had written anything. */
+/** For a run that was interrupted before it wrote anything. */
 export const afterDiscard = (run: SagaExecution, now: string): SagaExecution => ({
   ...run,
   state: "compensated",
@@ -95,7 +95,7 @@ const compensatingOrDone = (run: SagaExecution, now: string): SagaExecution =>
     ? { ...run, state: "compensated", finishedAt: now }
     : { ...run, state: "compensating" };
 
-/** Where both do not fit, the earlier reason gives way: why the undo failed is what the person who looks needs. */
+/** If both reasons do not fit, the earlier one is shortened, because why the undo failed matters more. */
 function extendedReason(earlier: string | undefined, stepId: string, outcome: string): string {
   if (!earlier) return boundedReason(`Undoing '${stepId}' failed ${outcome}`, MAX_LONG_TEXT_LENGTH);
   const addition = boundedReason(` — and undoing '${stepId}' also failed ${outcome}`, MAX_LONG_TEXT_LENGTH);

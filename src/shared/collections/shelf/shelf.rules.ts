@@ -13,7 +13,7 @@ export const SHELF_RULES = defineRules("shelves", {
       message:
         "This store already has an active bin with that label. Two bins reading the same is how a customer ends up waiting while someone searches the wrong one.",
     },
-    // Labels follow the layout in force when a bin was made, so one position could get two of them.
+    // Keyed by position, not label: labels depend on the layout when a bin was made, so one position could have two.
     {
       fields: ["storeId", "rowIndex", "columnIndex"],
       scope: "store",

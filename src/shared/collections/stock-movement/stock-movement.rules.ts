@@ -25,7 +25,7 @@ export const STOCK_MOVEMENT_RULES = defineRules("stock_movements", {
       where: { reason: "opening" },
       message: "This branch already has opening stock for that variant. Record a correction or a count instead.",
     },
-    // Not on the garment sold: undoing a cancellation sells it anew, and that sale may be cancelled too.
+    // Keyed by the sale, not the garment: undoing a cancellation makes a new sale, which may be cancelled too.
     {
       fields: ["cancelsMovementId"],
       scope: "brand",

@@ -1,6 +1,6 @@
 import { cascadeDelete, defineRules, removeFromArray, restrict } from "#shared/rules/model.ts";
 
-/** A dependant goes with its store only when no past record needs it to explain itself. */
+/** A dependent document is deleted with its store only if no past record needs it. */
 export const STORE_RULES = defineRules("stores", {
   unique: [
     {

@@ -53,7 +53,7 @@ const shelfLayoutProperty = () =>
     description: "How the pickup bins are arranged and labelled; absent until the branch sets its shelves up.",
   });
 
-/** An absent override means that the brand's setting applies, which no stored value can say. */
+/** The overrides have no defaults: an absent one means that the brand's setting applies. */
 export const storeSchema = defineSchema({
   title: "stores",
   description: "One branch of a brand.",

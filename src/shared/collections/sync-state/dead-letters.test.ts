@@ -4,7 +4,7 @@ import { refusalRecord, wasDeadLettered } from "#shared/collections/sync-state/d
 test.each([
   ["DUPLICATE", "DUPLICATE", "Taken."],
   ["A_CODE_OF_NEXT_YEAR", "VALIDATION_FAILED", "A_CODE_OF_NEXT_YEAR: Taken."],
-  // Known, but a row that kept it would count as waiting and be swept away.
+  // A known code, but not a permanent refusal: a row with it would count as waiting and be cleared.
   ["CURRENCY_MISMATCH", "VALIDATION_FAILED", "CURRENCY_MISMATCH: Taken."],
 ])("a refusal with %s is kept as a refused write", (code, failureCode, failureReason) => {
   const record = refusalRecord(code, "Taken.");

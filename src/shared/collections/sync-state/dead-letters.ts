@@ -4,9 +4,9 @@ import { MAX_REASON_LENGTH } from "#shared/constants/field-limits.ts";
 import type { ErrorCode } from "#shared/errors.ts";
 
 /**
- * Why head office refuses a document for good. Nothing sends such a write again: its row stays in the outbox until the
- * document is written anew or a person dismisses it. A row that failed for any other reason is still waiting. Every way
- * in which head office can refuse a single document for good belongs here: a code left out would lose the write.
+ * The codes with which head office permanently refuses a document. Such a write is never resent: its row stays in the
+ * outbox until the document is written again or a person dismisses it. A row that failed for any other reason is still
+ * waiting. List every permanent refusal of a single document here, because a missing code would lose the write.
  */
 export const DEAD_LETTERABLE_CODES = [
   "DUPLICATE",
@@ -28,9 +28,9 @@ export const wasDeadLettered = (code: string | undefined): code is DeadLetterabl
   DEAD_LETTERABLE_CODES.some((known) => known === code);
 
 /**
- * What the outbox keeps of a refusal. Head office may be newer than this build and refuse with a code that the row could
- * not hold, or that would leave the write waiting for ever; such a code moves into the reason, so that no refused write
- * is lost from sight.
+ * Returns what the outbox stores for a refusal. A newer head office may use a code that the row cannot hold, or that
+ * would leave the write waiting for ever. Such a code is moved into the reason, so that the write is still listed as
+ * refused.
  */
 export function refusalRecord(code: string, reason: string) {
   const known = wasDeadLettered(code);
@@ -43,6 +43,6 @@ export function refusalRecord(code: string, reason: string) {
 /** What the outbox keeps when a merge had to drop one of two amendments. The merged document itself was accepted. */
 export const CONTESTED = refusalRecord("WRITE_CONFLICT", "Two tills amended the same thing; only one change stands.");
 
-/** The code to tell a person about a listed row. */
+/** Returns the error code to show for a listed row. */
 export const listedCodeOf = ({ failureCode, failureReason }: SyncState): ErrorCode | undefined =>
   failureReason === CONTESTED.failureReason ? "WRITE_CONFLICT" : failureCode;

@@ -16,8 +16,8 @@ import {
 } from "#shared/schema/properties.ts";
 
 /**
- * The encoded form of an argon2id hash, or nothing at all. No plain password matches, so none can be stored, not even by
- * a document that arrives from elsewhere.
+ * An encoded argon2id hash, or the empty string. A plain password cannot match, so none can be stored, even by
+ * replication.
  */
 const PASSWORD_HASH_PATTERN = String.raw`^$|^\$argon2id\$v=\d{1,3}\$m=\d+,t=\d+,p=\d+\$[A-Za-z0-9+/]+\$[A-Za-z0-9+/]+$`;
 

@@ -39,7 +39,7 @@ export const USER_RULES = defineRules("users", {
     restrict("day_closings", "closedById", "The signer is the point of a close."),
   ],
   immutable: {
-    // What a person has earned is derived from these on every read, so moving one would restate past months.
+    // A person's earnings are derived from these on every read, so changing one would restate past months.
     fields: ["compensationModel", "workScope", "salaryAmount", "salaryStartDate"],
     frozenOnceSet: "salaryEndDate",
     editableWhenFrozen: ["active", "name", "username", "phone", "languageCode", "storeIds"],

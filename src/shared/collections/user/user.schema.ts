@@ -39,7 +39,7 @@ const salaryRateChangeProperty = () =>
       recordedById: idProperty(),
       recordedByName: shortTextProperty("[SNAPSHOT] That person's name as it was then."),
       reason: reasonProperty("Shown to the person on their pay statement."),
-      // Only before the month begins.
+      // A change can be cancelled only before its month begins.
       ...cancellationProperties(),
     },
     required: [

@@ -30,7 +30,7 @@ export const workPatternSchema = defineSchema({
       description: "The days worked; a weekday that is not listed is a day off.",
     },
     tracksAttendance: { type: "boolean", description: "Whether the person is on the attendance clock." },
-    // Only before the first day: a pattern decides days that may have been judged since.
+    // A pattern can be withdrawn only before its first day, because attendance may have been assessed by it since.
     ...withdrawalProperties(),
   },
   required: [...BASE_ENTITY_REQUIRED, "brandId", "userId", "from", "week", "tracksAttendance"],

@@ -1,12 +1,12 @@
 import { z } from "#shared/inputs/zod.ts";
 
 /**
- * A list whose bounds (`.min`, `.max`) are judged after its entries and stop no later rule. The library's own list, once
- * too long, is refused unread and stops the rules of the objects around it, unless a check comes before its bounds.
+ * A list whose `.min` and `.max` are checked after its entries and do not abort later rules. A plain zod array that is
+ * too long skips its entries and the enclosing refinements, unless a check precedes its bounds.
  */
 export const list = <Entry extends z.ZodType>(entry: Entry) => z.array(entry).check(() => {});
 
-/** Whether a key occurs twice; for lists that report this once, in a sentence of their own. */
+/** Whether any key occurs twice. For lists that report this once, with their own message. */
 export const duplicates = (keys: readonly unknown[]): boolean => new Set(keys).size < keys.length;
 
 type Refine<Entry> = (entries: readonly Entry[], context: z.core.$RefinementCtx) => void;
@@ -14,7 +14,7 @@ type Refine<Entry> = (entries: readonly Entry[], context: z.core.$RefinementCtx)
 /** For lists of ids and the like: reports each entry that occurs more than once. */
 export const eachOnce: Refine<string> = (entries, context) => refuseRepeats(entries, (index) => [index], context);
 
-/** For lists of records: reports each entry whose key another entry has too, on the key. */
+/** For lists of records: reports each entry that shares its key with another, at the key's path. */
 export const eachOnceBy =
   <Field extends string>(field: Field): Refine<Readonly<Record<Field, unknown>>> =>
   (entries, context) =>
@@ -37,7 +37,7 @@ export function refuseRepeats(
   }
 }
 
-/** For lists in which the first entry of a key wins: reports the later ones, on a field of theirs. */
+/** For lists in which the first entry with a key wins: reports each later one, at `field`. */
 export const firstStands =
   <Entry>(keyOf: (entry: Entry) => string, field: keyof Entry & string, message: string): Refine<Entry> =>
   (entries, context) => {

@@ -10,7 +10,7 @@ const TOO_LARGE = "This amount is too large.";
 
 export const currencyCodeSchema = enumOf(SUPPORTED_CURRENCIES);
 
-/** Takes negative amounts too; an operation's field says which amounts it means by one of the forms below. */
+/** Also accepts negative amounts. Operations use one of the narrower schemas below. */
 export const moneySchema = plainObject({
   amount: z.number().min(-MAX_MONEY_AMOUNT, TOO_LARGE).max(MAX_MONEY_AMOUNT, TOO_LARGE),
   currencyCode: currencyCodeSchema,

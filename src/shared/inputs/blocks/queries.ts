@@ -13,7 +13,7 @@ export const queryCursorSchema = z.string().min(1).max(MAX_CURSOR_LENGTH).option
 /** The fields by which a list is read in pages. */
 export const queryPage = (maxLimit = MAX_PAGE) => ({ limit: queryLimit(maxLimit), cursor: queryCursorSchema });
 
-/** A filter that is on or left out. */
+/** A filter that is either true or omitted. */
 export const onlyTrueSchema = z
   .literal("true")
   .transform(() => true as const)
@@ -21,13 +21,13 @@ export const onlyTrueSchema = z
 
 const trueOrFalseSchema = z.stringbool({ truthy: ["true"], falsy: ["false"], case: "sensitive" });
 
-/** A filter that asks for one side or the other. */
+/** An optional filter that is true or false. */
 export const queryFlag = trueOrFalseSchema.optional();
 
 /** A form field that is sent beside a file. */
 export const multipartFlag = (fallback: boolean) => trueOrFalseSchema.default(fallback);
 
-/** Texts between commas, trimmed, without empty ones and repeats; then judged as a list. */
+/** Splits a text at commas, trims the parts, drops empty and repeated ones, and validates the result as a list. */
 export const commaList = <Schema extends z.ZodType<unknown, string[]>>(schema: Schema) =>
   z
     .string()

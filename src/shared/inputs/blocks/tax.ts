@@ -129,7 +129,7 @@ export const productTaxOverrideSchema = strictObject({
   ratePercent: rateSchema.optional(),
 });
 
-/** `null` takes the branch's rate away. */
+/** `null` removes the branch's rate. */
 export const updateStoreSalesTaxRateSchema = strictObject({
   salesTaxRatePercent: salesTaxRatePercentSchema.nullable(),
 });
