@@ -232,6 +232,10 @@ export class AppError extends Error implements AppErrorPayload {
 export const appError = (code: ErrorCode, message: string, params?: ErrorParams): AppError =>
   new AppError([errorItem(code, message, params)]);
 
+/** Refuses one field of an input. A screen words the refusal from the constraint. */
+export const fieldRefusal = (field: string, constraint: string, message: string): AppError =>
+  appError("VALIDATION_FAILED", message, { field, constraint });
+
 /** Checks only the code and the message. The rest is looked up or sanitised when the item is rebuilt. */
 export const isErrorItem = (value: unknown): value is Pick<ErrorItem, "code" | "message"> & { params?: unknown } =>
   isObject(value) && isKnownErrorCode(value["code"]) && typeof value["message"] === "string";

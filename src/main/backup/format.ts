@@ -1,9 +1,8 @@
 import { createCipheriv, createDecipheriv, randomBytes } from "node:crypto";
 import type { Argon2 } from "#main/auth/argon2.ts";
-import { refusal } from "#main/backup/refusal.ts";
 import { PRODUCT_NAME } from "#shared/constants/build.ts";
 import { ARGON2_PARAMS, PASSWORD_SALT_BYTES } from "#shared/constants/passwords.ts";
-import { appError, AppError } from "#shared/errors.ts";
+import { appError, AppError, fieldRefusal } from "#shared/errors.ts";
 
 const MAGIC = Buffer.from("KVBK", "ascii");
 const FORMAT_VERSION = 1;
@@ -102,7 +101,7 @@ export async function decryptBackup(options: Unlocking & { readonly file: ByteSo
   const { header, offset } = await readHeader(options.file);
   const chunks = openChunks(options.file, offset, await unwrapKey(options, header));
   const first = await chunks.next();
-  if (first.done) throw refusal("backupFile", "empty", "This backup file carries no data.");
+  if (first.done) throw fieldRefusal("backupFile", "empty", "This backup file carries no data.");
   return { manifest: first.value.toString(), payload: chunks };
 }
 
@@ -115,14 +114,14 @@ export async function readBackupKeyId(file: ByteSource): Promise<Pick<BackupHead
 async function readHeader(file: ByteSource): Promise<{ readonly header: BackupHeader; readonly offset: number }> {
   const start = await file.read(0, HEADER_START);
   if (start.length < HEADER_START || !MAGIC.equals(start.subarray(0, MAGIC.length))) {
-    throw refusal("backupFile", "magic", `This is not a ${PRODUCT_NAME} backup file.`);
+    throw fieldRefusal("backupFile", "magic", `This is not a ${PRODUCT_NAME} backup file.`);
   }
   const length = start.readUInt32BE(MAGIC.length);
   if (HEADER_START + length > file.size) throw truncated();
   const header = parseHeader(await file.read(HEADER_START, Math.min(length, LONGEST_PART)));
   if (header?.formatVersion !== FORMAT_VERSION) {
     const message = `This backup was written in format ${String(header?.formatVersion)}, and this build reads format ${FORMAT_VERSION}.`;
-    throw refusal("backupFile", "formatVersion", message);
+    throw fieldRefusal("backupFile", "formatVersion", message);
   }
   return { header, offset: HEADER_START + length };
 }
@@ -178,7 +177,7 @@ async function unwrapKey(unlocking: Unlocking, { kdf, wrappedKey }: BackupHeader
   } catch (error) {
     // The deriving thread failed, which says nothing about the file or the passphrase.
     if (error instanceof AppError) throw error;
-    throw refusal(
+    throw fieldRefusal(
       "passphrase",
       "unwrap",
       "This backup could not be opened. Either the passphrase is not the one it was written with, or the file is damaged.",
@@ -212,9 +211,9 @@ function lengthField(length: number): Buffer {
   return field;
 }
 
-const truncated = () => refusal("backupFile", "truncated", "This backup file is truncated.");
+const truncated = () => fieldRefusal("backupFile", "truncated", "This backup file is truncated.");
 const notAuthentic = (index: number) =>
-  refusal(
+  fieldRefusal(
     "backupFile",
     "authentication",
     `This backup is damaged and cannot be trusted — part ${index} failed its integrity check. Use an earlier backup.`,

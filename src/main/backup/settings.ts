@@ -1,10 +1,9 @@
 import { randomBytes } from "node:crypto";
 import { join } from "node:path";
 import { retentionSchema, timeOfDay } from "#bridge/requests.ts";
-import { refusal } from "#main/backup/refusal.ts";
 import { openAtomicJsonFile } from "#main/files/atomic-json-file.ts";
 import type { Secrets } from "#main/secrets/secrets.ts";
-import { toAppError } from "#shared/errors.ts";
+import { fieldRefusal, toAppError } from "#shared/errors.ts";
 import { z } from "#shared/inputs/zod.ts";
 import { createQueue } from "#shared/utils/queue.ts";
 
@@ -74,7 +73,8 @@ export function createBackupSettings({ folder, secrets }: SettingsOptions) {
     updateBackupConfig,
 
     async setBackupPassphrase(passphrase: string): Promise<BackupConfig> {
-      if (passphrase.trim() === "") throw refusal("passphrase", "required", "A backup passphrase cannot be blank.");
+      if (passphrase.trim() === "")
+        throw fieldRefusal("passphrase", "required", "A backup passphrase cannot be blank.");
       return updateBackupConfig({ passphraseBlob: await secrets.encryptSecret(passphrase), keyId: newKeyId() });
     },
 

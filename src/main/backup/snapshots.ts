@@ -3,7 +3,6 @@ import { join } from "node:path";
 import type { SnapshotEntry, SnapshotReason } from "#bridge/backup.ts";
 import { snapshotId } from "#bridge/requests.ts";
 import { copyFolder, flushFolder, folderBytes, stampOf } from "#main/backup/disk.ts";
-import { refusal } from "#main/backup/refusal.ts";
 import { localDateOf } from "#main/backup/schedule.ts";
 import type { BackupSettings } from "#main/backup/settings.ts";
 import { newestFirst } from "#main/backup/store.ts";
@@ -12,6 +11,7 @@ import { isNotFound, retryWhileLocked } from "#main/files/locked.ts";
 import { logger } from "#main/log/logger.ts";
 import { reasonOf } from "#main/log/reason.ts";
 import { isContainedIn } from "#main/scheme/paths.ts";
+import { fieldRefusal } from "#shared/errors.ts";
 import { z } from "#shared/inputs/zod.ts";
 
 const DATABASE = "IndexedDB";
@@ -92,7 +92,7 @@ export function createSnapshots({ settings, userData, sessionData, appVersion }:
   async function deleteSnapshot(name: string): Promise<void> {
     const folder = join(snapshotFolder, name);
     if (!isContainedIn(snapshotFolder, folder)) {
-      throw refusal("id", "containment", "That is not a snapshot belonging to this terminal.");
+      throw fieldRefusal("id", "containment", "That is not a snapshot belonging to this terminal.");
     }
     // The manifest is deleted first, so that a half-deleted snapshot is never offered for a restore.
     await retryWhileLocked(() => rm(join(folder, MANIFEST), { force: true }));
@@ -102,7 +102,7 @@ export function createSnapshots({ settings, userData, sessionData, appVersion }:
 
   async function queueSnapshotRestore(id: string): Promise<void> {
     if (!(await listSnapshots()).some((snapshot) => snapshot.id === id)) {
-      throw refusal("id", "unknown", "That snapshot is no longer on this terminal.");
+      throw fieldRefusal("id", "unknown", "That snapshot is no longer on this terminal.");
     }
     await settings.updateBackupConfig({ pendingSnapshotRestore: id });
     logger.info("backup", "snapshot restore queued for next boot");

@@ -1,18 +1,18 @@
 import { createHash } from "node:crypto";
-import { access, constants, open, readdir, rename, rm, stat, unlink, writeFile } from "node:fs/promises";
+import { access, constants, readdir, stat, unlink } from "node:fs/promises";
 import { basename, join, resolve } from "node:path";
 import type { BackupFileEntry } from "#bridge/backup.ts";
 import { flushFolder, stampOf, withFile } from "#main/backup/disk.ts";
 import { readBackupKeyId } from "#main/backup/format.ts";
-import { refusal } from "#main/backup/refusal.ts";
 import type { BackupConfig, BackupSettings } from "#main/backup/settings.ts";
 import { retryWhileLocked } from "#main/files/locked.ts";
+import { replaceFile } from "#main/files/replace-file.ts";
 import { logger } from "#main/log/logger.ts";
 import { isContainedIn } from "#main/scheme/paths.ts";
 import type { TerminalRecord } from "#main/terminal/record.ts";
 import { PRODUCT_NAME } from "#shared/constants/build.ts";
 import { DAY_MS } from "#shared/constants/durations.ts";
-import { AppError } from "#shared/errors.ts";
+import { AppError, fieldRefusal } from "#shared/errors.ts";
 
 export const EXTENSION = ".kvbak";
 /** Matches the backup file names of both editions, and captures the device code. */
@@ -47,7 +47,7 @@ export function createBackupStore({ settings, record }: StoreOptions) {
 
   function pathOf(id: string): string {
     const path = pathsById.get(id);
-    if (!path) throw refusal("id", "unknown", "That backup is no longer available on this terminal.");
+    if (!path) throw fieldRefusal("id", "unknown", "That backup is no longer available on this terminal.");
     return path;
   }
 
@@ -82,7 +82,7 @@ export function createBackupStore({ settings, record }: StoreOptions) {
     const { folder } = await settings.readBackupConfig();
     if (folder === null || !isContainedIn(resolve(folder), path)) {
       const message = "That file is not in this terminal’s backup folder, so it will not be deleted from here.";
-      throw refusal("id", "containment", message);
+      throw fieldRefusal("id", "containment", message);
     }
     await retryWhileLocked(() => unlink(path));
     pathsById.delete(id);
@@ -110,20 +110,7 @@ export function createBackupStore({ settings, record }: StoreOptions) {
   /** The file gets its final name only when it is complete and flushed. Returns its id and size. */
   async function writeBackupFile(folder: string, filename: string, content: AsyncIterable<Uint8Array>) {
     const target = join(folder, filename);
-    const temporary = `${target}.tmp`;
-    try {
-      const file = await open(temporary, "w");
-      try {
-        await writeFile(file, content);
-        await file.sync();
-      } finally {
-        await file.close();
-      }
-      await retryWhileLocked(() => rename(temporary, target));
-    } catch (error) {
-      await rm(temporary, { force: true }).catch(() => {});
-      throw error;
-    }
+    await replaceFile(target, content, { path: `${target}.tmp`, flags: "w" });
     await flushFolder(folder);
     return { id: remember(target), bytes: (await stat(target)).size };
   }
@@ -143,13 +130,13 @@ export function createBackupStore({ settings, record }: StoreOptions) {
  * the backups would silently go to this computer's own disk.
  */
 export async function requireBackupFolder({ folder }: BackupConfig): Promise<string> {
-  if (folder === null) throw refusal("folder", "required", "Choose a folder for backups before taking one.");
+  if (folder === null) throw fieldRefusal("folder", "required", "Choose a folder for backups before taking one.");
   try {
     await access(join(folder, "/"), constants.W_OK);
     return folder;
   } catch {
     const message = `The backup folder cannot be reached. Connect its drive, or choose another folder than ${folder}.`;
-    throw refusal("folder", "unreachable", message);
+    throw fieldRefusal("folder", "unreachable", message);
   }
 }
 

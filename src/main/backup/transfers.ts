@@ -1,6 +1,6 @@
 import { randomBytes } from "node:crypto";
-import { refusal } from "#main/backup/refusal.ts";
 import type { Clock } from "#main/clock.ts";
+import { fieldRefusal } from "#shared/errors.ts";
 import { createQueue } from "#shared/utils/queue.ts";
 
 /** A page that sends nothing for this long has crashed or was reloaded. */
@@ -47,7 +47,7 @@ export function createTransferSlot<T extends Transfer>(clock: Clock) {
   /** A step that fails ends the transfer. */
   const runStep = <R>(id: string, step: (transfer: T) => Promise<R>, isLast: (result: R) => boolean): Promise<R> =>
     inTurn(async () => {
-      if (id !== current?.id) throw refusal("transferId", "unknown", INTERRUPTED);
+      if (id !== current?.id) throw fieldRefusal("transferId", "unknown", INTERRUPTED);
       cancelIdleLimit();
       const result = await step(current.transfer).catch(async (error: unknown) => {
         await close();

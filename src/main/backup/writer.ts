@@ -5,7 +5,6 @@ import type { BackupManifest } from "#bridge/backup.ts";
 import type { AcceptedRequestOf } from "#bridge/contract.ts";
 import type { Argon2 } from "#main/auth/argon2.ts";
 import { type BackupSealer, CHUNK_BYTES, encryptBackup } from "#main/backup/format.ts";
-import { refusal } from "#main/backup/refusal.ts";
 import { markSlotRun } from "#main/backup/schedule.ts";
 import { type BackupSettings, failedBackup } from "#main/backup/settings.ts";
 import { type BackupStore, filenameFor, requireBackupFolder } from "#main/backup/store.ts";
@@ -17,6 +16,7 @@ import { logger } from "#main/log/logger.ts";
 import { reasonOf } from "#main/log/reason.ts";
 import type { TerminalIdentity } from "#main/terminal/config.ts";
 import type { TerminalRecord } from "#main/terminal/record.ts";
+import { fieldRefusal } from "#shared/errors.ts";
 import { messageOf } from "#shared/utils/unknown-values.ts";
 
 interface WriterOptions {
@@ -53,11 +53,11 @@ export function createBackupWriter(options: WriterOptions) {
     const config = await settings.readBackupConfig();
     const passphrase = await settings.getBackupPassphrase(config);
     if (passphrase === null || config.keyId === null) {
-      throw refusal("passphrase", "required", "Set a backup passphrase before taking a backup.");
+      throw fieldRefusal("passphrase", "required", "Set a backup passphrase before taking a backup.");
     }
     const identity = (await record.readTerminalConfig())?.identity;
     if (!identity)
-      throw refusal("terminal", "unpaired", "This terminal is not paired, so it holds nothing to back up.");
+      throw fieldRefusal("terminal", "unpaired", "This terminal is not paired, so it holds nothing to back up.");
     await requireBackupFolder(config);
     const sealer = await encryptBackup({ argon2, passphrase, keyId: config.keyId, createdAt });
     await writeFile(spool, "");

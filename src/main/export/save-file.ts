@@ -1,8 +1,8 @@
 import { randomBytes } from "node:crypto";
-import { open, rename, rm, stat } from "node:fs/promises";
+import { stat } from "node:fs/promises";
 import { basename, join, posix } from "node:path";
 import type { AcceptedRequestOf, SavedFile } from "#bridge/contract.ts";
-import { retryWhileLocked } from "#main/files/locked.ts";
+import { replaceFile } from "#main/files/replace-file.ts";
 import { logger } from "#main/log/logger.ts";
 import type { ShellDialogs, ShellWindow } from "#main/shell/shell.ts";
 import { appError } from "#shared/errors.ts";
@@ -56,7 +56,7 @@ export function createFileExport({ dialogs, documentsFolder }: FileExportOptions
       const defaultPath = join(documentsFolder(), sanitiseSuggestedName(suggestedName, kind));
       const target = await chooseTarget(kind, defaultPath, window);
       if (!target) return { saved: false };
-      await replaceFile(target, bytes);
+      await replaceFile(target, bytes, { path: `${target}.${randomBytes(4).toString("hex")}.tmp`, flags: "wx" });
       logger.info("export", "a generated file was saved", { kind, bytes: bytes.length });
       return { saved: true, fileName: basename(target) };
     },
@@ -84,24 +84,6 @@ export function sanitiseSuggestedName(suggested: string, kind: ExportKind): stri
   if (name === "") name = FALLBACK_NAME;
   else if (WINDOWS_RESERVED.test(name)) name = `${FALLBACK_NAME}-${name}`;
   return `${name}.${kind}`;
-}
-
-/** Atomic: after any failure the target holds either the whole new file or its previous content. */
-async function replaceFile(target: string, bytes: Uint8Array): Promise<void> {
-  const temporary = `${target}.${randomBytes(4).toString("hex")}.tmp`;
-  try {
-    const file = await open(temporary, "wx");
-    try {
-      await file.writeFile(bytes);
-      await file.sync();
-    } finally {
-      await file.close();
-    }
-    await retryWhileLocked(() => rename(temporary, target));
-  } catch (error) {
-    await rm(temporary, { force: true }).catch(() => {});
-    throw error;
-  }
 }
 
 const exists = (file: string): Promise<boolean> =>

@@ -1,15 +1,14 @@
 import { useSyncExternalStore } from "react";
 import { tryInvoke } from "#bridge/page/client.ts";
+import { watchedValue } from "#shared/utils/watched-value.ts";
 
-let isHalted = false;
-const listeners = new Set<() => void>();
+const isHalted = watchedValue(false);
 
 /** Whether printing is switched off on this till. It only spares a refusal: the host checks for itself. */
-export const usePrintingHalted = (): boolean => useSyncExternalStore(subscribe, () => isHalted);
+export const usePrintingHalted = (): boolean => useSyncExternalStore(isHalted.subscribe, isHalted.get);
 
 export function seedPrintingHalted(halted: boolean): void {
-  isHalted = halted;
-  for (const listener of listeners) listener();
+  isHalted.set(halted);
 }
 
 /** Resolves to whether the host stored the change, whichever way it went. */
@@ -17,9 +16,4 @@ export async function setPrintingHalted(halted: boolean): Promise<boolean> {
   const { ok } = await tryInvoke("print:set-halted", { halted });
   if (ok) seedPrintingHalted(halted);
   return ok;
-}
-
-function subscribe(listener: () => void): () => void {
-  listeners.add(listener);
-  return () => listeners.delete(listener);
 }

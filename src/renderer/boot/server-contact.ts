@@ -1,31 +1,23 @@
 import { useSyncExternalStore } from "react";
 import type { ServerContact } from "#bridge/contract.ts";
 import { subscribe } from "#bridge/page/client.ts";
+import { watchedValue } from "#shared/utils/watched-value.ts";
 
-let latest: ServerContact | undefined;
+const latest = watchedValue<ServerContact | undefined>(undefined);
 let endPushes = () => {};
-const listeners = new Set<() => void>();
 
 /** When the terminal last reached head office. `undefined` until the host has reported it. */
-export const useServerContact = (): ServerContact | undefined => useSyncExternalStore(follow, () => latest);
+export const useServerContact = (): ServerContact | undefined => useSyncExternalStore(latest.subscribe, latest.get);
 
 /** The same instant outside React. `undefined` also on an unpaired terminal. */
-export const serverContactAt = (): string | undefined =>
-  latest?.contact.exempt === false ? latest.contact.lastServerContactAt : undefined;
+export function serverContactAt(): string | undefined {
+  const contact = latest.get()?.contact;
+  return contact?.exempt === false ? contact.lastServerContactAt : undefined;
+}
 
 /** Stores the value read at start-up, and subscribes to the host's updates. */
 export function seedServerContact(first: ServerContact): void {
   endPushes();
-  set(first);
-  endPushes = subscribe("terminal:server-contact", set);
-}
-
-function follow(listener: () => void): () => void {
-  listeners.add(listener);
-  return () => listeners.delete(listener);
-}
-
-function set(contact: ServerContact): void {
-  latest = contact;
-  for (const listener of listeners) listener();
+  latest.set(first);
+  endPushes = subscribe("terminal:server-contact", latest.set);
 }

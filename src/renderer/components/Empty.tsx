@@ -1,4 +1,4 @@
-import type { ComponentProps } from "react";
+import type { ComponentProps, ComponentType, ReactNode } from "react";
 import { cn } from "#ui/components/cn.ts";
 
 /** An empty state: says what is missing, and offers the button that adds it. */
@@ -44,3 +44,22 @@ export function EmptyContent({ className, ...props }: ComponentProps<"div">) {
     />
   );
 }
+
+interface EmptyNoticeProps {
+  readonly icon: ComponentType;
+  readonly title: string;
+  readonly hint?: string;
+  readonly action?: ReactNode;
+}
+
+/** The usual empty state. Build any other from the parts above. */
+export const EmptyNotice = ({ icon: Icon, title, hint, action }: EmptyNoticeProps) => (
+  <Empty>
+    <EmptyHeader>
+      <Icon />
+      <EmptyTitle>{title}</EmptyTitle>
+      {hint !== undefined && <EmptyDescription>{hint}</EmptyDescription>}
+    </EmptyHeader>
+    {action !== undefined && <EmptyContent>{action}</EmptyContent>}
+  </Empty>
+);

@@ -3,6 +3,8 @@
  * tax or a line's amount is a product of whole numbers divided once, so it is rounded once and no remainder gets lost.
  */
 
+export const isWholeAndPositive = (value: number): boolean => Number.isInteger(value) && value > 0;
+
 export const sumOf = (values: readonly number[]): number => values.reduce((sum, value) => sum + value, 0);
 
 /**

@@ -21,7 +21,7 @@ import { workPatternsQuery } from "#ui/db/attendance/board.ts";
 import { type ClockContext, mayCorrectPunchesOf } from "#ui/db/attendance/permissions.ts";
 import { createdBy } from "#ui/db/audit.ts";
 import { checkedInput } from "#ui/db/checked-input.ts";
-import { refuse } from "#ui/db/orders/change-order.ts";
+import { refuse } from "#ui/db/refuse.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 export interface LeaveContext extends ClockContext {

@@ -1,5 +1,6 @@
 import { log } from "#bridge/page/client.ts";
 import { appError, toAppError } from "#shared/errors.ts";
+import { watchedValue } from "#shared/utils/watched-value.ts";
 
 export interface UpgradeProgress {
   readonly collection: string;
@@ -18,18 +19,14 @@ const STALL_AFTER_MS = 60_000;
 const INDEXING_STALL_AFTER_MS = 3_600_000;
 
 const NONE: readonly UpgradeProgress[] = [];
-const listeners = new Set<() => void>();
 let entries: ReadonlyMap<string, UpgradeProgress> = new Map();
-let running = NONE;
+const running = watchedValue(NONE);
 
 /** For the start-up screen. Returns the unsubscribe function. */
-export function subscribeUpgradeProgress(listener: () => void): () => void {
-  listeners.add(listener);
-  return () => listeners.delete(listener);
-}
+export const subscribeUpgradeProgress = running.subscribe;
 
 /** The running upgrades. The reference is stable until one of them changes. */
-export const upgradeProgressSnapshot = (): readonly UpgradeProgress[] => running;
+export const upgradeProgressSnapshot = (): readonly UpgradeProgress[] => running.get();
 
 export const readUpgradeProgress = (): readonly UpgradeProgress[] => [...entries.values()];
 
@@ -44,8 +41,7 @@ export function finishUpgrade(collection: string): void {
 }
 
 function publish(next: readonly UpgradeProgress[]): void {
-  running = next.length > 0 ? next : NONE;
-  for (const listener of listeners) listener();
+  running.set(next.length > 0 ? next : NONE);
 }
 
 /**
@@ -61,7 +57,7 @@ export function watchUpgrades<T>(pending: Promise<T>): Promise<T> {
     let quietReadings = 0;
     const timer = setInterval(() => {
       const handled = readUpgradeProgress().reduce((sum, entry) => sum + entry.handled, 0);
-      const limitMs = running.some(({ isIndexing }) => isIndexing) ? INDEXING_STALL_AFTER_MS : STALL_AFTER_MS;
+      const limitMs = running.get().some(({ isIndexing }) => isIndexing) ? INDEXING_STALL_AFTER_MS : STALL_AFTER_MS;
       if (handled !== lastHandled || limitMs !== lastLimitMs) {
         [lastHandled, lastLimitMs] = [handled, limitMs];
         quietReadings = 0;
@@ -96,6 +92,9 @@ function stalled(afterMs: number) {
       .map(({ collection, status, handled, total }) => `${collection} ${status} ${handled}/${total}`)
       .join("; "),
   });
-  const names = running.map(({ collection }) => collection).join(",");
+  const names = running
+    .get()
+    .map(({ collection }) => collection)
+    .join(",");
   return appError("INTERNAL_ERROR", `${UPGRADE_STALLED} collections=${names} — no document moved in ${seconds} s.`);
 }

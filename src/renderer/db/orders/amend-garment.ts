@@ -22,7 +22,6 @@ import {
   changedElsewhere,
   type FailedRun,
   orderOf,
-  refuse,
   refuseIfCancelled,
   requireGarment,
   requireOrder,
@@ -34,6 +33,7 @@ import { type ClothChoice, clothFromChoice } from "#ui/db/orders/draft-cloth.ts"
 import { readGarments } from "#ui/db/orders/order-view.ts";
 import { BOOKS } from "#ui/db/payments/books.ts";
 import { requireCapability } from "#ui/db/payments/write-context.ts";
+import { refuse } from "#ui/db/refuse.ts";
 import { composeAmendCloth } from "#ui/db/stock/line-verdicts.ts";
 import { goodsSalesToReverse, type SaleToReverse } from "#ui/db/stock/order-stock.ts";
 import { sameJson } from "#ui/db/store/plain.ts";

@@ -17,13 +17,13 @@ import { amendedBy, patchWithAudit } from "#ui/db/audit.ts";
 import {
   type ActionContext,
   changedElsewhere,
-  refuse,
   refuseIfCancelled,
   requireOrder,
   settleOrder,
 } from "#ui/db/orders/change-order.ts";
 import { BOOKS, readEntries } from "#ui/db/payments/books.ts";
 import { requireCapability } from "#ui/db/payments/write-context.ts";
+import { refuse } from "#ui/db/refuse.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 /** Changes an order's discount, promised day or notes. Build `edits` with `headerEditsOf`. */

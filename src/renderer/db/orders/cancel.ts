@@ -16,7 +16,6 @@ import {
   changeBy,
   type FailedRun,
   orderOf,
-  refuse,
   requireGarment,
   runOrderChange,
   settleOrder,
@@ -25,6 +24,7 @@ import { type GarmentToCancel, planCancelGarment, planCancelOrder } from "#ui/db
 import { paymentsOf, readGarments } from "#ui/db/orders/order-view.ts";
 import { BOOKS } from "#ui/db/payments/books.ts";
 import { requireCapability } from "#ui/db/payments/write-context.ts";
+import { refuse } from "#ui/db/refuse.ts";
 import { goodsSalesToReverse } from "#ui/db/stock/order-stock.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 

@@ -6,6 +6,7 @@ import { newId, nowAsDateString } from "#ui/db/ids.ts";
 import { BOOKS, type Books } from "#ui/db/payments/books.ts";
 import { mirrorPaymentStatus } from "#ui/db/payments/payment-status.ts";
 import type { PaymentWriteContext } from "#ui/db/payments/write-context.ts";
+import { refuse } from "#ui/db/refuse.ts";
 import type { SagaPlan } from "#ui/db/sagas/plan.ts";
 import { runSagaWithSequel } from "#ui/db/sagas/run-at-once.ts";
 import type { Steps } from "#ui/db/store/port.ts";
@@ -19,10 +20,6 @@ export type ActionContext = PaymentWriteContext;
 export type FailedRun =
   | { readonly kind: "needs_attention"; readonly executionId: string }
   | { readonly kind: "rolled_back"; readonly failureReason?: string };
-
-export function refuse(field: string, constraint: string, message: string): never {
-  throw appError("VALIDATION_FAILED", message, { field, constraint });
-}
 
 export function requireOrder(order: Order | undefined, id: string): Order {
   if (order) return order;

@@ -2,14 +2,15 @@ import { correctedStepAmount, isLiveCorrection, mayCorrectStep } from "#shared/b
 import type { DesignerAssignment } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
 import type { DesignerPayCorrection } from "#shared/collections/designer-pay-correction/designer-pay-correction.schema.ts";
 import type { PayCorrectionType } from "#shared/constants/staff-pay.ts";
-import { appError } from "#shared/errors.ts";
+import { appError, fieldRefusal } from "#shared/errors.ts";
 import { cancelDesignerPayCorrectionSchema, createDesignerPayCorrectionSchema } from "#shared/inputs/designer-pay.ts";
 import { money } from "#shared/utils/money.ts";
+import { isWholeAndPositive } from "#shared/utils/whole-numbers.ts";
 import { createdBy, patchWithAudit } from "#ui/db/audit.ts";
 import { checkedInput } from "#ui/db/checked-input.ts";
 import { correctionsOnStepQuery } from "#ui/db/pay/corrections.ts";
 import type { CorrectionContext } from "#ui/db/pay/pay-context.ts";
-import { amountText, cancelledBy, isWholeAndPositive, refusal } from "#ui/db/pay/write-helpers.ts";
+import { amountText, cancelledBy } from "#ui/db/pay/write-helpers.ts";
 import { requireCapability } from "#ui/db/payments/write-context.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
@@ -63,7 +64,7 @@ export function payCorrectionDocument(
   const paysNow = money(correctedStepAmount(spell, existing), currencyCode);
   if (input.type === "deduction" && amount.amount > paysNow.amount) {
     const message = `This garment pays ${amountText(paysNow)} now, so a deduction of ${amountText(amount)} would take it below zero.`;
-    throw refusal(message, "amount", "correction_below_zero");
+    throw fieldRefusal("amount", "correction_below_zero", message);
   }
   const { clientDesignerPayCorrectionId, type, reason, redoAssignmentId } = checkedInput(
     createDesignerPayCorrectionSchema,
@@ -101,14 +102,14 @@ export async function cancelPayCorrection(
       throw appError("RECORD_NOT_FOUND", "That correction is not on this terminal.", params);
     }
     if (!isLiveCorrection(correction)) {
-      throw refusal("That correction has already been withdrawn.", "cancelledAt", "correction_already_withdrawn");
+      throw fieldRefusal("cancelledAt", "correction_already_withdrawn", "That correction has already been withdrawn.");
     }
     const spell = correction.type === "bonus" ? yield* spells.get(correction.designerAssignmentId) : undefined;
     if (spell) {
       const others = (yield* corrections.find(correctionsOnStepQuery(spell))).filter((row) => row.id !== id);
       if (correctedStepAmount(spell, others) < 0) {
         const message = "Withdrawing this bonus would take the garment below zero. Withdraw the deduction first.";
-        throw refusal(message, "cancelledAt", "correction_withdraw_below_zero");
+        throw fieldRefusal("cancelledAt", "correction_withdraw_below_zero", message);
       }
     }
     const input = checkedInput(cancelDesignerPayCorrectionSchema, { id, expectedVersion: correction.version, reason });
@@ -122,13 +123,13 @@ function refuseAmount(
 ) {
   if (!mayCorrectStep(spell)) {
     const message = "Only a finished garment that earned pay can be corrected — taken-back work is not paid.";
-    throw refusal(message, "designerAssignmentId", "correction_step_not_finished");
+    throw fieldRefusal("designerAssignmentId", "correction_step_not_finished", message);
   }
   if (type === "kept" && (amount !== 0 || !redoAssignmentId)) {
     const message = "Keeping the pay moves no money and answers for a garment somebody else fixed.";
-    throw refusal(message, "amount", "kept_is_zero");
+    throw fieldRefusal("amount", "kept_is_zero", message);
   }
   if (type !== "kept" && !isWholeAndPositive(amount)) {
-    throw refusal("A correction needs a whole, positive amount.", "amount", "positive");
+    throw fieldRefusal("amount", "positive", "A correction needs a whole, positive amount.");
   }
 }

@@ -1,18 +1,19 @@
 import { isLivePayout, type PayoutBalance } from "#shared/business/pay/payout-ledger.ts";
 import type { DesignerPayment } from "#shared/collections/designer-payment/designer-payment.schema.ts";
 import type { PaymentMethod } from "#shared/constants/payments.ts";
-import { appError } from "#shared/errors.ts";
+import { appError, fieldRefusal } from "#shared/errors.ts";
 import { cancelDesignerPaymentSchema, createDesignerPaymentSchema } from "#shared/inputs/designer-pay.ts";
 import { type BusinessDate, businessDateInZone, businessDateRangeInZone } from "#shared/utils/business-date.ts";
 import { money } from "#shared/utils/money.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
+import { isWholeAndPositive } from "#shared/utils/whole-numbers.ts";
 import { createdBy, patchWithAudit } from "#ui/db/audit.ts";
 import { checkedInput } from "#ui/db/checked-input.ts";
 import { reserveDeviceNumber } from "#ui/db/device-numbers.ts";
 import { nowAsDateString } from "#ui/db/ids.ts";
 import { readLedgerOnce } from "#ui/db/pay/ledger.ts";
 import type { PayContext } from "#ui/db/pay/pay-context.ts";
-import { amountText, cancelledBy, isWholeAndPositive, refusal } from "#ui/db/pay/write-helpers.ts";
+import { amountText, cancelledBy } from "#ui/db/pay/write-helpers.ts";
 import { requireCapability } from "#ui/db/payments/write-context.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
@@ -85,7 +86,7 @@ export async function voidPayout(
       const params = { collection: "designer_payments", id };
       throw appError("RECORD_NOT_FOUND", "That payout is not on this terminal.", params);
     }
-    if (!isLivePayout(payout)) throw refusal("That payout has already been voided.", "cancelledAt", "frozen");
+    if (!isLivePayout(payout)) throw fieldRefusal("cancelledAt", "frozen", "That payout has already been voided.");
     const input = checkedInput(cancelDesignerPaymentSchema, { id, expectedVersion: payout.version, reason });
     yield* patchWithAudit(payouts, id, cancelledBy(context.actor, input.reason), context.actor);
   });
@@ -96,12 +97,12 @@ async function readBalance(database: TillDatabase, designerId: string, today: Bu
   const ledger = await readLedgerOnce(database, { brandId, storeId, currencyCode, calendarSystem, today });
   if (!ledger) {
     const message = "This terminal has not yet received all work and payouts, so what is owed cannot be stated.";
-    throw refusal(message, "storeId", "ledger_not_received");
+    throw fieldRefusal("storeId", "ledger_not_received", message);
   }
   if (ledger.beyondCeiling) {
     const message =
       "This brand holds more ledger rows than a terminal can read in one go, so what an artisan is owed cannot be stated and no payout can be recorded against it.";
-    throw refusal(message, "storeId", "ledger_set_too_large");
+    throw fieldRefusal("storeId", "ledger_set_too_large", message);
   }
   return ledger.balances.find(({ user }) => user.id === designerId);
 }
@@ -111,7 +112,7 @@ function refusePayout(
   balance: PayoutBalance | undefined,
   today: BusinessDate,
 ): asserts balance {
-  if (paidOn && paidOn > today) throw refusal("A payout cannot be dated in the future.", "paidAt", "max");
+  if (paidOn && paidOn > today) throw fieldRefusal("paidAt", "max", "A payout cannot be dated in the future.");
   if (!balance) {
     throw appError(
       "RECORD_NOT_FOUND",
@@ -119,19 +120,19 @@ function refusePayout(
       { collection: "users", id: designerId },
     );
   }
-  if (!isWholeAndPositive(amount)) throw refusal("A payout needs a whole, positive amount.", "amount", "positive");
+  if (!isWholeAndPositive(amount)) throw fieldRefusal("amount", "positive", "A payout needs a whole, positive amount.");
 
   const { owed, commissionEarned, salaryAccrued } = balance;
   if (amount <= owed.amount) return;
   const wages = salaryAccrued.amount === 0 ? "" : ` and ${amountText(salaryAccrued)} in accrued wages`;
   const asked = amountText(money(amount, owed.currencyCode));
   const message = `This artisan is owed ${amountText(owed)} — ${amountText(commissionEarned)} for work at this branch${wages} — so a payout of ${asked} is more than they have earned.`;
-  throw refusal(message, "amount", "max");
+  throw fieldRefusal("amount", "max", message);
 }
 
 function refuseWrongPayer({ actor }: PayContext, { user }: PayoutBalance): void {
   if (user.id !== actor.userId) return;
-  throw refusal("Nobody records a payout to themselves. Ask a manager.", "designerId", "salary-not-for-self");
+  throw fieldRefusal("designerId", "salary-not-for-self", "Nobody records a payout to themselves. Ask a manager.");
 }
 
 /** Today's payouts keep their real moment, and so their order. An earlier day's is dated at that day's start. */

@@ -1,17 +1,11 @@
 import { SUPPORTED_CURRENCIES } from "#shared/constants/currencies.ts";
-import { appError } from "#shared/errors.ts";
 import { formatMinorUnits } from "#shared/utils/money-text.ts";
 import type { Money } from "#shared/utils/money.ts";
 import type { Actor } from "#ui/db/audit.ts";
 import { nowAsDateString } from "#ui/db/ids.ts";
 
-export const refusal = (message: string, field: string, constraint: string) =>
-  appError("VALIDATION_FAILED", message, { field, constraint });
-
 export const amountText = ({ amount, currencyCode }: Money): string =>
   formatMinorUnits(amount, SUPPORTED_CURRENCIES[currencyCode]);
-
-export const isWholeAndPositive = (amount: number): boolean => Number.isInteger(amount) && amount > 0;
 
 export const cancelledBy = ({ userId, name }: Actor, cancellationReason: string) => ({
   cancelledAt: nowAsDateString(),

@@ -2,10 +2,11 @@ import { cashRoundingFor } from "#shared/business/payments/cash-rounding.ts";
 import { isReturnPayment, refundTargets, returnVisitInstants } from "#shared/business/payments/refund-split.ts";
 import type { Payment } from "#shared/collections/payment/payment.schema.ts";
 import { SUPPORTED_CURRENCIES } from "#shared/constants/currencies.ts";
-import { appError } from "#shared/errors.ts";
 import { formatMinorUnits } from "#shared/utils/money-text.ts";
+import { isWholeAndPositive } from "#shared/utils/whole-numbers.ts";
 import type { PaymentLedger } from "#ui/db/payments/ledger.ts";
 import type { RefundRow, TenderRow } from "#ui/db/payments/outcome.ts";
+import { refuse } from "#ui/db/refuse.ts";
 
 /** Throws the first reason why these tenders cannot be taken. Rounded cash must come last: it settles what is left. */
 export function refuseRows(rows: readonly TenderRow[], ledger: PaymentLedger): void {
@@ -72,12 +73,6 @@ export function refuseVoid(payment: Payment, { garments, payments }: Pick<Paymen
     );
   }
 }
-
-function refuse(field: string, constraint: string, message: string): never {
-  throw appError("VALIDATION_FAILED", message, { field, constraint });
-}
-
-const isWholeAndPositive = (amount: number) => Number.isInteger(amount) && amount > 0;
 
 const figures = ({ currencyCode }: PaymentLedger, ...amounts: number[]) =>
   amounts.map((amount) => formatMinorUnits(amount, SUPPORTED_CURRENCIES[currencyCode]));

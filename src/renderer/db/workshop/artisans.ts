@@ -12,9 +12,9 @@ import type { User } from "#shared/collections/user/user.schema.ts";
 import { type DesignerRole, isDesignerRole } from "#shared/constants/roles.ts";
 import { appError } from "#shared/errors.ts";
 import { canAccessStore } from "#shared/utils/capability-checks.ts";
-import { refuse } from "#ui/db/orders/change-order.ts";
 import { readHandRateCard } from "#ui/db/pay/hand-rate-card.ts";
 import { findUserById } from "#ui/db/readers.ts";
+import { refuse } from "#ui/db/refuse.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import type { WorkshopContext } from "#ui/db/workshop/context.ts";
 

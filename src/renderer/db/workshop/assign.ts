@@ -14,10 +14,10 @@ import type { RedoReason } from "#shared/constants/catalogue.ts";
 import { MAX_TRIAL_ENTRIES_PER_GARMENT } from "#shared/constants/trials.ts";
 import { trialDateProblem } from "#shared/utils/business-date.ts";
 import { newClientId, newId, nowAsDateString } from "#ui/db/ids.ts";
-import { refuse } from "#ui/db/orders/change-order.ts";
 import { assertMayCorrect, payCorrectionDocument } from "#ui/db/pay/correct-pay.ts";
 import { correctionsOnStep } from "#ui/db/pay/corrections.ts";
 import { requireCapability } from "#ui/db/payments/write-context.ts";
+import { refuse } from "#ui/db/refuse.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import { type Artisan, requireArtisan, resolveTerms } from "#ui/db/workshop/artisans.ts";
 import {

@@ -1,6 +1,6 @@
 import type { Shelf } from "#shared/collections/shelf/shelf.schema.ts";
 import { appError } from "#shared/errors.ts";
-import { refuse } from "#ui/db/orders/change-order.ts";
+import { refuse } from "#ui/db/refuse.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 /** A full bin is usable: capacity is only advice. */

@@ -4,8 +4,9 @@ import type { OrderDetail } from "#shared/collections/order-detail/order-detail.
 import { appError } from "#shared/errors.ts";
 import { patchWithAudit } from "#ui/db/audit.ts";
 import { nowAsDateString } from "#ui/db/ids.ts";
-import { refuse, requireGarment, requireOrder } from "#ui/db/orders/change-order.ts";
+import { requireGarment, requireOrder } from "#ui/db/orders/change-order.ts";
 import { requireCapability } from "#ui/db/payments/write-context.ts";
+import { refuse } from "#ui/db/refuse.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import type { RoutingContext } from "#ui/db/workshop/context.ts";
 

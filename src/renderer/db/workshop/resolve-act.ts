@@ -11,7 +11,7 @@ import { isHeldByCutter } from "#shared/business/workshop/garment-status.ts";
 import { trialChangeRolesFor } from "#shared/business/workshop/trials.ts";
 import type { DesignerAssignment } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
 import { isCuttingRole } from "#shared/constants/roles.ts";
-import { refuse } from "#ui/db/orders/change-order.ts";
+import { refuse } from "#ui/db/refuse.ts";
 import type { ActKind, Artisan } from "#ui/db/workshop/artisans.ts";
 import type { Work } from "#ui/db/workshop/change-holder.ts";
 import type { WorkshopContext } from "#ui/db/workshop/context.ts";

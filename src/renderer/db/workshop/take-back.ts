@@ -2,7 +2,7 @@ import { log } from "#bridge/page/client.ts";
 import { faultyStepFor, spellKindFor } from "#shared/business/workshop/assignment.ts";
 import { canTransitionOrderDetailStatus, isHeldByCutter } from "#shared/business/workshop/garment-status.ts";
 import type { DesignerAssignment } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
-import { refuse } from "#ui/db/orders/change-order.ts";
+import { refuse } from "#ui/db/refuse.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import {
   type AssignOutcome,

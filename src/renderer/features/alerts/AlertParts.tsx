@@ -5,7 +5,7 @@ import type { ReactNode } from "react";
 import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { cn } from "#ui/components/cn.ts";
-import { Empty, EmptyDescription, EmptyHeader, EmptyTitle } from "#ui/components/Empty.tsx";
+import { Empty, EmptyDescription, EmptyHeader, EmptyNotice, EmptyTitle } from "#ui/components/Empty.tsx";
 import { Skeleton } from "#ui/components/Skeleton.tsx";
 import type { TillAlert } from "#ui/features/alerts/till-alert.ts";
 import { alertSentence, alertTime, type AlertWordingContext } from "#ui/features/alerts/wording.ts";
@@ -59,14 +59,7 @@ export function AlertText({ alert, context, userId, isUnread = false, children }
   );
 }
 
-export const AlertsEmpty = ({ text }: { readonly text: string }) => (
-  <Empty>
-    <EmptyHeader>
-      <Check />
-      <EmptyTitle>{text}</EmptyTitle>
-    </EmptyHeader>
-  </Empty>
-);
+export const AlertsEmpty = ({ text }: { readonly text: string }) => <EmptyNotice icon={Check} title={text} />;
 
 export function AlertsOffline() {
   const t = useStrings();

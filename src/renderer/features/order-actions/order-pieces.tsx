@@ -12,7 +12,7 @@ import { formatOrderNumber } from "#shared/utils/order-number.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Badge } from "#ui/components/Badge.tsx";
 import { cn } from "#ui/components/cn.ts";
-import { Empty, EmptyDescription, EmptyHeader, EmptyTitle } from "#ui/components/Empty.tsx";
+import { EmptyNotice } from "#ui/components/Empty.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import type { OrderView } from "#ui/db/orders/order-view.ts";
@@ -124,13 +124,7 @@ export const MoneyFigure = ({
 );
 
 export const NoOrders = ({ title, hint }: { readonly title: string; readonly hint: string }) => (
-  <Empty>
-    <EmptyHeader>
-      <ReceiptText />
-      <EmptyTitle>{title}</EmptyTitle>
-      <EmptyDescription>{hint}</EmptyDescription>
-    </EmptyHeader>
-  </Empty>
+  <EmptyNotice icon={ReceiptText} title={title} hint={hint} />
 );
 
 /** Belongs in a live region. */

@@ -2,6 +2,7 @@ import CircleAlert from "lucide-react/icons/circle-alert";
 import Plus from "lucide-react/icons/plus";
 import Printer from "lucide-react/icons/printer";
 import Repeat from "lucide-react/icons/repeat";
+import { deriveOrderDetailTotals } from "#shared/business/orders/order-figures.ts";
 import type { ComposedGarment } from "#shared/business/pricing/compose-garment.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import { Badge } from "#ui/components/Badge.tsx";
@@ -98,6 +99,8 @@ function GarmentCard(props: GarmentListProps & ListedGarment & { readonly number
   const cloth = props.cloth?.get(orderDetailId);
   const blocking = blockingIssuesOf(visibleIssues(result.issues, props.attempted)).length + (cloth?.stopped ? 1 : 0);
   const summary = garmentSummary(result) || t.orderGarmentUnconfigured;
+  const line = { unitAmount: result.unitAmount.amount, quantity, isCancelled: false };
+  const lineTotal = deriveOrderDetailTotals(line, currencyCode).computedLineTotal;
   const isSelected = orderDetailId === props.selectedId;
   const isLocked = props.lockedIds?.has(orderDetailId) ?? false;
   return (
@@ -140,10 +143,7 @@ function GarmentCard(props: GarmentListProps & ListedGarment & { readonly number
             {isLocked && t.orderGarmentLocked}
             <span className="flex-1" />
             {quantity > 1 && <Latin>× {quantity}</Latin>}
-            <MoneyText
-              className="text-sm text-foreground"
-              money={{ amount: result.unitAmount.amount * quantity, currencyCode }}
-            />
+            <MoneyText className="text-sm text-foreground" money={lineTotal} />
           </span>
         </span>
       </button>

@@ -1,23 +1,22 @@
 import { useSyncExternalStore } from "react";
+import { watchedValue } from "#shared/utils/watched-value.ts";
 
 const PREVIEW_KEY = "korvanest.print.preview";
 
-let isOn = readStored();
-const listeners = new Set<() => void>();
+const preview = watchedValue(readStored());
 
 /** Whether papers open in a preview window instead of going to the printer. One switch for the whole till. */
-export const usePrintPreview = (): boolean => useSyncExternalStore(subscribe, () => isOn);
+export const usePrintPreview = (): boolean => useSyncExternalStore(preview.subscribe, preview.get);
 
 export function setPrintPreview(change: (isOn: boolean) => boolean): void {
-  const next = change(isOn);
-  if (next === isOn) return;
-  isOn = next;
+  const next = change(preview.get());
+  if (next === preview.get()) return;
   try {
     localStorage.setItem(PREVIEW_KEY, next ? "1" : "0");
   } catch {
     // It still holds until the till is closed.
   }
-  for (const listener of listeners) listener();
+  preview.set(next);
 }
 
 function readStored(): boolean {
@@ -26,9 +25,4 @@ function readStored(): boolean {
   } catch {
     return false;
   }
-}
-
-function subscribe(listener: () => void): () => void {
-  listeners.add(listener);
-  return () => listeners.delete(listener);
 }

@@ -9,7 +9,7 @@ import { Alert } from "#ui/components/Alert.tsx";
 import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { cn } from "#ui/components/cn.ts";
-import { Empty, EmptyDescription, EmptyHeader, EmptyTitle } from "#ui/components/Empty.tsx";
+import { EmptyNotice } from "#ui/components/Empty.tsx";
 import { moveThroughGrid } from "#ui/components/grid-keys.ts";
 import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
@@ -82,13 +82,7 @@ function BinPicker(props: BinPickerDialogProps) {
       }
     >
       {rack.bins.length === 0 ? (
-        <Empty>
-          <EmptyHeader>
-            <LayoutGrid />
-            <EmptyTitle>{t.shelvesNoBins}</EmptyTitle>
-            <EmptyDescription>{t.shelvesNoBinsHint}</EmptyDescription>
-          </EmptyHeader>
-        </Empty>
+        <EmptyNotice icon={LayoutGrid} title={t.shelvesNoBins} hint={t.shelvesNoBinsHint} />
       ) : (
         <>
           {target.rows.length > 1 ? <Plan model={model} brand={brand} /> : <OnlyArtisan model={model} />}

@@ -2,8 +2,8 @@ import { requiresDesignerStep, supportsRushPricing } from "#shared/business/work
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import type { PricingTier } from "#shared/constants/catalogue.ts";
+import { BusinessLineChips } from "#ui/components/BusinessLineChips.tsx";
 import { ChipGroup } from "#ui/components/ChipGroup.tsx";
-import { businessLineLabel } from "#ui/strings/labels.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import type { Strings } from "#ui/strings/string-table.ts";
 
@@ -31,15 +31,11 @@ export function LineAndTierChips({ brand, chosen, onChange }: LineAndTierChipsPr
   const lines = artisanLinesOf(brand);
   return (
     <>
-      {lines.length > 1 && (
-        <ChipGroup
-          label={t.orderBusinessLine}
-          all={lines}
-          labelOf={businessLineLabel}
-          value={chosen.businessLines}
-          onChange={(businessLines) => onChange({ businessLines })}
-        />
-      )}
+      <BusinessLineChips
+        lines={lines}
+        value={chosen.businessLines}
+        onChange={(businessLines) => onChange({ businessLines })}
+      />
       {isRushPossible(brand) && (
         <ChipGroup
           label={t.garmentsColumnTier}

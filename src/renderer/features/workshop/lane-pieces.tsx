@@ -1,7 +1,7 @@
 import CircleCheck from "lucide-react/icons/circle-check";
 import ClockAlert from "lucide-react/icons/clock-alert";
 import Zap from "lucide-react/icons/zap";
-import type { ComponentProps, ComponentType, ReactNode } from "react";
+import type { ComponentProps, ReactNode } from "react";
 import { Link } from "react-router";
 import type { BusinessDate } from "#shared/utils/business-date.ts";
 import { formatNumber } from "#shared/utils/numbers.ts";
@@ -9,7 +9,6 @@ import { Alert } from "#ui/components/Alert.tsx";
 import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { cn } from "#ui/components/cn.ts";
-import { Empty, EmptyDescription, EmptyHeader, EmptyTitle } from "#ui/components/Empty.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { TableCell, TableRow } from "#ui/components/Table.tsx";
 import type { GarmentWithOrder } from "#ui/db/workshop/with-orders.ts";
@@ -107,22 +106,6 @@ export const HandBackReasons = ({ reasons }: { readonly reasons: readonly string
       <bdi className="block w-fit max-w-40 truncate">{reasons.join(" · ")}</bdi>
     </p>
   );
-
-interface LaneEmptyProps {
-  readonly icon: ComponentType;
-  readonly title: string;
-  readonly hint: string;
-}
-
-export const LaneEmpty = ({ icon: Icon, title, hint }: LaneEmptyProps) => (
-  <Empty>
-    <EmptyHeader>
-      <Icon />
-      <EmptyTitle>{title}</EmptyTitle>
-      <EmptyDescription>{hint}</EmptyDescription>
-    </EmptyHeader>
-  </Empty>
-);
 
 interface DoneNoticeProps {
   readonly onDismiss: () => void;

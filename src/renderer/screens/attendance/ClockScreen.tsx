@@ -5,7 +5,7 @@ import { useState } from "react";
 import type { PunchKind } from "#shared/constants/attendance.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Card, CardContent, CardHeader, CardTitle } from "#ui/components/Card.tsx";
-import { Empty, EmptyHeader, EmptyTitle } from "#ui/components/Empty.tsx";
+import { EmptyNotice } from "#ui/components/Empty.tsx";
 import { Screen } from "#ui/components/Screen.tsx";
 import type { ClockRow } from "#ui/db/attendance/board.ts";
 import { ButtonLink } from "#ui/routes/ButtonLink.tsx";
@@ -64,14 +64,7 @@ function Board({ branch, board, manager, isOffline }: ClockModel) {
     );
   }
   if (board.rows.length === 0) {
-    return (
-      <Empty>
-        <EmptyHeader>
-          <Clock />
-          <EmptyTitle>{t.clockEmpty}</EmptyTitle>
-        </EmptyHeader>
-      </Empty>
-    );
+    return <EmptyNotice icon={Clock} title={t.clockEmpty} />;
   }
   return (
     <>

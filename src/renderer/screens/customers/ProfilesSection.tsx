@@ -11,7 +11,7 @@ import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { ConfirmDialog } from "#ui/components/ConfirmDialog.tsx";
 import { Disclosure } from "#ui/components/Disclosure.tsx";
-import { Empty, EmptyDescription, EmptyHeader, EmptyTitle } from "#ui/components/Empty.tsx";
+import { EmptyNotice } from "#ui/components/Empty.tsx";
 import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
 import { Field } from "#ui/components/Field.tsx";
 import { FormSelect } from "#ui/components/FormSelect.tsx";
@@ -59,15 +59,7 @@ export function ProfilesView(props: ProfilesProps & ProfileActions) {
   return (
     <>
       <ErrorRegion error={removal ? undefined : error} />
-      {profiles.length === 0 && (
-        <Empty>
-          <EmptyHeader>
-            <Ruler />
-            <EmptyTitle>{t.profilesEmpty}</EmptyTitle>
-            <EmptyDescription>{t.profilesEmptyHint}</EmptyDescription>
-          </EmptyHeader>
-        </Empty>
-      )}
+      {profiles.length === 0 && <EmptyNotice icon={Ruler} title={t.profilesEmpty} hint={t.profilesEmptyHint} />}
       {profiles.map((profile) => (
         <ProfileCard
           key={profile.id}

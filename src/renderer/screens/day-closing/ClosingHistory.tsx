@@ -3,7 +3,7 @@ import { useState } from "react";
 import { VARIANCE_DIRECTIONS } from "#shared/business/day-closing/closing-figures.ts";
 import type { BusinessDate } from "#shared/utils/business-date.ts";
 import { CollapsibleSection } from "#ui/components/CollapsibleSection.tsx";
-import { Empty, EmptyDescription, EmptyHeader, EmptyTitle } from "#ui/components/Empty.tsx";
+import { EmptyNotice } from "#ui/components/Empty.tsx";
 import { FilterBar } from "#ui/components/FilterBar.tsx";
 import { FilterChips, FilterToggle } from "#ui/components/FilterChips.tsx";
 import { FilterDateRange } from "#ui/components/FilterDateRange.tsx";
@@ -103,12 +103,10 @@ export function ClosingHistory({ scope, brand, onOpenDay }: ClosingHistoryProps)
 function NoCloses({ isFiltered }: { readonly isFiltered: boolean }) {
   const t = useStrings();
   return (
-    <Empty>
-      <EmptyHeader>
-        <CalendarCheck />
-        <EmptyTitle>{isFiltered ? t.dayClosingHistoryNoMatch : t.dayClosingHistoryNone}</EmptyTitle>
-        <EmptyDescription>{isFiltered ? t.dayClosingHistoryNoMatchHint : t.dayClosingHistoryNoneHint}</EmptyDescription>
-      </EmptyHeader>
-    </Empty>
+    <EmptyNotice
+      icon={CalendarCheck}
+      title={isFiltered ? t.dayClosingHistoryNoMatch : t.dayClosingHistoryNone}
+      hint={isFiltered ? t.dayClosingHistoryNoMatchHint : t.dayClosingHistoryNoneHint}
+    />
   );
 }

@@ -6,6 +6,7 @@ import { rosterRoleFor, type WorkPath } from "#shared/business/workshop/roster.t
 import { formatNumber } from "#shared/utils/numbers.ts";
 import { Button } from "#ui/components/Button.tsx";
 import { CollapsibleSection } from "#ui/components/CollapsibleSection.tsx";
+import { EmptyNotice } from "#ui/components/Empty.tsx";
 import { FilterDateRange } from "#ui/components/FilterDateRange.tsx";
 import { FilterSearch } from "#ui/components/FilterSearch.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
@@ -13,7 +14,7 @@ import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { ScreenLoading } from "#ui/components/Screen.tsx";
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/components/Table.tsx";
 import type { ArtisanSummary } from "#ui/db/workshop/artisan-figures.ts";
-import { ActionsCell, LaneEmpty, LinkedRow, ROW_LINK } from "#ui/features/workshop/lane-pieces.tsx";
+import { ActionsCell, LinkedRow, ROW_LINK } from "#ui/features/workshop/lane-pieces.tsx";
 import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
 import type { StationModel } from "#ui/screens/designers/useDesignerStation.ts";
 import { designerRoleLabel } from "#ui/strings/labels.ts";
@@ -116,7 +117,7 @@ function ArtisanPanel({ artisans, path, isSearched, chosenId, filter }: ArtisanP
   const t = useStrings();
   if (artisans.length === 0) {
     const [title, hint] = isSearched ? (["designNoArtisanMatch", "designNoArtisanMatchHint"] as const) : NOBODY[path];
-    return <LaneEmpty icon={Users} title={t[title]} hint={t[hint]} />;
+    return <EmptyNotice icon={Users} title={t[title]} hint={t[hint]} />;
   }
   return (
     <div className="-m-group overflow-hidden rounded-b-card *:max-h-56 *:overscroll-auto *:pb-tight">

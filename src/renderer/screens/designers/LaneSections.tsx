@@ -3,12 +3,12 @@ import { useMemo, useState } from "react";
 import { formatNumber } from "#shared/utils/numbers.ts";
 import { Badge } from "#ui/components/Badge.tsx";
 import { CollapsibleSection } from "#ui/components/CollapsibleSection.tsx";
+import { EmptyNotice } from "#ui/components/Empty.tsx";
 import { FormSelect } from "#ui/components/FormSelect.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { ScreenLoading } from "#ui/components/Screen.tsx";
 import type { DesignerBoard } from "#ui/db/workshop/designer-board.ts";
 import { TicketLookupNotice } from "#ui/features/ticket-lookup/TicketLookupNotice.tsx";
-import { LaneEmpty } from "#ui/features/workshop/lane-pieces.tsx";
 import { Lane } from "#ui/screens/designers/Lane.tsx";
 import type { LaneRights } from "#ui/screens/designers/row-offers.ts";
 import type { StationModel } from "#ui/screens/designers/useDesignerStation.ts";
@@ -116,11 +116,11 @@ function NothingWithArtisan({ model, board }: Props & { readonly board: Designer
       />
     );
   }
-  if (model.appliedCount > 0) return <LaneEmpty icon={Stamp} title={t.designNoMatch} hint={t.designNoMatchHint} />;
+  if (model.appliedCount > 0) return <EmptyNotice icon={Stamp} title={t.designNoMatch} hint={t.designNoMatchHint} />;
   return board.path === "digital" ? (
-    <LaneEmpty icon={Stamp} title={t.designNothingWithDigital} hint={t.designNothingWithDigitalHint} />
+    <EmptyNotice icon={Stamp} title={t.designNothingWithDigital} hint={t.designNothingWithDigitalHint} />
   ) : (
-    <LaneEmpty icon={Stamp} title={t.designNothingWithArtisan} hint={t.designNothingWithArtisanHint} />
+    <EmptyNotice icon={Stamp} title={t.designNothingWithArtisan} hint={t.designNothingWithArtisanHint} />
   );
 }
 

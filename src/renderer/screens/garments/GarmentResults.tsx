@@ -3,12 +3,13 @@ import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import { formatNumber } from "#shared/utils/numbers.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
 import { Button } from "#ui/components/Button.tsx";
+import { EmptyNotice } from "#ui/components/Empty.tsx";
 import { Figure } from "#ui/components/FilterBar.tsx";
 import { ScreenLoading } from "#ui/components/Screen.tsx";
 import type { GarmentListResult, TicketReason } from "#ui/db/workshop/garment-list.ts";
 import { MoneyFigure } from "#ui/features/order-actions/order-pieces.tsx";
 import { TicketLookupNotice } from "#ui/features/ticket-lookup/TicketLookupNotice.tsx";
-import { GarmentCount, LaneEmpty } from "#ui/features/workshop/lane-pieces.tsx";
+import { GarmentCount } from "#ui/features/workshop/lane-pieces.tsx";
 import { isRushPossible } from "#ui/features/workshop/LineAndTierChips.tsx";
 import { joinsBatch } from "#ui/screens/garments/garment-offers.ts";
 import { GarmentTable } from "#ui/screens/garments/GarmentTable.tsx";
@@ -91,9 +92,9 @@ function NoGarments({ model, list: { ticket, ticketReasons }, brand }: Listed & 
   const t = useStrings();
   if (ticket.kind === "not_a_ticket") {
     return model.isNarrowed ? (
-      <LaneEmpty icon={Shirt} title={t.garmentsNoMatch} hint={t.garmentsNoMatchHint} />
+      <EmptyNotice icon={Shirt} title={t.garmentsNoMatch} hint={t.garmentsNoMatchHint} />
     ) : (
-      <LaneEmpty icon={Shirt} title={t.garmentsNothingHeld} hint={t.garmentsNothingHeldHint} />
+      <EmptyNotice icon={Shirt} title={t.garmentsNothingHeld} hint={t.garmentsNothingHeldHint} />
     );
   }
   return (

@@ -2,6 +2,7 @@ import Plus from "lucide-react/icons/plus";
 import { useRef } from "react";
 import { ORDER_STATUSES } from "#shared/business/orders/order-status.ts";
 import { ORDER_PAYMENT_STATUSES } from "#shared/constants/catalogue.ts";
+import { BusinessLineChips } from "#ui/components/BusinessLineChips.tsx";
 import { ChipGroup } from "#ui/components/ChipGroup.tsx";
 import { FilterBar } from "#ui/components/FilterBar.tsx";
 import { FilterDateRange } from "#ui/components/FilterDateRange.tsx";
@@ -14,7 +15,6 @@ import { isOpenTo, useVisitor } from "#ui/routes/navigation.ts";
 import { ROUTES } from "#ui/routes/route-table.ts";
 import { OrderResults } from "#ui/screens/orders/OrderResults.tsx";
 import { type OrdersModel, useOrdersScreen } from "#ui/screens/orders/useOrdersScreen.ts";
-import { businessLineLabel } from "#ui/strings/labels.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import { orderStatusLabel, paymentStatusLabel } from "#ui/strings/statuses.ts";
 
@@ -108,15 +108,11 @@ function Chips({ model: { filters, filter, brand } }: { readonly model: OrdersMo
         value={filters.paymentStatuses}
         onChange={(paymentStatuses) => filter({ paymentStatuses })}
       />
-      {lines.length > 1 && (
-        <ChipGroup
-          label={t.orderBusinessLine}
-          all={lines}
-          labelOf={businessLineLabel}
-          value={filters.businessLines}
-          onChange={(businessLines) => filter({ businessLines })}
-        />
-      )}
+      <BusinessLineChips
+        lines={lines}
+        value={filters.businessLines}
+        onChange={(businessLines) => filter({ businessLines })}
+      />
     </>
   );
 }

@@ -5,6 +5,7 @@ import { type AccruedMonth, salaryTermsOf } from "#shared/business/pay/salary-ac
 import { shareAt } from "#shared/business/pay/wage-shares.ts";
 import { compareInstants } from "#shared/utils/instants.ts";
 import { sumMoney } from "#shared/utils/money.ts";
+import { Caption } from "#ui/components/Caption.tsx";
 import { Fact } from "#ui/components/Fact.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
@@ -14,7 +15,7 @@ import { branchPayouts$ } from "#ui/db/pay/payouts.ts";
 import { useFreshStream } from "#ui/hooks/streams.ts";
 import { PayoutNumber } from "#ui/screens/pay/PayoutTable.tsx";
 import { PayTable } from "#ui/screens/pay/PayTable.tsx";
-import { Block, Caption, LoadingScreen, Nothing, Problem, StillReceiving, Tiles } from "#ui/screens/pay/pieces.tsx";
+import { Block, LoadingScreen, Nothing, Problem, StillReceiving, Tiles } from "#ui/screens/pay/pieces.tsx";
 import { type PayDesk, usePayDesk, usePayoutLedger } from "#ui/screens/pay/usePayDesk.ts";
 import { PayByMonth } from "#ui/screens/pay/WageMonths.tsx";
 import { paymentMethodLabel } from "#ui/strings/labels.ts";

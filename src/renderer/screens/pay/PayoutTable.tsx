@@ -2,13 +2,13 @@ import type { DesignerPayment } from "#shared/collections/designer-payment/desig
 import { formatPayoutNumber } from "#shared/utils/order-number.ts";
 import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";
+import { Caption } from "#ui/components/Caption.tsx";
 import { cn } from "#ui/components/cn.ts";
 import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { TableCell, TableHead, TableRow } from "#ui/components/Table.tsx";
 import type { PayoutEntry } from "#ui/db/pay/payouts.ts";
 import { PayTable, usePages } from "#ui/screens/pay/PayTable.tsx";
-import { Caption } from "#ui/screens/pay/pieces.tsx";
 import type { PayDesk } from "#ui/screens/pay/usePayDesk.ts";
 import { paymentMethodLabel } from "#ui/strings/labels.ts";
 import { useStrings } from "#ui/strings/language.tsx";

@@ -7,10 +7,10 @@ import type { SalaryAdjustment } from "#shared/collections/salary-adjustment/sal
 import type { CalendarSystem } from "#shared/constants/calendars.ts";
 import { isSameMonth } from "#shared/utils/calendar-month.ts";
 import type { Money } from "#shared/utils/money.ts";
+import { Caption } from "#ui/components/Caption.tsx";
 import { cn } from "#ui/components/cn.ts";
 import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
-import { Caption } from "#ui/screens/pay/pieces.tsx";
 import { useLanguage, useStrings } from "#ui/strings/language.tsx";
 import { formatCalendarMonth } from "#ui/utils/day-text.ts";
 

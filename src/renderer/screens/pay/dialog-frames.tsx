@@ -1,11 +1,11 @@
 import { type ReactNode, useState } from "react";
 import { MAX_REASON_LENGTH } from "#shared/constants/field-limits.ts";
 import { hasVisibleText } from "#shared/utils/text-folding.ts";
+import { Caption } from "#ui/components/Caption.tsx";
 import { ConfirmDialog } from "#ui/components/ConfirmDialog.tsx";
 import { Field } from "#ui/components/Field.tsx";
 import { Textarea } from "#ui/components/Input.tsx";
 import { WriteDialog } from "#ui/components/WriteDialog.tsx";
-import { Caption } from "#ui/screens/pay/pieces.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
 
 /** What a screen gives to a dialog that writes. Render the dialog to open it. */

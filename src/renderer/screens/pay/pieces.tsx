@@ -20,10 +20,6 @@ export const Amount = ({ money }: { readonly money: Money | undefined }) =>
 export const Count = ({ value }: { readonly value: number | undefined }) =>
   value === undefined ? DASH : <Latin>{formatNumber(value)}</Latin>;
 
-export const Caption = ({ children }: { readonly children: ReactNode }) => (
-  <p className="text-xs text-muted-foreground">{children}</p>
-);
-
 export const Tiles = ({ busy, children }: { readonly busy?: boolean; readonly children: ReactNode }) => (
   <div
     data-slot="figures"

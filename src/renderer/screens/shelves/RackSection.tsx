@@ -5,9 +5,9 @@ import type { BinCell, RackCell, ShelfRack } from "#shared/business/workshop/rac
 import { Button } from "#ui/components/Button.tsx";
 import { cn } from "#ui/components/cn.ts";
 import { CollapsibleSection } from "#ui/components/CollapsibleSection.tsx";
+import { EmptyNotice } from "#ui/components/Empty.tsx";
 import { moveThroughGrid } from "#ui/components/grid-keys.ts";
 import { Latin } from "#ui/components/Latin.tsx";
-import { LaneEmpty } from "#ui/features/workshop/lane-pieces.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
 
 interface BinChoice {
@@ -71,7 +71,7 @@ function Board(props: BoardProps) {
   const t = useStrings();
   const { rack } = props;
   if (rack.layoutMissing && rack.strays.length === 0) {
-    return <LaneEmpty icon={LayoutGrid} title={t.shelvesRackNoLayout} hint={t.shelvesRackNoLayoutHint} />;
+    return <EmptyNotice icon={LayoutGrid} title={t.shelvesRackNoLayout} hint={t.shelvesRackNoLayoutHint} />;
   }
   return (
     <div className="-my-near grid grid-cols-1 gap-near">

@@ -1,6 +1,6 @@
 import Package from "lucide-react/icons/package";
 import { useEffect } from "react";
-import { ChipGroup } from "#ui/components/ChipGroup.tsx";
+import { BusinessLineChips } from "#ui/components/BusinessLineChips.tsx";
 import { FilterBar } from "#ui/components/FilterBar.tsx";
 import { FilterToggle } from "#ui/components/FilterChips.tsx";
 import { FilterSearch } from "#ui/components/FilterSearch.tsx";
@@ -14,7 +14,6 @@ import { Notices } from "#ui/screens/shelves/Notices.tsx";
 import { RackSection } from "#ui/screens/shelves/RackSection.tsx";
 import { type ShelfActs, useShelfActs } from "#ui/screens/shelves/useShelfActs.ts";
 import { type ShelvesModel, useShelves } from "#ui/screens/shelves/useShelves.ts";
-import { businessLineLabel } from "#ui/strings/labels.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 /** The pickup bins, the garments that wait for one, and those that wait in one for their customer. */
@@ -69,15 +68,11 @@ function Chips({ model: { brand, filters, filter } }: ModelProps) {
   const lines = brand?.enabledBusinessLines ?? [];
   return (
     <>
-      {lines.length > 1 && (
-        <ChipGroup
-          label={t.orderBusinessLine}
-          all={lines}
-          labelOf={businessLineLabel}
-          value={filters.businessLines}
-          onChange={(businessLines) => filter({ businessLines })}
-        />
-      )}
+      <BusinessLineChips
+        lines={lines}
+        value={filters.businessLines}
+        onChange={(businessLines) => filter({ businessLines })}
+      />
       <FilterToggle
         group={t.shelvesFilterState}
         label={t.shelvesOverdue}

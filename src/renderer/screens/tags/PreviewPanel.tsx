@@ -1,7 +1,7 @@
+import { Caption } from "#ui/components/Caption.tsx";
 import { Card, CardTitle } from "#ui/components/Card.tsx";
 import { Checkbox } from "#ui/components/Checkbox.tsx";
 import { Label } from "#ui/components/Label.tsx";
-import { Note } from "#ui/screens/tags/pieces.tsx";
 import { SWITCHED_FIELDS } from "#ui/screens/tags/tag-rows.ts";
 import { TagPreview } from "#ui/screens/tags/TagPreview.tsx";
 import type { TagsModel } from "#ui/screens/tags/useTagsScreen.ts";
@@ -28,7 +28,7 @@ export function PreviewPanel({ fields, switchField, previewed, previewDocument, 
           </Label>
         ))}
       </fieldset>
-      <Note>{t.tagsFieldsNote}</Note>
+      <Caption>{t.tagsFieldsNote}</Caption>
       {previewed && previewDocument ? (
         <figure className="grid gap-near">
           <TagPreview key={previewed.variantId} document={previewDocument} language={language} />
@@ -41,9 +41,9 @@ export function PreviewPanel({ fields, switchField, previewed, previewDocument, 
           {t.tagsPreviewPick}
         </p>
       )}
-      <Note>{t.tagsPreviewNote}</Note>
-      <Note>{language === "fa" ? t.tagsLanguageFa : t.tagsLanguageEn}</Note>
-      <Note>{t.tagsPriceNote}</Note>
+      <Caption>{t.tagsPreviewNote}</Caption>
+      <Caption>{language === "fa" ? t.tagsLanguageFa : t.tagsLanguageEn}</Caption>
+      <Caption>{t.tagsPriceNote}</Caption>
     </Card>
   );
 }

@@ -1,4 +1,5 @@
 import Printer from "lucide-react/icons/printer";
+import Tag from "lucide-react/icons/tag";
 import X from "lucide-react/icons/x";
 import { memo, useEffect, useId, useState } from "react";
 import { MAX_PRODUCT_TAG_COUNT } from "#shared/constants/companion.ts";
@@ -6,13 +7,15 @@ import { formatNumber } from "#shared/utils/numbers.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";
+import { Caption } from "#ui/components/Caption.tsx";
 import { Card, CardTitle } from "#ui/components/Card.tsx";
+import { EmptyNotice } from "#ui/components/Empty.tsx";
 import { NumberStepper } from "#ui/components/NumberStepper.tsx";
 import { Spinner } from "#ui/components/Spinner.tsx";
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/components/Table.tsx";
 import { QuantityText, unitWord } from "#ui/features/goods/QuantityText.tsx";
 import { MAX_STICKERS_PER_PRINT } from "#ui/papers/product-tags.ts";
-import { DeliveryTitle, EmptyNotice, Note, VariantLine } from "#ui/screens/tags/pieces.tsx";
+import { DeliveryTitle, VariantLine } from "#ui/screens/tags/pieces.tsx";
 import type { ResolvedRow, TagsModel } from "#ui/screens/tags/useTagsScreen.ts";
 import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -28,12 +31,12 @@ export function RowsPanel(model: TagsModel) {
     <Card className="min-h-0 gap-0 py-0">
       <div className="flex flex-wrap items-baseline justify-between gap-x-group p-field">
         <CardTitle render={<h2 />}>{source === "search" ? t.tagsChosenProducts : deliveryTitle}</CardTitle>
-        {source === "delivery" && <Note>{t.tagsQuantitiesNote}</Note>}
+        {source === "delivery" && <Caption>{t.tagsQuantitiesNote}</Caption>}
         {missing > 0 && <p className="w-full text-xs text-warning">{fill(t.tagsRowsMissing, { n: missing })}</p>}
       </div>
       <div className="min-h-0 flex-1">
         {rows.length === 0 ? (
-          <EmptyNotice title={t.tagsEmpty} hint={t.tagsEmptyHint} />
+          <EmptyNotice icon={Tag} title={t.tagsEmpty} hint={t.tagsEmptyHint} />
         ) : (
           <Table>
             <TableHeader>
@@ -103,7 +106,7 @@ const VariantRow = memo(function VariantRow(props: VariantRowProps) {
           <bdi className="font-label wrap-anywhere">{product.title}</bdi>
           <VariantLine label={label} variant={variant} />
         </button>
-        {product.unit !== "pcs" && <Note>{fill(t.tagsSoldByLength, { unit: unitWord(product.unit, t) })}</Note>}
+        {product.unit !== "pcs" && <Caption>{fill(t.tagsSoldByLength, { unit: unitWord(product.unit, t) })}</Caption>}
         {!variant.tracked && <Badge variant="secondary">{t.goodsNotTracked}</Badge>}
         {!hasBarcode && <p className="text-xs text-destructive">{t.tagsNoBarcode}</p>}
         {hasBarcode && printsZero && <p className="text-xs text-warning">{t.tagsZeroPrice}</p>}

@@ -1,15 +1,18 @@
 import ChevronRight from "lucide-react/icons/chevron-right";
 import Plus from "lucide-react/icons/plus";
+import Tag from "lucide-react/icons/tag";
 import type { ComponentProps } from "react";
 import { Badge } from "#ui/components/Badge.tsx";
+import { Caption } from "#ui/components/Caption.tsx";
 import { Card } from "#ui/components/Card.tsx";
+import { EmptyNotice } from "#ui/components/Empty.tsx";
 import { FilterSearch } from "#ui/components/FilterSearch.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { ScreenLoading } from "#ui/components/Screen.tsx";
 import { Segmented } from "#ui/components/Segmented.tsx";
 import { MAX_DELIVERIES_SHOWN } from "#ui/db/tags/deliveries.ts";
 import { useStoreZone } from "#ui/hooks/frame.ts";
-import { DeliveryTitle, EmptyNotice, Note, VariantLine } from "#ui/screens/tags/pieces.tsx";
+import { DeliveryTitle, VariantLine } from "#ui/screens/tags/pieces.tsx";
 import { searchTagVariants, TAG_SEARCH_LIMIT } from "#ui/screens/tags/tag-search.ts";
 import type { TagsModel } from "#ui/screens/tags/useTagsScreen.ts";
 import { fill } from "#ui/strings/fill.ts";
@@ -41,7 +44,8 @@ function Deliveries({ deliveries, delivery: shown, pickDelivery, brand }: TagsMo
   const t = useStrings();
   const zone = useStoreZone();
   if (!deliveries) return <ScreenLoading />;
-  if (deliveries.length === 0) return <EmptyNotice title={t.tagsNoDeliveries} hint={t.tagsNoDeliveriesHint} />;
+  if (deliveries.length === 0)
+    return <EmptyNotice icon={Tag} title={t.tagsNoDeliveries} hint={t.tagsNoDeliveriesHint} />;
   return (
     <>
       <ul className={LIST}>
@@ -63,9 +67,9 @@ function Deliveries({ deliveries, delivery: shown, pickDelivery, brand }: TagsMo
         ))}
       </ul>
       {deliveries.length > MAX_DELIVERIES_SHOWN && (
-        <Note>{fill(t.tagsDeliveriesCapped, { n: MAX_DELIVERIES_SHOWN })}</Note>
+        <Caption>{fill(t.tagsDeliveriesCapped, { n: MAX_DELIVERIES_SHOWN })}</Caption>
       )}
-      <Note>{t.tagsDeliveryNote}</Note>
+      <Caption>{t.tagsDeliveryNote}</Caption>
     </>
   );
 }
@@ -95,8 +99,8 @@ function VariantSearch({ catalogue, searchText, setSearchText, add }: TagsModel)
         autoFocus
         shortcut
       />
-      {!hasText && <Note>{t.tagsSearchPrompt}</Note>}
-      {hasText && hits.length === 0 && <EmptyNotice title={t.tagsSearchNone} hint={t.tagsSearchNoneHint} />}
+      {!hasText && <Caption>{t.tagsSearchPrompt}</Caption>}
+      {hasText && hits.length === 0 && <EmptyNotice icon={Tag} title={t.tagsSearchNone} hint={t.tagsSearchNoneHint} />}
       {hits.length > 0 && (
         <ul className={LIST}>
           {hits.map(({ product, variant, label }) => (
@@ -111,7 +115,7 @@ function VariantSearch({ catalogue, searchText, setSearchText, add }: TagsModel)
           ))}
         </ul>
       )}
-      {capped && <Note>{fill(t.tagsSearchCapped, { n: TAG_SEARCH_LIMIT })}</Note>}
+      {capped && <Caption>{fill(t.tagsSearchCapped, { n: TAG_SEARCH_LIMIT })}</Caption>}
     </>
   );
 }

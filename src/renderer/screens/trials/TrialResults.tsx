@@ -6,12 +6,13 @@ import type { BusinessDate } from "#shared/utils/business-date.ts";
 import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { daysBetween } from "#ui/components/dates.ts";
+import { EmptyNotice } from "#ui/components/Empty.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { ScreenLoading } from "#ui/components/Screen.tsx";
 import { Table, TableBody, TableCell } from "#ui/components/Table.tsx";
 import type { TrialRow } from "#ui/db/trials/trials-list.ts";
 import { TicketLookupNotice } from "#ui/features/ticket-lookup/TicketLookupNotice.tsx";
-import { ActionsCell, GarmentLink, LaneEmpty, LinkedRow, RushBadge } from "#ui/features/workshop/lane-pieces.tsx";
+import { ActionsCell, GarmentLink, LinkedRow, RushBadge } from "#ui/features/workshop/lane-pieces.tsx";
 import { useRowsInSteps } from "#ui/hooks/useRowsInSteps.ts";
 import { isRush, ticketOf } from "#ui/screens/trials/trial-filters.ts";
 import type { TrialsModel } from "#ui/screens/trials/useTrials.ts";
@@ -55,11 +56,11 @@ function NoTrials({ model }: { readonly model: TrialsModel }) {
       />
     );
   }
-  if (model.tabTotal > 0) return <LaneEmpty icon={Shirt} title={t.trialsNoMatchTitle} hint={t.trialsNoMatchBody} />;
+  if (model.tabTotal > 0) return <EmptyNotice icon={Shirt} title={t.trialsNoMatchTitle} hint={t.trialsNoMatchBody} />;
   return model.tab === "today" ? (
-    <LaneEmpty icon={CalendarCheck} title={t.trialsEmptyTodayTitle} hint={t.trialsEmptyTodayBody} />
+    <EmptyNotice icon={CalendarCheck} title={t.trialsEmptyTodayTitle} hint={t.trialsEmptyTodayBody} />
   ) : (
-    <LaneEmpty icon={CalendarCheck} title={t.trialsEmptyMissedTitle} hint={t.trialsEmptyMissedBody} />
+    <EmptyNotice icon={CalendarCheck} title={t.trialsEmptyMissedTitle} hint={t.trialsEmptyMissedBody} />
   );
 }
 

@@ -5,11 +5,12 @@ import { normaliseCode } from "#pattern/design/answers.ts";
 import type { TappeTile } from "#shared/collections/tappe-tile/tappe-tile.schema.ts";
 import { MAX_TAPPE_CODE_LENGTH, TAPPE_CODE_PATTERN } from "#shared/constants/patterns.ts";
 import { Button } from "#ui/components/Button.tsx";
+import { Caption } from "#ui/components/Caption.tsx";
 import { IconAction } from "#ui/components/IconAction.tsx";
 import { Input } from "#ui/components/Input.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import type { TillLinksPanelProps } from "#ui/features/tappe/links/panel-props.ts";
-import { Help, Problem } from "#ui/features/tappe/links/StripRow.tsx";
+import { Problem } from "#ui/features/tappe/links/StripRow.tsx";
 import { TilePickerDialog } from "#ui/features/tappe/links/TilePickerDialog.tsx";
 import { TileArt } from "#ui/features/tappe/TileArt.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -21,9 +22,9 @@ export function AliasesTab(props: TillLinksPanelProps) {
   const { codeAliases, tiles, readOnly, onAliases } = props;
   return (
     <>
-      <Help>{t.tdAliasesHelp}</Help>
+      <Caption>{t.tdAliasesHelp}</Caption>
       {!readOnly && <NewAlias {...props} />}
-      {codeAliases.length === 0 && <Help>{t.tdAliasesNone}</Help>}
+      {codeAliases.length === 0 && <Caption>{t.tdAliasesNone}</Caption>}
       <ul>
         {codeAliases.map((alias) => {
           const tile = tiles.find(({ id }) => id === alias.tileId);

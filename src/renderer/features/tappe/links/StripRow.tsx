@@ -7,6 +7,7 @@ import { indexTiles } from "#pattern/design/tile-lookup.ts";
 import type { GroupBinding } from "#shared/business/tappe/sets.ts";
 import type { TappeTile } from "#shared/collections/tappe-tile/tappe-tile.schema.ts";
 import { Button } from "#ui/components/Button.tsx";
+import { Caption } from "#ui/components/Caption.tsx";
 import { cn } from "#ui/components/cn.ts";
 import { Latin } from "#ui/components/Latin.tsx";
 import { Segmented } from "#ui/components/Segmented.tsx";
@@ -99,8 +100,8 @@ export const StripRow = memo(function StripRow(props: StripRowProps) {
             disabled={readOnly}
             onChange={(chosen) => bind(chosen ? { source: "field", fieldId: chosen } : { source: "none" })}
           />
-          {fieldId && <Help>{t.tdSampleNote}</Help>}
-          {fieldId && group.variant && <Help>{fill(t.tdGroupVariant, { v: group.variant })}</Help>}
+          {fieldId && <Caption>{t.tdSampleNote}</Caption>}
+          {fieldId && group.variant && <Caption>{fill(t.tdGroupVariant, { v: group.variant })}</Caption>}
           {field && lacksLibrary(field) && <Problem>{t.tdFieldNoLibraryHelp}</Problem>}
           {emptyLibrary && (
             <Problem>{fill(hasAliases ? t.tdLibraryEmptyAliases : t.tdLibraryEmpty, { lib: emptyLibrary })}</Problem>
@@ -121,10 +122,6 @@ export const StripRow = memo(function StripRow(props: StripRowProps) {
     </li>
   );
 });
-
-export const Help = ({ children }: { readonly children: string }) => (
-  <p className="text-xs text-muted-foreground">{children}</p>
-);
 
 export const Problem = ({ children }: { readonly children: string }) => (
   <p role="alert" className="text-xs text-warning">

@@ -2,6 +2,7 @@ import Link2 from "lucide-react/icons/link-2";
 import { useState } from "react";
 import { TAPPE_SET_CHOICE_GROUP } from "#shared/constants/patterns.ts";
 import { Button } from "#ui/components/Button.tsx";
+import { Caption } from "#ui/components/Caption.tsx";
 import { Checkbox } from "#ui/components/Checkbox.tsx";
 import { cn } from "#ui/components/cn.ts";
 import { Label } from "#ui/components/Label.tsx";
@@ -10,7 +11,7 @@ import { Segmented } from "#ui/components/Segmented.tsx";
 import { AliasesTab } from "#ui/features/tappe/links/AliasesTab.tsx";
 import type { TillLinksPanelProps } from "#ui/features/tappe/links/panel-props.ts";
 import { QuestionSelect } from "#ui/features/tappe/links/QuestionSelect.tsx";
-import { Help, Problem, StripRow } from "#ui/features/tappe/links/StripRow.tsx";
+import { Problem, StripRow } from "#ui/features/tappe/links/StripRow.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
 
 const WHOLE_SET_SIZE = "wajab";
@@ -30,7 +31,7 @@ export function TillLinksPanel(props: TillLinksPanelProps) {
           <Link2 aria-hidden className="size-4" />
           {t.tdLinksTitle}
         </h3>
-        <Help>{t.tdLinksHelp}</Help>
+        <Caption>{t.tdLinksHelp}</Caption>
         <SetChoiceRow {...props} />
       </div>
       <div className="flex flex-wrap items-center gap-near px-field">
@@ -80,7 +81,7 @@ function SetChoiceRow(props: TillLinksPanelProps) {
         disabled={readOnly}
         onChange={(chosen) => onGroupBinding(groupId, chosen ? { groupId, source: "field", fieldId: chosen } : null)}
       />
-      <Help>{t.tdRememberHelp}</Help>
+      <Caption>{t.tdRememberHelp}</Caption>
       {fieldId && !fields.some(({ id }) => id === fieldId) && <Problem>{t.tdFieldGone}</Problem>}
       {!isDefault && <p className="text-xs text-warning">{t.tdRememberNotDefault}</p>}
     </>
@@ -128,7 +129,7 @@ function SizesTab({ params, paramBindings, fields, readOnly, onParamBinding }: T
   ];
   return (
     <>
-      <Help>{t.tdSizesHelp}</Help>
+      <Caption>{t.tdSizesHelp}</Caption>
       {listed.map(({ key, name, frame }) => (
         <div
           key={key}

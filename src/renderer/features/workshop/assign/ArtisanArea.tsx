@@ -1,10 +1,11 @@
 import { type ReactNode, useState } from "react";
 import type { RosterEntry } from "#shared/business/workshop/roster.ts";
 import { foldLettersForMatching } from "#shared/utils/text-folding.ts";
+import { Caption } from "#ui/components/Caption.tsx";
 import { FilterSearch } from "#ui/components/FilterSearch.tsx";
 import { ArtisanChoice } from "#ui/features/workshop/assign/ArtisanChoice.tsx";
 import type { SingleFault } from "#ui/features/workshop/assign/offer.ts";
-import { Hint, Panel } from "#ui/features/workshop/assign/Panel.tsx";
+import { Panel } from "#ui/features/workshop/assign/Panel.tsx";
 import type { AssignModel } from "#ui/features/workshop/assign/useAssignDialog.ts";
 import { WORDING } from "#ui/features/workshop/assign/wording.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -30,7 +31,7 @@ export function ArtisanArea({ model }: Props) {
 function Candidates({ model }: Props) {
   const t = useStrings();
   const { singleFault, obstacle, candidates, kind } = model.offer;
-  if (singleFault?.isLoading) return <Hint>{t.loading}</Hint>;
+  if (singleFault?.isLoading) return <Caption>{t.loading}</Caption>;
   if (obstacle === "fix_unavailable") return <FixUnavailable model={model} />;
   if (singleFault) return <FaultChoices model={model} fault={singleFault} />;
   if (obstacle) return <Nobody title={t.designNoneFitsBatch} hint={t.designNoneFitsBatchHint} />;
@@ -107,7 +108,7 @@ function Searchable({
   return (
     <>
       {hasBox && <FilterSearch className="w-full" placeholder={t.designFindArtisan} value={text} onChange={setText} />}
-      {matching.length > 0 ? children(matching) : <Hint>{t.designNoArtisanMatch}</Hint>}
+      {matching.length > 0 ? children(matching) : <Caption>{t.designNoArtisanMatch}</Caption>}
     </>
   );
 }
@@ -146,6 +147,6 @@ const Nobody = ({ title, hint }: { readonly title: string; readonly hint?: strin
     <p className="font-label">
       <bdi>{title}</bdi>
     </p>
-    {hint && <Hint>{hint}</Hint>}
+    {hint && <Caption>{hint}</Caption>}
   </div>
 );

@@ -1,11 +1,11 @@
 import type { SpellPayTerms } from "#shared/business/pay/pay-terms.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import { sumMoney } from "#shared/utils/money.ts";
+import { Caption } from "#ui/components/Caption.tsx";
 import { cn } from "#ui/components/cn.ts";
 import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { Row, Rows } from "#ui/features/payments/Row.tsx";
-import { Hint } from "#ui/features/workshop/assign/Panel.tsx";
 import type { PayTerms } from "#ui/features/workshop/assign/usePayTerms.ts";
 import { Times } from "#ui/features/workshop/PieceRateBreakdown.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -19,7 +19,7 @@ export function EarningsPreview({
 }) {
   const t = useStrings();
   const { lines, fresh, garments } = pay;
-  if (!lines) return fresh ? null : <Hint>{t.loading}</Hint>;
+  if (!lines) return fresh ? null : <Caption>{t.loading}</Caption>;
   const earnings = lines.flatMap(({ earning }) => earning ?? []);
   return (
     <div aria-busy={!fresh} className={cn("border-t pt-near", !fresh && "opacity-62")}>

@@ -2,6 +2,7 @@ import type { ReactNode } from "react";
 import { REDO_REASONS, type RedoReason } from "#shared/constants/catalogue.ts";
 import { type CurrencyCode, SUPPORTED_CURRENCIES } from "#shared/constants/currencies.ts";
 import { money } from "#shared/utils/money.ts";
+import { Caption } from "#ui/components/Caption.tsx";
 import { Field } from "#ui/components/Field.tsx";
 import { Textarea } from "#ui/components/Input.tsx";
 import { MoneyInput } from "#ui/components/MoneyInput.tsx";
@@ -9,7 +10,7 @@ import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { RadioGroup, RadioGroupItem } from "#ui/components/RadioGroup.tsx";
 import type { FaultyStep } from "#ui/db/workshop/previews.ts";
 import { Row, Rows } from "#ui/features/payments/Row.tsx";
-import { Hint, Panel } from "#ui/features/workshop/assign/Panel.tsx";
+import { Panel } from "#ui/features/workshop/assign/Panel.tsx";
 import { deductionOf, type RedoForm, worthOf } from "#ui/features/workshop/assign/redo-form.ts";
 import { redoReasonText } from "#ui/features/workshop/redo-reason.ts";
 import { fill } from "#ui/strings/fill.ts";
@@ -83,7 +84,7 @@ function PayQuestion(props: PayProps) {
     return (
       <>
         <p>{fill(t.faultPendingLine, values)}</p>
-        <Hint>{fill(t.faultPendingHelp, values)}</Hint>
+        <Caption>{fill(t.faultPendingHelp, values)}</Caption>
       </>
     );
   }
@@ -102,7 +103,7 @@ function PayQuestion(props: PayProps) {
         <Option value="no">{fill(t.faultDeductNo, values)}</Option>
       </RadioGroup>
       {form.deduct && <Deduction {...props} />}
-      <Hint>{fill(form.deduct ? t.faultDeductHelp : t.faultKeepHelp, values)}</Hint>
+      <Caption>{fill(form.deduct ? t.faultDeductHelp : t.faultKeepHelp, values)}</Caption>
     </>
   );
 }

@@ -22,7 +22,3 @@ export function Panel({ heading, isBoxed = false, children }: PanelProps) {
     </section>
   );
 }
-
-export const Hint = ({ children }: { readonly children: ReactNode }) => (
-  <p className="text-xs text-muted-foreground">{children}</p>
-);

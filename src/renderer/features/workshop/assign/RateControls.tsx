@@ -4,6 +4,7 @@ import { type CurrencyCode, SUPPORTED_CURRENCIES } from "#shared/constants/curre
 import { MAX_LONG_TEXT_LENGTH } from "#shared/constants/field-limits.ts";
 import { foldDecimalToAscii } from "#shared/utils/text-folding.ts";
 import { Button } from "#ui/components/Button.tsx";
+import { Caption } from "#ui/components/Caption.tsx";
 import { Field } from "#ui/components/Field.tsx";
 import { Input } from "#ui/components/Input.tsx";
 import type { MoneyInputProps } from "#ui/components/money-input-props.ts";
@@ -11,7 +12,6 @@ import { MoneyInput } from "#ui/components/MoneyInput.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { Switch } from "#ui/components/Switch.tsx";
 import { Percent } from "#ui/features/workshop/assign/EarningsPreview.tsx";
-import { Hint } from "#ui/features/workshop/assign/Panel.tsx";
 import type { PayForm, PayMode } from "#ui/features/workshop/assign/pay-form.ts";
 import type { PricedGarment } from "#ui/features/workshop/assign/usePayTerms.ts";
 import { PieceRateBreakdown } from "#ui/features/workshop/PieceRateBreakdown.tsx";
@@ -67,7 +67,7 @@ function CardControls(props: RateControlsProps) {
       {garments.map((garment) => (
         <CardRow key={garment.id} garment={garment} {...props} />
       ))}
-      {!maySetRate && <Hint>{t.designOneOffNeedsPermission}</Hint>}
+      {!maySetRate && <Caption>{t.designOneOffNeedsPermission}</Caption>}
       <NoteField
         {...props}
         isLocked={isLocked || !isChanged}
@@ -119,9 +119,9 @@ function CardRow({
       </div>
       <PieceRateBreakdown lines={cardLines} pieceRate={isPricedByCard ? pieceRate : undefined} quantity={quantity} />
       {pieceRate && !isPricedByCard && (
-        <Hint>
+        <Caption>
           {t.designCardFlatFallback} <MoneyText money={pieceRate} />
-        </Hint>
+        </Caption>
       )}
       {unpriced.length > 0 && (
         <p className="text-xs text-warning">
@@ -150,7 +150,7 @@ function OneOffControls(props: RateControlsProps) {
         />
         {isBatch ? t.designOneOffToggleBatch : t.designOneOffToggle}
       </label>
-      {!maySetRate && <Hint>{t.designOneOffNeedsPermission}</Hint>}
+      {!maySetRate && <Caption>{t.designOneOffNeedsPermission}</Caption>}
       {form.isOneOff && (
         <div className="grid grid-cols-2 items-start gap-field">
           {mode === "commission" ? (
@@ -228,7 +228,7 @@ function NoteField({ form, onChange, isLocked, hint }: RateControlsProps & { rea
           onChange={(event) => onChange({ ...form, note: event.currentTarget.value })}
         />
       </Field>
-      {hint && <Hint>{hint}</Hint>}
+      {hint && <Caption>{hint}</Caption>}
     </div>
   );
 }

@@ -5,6 +5,7 @@ import type { User } from "#shared/collections/user/user.schema.ts";
 import type { Money } from "#shared/utils/money.ts";
 import { formatNumber } from "#shared/utils/numbers.ts";
 import { Badge } from "#ui/components/Badge.tsx";
+import { Caption } from "#ui/components/Caption.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { Screen, ScreenBody, ScreenHeader } from "#ui/components/Screen.tsx";
@@ -17,16 +18,7 @@ import { useArtisanWrites } from "#ui/screens/pay/artisan/useArtisanWrites.ts";
 import { WageSection } from "#ui/screens/pay/artisan/WageSection.tsx";
 import { WorkHistory } from "#ui/screens/pay/artisan/WorkHistory.tsx";
 import { PayoutTable } from "#ui/screens/pay/PayoutTable.tsx";
-import {
-  Amount,
-  Block,
-  Caption,
-  Count,
-  DoneRegion,
-  LoadingScreen,
-  Nothing,
-  StillReceiving,
-} from "#ui/screens/pay/pieces.tsx";
+import { Amount, Block, Count, DoneRegion, LoadingScreen, Nothing, StillReceiving } from "#ui/screens/pay/pieces.tsx";
 import { type PayDesk, usePayDesk } from "#ui/screens/pay/usePayDesk.ts";
 import { roleLabel } from "#ui/strings/labels.ts";
 import { useStrings } from "#ui/strings/language.tsx";

@@ -1,4 +1,5 @@
 import { Badge } from "#ui/components/Badge.tsx";
+import { Caption } from "#ui/components/Caption.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { ScreenLoading } from "#ui/components/Screen.tsx";
 import { TableCell, TableHead } from "#ui/components/Table.tsx";
@@ -6,7 +7,7 @@ import { artisanHolding$ } from "#ui/db/pay/artisan-work.ts";
 import { GarmentLink, LinkedRow, OverdueBadge } from "#ui/features/workshop/lane-pieces.tsx";
 import { useStream } from "#ui/hooks/streams.ts";
 import { PayTable, usePages } from "#ui/screens/pay/PayTable.tsx";
-import { Block, Caption, Count, Nothing } from "#ui/screens/pay/pieces.tsx";
+import { Block, Count, Nothing } from "#ui/screens/pay/pieces.tsx";
 import type { PayDesk } from "#ui/screens/pay/usePayDesk.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import { dayText } from "#ui/utils/brand-dates.ts";

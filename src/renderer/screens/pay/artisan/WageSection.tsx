@@ -1,6 +1,7 @@
 import type { AccruedMonth, SalaryTerms } from "#shared/business/pay/salary-accrual.ts";
 import type { SalaryAdjustment } from "#shared/collections/salary-adjustment/salary-adjustment.schema.ts";
 import { Badge } from "#ui/components/Badge.tsx";
+import { Caption } from "#ui/components/Caption.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { ScreenLoading } from "#ui/components/Screen.tsx";
@@ -8,7 +9,7 @@ import { TableCell, TableHead, TableRow } from "#ui/components/Table.tsx";
 import { artisanAccrual$ } from "#ui/db/pay/wages.ts";
 import { useStream } from "#ui/hooks/streams.ts";
 import { PayTable, usePages } from "#ui/screens/pay/PayTable.tsx";
-import { Amount, Block, Caption, Nothing, Problem } from "#ui/screens/pay/pieces.tsx";
+import { Amount, Block, Nothing, Problem } from "#ui/screens/pay/pieces.tsx";
 import type { PayDesk } from "#ui/screens/pay/usePayDesk.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 

@@ -1,6 +1,7 @@
 import Scissors from "lucide-react/icons/scissors";
 import SearchX from "lucide-react/icons/search-x";
 import { CLOSING_ASSIGNMENT_OUTCOMES } from "#shared/constants/catalogue.ts";
+import { Caption } from "#ui/components/Caption.tsx";
 import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
 import { Fact } from "#ui/components/Fact.tsx";
 import { FilterBar } from "#ui/components/FilterBar.tsx";
@@ -11,7 +12,7 @@ import { ScreenLoading } from "#ui/components/Screen.tsx";
 import { SpellTable } from "#ui/screens/pay/artisan/SpellTable.tsx";
 import type { ArtisanRecord } from "#ui/screens/pay/artisan/useArtisanRecord.ts";
 import type { ArtisanWrites } from "#ui/screens/pay/artisan/useArtisanWrites.ts";
-import { Amount, Caption, Count, DoneRegion, Nothing, Problem, Tiles } from "#ui/screens/pay/pieces.tsx";
+import { Amount, Count, DoneRegion, Nothing, Problem, Tiles } from "#ui/screens/pay/pieces.tsx";
 import type { PayDesk } from "#ui/screens/pay/usePayDesk.ts";
 import { designerOutcomeLabel } from "#ui/strings/labels.ts";
 import { useStrings } from "#ui/strings/language.tsx";

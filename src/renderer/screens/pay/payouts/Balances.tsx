@@ -5,13 +5,14 @@ import { isOwed, type PayoutLedger } from "#shared/business/pay/payout-ledger.ts
 import type { PaidElsewhereRow } from "#shared/business/pay/payout-roster.ts";
 import { isSalariedStaffRole, type UserRole } from "#shared/constants/roles.ts";
 import { Button } from "#ui/components/Button.tsx";
+import { Caption } from "#ui/components/Caption.tsx";
 import { CollapsibleSection } from "#ui/components/CollapsibleSection.tsx";
 import { FilterToggle } from "#ui/components/FilterChips.tsx";
 import { FilterSearch } from "#ui/components/FilterSearch.tsx";
 import { ScreenLoading } from "#ui/components/Screen.tsx";
 import { Segmented } from "#ui/components/Segmented.tsx";
 import { BalanceTable, type BalanceActions } from "#ui/screens/pay/payouts/BalanceTable.tsx";
-import { Caption, Nothing } from "#ui/screens/pay/pieces.tsx";
+import { Nothing } from "#ui/screens/pay/pieces.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
 
 type Kind = "all" | "artisans" | "counter";

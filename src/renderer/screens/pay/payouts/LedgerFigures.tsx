@@ -1,7 +1,8 @@
 import { type PayoutLedger, unpaidByKind } from "#shared/business/pay/payout-ledger.ts";
+import { Caption } from "#ui/components/Caption.tsx";
 import { Fact } from "#ui/components/Fact.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
-import { Amount, Caption, Count, Problem, StillReceiving, Tiles } from "#ui/screens/pay/pieces.tsx";
+import { Amount, Count, Problem, StillReceiving, Tiles } from "#ui/screens/pay/pieces.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
 
 export function LedgerFigures({ ledger }: { readonly ledger: PayoutLedger | null | undefined }) {

@@ -2,7 +2,7 @@ import Layers from "lucide-react/icons/layers";
 import Upload from "lucide-react/icons/upload";
 import { useState } from "react";
 import { Button } from "#ui/components/Button.tsx";
-import { Empty, EmptyContent, EmptyDescription, EmptyHeader, EmptyTitle } from "#ui/components/Empty.tsx";
+import { EmptyNotice } from "#ui/components/Empty.tsx";
 import { Screen, ScreenBody, ScreenHeader, ScreenLoading } from "#ui/components/Screen.tsx";
 import { useTappeTiles, useTappeUserId } from "#ui/features/tappe/tappe-reads.ts";
 import { HeaderLinks } from "#ui/screens/tappe/HeaderLinks.tsx";
@@ -34,14 +34,7 @@ export function TappeLibraryScreen() {
         {!tiles ? (
           <ScreenLoading />
         ) : tiles.length === 0 ? (
-          <Empty>
-            <EmptyHeader>
-              <Layers />
-              <EmptyTitle>{t.tdLibEmptyTitle}</EmptyTitle>
-              <EmptyDescription>{t.tdLibEmptyBody}</EmptyDescription>
-            </EmptyHeader>
-            <EmptyContent>{importButton}</EmptyContent>
-          </Empty>
+          <EmptyNotice icon={Layers} title={t.tdLibEmptyTitle} hint={t.tdLibEmptyBody} action={importButton} />
         ) : (
           <TileBrowser tiles={tiles} userId={userId} />
         )}

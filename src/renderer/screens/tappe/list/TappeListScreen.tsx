@@ -3,7 +3,7 @@ import Plus from "lucide-react/icons/plus";
 import { lazy, Suspense, useState } from "react";
 import { useLocation, useNavigate } from "react-router";
 import { Button } from "#ui/components/Button.tsx";
-import { Empty, EmptyContent, EmptyDescription, EmptyHeader, EmptyTitle } from "#ui/components/Empty.tsx";
+import { EmptyNotice } from "#ui/components/Empty.tsx";
 import { Screen, ScreenBody, ScreenHeader, ScreenLoading } from "#ui/components/Screen.tsx";
 import { useTappeFields, useTappeSets, useTappeTiles, useTappeUserId } from "#ui/features/tappe/tappe-reads.ts";
 import { ButtonLink } from "#ui/routes/ButtonLink.tsx";
@@ -59,14 +59,7 @@ export function TappeListScreen() {
         {!sets || !tiles ? (
           <ScreenLoading />
         ) : sets.length === 0 ? (
-          <Empty>
-            <EmptyHeader>
-              <Layers />
-              <EmptyTitle>{t.tdEmptyTitle}</EmptyTitle>
-              <EmptyDescription>{t.tdEmptyBody}</EmptyDescription>
-            </EmptyHeader>
-            <EmptyContent>{newButton}</EmptyContent>
-          </Empty>
+          <EmptyNotice icon={Layers} title={t.tdEmptyTitle} hint={t.tdEmptyBody} action={newButton} />
         ) : (
           <Suspense fallback={<ScreenLoading />}>
             <DesignCards {...{ sets, tiles, questions }} />
