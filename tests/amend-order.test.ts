@@ -1,10 +1,10 @@
 import type { Locator } from "playwright-core";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { recordOfGarment } from "#shared/business/orders/amendments.ts";
+import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import { orderTotals } from "#shared/business/orders/order-totals.ts";
 import { computeOnHand } from "#shared/business/stock/ledger.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
-import { formatOrderNumber } from "#shared/utils/order-number.ts";
 import { sumOf } from "#shared/utils/whole-numbers.ts";
 import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
 import { Cashier } from "./cashier.ts";

@@ -1,13 +1,13 @@
 import type { Locator } from "playwright-core";
 import { vi } from "vitest";
 import { STAFF_PASSWORD } from "#dev/head-office/start.ts";
+import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import { isShopifyLinked } from "#shared/business/stock/goods-verdicts.ts";
 import { computeOnHand } from "#shared/business/stock/ledger.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import { COLLECTION_NAMES } from "#shared/constants/collections.ts";
 import type { LanguageCode } from "#shared/constants/languages.ts";
 import { groupBy } from "#shared/utils/group-by.ts";
-import { formatOrderNumber } from "#shared/utils/order-number.ts";
 import { businessLineLabel } from "#ui/strings/labels.ts";
 import { type Strings, stringsFor } from "#ui/strings/string-table.ts";
 import type { RunningTill } from "./running-till.ts";

@@ -1,8 +1,8 @@
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import { usesHandRateCard } from "#shared/business/pay/artisan-pay.ts";
 import type { CountryCode } from "#shared/constants/countries.ts";
-import { formatOrderNumber } from "#shared/utils/order-number.ts";
 import { fill } from "#ui/strings/fill.ts";
 import { Cashier } from "./cashier.ts";
 import { type RunningTill, startTill } from "./running-till.ts";

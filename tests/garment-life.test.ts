@@ -1,11 +1,11 @@
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import type { DesignerAssignment } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { User } from "#shared/collections/user/user.schema.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import type { CountryCode } from "#shared/constants/countries.ts";
-import { formatOrderNumber } from "#shared/utils/order-number.ts";
 import { newClientId, newId } from "#ui/db/ids.ts";
 import { fill } from "#ui/strings/fill.ts";
 import { Cashier } from "./cashier.ts";

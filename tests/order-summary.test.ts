@@ -1,9 +1,9 @@
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import { orderTotals } from "#shared/business/orders/order-totals.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
 import type { CountryCode } from "#shared/constants/countries.ts";
-import { formatOrderNumber } from "#shared/utils/order-number.ts";
 import { Cashier } from "./cashier.ts";
 import { startTill } from "./running-till.ts";
 

@@ -1,12 +1,12 @@
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import { offersTrial } from "#shared/business/workshop/business-line-workflow.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
 import type { CountryCode } from "#shared/constants/countries.ts";
 import { businessDateInZone, shiftBusinessDate } from "#shared/utils/business-date.ts";
 import { groupBy } from "#shared/utils/group-by.ts";
-import { formatOrderNumber } from "#shared/utils/order-number.ts";
 import { tradingZoneFor } from "#shared/utils/trading-zone.ts";
 import { Cashier } from "./cashier.ts";
 import { type RunningTill, startTill } from "./running-till.ts";

@@ -1,5 +1,7 @@
 import type { Archive } from "#dev/head-office/archive.ts";
 import { brandOf, type DeviceCall, type DeviceRoutes } from "#dev/head-office/devices.ts";
+import { canInStore } from "#shared/business/access/capability-checks.ts";
+import { formatOrderNumber, formatReceiptNumber } from "#shared/business/orders/order-number.ts";
 import { orderTotals } from "#shared/business/orders/order-totals.ts";
 import type { Device } from "#shared/collections/device/device.schema.ts";
 import type { User } from "#shared/collections/user/user.schema.ts";
@@ -8,9 +10,7 @@ import { DAY_MS } from "#shared/constants/durations.ts";
 import { appError } from "#shared/errors.ts";
 import { z } from "#shared/inputs/zod.ts";
 import { businessDateInZone, businessDateRangeInZone } from "#shared/utils/business-date.ts";
-import { canInStore } from "#shared/utils/capability-checks.ts";
 import type { Money } from "#shared/utils/money.ts";
-import { formatOrderNumber, formatReceiptNumber } from "#shared/utils/order-number.ts";
 import { storeTradingZone } from "#shared/utils/trading-zone.ts";
 import { multiplyDivide } from "#shared/utils/whole-numbers.ts";
 

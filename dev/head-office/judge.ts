@@ -4,6 +4,7 @@ import { brandOf } from "#dev/head-office/devices.ts";
 import { brokenInvariant } from "#dev/head-office/invariants.ts";
 import { indexUniqueKeys, type UniqueKeys } from "#dev/head-office/unique-keys.ts";
 import type { WireDocument } from "#dev/head-office/wire.ts";
+import { countryFeatureProblems, GATED_FIELDS } from "#shared/business/access/country-gate.ts";
 import type { Device } from "#shared/collections/device/device.schema.ts";
 import { COLLECTION_NAMES, type CollectionName, storeScoped } from "#shared/constants/collections.ts";
 import { MAX_ID_LENGTH } from "#shared/constants/field-limits.ts";
@@ -13,7 +14,6 @@ import type { ErrorCode } from "#shared/errors.ts";
 import { validateDocument } from "#shared/registry/validation.ts";
 import { ALWAYS_IMMUTABLE_FIELDS, ALWAYS_WRITABLE_FIELDS, type Immutability } from "#shared/rules/model.ts";
 import { integrityRulesFor } from "#shared/rules/registry.ts";
-import { countryFeatureProblems, GATED_FIELDS } from "#shared/utils/country-gate.ts";
 
 interface Refusal {
   /** Must be a code that the terminal lists as refused: with any other it would forget the write. */

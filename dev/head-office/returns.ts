@@ -5,6 +5,7 @@ import { personWith } from "#dev/head-office/stock.ts";
 import { creditFiscalRecord } from "#shared/business/fiscal/fiscal-records.ts";
 import { fiscalRecordCovers } from "#shared/business/fiscal/fiscal-standing.ts";
 import { goodsLineAmount, keptQuantityOf } from "#shared/business/orders/order-figures.ts";
+import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import { replacedGarmentOf } from "#shared/business/returns/return-visit.ts";
 import { returnWindowFor, returnWindowKindFor } from "#shared/business/returns/return-window.ts";
 import { resolveInventorySettings } from "#shared/business/stock/inventory-settings.ts";
@@ -19,7 +20,6 @@ import { createReturnSchema, createUnlinkedRefundSchema } from "#shared/inputs/r
 import { businessDateInZone } from "#shared/utils/business-date.ts";
 import { compareInstants } from "#shared/utils/instants.ts";
 import { addMoney } from "#shared/utils/money.ts";
-import { formatOrderNumber } from "#shared/utils/order-number.ts";
 import { storeTradingZone } from "#shared/utils/trading-zone.ts";
 
 /** How many sales of one variant are listed, newest first. */

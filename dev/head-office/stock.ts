@@ -1,10 +1,10 @@
 import type { Archive } from "#dev/head-office/archive.ts";
 import type { DeviceRoutes } from "#dev/head-office/devices.ts";
+import { canInStore } from "#shared/business/access/capability-checks.ts";
 import { computeOnHand } from "#shared/business/stock/ledger.ts";
 import type { User } from "#shared/collections/user/user.schema.ts";
 import type { Capability } from "#shared/constants/capabilities.ts";
 import { appError } from "#shared/errors.ts";
-import { canInStore } from "#shared/utils/capability-checks.ts";
 
 /** Returns the user on whose behalf a terminal asks. The user must have the capability in the terminal's store. */
 export function personWith(

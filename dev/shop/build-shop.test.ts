@@ -5,16 +5,16 @@ import type { WireDocument } from "#dev/head-office/wire.ts";
 import { buildShop } from "#dev/shop/build-shop.ts";
 import type { ShopDocuments } from "#dev/shop/builder.ts";
 import { SHOP_SIZES, type ShopSize } from "#dev/shop/sizes.ts";
+import { countryFeatureProblems, GATED_FIELDS } from "#shared/business/access/country-gate.ts";
 import { orderTotals } from "#shared/business/orders/order-totals.ts";
+import { tappePathProblem } from "#shared/business/tappe/path-data.ts";
 import { COLLECTION_NAMES, type CollectionName } from "#shared/constants/collections.ts";
 import { SUPPORTED_COUNTRIES, type CountryCode } from "#shared/constants/countries.ts";
 import { DEVICE_COUNTER_NAMES, DEVICE_COUNTER_SOURCES } from "#shared/device-counters.ts";
 import { validateDocument } from "#shared/registry/validation.ts";
 import type { Reference } from "#shared/rules/model.ts";
 import { integrityRulesFor } from "#shared/rules/registry.ts";
-import { countryFeatureProblems, GATED_FIELDS } from "#shared/utils/country-gate.ts";
 import { keysOf } from "#shared/utils/keys-of.ts";
-import { tappePathProblem } from "#shared/utils/path-data.ts";
 import { toInternationalPhone } from "#shared/utils/phone.ts";
 
 const now = Date.parse("2026-03-05T12:00:00.000Z");

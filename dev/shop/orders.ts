@@ -8,13 +8,13 @@ import { designFor, isLaneQuestion, type PatternLibrary } from "#dev/shop/patter
 import type { Staff } from "#dev/shop/staff.ts";
 import type { Tender, Till } from "#dev/shop/till.ts";
 import type { Workshop } from "#dev/shop/workshop.ts";
+import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import { orderTotals } from "#shared/business/orders/order-totals.ts";
 import { deriveOrderPaymentStatus } from "#shared/business/payments/payment-figures.ts";
 import { resolveFbrStanding, type TicketTaxSnapshot, ticketTaxSnapshot } from "#shared/business/tax/standing.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import type { PricingTier } from "#shared/constants/catalogue.ts";
 import { money } from "#shared/utils/money.ts";
-import { formatOrderNumber } from "#shared/utils/order-number.ts";
 
 /** Only recent orders have drawings, as if the pattern builder had been introduced this long ago. */
 const DESIGNS_SINCE = 60 * DAY;

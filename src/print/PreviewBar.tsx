@@ -2,7 +2,7 @@ import { useState } from "react";
 import { tryInvoke } from "#bridge/page/client.ts";
 import { isPaperKey, PREVIEW_PAPERS, type PaperKey } from "#print/primitives/preview-papers.ts";
 import { useRememberedPaper } from "#print/useRememberedPaper.ts";
-import type { PrintStrings } from "#shared/utils/print-strings.ts";
+import type { PrintStrings } from "#shared/printing/print-strings.ts";
 
 interface PreviewBarProps {
   readonly jobId: string;

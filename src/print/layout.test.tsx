@@ -6,7 +6,7 @@ import { jobDocksItsFooter } from "#print/footer-dock.ts";
 import { layoutOne } from "#print/layout.tsx";
 import { printsTaxInvoiceTitle } from "#print/layouts/receipt-rules.ts";
 import { tagTypeFor } from "#print/layouts/tag-type.ts";
-import { printDirectionOf, resolvePrintLanguage } from "#shared/utils/print-strings.ts";
+import { printDirectionOf, resolvePrintLanguage } from "#shared/printing/print-strings.ts";
 
 type Receipt = PrintDocumentOf<"customer_receipt">;
 const { job, receipt, line, ticket, slip, design, productTag, fiscal } = samplePapers("en");

@@ -11,7 +11,7 @@ import { ReturnSlip } from "#print/layouts/ReturnSlip.tsx";
 import { Roll80Receipt } from "#print/layouts/Roll80Receipt.tsx";
 import { TappeDesign } from "#print/layouts/TappeDesign.tsx";
 import { PreviewBar } from "#print/PreviewBar.tsx";
-import { printStringsFor, type PrintDirection, type PrintLanguage } from "#shared/utils/print-strings.ts";
+import { printStringsFor, type PrintDirection, type PrintLanguage } from "#shared/printing/print-strings.ts";
 
 /** The page's content. Sheets must stay siblings: the stylesheet breaks pages and picks the docked foot by that. */
 export function layout(jobId: string, { job, preview, paper, previewIndex, previewCount }: PrintPayload): ReactNode {

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
+import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import { ORDER_STATUSES } from "#shared/business/orders/order-status.ts";
-import { formatOrderNumber } from "#shared/utils/order-number.ts";
 import { businessLineLabel } from "#ui/strings/labels.ts";
 import { orderStatusLabel, paymentStatusLabel } from "#ui/strings/statuses.ts";
 import { Cashier } from "../cashier.ts";

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { formatOrderNumber } from "#shared/utils/order-number.ts";
+import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import { businessLineLabel } from "#ui/strings/labels.ts";
 import { Cashier } from "../cashier.ts";
 import { startStockedTill } from "../stocked-till.ts";

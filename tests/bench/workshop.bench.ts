@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
+import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import { ORDER_DETAIL_STATUSES } from "#shared/constants/garment-statuses.ts";
 import { keysOf } from "#shared/utils/keys-of.ts";
-import { formatOrderNumber } from "#shared/utils/order-number.ts";
 import { businessLineLabel } from "#ui/strings/labels.ts";
 import { garmentStatusLabel } from "#ui/strings/statuses.ts";
 import { Cashier } from "../cashier.ts";

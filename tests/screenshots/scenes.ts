@@ -1,7 +1,7 @@
 import type { Locator } from "playwright-core";
 import type { Archive } from "#dev/head-office/archive.ts";
+import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
-import { formatOrderNumber } from "#shared/utils/order-number.ts";
 import { CLOCK_PATH, pathTo, ROUTES } from "#ui/routes/route-table.ts";
 import type { StringKey } from "#ui/strings/string-table.ts";
 import type { Cashier } from "../cashier.ts";

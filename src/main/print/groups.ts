@@ -1,7 +1,7 @@
 import type { PrinterRouting } from "#bridge/contract.ts";
 import type { PrintDocument, PrintPaper } from "#bridge/print-job.ts";
 import type { DocumentType } from "#shared/constants/papers.ts";
-import { resolveRouting } from "#shared/utils/printer-routing.ts";
+import { resolveRouting } from "#shared/printing/printer-routing.ts";
 
 interface Destination {
   /** Absent: the system's default printer, or in a preview the one that the operator picks. */

@@ -1,7 +1,7 @@
 import type { AcceptedRequestOf, PrinterRouting } from "#bridge/contract.ts";
 import { logger } from "#main/log/logger.ts";
 import type { TerminalRecord } from "#main/terminal/record.ts";
-import { routingKeyFor } from "#shared/utils/printer-routing.ts";
+import { routingKeyFor } from "#shared/printing/printer-routing.ts";
 
 export type PrinterSettings = ReturnType<typeof createPrinterSettings>;
 

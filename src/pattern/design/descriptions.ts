@@ -7,7 +7,7 @@ import { optLabel, paramText, trE, trLabel } from "#pattern/strings/template-tex
 import { FRAME_LABELS } from "#pattern/template/labels.ts";
 import type { ParamDef } from "#pattern/template/params.ts";
 import { templates } from "#pattern/template/templates.ts";
-import type { SetState } from "#shared/utils/garment-design.ts";
+import type { SetState } from "#shared/business/tappe/set-state.ts";
 
 /* What the screens show beside the builder, in a language of their choosing. */
 

@@ -1,7 +1,7 @@
 import { describeLinkGroups, type LinkGroupInfo } from "#pattern/design/descriptions.ts";
 import { bindingsFromState } from "#pattern/design/editing.ts";
+import type { SetState } from "#shared/business/tappe/set-state.ts";
 import type { GroupBinding } from "#shared/business/tappe/sets.ts";
-import type { SetState } from "#shared/utils/garment-design.ts";
 
 /*
  * The bindings of a set while it is open in an editor. A group that follows a question shows a tile that is not the

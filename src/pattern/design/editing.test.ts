@@ -9,9 +9,9 @@ import { listsFromState } from "#pattern/design/stored-state.ts";
 import type { TappeField } from "#pattern/design/tappe-fields.ts";
 import { build } from "#pattern/template/build.ts";
 import { asked, aSet, aTile, fixed } from "#pattern/testing/documents.ts";
+import type { SetState } from "#shared/business/tappe/set-state.ts";
 import { type GroupBinding, liveGroupBindings } from "#shared/business/tappe/sets.ts";
 import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
-import type { SetState } from "#shared/utils/garment-design.ts";
 
 const tiles = [
   aTile("a", { library: "ab" }),

@@ -5,10 +5,10 @@ import { emptyStateOf, linkEntriesOf } from "#pattern/design/stored-state.ts";
 import type { TappeField } from "#pattern/design/tappe-fields.ts";
 import { indexTiles } from "#pattern/design/tile-lookup.ts";
 import { templates } from "#pattern/template/templates.ts";
+import type { SetState } from "#shared/business/tappe/set-state.ts";
 import { type GroupBinding, liveGroupBindings } from "#shared/business/tappe/sets.ts";
 import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
 import type { TappeTile } from "#shared/collections/tappe-tile/tappe-tile.schema.ts";
-import type { SetState } from "#shared/utils/garment-design.ts";
 
 /* A stored set becomes a state for the builder, and the edited state becomes the set's bindings again. */
 

@@ -1,7 +1,7 @@
 import type { SheetItem } from "#pattern/design/sheet-items.ts";
 import { effectiveGroupId, resolveTileId } from "#pattern/template/tile-resolution.ts";
+import type { SetState } from "#shared/business/tappe/set-state.ts";
 import { SOLO } from "#shared/business/tappe/sets.ts";
-import type { SetState } from "#shared/utils/garment-design.ts";
 import { groupBy } from "#shared/utils/group-by.ts";
 
 /*

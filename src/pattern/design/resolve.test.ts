@@ -15,7 +15,7 @@ import { answering, asked, aSet, aTile, fixed } from "#pattern/testing/documents
 import { garmentDesignSchema } from "#shared/collections/garment-design/garment-design.schema.ts";
 import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
 import type { TappeTile } from "#shared/collections/tappe-tile/tappe-tile.schema.ts";
-import { sampleDocument } from "#shared/registry/sample-document.ts";
+import { sampleDocument } from "#shared/registry/testing/sample-document.ts";
 import { validateDocument } from "#shared/registry/validation.ts";
 
 const listOf = (params: Readonly<Record<string, number>>) =>

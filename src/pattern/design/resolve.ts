@@ -10,10 +10,10 @@ import { clampParam, type ParamMap } from "#pattern/template/params.ts";
 import { sizedParams } from "#pattern/template/sizing.ts";
 import { balochiSet, type TemplateDef } from "#pattern/template/templates.ts";
 import { effectiveGroupId, resolveTileId } from "#pattern/template/tile-resolution.ts";
+import type { SetState } from "#shared/business/tappe/set-state.ts";
 import type { GroupBinding } from "#shared/business/tappe/sets.ts";
 import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
 import { MAX_TAPPE_PARAM_VALUE, TAPPE_SET_CHOICE_GROUP } from "#shared/constants/patterns.ts";
-import type { SetState } from "#shared/utils/garment-design.ts";
 import { groupBy } from "#shared/utils/group-by.ts";
 
 export interface GroupOutcome {

@@ -1,11 +1,11 @@
 import { completeMeta } from "#pattern/design/engine-tiles.ts";
 import type { TappeSetResolution } from "#pattern/design/resolve.ts";
 import { linkEntriesOf, linkMapOf, paramsOf } from "#pattern/design/stored-state.ts";
+import type { SetState } from "#shared/business/tappe/set-state.ts";
 import { drawingKeyOf } from "#shared/collections/garment-design/drawing-key.ts";
 import type { FrozenTile } from "#shared/collections/garment-design/garment-design.blocks.ts";
 import type { GarmentDesignFields } from "#shared/collections/garment-design/garment-design.schema.ts";
 import { imageCodeSchema } from "#shared/inputs/image-libraries.ts";
-import type { SetState } from "#shared/utils/garment-design.ts";
 
 /** A frozen design that can be drawn without its set and without the tile library. */
 export interface DesignSnapshot extends Omit<GarmentDesignFields, "state"> {

@@ -1,6 +1,6 @@
 import { templates } from "#pattern/template/templates.ts";
+import type { SetState } from "#shared/business/tappe/set-state.ts";
 import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
-import type { SetState } from "#shared/utils/garment-design.ts";
 
 /* Documents keep lists of entries where a state has maps. Of two entries with one key the later counts. */
 

@@ -10,7 +10,7 @@ import type { PathItem, RenderedSheet, SheetItem, SheetLayer } from "#pattern/re
 import { type EngineTile, type TileLibrary, tilesById } from "#pattern/render/tile.ts";
 import type { BuiltGeometry, Fill, Lane, Stamp } from "#pattern/template/built-geometry.ts";
 import { resolveTileId } from "#pattern/template/tile-resolution.ts";
-import type { SetState } from "#shared/utils/garment-design.ts";
+import type { SetState } from "#shared/business/tappe/set-state.ts";
 
 /**
  * Fills a sheet's geometry with the tiles that the state assigns: one layer for each part that has any ink, then the

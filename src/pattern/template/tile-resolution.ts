@@ -1,5 +1,5 @@
 import type { TiledItem } from "#pattern/template/built-geometry.ts";
-import type { SetState } from "#shared/utils/garment-design.ts";
+import type { SetState } from "#shared/business/tappe/set-state.ts";
 
 type LinkedItem = Pick<TiledItem, "id" | "linkGroup">;
 

@@ -4,7 +4,7 @@ import { balochiSet, TEMPLATE_VERSION } from "#pattern/template/templates.ts";
 import type { GroupBinding } from "#shared/business/tappe/sets.ts";
 import { type TappeSet, tappeSetSchema } from "#shared/collections/tappe-set/tappe-set.schema.ts";
 import { type TappeTile, tappeTileSchema } from "#shared/collections/tappe-tile/tappe-tile.schema.ts";
-import { sampleDocument } from "#shared/registry/sample-document.ts";
+import { sampleDocument } from "#shared/registry/testing/sample-document.ts";
 
 /** Conversions are cached by id and revision for the whole process, so no two test documents share a revision. */
 let version = 0;

@@ -6,7 +6,7 @@ import { flatten } from "#pattern/render/tile-shapes.ts";
 import type { EngineTile } from "#pattern/render/tile.ts";
 import { build } from "#pattern/template/build.ts";
 import { newSetParams, type ParamMap } from "#pattern/template/params.ts";
-import type { SetState } from "#shared/utils/garment-design.ts";
+import type { SetState } from "#shared/business/tappe/set-state.ts";
 
 /** 100 units high. Always a new object, which no cache knows yet. */
 export const tileOf = (id: string, widthUnits: number, ...paths: string[]): EngineTile => ({

@@ -6,7 +6,7 @@ import { outlinesOf } from "#pattern/trace/outlines.ts";
 import { newPlane, type Picture } from "#pattern/trace/pixels.ts";
 import { potraceTrace } from "#pattern/trace/trace-grid.ts";
 import { guessKind, tracedSize, tracePicture } from "#pattern/trace/trace-picture.ts";
-import { tappePathProblem } from "#shared/utils/path-data.ts";
+import { tappePathProblem } from "#shared/business/tappe/path-data.ts";
 
 type Shape = (x: number, y: number) => boolean;
 

@@ -22,7 +22,7 @@ import { CustomerFacts, InvoiceBuyer, TaxNumbers } from "#print/layouts/ReceiptP
 import { TotalsTable } from "#print/layouts/TotalsTable.tsx";
 import { Ltr } from "#print/primitives/Bidi.tsx";
 import { QrCode } from "#print/primitives/Symbols.tsx";
-import { printStringsFor, type PrintStrings } from "#shared/utils/print-strings.ts";
+import { printStringsFor, type PrintStrings } from "#shared/printing/print-strings.ts";
 
 type Props = PartProps<"customer_receipt">;
 const COLUMNS = 5;

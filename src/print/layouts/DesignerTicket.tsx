@@ -4,7 +4,7 @@ import type { LayoutProps, PartProps } from "#print/layouts/props.ts";
 import { CustomerFacts } from "#print/layouts/ReceiptPieces.tsx";
 import { ticketArrangementOf, ticketGridsAsRows } from "#print/layouts/ticket-rules.ts";
 import { TicketRows } from "#print/layouts/TicketRows.tsx";
-import { printStringsFor } from "#shared/utils/print-strings.ts";
+import { printStringsFor } from "#shared/printing/print-strings.ts";
 
 type Props = PartProps<"designer_ticket">;
 

@@ -2,7 +2,7 @@ import { Fragment } from "react";
 import type { PrintedCode, ReceiptFiscal } from "#bridge/print-job.ts";
 import { Amount, DOT, Ltr } from "#print/primitives/Bidi.tsx";
 import { FbrQrCode } from "#print/primitives/Symbols.tsx";
-import type { PrintStrings } from "#shared/utils/print-strings.ts";
+import type { PrintStrings } from "#shared/printing/print-strings.ts";
 
 interface FiscalProps {
   readonly fiscal: ReceiptFiscal;

@@ -6,7 +6,7 @@ import { includedTaxNotesOf, printsTaxInvoiceTitle, taxRowsOf } from "#print/lay
 import { CustomerFacts, OrderFacts, TotalLine, TotalLines, TotalNotes } from "#print/layouts/ReceiptPieces.tsx";
 import { BidiValue, DOT, Ltr } from "#print/primitives/Bidi.tsx";
 import { QrCode } from "#print/primitives/Symbols.tsx";
-import { printStringsFor } from "#shared/utils/print-strings.ts";
+import { printStringsFor } from "#shared/printing/print-strings.ts";
 
 type Props = PartProps<"customer_receipt">;
 

@@ -1,6 +1,6 @@
 import type { PrintedFooter } from "#bridge/print-job.ts";
 import { PageField } from "#print/layouts/PagePieces.tsx";
-import type { PrintDirection, PrintStrings } from "#shared/utils/print-strings.ts";
+import type { PrintDirection, PrintStrings } from "#shared/printing/print-strings.ts";
 
 interface PageFootProps {
   readonly footer: PrintedFooter;

@@ -2,7 +2,7 @@ import type { ReactNode } from "react";
 import type { DescriptionRow, PrintedIdentity } from "#bridge/print-job.ts";
 import { BidiRow, BidiValue, CodeValue, DOT, Ltr } from "#print/primitives/Bidi.tsx";
 import { Barcode } from "#print/primitives/Symbols.tsx";
-import type { PrintDirection } from "#shared/utils/print-strings.ts";
+import type { PrintDirection } from "#shared/printing/print-strings.ts";
 
 export function BrandMark({ src }: { readonly src: string | undefined }) {
   return src ? <img className="brand-mark" src={src} alt="" /> : null;

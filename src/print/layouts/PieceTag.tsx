@@ -2,7 +2,7 @@ import type { PrintedCode } from "#bridge/print-job.ts";
 import type { LayoutProps } from "#print/layouts/props.ts";
 import { BidiRow, BidiValue, DOT, Ltr } from "#print/primitives/Bidi.tsx";
 import { PieceTagBarcode } from "#print/primitives/Symbols.tsx";
-import { printStringsFor } from "#shared/utils/print-strings.ts";
+import { printStringsFor } from "#shared/printing/print-strings.ts";
 
 type Props = LayoutProps<"piece_tag">;
 

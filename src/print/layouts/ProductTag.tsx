@@ -2,8 +2,8 @@ import type { LayoutProps } from "#print/layouts/props.ts";
 import { tagTypeFor, WEIGHT, type TagLine, type TagType } from "#print/layouts/tag-type.ts";
 import { BidiValue } from "#print/primitives/Bidi.tsx";
 import { TagBarcode } from "#print/primitives/Symbols.tsx";
+import type { PrintDirection } from "#shared/printing/print-strings.ts";
 import { hasArabicScript } from "#shared/utils/bidi.ts";
-import type { PrintDirection } from "#shared/utils/print-strings.ts";
 
 type Props = LayoutProps<"product_tag">;
 

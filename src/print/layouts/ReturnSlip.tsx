@@ -7,7 +7,7 @@ import { CustomerFacts, TaxNumbers } from "#print/layouts/ReceiptPieces.tsx";
 import { TotalNoteRow, TotalRow } from "#print/layouts/TotalsTable.tsx";
 import { BidiRow, DOT, Ltr } from "#print/primitives/Bidi.tsx";
 import { Barcode } from "#print/primitives/Symbols.tsx";
-import { printStringsFor, type PrintDirection } from "#shared/utils/print-strings.ts";
+import { printStringsFor, type PrintDirection } from "#shared/printing/print-strings.ts";
 
 type Props = PartProps<"return_slip">;
 type Slip = Props["document"];

@@ -14,7 +14,7 @@ import {
 } from "#print/layouts/ReceiptPieces.tsx";
 import { DOT, Ltr } from "#print/primitives/Bidi.tsx";
 import { Barcode, QrCode } from "#print/primitives/Symbols.tsx";
-import { printStringsFor } from "#shared/utils/print-strings.ts";
+import { printStringsFor } from "#shared/printing/print-strings.ts";
 
 type Props = PartProps<"customer_receipt">;
 

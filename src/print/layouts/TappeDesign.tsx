@@ -1,6 +1,6 @@
 import { BrandMark, ListField, PageField, StoreName } from "#print/layouts/PagePieces.tsx";
 import type { LayoutProps } from "#print/layouts/props.ts";
-import { printStringsFor } from "#shared/utils/print-strings.ts";
+import { printStringsFor } from "#shared/printing/print-strings.ts";
 
 /** The sheet on which a customer approves an embroidery design. */
 export function TappeDesign({ document, language, direction }: LayoutProps<"tappe_design">) {

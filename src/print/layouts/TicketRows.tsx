@@ -4,7 +4,7 @@ import { Notes, RunOnRow } from "#print/layouts/PagePieces.tsx";
 import type { PartProps } from "#print/layouts/props.ts";
 import { isMeasured } from "#print/layouts/ticket-rules.ts";
 import { Amount, BidiRow, BidiValue } from "#print/primitives/Bidi.tsx";
-import type { PrintDirection, PrintStrings } from "#shared/utils/print-strings.ts";
+import type { PrintDirection, PrintStrings } from "#shared/printing/print-strings.ts";
 
 interface TicketRowsProps extends PartProps<"designer_ticket"> {
   /** How a measured row is drawn: across the table under a heading, or beside its label with wide or narrow cells. */

@@ -2,7 +2,7 @@ import type { ReactNode } from "react";
 import type { ReceiptTotals } from "#bridge/print-job.ts";
 import type { LabelledValue } from "#print/layouts/props.ts";
 import { Amount } from "#print/primitives/Bidi.tsx";
-import type { PrintStrings } from "#shared/utils/print-strings.ts";
+import type { PrintStrings } from "#shared/printing/print-strings.ts";
 
 interface TotalsTableProps {
   readonly totals: ReceiptTotals;

@@ -1,5 +1,5 @@
 import type { PrintDocument, PrintDocumentOf } from "#bridge/print-job.ts";
-import type { PrintDirection, PrintLanguage, PrintStrings } from "#shared/utils/print-strings.ts";
+import type { PrintDirection, PrintLanguage, PrintStrings } from "#shared/printing/print-strings.ts";
 
 /** What the layout of a whole document receives. */
 export interface LayoutProps<Kind extends PrintDocument["kind"]> {

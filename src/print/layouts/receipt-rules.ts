@@ -1,7 +1,7 @@
 import type { PrintDocumentOf } from "#bridge/print-job.ts";
 import type { LabelledValue } from "#print/layouts/props.ts";
+import { isBilingual, type PrintLanguage, type PrintStrings, type TaxWording } from "#shared/printing/print-strings.ts";
 import { isolateForDisplay } from "#shared/utils/bidi.ts";
-import { isBilingual, type PrintLanguage, type PrintStrings, type TaxWording } from "#shared/utils/print-strings.ts";
 
 type Receipt = PrintDocumentOf<"customer_receipt">;
 export type SalesTaxInvoice = NonNullable<Receipt["salesTaxInvoice"]>;

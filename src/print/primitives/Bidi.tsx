@@ -1,6 +1,6 @@
 import { Fragment, type ReactNode } from "react";
+import type { PrintDirection } from "#shared/printing/print-strings.ts";
 import { hasStrongDirectionalCharacter } from "#shared/utils/bidi.ts";
-import type { PrintDirection } from "#shared/utils/print-strings.ts";
 
 /** One value as an isolate, ordered by its first letter. Without letters it follows the paper's direction. */
 export function BidiValue({ value, direction }: { readonly value: string; readonly direction: PrintDirection }) {

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useRef } from "react";
 import type { TileLibrary } from "#pattern/render/tile.ts";
 import type { Lang } from "#pattern/strings/lookup.ts";
-import type { SetState } from "#shared/utils/garment-design.ts";
+import type { SetState } from "#shared/business/tappe/set-state.ts";
 import { type BuilderHandle, type BuilderTheme, mount } from "#ui/builder/mount.ts";
 
 export interface BuilderHostProps {

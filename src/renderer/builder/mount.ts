@@ -1,6 +1,6 @@
 import type { TileLibrary } from "#pattern/render/tile.ts";
 import { getLang, isRtl, type Lang, setLang, setStringOverrides, t, type Texts } from "#pattern/strings/lookup.ts";
-import type { SetState } from "#shared/utils/garment-design.ts";
+import type { SetState } from "#shared/business/tappe/set-state.ts";
 import { messageOf } from "#shared/utils/unknown-values.ts";
 import { applyI18n } from "#ui/builder/apply-i18n.ts";
 import { h } from "#ui/builder/dom.ts";

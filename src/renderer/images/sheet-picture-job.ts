@@ -1,6 +1,6 @@
 import type { EngineTile } from "#pattern/render/tile.ts";
 import type { BuiltGeometry } from "#pattern/template/built-geometry.ts";
-import type { SetState } from "#shared/utils/garment-design.ts";
+import type { SetState } from "#shared/business/tappe/set-state.ts";
 
 /* The messages between `sheet-pictures.ts` and its worker. */
 

@@ -1,7 +1,7 @@
 import type { PrintDocumentOf } from "#bridge/print-job.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
-import { printStringsFor } from "#shared/utils/print-strings.ts";
+import { printStringsFor } from "#shared/printing/print-strings.ts";
 import { footerFor, type GarmentPaperContext, letterheadFor, ticketPaperFor } from "#ui/papers/context.ts";
 import { attributeRows, clothTicketRows, lineTotalText, type PrintedGarment } from "#ui/papers/receipt-lines.ts";
 import { type MoneyStyle, type PrintedTotals, receiptTotalsFor } from "#ui/papers/receipt-totals.ts";

@@ -1,7 +1,7 @@
 import type { DescriptionRow, PrintDocumentOf, PrintedCode } from "#bridge/print-job.ts";
 import { trialDatePlacement } from "#shared/business/orders/order-rules.ts";
+import { buildOrderTrackingUrl } from "#shared/business/orders/tracking-url.ts";
 import { money } from "#shared/utils/money.ts";
-import { buildOrderTrackingUrl } from "#shared/utils/tracking-url.ts";
 import {
   footerFor,
   letterheadFor,

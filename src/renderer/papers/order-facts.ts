@@ -1,8 +1,8 @@
 import type { PrintedIdentity } from "#bridge/print-job.ts";
 import { garmentContributionOf } from "#shared/business/orders/order-figures.ts";
+import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import { garmentsAsCounted } from "#shared/business/orders/order-totals.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
-import { formatOrderNumber } from "#shared/utils/order-number.ts";
 import { printedInstant, type ReceiptContext } from "#ui/papers/context.ts";
 import type { PrintedGarment } from "#ui/papers/receipt-lines.ts";
 

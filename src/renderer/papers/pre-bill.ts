@@ -6,9 +6,9 @@ import type { AppliedAttribute, OrderCloth } from "#shared/collections/order-det
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
+import { printStringsFor } from "#shared/printing/print-strings.ts";
 import { money } from "#shared/utils/money.ts";
 import { formatNumber } from "#shared/utils/numbers.ts";
-import { printStringsFor } from "#shared/utils/print-strings.ts";
 import { artisanTicket, type Ticket, ticketCopies } from "#ui/papers/artisan-ticket.ts";
 import {
   footerFor,

@@ -3,9 +3,9 @@ import { compareAtPriceIsAbovePrice, resolveVariantPrice, variantLabelFor } from
 import type { ProductVariant } from "#shared/collections/product-variant/product-variant.schema.ts";
 import type { Product } from "#shared/collections/product/product.schema.ts";
 import type { ProductUnit, TagField } from "#shared/constants/products.ts";
+import type { PrintLanguage } from "#shared/printing/print-strings.ts";
 import { isValidEan13 } from "#shared/utils/codes.ts";
 import type { Money } from "#shared/utils/money.ts";
-import type { PrintLanguage } from "#shared/utils/print-strings.ts";
 import { sumOf } from "#shared/utils/whole-numbers.ts";
 import { jobOf } from "#ui/papers/context.ts";
 import { formatMoney } from "#ui/utils/amounts.ts";

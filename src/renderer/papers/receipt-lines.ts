@@ -8,9 +8,9 @@ import {
 } from "#shared/business/orders/order-figures.ts";
 import type { AppliedAttribute, GoodsLine, OrderCloth } from "#shared/collections/order-detail/order-detail.blocks.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
+import { type PrintStrings, printStringsFor } from "#shared/printing/print-strings.ts";
 import { money } from "#shared/utils/money.ts";
 import { formatNumber } from "#shared/utils/numbers.ts";
-import { type PrintStrings, printStringsFor } from "#shared/utils/print-strings.ts";
 import type { GarmentPaperContext, PaperContext } from "#ui/papers/context.ts";
 import { customerPaperStrings, goodsQuantityText, rowAmountText } from "#ui/papers/wording.ts";
 import { describeGarment } from "#ui/utils/garment-description.ts";

@@ -1,10 +1,10 @@
 import type { ReceiptTotals } from "#bridge/print-job.ts";
 import type { OrderTotals } from "#shared/business/orders/order-totals.ts";
 import type { Payment } from "#shared/collections/payment/payment.schema.ts";
+import type { PrintStrings } from "#shared/printing/print-strings.ts";
 import { compareInstants } from "#shared/utils/instants.ts";
 import { currencySymbolLeads } from "#shared/utils/money-text.ts";
 import { addMoney, type Money } from "#shared/utils/money.ts";
-import type { PrintStrings } from "#shared/utils/print-strings.ts";
 import { rowAmountText } from "#ui/papers/wording.ts";
 import { formatMoney } from "#ui/utils/amounts.ts";
 

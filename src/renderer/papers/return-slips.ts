@@ -1,5 +1,6 @@
 import type { PrintDocumentOf, PrintJob } from "#bridge/print-job.ts";
 import { goodsLineAmount } from "#shared/business/orders/order-figures.ts";
+import { formatOrderNumber, formatReceiptNumber } from "#shared/business/orders/order-number.ts";
 import {
   paidBeforeVisit,
   type ReturnRecord,
@@ -12,9 +13,8 @@ import type { FiscalInvoice } from "#shared/collections/fiscal-invoice/fiscal-in
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
 import { RETURN_REASONS } from "#shared/constants/stock.ts";
+import type { PrintStrings } from "#shared/printing/print-strings.ts";
 import { type Money, money, sumMoney } from "#shared/utils/money.ts";
-import { formatOrderNumber, formatReceiptNumber } from "#shared/utils/order-number.ts";
-import type { PrintStrings } from "#shared/utils/print-strings.ts";
 import {
   type BuyerContext,
   footerFor,

@@ -3,9 +3,9 @@ import { taxPaperKind, taxWordingSet } from "#shared/business/tax/receipt-tax.ts
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import type { ProductUnit } from "#shared/constants/products.ts";
+import { type PrintStrings, printStringsFor, type TaxWording } from "#shared/printing/print-strings.ts";
 import type { Money } from "#shared/utils/money.ts";
 import { formatNumber } from "#shared/utils/numbers.ts";
-import { type PrintStrings, printStringsFor, type TaxWording } from "#shared/utils/print-strings.ts";
 import type { PaperContext } from "#ui/papers/context.ts";
 import { formatMoney, formatQuantity } from "#ui/utils/amounts.ts";
 

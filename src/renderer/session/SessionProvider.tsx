@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useMemo, useState, useSyncExternalStore } from "react";
 import type { TerminalInfo } from "#bridge/contract.ts";
-import { can } from "#shared/utils/capability-checks.ts";
+import { can } from "#shared/business/access/capability-checks.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import { SessionContext, type SessionValue } from "#ui/session/session-value.ts";
 import { TillSession } from "#ui/session/till-session.ts";

@@ -1,8 +1,8 @@
+import { canAccessStore } from "#shared/business/access/capability-checks.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { Store } from "#shared/collections/store/store.schema.ts";
 import type { User } from "#shared/collections/user/user.schema.ts";
 import { isDesignerRole, USER_ROLES } from "#shared/constants/roles.ts";
-import { canAccessStore } from "#shared/utils/capability-checks.ts";
 
 type Person = Pick<User, "role" | "storeIds" | "brandId">;
 

@@ -1,11 +1,11 @@
 import { BehaviorSubject, EMPTY, type Subscription, switchMap } from "rxjs";
 import type { SessionInfo, TerminalInfo } from "#bridge/contract.ts";
 import { invoke, log } from "#bridge/page/client.ts";
+import { canAccessStore } from "#shared/business/access/capability-checks.ts";
 import type { RoleConfig } from "#shared/collections/role-config/role-config.schema.ts";
 import type { User } from "#shared/collections/user/user.schema.ts";
 import { hasBrandWideStoreAccess } from "#shared/constants/roles.ts";
 import { appError, toAppError } from "#shared/errors.ts";
-import { canAccessStore } from "#shared/utils/capability-checks.ts";
 import { createQueue } from "#shared/utils/queue.ts";
 import { patchWithAudit } from "#ui/db/audit.ts";
 import { asUserId, nowAsDateString } from "#ui/db/ids.ts";

@@ -4,9 +4,9 @@ import {
   setCompanionSettingsSchema,
   unlockCompanionSchema,
 } from "#shared/inputs/companions.ts";
-import { outcomeOf } from "#shared/inputs/outcome.ts";
 import { createPlatformSettingsSchema, updatePlatformSettingsSchema } from "#shared/inputs/platform-settings.ts";
 import { createRoleConfigSchema, updateRoleConfigSchema } from "#shared/inputs/role-configs.ts";
+import { outcomeOf } from "#shared/inputs/testing.ts";
 import { workshopAddressSchema } from "#shared/inputs/workshop-address.ts";
 import type { z } from "#shared/inputs/zod.ts";
 

@@ -9,7 +9,7 @@ import {
   updateAlertSettingsSchema,
   updateAlertThresholdsSchema,
 } from "#shared/inputs/alerts.ts";
-import { outcomeOf } from "#shared/inputs/outcome.ts";
+import { outcomeOf } from "#shared/inputs/testing.ts";
 import type { z } from "#shared/inputs/zod.ts";
 
 const settings = {

@@ -5,8 +5,8 @@ import { timeOfDaySchema, weekdaySchema } from "#shared/inputs/attendance.ts";
 import { countSchema, enumOf, id, plainObject, strictObject } from "#shared/inputs/blocks.ts";
 import { duplicates, eachOnce, list } from "#shared/inputs/blocks/lists.ts";
 import { queryLimit } from "#shared/inputs/blocks/queries.ts";
+import { isAllowedPushEndpoint } from "#shared/inputs/push-endpoint.ts";
 import { z } from "#shared/inputs/zod.ts";
-import { isAllowedPushEndpoint } from "#shared/utils/push-endpoint.ts";
 
 export const alertTypeSchema = enumOf(ALERT_TYPES);
 

@@ -8,7 +8,7 @@ import {
 } from "#shared/inputs/attendance.ts";
 import { changeCountryHolidaySchema, createClosedDaySchema } from "#shared/inputs/holidays.ts";
 import { createLeaveMarkSchema } from "#shared/inputs/leave.ts";
-import { outcomeOf } from "#shared/inputs/outcome.ts";
+import { outcomeOf } from "#shared/inputs/testing.ts";
 import { setBrandWagePlaceSchema, setPersonWagePlaceSchema } from "#shared/inputs/wage-places.ts";
 import type { z } from "#shared/inputs/zod.ts";
 

@@ -15,7 +15,7 @@ import {
   reorderDesignLayersSchema,
   updateDesignLayerSchema,
 } from "#shared/inputs/design-layers.ts";
-import { outcomeOf } from "#shared/inputs/outcome.ts";
+import { outcomeOf } from "#shared/inputs/testing.ts";
 import type { z } from "#shared/inputs/zod.ts";
 
 const money = (amount: number) => ({ amount, currencyCode: "PKR" });

@@ -38,7 +38,7 @@ import {
   strnSchema,
   taxSettingsSchema,
 } from "#shared/inputs/blocks/tax.ts";
-import { outcomeOf } from "#shared/inputs/outcome.ts";
+import { outcomeOf } from "#shared/inputs/testing.ts";
 import { z } from "#shared/inputs/zod.ts";
 
 const usd = (amount: number) => ({ amount, currencyCode: "USD" });

@@ -5,7 +5,7 @@ import {
   setBrandQuickSwitchSchema,
   updateBrandSchema,
 } from "#shared/inputs/brands.ts";
-import { outcomeOf } from "#shared/inputs/outcome.ts";
+import { outcomeOf } from "#shared/inputs/testing.ts";
 import type { z } from "#shared/inputs/zod.ts";
 
 const brand = {

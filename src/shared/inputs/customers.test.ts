@@ -5,8 +5,8 @@ import {
   voidProfileMeasurementSchema,
 } from "#shared/inputs/customer-profiles.ts";
 import { createCustomerSchema, updateCustomerSchema } from "#shared/inputs/customers.ts";
-import { outcomeOf } from "#shared/inputs/outcome.ts";
 import { authenticateSchema, setPasswordSchema } from "#shared/inputs/sign-in.ts";
+import { outcomeOf } from "#shared/inputs/testing.ts";
 import type { z } from "#shared/inputs/zod.ts";
 
 const customer = { clientCustomerId: "c1", brandId: "b1", name: "Sara", phone: "+98" };

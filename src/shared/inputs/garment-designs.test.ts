@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { createGarmentDesignSchema } from "#shared/inputs/garment-designs.ts";
-import { outcomeOf } from "#shared/inputs/outcome.ts";
+import { outcomeOf } from "#shared/inputs/testing.ts";
 
 const tile = { id: "t1", code: "R-1", kind: "strip", widthUnits: 1, heightUnits: 1, paths: ["M0 0L1 1"] };
 const code = { groupId: "hem", code: "R-1", found: true };

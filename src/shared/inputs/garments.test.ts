@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { createGarmentSchema, setGarmentDeliverablesSchema, updateGarmentSchema } from "#shared/inputs/garments.ts";
 import { updateOrderSchema } from "#shared/inputs/orders.ts";
-import { outcomeOf } from "#shared/inputs/outcome.ts";
+import { outcomeOf } from "#shared/inputs/testing.ts";
 
 const garment = {
   clientOrderDetailId: "g1",

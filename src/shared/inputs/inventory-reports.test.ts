@@ -5,7 +5,7 @@ import {
   sellThroughReportPageSchema,
   stockMovementReportSchema,
 } from "#shared/inputs/inventory-reports.ts";
-import { outcomeOf } from "#shared/inputs/outcome.ts";
+import { outcomeOf } from "#shared/inputs/testing.ts";
 import type { z } from "#shared/inputs/zod.ts";
 
 const branch = { storeId: "s1" };

@@ -6,7 +6,7 @@ import {
   updateCrmThresholdsSchema,
 } from "#shared/inputs/customer-groups.ts";
 import { updateEmailMessagingSchema, updateMessagingSettingsSchema } from "#shared/inputs/messaging.ts";
-import { outcomeOf } from "#shared/inputs/outcome.ts";
+import { outcomeOf } from "#shared/inputs/testing.ts";
 import { connectWhatsAppManuallySchema } from "#shared/inputs/whatsapp.ts";
 import type { z } from "#shared/inputs/zod.ts";
 

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { outcomeOf } from "#shared/inputs/outcome.ts";
 import { createPaymentSchema, updatePaymentSchema } from "#shared/inputs/payments.ts";
+import { outcomeOf } from "#shared/inputs/testing.ts";
 
 const money = (amount: number, currencyCode = "USD") => ({ amount, currencyCode });
 const payment = {

@@ -1,10 +1,10 @@
 import { expect, test } from "vitest";
-import { outcomeOf } from "#shared/inputs/outcome.ts";
 import {
   createPrintRequestSchema,
   createProductTagsRequestSchema,
   printRequestResultSchema,
 } from "#shared/inputs/print-requests.ts";
+import { outcomeOf } from "#shared/inputs/testing.ts";
 import type { z } from "#shared/inputs/zod.ts";
 
 const paper = (kind: string, ids: object = {}) => ({ id: "r1", kind, orderId: "o1", requestedById: "u1", ...ids });

@@ -1,6 +1,5 @@
 import { expect, test } from "vitest";
 import { createAssetSchema, listPhotoFetchesSchema, runPhotoFetchSchema } from "#shared/inputs/assets.ts";
-import { outcomeOf } from "#shared/inputs/outcome.ts";
 import { exportProductsSchema, importProductsSchema } from "#shared/inputs/product-files.ts";
 import {
   createProductCollectionSchema,
@@ -19,6 +18,7 @@ import {
   upsertProductVariantStorePriceSchema,
 } from "#shared/inputs/product-variants.ts";
 import { createProductSchema, updateProductSchema } from "#shared/inputs/products.ts";
+import { outcomeOf } from "#shared/inputs/testing.ts";
 import type { z } from "#shared/inputs/zod.ts";
 import { ean13CheckDigit } from "#shared/utils/codes.ts";
 

@@ -1,6 +1,5 @@
 import { expect, test } from "vitest";
 import { createGoodsReceiptSchema, setOrderUpToSchema } from "#shared/inputs/goods-receipts.ts";
-import { outcomeOf } from "#shared/inputs/outcome.ts";
 import {
   createPurchaseOrderSchema,
   listIncomingPurchasesSchema,
@@ -14,6 +13,7 @@ import {
   updateSupplierLinkSchema,
   updateSupplierSchema,
 } from "#shared/inputs/suppliers.ts";
+import { outcomeOf } from "#shared/inputs/testing.ts";
 import type { z } from "#shared/inputs/zod.ts";
 
 const money = (amount: number) => ({ amount, currencyCode: "PKR" });

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { outcomeOf } from "#shared/inputs/outcome.ts";
 import { createReturnSchema, createUnlinkedRefundSchema, listReturnsSchema } from "#shared/inputs/returns.ts";
+import { outcomeOf } from "#shared/inputs/testing.ts";
 
 const money = (amount: number) => ({ amount, currencyCode: "AED" });
 const line = { orderDetailId: "g1", entryId: "e1", quantity: 1.25, reason: "too_big", disposition: "restock" };

@@ -1,5 +1,4 @@
 import { expect, test } from "vitest";
-import { outcomeOf } from "#shared/inputs/outcome.ts";
 import {
   connectShopifySchema,
   mapShopifyLocationsSchema,
@@ -7,6 +6,7 @@ import {
   setShopifyUnitSizesSchema,
   shopifyQueryBodySchema,
 } from "#shared/inputs/shopify.ts";
+import { outcomeOf } from "#shared/inputs/testing.ts";
 import type { z } from "#shared/inputs/zod.ts";
 
 const key = "0123456789abcdef".repeat(2);

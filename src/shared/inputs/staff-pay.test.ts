@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import { createDesignerAssignmentSchema } from "#shared/inputs/designer-assignments.ts";
 import { createDesignerPayCorrectionSchema } from "#shared/inputs/designer-pay.ts";
-import { outcomeOf } from "#shared/inputs/outcome.ts";
 import { createSalaryAdjustmentSchema } from "#shared/inputs/salaries.ts";
+import { outcomeOf } from "#shared/inputs/testing.ts";
 
 const money = (amount: number) => ({ amount, currencyCode: "IRT" });
 const shop = { brandId: "b1", storeId: "s1" };

@@ -1,5 +1,4 @@
 import { expect, test } from "vitest";
-import { outcomeOf } from "#shared/inputs/outcome.ts";
 import {
   createStockCountSchema,
   decideStockCountSchema,
@@ -9,6 +8,7 @@ import {
   stockCountScopeSchema,
   updateCountSectionSchema,
 } from "#shared/inputs/stock-counts.ts";
+import { outcomeOf } from "#shared/inputs/testing.ts";
 import type { z } from "#shared/inputs/zod.ts";
 
 const section = { name: "Front", counterId: "u1" };

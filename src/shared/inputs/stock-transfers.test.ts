@@ -1,5 +1,4 @@
 import { expect, test } from "vitest";
-import { outcomeOf } from "#shared/inputs/outcome.ts";
 import {
   createStockTransferSchema,
   listStockTransfersSchema,
@@ -7,6 +6,7 @@ import {
   shipStockTransferSchema,
   updateStockTransferSchema,
 } from "#shared/inputs/stock-transfers.ts";
+import { outcomeOf } from "#shared/inputs/testing.ts";
 import type { z } from "#shared/inputs/zod.ts";
 
 const line = { variantId: "v1", quantity: 0.5 };

@@ -1,5 +1,4 @@
 import { expect, test } from "vitest";
-import { outcomeOf } from "#shared/inputs/outcome.ts";
 import { importInventorySchema } from "#shared/inputs/stock-imports.ts";
 import {
   bulkAdjustStockSchema,
@@ -9,6 +8,7 @@ import {
   setReorderPointSchema,
   setStockTotalSchema,
 } from "#shared/inputs/stock.ts";
+import { outcomeOf } from "#shared/inputs/testing.ts";
 import type { z } from "#shared/inputs/zod.ts";
 
 const branch = { storeId: "s1" };

@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import { createDeviceSchema, provisionedIdentitySchema, updateDeviceSchema } from "#shared/inputs/devices.ts";
-import { outcomeOf } from "#shared/inputs/outcome.ts";
 import { setShelfLayoutSchema, updateShelfSchema } from "#shared/inputs/shelves.ts";
 import { createStoreSchema, updateStoreSchema } from "#shared/inputs/stores.ts";
+import { outcomeOf } from "#shared/inputs/testing.ts";
 import type { z } from "#shared/inputs/zod.ts";
 
 const address = { street: "Vali Asr 1", city: "Tehran", countryCode: "IR" };

@@ -1,3 +1,4 @@
+import { tappePathProblem } from "#shared/business/tappe/path-data.ts";
 import {
   MAX_TAPPE_NAME_LENGTH,
   MAX_TAPPE_PATHS_PER_TILE,
@@ -12,7 +13,6 @@ import { id, plainObject, versioned } from "#shared/inputs/blocks.ts";
 import { list } from "#shared/inputs/blocks/lists.ts";
 import { imageCodeSchema, imageLibrarySchema } from "#shared/inputs/image-libraries.ts";
 import { z } from "#shared/inputs/zod.ts";
-import { tappePathProblem } from "#shared/utils/path-data.ts";
 
 /** The name of a tile or a set. */
 export const nameSchema = z.string().trim().min(1).max(MAX_TAPPE_NAME_LENGTH);

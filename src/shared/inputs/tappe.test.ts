@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
-import { outcomeOf } from "#shared/inputs/outcome.ts";
 import { createTappeSetSchema, updateTappeSetSchema } from "#shared/inputs/tappe-sets.ts";
 import { createTappeTileSchema, updateTappeTileSchema } from "#shared/inputs/tappe-tiles.ts";
+import { outcomeOf } from "#shared/inputs/testing.ts";
 
 const tile = { name: "Rose", kind: "motif", code: "R-1", widthUnits: 0.001, heightUnits: 1e6, paths: ["M0 0L1 1"] };
 const set = { name: "Sleeve", businessLine: "tappe", templateId: "sleeve", templateVersion: 1 };

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { outcomeOf } from "#shared/inputs/outcome.ts";
 import { cancelSalaryChangeSchema, createSalaryChangeSchema } from "#shared/inputs/salary-changes.ts";
+import { outcomeOf } from "#shared/inputs/testing.ts";
 import { createUserSchema, updateUserSchema } from "#shared/inputs/users.ts";
 import type { z } from "#shared/inputs/zod.ts";
 

@@ -2,8 +2,8 @@ import { describe, expect, test } from "vitest";
 import { assertMigrationsAreComplete, findMigrationGaps } from "#shared/migrations/completeness.ts";
 import { MIGRATIONS } from "#shared/migrations/migrations.ts";
 import { type MigrationStep, passThrough, type StoredDocument, without } from "#shared/migrations/steps.ts";
-import { sampleDocument } from "#shared/registry/sample-document.ts";
 import { ALL_SCHEMAS, type AnyCollectionName } from "#shared/registry/schemas.ts";
+import { sampleDocument } from "#shared/registry/testing/sample-document.ts";
 import { validateDocument } from "#shared/registry/validation.ts";
 import { keysOf } from "#shared/utils/keys-of.ts";
 

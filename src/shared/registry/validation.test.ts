@@ -1,6 +1,6 @@
 import { describe, expect, test } from "vitest";
-import { sampleDocument } from "#shared/registry/sample-document.ts";
 import { ALL_SCHEMAS, type AnyCollectionName } from "#shared/registry/schemas.ts";
+import { sampleDocument } from "#shared/registry/testing/sample-document.ts";
 import { assertValidatorsAreCurrent, validateDocument } from "#shared/registry/validation.ts";
 import { isDateTime } from "#shared/registry/validator-runtime.ts";
 

@@ -2,8 +2,8 @@ import type { Point } from "#pattern/geometry/point.ts";
 import type { RenderedSheet } from "#pattern/render/sheet.ts";
 import type { TileLibrary } from "#pattern/render/tile.ts";
 import type { BuiltGeometry } from "#pattern/template/built-geometry.ts";
+import type { SetState } from "#shared/business/tappe/set-state.ts";
 import type { TappeUnit } from "#shared/constants/patterns.ts";
-import type { SetState } from "#shared/utils/garment-design.ts";
 
 /** The drag data type under which a dragged tile carries its id. */
 export const TILE_DRAG_TYPE = "text/tile-id";

@@ -2,8 +2,8 @@ import { migrateOverrides } from "#pattern/design/link-edits.ts";
 import { cleanLocks } from "#pattern/template/locks.ts";
 import { completeParams, newSetParams, type ParamMap } from "#pattern/template/params.ts";
 import { balochiSet } from "#pattern/template/templates.ts";
+import type { SetState } from "#shared/business/tappe/set-state.ts";
 import type { TappeUnit } from "#shared/constants/patterns.ts";
-import type { SetState } from "#shared/utils/garment-design.ts";
 import { type LocalStore, lsGet } from "#ui/builder/env/persistence.ts";
 
 export const STATE_KEY = "tappe.state.v2";

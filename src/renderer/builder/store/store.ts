@@ -1,4 +1,4 @@
-import type { SetState } from "#shared/utils/garment-design.ts";
+import type { SetState } from "#shared/business/tappe/set-state.ts";
 import { completeState, freshState } from "#ui/builder/store/state.ts";
 import { UploadsLayer } from "#ui/builder/store/uploads.ts";
 

@@ -1,7 +1,7 @@
+import { canInStore } from "#shared/business/access/capability-checks.ts";
 import { maySetAttendanceOf } from "#shared/business/attendance/who-clocks.ts";
 import type { RoleConfig } from "#shared/collections/role-config/role-config.schema.ts";
 import type { User } from "#shared/collections/user/user.schema.ts";
-import { canInStore } from "#shared/utils/capability-checks.ts";
 import type { Actor } from "#ui/db/audit.ts";
 import type { Branch } from "#ui/db/branch-reads.ts";
 

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
+import { formatCustomerNumber } from "#shared/business/orders/order-number.ts";
 import { syncStateId } from "#shared/collections/sync-state/sync-state.schema.ts";
 import type { AppError } from "#shared/errors.ts";
-import { formatCustomerNumber } from "#shared/utils/order-number.ts";
 import { currentConsent, recordConsent } from "#ui/db/customers/consent.ts";
 import { createCustomer, type NewCustomer } from "#ui/db/customers/create-customer.ts";
 import { findCustomerByPhone } from "#ui/db/customers/phones.ts";

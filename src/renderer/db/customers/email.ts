@@ -1,6 +1,6 @@
+import { countryFeatureProblems } from "#shared/business/access/country-gate.ts";
 import type { CountryCode } from "#shared/constants/countries.ts";
 import { appError } from "#shared/errors.ts";
-import { countryFeatureProblems } from "#shared/utils/country-gate.ts";
 
 /** Throws in countries where shops do not e-mail their customers: no address is stored there. */
 export function refuseEmailOutsideUs(country: CountryCode | undefined): void {

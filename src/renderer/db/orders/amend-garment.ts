@@ -5,6 +5,7 @@ import {
   recordOfGarment,
   sameRecord,
 } from "#shared/business/orders/amendments.ts";
+import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import type { AttributeChain } from "#shared/business/pricing/attribute-chain.ts";
 import { blocksAmendment, type DroppedOption, droppedPricedOptions } from "#shared/business/pricing/dropped-options.ts";
 import { type GarmentIssue, hasBlockingIssue } from "#shared/business/pricing/garment-issues.ts";
@@ -14,7 +15,6 @@ import { canEditOrderDetail, canSizeOrderDetail } from "#shared/business/worksho
 import type { OrderCloth } from "#shared/collections/order-detail/order-detail.blocks.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
-import { formatOrderNumber } from "#shared/utils/order-number.ts";
 import { amendedBy, createdBy, patchWithAudit } from "#ui/db/audit.ts";
 import {
   type ActionContext,

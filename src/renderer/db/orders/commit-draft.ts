@@ -1,3 +1,4 @@
+import { can } from "#shared/business/access/capability-checks.ts";
 import { garmentProvenanceOf } from "#shared/business/customers/provenance.ts";
 import { offersTrial } from "#shared/business/workshop/business-line-workflow.ts";
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
@@ -7,7 +8,6 @@ import type { User } from "#shared/collections/user/user.schema.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import { appError } from "#shared/errors.ts";
 import { trialDateProblem } from "#shared/utils/business-date.ts";
-import { can } from "#shared/utils/capability-checks.ts";
 import { money } from "#shared/utils/money.ts";
 import type { Actor } from "#ui/db/audit.ts";
 import { reserveDeviceNumber } from "#ui/db/device-numbers.ts";

@@ -1,5 +1,6 @@
 import { type GarmentProvenance, garmentProvenanceOf } from "#shared/business/customers/provenance.ts";
 import { goodsLineAmount } from "#shared/business/orders/order-figures.ts";
+import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import { hasArtisanStep, isProductionLine } from "#shared/business/workshop/business-line-workflow.ts";
 import {
   FIRST_GARMENT_DESIGN_REVISION,
@@ -11,7 +12,6 @@ import type { OrderDetail } from "#shared/collections/order-detail/order-detail.
 import type { Order } from "#shared/collections/order/order.schema.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import { type AppError, appError } from "#shared/errors.ts";
-import { formatOrderNumber } from "#shared/utils/order-number.ts";
 import { InvalidSagaInputError, insertStep, type SagaPlan, type SagaStep } from "#ui/db/sagas/plan.ts";
 import { type Sale, saleStep } from "#ui/db/sagas/stock-steps.ts";
 

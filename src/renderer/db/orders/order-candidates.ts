@@ -1,4 +1,5 @@
 import { combineLatest, defer, distinctUntilChanged, map, type Observable, of, switchMap } from "rxjs";
+import { parseOrderNumber } from "#shared/business/orders/order-number.ts";
 import { bareOrderNumber } from "#shared/business/orders/order-rules.ts";
 import type { OrderStatus } from "#shared/business/orders/order-status.ts";
 import { type Order, orderSchema } from "#shared/collections/order/order.schema.ts";
@@ -7,7 +8,6 @@ import { ORDER_PAYMENT_STATUSES } from "#shared/constants/catalogue.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import { type BusinessDate, businessDateRangeInZone } from "#shared/utils/business-date.ts";
 import { compareInstants } from "#shared/utils/instants.ts";
-import { parseOrderNumber } from "#shared/utils/order-number.ts";
 import { withoutDirectionMarks } from "#shared/utils/text-folding.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
 import { searchCustomers } from "#ui/db/customers/search.ts";

@@ -1,10 +1,10 @@
 import { combineLatest, distinctUntilChanged, map, type Observable, of, switchMap } from "rxjs";
+import { canInStore } from "#shared/business/access/capability-checks.ts";
 import { type OrderStatus, orderStatusOf } from "#shared/business/orders/order-status.ts";
 import type { OrderTotals } from "#shared/business/orders/order-totals.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
 import type { RoleConfig } from "#shared/collections/role-config/role-config.schema.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
-import { canInStore } from "#shared/utils/capability-checks.ts";
 import { groupBy } from "#shared/utils/group-by.ts";
 import { type Money, money } from "#shared/utils/money.ts";
 import { sumOf } from "#shared/utils/whole-numbers.ts";

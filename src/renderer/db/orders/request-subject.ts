@@ -1,5 +1,5 @@
 import { combineLatest, map, type Observable, of } from "rxjs";
-import { formatOrderNumber } from "#shared/utils/order-number.ts";
+import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 /** The number of the order or garment that a phone's request names, as far as it has reached this till. */

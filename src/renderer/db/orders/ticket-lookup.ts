@@ -1,9 +1,9 @@
 import { defer, map, type Observable, of, switchMap } from "rxjs";
+import { formatOrderNumber, type OrderNumberParts, parseOrderNumber } from "#shared/business/orders/order-number.ts";
 import { bareOrderNumber } from "#shared/business/orders/order-rules.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
 import { DEVICE_CODE_PATTERN } from "#shared/utils/codes.ts";
-import { formatOrderNumber, type OrderNumberParts, parseOrderNumber } from "#shared/utils/order-number.ts";
 import { withoutDirectionMarks } from "#shared/utils/text-folding.ts";
 import type { Branch } from "#ui/db/branch-reads.ts";
 import { searchCustomers } from "#ui/db/customers/search.ts";

@@ -1,6 +1,6 @@
+import { formatReceiptNumber } from "#shared/business/orders/order-number.ts";
 import type { Payment } from "#shared/collections/payment/payment.schema.ts";
 import type { PaymentMethod } from "#shared/constants/payments.ts";
-import { formatReceiptNumber } from "#shared/utils/order-number.ts";
 
 /** One movement of money, as a writer receives it. */
 export interface MoneyRow {

@@ -1,9 +1,9 @@
+import { canInStore } from "#shared/business/access/capability-checks.ts";
 import type { RoleConfig } from "#shared/collections/role-config/role-config.schema.ts";
 import type { User } from "#shared/collections/user/user.schema.ts";
 import type { Capability } from "#shared/constants/capabilities.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import { appError } from "#shared/errors.ts";
-import { canInStore } from "#shared/utils/capability-checks.ts";
 import type { Actor } from "#ui/db/audit.ts";
 
 export interface PaymentWriteContext {

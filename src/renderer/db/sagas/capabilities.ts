@@ -1,6 +1,6 @@
+import { can } from "#shared/business/access/capability-checks.ts";
 import type { SagaName } from "#shared/collections/saga-execution/saga-execution.schema.ts";
 import type { Capability } from "#shared/constants/capabilities.ts";
-import { can } from "#shared/utils/capability-checks.ts";
 
 /** The capabilities needed to run each saga. A person must have all of them. */
 export const SAGA_CAPABILITIES: Readonly<Record<SagaName, readonly Capability[]>> = {

@@ -1,10 +1,10 @@
 import { combineLatest, distinctUntilChanged, map, type Observable, of, switchMap } from "rxjs";
+import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import { outstandingGoodsSales, trackedStockLineOf } from "#shared/business/stock/ledger.ts";
 import { deriveGoodsStockNote, type GoodsStockNote } from "#shared/business/stock/stock-note.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
 import { appError } from "#shared/errors.ts";
-import { formatOrderNumber } from "#shared/utils/order-number.ts";
 import type { Branch } from "#ui/db/branch-reads.ts";
 import { newId } from "#ui/db/ids.ts";
 import { garmentsOf$ } from "#ui/db/orders/order-view.ts";

@@ -1,5 +1,5 @@
-import { sampleDocument } from "#shared/registry/sample-document.ts";
 import { ALL_SCHEMAS, type AnyCollectionName, type Documents } from "#shared/registry/schemas.ts";
+import { sampleDocument } from "#shared/registry/testing/sample-document.ts";
 
 /** A valid document for tests: its required fields, and what the test is about. */
 export const documentFor = <C extends AnyCollectionName>(

@@ -1,3 +1,4 @@
+import { canInStore } from "#shared/business/access/capability-checks.ts";
 import { offersTrial } from "#shared/business/workshop/business-line-workflow.ts";
 import { isInShop } from "#shared/business/workshop/garment-status.ts";
 import {
@@ -10,7 +11,6 @@ import type { TrialEntry } from "#shared/collections/order-detail/order-detail.b
 import type { Capability } from "#shared/constants/capabilities.ts";
 import { toAppError } from "#shared/errors.ts";
 import { type BusinessDate, trialDateProblem } from "#shared/utils/business-date.ts";
-import { canInStore } from "#shared/utils/capability-checks.ts";
 import { amendedBy, patchWithAudit } from "#ui/db/audit.ts";
 import { findGarment } from "#ui/db/garments/read-garment.ts";
 import { newId, nowAsDateString } from "#ui/db/ids.ts";

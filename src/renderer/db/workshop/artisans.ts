@@ -1,3 +1,4 @@
+import { canAccessStore } from "#shared/business/access/capability-checks.ts";
 import { usesHandRateCard, worksBrandWide } from "#shared/business/pay/artisan-pay.ts";
 import {
   faultFixTerms,
@@ -11,7 +12,6 @@ import type { OrderDetail } from "#shared/collections/order-detail/order-detail.
 import type { User } from "#shared/collections/user/user.schema.ts";
 import { type DesignerRole, isDesignerRole } from "#shared/constants/roles.ts";
 import { appError } from "#shared/errors.ts";
-import { canAccessStore } from "#shared/utils/capability-checks.ts";
 import { readHandRateCard } from "#ui/db/pay/hand-rate-card.ts";
 import { findUserById } from "#ui/db/readers.ts";
 import { refuse } from "#ui/db/refuse.ts";

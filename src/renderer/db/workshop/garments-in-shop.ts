@@ -1,7 +1,7 @@
 import { combineLatest, defaultIfEmpty, map, type Observable, of, switchMap } from "rxjs";
+import { type OrderNumberParts, parseOrderNumber } from "#shared/business/orders/order-number.ts";
 import type { InShopStatus } from "#shared/business/workshop/garment-status.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
-import { type OrderNumberParts, parseOrderNumber } from "#shared/utils/order-number.ts";
 import { withoutDirectionMarks } from "#shared/utils/text-folding.ts";
 import { type Branch, keptForSession } from "#ui/db/branch-reads.ts";
 import { type GarmentNarrowing, garmentTermSelector$ } from "#ui/db/orders/ticket-lookup.ts";

@@ -1,4 +1,4 @@
-import { formatCustomerNumber } from "#shared/utils/order-number.ts";
+import { formatCustomerNumber } from "#shared/business/orders/order-number.ts";
 import { Latin } from "#ui/components/Latin.tsx";
 
 export const CustomerNumber = (customer: Parameters<typeof formatCustomerNumber>[0]) => (

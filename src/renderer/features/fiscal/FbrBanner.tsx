@@ -1,6 +1,6 @@
 import TriangleAlert from "lucide-react/icons/triangle-alert";
 import { type ReactNode, useState } from "react";
-import { formatOrderNumber } from "#shared/utils/order-number.ts";
+import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Button } from "#ui/components/Button.tsx";

@@ -2,7 +2,7 @@ import { firstValueFrom } from "rxjs";
 import { log } from "#bridge/page/client.ts";
 import { isInventoryEnabled, resolveInventorySettings } from "#shared/business/stock/inventory-settings.ts";
 import type { Store } from "#shared/collections/store/store.schema.ts";
-import { resolvePrintLanguage } from "#shared/utils/print-strings.ts";
+import { resolvePrintLanguage } from "#shared/printing/print-strings.ts";
 import { sumOf } from "#shared/utils/whole-numbers.ts";
 import { goodsCatalogue$ } from "#ui/db/catalogue/goods-catalogue.ts";
 import { pullCollections } from "#ui/db/replication/pull-collections.ts";

@@ -3,7 +3,7 @@ import { resolveOrderEditor } from "#shared/business/orders/order-rules.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { Store } from "#shared/collections/store/store.schema.ts";
 import type { LanguageCode } from "#shared/constants/languages.ts";
-import { resolvePrintLanguage } from "#shared/utils/print-strings.ts";
+import { resolvePrintLanguage } from "#shared/printing/print-strings.ts";
 import { loadBrandMark } from "#ui/db/assets/brand-mark.ts";
 import { findTicketGridGroups } from "#ui/db/catalogue/attribute-chain.ts";
 import { awaitFiscalAnswer } from "#ui/db/fiscal/await-answer.ts";

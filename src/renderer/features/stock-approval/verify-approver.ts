@@ -1,8 +1,8 @@
 import { invoke, log } from "#bridge/page/client.ts";
+import { canInStore } from "#shared/business/access/capability-checks.ts";
 import type { RoleConfig } from "#shared/collections/role-config/role-config.schema.ts";
 import type { Capability } from "#shared/constants/capabilities.ts";
 import { authenticateSchema } from "#shared/inputs/sign-in.ts";
-import { canInStore } from "#shared/utils/capability-checks.ts";
 import { findCredentialForUser } from "#ui/db/readers.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import { findUserByUsername } from "#ui/session/people.ts";

@@ -1,8 +1,8 @@
 import { useEffect, useState, useSyncExternalStore } from "react";
 import { useSearchParams } from "react-router";
+import { parseOrderNumber } from "#shared/business/orders/order-number.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
-import { parseOrderNumber } from "#shared/utils/order-number.ts";
 import { getReplicationStatus, subscribeToReplicationStatus } from "#ui/db/replication/replication.ts";
 import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
 

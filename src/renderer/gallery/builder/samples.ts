@@ -1,7 +1,7 @@
 import { MOTIFS, STITCHED_MOTIFS, STITCHED_STRIPS, STRIPS, type TileDrawing } from "#dev/shop/tile-drawings.ts";
 import type { EngineTile } from "#pattern/render/tile.ts";
 import type { Lang } from "#pattern/strings/lookup.ts";
-import type { SetState } from "#shared/utils/garment-design.ts";
+import type { SetState } from "#shared/business/tappe/set-state.ts";
 import { Store } from "#ui/builder/store/store.ts";
 
 /** The sample shop's tiles with their codes as ids, repeated under further ids until there are `count`. */

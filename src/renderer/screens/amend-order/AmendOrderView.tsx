@@ -1,6 +1,6 @@
 import { useMemo } from "react";
 import { recordOfGarment } from "#shared/business/orders/amendments.ts";
-import { formatOrderNumber } from "#shared/utils/order-number.ts";
+import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyRefusalScope } from "#ui/components/money-refusals.tsx";
 import { Screen, ScreenHeader } from "#ui/components/Screen.tsx";

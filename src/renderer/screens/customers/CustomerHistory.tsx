@@ -1,12 +1,12 @@
 import PackageCheck from "lucide-react/icons/package-check";
 import { type ReactNode, useState } from "react";
 import { Link } from "react-router";
+import { formatReceiptNumber } from "#shared/business/orders/order-number.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
 import { ORDER_PAYMENT_STATUSES } from "#shared/constants/catalogue.ts";
 import { formatNumber } from "#shared/utils/numbers.ts";
-import { formatReceiptNumber } from "#shared/utils/order-number.ts";
 import { Badge } from "#ui/components/Badge.tsx";
 import { Fact } from "#ui/components/Fact.tsx";
 import { FilterBar } from "#ui/components/FilterBar.tsx";

@@ -1,7 +1,7 @@
 import { Fragment, memo, useMemo } from "react";
+import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import { isInShop } from "#shared/business/workshop/garment-status.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
-import { formatOrderNumber } from "#shared/utils/order-number.ts";
 import { Button, type ButtonProps } from "#ui/components/Button.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/components/Table.tsx";

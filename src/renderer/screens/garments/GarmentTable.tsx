@@ -1,11 +1,11 @@
 import { memo, type ReactNode } from "react";
+import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import { isFaultFix } from "#shared/business/workshop/assignment.ts";
 import { canSizeOrderDetail } from "#shared/business/workshop/garment-status.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { AppliedField } from "#shared/collections/order-detail/order-detail.blocks.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import { formatNumber } from "#shared/utils/numbers.ts";
-import { formatOrderNumber } from "#shared/utils/order-number.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
 import { Button, type ButtonProps } from "#ui/components/Button.tsx";
 import { Checkbox } from "#ui/components/Checkbox.tsx";

@@ -3,7 +3,7 @@ import Printer from "lucide-react/icons/printer";
 import Tag from "lucide-react/icons/tag";
 import TriangleAlert from "lucide-react/icons/triangle-alert";
 import type { ReactNode } from "react";
-import { formatOrderNumber } from "#shared/utils/order-number.ts";
+import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { Latin } from "#ui/components/Latin.tsx";

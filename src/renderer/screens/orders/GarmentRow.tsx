@@ -1,10 +1,10 @@
 import Printer from "lucide-react/icons/printer";
 import { Fragment } from "react";
+import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
 import { isolateForDisplay } from "#shared/utils/bidi.ts";
-import { formatOrderNumber } from "#shared/utils/order-number.ts";
 import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { Checkbox } from "#ui/components/Checkbox.tsx";

@@ -1,11 +1,11 @@
 import Undo2 from "lucide-react/icons/undo-2";
 import { useState } from "react";
 import { log } from "#bridge/page/client.ts";
+import { formatReceiptNumber } from "#shared/business/orders/order-number.ts";
 import { isReturnPayment, refundTargets, returnVisitInstants } from "#shared/business/payments/refund-split.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { Payment } from "#shared/collections/payment/payment.schema.ts";
 import { compareInstants } from "#shared/utils/instants.ts";
-import { formatReceiptNumber } from "#shared/utils/order-number.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";

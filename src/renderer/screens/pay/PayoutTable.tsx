@@ -1,5 +1,5 @@
+import { formatPayoutNumber } from "#shared/business/orders/order-number.ts";
 import type { DesignerPayment } from "#shared/collections/designer-payment/designer-payment.schema.ts";
-import { formatPayoutNumber } from "#shared/utils/order-number.ts";
 import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { Caption } from "#ui/components/Caption.tsx";

@@ -1,7 +1,7 @@
 import { from } from "rxjs";
+import { formatReceiptNumber } from "#shared/business/orders/order-number.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
-import { formatReceiptNumber } from "#shared/utils/order-number.ts";
-import { resolvePrintLanguage } from "#shared/utils/print-strings.ts";
+import { resolvePrintLanguage } from "#shared/printing/print-strings.ts";
 import { Button } from "#ui/components/Button.tsx";
 import { Kbd } from "#ui/components/Kbd.tsx";
 import { Latin } from "#ui/components/Latin.tsx";

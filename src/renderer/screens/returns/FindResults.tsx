@@ -1,8 +1,8 @@
 import WifiOff from "lucide-react/icons/wifi-off";
 import { type ReactNode, useState } from "react";
+import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import type { GoodsSale } from "#shared/business/returns/return-record.ts";
 import { returnWindowFor } from "#shared/business/returns/return-window.ts";
-import { formatOrderNumber } from "#shared/utils/order-number.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";

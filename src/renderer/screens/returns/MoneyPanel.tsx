@@ -1,8 +1,8 @@
 import ArrowRight from "lucide-react/icons/arrow-right";
 import { useId } from "react";
+import { formatReceiptNumber } from "#shared/business/orders/order-number.ts";
 import type { Payment } from "#shared/collections/payment/payment.schema.ts";
 import { money } from "#shared/utils/money.ts";
-import { formatReceiptNumber } from "#shared/utils/order-number.ts";
 import { Button } from "#ui/components/Button.tsx";
 import { Kbd } from "#ui/components/Kbd.tsx";
 import { Latin } from "#ui/components/Latin.tsx";

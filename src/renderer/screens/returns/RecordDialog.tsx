@@ -1,9 +1,9 @@
 import type { FormEvent } from "react";
+import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import { isolateForDisplay } from "#shared/utils/bidi.ts";
 import { money, sumMoney } from "#shared/utils/money.ts";
-import { formatOrderNumber } from "#shared/utils/order-number.ts";
 import {
   AlertDialog,
   AlertDialogCancel,

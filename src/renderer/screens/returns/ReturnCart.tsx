@@ -1,6 +1,6 @@
 import { type FormEvent, useRef, useState } from "react";
+import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
-import { formatOrderNumber } from "#shared/utils/order-number.ts";
 import { Button } from "#ui/components/Button.tsx";
 import { cn } from "#ui/components/cn.ts";
 import { Latin } from "#ui/components/Latin.tsx";

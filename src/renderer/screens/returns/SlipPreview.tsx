@@ -1,7 +1,7 @@
 import { Fragment, type ReactNode } from "react";
 import type { PrintDocumentOf } from "#bridge/print-job.ts";
+import { printDirectionOf, type PrintLanguage, printStringsFor } from "#shared/printing/print-strings.ts";
 import { isolateForDisplay } from "#shared/utils/bidi.ts";
-import { printDirectionOf, type PrintLanguage, printStringsFor } from "#shared/utils/print-strings.ts";
 import { cn } from "#ui/components/cn.ts";
 import { Latin } from "#ui/components/Latin.tsx";
 import { pieceLabel } from "#ui/strings/labels.ts";

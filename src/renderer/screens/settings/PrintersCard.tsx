@@ -1,6 +1,6 @@
 import { useId } from "react";
+import { resolveRouting, routingKeyFor } from "#shared/printing/printer-routing.ts";
 import { formatNumber } from "#shared/utils/numbers.ts";
-import { resolveRouting, routingKeyFor } from "#shared/utils/printer-routing.ts";
 import { FormSelect } from "#ui/components/FormSelect.tsx";
 import { Label } from "#ui/components/Label.tsx";
 import { Latin } from "#ui/components/Latin.tsx";

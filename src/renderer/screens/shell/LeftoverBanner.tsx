@@ -1,6 +1,6 @@
 import TriangleAlert from "lucide-react/icons/triangle-alert";
 import { Link } from "react-router";
-import { formatOrderNumber } from "#shared/utils/order-number.ts";
+import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Latin } from "#ui/components/Latin.tsx";

@@ -1,8 +1,8 @@
 import Inbox from "lucide-react/icons/inbox";
 import Package from "lucide-react/icons/package";
 import { Fragment, memo, useMemo, useState } from "react";
+import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
-import { formatOrderNumber } from "#shared/utils/order-number.ts";
 import { Badge } from "#ui/components/Badge.tsx";
 import { Button, type ButtonProps } from "#ui/components/Button.tsx";
 import { CollapsibleSection } from "#ui/components/CollapsibleSection.tsx";

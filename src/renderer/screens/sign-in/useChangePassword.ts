@@ -5,7 +5,7 @@ import { toAppError } from "#shared/errors.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { useTask } from "#ui/hooks/useTask.ts";
 import { ROUTES } from "#ui/routes/route-table.ts";
-import { changeOwnPassword } from "#ui/screens/sign-in/changeOwnPassword.ts";
+import { changeOwnPassword } from "#ui/screens/sign-in/change-own-password.ts";
 import { useActor, useSession } from "#ui/session/session-value.ts";
 import { errorText, renderError } from "#ui/strings/errors.ts";
 import { useStrings } from "#ui/strings/language.tsx";

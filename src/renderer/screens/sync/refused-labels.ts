@@ -1,10 +1,10 @@
 import { from } from "rxjs";
 import { log } from "#bridge/page/client.ts";
 import { isCancellable } from "#shared/business/orders/cancelling.ts";
+import { formatOrderNumber, formatReceiptNumber } from "#shared/business/orders/order-number.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import { toAppError } from "#shared/errors.ts";
-import { formatOrderNumber, formatReceiptNumber } from "#shared/utils/order-number.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import type { LiveQuery } from "#ui/hooks/live-reads.ts";
 import { pathTo, ROUTES } from "#ui/routes/route-table.ts";

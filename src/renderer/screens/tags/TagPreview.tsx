@@ -2,7 +2,7 @@ import { type CSSProperties, useCallback, useState } from "react";
 import { createPortal } from "react-dom";
 import { ProductTag } from "#print/layouts/ProductTag.tsx";
 import { PREVIEW_PAPERS } from "#print/primitives/preview-papers.ts";
-import { printDirectionOf, type PrintLanguage } from "#shared/utils/print-strings.ts";
+import { printDirectionOf, type PrintLanguage } from "#shared/printing/print-strings.ts";
 import type { ProductTagDocument } from "#ui/papers/product-tags.ts";
 import paperRules from "#print/styles/print.css?inline";
 

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from "react";
 import { tryInvoke } from "#bridge/page/client.ts";
 import type { PrintJob } from "#bridge/print-job.ts";
-import { resolveRouting } from "#shared/utils/printer-routing.ts";
+import { resolveRouting } from "#shared/printing/printer-routing.ts";
 import { usePrintingHalted } from "#ui/boot/printing-halted.ts";
 import { sendTagJobs } from "#ui/features/printing/send-job.ts";
 import { useFailureReport } from "#ui/features/printing/useFailureReport.ts";

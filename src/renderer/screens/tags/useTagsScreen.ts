@@ -6,7 +6,7 @@ import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { Store } from "#shared/collections/store/store.schema.ts";
 import type { TagField } from "#shared/constants/products.ts";
 import { toAppError } from "#shared/errors.ts";
-import { type PrintLanguage, resolvePrintLanguage } from "#shared/utils/print-strings.ts";
+import { type PrintLanguage, resolvePrintLanguage } from "#shared/printing/print-strings.ts";
 import { sumOf } from "#shared/utils/whole-numbers.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { type GoodsCatalogue, priceOf } from "#ui/db/catalogue/goods-catalogue.ts";

@@ -1,6 +1,6 @@
+import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import type { TrialBucket } from "#shared/business/workshop/trials.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
-import { formatOrderNumber } from "#shared/utils/order-number.ts";
 import { foldLettersForMatching, withoutDirectionMarks } from "#shared/utils/text-folding.ts";
 import type { TrialRow } from "#ui/db/trials/trials-list.ts";
 import { isChosen } from "#ui/db/workshop/garment-rows.ts";

@@ -6,6 +6,7 @@ import {
   paymentFbrLines,
 } from "#shared/business/fiscal/declared-lines.ts";
 import { onTopFiscalKeys, type OrderFiscalLine, type TaxedOrder } from "#shared/business/fiscal/order-lines.ts";
+import { formatOrderNumber, formatReceiptNumber } from "#shared/business/orders/order-number.ts";
 import type { FiscalInvoice, FiscalPaymentMode } from "#shared/collections/fiscal-invoice/fiscal-invoice.schema.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
@@ -13,7 +14,6 @@ import type { Payment } from "#shared/collections/payment/payment.schema.ts";
 import type { PaymentMethod } from "#shared/constants/payments.ts";
 import { compareInstants, trustedNow } from "#shared/utils/instants.ts";
 import { type Money, money, sumMoney } from "#shared/utils/money.ts";
-import { formatOrderNumber, formatReceiptNumber } from "#shared/utils/order-number.ts";
 
 /** One rupee. */
 const FBR_POS_FEE_AMOUNT = 1;

@@ -1,8 +1,8 @@
+import { formatReceiptNumber } from "#shared/business/orders/order-number.ts";
 import { paymentContributionOf, refundableReceipts } from "#shared/business/payments/payment-figures.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { Payment } from "#shared/collections/payment/payment.schema.ts";
 import { compareInstants } from "#shared/utils/instants.ts";
-import { formatReceiptNumber } from "#shared/utils/order-number.ts";
 import { sumOf } from "#shared/utils/whole-numbers.ts";
 
 /** A receipt that can still be refunded. Amounts are in minor units. */

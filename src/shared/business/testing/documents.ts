@@ -2,8 +2,8 @@ import { goodsLineAmount } from "#shared/business/orders/order-figures.ts";
 import type { GoodsLine, OrderCloth } from "#shared/collections/order-detail/order-detail.blocks.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { Payment } from "#shared/collections/payment/payment.schema.ts";
-import { sampleDocument } from "#shared/registry/sample-document.ts";
 import { ALL_SCHEMAS, type AnyCollectionName, type Documents } from "#shared/registry/schemas.ts";
+import { sampleDocument } from "#shared/registry/testing/sample-document.ts";
 import { type Money, money } from "#shared/utils/money.ts";
 
 export const rupees = (amount: number): Money => money(amount, "PKR");

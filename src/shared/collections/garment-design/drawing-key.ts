@@ -1,6 +1,6 @@
+import type { SetState } from "#shared/business/tappe/set-state.ts";
 import type { FrozenTile } from "#shared/collections/garment-design/garment-design.blocks.ts";
 import { compareText } from "#shared/utils/compare-text.ts";
-import type { SetState } from "#shared/utils/garment-design.ts";
 
 /** The part of a design's state that affects the drawing. */
 type DrawnState = Pick<SetState, "templateId" | "params" | "groupAssignments" | "linkMap"> &

@@ -1,7 +1,7 @@
 import { listsFromState, paramsOf } from "#pattern/design/stored-state.ts";
+import type { SetState } from "#shared/business/tappe/set-state.ts";
 import { type GroupBinding, liveGroupBindings } from "#shared/business/tappe/sets.ts";
 import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
-import type { SetState } from "#shared/utils/garment-design.ts";
 import type { SetChanges } from "#ui/db/tappe/set-writes.ts";
 
 const FIELDS = [

@@ -4,10 +4,10 @@ import { followBuilder, rebindGroup, startEditing } from "#pattern/design/edited
 import { sampleTileFor } from "#pattern/design/editing.ts";
 import { engineLibrary } from "#pattern/design/engine-tiles.ts";
 import type { TappeField } from "#pattern/design/tappe-fields.ts";
+import type { SetState } from "#shared/business/tappe/set-state.ts";
 import { type GroupBinding, isActiveDefault, liveGroupBindings } from "#shared/business/tappe/sets.ts";
 import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
 import type { TappeTile } from "#shared/collections/tappe-tile/tappe-tile.schema.ts";
-import type { SetState } from "#shared/utils/garment-design.ts";
 import type { BuilderHostProps } from "#ui/builder/BuilderHost.tsx";
 import type { BuilderHandle } from "#ui/builder/mount.ts";
 import { completeState, defaultParams } from "#ui/builder/store/state.ts";

@@ -3,11 +3,11 @@ import { drawSnapshot } from "#pattern/design/draw.ts";
 import { frozenEngineTile } from "#pattern/design/engine-tiles.ts";
 import { snapshotFromGarmentDesign } from "#pattern/design/snapshot.ts";
 import { exportSvg } from "#pattern/export/svg.ts";
+import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { GarmentDesign } from "#shared/collections/garment-design/garment-design.schema.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
-import { formatOrderNumber } from "#shared/utils/order-number.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
 import { Badge } from "#ui/components/Badge.tsx";
 import {

@@ -1,7 +1,7 @@
 import Stamp from "lucide-react/icons/stamp";
 import { type FormEvent, useId } from "react";
+import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import { money } from "#shared/utils/money.ts";
-import { formatOrderNumber } from "#shared/utils/order-number.ts";
 import { Button } from "#ui/components/Button.tsx";
 import { cn } from "#ui/components/cn.ts";
 import {

@@ -1,9 +1,9 @@
 import { act } from "react";
 import { beforeEach, expect, test, vi } from "vitest";
 import type { SessionInfo } from "#bridge/contract.ts";
+import { can } from "#shared/business/access/capability-checks.ts";
 import { rosterRoleFor } from "#shared/business/workshop/roster.ts";
 import type { User } from "#shared/collections/user/user.schema.ts";
-import { can } from "#shared/utils/capability-checks.ts";
 import { money } from "#shared/utils/money.ts";
 import { typeInto } from "#ui/components/testing.tsx";
 import { documentFor } from "#ui/db/testing/documents.ts";

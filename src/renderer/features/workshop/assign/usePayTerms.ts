@@ -1,9 +1,9 @@
 import { log } from "#bridge/page/client.ts";
+import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import { resolveCompensationModel, usesHandRateCard } from "#shared/business/pay/artisan-pay.ts";
 import { resolveStandingPayTerms, type StandingPayTerms } from "#shared/business/pay/pay-terms.ts";
 import type { User } from "#shared/collections/user/user.schema.ts";
 import { toAppError } from "#shared/errors.ts";
-import { formatOrderNumber } from "#shared/utils/order-number.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { handRateCard$ } from "#ui/db/pay/hand-rate-card.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";

@@ -1,7 +1,7 @@
+import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import { isLiveCorrection, mayCorrectStep, movesPay } from "#shared/business/pay/corrections.ts";
 import type { DesignerAssignment } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
 import type { DesignerPayCorrection } from "#shared/collections/designer-pay-correction/designer-pay-correction.schema.ts";
-import { formatOrderNumber } from "#shared/utils/order-number.ts";
 import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { cn } from "#ui/components/cn.ts";

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { tappePathProblem } from "#shared/utils/path-data.ts";
+import { tappePathProblem } from "#shared/business/tappe/path-data.ts";
 
 test.each(["M0 0", "M 0,0 L10 10 20,20 Z", "M-1-2L.5.5C1e1 2E+1 3e-1 4 5 6\r\n\tZ M1. 2", "M10000000 -10000000"])(
   "%j is a path",

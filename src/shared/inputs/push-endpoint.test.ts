@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { isAllowedPushEndpoint } from "#shared/utils/push-endpoint.ts";
+import { isAllowedPushEndpoint } from "#shared/inputs/push-endpoint.ts";
 
 test.each([
   ["https://fcm.googleapis.com/fcm/send/abc", true],

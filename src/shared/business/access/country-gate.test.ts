@@ -1,7 +1,7 @@
 import { expect, it } from "vitest";
+import { countryFeatureProblems } from "#shared/business/access/country-gate.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import type { CountryCode } from "#shared/constants/countries.ts";
-import { countryFeatureProblems } from "#shared/utils/country-gate.ts";
 
 type Case = [CountryCode, CollectionName, Record<string, unknown>, string[]];
 

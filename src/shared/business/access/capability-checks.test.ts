@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
+import { can, canInStore, capabilitiesFor } from "#shared/business/access/capability-checks.ts";
 import { ROLE_CAPABILITIES } from "#shared/constants/capabilities.ts";
-import { can, canInStore, capabilitiesFor } from "#shared/utils/capability-checks.ts";
 
 const config = { role: "cashier", capabilities: ["order.view"], deletedAt: "" } as const;
 

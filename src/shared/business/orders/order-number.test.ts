@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { formatOrderNumber, formatReceiptNumber, parseOrderNumber } from "#shared/utils/order-number.ts";
+import { formatOrderNumber, formatReceiptNumber, parseOrderNumber } from "#shared/business/orders/order-number.ts";
 
 test.each([
   [{ deviceCode: "T3", orderNumber: 46 }, "T3-0046"],
