@@ -1,7 +1,9 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { fill } from "#ui/strings/fill.ts";
+import { backupDesk } from "./backup-desk.ts";
 import { Cashier } from "./cashier.ts";
 import { startTill } from "./running-till.ts";
+import { startStockedTill } from "./stocked-till.ts";
 
 const WAIT = { timeout: 40_000 };
 
@@ -64,4 +66,36 @@ test("offline and by keyboard, a manager corrects a garment's pay, pays the arti
     ]);
   }, WAIT);
   expect(till.complaints).toEqual([]);
+}, 180_000);
+
+test("a till that has gone back to the morning's snapshot does not offer the day's payout again", async () => {
+  const till = await startStockedTill("small");
+  onTestFinished(() => till.stop());
+  const { archive } = till.office;
+  const { changeSettings } = backupDesk(till, "fa");
+  await till.quit();
+  changeSettings({ lastSnapshotDate: "2020-01-01" });
+  await till.start();
+
+  const manager = await Cashier.signIn(till, "store_manager");
+  const { t, dialog } = manager;
+  const openPayouts = () => till.page.getByRole("link", { name: t.navPayouts }).first().click();
+  const rows = () => till.page.locator("#payouts-balances tbody tr");
+  await openPayouts();
+  await manager.use(rows().first().getByText(t.payoutsPay, { exact: true }));
+  await manager.enter(dialog.locator("#payout-note"), "After the snapshot", "Enter");
+  const payout = () => archive.all("designer_payments").find(({ notes }) => notes === "After the snapshot");
+  const { designerName } = await vi.waitUntil(payout, WAIT);
+
+  const [snapshot] = (await till.invoke("backup:get-state")).snapshots;
+  await till.quit();
+  changeSettings({ pendingSnapshotRestore: snapshot!.id });
+  till.office.setFaults([{ kind: "gone" }]);
+  await till.start();
+  await openPayouts();
+  await till.page.getByText(t.errorLedgerNotReceived).waitFor();
+
+  till.office.setFaults([]);
+  await rows().first().waitFor(WAIT);
+  expect(await rows().filter({ hasText: designerName }).innerText()).toContain(t.payoutsSettled);
 }, 180_000);

@@ -190,6 +190,8 @@ export interface TerminalInfo {
   readonly dashboardOrigin?: string;
   readonly printingHalted: boolean;
   readonly promisedDeliveryOffsetDays?: number;
+  /** When a snapshot last replaced the database. */
+  readonly snapshotRestoredAt?: string;
   readonly diskEncryption: DiskEncryption;
   readonly serverContact: ServerContact;
 }

@@ -46,7 +46,7 @@ test.each(["small", "large"] as const)(
       }
 
       console.log(`straight after signing in: ${atOnce} ms; then`, times);
-      recordWait("Payouts: opens straight after the program's first sign-in", { [size]: atOnce });
+      recordWait("Payouts: opens straight after the program's first sign-in", { [size]: atOnce }, 500);
       recordWait("Payouts: opens", { [size]: median(times.payouts) }, 500);
       recordWait("Payouts: a new payout shows", { [size]: median(times.payout) }, 100);
       recordWait("Artisan's record: opens", { [size]: median(times.record) }, 500);

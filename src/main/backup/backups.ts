@@ -21,7 +21,7 @@ export interface BackupsOptions {
   readonly userData: string;
   readonly sessionData: string;
   readonly appVersion: string;
-  readonly record: Pick<TerminalRecord, "readTerminalConfig">;
+  readonly record: Pick<TerminalRecord, "readTerminalConfig" | "updateTerminalConfig">;
   readonly secrets: Pick<Secrets, "encryptSecret" | "decryptSecret">;
   readonly dialogs: Pick<ShellDialogs, "chooseFolder" | "chooseFile">;
   readonly argon2: Argon2;

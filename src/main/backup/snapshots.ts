@@ -11,6 +11,7 @@ import { isNotFound, retryWhileLocked } from "#main/files/locked.ts";
 import { logger } from "#main/log/logger.ts";
 import { reasonOf } from "#main/log/reason.ts";
 import { isContainedIn } from "#main/scheme/paths.ts";
+import type { TerminalRecord } from "#main/terminal/record.ts";
 import { fieldRefusal } from "#shared/errors.ts";
 import { z } from "#shared/inputs/zod.ts";
 
@@ -22,6 +23,7 @@ const manifestSchema = z.object({ createdAt: z.string(), reason: z.string(), app
 
 interface SnapshotOptions {
   readonly settings: BackupSettings;
+  readonly record: Pick<TerminalRecord, "readTerminalConfig" | "updateTerminalConfig">;
   readonly userData: string;
   /** The folder of the pages' storage, which may differ from the user-data folder. */
   readonly sessionData: string;
@@ -31,7 +33,7 @@ interface SnapshotOptions {
 export type Snapshots = ReturnType<typeof createSnapshots>;
 
 /** Raw copies of the database's folder. It can be copied or replaced only at the start, before a page locks it. */
-export function createSnapshots({ settings, userData, sessionData, appVersion }: SnapshotOptions) {
+export function createSnapshots({ settings, record, userData, sessionData, appVersion }: SnapshotOptions) {
   const snapshotFolder = join(userData, "snapshots");
   const databaseDirectory = join(sessionData, DATABASE);
   const incoming = `${databaseDirectory}.incoming`;
@@ -120,6 +122,7 @@ export function createSnapshots({ settings, userData, sessionData, appVersion }:
     try {
       await removeFolder(incoming);
       await copyFolder(source, incoming);
+      await recordRestore();
       if (await exists(databaseDirectory)) await move(databaseDirectory, aside);
       await move(incoming, databaseDirectory);
       await flushFolder(sessionData);
@@ -128,6 +131,12 @@ export function createSnapshots({ settings, userData, sessionData, appVersion }:
       logger.error("backup", "snapshot restore failed", { id, detail: reasonOf(error) });
     }
     await finishInterruptedSwap();
+  }
+
+  /** The snapshot believes itself up to date with head office. This is how the page learns that it is not. */
+  async function recordRestore(): Promise<void> {
+    if (!(await record.readTerminalConfig())) return;
+    await record.updateTerminalConfig({ snapshotRestoredAt: new Date().toISOString() });
   }
 
   async function finishInterruptedSwap(): Promise<void> {

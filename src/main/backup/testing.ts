@@ -33,7 +33,10 @@ export function startBackupHost(options: Partial<BackupsOptions> = {}) {
     userData,
     sessionData: join(userData, "session"),
     appVersion: "1.0.0",
-    record: { readTerminalConfig: async () => world.terminal },
+    record: {
+      readTerminalConfig: async () => world.terminal,
+      updateTerminalConfig: async (change) => (world.terminal = { ...world.terminal, ...change }),
+    },
     secrets: {
       encryptSecret: async (text) => Buffer.from(text).toString("base64"),
       decryptSecret: async (blob) => Buffer.from(blob, "base64").toString(),

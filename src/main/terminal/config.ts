@@ -43,6 +43,8 @@ export const terminalConfigSchema = z.object({
   issuedNumbers: z
     .record(z.string().regex(ISSUED_NUMBERS_KEY), z.partialRecord(z.enum(DEVICE_COUNTER_NAMES), z.int().min(0)))
     .optional(),
+  /** When a snapshot last replaced the database. */
+  snapshotRestoredAt: filled.optional(),
   // These two are measured again regularly, so an invalid value is dropped rather than falling back to an older record.
   diskEncryption: z.enum(["on", "off", "unknown"]).optional().catch(undefined),
   lastServerContactAt: z.iso.datetime().optional().catch(undefined),

@@ -58,7 +58,7 @@ export function createTerminal({ folder, mode, endpoints, record, secrets, push 
     async readInfo(): Promise<TerminalInfo> {
       const established = await initialiseTerminal();
       const config = await record.readTerminalConfig();
-      const { promisedDeliveryOffsetDays } = config ?? {};
+      const { promisedDeliveryOffsetDays, snapshotRestoredAt } = config ?? {};
       const dashboardOrigin = config?.identity && endpoints.dashboardOriginFor(config.identity.countryCode);
       return {
         ...established,
@@ -66,6 +66,7 @@ export function createTerminal({ folder, mode, endpoints, record, secrets, push 
         ...(dashboardOrigin && { dashboardOrigin }),
         printingHalted: config?.printingHalted === true,
         ...(promisedDeliveryOffsetDays !== undefined && { promisedDeliveryOffsetDays }),
+        ...(snapshotRestoredAt && { snapshotRestoredAt }),
         diskEncryption: disk.lastDiskEncryptionReading() ?? config?.diskEncryption ?? "unknown",
         serverContact: serverContactOf(config),
       };

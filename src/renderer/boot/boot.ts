@@ -5,11 +5,13 @@ import { seedDiskEncryption } from "#ui/boot/disk-encryption.ts";
 import { seedPrintingHalted } from "#ui/boot/printing-halted.ts";
 import { seedServerContact } from "#ui/boot/server-contact.ts";
 import { initDatabase } from "#ui/db/open/database.ts";
+import { noteSnapshotRestore } from "#ui/db/replication/pull-state.ts";
 
 /** Loads the boot value. Rejects with the first failure. */
 export async function boot(): Promise<BootValue> {
   const [appInfo, terminal, database] = await Promise.all([invoke("app:get-info"), readTerminal(), initDatabase()]);
   log.info("boot", "database open", { collections: database.collectionNames.length });
+  if (terminal.snapshotRestoredAt) await noteSnapshotRestore(database, terminal.snapshotRestoredAt);
   const { fingerprint, source, deviceCode, provisioned, secretsAvailable, printingHalted } = terminal;
   log.info("boot", "terminal identity", {
     fingerprint,

@@ -1,8 +1,9 @@
 import { defer, map, Observable, shareReplay, takeUntil } from "rxjs";
 import type { AnyCollectionName, Documents } from "#shared/registry/schemas.ts";
 import type { CommittedChange } from "#ui/db/store/change-feed.ts";
+import type { StoredRecord } from "#ui/db/store/port.ts";
 import { documentOf } from "#ui/db/store/record.ts";
-import { recordPages } from "#ui/db/store/table-pages.ts";
+import { readFromBothEnds, recordPages } from "#ui/db/store/table-pages.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 /**
@@ -29,11 +30,14 @@ export const projection = <C extends AnyCollectionName, Entry>(
 /**
  * Calls `visit` with every document of a collection, and then with every change; a removal comes as `undefined`. A
  * document may be visited more than once. Emits after the first full pass, and again after each batch of changes.
+ *
+ * The first pass goes in the order of the ids. `inAnyOrder` gives that up, and is faster.
  */
 export const followDocuments = <C extends AnyCollectionName>(
   database: TillDatabase,
   collection: C,
   visit: (id: string, document: Documents[C] | undefined) => void,
+  { inAnyOrder = false } = {},
 ): Observable<void> =>
   new Observable<void>((subscriber) => {
     const take = (id: string, document: unknown) => visit(id, document as Documents[C] | undefined);
@@ -48,11 +52,14 @@ export const followDocuments = <C extends AnyCollectionName>(
       if (missed) missed.push(...changes);
       else takeAll(changes);
     });
+    const takePage = (records: readonly StoredRecord[]): boolean => {
+      if (subscriber.closed) return false;
+      for (const record of records) take(record.id, documentOf(record));
+      return true;
+    };
     const readAll = async () => {
-      for await (const { rows } of recordPages(database, collection)) {
-        if (subscriber.closed) return;
-        for (const record of rows) take(record.id, documentOf(record));
-      }
+      if (inAnyOrder) await readFromBothEnds(database, collection, takePage);
+      else for await (const { rows } of recordPages(database, collection)) if (!takePage(rows)) break;
       database.feed.flush([collection]);
     };
     readAll().then(

@@ -1,6 +1,7 @@
-import { map, type Observable } from "rxjs";
+import { distinctUntilChanged, filter, map, Observable, tap } from "rxjs";
 import { workKeyOf } from "#shared/business/pay/earned-twice.ts";
 import { earnedAtBranch, EarningsTally } from "#shared/business/pay/earnings-tally.ts";
+import type { DesignerAssignment } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
 import { DAY_MS } from "#shared/constants/durations.ts";
 import { type Branch, keptForSession } from "#ui/db/branch-reads.ts";
 import { followDocuments } from "#ui/db/projection.ts";
@@ -9,6 +10,7 @@ import type { TillDatabase } from "#ui/db/till-database.ts";
 /** Of the spells that ended in the last `LIVE_LEDGER_DAYS`, and of a branch's payouts. */
 export const PAYOUT_LEDGER_CEILING = 20_000;
 const LIVE_LEDGER_DAYS = 120;
+const PROGRESS_STEP = 5000;
 
 export interface EarnedSpells {
   /** May be the same object in every emission, changed in place. */
@@ -25,21 +27,45 @@ interface BranchEarnings extends EarnedSpells {
  * Everything that was ever earned at the branch. Years of spells take seconds to read, so they are read once, and then
  * the change feed keeps them current, however old a spell is when it arrives.
  */
-export const earnedSpells$ = keptForSession((database, { brandId, storeId }): Observable<BranchEarnings> => {
-  const earnings = new EarningsTally();
-  const recentEnds = new Map<string, string>();
-  const recentWork = new Map<string, string>();
-  const firstCutoff = liveLedgerCutoff();
-  return followDocuments(database, "designer_assignments", (id, document) => {
-    const spell = document?.brandId === brandId ? document : undefined;
-    const earned = spell && earnedAtBranch(spell, storeId);
-    earnings.set(id, earned);
-    if (spell?.endedAt && spell.endedAt >= firstCutoff) recentEnds.set(id, spell.endedAt);
-    else recentEnds.delete(id);
-    if (earned && recentEnds.has(id)) recentWork.set(id, workKeyOf(spell));
-    else recentWork.delete(id);
-  }).pipe(map(() => ({ earnings, recentWork, capped: isPastCeiling(recentEnds) })));
-});
+export const earnedSpells$ = (database: TillDatabase, branch: Branch): Observable<BranchEarnings> =>
+  earningsOrProgress$(database, branch).pipe(filter((state) => typeof state !== "number"));
+
+/** How many spells `earnedSpells$` has read so far, and `null` once it has them all. Silent during a short read. */
+export const spellsReadSoFar$ = (database: TillDatabase, branch: Branch): Observable<number | null> =>
+  earningsOrProgress$(database, branch).pipe(
+    map((state) => (typeof state === "number" ? state : null)),
+    distinctUntilChanged(),
+  );
+
+const earningsOrProgress$ = keptForSession(
+  (database, { brandId, storeId }) =>
+    new Observable<BranchEarnings | number>((subscriber) => {
+      const earnings = new EarningsTally();
+      const recentEnds = new Map<string, string>();
+      const recentWork = new Map<string, string>();
+      const firstCutoff = liveLedgerCutoff();
+      let isRead = false;
+      let spellsRead = 0;
+
+      function visit(id: string, document: DesignerAssignment | undefined): void {
+        const spell = document?.brandId === brandId ? document : undefined;
+        const earned = spell && earnedAtBranch(spell, storeId);
+        earnings.set(id, earned);
+        if (spell?.endedAt && spell.endedAt >= firstCutoff) recentEnds.set(id, spell.endedAt);
+        else recentEnds.delete(id);
+        if (earned && recentEnds.has(id)) recentWork.set(id, workKeyOf(spell));
+        else recentWork.delete(id);
+        if (!isRead && ++spellsRead % PROGRESS_STEP === 0) subscriber.next(spellsRead);
+      }
+
+      return followDocuments(database, "designer_assignments", visit, { inAnyOrder: true })
+        .pipe(
+          tap(() => (isRead = true)),
+          map(() => ({ earnings, recentWork, capped: isPastCeiling(recentEnds) })),
+        )
+        .subscribe(subscriber);
+    }),
+);
 
 /** For somebody who looks at their own wage, and need not wait for everybody's work to be read. */
 export const earnedSpellsOf$ = (

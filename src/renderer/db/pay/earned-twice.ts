@@ -32,7 +32,9 @@ export const earnedTwice$ = (database: TillDatabase, branch: Branch): Observable
 const repeatedSpells$ = (database: TillDatabase, branch: Branch) =>
   earnedSpells$(database, branch).pipe(
     map(({ recentWork }) =>
-      repeatedGroups([...recentWork], ([, work]) => work).flatMap((group) => group.map(([id]) => id)),
+      repeatedGroups([...recentWork], ([, work]) => work)
+        .flatMap((group) => group.map(([id]) => id))
+        .sort(),
     ),
     distinctUntilChanged((before, after) => sameJson(before, after)),
     // A finished spell never changes, so it is read once.

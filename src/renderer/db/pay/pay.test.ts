@@ -1,14 +1,15 @@
-import { firstValueFrom } from "rxjs";
+import { firstValueFrom, takeWhile, toArray } from "rxjs";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { toAppError } from "#shared/errors.ts";
 import { newId } from "#ui/db/ids.ts";
 import { artisanHolding$, artisanSpells$ } from "#ui/db/pay/artisan-work.ts";
 import { cancelPayCorrection, type PayCorrectionInput, recordPayCorrection } from "#ui/db/pay/correct-pay.ts";
+import { spellsReadSoFar$ } from "#ui/db/pay/earned-spells.ts";
 import { readHandRateCard } from "#ui/db/pay/hand-rate-card.ts";
 import { LEDGER_COLLECTIONS, readLedgerOnce } from "#ui/db/pay/ledger.ts";
 import { type PayoutInput, recordPayout, voidPayout } from "#ui/db/pay/pay-out.ts";
 import { branchPayouts$ } from "#ui/db/pay/payouts.ts";
-import { documentFor } from "#ui/db/testing/documents.ts";
+import { noteSnapshotRestore } from "#ui/db/replication/pull-state.ts";
 import { openPayOffice, toman } from "#ui/db/testing/pay-office.ts";
 
 /** 01:00 on the 11th in Tehran. */
@@ -114,17 +115,52 @@ describe("the ledger", () => {
     expect((await zahra())?.setByHand).toBe(2);
   });
 
-  test("one live adjustment past the ceiling refuses every payout", async () => {
-    const { database, context, add, work, pay } = await open();
-    const row = { brandId: context.brandId, designerId: "nobody", amount: toman(1) };
-    await database.salary_adjustments.bulkInsert(
-      Array.from({ length: 2000 }, () => documentFor("salary_adjustments", { id: newId(), ...row })),
+  test("after a snapshot is put back nobody is paid until the till has caught up, and that only once", async () => {
+    const { database, work, paid, pay, zahra, finishPull } = await open();
+    await work(500);
+    await noteSnapshotRestore(database, NOW);
+    expect(await refusalOf(pay(500))).toBe("ledger_not_received");
+
+    await paid(400);
+    for (const collection of LEDGER_COLLECTIONS) await finishPull(collection);
+    await noteSnapshotRestore(database, NOW);
+    expect((await zahra())?.owed).toEqual(toman(100));
+  });
+
+  test.each([
+    ["designer_assignments", 20_000, { endedAt: NOW }, { endedAt: "2025-11-09T23:59:59.999Z" }],
+    ["designer_payments", 20_000, { storeId: "store", amount: toman(1) }, { storeId: "other" }],
+    ["designer_pay_corrections", 20_000, { storeId: "store", amount: toman(1) }, { storeId: "other" }],
+    ["salary_adjustments", 2000, { amount: toman(1) }, { cancelledAt: NOW }],
+    ["wage_places", 2000, { kind: "brand_choice", choice: "till" }, { brandId: "other" }],
+  ] as const)(
+    "%s: one row past the ceiling of %i refuses every payout",
+    { timeout: 60_000 },
+    async (collection, ceiling, row, uncounted) => {
+      const { add, addMany, ledger, pay } = await open();
+      await addMany(collection, ceiling, row);
+      await add(collection, { ...row, ...uncounted });
+      expect((await ledger())?.beyondCeiling).toBe(false);
+      await add(collection, row);
+      expect(await refusalOf(pay(1))).toBe("ledger_set_too_large");
+    },
+  );
+
+  test("a long read tells how far it is, and counts every spell once", async () => {
+    const { database, context, addMany, zahra } = await open();
+    const spell = {
+      storeId: context.storeId,
+      designerId: "zahra",
+      outcome: "completed",
+      commissionAmount: toman(3),
+    } as const;
+    await addMany("designer_assignments", 10_001, spell);
+    const progress = spellsReadSoFar$(database, context).pipe(
+      takeWhile((count) => count !== null),
+      toArray(),
     );
-    await add("salary_adjustments", { ...row, cancelledAt: NOW });
-    await work(10);
-    await pay(1);
-    await add("salary_adjustments", row);
-    expect(await refusalOf(pay(1))).toBe("ledger_set_too_large");
+    expect(await firstValueFrom(progress)).toEqual([5000, 10_000]);
+    expect((await zahra())?.owed).toEqual(toman(30_003));
   });
 });
 

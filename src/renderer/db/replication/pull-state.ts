@@ -15,7 +15,7 @@ import { COLLECTION_NAMES, type CollectionName } from "#shared/constants/collect
 import type { DocumentStore } from "#ui/db/store/document-store.ts";
 import { REPLICATION_TABLE } from "#ui/db/store/internal-tables.ts";
 import type { StoredRecord, Steps } from "#ui/db/store/port.ts";
-import { getRecord, putRecords } from "#ui/db/store/requests.ts";
+import { getRecord, getRecords, putRecords, readRecords } from "#ui/db/store/requests.ts";
 
 /** The brand and branch whose documents a till replicates. */
 export interface SyncScope {
@@ -52,16 +52,18 @@ export function* readPullState(syncScope: SyncScope, collection: CollectionName)
 }
 
 /**
- * Whether the collection was pulled to its end since this database was made, and no document was left out as unreadable.
+ * Whether each collection was pulled to its end since this database was made, and no document was left out as unreadable.
  * While it is false, sums over the collection may be too small.
  */
 export async function wasPulledInFull(
   store: DocumentStore,
   syncScope: SyncScope,
-  collection: CollectionName,
+  ...collections: readonly CollectionName[]
 ): Promise<boolean> {
-  const { value } = await store.transact("readonly", [REPLICATION_TABLE], () => readPullState(syncScope, collection));
-  return value.completedAt !== undefined && value.refusedUnder === undefined;
+  const ids = collections.map((collection) => replicationIdentifier(syncScope, collection));
+  const { value } = await store.transact("readonly", [REPLICATION_TABLE], () => getRecords(REPLICATION_TABLE, ids));
+  const states = value as readonly (PullState | undefined)[];
+  return states.every((state) => state?.completedAt !== undefined && state.refusedUnder === undefined);
 }
 
 /** `wasPulledInFull` of all the collections, as a live value. */
@@ -70,12 +72,10 @@ export function pulledInFull$(
   syncScope: SyncScope,
   collections: readonly CollectionName[],
 ): Observable<boolean> {
-  const read = async () =>
-    (await Promise.all(collections.map((name) => wasPulledInFull(store, syncScope, name)))).every(Boolean);
   return store.committed$.pipe(
     filter((tables) => tables.includes(REPLICATION_TABLE)),
     startWith(undefined),
-    switchMap(read),
+    switchMap(() => wasPulledInFull(store, syncScope, ...collections)),
     distinctUntilChanged(),
     // Live queries must have the last page before anybody is told that they are complete.
     tap(() => store.feed.flush(collections)),
@@ -122,3 +122,20 @@ export function* forgetCheckpoints(syncScope: SyncScope): Steps<void> {
     yield* writePullState({ ...fromTheStart(state), anew: undefined });
   }
 }
+
+const SNAPSHOT_RESTORE_ID = "snapshot-restore";
+
+/**
+ * A snapshot lacks what happened after it was taken, this till's own payments and payouts included. So once for each
+ * restore, no collection counts as pulled in full until it has caught up from its checkpoint.
+ */
+export const noteSnapshotRestore = (store: DocumentStore, restoredAt: string): Promise<void> =>
+  store.change([REPLICATION_TABLE], function* () {
+    const noted = yield* getRecord(REPLICATION_TABLE, SNAPSHOT_RESTORE_ID);
+    if (noted?.["restoredAt"] === restoredAt) return;
+    const completed = (yield* readRecords(REPLICATION_TABLE)).filter((state) => state["completedAt"]);
+    yield* putRecords(REPLICATION_TABLE, [
+      ...completed.map((state) => ({ ...state, completedAt: undefined })),
+      { id: SNAPSHOT_RESTORE_ID, restoredAt },
+    ]);
+  });

@@ -5,6 +5,8 @@ import { type BackupSource, readForBackup } from "#ui/db/outbox/backup.ts";
 import { IndexedDbPort } from "#ui/db/store/indexed-db-port.ts";
 import type { StoragePort, Steps } from "#ui/db/store/port.ts";
 import type { Query } from "#ui/db/store/query.ts";
+import { deleteRecords } from "#ui/db/store/requests.ts";
+import { readFromBothEnds } from "#ui/db/store/table-pages.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { MemoryPort } from "#ui/db/testing/memory-port.ts";
 import { openTillDatabase, type TillDatabase } from "#ui/db/till-database.ts";
@@ -63,6 +65,18 @@ describe.each<[string, () => StoragePort]>([
       mode === "readonly" ? run(mode, tables, () => counted(start())).finally(afterPage) : run(mode, tables, start);
   }, 60_000);
   afterEach(() => db.remove());
+
+  test("a read from both ends visits each record once, wherever the two meet", async () => {
+    for (const count of [900, 129, 128, 65, 64, 1, 0]) {
+      await db.change(["order_details"], () => deleteRecords("order_details", ids(GARMENTS.slice(count))));
+      const visited: string[] = [];
+      await readFromBothEnds(db, "order_details", (records) => {
+        visited.push(...ids(records));
+        return true;
+      });
+      expect(visited.sort()).toEqual(ids(GARMENTS.slice(0, count)));
+    }
+  });
 
   test("each kind of read returns the right documents, in small pages, and reads little else", async () => {
     const newest = { index: BY_AGE, sort: { createdAt: "desc" } } as const;

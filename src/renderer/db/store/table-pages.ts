@@ -20,6 +20,34 @@ export function recordPages(store: PageSource, table: string, within: KeyRange =
   return pagesOf<StoredRecord>(read, within, count, ({ id }) => id);
 }
 
+/**
+ * Every record once, in no particular order, in less time than `recordPages`: two readers work towards each other, so the
+ * browser fetches one's page while the other's is unpacked. `visit` returns whether to go on.
+ */
+export async function readFromBothEnds(
+  store: PageSource,
+  table: string,
+  visit: (records: readonly StoredRecord[]) => boolean,
+): Promise<void> {
+  const count = pageSizeOf(table);
+  let unread: KeyRange = {};
+  let isDone = false;
+  async function readFromEnd(reverse: boolean): Promise<void> {
+    while (!isDone && !isEmptyRange(unread)) {
+      const range = unread;
+      const rows = await store.readAfterWrites([table], () => readRecords(table, { range, count, reverse }));
+      if (isDone) return;
+      // The other reader may have taken some of them meanwhile.
+      const fresh = rows.filter(({ id }) => isInRange(id, unread));
+      const last = fresh[count - 1]?.id;
+      isDone = !visit(fresh) || last === undefined;
+      if (last === undefined) return;
+      unread = reverse ? { ...unread, upper: last, upperOpen: true } : { ...unread, lower: last, lowerOpen: true };
+    }
+  }
+  await Promise.all([readFromEnd(false), readFromEnd(true)]).finally(() => (isDone = true));
+}
+
 /** Like `recordPages`, without reading the records. */
 export function idPages(store: PageSource, table: string) {
   const count = ID_PAGE_SIZE;

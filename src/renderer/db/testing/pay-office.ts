@@ -11,6 +11,7 @@ import type { PayContext } from "#ui/db/pay/pay-context.ts";
 import { readPullState, writePullState } from "#ui/db/replication/pull-state.ts";
 import type { Collection } from "#ui/db/store/collection.ts";
 import { REPLICATION_TABLE } from "#ui/db/store/internal-tables.ts";
+import { putRecords } from "#ui/db/store/requests.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { issueNumbers, MARYAM, openTestTill } from "#ui/db/testing/till.ts";
 import { standInForHost } from "#ui/testing/host.ts";
@@ -35,6 +36,12 @@ export async function openPayOffice({ calendarSystem = "jalali", stillArriving =
     const document = documentFor(collection, { id: newId(), brandId, ...fields });
     return (database[collection] as unknown as Collection<C>).insert(document);
   };
+  /** Straight into the table: thousands of ordinary writes would take too long. */
+  const addMany = <C extends CollectionName>(collection: C, count: number, fields: Fields<C>) => {
+    const document = documentFor(collection, { id: newId(), brandId, ...fields });
+    const records = Array.from({ length: count }, () => ({ ...document, id: newId() }));
+    return database.change([collection], () => putRecords(collection, records));
+  };
   const hire = (name: string, fields: Partial<User>) =>
     add("users", { id: name.toLowerCase(), name, active: true, deletedAt: "", storeIds: [storeId], ...fields });
   const finishPull = (collection: CollectionName) =>
@@ -56,6 +63,7 @@ export async function openPayOffice({ calendarSystem = "jalali", stillArriving =
     context,
     user,
     add,
+    addMany,
     hire,
     finishPull,
     /** A spell of Zahra's that ends now. */

@@ -262,3 +262,47 @@ test("the record pages its work, and starts again when an outcome is chosen", as
   await hasRows(14);
   expect(all("[data-slot=owed]")).toEqual([]);
 });
+
+test("beyond a ceiling no figure is shown and nobody can be paid, but the history stays", async () => {
+  const office = await openPayOffice();
+  await office.work(500);
+  await office.paid(100);
+  await office.addMany("wage_places", 2001, { kind: "brand_choice", choice: "till" });
+  show(<PayoutsScreen />, office);
+  await shows(WORDS.payoutsBeyondCeiling);
+  expect(amountsIn(`[data-slot=figures], ${BALANCES}`)).toEqual([[], []]);
+  expect(button(fill(WORDS.staffPayName, { name: "Zahra" }))).toBeUndefined();
+  await showsAmounts("#payouts-history tbody tr", [[100]]);
+});
+
+test("a period with more work than can be read shows none of it", { timeout: 60_000 }, async () => {
+  const office = await openPayOffice();
+  const spell = { storeId: office.context.storeId, designerId: "zahra", endedAt: new Date().toISOString() };
+  await office.addMany("designer_assignments", 5000, { ...spell, outcome: "completed", commissionAmount: toman(1) });
+  show(<ArtisanScreen designerId="zahra" />, office);
+  await vi.waitFor(() => expect(amountsIn("[data-slot=figures]")).toEqual([[5000]]), 50_000);
+  await office.work(1);
+  await shows(WORDS.designArtisanTooMany);
+  expect(amountsIn("[data-slot=figures], [data-slot=spells]")).toEqual([[], []]);
+});
+
+test("leave is offered once attendance is on, and only for others who work at this branch alone", async () => {
+  const office = await openPayOffice();
+  const { database, context, hire } = office;
+  const wage = { salaryAmount: toman(9), salaryStartDate: "2025-01-01" };
+  await hire("Sara", { role: "cashier", ...wage });
+  await hire("Mina", { role: "cashier", storeIds: [context.storeId, "other"], ...wage });
+  await hire("Omid", { role: "store_manager", ...wage });
+  await hire("Leila", { role: "hand_designer", active: false });
+  await office.work(1, { designerId: "leila" });
+  show(<PayoutsScreen />, office);
+  await vi.waitFor(() => expect(all(BALANCES)).toHaveLength(5));
+  const offered = () =>
+    ["Leila", "Mina", "Omid", "Sara", "Zahra"].filter((name) => button(fill(WORDS.leaveMarkName, { name })));
+  expect(offered()).toEqual([]);
+
+  await database.brands.modify(context.brandId, (brand) => ({ ...brand, attendanceEnabled: true }));
+  await vi.waitFor(() => expect(offered()).toEqual(["Sara", "Zahra"]));
+  await press(fill(WORDS.leaveMarkName, { name: "Sara" }));
+  await shows(WORDS.leaveNoTypes);
+});

@@ -25,7 +25,7 @@ export const Tiles = ({ busy, children }: { readonly busy?: boolean; readonly ch
     data-slot="figures"
     aria-live="polite"
     aria-busy={busy}
-    className="grid grid-cols-[repeat(auto-fit,minmax(13rem,1fr))] gap-field"
+    className="flex flex-wrap gap-field *:min-w-fit *:flex-[1_1_10rem]"
   >
     {children}
   </div>

@@ -20,6 +20,7 @@ const en = {
   payTwiceReason: "The same work was also recorded for {name}",
   errorLedgerNotReceived:
     "This till has not yet received all work and payouts from head office. Until it has, it cannot say what anybody is owed.",
+  payoutsAddingUp: "Adding up all the work of this branch: {count} jobs so far…",
   payoutsSearch: "Search by name",
   payoutsOwedOnly: "Unpaid only",
   payoutsNoArtisans: "Nobody is paid at this branch yet",
@@ -96,6 +97,7 @@ const fa: Translated<typeof en> = {
   payTwiceReason: "همین کار برای {name} هم ثبت شده است",
   errorLedgerNotReceived:
     "این صندوق هنوز همهٔ کارها و پرداخت‌ها را از دفتر مرکزی نگرفته است. تا آن زمان نمی‌تواند طلب کسی را حساب کند.",
+  payoutsAddingUp: "در حال جمع زدن همهٔ کارهای این شعبه: تا اینجا {count} کار…",
   payoutsSearch: "جست‌وجوی نام",
   payoutsOwedOnly: "فقط پرداخت‌نشده",
   payoutsNoArtisans: "هنوز کسی در این شعبه دستمزد نمی‌گیرد",
@@ -170,6 +172,7 @@ const ur: Translated<typeof en> = {
   payTwiceReason: "یہی کام {name} کے نام بھی درج ہے",
   errorLedgerNotReceived:
     "اس ٹرمینل کو ابھی ہیڈ آفس سے سارا کام اور ادائیگیاں نہیں ملیں۔ تب تک یہ کسی کا بقایا نہیں بتا سکتا۔",
+  payoutsAddingUp: "اس برانچ کے سارے کام کا حساب ہو رہا ہے: اب تک {count} کام…",
   payoutsSearch: "نام سے تلاش",
   payoutsOwedOnly: "صرف بقایا والے",
   payoutsNoArtisans: "اس برانچ میں ابھی کسی کی اجرت نہیں",

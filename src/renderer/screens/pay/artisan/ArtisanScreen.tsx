@@ -17,6 +17,7 @@ import { useArtisanRecord } from "#ui/screens/pay/artisan/useArtisanRecord.ts";
 import { useArtisanWrites } from "#ui/screens/pay/artisan/useArtisanWrites.ts";
 import { WageSection } from "#ui/screens/pay/artisan/WageSection.tsx";
 import { WorkHistory } from "#ui/screens/pay/artisan/WorkHistory.tsx";
+import { LedgerProgress } from "#ui/screens/pay/LedgerProgress.tsx";
 import { PayoutTable } from "#ui/screens/pay/PayoutTable.tsx";
 import { Amount, Block, Count, DoneRegion, LoadingScreen, Nothing, StillReceiving } from "#ui/screens/pay/pieces.tsx";
 import { type PayDesk, usePayDesk } from "#ui/screens/pay/usePayDesk.ts";
@@ -50,7 +51,7 @@ function ArtisanRecordView({ desk, designerId }: { readonly desk: PayDesk; reado
           {record.hasArrived === false && <StillReceiving />}
           <div className="flex items-start gap-group *:first:min-w-0 *:first:flex-1 max-lg:flex-col max-lg:items-stretch">
             <Holding desk={desk} designerId={designerId} />
-            {record.showsMoney && <Owed owed={record.owed} />}
+            {record.showsMoney && <Owed desk={desk} owed={record.owed} />}
           </div>
           {salaryTerms && record.hasArrived && <WageSection desk={desk} designerId={designerId} terms={salaryTerms} />}
           <WorkHistory desk={desk} record={record} writes={writes} />
@@ -113,7 +114,7 @@ function PayTerms({ artisan }: { readonly artisan: User }) {
   );
 }
 
-function Owed({ owed }: { readonly owed: Money | undefined }) {
+function Owed({ desk, owed }: { readonly desk: PayDesk; readonly owed: Money | undefined }) {
   const t = useStrings();
   return (
     <section data-slot="owed" className="flex flex-col gap-near rounded-card border bg-card p-group lg:w-80">
@@ -121,6 +122,7 @@ function Owed({ owed }: { readonly owed: Money | undefined }) {
       <p className="text-2xl">
         <Amount money={owed} />
       </p>
+      {!owed && <LedgerProgress desk={desk} />}
       <ButtonLink
         to={ROUTES.payouts.path}
         variant={owed && owed.amount > 0 ? "default" : "outline"}

@@ -1,5 +1,5 @@
-import { useState } from "react";
-import type { PayoutBalance } from "#shared/business/pay/payout-ledger.ts";
+import { memo, useCallback, useState } from "react";
+import type { PayoutBalance, PayoutLedger } from "#shared/business/pay/payout-ledger.ts";
 import type { DesignerPayment } from "#shared/collections/designer-payment/designer-payment.schema.ts";
 import type { User } from "#shared/collections/user/user.schema.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
@@ -9,6 +9,7 @@ import { type PayoutInput, recordPayout, voidPayout } from "#ui/db/pay/pay-out.t
 import { useLeaveContext } from "#ui/features/attendance/contexts.ts";
 import { MarkLeaveDialog } from "#ui/features/attendance/MarkLeaveDialog.tsx";
 import { useWrite } from "#ui/hooks/useWrite.ts";
+import { LedgerProgress } from "#ui/screens/pay/LedgerProgress.tsx";
 import { Balances } from "#ui/screens/pay/payouts/Balances.tsx";
 import { EarnedTwice } from "#ui/screens/pay/payouts/EarnedTwice.tsx";
 import { LedgerFigures } from "#ui/screens/pay/payouts/LedgerFigures.tsx";
@@ -33,17 +34,14 @@ export function PayoutsScreen() {
 
 function Payouts({ desk }: { readonly desk: PayDesk }) {
   const t = useStrings();
-  const { can } = useSession();
-  const { context, brand } = desk;
   const ledger = usePayoutLedger(desk);
-  const leaveContext = useLeaveContext();
   const [dialog, setDialog] = useState<OpenDialog>();
   const [done, setDone] = useState<string>();
 
-  function open(next: OpenDialog) {
+  const open = useCallback((next: OpenDialog) => {
     setDone(undefined);
     setDialog(next);
-  }
+  }, []);
 
   return (
     <Screen>
@@ -51,26 +49,45 @@ function Payouts({ desk }: { readonly desk: PayDesk }) {
       <ScreenBody>
         <div className="mx-auto flex max-w-6xl flex-col gap-group">
           <LedgerFigures ledger={ledger} />
+          {ledger === undefined && <LedgerProgress desk={desk} />}
           {ledger && !ledger.beyondCeiling && <EarnedTwice desk={desk} />}
           <DoneRegion text={done} />
-          <Balances
-            ledger={ledger ?? undefined}
-            ownId={context.actor.userId}
-            onPay={(balance) => open({ kind: "pay", balance })}
-            mayMarkLeave={(person) => leaveContext !== undefined && mayMarkLeaveOf(brand, leaveContext, person)}
-            onMarkLeave={(person) => open({ kind: "leave", person })}
-          />
-          <PayoutHistory
-            desk={desk}
-            people={ledger?.balances.map(({ user }) => user) ?? []}
-            onVoid={can("designer_payment.void") ? (payout) => open({ kind: "void", payout }) : undefined}
-          />
+          <Tables desk={desk} ledger={ledger ?? undefined} onOpen={open} />
         </div>
       </ScreenBody>
       {dialog && <PayoutsDialog desk={desk} dialog={dialog} onDone={setDone} onClose={() => setDialog(undefined)} />}
     </Screen>
   );
 }
+
+interface TablesProps {
+  readonly desk: PayDesk;
+  readonly ledger: PayoutLedger | undefined;
+  readonly onOpen: (dialog: OpenDialog) => void;
+}
+
+/** Memoised, so that opening and closing a dialog does not render them. */
+const Tables = memo(function Tables({ desk, ledger, onOpen }: TablesProps) {
+  const { can } = useSession();
+  const { context, brand } = desk;
+  const leaveContext = useLeaveContext();
+  return (
+    <>
+      <Balances
+        ledger={ledger}
+        ownId={context.actor.userId}
+        onPay={(balance) => onOpen({ kind: "pay", balance })}
+        mayMarkLeave={(person) => leaveContext !== undefined && mayMarkLeaveOf(brand, leaveContext, person)}
+        onMarkLeave={(person) => onOpen({ kind: "leave", person })}
+      />
+      <PayoutHistory
+        desk={desk}
+        people={ledger?.balances.map(({ user }) => user) ?? []}
+        onVoid={can("designer_payment.void") ? (payout) => onOpen({ kind: "void", payout }) : undefined}
+      />
+    </>
+  );
+});
 
 interface PayoutsDialogProps {
   readonly desk: PayDesk;

@@ -1,0 +1,21 @@
+import { Caption } from "#ui/components/Caption.tsx";
+import { Progress } from "#ui/components/Progress.tsx";
+import { spellsReadSoFar$ } from "#ui/db/pay/earned-spells.ts";
+import { useStream } from "#ui/hooks/streams.ts";
+import { Count } from "#ui/screens/pay/pieces.tsx";
+import type { PayDesk } from "#ui/screens/pay/usePayDesk.ts";
+import { fillNodes } from "#ui/strings/fill.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+/** For the seconds in which years of work are added up, once in each run of the program. */
+export function LedgerProgress({ desk: { context } }: { readonly desk: PayDesk }) {
+  const t = useStrings();
+  const spellsRead = useStream(spellsReadSoFar$, { brandId: context.brandId, storeId: context.storeId });
+  if (!spellsRead) return null;
+  return (
+    <div data-slot="ledger-progress" className="flex flex-col gap-tight">
+      <Progress aria-label={t.loading} />
+      <Caption>{fillNodes(t.payoutsAddingUp, { count: <Count value={spellsRead} /> })}</Caption>
+    </div>
+  );
+}
