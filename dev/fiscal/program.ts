@@ -23,11 +23,11 @@ const faultSchema = z.discriminatedUnion("kind", [
 ]);
 export type FiscalFault = z.output<typeof faultSchema>;
 
-export interface AcceptedInvoice extends Invoice {
+interface AcceptedInvoice extends Invoice {
   readonly fbrNumber: string;
 }
 
-export interface FiscalProgramOptions {
+interface FiscalProgramOptions {
   /** 0 picks a free port. */
   readonly port?: number;
   /** The file that stores accepted invoices. If absent, they are kept in memory only. */

@@ -7,7 +7,7 @@ import type { CollectionName } from "#shared/constants/collections.ts";
 import type { Documents } from "#shared/registry/schemas.ts";
 
 export type Tables = Pick<Documents, CollectionName> & OwnRecords;
-export type TableName = keyof Tables;
+type TableName = keyof Tables;
 
 /** One write of a document, with its sequence number. */
 export interface Entry {

@@ -21,7 +21,7 @@ const DESIGNS_SINCE = 60 * DAY;
 /** A profile is saved when it has at least this many sizes. */
 const PROFILE_SIZES = 4;
 
-export interface Counter {
+interface Counter {
   readonly brand: Draft<"brands">;
   readonly store: Draft<"stores">;
   readonly devices: readonly Draft<"devices">[];

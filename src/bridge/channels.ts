@@ -101,7 +101,6 @@ export type InvokeChannel = (typeof INVOKE_CHANNELS)[number];
 
 /** One-way messages from a page; they get no response. */
 export const SEND_CHANNELS = ["log:write"] as const;
-export type SendChannel = (typeof SEND_CHANNELS)[number];
 
 /** Messages from the host to the main window's page. */
 export const PUSH_CHANNELS = [

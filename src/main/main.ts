@@ -25,7 +25,7 @@ const QUIET_START_MS = 500;
 const BACKUP_QUIT_LIMIT_MS = 10 * 60_000;
 const LAST_EDITS_QUIT_LIMIT_MS = 2000;
 
-export interface HostOptions {
+interface HostOptions {
   /** Where a development server serves the pages; ignored in an installed build. */
   readonly devServerUrl?: string;
 }

@@ -29,7 +29,7 @@ import { createTerminal, type Terminal } from "#main/terminal/terminal.ts";
 import { resolveFeed } from "#main/updates/feed.ts";
 import { createUpdates, type Updates } from "#main/updates/updates.ts";
 
-export interface ServiceSurroundings {
+interface ServiceSurroundings {
   readonly shell: Shell;
   readonly mode: BuildMode;
   readonly endpoints: Endpoints;

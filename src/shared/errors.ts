@@ -25,7 +25,7 @@ export const ERROR_CATEGORIES = {
   internal: { httpStatus: 500 },
 } as const;
 
-export type ErrorCategory = keyof typeof ERROR_CATEGORIES;
+type ErrorCategory = keyof typeof ERROR_CATEGORIES;
 
 /** `indeterminate`: the operation may have taken effect, so it is safe to repeat only with an idempotency key. */
 export type Retryability = "transient" | "permanent" | "indeterminate";
@@ -128,7 +128,7 @@ export type ErrorCode = keyof typeof ERROR_CODES;
 /** Flat, so that a translation can insert every value. */
 export type ErrorParams = Readonly<Record<string, string | number | boolean | null>>;
 
-export interface ErrorItem {
+interface ErrorItem {
   readonly code: ErrorCode;
   readonly category: ErrorCategory;
   readonly retryability: Retryability;
@@ -261,7 +261,7 @@ export function sanitizeParams(value: unknown): ErrorParams {
   );
 }
 
-export interface ValidationIssue {
+interface ValidationIssue {
   readonly message: string;
   readonly path: readonly PropertyKey[];
   readonly code?: unknown;

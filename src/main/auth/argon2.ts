@@ -2,7 +2,7 @@ import { Worker } from "node:worker_threads";
 import { logger } from "#main/log/logger.ts";
 import { appError } from "#shared/errors.ts";
 
-export interface Argon2Input {
+interface Argon2Input {
   readonly password: string;
   readonly salt: Uint8Array;
   /** In KiB. */

@@ -6,7 +6,7 @@ import { retryWhileLocked } from "#main/files/locked.ts";
 /** Formats an instant for use in a file name. */
 export const stampOf = (instant: string): string => instant.replaceAll(/[:.]/g, "-");
 
-export interface OpenFile extends ByteSource {
+interface OpenFile extends ByteSource {
   close(): Promise<void>;
 }
 

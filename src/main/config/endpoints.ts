@@ -4,7 +4,7 @@ import type { CountryCode } from "#shared/constants/countries.ts";
 import { PRODUCT_OF_COUNTRY, type SoftwareProduct } from "#shared/constants/editions.ts";
 import { appError } from "#shared/errors.ts";
 
-export interface ProductEndpoints {
+interface ProductEndpoints {
   /** Scheme, host and port of the head-office server. */
   readonly syncOrigin?: string;
   /** Where administrators reach head office in a browser. */
@@ -14,7 +14,7 @@ export interface ProductEndpoints {
 }
 
 /** Each edition's server addresses. These are placeholders under reserved domains until a release sets them. */
-export const PRODUCT_ENDPOINTS: Readonly<Record<SoftwareProduct, ProductEndpoints>> = {
+const PRODUCT_ENDPOINTS: Readonly<Record<SoftwareProduct, ProductEndpoints>> = {
   korvanest: {
     syncOrigin: "https://sync.korvanest.example",
     dashboardOrigin: "https://dashboard.korvanest.example",

@@ -11,7 +11,7 @@ export interface BuildMode {
   /** Returns a development environment variable. An installed build never has one. */
   devVariable(name: DevVariable): string | null;
 }
-export type DevVariable =
+type DevVariable =
   | "KORVANEST_DEV_SERVER_ORIGIN"
   | "KORVANEST_DEV_DASHBOARD_ORIGIN"
   | "KORVANEST_DEV_PROVISION"

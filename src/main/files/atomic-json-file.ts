@@ -10,7 +10,7 @@ import { createQueue } from "#shared/utils/queue.ts";
  * A small JSON file that survives a crash at any moment. The live file is only ever replaced whole; the version before
  * the latest write stays beside it (`.bak`) and is used when the live file is missing or damaged.
  */
-export interface AtomicJsonFile<T> {
+interface AtomicJsonFile<T> {
   readonly path: string;
   /** Null when there is neither a live file nor a copy of it. */
   read(): Promise<T | null>;
@@ -23,7 +23,7 @@ export interface AtomicJsonFile<T> {
   destroy(): Promise<void>;
 }
 
-export interface AtomicJsonFileOptions<T> {
+interface AtomicJsonFileOptions<T> {
   readonly path: string;
   /** Turns the parsed content into the record, or throws when it does not accept it. */
   readonly revive: (value: unknown) => T;

@@ -2,7 +2,7 @@ import type { InvokeChannel } from "#bridge/channels.ts";
 import type { AcceptedRequestOf, AnswerOf } from "#bridge/contract.ts";
 import type { MessageSender } from "#main/shell/shell.ts";
 
-export type Handler<C extends InvokeChannel> = (
+type Handler<C extends InvokeChannel> = (
   request: AcceptedRequestOf<C>,
   sender: MessageSender,
 ) => AnswerOf<C> | Promise<AnswerOf<C>>;

@@ -9,7 +9,7 @@ import { isTrustedSender, type TrustedOrigins } from "#main/security/origins.ts"
 import type { MessageSender, Shell } from "#main/shell/shell.ts";
 import { appError, toAppError, type AppError } from "#shared/errors.ts";
 
-export interface IpcOptions {
+interface IpcOptions {
   readonly origins: TrustedOrigins;
   /** Sends the stack of a handler's error to the page. Never true in an installed build. */
   readonly includeStack: boolean;

@@ -3,7 +3,7 @@ import { logger } from "#main/log/logger.ts";
 import { messageOf } from "#shared/utils/unknown-values.ts";
 
 /** Work that quitting waits for, while the windows are still open and requests are still handled. */
-export interface QuitWait {
+interface QuitWait {
   /** For the log. */
   readonly name: string;
   /** After this long the till quits anyway. */

@@ -1,7 +1,7 @@
 import type { Clock } from "#main/clock.ts";
 
 /** The host's one way to make HTTP requests. */
-export type NetFetch = (url: string, init?: RequestInit) => Promise<Response>;
+type NetFetch = (url: string, init?: RequestInit) => Promise<Response>;
 
 export interface Net {
   readonly netFetch: NetFetch;

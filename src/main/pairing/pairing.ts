@@ -135,7 +135,7 @@ const refusalSchema = z.object({
   errors: z.array(z.object({ code: z.string().optional(), message: z.string().optional() })),
 });
 
-export function assertCompleteResponse(answer: unknown): asserts answer is PairingAnswer {
+function assertCompleteResponse(answer: unknown): asserts answer is PairingAnswer {
   const given = Object(answer) as Partial<Record<string, unknown>>;
   const missing = ANSWER_FIELDS.filter((field) => typeof given[field] !== "string" || given[field] === "");
   if (missing.length === 0) return;

@@ -4,9 +4,9 @@ import { isContainedIn, isReadableFile } from "#main/scheme/paths.ts";
 import type { Shell } from "#main/shell/shell.ts";
 
 /** The pages' URL scheme. Their storage is keyed by its origin, so renaming it would orphan every local database. */
-export const SCHEME = "app";
-export const HOST = "-";
-export const LIBRARY_HOST = "library";
+const SCHEME = "app";
+const HOST = "-";
+const LIBRARY_HOST = "library";
 export const RENDERER_ORIGIN = `${SCHEME}://${HOST}`;
 export const LIBRARY_ORIGIN = `${SCHEME}://${LIBRARY_HOST}`;
 export const RENDERER_ENTRY = `${RENDERER_ORIGIN}/`;

@@ -214,7 +214,7 @@ export interface Stage {
   /** Closes what a case has left open. */
   clear(): void;
 }
-export interface StagePage {
+interface StagePage {
   readonly window: ShellWindow;
   /** Runs the body of an async function in the page. */
   run(code: string): Promise<unknown>;

@@ -70,7 +70,7 @@ export interface ShellScheme {
   /** Returns a file as a response, with the content type of its extension; 404 when it is missing. */
   fileResponse(file: string): Promise<Response>;
 }
-export interface SchemePrivileges {
+interface SchemePrivileges {
   readonly standard: boolean;
   readonly secure: boolean;
   readonly supportFetchAPI: boolean;
@@ -79,7 +79,7 @@ export interface SchemePrivileges {
 }
 
 /** Restrictions on every page of the application, workers included. */
-export interface ShellPolicy {
+interface ShellPolicy {
   /** Sets a header on every response that a page receives, replacing one of that name. */
   setResponseHeader(name: string, value: string): void;
   /** Refuses every permission except persistent storage. `onRequest` is called for each request. */
@@ -168,7 +168,7 @@ export interface PageEvents {
   };
 }
 
-export type MenuRole =
+type MenuRole =
   | "quit"
   | "undo"
   | "redo"
@@ -213,7 +213,7 @@ export interface ShellPrinting {
   /** Starts whatever the first print would wait for, without printing. Absent if the platform needs no warm-up. */
   readonly warmUp?: (page: ShellPage) => Promise<void>;
 }
-export type PageSizeName = "A4" | "A5" | "A6" | "Letter";
+type PageSizeName = "A4" | "A5" | "A6" | "Letter";
 export interface PrintOptions {
   /** Without a dialog, on the named printer or the system's default one. */
   readonly silent: boolean;

@@ -10,7 +10,7 @@ import { AppError, appError } from "#shared/errors.ts";
 import { parseJson } from "#shared/utils/unknown-values.ts";
 
 /** Allows for two late heartbeats, or one lost one. */
-export const STREAM_SILENCE_LIMIT_MS = SYNC_HEARTBEAT_MS * 2 + 5000;
+const STREAM_SILENCE_LIMIT_MS = SYNC_HEARTBEAT_MS * 2 + 5000;
 
 export interface StreamListener {
   /** Called when the stream opens and on every frame, heartbeats included. */

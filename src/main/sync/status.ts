@@ -3,8 +3,6 @@ import type { pushToRenderer } from "#main/ipc/push.ts";
 import { logger } from "#main/log/logger.ts";
 import type { ErrorCode } from "#shared/errors.ts";
 
-export type ConnectionStatus = ReturnType<typeof createConnectionStatus>;
-
 /** The connection status that the whole till reads. Only changes are pushed. */
 export function createConnectionStatus(push: typeof pushToRenderer) {
   let status: SyncStatus = { state: "offline", since: new Date().toISOString() };

@@ -69,7 +69,7 @@ export function createDiskEncryptionCheck(options: DiskEncryptionOptions) {
 }
 
 /** Maps the values of Windows' BitLocker property. 6 means a locked drive, which cannot be the one we run from. */
-export function toDiskEncryption(answer: string): DiskEncryption {
+function toDiskEncryption(answer: string): DiskEncryption {
   if (answer === "1") return "on";
   return ["2", "3", "4", "5", "7", "8"].includes(answer) ? "off" : "unknown";
 }

@@ -13,7 +13,7 @@ const KEYS = ["cpuId", "biosSerial", "diskSerial", "machineGuid"] as const satis
 /** Machines of one model share a processor id, so it does not distinguish them. */
 const DISTINGUISHING_KEYS = ["biosSerial", "diskSerial", "machineGuid"] as const;
 
-export interface DerivedFingerprint {
+interface DerivedFingerprint {
   /** Eight upper-case hexadecimal characters. */
   readonly fingerprint: string;
   readonly source: "hardware" | "random";

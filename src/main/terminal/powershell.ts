@@ -2,7 +2,7 @@ import { execFile } from "node:child_process";
 import { promisify } from "node:util";
 import { messageOf } from "#shared/utils/unknown-values.ts";
 
-export interface ProbeLimits {
+interface ProbeLimits {
   readonly timeoutMs: number;
   readonly maxBytes: number;
 }

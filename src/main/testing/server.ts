@@ -2,7 +2,7 @@ import { createServer, type IncomingMessage, type RequestListener, type ServerRe
 import type { AddressInfo } from "node:net";
 import { onTestFinished } from "vitest";
 
-export interface TestServer {
+interface TestServer {
   readonly origin: string;
   /** Method and path of every request, in their order. */
   readonly asked: readonly string[];

@@ -6,7 +6,7 @@ import { renderSheet } from "#pattern/render/render-sheet.ts";
 import type { RenderedSheet } from "#pattern/render/sheet.ts";
 import type { BuiltGeometry } from "#pattern/template/built-geometry.ts";
 
-export type SnapshotDrawing =
+type SnapshotDrawing =
   | { readonly status: "ready"; readonly built: BuiltGeometry; readonly sheet: RenderedSheet }
   | Unavailable;
 

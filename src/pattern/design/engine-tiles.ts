@@ -11,7 +11,7 @@ import type { TappeTile } from "#shared/collections/tappe-tile/tappe-tile.schema
 export type TileDocument = FrozenTile & Pick<TappeTile, "name" | "active" | "version" | "updatedAt">;
 
 /** For the builder, whose list shows the tiles of all libraries together. */
-export const toEngineTile = cachedConversion(({ name, library }) => (library ? `${name} · ${library}` : name));
+const toEngineTile = cachedConversion(({ name, library }) => (library ? `${name} · ${library}` : name));
 
 /** For a garment's design. */
 export const engineTile = cachedConversion(({ name }) => name);

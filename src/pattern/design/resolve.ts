@@ -16,7 +16,7 @@ import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts
 import { MAX_TAPPE_PARAM_VALUE, TAPPE_SET_CHOICE_GROUP } from "#shared/constants/patterns.ts";
 import { groupBy } from "#shared/utils/group-by.ts";
 
-export interface GroupOutcome {
+interface GroupOutcome {
   readonly groupId: string;
   readonly tileId: string | null;
   /** As typed, where the group is bound to a question that was answered. */

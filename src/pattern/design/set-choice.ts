@@ -23,7 +23,7 @@ export interface SetChoice {
 }
 
 /** By name in character order, which is the same on every till whatever its language. */
-export const activeTappeSets = (sets: readonly TappeSet[]): TappeSet[] =>
+const activeTappeSets = (sets: readonly TappeSet[]): TappeSet[] =>
   sets.filter(({ active }) => active).sort((a, b) => compareText(a.name, b.name) || compareText(a.id, b.id));
 
 export const sameDesignName = (a: string, b: string): boolean => normaliseCode(a) === normaliseCode(b);

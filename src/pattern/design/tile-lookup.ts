@@ -12,7 +12,7 @@ export interface TileIndex {
   readonly byFoldedCode: ReadonlyMap<string, readonly TileDocument[]>;
 }
 
-export interface CodeRequest {
+interface CodeRequest {
   readonly code: string;
   /** The library of the question that was answered; "" when it has none. */
   readonly library: string;

@@ -34,7 +34,7 @@ export interface InstancedLayer {
   readonly items: readonly InstancedItem[];
 }
 
-export interface InstancedSheet {
+interface InstancedSheet {
   readonly layers: readonly InstancedLayer[];
   readonly symbols: readonly TileSymbol[];
 }

@@ -68,7 +68,7 @@ export type Measure = (text: string, size: number, bold: boolean) => number;
 export const approxMeasure: Measure = (text, size, bold) => text.length * size * (bold ? 0.58 : 0.53);
 
 /** The standard fonts of a PDF have no other letters that every reader shows. */
-export const latin = (text: string): string => text.replace(/[^ -~]/g, "?");
+const latin = (text: string): string => text.replace(/[^ -~]/g, "?");
 
 /** The width of the outlines and of every line of the extras. */
 export const STROKE_MM = 0.25;

@@ -10,7 +10,7 @@ export const run = (centre: number, count: number, pitch: number): number[] =>
 
 export type ScatterMode = "zigzag" | "rows" | "triangle" | "sided";
 
-export interface ScatterOptions {
+interface ScatterOptions {
   /** The side of a motif's box. */
   readonly size: number;
   readonly gapX: number;

@@ -79,7 +79,7 @@ export function keepInside(polygon: Polygon, outside: (point: Point) => number):
 }
 
 /** Sutherland-Hodgman clipping. */
-export function clipToConvex(subject: Polygon, clip: Polygon): Polygon {
+function clipToConvex(subject: Polygon, clip: Polygon): Polygon {
   const sense = signedArea(clip) >= 0 ? 1 : -1;
   return clip.reduce((rest, a, i) => {
     const b = cyclic(clip, i + 1);

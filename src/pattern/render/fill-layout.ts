@@ -20,7 +20,7 @@ export interface Stem {
   readonly joins: readonly [Motif, Motif];
 }
 
-export interface FillLayout {
+interface FillLayout {
   readonly motifs: readonly Motif[];
   readonly stems: readonly Stem[];
 }

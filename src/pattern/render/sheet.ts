@@ -37,7 +37,7 @@ export interface AffineRun {
 /** A closed polygon as x0, y0, x1, y1 and so on. */
 export type Ring = readonly number[];
 
-export interface PathContent {
+interface PathContent {
   readonly aff?: readonly AffineRun[];
   readonly rings?: readonly Ring[];
   readonly raw?: string;

@@ -15,7 +15,7 @@ export const FRAME_LABELS: Readonly<Record<FrameId | "sheet", string>> = {
 export const MAIN_CODE_FIELD = "tappe-code";
 
 /** The order questions that pick the tiles of a piece's lanes, from its edge inward. */
-export const CODE_FIELDS = [
+const CODE_FIELDS = [
   "zeh",
   "tanab",
   "tat",

@@ -5,7 +5,7 @@ export const SHEET_LOCK = "sheet";
 
 /** In the order of cleaned lists. */
 const LOCK_IDS = [SHEET_LOCK, "jeeg", "pendul", "daaman", "aasteen", "shalwar", "back"] as const;
-export type LockId = (typeof LOCK_IDS)[number];
+type LockId = (typeof LOCK_IDS)[number];
 
 /** Each is held by the lock of its group. Counts and choices are style, and stay free under a lock. */
 const LOCKABLE_KEYS = new Set(["sheetMode", "sheetWidth", "sheetHeight", ...Object.keys(sizedParams(ADULT_WAJAB))]);

@@ -18,7 +18,7 @@ import {
 } from "#pattern/template/choices.ts";
 
 /** A piece's group has the id of the frame that shows it. */
-export type ParamGroup = "sheet" | "size" | PieceGroup;
+type ParamGroup = "sheet" | "size" | PieceGroup;
 export type PieceGroup = "jeeg" | "pendul" | "daaman" | "aasteen" | "shalwar" | "back";
 
 export interface ParamDef<Key extends string = string> {
@@ -180,7 +180,7 @@ const ROWS = [
   paddingParam("back", "Back (pusht)"),
 ];
 
-export type ParamKey = (typeof ROWS)[number]["key"];
+type ParamKey = (typeof ROWS)[number]["key"];
 export type CompleteParams = Readonly<Record<ParamKey, number>>;
 
 /** In display order, which is also the order of stored lists. */

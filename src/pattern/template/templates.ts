@@ -9,7 +9,7 @@ export interface TemplateDef {
   readonly build: (params: ParamMap) => BuiltGeometry;
 }
 
-export interface RegisteredTemplate {
+interface RegisteredTemplate {
   readonly version: number;
   readonly def: TemplateDef;
 }

@@ -4,7 +4,7 @@ const MIN_PERIOD = 32;
 const COARSE_STEP = 3;
 const REFINE_REACH = 3;
 
-export interface Repeat {
+interface Repeat {
   readonly period: number;
   /** The share of pixels that differ from those one period on. */
   readonly mismatch: number;

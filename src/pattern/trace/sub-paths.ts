@@ -34,7 +34,7 @@ export const widthOf = ({ x0, x1 }: Box): number => x1 - x0;
 export const heightOf = ({ y0, y1 }: Box): number => y1 - y0;
 export const middleOf = ({ x0, x1 }: Box): number => (x0 + x1) / 2;
 
-export const bboxOf = (subs: readonly Box[]): Box =>
+const bboxOf = (subs: readonly Box[]): Box =>
   pathBBox({ nums: subs.flatMap(({ x0, y0, x1, y1 }) => [x0, y0, x1, y1]) });
 
 export const groupOf = (subs: readonly SubPath[]): Group => ({ subs, ...bboxOf(subs) });

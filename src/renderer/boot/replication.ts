@@ -10,7 +10,7 @@ export const ReplicationContext = createContext<ReplicationStatus | null>(null);
 export const useReplication = (): ReplicationStatus => useContext(ReplicationContext) ?? getReplicationStatus();
 
 /** What a paired terminal replicates. */
-export interface ReplicationTarget {
+interface ReplicationTarget {
   readonly database: TillDatabase;
   readonly brandId: string;
   readonly storeId: string;
@@ -26,7 +26,7 @@ export function bindReplication(target: ReplicationTarget): () => void {
   };
 }
 
-export type StartAnswer =
+type StartAnswer =
   | { readonly outcome: "started" }
   | { readonly outcome: "failed"; readonly code: ErrorCode }
   /** The terminal is not paired. */

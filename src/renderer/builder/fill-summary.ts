@@ -4,7 +4,7 @@ import { t } from "#pattern/strings/lookup.ts";
 import type { Fill } from "#pattern/template/built-geometry.ts";
 
 /** Returns how many motifs the area shows, or `null` when only a tile could tell. */
-export function capacityOf(fill: Fill, tile: EngineTile | null | undefined): number | null {
+function capacityOf(fill: Fill, tile: EngineTile | null | undefined): number | null {
   const ownCount = fill.count || null;
   if (!tile) return ownCount;
   try {

@@ -22,7 +22,7 @@ export type BuilderTheme = "light" | "dark";
 
 type LibrarySource = TileLibrary | Promise<TileLibrary> | undefined;
 
-export interface MountOptions extends Partial<Omit<InstInit, "chrome" | "hostState">> {
+interface MountOptions extends Partial<Omit<InstInit, "chrome" | "hostState">> {
   /** Becomes the language of the pattern engine, for the whole page. */
   readonly lang: Lang;
   readonly theme?: BuilderTheme;
@@ -38,7 +38,7 @@ export interface MountOptions extends Partial<Omit<InstInit, "chrome" | "hostSta
   readonly onChange?: (state: SetState) => void;
 }
 
-export interface ExportedFile {
+interface ExportedFile {
   /** Text for "svg", else bytes. */
   readonly data: string | Uint8Array;
   readonly mime: string;

@@ -3,7 +3,7 @@ import type { ComponentProps } from "react";
 import { cn } from "#ui/components/cn.ts";
 
 /** Use one of these tones for any new kind of message, rather than adding another. */
-export const alertVariants = cva(
+const alertVariants = cva(
   [
     "grid w-full grid-cols-[1fr] items-start gap-x-2.5 rounded-card border px-3.5 py-2.5 text-start text-sm",
     "has-[>svg]:grid-cols-[auto_1fr] [&>svg]:row-span-3 [&>svg]:mt-[0.1875rem] [&>svg]:size-4.5 [&>svg]:shrink-0",

@@ -9,11 +9,11 @@ export function AlertDialog(props: KitAlertDialog.Root.Props) {
   return <KitAlertDialog.Root {...props} />;
 }
 
-export function AlertDialogPortal(props: PartProps<typeof KitAlertDialog.Portal>) {
+function AlertDialogPortal(props: PartProps<typeof KitAlertDialog.Portal>) {
   return <KitAlertDialog.Portal data-slot="alert-dialog-portal" {...props} />;
 }
 
-export function AlertDialogOverlay(props: PartProps<typeof KitAlertDialog.Backdrop>) {
+function AlertDialogOverlay(props: PartProps<typeof KitAlertDialog.Backdrop>) {
   return <DialogBackdrop data-slot="alert-dialog-overlay" {...props} />;
 }
 

@@ -3,7 +3,7 @@ import type { ComponentProps } from "react";
 import { cn } from "#ui/components/cn.ts";
 
 /** Tinted badges have no border, so that they do not look like buttons. */
-export const badgeVariants = cva(
+const badgeVariants = cva(
   [
     "inline-flex h-5.5 w-fit shrink-0 items-center gap-tight rounded-chip px-1.75 text-xs leading-none font-label",
     "whitespace-nowrap [&>svg]:size-3.25 [&>svg]:shrink-0 [&>svg]:stroke-[2.25]",

@@ -46,7 +46,7 @@ export function ComboboxInput({
   );
 }
 
-export function ComboboxTrigger({ className, children, ...props }: PartProps<typeof KitCombobox.Trigger>) {
+function ComboboxTrigger({ className, children, ...props }: PartProps<typeof KitCombobox.Trigger>) {
   return (
     <KitCombobox.Trigger data-slot="combobox-trigger" className={className} {...props}>
       {children}
@@ -55,7 +55,7 @@ export function ComboboxTrigger({ className, children, ...props }: PartProps<typ
   );
 }
 
-export function ComboboxClear(props: PartProps<typeof KitCombobox.Clear>) {
+function ComboboxClear(props: PartProps<typeof KitCombobox.Clear>) {
   const t = useStrings();
   return (
     <KitCombobox.Clear

@@ -31,7 +31,7 @@ interface DatePickerProps {
 }
 
 /** The quick choices: an offset from today, and its label. */
-export const DATE_QUICK_CHOICES = {
+const DATE_QUICK_CHOICES = {
   future: [
     [0, "orderToday"],
     [3, "orderIn3Days"],

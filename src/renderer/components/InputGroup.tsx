@@ -68,7 +68,7 @@ export function InputGroupAddon({
   );
 }
 
-export const inputGroupButtonVariants = cva("rounded-chip", {
+const inputGroupButtonVariants = cva("rounded-chip", {
   variants: {
     size: {
       xs: "h-6 px-1.5 text-xs",

@@ -91,7 +91,7 @@ export function SelectItem({ className, children, ...props }: PartProps<typeof K
 
 const SCROLL_BUTTON = "sticky z-10 flex w-full items-center justify-center bg-popover py-tight [&_svg]:size-4";
 
-export function SelectScrollUpButton({ className, ...props }: PartProps<typeof KitSelect.ScrollUpArrow>) {
+function SelectScrollUpButton({ className, ...props }: PartProps<typeof KitSelect.ScrollUpArrow>) {
   return (
     <KitSelect.ScrollUpArrow
       data-slot="select-scroll-up-button"
@@ -103,7 +103,7 @@ export function SelectScrollUpButton({ className, ...props }: PartProps<typeof K
   );
 }
 
-export function SelectScrollDownButton({ className, ...props }: PartProps<typeof KitSelect.ScrollDownArrow>) {
+function SelectScrollDownButton({ className, ...props }: PartProps<typeof KitSelect.ScrollDownArrow>) {
   return (
     <KitSelect.ScrollDownArrow
       data-slot="select-scroll-down-button"

@@ -150,7 +150,7 @@ export function SidebarMenuItem({ className, ...props }: ComponentProps<"li">) {
   return <li data-slot="sidebar-menu-item" data-sidebar="menu-item" className={cn("relative", className)} {...props} />;
 }
 
-export const sidebarMenuButtonVariants = cva(
+const sidebarMenuButtonVariants = cva(
   [
     "flex w-full items-center gap-field overflow-hidden rounded-control px-2.5 text-start whitespace-nowrap",
     "text-sidebar-foreground transition-[width,height,padding,background-color] duration-(--motion-press)",

@@ -38,7 +38,7 @@ interface ToggleGroupValue extends ToggleLook {
   readonly orientation: "horizontal" | "vertical";
 }
 
-export const ToggleGroupContext = createContext<ToggleGroupValue>({
+const ToggleGroupContext = createContext<ToggleGroupValue>({
   size: "default",
   variant: "default",
   spacing: 2,

@@ -7,7 +7,7 @@ import { useCaret } from "#ui/components/caret.ts";
 import { InputGroup, InputGroupAddon, InputGroupInput } from "#ui/components/InputGroup.tsx";
 import type { MoneyInputProps } from "#ui/components/money-input-props.ts";
 
-export const MAX_AMOUNT_DIGITS = 15;
+const MAX_AMOUNT_DIGITS = 15;
 
 /** For a currency without minor digits. Groups the digits while typing, and has no invalid state. */
 export function WholeMoneyInput({
@@ -65,7 +65,7 @@ export function WholeMoneyInput({
 }
 
 /** Returns the position after the n-th digit, ignoring separators. */
-export function caretAfterDigits(text: string, count: number): number {
+function caretAfterDigits(text: string, count: number): number {
   if (count <= 0) return 0;
   let seen = 0;
   for (let index = 0; index < text.length; index++) {

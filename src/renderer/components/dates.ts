@@ -13,12 +13,12 @@ import { calendarName, formatCalendarDay, formatCalendarMonth } from "#ui/utils/
 const CALENDAR_IDS = { jalali: "persian", gregorian: "iso8601" } as const satisfies Record<CalendarSystem, string>;
 
 /** The calendar for date arithmetic, which is not always the one used for formatting. */
-export const calendarIdFor = (calendarSystem: CalendarSystem) => CALENDAR_IDS[calendarSystem];
+const calendarIdFor = (calendarSystem: CalendarSystem) => CALENDAR_IDS[calendarSystem];
 
-export const toPlain = (day: BusinessDate, calendarSystem: CalendarSystem): Temporal.PlainDate =>
+const toPlain = (day: BusinessDate, calendarSystem: CalendarSystem): Temporal.PlainDate =>
   Temporal.PlainDate.from(day).withCalendar(calendarIdFor(calendarSystem));
 
-export const toBusinessDate = (date: Temporal.PlainDate): BusinessDate => date.toString({ calendarName: "never" });
+const toBusinessDate = (date: Temporal.PlainDate): BusinessDate => date.toString({ calendarName: "never" });
 
 /** Both ends are inclusive. Business dates compare as strings. */
 export interface DateRange {
@@ -71,14 +71,14 @@ export function presetRange(
   return ranges[preset];
 }
 
-export interface MonthGrid {
+interface MonthGrid {
   readonly label: string;
   readonly weekdays: readonly WeekdayName[];
   /** Six rows of seven, so that the table keeps its height from month to month. Cells outside the month are empty. */
   readonly weeks: readonly (readonly (BusinessDate | undefined)[])[];
 }
 
-export interface WeekdayName {
+interface WeekdayName {
   readonly narrow: string;
   readonly full: string;
 }

@@ -1,13 +1,13 @@
 import { createContext, type ReactNode, useContext, useLayoutEffect, useMemo, useState } from "react";
 
-export type Theme = "light" | "dark";
+type Theme = "light" | "dark";
 
 interface ThemeContextValue {
   readonly theme: Theme;
   readonly setTheme: (theme: Theme) => void;
 }
 
-export const ThemeContext = createContext<ThemeContextValue | null>(null);
+const ThemeContext = createContext<ThemeContextValue | null>(null);
 
 const THEME_KEY = "korvanest.theme";
 
@@ -48,7 +48,7 @@ export function useTheme(): ThemeContextValue {
 }
 
 /** `undefined` when no known theme is stored. */
-export function readStoredTheme(): Theme | undefined {
+function readStoredTheme(): Theme | undefined {
   try {
     const stored = localStorage.getItem(THEME_KEY);
     return stored === "light" || stored === "dark" ? stored : undefined;

@@ -9,7 +9,7 @@ import type { PlainQuery } from "#ui/db/store/query.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 /** If this many consecutive numbers are already taken, something else is wrong and the search stops. */
-export const MAX_HELD_SKIPS = 10_000;
+const MAX_HELD_SKIPS = 10_000;
 
 export interface DeviceNumber {
   readonly number: number;
@@ -64,7 +64,7 @@ export async function reserveDeviceNumber(
   return { number: issued, deviceCode };
 }
 
-export const canDeviceOperate = ({ status }: Pick<Device, "status">): boolean => status === "active";
+const canDeviceOperate = ({ status }: Pick<Device, "status">): boolean => status === "active";
 
 async function deviceThatMayIssue(database: TillDatabase, deviceId: string | undefined): Promise<Device> {
   if (!deviceId) {
@@ -93,7 +93,7 @@ async function deviceThatMayIssue(database: TillDatabase, deviceId: string | und
 }
 
 /** Whether a local document already has the number, which can happen after a restore. */
-export async function heldLocally(
+async function heldLocally(
   database: TillDatabase,
   counter: DeviceCounterName,
   brandId: string,

@@ -18,7 +18,7 @@ export type ReadState<T> =
 export const LOADING: ReadState<never> = { status: "loading", value: undefined };
 
 /** A query with its input as JSON. Components that make equal requests share one subscription. */
-export interface ReadRequest<I, T> {
+interface ReadRequest<I, T> {
   readonly query: LiveQuery<I, T>;
   readonly inputText: string;
   /** Names the read in the log when its failure is tolerated. `undefined` when a failure stops the screen. */
@@ -32,7 +32,7 @@ interface Read {
 }
 
 /** The live queries that components are currently subscribed to. */
-export class LiveReads {
+class LiveReads {
   readonly #database: TillDatabase;
   readonly #reads = new Map<LiveQuery<never, unknown>, Map<string, Read>>();
 

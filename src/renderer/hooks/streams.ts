@@ -12,7 +12,7 @@ import { type LiveQuery, liveReadsOf, LOADING, type ReadState } from "#ui/hooks/
  * - When the input changes, the previous result is returned until the new one arrives. Where that would mislead, give the
  *   component a `key`, or use `useFreshStream` or `useTolerantStreamState`.
  */
-export type Maybe<I> = I | undefined | null | false | "" | 0;
+type Maybe<I> = I | undefined | null | false | "" | 0;
 
 /** Throws when the query fails, so that the screen's error boundary takes over. */
 export function useStream<I, T>(query: LiveQuery<I, T>, input: Maybe<I>): T | undefined {

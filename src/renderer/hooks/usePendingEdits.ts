@@ -3,7 +3,7 @@ import { useCallback, useMemo, useState } from "react";
 type Change<Value> = (value: Value) => Value;
 
 /** Shows `change` at once, and until `write` has settled. */
-export type ShowUntilWritten<Value> = (change: Change<Value>, write: Promise<unknown> | void) => void;
+type ShowUntilWritten<Value> = (change: Change<Value>, write: Promise<unknown> | void) => void;
 
 /**
  * Returns a stored value with the edits that are still being written laid over it, so that a control never falls back

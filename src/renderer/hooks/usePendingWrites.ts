@@ -4,7 +4,7 @@ import type { SyncState } from "#shared/collections/sync-state/sync-state.schema
 import { pendingWrites$ } from "#ui/db/outbox/outbox.ts";
 import { useStream } from "#ui/hooks/streams.ts";
 
-export interface PendingWrites {
+interface PendingWrites {
   /** Still to be sent. */
   readonly waiting: readonly SyncState[];
   /** Head office did not accept them, and they are not sent again. */

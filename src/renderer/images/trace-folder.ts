@@ -3,7 +3,7 @@ import { MAX_TAPPE_TILE_TOTAL_PATH_CHARS } from "#shared/constants/patterns.ts";
 import { messageOf } from "#shared/utils/unknown-values.ts";
 import { TracePool } from "#ui/images/trace-pool.ts";
 
-export interface FolderTraceOptions {
+interface FolderTraceOptions {
   readonly signal?: AbortSignal;
   readonly onProgress?: (done: number, total: number) => void;
   readonly force?: TraceKind;

@@ -55,10 +55,10 @@ export const jobOf = (language: PrintLanguage, documents: PrintDocument[]): Prin
   documents,
 });
 
-export const headingNameFor = ({ brand, store }: PaperContext): string => store?.name ?? brand.name;
+const headingNameFor = ({ brand, store }: PaperContext): string => store?.name ?? brand.name;
 
 /** A logo that is too large is left off, so that the paper still prints. */
-export const brandMarkFor = ({ logoDataUrl }: PaperContext): string | undefined =>
+const brandMarkFor = ({ logoDataUrl }: PaperContext): string | undefined =>
   logoDataUrl && logoDataUrl.length <= LOGO_DATA_URL_LIMIT ? logoDataUrl : undefined;
 
 export const letterheadFor = (context: PaperContext) => ({

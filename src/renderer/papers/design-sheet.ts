@@ -8,7 +8,7 @@ export interface DesignToPrint {
   readonly svg: string;
 }
 
-export type TappeDesignContext = PaperContext & DesignToPrint & { readonly now: string };
+type TappeDesignContext = PaperContext & DesignToPrint & { readonly now: string };
 
 export const composeTappeDesign = (context: TappeDesignContext): PrintJob =>
   jobOf(context.language, [

@@ -50,7 +50,7 @@ type DraftTerms = Partial<
   Pick<PaperContext, "brand" | "store"> & Pick<DraftPrintFacts, "businessLine" | "orderDiscount">
 >;
 
-export function draftTaxOnTopRate({ brand, store, businessLine }: DraftTerms): number | undefined {
+function draftTaxOnTopRate({ brand, store, businessLine }: DraftTerms): number | undefined {
   if (!brand || !businessLine) return undefined;
   const snapshot = ticketTaxSnapshot({ standing: resolveFbrStanding(brand, store), brand, store, businessLine });
   return snapshot?.taxPricing === "on_top" ? snapshot.taxRatePercent : undefined;

@@ -22,12 +22,12 @@ export interface TagFacts extends Readonly<Pick<ProductTagDocument, TextField | 
   readonly barcode: string;
 }
 
-export interface TagEntry {
+interface TagEntry {
   readonly facts: TagFacts;
   readonly count: number;
 }
 
-export interface TaggedVariant {
+interface TaggedVariant {
   readonly product: Product;
   readonly variant: ProductVariant;
   readonly branchPrice?: Pick<ProductVariant, "price" | "compareAtPrice"> | null;

@@ -48,7 +48,7 @@ export interface ReturnSlipContext extends PaperContext, BuyerContext {
   readonly fiscalRecords?: readonly FiscalInvoice[];
 }
 
-export interface UnlinkedSlipContext extends PaperContext {
+interface UnlinkedSlipContext extends PaperContext {
   readonly refund: UnlinkedRefundRecord;
 }
 

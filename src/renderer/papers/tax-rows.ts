@@ -39,7 +39,7 @@ export function orderTaxOf(
   return { pricing, lines, rates, ...receiptTaxFigures(lines, pricing, currencyCode, orderDiscount) };
 }
 
-export interface OnTopTaxRows {
+interface OnTopTaxRows {
   /** The subtotal is the gross total less this. */
   readonly onTop: Money;
   readonly tax: Money;
@@ -79,7 +79,7 @@ export const includedTaxRowsFor = (
 ) => includedTaxByRate(orderTaxOf(garments.map(garmentContributionOf), currencyCode, orderDiscount));
 
 /** In minor units: to be spread into the payment dialog's summary. */
-export interface CollectRows {
+interface CollectRows {
   readonly subtotal: number;
   readonly taxOnTop: number;
   readonly taxByRate?: readonly { readonly rate: string; readonly tax: number }[];

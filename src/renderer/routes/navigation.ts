@@ -8,7 +8,7 @@ import { useSession } from "#ui/session/session-value.ts";
 export type NavItem = NavEntry & Pick<AppRoute, "path">;
 
 /** The user's capabilities and brand, which decide whether a route is open. */
-export interface Visitor {
+interface Visitor {
   readonly can: (capability: Capability) => boolean;
   /** `undefined` while it loads. */
   readonly brand: Brand | undefined;
@@ -30,7 +30,7 @@ export function useVisitor(): Visitor {
   return { can: useSession().can, brand: useBrand() };
 }
 
-export const visibleNavItems = (visitor: Visitor): readonly NavItem[] =>
+const visibleNavItems = (visitor: Visitor): readonly NavItem[] =>
   Object.values<AppRoute>(ROUTES).flatMap((route) =>
     route.entry && isOpenTo(route, visitor) ? [{ path: route.path, ...route.entry }] : [],
   );

@@ -7,7 +7,7 @@ import { isDesignerRole, USER_ROLES } from "#shared/constants/roles.ts";
 type Person = Pick<User, "role" | "storeIds" | "brandId">;
 
 /** A terminal that is paired with a store serves only that store, whoever signs in. */
-export const isServableHere = (
+const isServableHere = (
   person: Person,
   store: Pick<Store, "id" | "brandId">,
   terminalStoreId: string | undefined,

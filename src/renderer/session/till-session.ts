@@ -15,7 +15,7 @@ import { findUserByUsername } from "#ui/session/people.ts";
 import { isQuickSwitchEnabled, mayTakeOverTill } from "#ui/session/reach.ts";
 import type { SessionValue } from "#ui/session/session-value.ts";
 
-export interface SessionState extends Pick<SessionValue, "status" | "session" | "user" | "roleConfigs"> {
+interface SessionState extends Pick<SessionValue, "status" | "session" | "user" | "roleConfigs"> {
   /** Set when the live read of the user or the roles has failed. The old values must then not be used. */
   readonly failure?: unknown;
 }

@@ -41,7 +41,7 @@ export function ShortcutsSheet({
   );
 }
 
-export const ShortcutList = ({ rows }: { readonly rows: readonly ShortcutRow[] }) => (
+const ShortcutList = ({ rows }: { readonly rows: readonly ShortcutRow[] }) => (
   <dl>
     {rows.map(({ keys, what }) => (
       <div key={keys} className="flex min-h-row-dense items-center justify-between gap-group border-b last:border-b-0">

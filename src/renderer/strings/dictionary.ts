@@ -2,7 +2,7 @@
 export type Translated<English> = { readonly [Key in keyof English]: string };
 
 /** The texts of one subject. English defines the keys. */
-export interface Dictionary<English> {
+interface Dictionary<English> {
   readonly en: English;
   readonly fa: Translated<English>;
   readonly ur: Translated<English>;

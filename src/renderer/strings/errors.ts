@@ -2,7 +2,7 @@ import { type ErrorCode, toAppError } from "#shared/errors.ts";
 import { DICTIONARIES, type StringKey, type Strings } from "#ui/strings/string-table.ts";
 
 /** `code` is set only when the error has no sentence of its own, so that staff can quote it to support. */
-export interface RenderedError {
+interface RenderedError {
   readonly message: string;
   readonly code?: ErrorCode;
 }
@@ -24,7 +24,7 @@ export function renderErrorCode(code: ErrorCode, t: Strings): RenderedError {
 export const errorText = ({ message, code }: RenderedError): string => (code ? `${message} (${code})` : message);
 
 /** `null` where no sentence would help the user; the generic one is shown with the code. */
-export const MESSAGE_FOR: Readonly<Record<ErrorCode, StringKey | null>> = {
+const MESSAGE_FOR: Readonly<Record<ErrorCode, StringKey | null>> = {
   VALIDATION_FAILED: "errorValidationFailed",
   INVALID_DEVICE_CODE: null,
   INVALID_SHELF_LAYOUT: null,

@@ -49,7 +49,7 @@ const DESIGNER_ROLE_KEYS = {
 export const designerRoleLabel = labelsOf<DesignerRole>(DESIGNER_ROLE_KEYS);
 
 /** Covers artisans and counter staff. */
-export const paidRoleLabel = labelsOf<DesignerRole | (typeof SALARIED_STAFF_ROLES)[number]>({
+const paidRoleLabel = labelsOf<DesignerRole | (typeof SALARIED_STAFF_ROLES)[number]>({
   ...DESIGNER_ROLE_KEYS,
   cashier: "staffRoleCashier",
   store_manager: "staffRoleManager",

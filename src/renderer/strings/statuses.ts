@@ -5,7 +5,7 @@ import { type DesignerRole, isCuttingRole } from "#shared/constants/roles.ts";
 import type { StringKey, Strings } from "#ui/strings/string-table.ts";
 
 /** The badge variant that a status is shown in. */
-export type BadgeTone = "success" | "warning" | "destructive" | "secondary";
+type BadgeTone = "success" | "warning" | "destructive" | "secondary";
 
 interface StatusBadge {
   readonly label: StringKey;

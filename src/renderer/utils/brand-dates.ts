@@ -21,7 +21,7 @@ export interface DatingBrand {
 export const dayText = (day: BusinessDate, brand: DatingBrand): string =>
   formatCalendarDay(day, brand.calendarSystem, dateOrderFor(brand.countryCode));
 
-export const instantDayText = (instant: string, brand: DatingBrand, zone: TradingZone): string =>
+const instantDayText = (instant: string, brand: DatingBrand, zone: TradingZone): string =>
   formatInstantAsDayInZone(instant, brand.calendarSystem, zone, dateOrderFor(brand.countryCode));
 
 export const instantText = (instant: string, brand: DatingBrand, zone: TradingZone): string =>

@@ -19,12 +19,12 @@ export interface TicketGridGroup {
 /** By the group's id. */
 export type TicketGridGroups = ReadonlyMap<string, TicketGridGroup>;
 
-export interface GridCell {
+interface GridCell {
   readonly label: string;
   readonly value: string;
 }
 
-export interface DescriptionRow {
+interface DescriptionRow {
   readonly label: string;
   readonly values: readonly string[];
   readonly grid?: readonly GridCell[];
@@ -87,7 +87,7 @@ const TICKET_DRAWS_EVERY_BOX: Readonly<Record<BusinessLine, boolean>> = {
 };
 
 /** An embroiderer looks for a box at its place on the paper, filled or not. */
-export function ticketDrawsEveryBox(businessLine: BusinessLine): boolean {
+function ticketDrawsEveryBox(businessLine: BusinessLine): boolean {
   if (!Object.hasOwn(TICKET_DRAWS_EVERY_BOX, businessLine)) {
     throw new Error(`No ticket box rule exists for ${businessLine}.`);
   }
@@ -106,11 +106,11 @@ export function fieldValues(field: AppliedField, style: MeasurementStyle = "deci
 }
 
 /** Returns the boxes that were filled, or `undefined` when there are none or one has no label. */
-export const gridCells = (group: AppliedAttribute, style: MeasurementStyle): GridCell[] | undefined =>
+const gridCells = (group: AppliedAttribute, style: MeasurementStyle): GridCell[] | undefined =>
   gridOf(group.fields.map((field) => cellOf(field, style)).filter((cell) => cell.value !== ""));
 
 /** A box for every field of the form, then for whatever the garment has besides. */
-export function boxedGridCells(
+function boxedGridCells(
   specification: TicketGridGroup,
   group: AppliedAttribute | undefined,
   style: MeasurementStyle,

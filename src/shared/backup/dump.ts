@@ -5,7 +5,7 @@ import { appError } from "#shared/errors.ts";
 import { z } from "#shared/inputs/zod.ts";
 
 /** A document's own fields, and the local database's notes about it under `_meta`. */
-export type DumpedDocument = { readonly id: string; readonly _meta?: object } & Readonly<Record<string, unknown>>;
+type DumpedDocument = { readonly id: string; readonly _meta?: object } & Readonly<Record<string, unknown>>;
 
 export interface CollectionDump {
   readonly name: string;

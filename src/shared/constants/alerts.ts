@@ -223,7 +223,6 @@ export const ALERT_TYPES = {
   },
 } as const satisfies Record<string, AlertDefinition>;
 export type AlertType = keyof typeof ALERT_TYPES;
-export type AlertAction = (typeof ALERT_TYPES)[AlertType]["action"];
 
 /** How many extra recipients a brand may add to an alert type. */
 export const ALERT_MAX_EXTRAS_PER_TYPE = 20;

@@ -46,5 +46,3 @@ export const ASSET_KINDS = {
     contentTypes: RASTER_IMAGE_TYPES,
   },
 } as const satisfies Record<string, AssetKindDefinition>;
-
-export type AssetKind = keyof typeof ASSET_KINDS;

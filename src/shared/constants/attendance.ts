@@ -16,14 +16,11 @@ export const HOLIDAY_KINDS = {
   brand_change: { code: "brand_change", description: "A brand’s removal or edit of a country day." },
   closed_day: { code: "closed_day", description: "A day the brand or one branch is closed." },
 } as const;
-export type HolidayKind = keyof typeof HOLIDAY_KINDS;
 
 /** What a brand does to a country's holiday: stays open, or gives it dates or a name of its own. */
 export const HOLIDAY_CHANGES = ["remove", "edit"] as const;
-export type HolidayChange = (typeof HOLIDAY_CHANGES)[number];
 
 export const PUNCH_KINDS = ["in", "out"] as const;
 export type PunchKind = (typeof PUNCH_KINDS)[number];
 
 export const PUNCH_SOURCES = ["till", "phone", "dashboard"] as const;
-export type PunchSource = (typeof PUNCH_SOURCES)[number];

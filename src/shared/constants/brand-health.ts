@@ -10,7 +10,7 @@ export const BRAND_HEALTH_THRESHOLD_LIMITS = {
   silentDeviceDays: { default: 7, min: 1, max: 60 },
 } as const;
 
-export type BrandHealthThreshold = keyof typeof BRAND_HEALTH_THRESHOLD_LIMITS;
+type BrandHealthThreshold = keyof typeof BRAND_HEALTH_THRESHOLD_LIMITS;
 export const BRAND_HEALTH_THRESHOLD_KEYS = keysOf(BRAND_HEALTH_THRESHOLD_LIMITS);
 
 export const DEFAULT_BRAND_HEALTH_THRESHOLDS = Object.fromEntries(

@@ -76,14 +76,13 @@ export const CAPABILITIES = {
   "platform.manage": { since: 0, group: "platform" },
 } as const;
 export type Capability = keyof typeof CAPABILITIES;
-export type CapabilityGroup = (typeof CAPABILITIES)[Capability]["group"];
 
 export const ALL_CAPABILITIES = keysOf(CAPABILITIES);
 
 /** The software vendor's own; no brand can grant them. */
 export const PLATFORM_ONLY_CAPABILITIES = ["platform.manage"] as const satisfies readonly Capability[];
 type PlatformOnlyCapability = (typeof PLATFORM_ONLY_CAPABILITIES)[number];
-export type GrantableCapability = Exclude<Capability, PlatformOnlyCapability>;
+type GrantableCapability = Exclude<Capability, PlatformOnlyCapability>;
 
 export const CAPABILITIES_GRANTABLE_BY_BRAND: readonly GrantableCapability[] = ALL_CAPABILITIES.filter(
   (capability): capability is GrantableCapability => !PLATFORM_ONLY_CAPABILITIES.some((own) => own === capability),

@@ -6,15 +6,12 @@ export type PricingTier = (typeof PRICING_TIERS)[number];
 
 /** Only a `SELECT` field can carry prices. */
 export const ATTRIBUTE_INPUT_TYPES = ["SELECT", "TEXT", "NUMBER"] as const;
-export type AttributeInputType = (typeof ATTRIBUTE_INPUT_TYPES)[number];
 
 /** How a `SELECT` field is rendered. The number of choices is set separately, by its minimum and maximum selections. */
 export const ATTRIBUTE_DISPLAY_CONTROLS = ["RADIO", "CHECKBOX", "DROPDOWN"] as const;
-export type AttributeDisplayControl = (typeof ATTRIBUTE_DISPLAY_CONTROLS)[number];
 
 /** How a group prints on the artisan's ticket. The default is a row. */
 export const ATTRIBUTE_GROUP_TICKET_LAYOUTS = ["row", "grid"] as const;
-export type AttributeGroupTicketLayout = (typeof ATTRIBUTE_GROUP_TICKET_LAYOUTS)[number];
 
 /** `VARIABLE`: the amount is typed on the order for that one job. */
 export const ATTRIBUTE_OPTION_PRICING_TYPES = ["NONE", "FLAT", "PER_UNIT", "VARIABLE"] as const;
@@ -56,16 +53,13 @@ export const PROFILE_APPLY_NOTICE_CODES = [
   /** Applied and flagged. */
   "text_too_long",
 ] as const;
-export type ProfileApplyNoticeCode = (typeof PROFILE_APPLY_NOTICE_CODES)[number];
 
 // ── Branches, terminals and shelves ──────────────────────────────────────────
 
 export const STORE_STATUSES = ["active", "inactive"] as const;
-export type StoreStatus = (typeof STORE_STATUSES)[number];
 
 /** Revoking cuts off a lost or retired machine and keeps its record. */
 export const DEVICE_STATUSES = ["active", "revoked"] as const;
-export type DeviceStatus = (typeof DEVICE_STATUSES)[number];
 
 export const SHELF_AXIS_KINDS = ["alpha", "numeric"] as const;
 export type ShelfAxisKind = (typeof SHELF_AXIS_KINDS)[number];
@@ -76,7 +70,6 @@ export const MAX_SHELF_GRID_POSITIONS = 676;
 
 /** Which axis comes first in a bin's label. */
 export const SHELF_LABEL_ORDERS = ["row_first", "column_first"] as const;
-export type ShelfLabelOrder = (typeof SHELF_LABEL_ORDERS)[number];
 
 // ── Orders and artisans' work ────────────────────────────────────────────────
 
@@ -86,7 +79,6 @@ export type OrderPaymentStatus = (typeof ORDER_PAYMENT_STATUSES)[number];
 
 /** The outcomes that end an artisan's work on a garment. Only `completed` earns. */
 export const CLOSING_ASSIGNMENT_OUTCOMES = ["completed", "reassigned", "released", "cancelled"] as const;
-export type ClosingAssignmentOutcome = (typeof CLOSING_ASSIGNMENT_OUTCOMES)[number];
 
 export const DESIGNER_ASSIGNMENT_OUTCOMES = ["in_progress", ...CLOSING_ASSIGNMENT_OUTCOMES] as const;
 export type DesignerAssignmentOutcome = (typeof DESIGNER_ASSIGNMENT_OUTCOMES)[number];

@@ -112,7 +112,7 @@ export const MAX_TIME_ZONE_LENGTH = Math.max(...US_PICKER_TIME_ZONES.map((zone) 
 /** A cash payment may settle what is owed rounded down to a multiple of this many minor units. */
 export const CASH_ROUNDING_INCREMENT_BY_MODE = { down_to_5: 5, down_to_25: 25 } as const;
 /** A cash rounding mode that actually rounds. */
-export type RoundingMode = keyof typeof CASH_ROUNDING_INCREMENT_BY_MODE;
+type RoundingMode = keyof typeof CASH_ROUNDING_INCREMENT_BY_MODE;
 export type CashRoundingMode = "off" | RoundingMode;
 
 export const CASH_ROUNDING_MODES: readonly CashRoundingMode[] = ["off", ...keysOf(CASH_ROUNDING_INCREMENT_BY_MODE)];

@@ -18,7 +18,7 @@ export const HOME_COUNTRY_OF_PRODUCT = {
   virno: "PK",
 } as const satisfies Record<SoftwareProduct, CountryCode>;
 
-export interface ProductIdentity {
+interface ProductIdentity {
   readonly name: Readonly<Record<LanguageCode, string>>;
   /** A sample of the address that a brand chooses for itself. */
   readonly exampleBrandSlug: string;

@@ -59,7 +59,6 @@ export const SMS_PROVIDERS = {
     templateLanguages: ["en"],
   },
 } as const satisfies Record<string, SmsProviderDefinition>;
-export type SmsProvider = keyof typeof SMS_PROVIDERS;
 
 // ── Kinds of message ─────────────────────────────────────────────────────────
 
@@ -113,14 +112,12 @@ export const SMS_DELIVERY_OUTCOMES = {
   /** Nobody can tell any more whether it arrived. */
   unknown: { code: "unknown", name: "No confirmation", nativeName: "بدون تأیید" },
 } as const;
-export type SmsDeliveryOutcome = keyof typeof SMS_DELIVERY_OUTCOMES;
 export const SMS_DELIVERY_OUTCOME_CODES = keysOf(SMS_DELIVERY_OUTCOMES);
 
 export const SMS_READY_GRANULARITIES = {
   per_order: { code: "per_order", name: "Once per order", nativeName: "یک بار برای هر سفارش" },
   per_garment: { code: "per_garment", name: "Per garment", nativeName: "برای هر لباس" },
 } as const;
-export type SmsReadyGranularity = keyof typeof SMS_READY_GRANULARITIES;
 export const SMS_READY_GRANULARITY_CODES = keysOf(SMS_READY_GRANULARITIES);
 
 // ── Wording ──────────────────────────────────────────────────────────────────
@@ -134,7 +131,7 @@ export const SMS_TOKENS = {
   "store-name": { part: "storeName" },
   "store-address": { part: "storeAddress" },
 } as const;
-export type SmsToken = keyof typeof SMS_TOKENS;
+type SmsToken = keyof typeof SMS_TOKENS;
 
 export const TOKEN_PATTERN = /\{([^{}]*)\}/g;
 
@@ -206,11 +203,9 @@ checkSmsSentences();
 // ── Consent, tags, groups and campaigns ──────────────────────────────────────
 
 export const CONSENT_STATES = ["granted", "withdrawn"] as const;
-export type ConsentState = (typeof CONSENT_STATES)[number];
 
 /** `stop_reply`: the customer answered STOP to a message, so no person recorded it. */
 export const CONSENT_SOURCES = ["counter", "phone", "dashboard", "stop_reply"] as const;
-export type ConsentSource = (typeof CONSENT_SOURCES)[number];
 
 export const MAX_CONSENT_ENTRIES = 200;
 export const MAX_TAG_LENGTH = 40;
@@ -221,7 +216,6 @@ export const MAX_BULK_TAG_CUSTOMERS = 100;
 export const MAX_GROUP_FILTER_VALUES = 50;
 
 export const BUILT_IN_GROUPS = ["regulars", "lapsed", "big_spenders", "still_to_pay"] as const;
-export type BuiltInGroup = (typeof BUILT_IN_GROUPS)[number];
 
 /** At most once in a campaign's text, and neither first nor last. */
 export const CAMPAIGN_NAME_TOKEN = "{name}";

@@ -4,7 +4,6 @@ export type PaperSize = (typeof PAPER_SIZES)[number];
 
 /** An artisan's ticket never goes on the receipt roll. */
 export const TICKET_PAPER_SIZES = ["a4", "a5", "a6", "label50", "letter"] as const satisfies readonly PaperSize[];
-export type TicketPaperSize = (typeof TICKET_PAPER_SIZES)[number];
 
 /**
  * The label stocks, which have no page-size name of their own. The wider edge is the width, so they are never printed in

@@ -10,7 +10,6 @@ export type TappeUnit = (typeof TAPPE_UNITS)[number];
 
 /** What fills a link group of a set: the code typed in a field of the order form, one fixed tile, or nothing. */
 export const TAPPE_BINDING_SOURCES = ["field", "fixed", "none"] as const;
-export type TappeBindingSource = (typeof TAPPE_BINDING_SOURCES)[number];
 
 /**
  * The pseudo link group of the binding whose input chooses the set itself, by name. It is read from the line's default
@@ -20,7 +19,6 @@ export const TAPPE_SET_CHOICE_GROUP = "@set";
 
 /** The lines whose garments carry a pattern set. */
 export const TAPPE_SET_BUSINESS_LINES = ["tappe"] as const satisfies readonly BusinessLine[];
-export type TappeSetBusinessLine = (typeof TAPPE_SET_BUSINESS_LINES)[number];
 
 /** A library is a logical name, never a path: each terminal maps it to a folder of its own. */
 export const TAPPE_LIBRARY_PATTERN = "^[a-z0-9-]+$";
@@ -31,7 +29,6 @@ export const TAPPE_PATH_ALPHABET_PATTERN = "^[MLCZ0-9eE+\\-., \\t\\r\\n]*$";
 
 /** Why a revision of a garment's design was saved: with the order, or by an amendment that changed the drawing. */
 export const GARMENT_DESIGN_CAUSES = ["order", "amend"] as const;
-export type GarmentDesignCause = (typeof GARMENT_DESIGN_CAUSES)[number];
 
 // ── Tiles ────────────────────────────────────────────────────────────────────
 

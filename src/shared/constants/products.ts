@@ -18,7 +18,6 @@ export type LengthUnit = (typeof LENGTH_UNITS)[number];
 export const MAX_QUICK_LENGTHS = 8;
 
 export const PRODUCT_STATUSES = ["draft", "active", "archived"] as const;
-export type ProductStatus = (typeof PRODUCT_STATUSES)[number];
 
 /** `stock` is drawn from the branch's goods and sold; `own` is brought by the customer. */
 export const CLOTH_KINDS = ["stock", "own"] as const;
@@ -26,11 +25,9 @@ export type ClothKind = (typeof CLOTH_KINDS)[number];
 
 /** A variant has exactly one `internal` barcode and any number of a supplier's. */
 export const BARCODE_KINDS = ["internal", "supplier"] as const;
-export type BarcodeKind = (typeof BARCODE_KINDS)[number];
 
 /** Whether people who count stock see the quantity that the books expect. */
 export const COUNT_MODES = ["blind", "show_expected"] as const;
-export type CountMode = (typeof COUNT_MODES)[number];
 
 /** What a price tag may print beside its barcode. `compareAtPrice` prints only beside `price`. */
 export const TAG_FIELDS = [
@@ -46,7 +43,6 @@ export type TagField = (typeof TAG_FIELDS)[number];
 
 /** Of a head-office job that fetches a product's photo from an outside catalogue. */
 export const PHOTO_FETCH_STATUSES = ["pending", "fetching", "fetched", "attached", "failed"] as const;
-export type PhotoFetchStatus = (typeof PHOTO_FETCH_STATUSES)[number];
 
 // ── Limits of the goods catalogue ────────────────────────────────────────────
 

@@ -34,7 +34,7 @@ export const CONFIGURABLE_ROLES = [
   "digital_designer",
   "master",
 ] as const satisfies readonly UserRole[];
-export type ConfigurableRole = (typeof CONFIGURABLE_ROLES)[number];
+type ConfigurableRole = (typeof CONFIGURABLE_ROLES)[number];
 
 /** The counter staff who are paid by wage. */
 export const SALARIED_STAFF_ROLES = ["cashier", "store_manager"] as const satisfies readonly UserRole[];

@@ -40,8 +40,6 @@ export const WAGE_PLACE_KINDS = {
 export type WagePlaceKind = keyof typeof WAGE_PLACE_KINDS;
 
 export const BRAND_WAGE_PLACE_CHOICES = ["till", "head_office"] as const;
-export type BrandWagePlaceChoice = (typeof BRAND_WAGE_PLACE_CHOICES)[number];
 
 /** The choices for one person. `default` follows the brand's choice. */
 export const WAGE_PLACE_CHOICES = ["default", ...BRAND_WAGE_PLACE_CHOICES] as const;
-export type WagePlaceChoice = (typeof WAGE_PLACE_CHOICES)[number];

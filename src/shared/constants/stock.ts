@@ -97,7 +97,6 @@ export const BULK_STOCK_MODES = ["adjust", "set_total"] as const;
 
 /** The kinds of record that a movement can refer to. */
 export const STOCK_SOURCE_KINDS = ["order_detail", "receipt", "transfer", "count", "adjustment", "return"] as const;
-export type StockSourceKind = (typeof STOCK_SOURCE_KINDS)[number];
 
 /** Why a manager let a sale through although the books show none on hand. */
 export const STOCK_OVERRIDE_REASONS = ["customer_holding", "count_wrong", "arrived_not_received"] as const;

@@ -25,7 +25,6 @@ export type ShopClothMode = (typeof SHOP_CLOTH_MODES)[number];
 
 /** Where a counter's point-of-sale id is registered. */
 export const FBR_ENVIRONMENTS = ["sandbox", "production"] as const;
-export type FbrEnvironment = (typeof FBR_ENVIRONMENTS)[number];
 /** In digits. */
 export const FBR_POS_ID_MAX_LENGTH = 12;
 

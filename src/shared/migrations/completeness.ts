@@ -3,7 +3,7 @@ import { MIGRATIONS } from "#shared/migrations/migrations.ts";
 import type { MigrationSteps } from "#shared/migrations/steps.ts";
 import { ALL_SCHEMAS } from "#shared/registry/schemas.ts";
 
-export interface MigrationGap {
+interface MigrationGap {
   readonly collection: string;
   readonly version: number;
   /** Versions that no step reaches. */

@@ -26,7 +26,7 @@ const FINAL_FIELD_CONFLICTS = {
     "is `final` on a TERMINAL-LOCAL collection, which has no integrity rules to declare it immutable and no server to enforce it",
 } as const;
 
-export interface FinalFieldConflict {
+interface FinalFieldConflict {
   readonly collection: string;
   readonly field: string;
   readonly reason: keyof typeof FINAL_FIELD_CONFLICTS;
@@ -65,7 +65,7 @@ export function assertNoFinalFieldConflicts(conflicts = findFinalFieldConflicts(
 
 // ── Indexed fields that a document may lack ──────────────────────────────────
 
-export interface SparseIndexViolation {
+interface SparseIndexViolation {
   readonly collection: string;
   readonly field: string;
   readonly index: readonly string[];
@@ -123,7 +123,7 @@ const RESERVED_NAME_PROBLEMS = {
   underscore_prefix: "starts with an underscore",
 } as const;
 
-export interface ReservedFieldViolation {
+interface ReservedFieldViolation {
   readonly collection: string;
   readonly field: string;
   readonly reason: keyof typeof RESERVED_NAME_PROBLEMS;

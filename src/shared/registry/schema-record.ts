@@ -7,7 +7,7 @@ import type { CollectionSchema } from "#shared/schema/fragment.ts";
  *
  * Tills hold documents under those versions. If a schema changed without a new version, they would not migrate them.
  */
-export type SchemaRecord = Readonly<Record<string, Readonly<Record<string, string>>>>;
+type SchemaRecord = Readonly<Record<string, Readonly<Record<string, string>>>>;
 
 export interface SchemaChange {
   readonly collection: string;

@@ -157,7 +157,7 @@ const byName = new Intl.Collator("en");
 
 // ── Soundness ────────────────────────────────────────────────────────────────
 
-export interface MongoIndexProblem {
+interface MongoIndexProblem {
   readonly collection: CollectionName;
   readonly index: string;
   readonly problem: string;

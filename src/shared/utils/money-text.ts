@@ -22,7 +22,7 @@ export function formatMinorUnits(
 }
 
 export type MoneyInputRefusal = "empty" | "grouping" | "negative" | "too_many_decimals" | "too_large" | "invalid";
-export type MoneyInputResult =
+type MoneyInputResult =
   | { readonly kind: "accepted"; readonly amount: number }
   | { readonly kind: "refused"; readonly reason: MoneyInputRefusal };
 

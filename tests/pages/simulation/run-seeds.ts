@@ -7,7 +7,7 @@ import { type Disk, type Outcome, World } from "./world.ts";
 /** What happens in one run: enough for every till to die and come back a few times. */
 const EVENTS = 400;
 
-export interface SeedOutcome extends Outcome {
+interface SeedOutcome extends Outcome {
   readonly seed: number;
 }
 

@@ -31,7 +31,7 @@ export const REPLICATED: readonly CollectionName[] = [
 ];
 
 /** A request on its way, or its answer. */
-export interface Message {
+interface Message {
   /** Reaches head office; then, the next time, the till. True once it has arrived for good. */
   readonly advance: () => boolean;
   readonly lose: () => void;

@@ -9,7 +9,7 @@ import type { TillDatabase } from "#ui/db/till-database.ts";
 import type { HeadOffice } from "./head-office.ts";
 
 /** A garment as one till has it. */
-export interface Holding {
+interface Holding {
   readonly garment: OrderDetail;
   readonly spells: readonly DesignerAssignment[];
 }

@@ -6,7 +6,7 @@ import { takeInstanceLock } from "#main/shell/chromium/instance-lock.ts";
 import { MAIN_PROFILE, USER_FOLDER } from "#main/shell/chromium/profile.ts";
 import type { AppEvent, FolderName, ShellApp } from "#main/shell/shell.ts";
 
-export interface AppOptions extends Pick<ShellApp, "version" | "isPackaged" | "programFolder"> {
+interface AppOptions extends Pick<ShellApp, "version" | "isPackaged" | "programFolder"> {
   readonly name: string;
   readonly appData: string | undefined;
   /** Starts and stops the browser behind the windows. */

@@ -14,7 +14,7 @@ import {
 import { prepareProfile } from "#main/shell/chromium/profile.ts";
 import type { WindowOptions } from "#main/shell/shell.ts";
 
-export interface BrowserOptions {
+interface BrowserOptions {
   readonly program: string;
   /** The folder that the browser keeps everything in. */
   readonly profile: string;

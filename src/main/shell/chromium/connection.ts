@@ -29,7 +29,7 @@ export type Send = <C extends Command>(
   sessionId?: string,
 ) => Promise<Protocol.CommandReturnValues[C]>;
 
-export interface Connection {
+interface Connection {
   readonly send: Send;
   /** Rejects every pending and future command with this reason. */
   close(reason: string): void;

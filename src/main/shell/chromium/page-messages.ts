@@ -23,7 +23,7 @@ export interface PageMessages {
   readonly send: (message: ToPage) => void;
   readonly push: (channel: string, payload: unknown) => void;
 }
-export interface PageMessagesOptions {
+interface PageMessagesOptions {
   readonly messages: Messages;
   readonly target: () => Target | null;
   /** The address of a live frame. */

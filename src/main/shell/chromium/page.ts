@@ -14,7 +14,7 @@ import { createPageMessages, type Notice, type PageMessages } from "#main/shell/
 import { BINDING, type ToPage } from "#main/shell/chromium/wire.ts";
 import type { GuardedPage, PageEvents, ShellPage, ShellWindow } from "#main/shell/shell.ts";
 
-export interface PageOptions {
+interface PageOptions {
   readonly id: number;
   /** The script that runs before the page's own. */
   readonly preload: string;

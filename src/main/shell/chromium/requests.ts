@@ -6,7 +6,7 @@ import { isPieceRequest } from "#main/shell/chromium/transfers.ts";
 type Paused = Protocol.Events["Fetch.requestPaused"];
 type Header = Protocol.Fetch.HeaderEntry;
 
-export interface RequestRules {
+interface RequestRules {
   /** Handles a request to the application's own scheme. */
   answer(url: string, frame: string): Promise<Response>;
   /** The headers added to every response. */

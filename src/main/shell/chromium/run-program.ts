@@ -1,6 +1,6 @@
 import { spawn } from "node:child_process";
 
-export interface ProgramEnd {
+interface ProgramEnd {
   readonly code: number;
   readonly output: string;
   readonly errors: string;

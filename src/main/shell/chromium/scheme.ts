@@ -2,7 +2,7 @@ import { readFile } from "node:fs/promises";
 import { extname } from "node:path";
 import type { ShellScheme } from "#main/shell/shell.ts";
 
-export interface Scheme extends ShellScheme {
+interface Scheme extends ShellScheme {
   answer(url: string): Promise<Response>;
 }
 

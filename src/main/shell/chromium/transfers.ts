@@ -12,7 +12,7 @@ export interface Transfers {
   /** Drops all transfers, because their document is gone. */
   forget(): void;
 }
-export interface PieceRequest {
+interface PieceRequest {
   readonly url: string;
   /** The piece that comes with the request; absent when the page fetches one. */
   readonly piece?: Buffer;

@@ -7,7 +7,7 @@ import { createQuitHold } from "#main/shell/electron/quit-hold.ts";
 import { createElectronWindow } from "#main/shell/electron/window.ts";
 import type { MessageSender, Shell, ShellPage, ShellSecrets, ShellUpdater, ShellWindow } from "#main/shell/shell.ts";
 
-export interface ElectronShellOptions {
+interface ElectronShellOptions {
   /** Electron's module. It exists only inside a running Electron, so it is passed in and never imported here. */
   readonly electron: typeof Electron;
   readonly programFolder: string;

@@ -2,7 +2,7 @@ import { logger } from "#main/log/logger.ts";
 import type { ShellUpdater } from "#main/shell/shell.ts";
 
 /** The part of electron-updater's `autoUpdater` that we use. */
-export interface AutoUpdater {
+interface AutoUpdater {
   autoDownload: boolean;
   autoInstallOnAppQuit: boolean;
   disableWebInstaller: boolean;

@@ -6,7 +6,7 @@ import type { EngineTile } from "#pattern/render/tile.ts";
 import type { Lane } from "#pattern/template/built-geometry.ts";
 
 /** How the strip arrives at a vertex: the sign of its direction, its phase there and its pitch. */
-export interface Arrival {
+interface Arrival {
   readonly sign: number;
   readonly phase: number;
   readonly pitch: number;

@@ -1,5 +1,5 @@
 /** The sum of each coefficient times its variable must be `total`. */
-export interface Equation {
+interface Equation {
   readonly coefficients: readonly number[];
   readonly total: number;
 }

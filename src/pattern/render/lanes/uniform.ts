@@ -9,7 +9,7 @@ export const STRETCH = 0.08;
 const EVEN_CANDIDATES = 161;
 
 /** A place that should fall on the wanted phase: its signed distance along the lane, and how much that matters. */
-export interface Term {
+interface Term {
   readonly cum: number;
   readonly w: number;
 }

@@ -14,7 +14,7 @@ const MOST_CHOOSABLE_CORNERS = 12;
 /** Mirror twins differ in their last digits, and must still settle a tie the same way. */
 const TIE = 1e-9;
 
-export interface ZonedRequest {
+interface ZonedRequest {
   readonly lane: Lane;
   readonly tile: EngineTile;
   readonly prep: LanePrep;

@@ -33,7 +33,7 @@ export const TOUCH_HIT = 22;
 /** A press that moves more pixels than this is a drag. */
 export const DRAG_THRESHOLD = 4;
 
-export interface RulerStep {
+interface RulerStep {
   /** In the unit. */
   readonly major: number;
   /** Divisions between two major marks. */

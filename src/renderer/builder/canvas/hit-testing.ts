@@ -13,7 +13,7 @@ import { toScreen, toSheet, type ViewTransform } from "#ui/builder/canvas/view-t
 
 const ITEM_HIT = 4;
 
-export interface Hit {
+interface Hit {
   readonly item?: SheetItem;
   readonly frame?: Frame;
 }

@@ -21,7 +21,7 @@ const TOLERANCE = 1e-4;
 type ParsedTile = readonly ParsedPath[];
 
 /** Copies that differ only by equal steps along the tile's x axis. */
-export interface TileRow {
+interface TileRow {
   readonly first: Affine;
   count: number;
   /** In tile units, and negative where the tile is mirrored. */

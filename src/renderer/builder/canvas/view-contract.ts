@@ -31,7 +31,7 @@ export interface SheetViewData {
   readonly locked: readonly string[];
 }
 
-export interface HoverInfo {
+interface HoverInfo {
   readonly laneId: string | null;
   readonly frameId: string | null;
   readonly cursorMm: Point;

@@ -9,7 +9,7 @@ import { type KeyHandler, MODAL_SELECTOR, type SheetViewEnv } from "#ui/builder/
 import type { Store } from "#ui/builder/store/store.ts";
 import type { Tracer } from "#ui/builder/uploads/user-tile.ts";
 
-export type FileData = string | Blob | Uint8Array | ArrayBuffer;
+type FileData = string | Blob | Uint8Array | ArrayBuffer;
 
 export interface InstInit {
   readonly readOnly: boolean;

@@ -10,7 +10,7 @@ export interface LocalStore {
 }
 
 /** Records of "kv" are stored under an explicit key, those of "designs" under their `id`. */
-export type DocCollection = "kv" | "designs";
+type DocCollection = "kv" | "designs";
 
 export interface DocStore {
   /** Resolves to whether the record was stored, and never rejects. */

@@ -4,7 +4,7 @@ import { type ExportKind, FORMAT_MIME, safe, today } from "#ui/builder/export/fi
 import type { Store } from "#ui/builder/store/store.ts";
 import { exportPng } from "#ui/images/export-png.ts";
 
-export interface BuiltExport {
+interface BuiltExport {
   readonly data: string | Uint8Array | Blob;
   readonly type: string;
   readonly name: string;

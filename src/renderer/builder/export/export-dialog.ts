@@ -9,7 +9,7 @@ import { logError } from "#ui/builder/log.ts";
 import { overflowFixes, overhangMessage, sheetOverhang, soon } from "#ui/builder/panels/overflow.ts";
 import type { Store } from "#ui/builder/store/store.ts";
 
-export interface ExportHooks {
+interface ExportHooks {
   readonly jumpTo: (itemId: string) => void;
   readonly toast: (message: string) => void;
   readonly fit?: () => void;

@@ -15,7 +15,7 @@ export const collator = new Intl.Collator(undefined, { numeric: true, sensitivit
 /** The side of a motif's thumbnail. */
 export const MOTIF_PX = 72;
 
-export const OK_EXT = /\.(jpe?g|png|webp|tiff?|bmp)$/i;
+const OK_EXT = /\.(jpe?g|png|webp|tiff?|bmp)$/i;
 
 export const ACCEPT = ".jpg,.jpeg,.png,.webp,.tif,.tiff,.bmp,image/jpeg,image/png,image/webp,image/tiff,image/bmp";
 

@@ -9,7 +9,7 @@ const MOTIF_PADDING = 0.08;
 const tilePaths = perObject(({ paths }: EngineTile) => new Path2D(paths.join(" ")));
 
 /** Two or three repeats of a strip, as large as fits. */
-export function stripThumbLayout({ widthUnits, heightUnits }: EngineTile, maxWidth: number, maxHeight: number) {
+function stripThumbLayout({ widthUnits, heightUnits }: EngineTile, maxWidth: number, maxHeight: number) {
   const scale = Math.min(maxHeight / heightUnits, maxWidth / (2 * widthUnits));
   const repeats = Math.max(2, Math.min(3, Math.floor(maxWidth / (widthUnits * scale))));
   return { scale, repeats, width: Math.ceil(repeats * widthUnits * scale), height: Math.ceil(heightUnits * scale) };

@@ -6,7 +6,7 @@ import { lockIcon } from "#ui/builder/icons.ts";
 import { eyeToggle, type Live } from "#ui/builder/panels/locks.ts";
 import type { Store } from "#ui/builder/store/store.ts";
 
-export interface FrameBar {
+interface FrameBar {
   render(): void;
   /** Does what a click on the chip of that digit does. */
   pick(digit: number): void;

@@ -14,12 +14,12 @@ import type { Store } from "#ui/builder/store/store.ts";
 import { fmt, trim, unitLabel } from "#ui/builder/units.ts";
 
 /** By how many millimetres the pieces are larger than the sheet. One of the two may be negative. */
-export interface Overhang {
+interface Overhang {
   readonly dx: number;
   readonly dy: number;
 }
 
-export interface OverflowFixes {
+interface OverflowFixes {
   /** Shrink, grow, restack. */
   readonly buttons: readonly HTMLButtonElement[];
   refresh(): void;

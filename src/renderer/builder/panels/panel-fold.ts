@@ -27,7 +27,7 @@ const icon = () =>
 
 type Panels = { readonly cols: HTMLElement } & Readonly<Partial<Record<Side, HTMLElement | null>>>;
 
-export interface PanelFold {
+interface PanelFold {
   toggle(side: Side): void;
   toggleBoth(): void;
   isFolded(side: Side): boolean;

@@ -20,7 +20,7 @@ export interface DesignContent {
   readonly tiles?: readonly EngineTile[];
 }
 
-export interface DesignFile extends DesignContent {
+interface DesignFile extends DesignContent {
   readonly format: typeof FORMAT;
   readonly version: 1;
   readonly app: string;

@@ -39,7 +39,7 @@ function showNote(inst: Inst, note: string): void {
   body.append(h("p", { class: "proj-note", dir: "auto" }, note));
 }
 
-export async function openFileObject(inst: Inst, file: File, closeDialogs?: () => void): Promise<void> {
+async function openFileObject(inst: Inst, file: File, closeDialogs?: () => void): Promise<void> {
   if (file.size > MAX_FILE) {
     inst.pToast(t("proj.toobig"));
     return;

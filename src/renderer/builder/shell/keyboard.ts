@@ -3,7 +3,7 @@ import type { Inst } from "#ui/builder/env/inst.ts";
 import { toggleShortcuts } from "#ui/builder/shell/shortcuts.ts";
 import type { Store } from "#ui/builder/store/store.ts";
 
-export interface KeyActions {
+interface KeyActions {
   /** 0 is the whole sheet, any other number the piece at that place of the frame bar. */
   pickFrame(number: number): void;
   openExport(): void;

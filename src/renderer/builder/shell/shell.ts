@@ -1,6 +1,6 @@
 import type { Chrome } from "#ui/builder/env/chrome.ts";
 
-export type RefName =
+type RefName =
   | "unitSeg"
   | "langSeg"
   | "undo"

@@ -3,7 +3,7 @@ import { h } from "#ui/builder/dom.ts";
 import type { Inst } from "#ui/builder/env/inst.ts";
 
 /** Served by keyboard.ts, the canvas and the panel fold. The keys read the same in every language. */
-export const SHORTCUTS: readonly (readonly [keys: string, textKey: string])[] = [
+const SHORTCUTS: readonly (readonly [keys: string, textKey: string])[] = [
   ["Ctrl + K", "keys.frames"],
   ["Ctrl + Z", "keys.undo"],
   ["Ctrl + Shift + Z", "keys.redo"],

@@ -24,7 +24,7 @@ export interface DesignState {
   locked?: string[];
 }
 
-export const DEFAULT_OPTIONS: ExportOptions = { infoBlock: true, cropMarks: true, workspaceGuides: true, orderNo: "" };
+const DEFAULT_OPTIONS: ExportOptions = { infoBlock: true, cropMarks: true, workspaceGuides: true, orderNo: "" };
 
 export const freshState = (): DesignState => ({
   templateId: balochiSet.id,
@@ -52,7 +52,7 @@ export function completeState(given: Partial<SetState>, baseParams: ParamMap = n
 }
 
 /** Turns tiles of single items into groups and cleans the locks, in place. */
-export function normalized(state: DesignState): DesignState {
+function normalized(state: DesignState): DesignState {
   migrateOverrides(state);
   putLocks(state, state.locked);
   return state;

@@ -7,13 +7,13 @@ import { isUserTile, UPLOAD_PREFIX } from "#ui/builder/tile-kind.ts";
 type TileIds = Readonly<Record<string, string | null>>;
 
 /** Removed tiles, and the entries of the design that named them. */
-export interface RemovedUploads {
+interface RemovedUploads {
   readonly tiles: readonly EngineTile[];
   readonly groupAssignments: TileIds;
   readonly laneOverrides: TileIds;
 }
 
-export interface UploadsHook {
+interface UploadsHook {
   changed(put: readonly EngineTile[], removedIds: readonly string[]): void;
 }
 

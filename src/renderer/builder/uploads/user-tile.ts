@@ -15,7 +15,7 @@ export interface UserTile extends EngineTile {
   readonly addedAt?: number;
 }
 
-export interface Trace {
+interface Trace {
   readonly tile: EngineTile;
   readonly kind: TraceKind;
   readonly inverted: boolean;

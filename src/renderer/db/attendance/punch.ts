@@ -27,7 +27,7 @@ import type { Steps } from "#ui/db/store/port.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 /** Where a live punch is made. */
-export interface ClockScope extends Branch {
+interface ClockScope extends Branch {
   /** When the till last reached head office. A clock that reads earlier than this is wrong. */
   readonly serverContactAt: string | undefined;
 }

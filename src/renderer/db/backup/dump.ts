@@ -10,9 +10,9 @@ const LOCAL_COLLECTIONS_IN_BACKUP: Readonly<Record<LocalCollectionName, boolean>
   saga_executions: false,
 };
 
-export type DumpSummary = Pick<BackupManifest, "schemaHashes" | "documentCounts">;
+type DumpSummary = Pick<BackupManifest, "schemaHashes" | "documentCounts">;
 
-export interface DumpTarget {
+interface DumpTarget {
   /** Takes the next UTF-8 bytes of the dump. Nothing more is read until it resolves. */
   readonly send: (bytes: Uint8Array<ArrayBuffer>) => Promise<void>;
   /** In documents. */

@@ -40,7 +40,7 @@ export const attributeChain$ = (
     }),
   );
 
-export type SummaryGroup = Pick<AttributeGroup, "label" | "businessLine" | "ordinal">;
+type SummaryGroup = Pick<AttributeGroup, "label" | "businessLine" | "ordinal">;
 
 /** The groups of all lines that the orders list tallies, by id. Retired ones too: old orders still have them. */
 export const summaryGroups$ = (
@@ -65,7 +65,7 @@ export const designLayers$ = (
     sort: { layerOrder: "asc" },
   }).$;
 
-export interface TicketGridGroup extends SummaryGroup {
+interface TicketGridGroup extends SummaryGroup {
   /** All active ones in the form's order, filled in or not. */
   readonly fields: readonly { readonly id: string; readonly label: string }[];
 }

@@ -8,7 +8,7 @@ import { categoryScope } from "#ui/db/catalogue/categories.ts";
 import { type GoodsCatalogue, priceOf } from "#ui/db/catalogue/goods-catalogue.ts";
 import type { OnHandByVariant } from "#ui/db/stock/on-hand.ts";
 
-export const GOODS_SEARCH_LIMIT = 40;
+const GOODS_SEARCH_LIMIT = 40;
 
 export interface GoodsQuery {
   /** As typed. Every word must be found, in the product's title or code or in the variant's SKU, label or barcodes. */

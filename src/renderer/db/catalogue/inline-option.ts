@@ -50,7 +50,7 @@ export const createInlineOption = (
   });
 
 /** Letter case and spacing don't count. Where a retired and an active option share the name, the active one is meant. */
-export function matchExistingOption(
+function matchExistingOption(
   options: readonly AttributeOption[],
   fieldId: string,
   label: string,

@@ -21,7 +21,7 @@ import { instantOfNewest } from "#ui/db/newest-entry.ts";
 import type { IndexOf } from "#ui/db/store/query.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
-export const PROFILES_BY_LINE_INDEX = [
+const PROFILES_BY_LINE_INDEX = [
   "deletedAt",
   "brandId",
   "customerId",

@@ -14,7 +14,7 @@ export type ConsentSource = ConsentEntry["source"];
 type ConsentHistory = readonly ConsentEntry[] | undefined;
 
 /** Where and how a consent was recorded. */
-export interface ConsentContext {
+interface ConsentContext {
   readonly storeId?: string | undefined;
   readonly deviceCode?: string | undefined;
   readonly source?: ConsentSource | undefined;

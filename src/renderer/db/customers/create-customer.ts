@@ -12,7 +12,7 @@ import { reserveDeviceNumber } from "#ui/db/device-numbers.ts";
 import { newClientId } from "#ui/db/ids.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
-export interface RegistrationContext {
+interface RegistrationContext {
   readonly brandId: string;
   /** The terminal that issues the customer number. */
   readonly deviceId: string | undefined;

@@ -5,7 +5,7 @@ import { findBrand$ } from "#ui/db/readers.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 /** Whether the brand uses customer tags and offers. Only head office can change it. */
-export const isCrmEnabled = (brand: Pick<Brand, "crmEnabled"> | undefined): boolean => brand?.crmEnabled === true;
+const isCrmEnabled = (brand: Pick<Brand, "crmEnabled"> | undefined): boolean => brand?.crmEnabled === true;
 
 export const crmEnabledFor = async (database: TillDatabase, brandId: string): Promise<boolean> =>
   isCrmEnabled(await database.brands.get(brandId));

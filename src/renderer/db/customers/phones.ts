@@ -18,7 +18,7 @@ import type { TillDatabase } from "#ui/db/till-database.ts";
 export const brandCountry = async (database: TillDatabase, brandId: string): Promise<CountryCode | undefined> =>
   (await database.brands.get(brandId))?.countryCode;
 
-export interface PhoneLookup {
+interface PhoneLookup {
   readonly brandId: string;
   /** As typed. */
   readonly phone: string;

@@ -4,7 +4,7 @@ import { appError } from "#shared/errors.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 /** Finds retired customers too. */
-export const findCustomerById = (database: TillDatabase, id: string): Promise<Customer | undefined> =>
+const findCustomerById = (database: TillDatabase, id: string): Promise<Customer | undefined> =>
   database.customers.get(id);
 
 /** Emits `null` when there is no such customer, so that a screen can tell "not found" from "loading". */

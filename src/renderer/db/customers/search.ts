@@ -13,7 +13,7 @@ export const CUSTOMER_SEARCH_LIMIT = 25;
 /** The fields that a result row shows. */
 export type CustomerMatch = Pick<Customer, "id" | "name" | "phone" | "deviceCode" | "customerNumber">;
 
-export interface CustomerSearch {
+interface CustomerSearch {
   readonly brandId: string;
   /** As typed: a piece of a name, or the beginning or the end of a phone number. */
   readonly term: string;

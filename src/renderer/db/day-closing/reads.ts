@@ -76,7 +76,7 @@ function heldClosings$(database: TillDatabase, query: Query<"day_closings">): Ob
 export const booksArrived$ = (database: TillDatabase, branch: Branch): Observable<boolean> =>
   pulledInFull$(database, branch, ["payments", "day_closings"]);
 
-export interface DayState extends KeptClosing {
+interface DayState extends KeptClosing {
   /** Head office refused a close of this day, and it does not count. */
   readonly wasRefused: boolean;
   /** Head office refused a correction of the close shown, so its count there is another. */
@@ -139,7 +139,7 @@ export function missedDays$(
   );
 }
 
-export interface ClosingHistory {
+interface ClosingHistory {
   readonly rows: readonly DayClosing[];
   /** There may be older closes. */
   readonly atCeiling: boolean;

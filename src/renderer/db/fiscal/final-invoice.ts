@@ -17,7 +17,7 @@ import type { Steps } from "#ui/db/store/port.ts";
 import { readFbrStanding } from "#ui/db/tax/standing.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
-export interface FinalInvoiceContext {
+interface FinalInvoiceContext {
   readonly brandId: string;
   readonly storeId: string;
   readonly deviceId?: string | undefined;
@@ -26,10 +26,10 @@ export interface FinalInvoiceContext {
 }
 
 /** "not_due": garments are still in the shop, the order has its final, or nothing is left to declare. */
-export type FinalOutcome = "written" | "not_due" | "failed";
+type FinalOutcome = "written" | "not_due" | "failed";
 
 /** `visitPayments` were taken at this hand-over. Unless the outcome is "written", no record carries them. */
-export type FinalStep = (books: Books, visitPayments?: readonly Payment[]) => Steps<FinalOutcome>;
+type FinalStep = (books: Books, visitPayments?: readonly Payment[]) => Steps<FinalOutcome>;
 
 /** Declares what is left of an order whose last garment was handed over earlier. Never rejects. */
 export async function recordFinalInvoice(

@@ -49,7 +49,7 @@ export function unionAppendOnly(master: unknown, fork: unknown): unknown {
 
 const isWithdrawn = (entry: unknown): boolean => isRecord(entry) && entry["voidedAt"] !== undefined;
 
-export function elementIdentity(element: unknown): string {
+function elementIdentity(element: unknown): string {
   if (isRecord(element)) {
     const { assetId, id } = element;
     if (typeof assetId === "string") return `asset:${assetId}`;

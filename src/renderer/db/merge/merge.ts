@@ -70,12 +70,7 @@ function sideWithHolder(master: Fields, fork: Fields, ancestor: Fields | undefin
 const FINISHED: readonly unknown[] = ["delivered", "cancelled"] satisfies readonly OrderDetailStatus[];
 
 /** A garment that one side delivered or cancelled stays so, whatever the other side edited. */
-export function settleFinishedGarment(
-  master: Fields,
-  fork: Fields,
-  merged: Fields,
-  ancestor: Fields | undefined,
-): Fields {
+function settleFinishedGarment(master: Fields, fork: Fields, merged: Fields, ancestor: Fields | undefined): Fields {
   const finished = FINISHED.includes(merged["status"])
     ? merged["status"]
     : [master["status"], fork["status"]].find((status) => FINISHED.includes(status) && status !== ancestor?.["status"]);
@@ -87,7 +82,7 @@ export function settleFinishedGarment(
   return garment;
 }
 
-export function stampResolvedState(master: State, fork: State, resolved: State): State {
+function stampResolvedState(master: State, fork: State, resolved: State): State {
   if (sameDocumentContent(resolved, master)) {
     const { version: _version, ...content } = resolved;
     const version = master.version === undefined ? {} : { version: master.version };

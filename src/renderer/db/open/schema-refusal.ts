@@ -9,7 +9,7 @@ export const SCHEMA_CODES = {
   /** A version that no migration step leads to. */
   COL12: "migration step missing",
 } as const;
-export type SchemaCode = keyof typeof SCHEMA_CODES;
+type SchemaCode = keyof typeof SCHEMA_CODES;
 
 export const schemaRefusal = (databaseCode: SchemaCode, collection: string, detail: string): AppError =>
   appError(

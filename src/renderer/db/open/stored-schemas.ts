@@ -6,7 +6,7 @@ import type { StoredRecord } from "#ui/db/store/port.ts";
 import { keyedFieldsOf } from "#ui/db/store/record.ts";
 
 /** Records the schema under which a collection's documents are stored. */
-export interface SchemaRow {
+interface SchemaRow {
   readonly id: AnyCollectionName;
   readonly version: number;
   readonly digest: string;

@@ -2,7 +2,7 @@ import { log } from "#bridge/page/client.ts";
 import { appError, toAppError } from "#shared/errors.ts";
 import { watchedValue } from "#shared/utils/watched-value.ts";
 
-export interface UpgradeProgress {
+interface UpgradeProgress {
   readonly collection: string;
   readonly status: "RUNNING" | "DONE";
   /** How many of `total` documents have been rewritten. */

@@ -28,7 +28,7 @@ import { refuse } from "#ui/db/refuse.ts";
 import { goodsSalesToReverse } from "#ui/db/stock/order-stock.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
-export type CancelOutcome =
+type CancelOutcome =
   | FailedRun
   | {
       readonly kind: "cancelled";

@@ -52,7 +52,7 @@ export const changeBy = ({ actor }: ActionContext) => ({
 });
 
 /** What follows a change in its own transaction, after the order's payment status. */
-export type Aftermath = (books: Books) => Steps<unknown>;
+type Aftermath = (books: Books) => Steps<unknown>;
 
 /** Runs a plan together with the order's payment status. Resolves to `undefined` when it is written. */
 export async function runOrderChange(

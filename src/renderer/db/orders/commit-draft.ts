@@ -144,7 +144,7 @@ function assertMayTake(draft: OrderDraft, { user, storeId, roleConfigs }: Commit
 }
 
 /** On the order as a whole, or on any garment's cloth. */
-export const draftIsDiscounted = ({ discountAmount = 0, garments }: OrderDraft): boolean =>
+const draftIsDiscounted = ({ discountAmount = 0, garments }: OrderDraft): boolean =>
   discountAmount > 0 || garments.some(({ cloth }) => cloth?.kind === "stock" && (cloth.discountAmount ?? 0) > 0);
 
 function requiredOf({ businessLine, customerId, garments }: OrderDraft): {

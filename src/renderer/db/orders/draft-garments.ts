@@ -12,7 +12,7 @@ import type { TillDatabase } from "#ui/db/till-database.ts";
 /* Lines are named by their `orderDetailId`. The store copies whatever it is given, so no two lines share a list. */
 
 /** What a copy takes over from another garment. */
-export interface GarmentConfiguration extends GarmentProvenance {
+interface GarmentConfiguration extends GarmentProvenance {
   readonly entries: readonly GarmentEntry[];
   readonly quantity: number;
   readonly pricingTier: PricingTier;

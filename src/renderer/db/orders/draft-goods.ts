@@ -11,7 +11,7 @@ export interface GoodsItem {
   readonly quantity: number;
 }
 
-export interface AddedGoods {
+interface AddedGoods {
   /** Empty when the draft is gone and nothing was added. */
   readonly orderDetailId: string;
   /** The variant had a line already. */

@@ -14,7 +14,7 @@ import {
 } from "#ui/db/tappe/design-memory.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
-export interface DraftContext {
+interface DraftContext {
   readonly brandId: string;
   readonly storeId: string;
   /** The counter's standing promise as of today, if it has one. */

@@ -30,7 +30,7 @@ export type TicketLookup =
   /** Tills both here and elsewhere have carried the code. */
   | { readonly kind: "unsure"; readonly label: string };
 
-export const NOT_A_TICKET: TicketLookup = Object.freeze({ kind: "not_a_ticket" });
+const NOT_A_TICKET: TicketLookup = Object.freeze({ kind: "not_a_ticket" });
 
 export interface TicketSearch extends Branch {
   readonly thisDeviceId: string | undefined;
@@ -130,11 +130,7 @@ export const garmentTermSelector$ = (
   });
 
 /** The orders that a number without its till, or a customer's name or phone, can mean. Reads only index entries. */
-export async function orderIdsOfFreeText(
-  database: TillDatabase,
-  brandId: string,
-  term: string,
-): Promise<readonly string[]> {
+async function orderIdsOfFreeText(database: TillDatabase, brandId: string, term: string): Promise<readonly string[]> {
   const orderNumber = bareOrderNumber(term);
   const byNumber =
     orderNumber === undefined

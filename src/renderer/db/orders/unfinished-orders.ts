@@ -10,7 +10,7 @@ import { garmentsInStatuses$ } from "#ui/db/workshop/garments-in-shop.ts";
 
 /* The orders that have a garment in the shop. They are few, however old the shop is, and are kept in memory. */
 
-export interface UnfinishedOrder {
+interface UnfinishedOrder {
   readonly order: Order;
   /** The order's status, unless it is cancelled or some of it has been handed over. */
   readonly statusInShop: OrderStatus;

@@ -14,14 +14,14 @@ export interface ArtisanAtBranch extends Branch {
   readonly designerId: string;
 }
 
-export interface ArtisanSpells {
+interface ArtisanSpells {
   /** Newest end first. */
   readonly spells: readonly DesignerAssignment[];
   /** The period holds more spells than were read. */
   readonly capped: boolean;
 }
 
-export interface HeldGarment extends GarmentWithOrder {
+interface HeldGarment extends GarmentWithOrder {
   readonly dueDate: BusinessDate | undefined;
   readonly overdue: boolean;
 }

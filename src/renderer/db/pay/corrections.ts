@@ -6,21 +6,21 @@ import { keptForSession } from "#ui/db/branch-reads.ts";
 import type { ArtisanAtBranch } from "#ui/db/pay/artisan-work.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
-export const PAY_CORRECTION_CEILING = 20_000;
+const PAY_CORRECTION_CEILING = 20_000;
 
-export interface BranchCorrections {
+interface BranchCorrections {
   /** Oldest first, withdrawn ones included. */
   readonly corrections: readonly DesignerPayCorrection[];
   readonly capped: boolean;
 }
 
-export interface ArtisanCorrections {
+interface ArtisanCorrections {
   readonly bySpell: ReadonlyMap<string, readonly DesignerPayCorrection[]>;
   readonly capped: boolean;
 }
 
 /** By the id of the step that they put right. */
-export type StepRedos = ReadonlyMap<string, readonly DesignerAssignment[]>;
+type StepRedos = ReadonlyMap<string, readonly DesignerAssignment[]>;
 
 type Step = Pick<DesignerAssignment, "id" | "brandId" | "designerId">;
 

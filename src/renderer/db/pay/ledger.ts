@@ -19,7 +19,7 @@ export const LEDGER_COLLECTIONS = [
   "wage_places",
 ] as const;
 
-export interface LedgerScope extends Branch, AccrualBasis {
+interface LedgerScope extends Branch, AccrualBasis {
   /** Makes it a ledger of this one person. */
   readonly designerId?: string | undefined;
 }

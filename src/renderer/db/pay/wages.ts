@@ -40,7 +40,7 @@ export const wagePlaces$ = (database: TillDatabase, brandId: string) =>
     })
     .$.pipe(map((rows) => ({ rows, capped: rows.length > WAGE_PLACE_READ_LIMIT })));
 
-export type ArtisanAccrual = { readonly capped: true } | { readonly capped: false; readonly accrual: SalaryAccrual };
+type ArtisanAccrual = { readonly capped: true } | { readonly capped: false; readonly accrual: SalaryAccrual };
 
 interface AccrualInput extends AccrualBasis {
   readonly brandId: string;

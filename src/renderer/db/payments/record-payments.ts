@@ -17,7 +17,7 @@ import type { Steps } from "#ui/db/store/port.ts";
 import { readFbrStanding } from "#ui/db/tax/standing.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
-export interface PaymentOptions {
+interface PaymentOptions {
   /**
    * Runs in the payments' own transaction, if all of them were saved, and must not throw. Returns whether a final fiscal
    * record now carries them; otherwise they are declared as advances.

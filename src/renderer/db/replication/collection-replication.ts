@@ -25,7 +25,7 @@ export const SYNC_DEFAULT_BATCH_SIZE = 50;
 const SLOW_PULL_MS = 10_000;
 
 /** What the replications of all collections share. */
-export interface Surroundings {
+interface Surroundings {
   readonly store: DocumentStore;
   readonly syncScope: SyncScope;
   readonly heldWrites: HeldWrites;

@@ -4,7 +4,7 @@ import type { CollectionName } from "#shared/constants/collections.ts";
 import type { Courier, PushRow } from "#ui/db/replication/wire.ts";
 
 /** The most characters of JSON in one request. */
-export const PUSH_BODY_BUDGET = 1_500_000;
+const PUSH_BODY_BUDGET = 1_500_000;
 
 /** Splits the rows by size, sends the requests one after another, and joins the answers. */
 export async function pushInSlices(

@@ -23,7 +23,7 @@ const WITHDRAWN_WHEN_REFUSED: Partial<Record<CollectionName, "any" | readonly st
   stock_movements: "any",
 };
 
-export interface Settlement {
+interface Settlement {
   readonly accepted: number;
   /** The states that head office is now known to have. */
   readonly shown: readonly State[];

@@ -36,7 +36,7 @@ export const IDLE: ReplicationStatus = {
 };
 
 /** Counters are published together, at most this often. */
-export const PUBLISH_COALESCE_MS = 250;
+const PUBLISH_COALESCE_MS = 250;
 
 /** Holds the current status and notifies its subscribers. */
 export class StatusBoard {

@@ -34,7 +34,7 @@ export interface Delivery extends PullPage {
   readonly advances: boolean;
 }
 
-export interface Taken {
+interface Taken {
   readonly state: PullState;
   /** A document was merged with what was written here, and has to be sent. */
   readonly hasMerged: boolean;

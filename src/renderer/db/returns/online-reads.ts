@@ -3,7 +3,7 @@ import type { GoodsSale, ReturnRecord, UnlinkedRefundRecord } from "#shared/busi
 import { type ErrorCode, toAppError } from "#shared/errors.ts";
 import type { BusinessDate } from "#shared/utils/business-date.ts";
 
-export type OnlineRead<Value> =
+type OnlineRead<Value> =
   | { readonly status: "ok"; readonly value: Value }
   | { readonly status: "offline" }
   | { readonly status: "unavailable"; readonly code: ErrorCode };

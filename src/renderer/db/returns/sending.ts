@@ -7,11 +7,11 @@ import type { createUnlinkedRefundSchema } from "#shared/inputs/returns.ts";
 import { newClientId } from "#ui/db/ids.ts";
 import type { MoneyRow, ReturnBody, Visit } from "#ui/db/returns/return-body.ts";
 
-export const RESEND_DELAY_MS = 1500;
+const RESEND_DELAY_MS = 1500;
 
 export type UnlinkedRefundBody = z.output<typeof createUnlinkedRefundSchema>;
 
-export type SendOutcome<Answer> =
+type SendOutcome<Answer> =
   | { readonly kind: "recorded"; readonly answer: Answer & { readonly replayed: boolean } }
   | { readonly kind: "refused"; readonly error: AppError }
   /** No answer came. Head office may or may not have recorded it. */

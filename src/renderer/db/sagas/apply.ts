@@ -137,7 +137,7 @@ function* rewrite(
 }
 
 /** The fields that an undo writes. A field that is `undefined` is removed. */
-export const compensationFields = (
+const compensationFields = (
   {
     fields,
     clearFields = [],

@@ -3,7 +3,7 @@ import type { SagaName } from "#shared/collections/saga-execution/saga-execution
 import type { Capability } from "#shared/constants/capabilities.ts";
 
 /** The capabilities needed to run each saga. A person must have all of them. */
-export const SAGA_CAPABILITIES: Readonly<Record<SagaName, readonly Capability[]>> = {
+const SAGA_CAPABILITIES: Readonly<Record<SagaName, readonly Capability[]>> = {
   create_order: ["order.create"],
   cancel_order: ["order.cancel"],
   deactivate_store: ["brand.manage", "device.manage", "shelf.manage"],

@@ -107,7 +107,7 @@ export const beginExecution = (plan: SagaPlan, startedById: string, now: string)
   startedById,
 });
 
-export const compensationsFor = ({ steps }: SagaPlan): readonly PersistedCompensation[] =>
+const compensationsFor = ({ steps }: SagaPlan): readonly PersistedCompensation[] =>
   steps.map(({ id, description, collection, write, compensation }) => ({
     stepId: id,
     description,

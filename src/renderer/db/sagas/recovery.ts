@@ -10,7 +10,7 @@ import { compensateExecution, type SagaOptions } from "#ui/db/sagas/run-saga.ts"
 import { UNFINISHED_RUNS } from "#ui/db/sagas/unfinished.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
-export interface Recovery {
+interface Recovery {
   readonly discarded: readonly SagaExecution[];
   readonly compensated: readonly SagaExecution[];
   readonly needsAttention: readonly SagaExecution[];

@@ -12,7 +12,7 @@ import type { Steps } from "#ui/db/store/port.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 /** Writes that belong to a run without being steps of it: nothing undoes them, and they follow its last step. */
-export interface Sequel<C extends AnyCollectionName> {
+interface Sequel<C extends AnyCollectionName> {
   readonly collections: readonly C[];
   readonly write: (collections: { readonly [Name in C]: WriteSteps<Name> }) => Steps<unknown>;
 }

@@ -21,10 +21,9 @@ export interface SagaOptions {
 }
 
 /** The waits before an undo is tried for the second, third and fourth time. */
-export const COMPENSATION_RETRY_DELAYS_MS = [50, 100, 200] as const;
+const COMPENSATION_RETRY_DELAYS_MS = [50, 100, 200] as const;
 
-export const compensationRetryDelayMs = (attempt: number): number | undefined =>
-  COMPENSATION_RETRY_DELAYS_MS[attempt - 1];
+const compensationRetryDelayMs = (attempt: number): number | undefined => COMPENSATION_RETRY_DELAYS_MS[attempt - 1];
 
 /** The runs that this page is carrying out, by id. */
 const underWay = new WeakMap<TillDatabase, Map<string, Promise<SagaExecution>>>();

@@ -12,7 +12,7 @@ import { type GarmentRow, garmentRowOf, isChosen, isOverdue } from "#ui/db/works
 import { garmentsOfTerm$ } from "#ui/db/workshop/garments-in-shop.ts";
 import type { GarmentWithOrder } from "#ui/db/workshop/with-orders.ts";
 
-export const SHELF_LANE_LIMIT = 50;
+const SHELF_LANE_LIMIT = 50;
 
 export interface ShelfFilters {
   /** None means all. */

@@ -83,7 +83,7 @@ export async function takeOffShelf(database: TillDatabase, garmentId: string, co
   );
 }
 
-export interface UnshelvingEntry {
+interface UnshelvingEntry {
   readonly garmentId: string;
   readonly previousStatus: OrderDetailStatus;
   /** The bin that it was moved from. */

@@ -38,7 +38,7 @@ interface Ticket extends Branch {
 
 type DraftTicket = Ticket & { readonly garments: readonly DraftGarment[] };
 
-export interface SaleSources {
+interface SaleSources {
   /** `undefined` for a variant that is deleted, or whose product is. Whether it is on sale is not judged here. */
   readonly sourceOf: (variantId: string) => SaleSource | undefined;
   readonly onHandOf: (variantId: string) => number;

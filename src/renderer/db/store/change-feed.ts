@@ -9,7 +9,7 @@ export type CommittedChange = Change & { readonly order: number };
 type Listener = (changes: readonly CommittedChange[]) => void;
 
 /** Replicated changes are batched, and reach listeners at most this much later. */
-export const REPLICATED_FLUSH_MS = 100;
+const REPLICATED_FLUSH_MS = 100;
 
 /** Notifies listeners of what each transaction changed. Local writes are delivered at once. */
 export class ChangeFeed {

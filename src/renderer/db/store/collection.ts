@@ -21,7 +21,7 @@ import type { IndexOf, KeyQuery, KeysOf, NewDocument, Query } from "#ui/db/store
 import type { PlainDocument } from "#ui/db/store/record.ts";
 
 /** A prepared query: run it once with `exec`, or subscribe to `$`. */
-export interface Found<T> {
+interface Found<T> {
   exec(): Promise<T>;
   /** Emits the result, and again whenever it changes. Equal queries share one subscription. */
   readonly $: Observable<T>;

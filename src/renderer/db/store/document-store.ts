@@ -8,8 +8,8 @@ import { keyedFieldsOf } from "#ui/db/store/record.ts";
 import { Snapshot } from "#ui/db/store/snapshot.ts";
 import { type WriteHook, WriteScope } from "#ui/db/store/write-scope.ts";
 
-export type ReadCollections<N extends AnyCollectionName> = { readonly [C in N]: ReadSteps<C> };
-export type WriteCollections<N extends AnyCollectionName> = { readonly [C in N]: WriteSteps<C> };
+type ReadCollections<N extends AnyCollectionName> = { readonly [C in N]: ReadSteps<C> };
+type WriteCollections<N extends AnyCollectionName> = { readonly [C in N]: WriteSteps<C> };
 
 /** Runs transactions over documents and publishes their changes. */
 export class DocumentStore {

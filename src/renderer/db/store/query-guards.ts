@@ -13,7 +13,7 @@ export function guardLook(collection: AnyCollectionName, { index, selector = {} 
   assertHintedWhereSparse(collection, index, selector);
 }
 
-export function assertDeclaredIndex(collection: AnyCollectionName, index: readonly string[] | undefined): void {
+function assertDeclaredIndex(collection: AnyCollectionName, index: readonly string[] | undefined): void {
   if (!index) return;
   const askedFor = JSON.stringify(index);
   const declared = [...declaredIndexes(collection), ...localIndexesOf(collection)].map((known) =>
@@ -27,7 +27,7 @@ export function assertDeclaredIndex(collection: AnyCollectionName, index: readon
   );
 }
 
-export function assertHintedWhereSparse(
+function assertHintedWhereSparse(
   collection: AnyCollectionName,
   index: readonly string[] | undefined,
   selector: Readonly<Record<string, unknown>>,

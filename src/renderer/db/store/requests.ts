@@ -42,6 +42,6 @@ export function* eachPage(
   }
 }
 
-export function* ask<T>(operation: Operation): Steps<T> {
+function* ask<T>(operation: Operation): Steps<T> {
   return (yield new StoreRequest(operation)) as T;
 }

@@ -16,7 +16,7 @@ import type { TillDatabase } from "#ui/db/till-database.ts";
 
 /* The designs frozen with ordered garments. A version is never changed: a new drawing is the next revision. */
 
-export interface AmendedGarment {
+interface AmendedGarment {
   /** The garment's own branch, which need not be the active one. */
   readonly storeId: string;
   readonly orderId: string;

@@ -26,13 +26,13 @@ interface Outcome {
   readonly reason?: string;
 }
 
-export interface TileImportItem extends Outcome {
+interface TileImportItem extends Outcome {
   readonly index: number;
   readonly code: string | null;
   readonly library: string | null;
 }
 
-export type TileImportResult = Readonly<Record<Outcome["status"], number>> & {
+type TileImportResult = Readonly<Record<Outcome["status"], number>> & {
   readonly items: readonly TileImportItem[];
 };
 

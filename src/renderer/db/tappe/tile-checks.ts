@@ -5,7 +5,7 @@ import type { z } from "#shared/inputs/zod.ts";
 
 export type CheckedTile = z.output<typeof createTappeTileSchema>;
 
-export interface TileProblem {
+interface TileProblem {
   /** Such as "paths.3"; "document" when it concerns no single field. */
   readonly field: string;
   readonly constraint: string;

@@ -31,7 +31,7 @@ export const readBusinessBuyer = async (
 ): Promise<BusinessBuyer | undefined> => (await database.customers.get(customerId))?.businessBuyer;
 
 /** Whom a sales-tax invoice is made out to; empty for a customer who is not a business. */
-export interface PaperBuyer {
+interface PaperBuyer {
   readonly businessBuyer?: BusinessBuyer;
   readonly buyerAddress?: string;
 }

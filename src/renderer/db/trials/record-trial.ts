@@ -70,7 +70,7 @@ async function settleAtCounter(
   return { ok: true, finalFailed };
 }
 
-export interface TrialChanges {
+interface TrialChanges {
   readonly note: string;
   readonly artisanId: string;
   readonly nextTrialDate?: BusinessDate | undefined;

@@ -8,7 +8,7 @@ import { oldestFirst } from "#ui/db/workshop/garments-in-shop.ts";
 import { type GarmentWithOrder, withOrders$ } from "#ui/db/workshop/with-orders.ts";
 
 const TRIAL_CANDIDATE_STATUSES = ["pending", "with_designer", "returned_from_designer"] as const;
-export const TRIALS_CANDIDATE_LIMIT = 400;
+const TRIALS_CANDIDATE_LIMIT = 400;
 
 export interface TrialRow extends GarmentWithOrder {
   /** The garment's. */
@@ -16,7 +16,7 @@ export interface TrialRow extends GarmentWithOrder {
   readonly bucket: TrialBucket;
 }
 
-export interface TrialsList {
+interface TrialsList {
   /** Due today, or not back from the artisan. The oldest garment first. */
   readonly today: readonly TrialRow[];
   /** The earliest trial day first. */
@@ -24,7 +24,7 @@ export interface TrialsList {
   readonly capped: boolean;
 }
 
-export interface TrialsQuery extends Branch {
+interface TrialsQuery extends Branch {
   readonly workflow: BusinessLineWorkflow | undefined;
   readonly today: BusinessDate;
 }

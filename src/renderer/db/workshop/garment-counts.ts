@@ -16,7 +16,7 @@ export interface GarmentCount {
   readonly capped: boolean;
 }
 
-export interface PooledGarments {
+interface PooledGarments {
   readonly garments: readonly OrderDetail[];
   readonly capped: boolean;
 }

@@ -16,9 +16,7 @@ import type { ActKind, Artisan } from "#ui/db/workshop/artisans.ts";
 import type { Work } from "#ui/db/workshop/change-holder.ts";
 import type { WorkshopContext } from "#ui/db/workshop/context.ts";
 
-export type Act =
-  | { readonly kind: Exclude<ActKind, "redo"> }
-  | { readonly kind: "redo"; readonly step: DesignerAssignment };
+type Act = { readonly kind: Exclude<ActKind, "redo"> } | { readonly kind: "redo"; readonly step: DesignerAssignment };
 
 const REFUSALS = {
   finished_goes_to_shelf: "This garment is finished. Its next place is a shelf.",

@@ -4,7 +4,7 @@ import { type AlertActions, type AlertSnapshot, createAlertStore } from "#ui/fea
 const DEFAULT_POLL_MS = 300_000;
 
 /** The actions are stable references until the signed-in person changes. */
-export interface TillAlerts extends AlertSnapshot, AlertActions {
+interface TillAlerts extends AlertSnapshot, AlertActions {
   /** A counter. The bell opens whenever it rises. */
   readonly bellRequest: number;
   readonly requestBell: () => void;

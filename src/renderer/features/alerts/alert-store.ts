@@ -11,9 +11,9 @@ export interface AlertSnapshot {
   readonly view: TillAlertView | undefined;
 }
 
-export type AlertActionName = RequestOf<"alerts:act">["action"];
+type AlertActionName = RequestOf<"alerts:act">["action"];
 
-export type AlertOutcome =
+type AlertOutcome =
   /** "conflict": somebody else reviewed it first, and `alert` says who. */
   { readonly outcome: "done" | "conflict"; readonly alert: TillAlert } | { readonly outcome: "offline" | "failed" };
 

@@ -19,12 +19,12 @@ export interface AlertWordingContext extends DatingBrand {
   readonly now: number;
 }
 
-export interface AlertSentence {
+interface AlertSentence {
   readonly title: string;
   readonly detail?: string;
 }
 
-export interface AlertLink {
+interface AlertLink {
   readonly href: string;
   readonly label: string;
 }

@@ -5,13 +5,13 @@ import type { ClothChoice } from "#ui/db/orders/draft-cloth.ts";
 import { lengthPrecision, parseLength } from "#ui/features/goods/length.ts";
 import { usePendingEdits } from "#ui/hooks/usePendingEdits.ts";
 
-export type ClothMode = "stock" | "own" | "none";
+type ClothMode = "stock" | "own" | "none";
 
 /** What the editor still waits for before it has a choice to hand over. */
 export type ClothPending = "fabric" | "length" | null;
 
 /** What the editor reads of a draft's cloth or of a `ClothChoice`. */
-export type ClothValue = Pick<DraftCloth, "kind" | "variantId" | "quantity" | "discountAmount" | "note">;
+type ClothValue = Pick<DraftCloth, "kind" | "variantId" | "quantity" | "discountAmount" | "note">;
 
 export interface ClothEditing {
   readonly value: ClothValue | undefined;

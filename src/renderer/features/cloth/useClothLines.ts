@@ -11,7 +11,7 @@ import { lineNeedsApproval } from "#ui/features/goods/goods-ticket.ts";
 import { useIsOnline } from "#ui/features/goods/useGoodsTicket.ts";
 import { useFreshStream } from "#ui/hooks/streams.ts";
 
-export interface ClothLines {
+interface ClothLines {
   /** Garments of this line may carry cloth. */
   readonly enabled: boolean;
   readonly catalogue: GoodsCatalogue | undefined;

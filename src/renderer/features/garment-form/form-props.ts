@@ -8,10 +8,7 @@ import type { BusinessDate } from "#shared/utils/business-date.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
 import type { DatingBrand } from "#ui/utils/brand-dates.ts";
 
-export type FormGarment = Pick<
-  DraftGarment,
-  "orderDetailId" | "entries" | "quantity" | "pricingTier" | "notes" | "trialDate"
->;
+type FormGarment = Pick<DraftGarment, "orderDetailId" | "entries" | "quantity" | "pricingTier" | "notes" | "trialDate">;
 
 /** Applied by the host to its latest copy, so that the fields the form does not know survive. */
 export type GarmentChange = <Garment extends FormGarment>(garment: Garment) => Garment;

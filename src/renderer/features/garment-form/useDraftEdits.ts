@@ -8,7 +8,7 @@ import { usePendingEdits } from "#ui/hooks/usePendingEdits.ts";
 
 type LineChange = (garment: DraftGarment) => DraftGarment;
 
-export interface DraftEdits {
+interface DraftEdits {
   /** The stored draft with the edits that are still being written. Render, check and total this one. */
   readonly draft: OrderDraft | null | undefined;
   /** Also ends the offer to undo a profile. */

@@ -5,7 +5,7 @@ type Option = Pick<Product["options"][number], "values">;
 export type OptionValue = Option["values"][number];
 
 /** Rows of variant ids; `undefined` where a combination is not sold. */
-export type GridLayout = readonly (readonly (string | undefined)[])[];
+type GridLayout = readonly (readonly (string | undefined)[])[];
 
 /** Every combination of the options' active values. The first option varies slowest. */
 export const combinations = (options: readonly Option[]): readonly (readonly OptionValue[])[] =>

@@ -2,7 +2,7 @@ import { useEffect, useState } from "react";
 import type { LibraryFolders } from "#bridge/contract.ts";
 import { tryInvoke } from "#bridge/page/client.ts";
 
-export interface ImageLibraries {
+interface ImageLibraries {
   /** `undefined` while they load; empty when they could not be read. */
   readonly folders: LibraryFolders | undefined;
   /** The message of the last failure. Cleared by the next success. */

@@ -16,7 +16,7 @@ export interface CancelOffer {
   readonly refusal?: "retCancelHasReturns";
 }
 
-export interface OrderOffers {
+interface OrderOffers {
   /** Both the amend screen and the terms dialog. */
   readonly amend: boolean;
   readonly takePayment: boolean;
@@ -41,7 +41,7 @@ export function orderOffers({ order, garments, totals }: Omit<OrderView, "paymen
   };
 }
 
-export type GarmentOffers = Pick<OrderOffers, "handOver" | "cancel">;
+type GarmentOffers = Pick<OrderOffers, "handOver" | "cancel">;
 
 /** A live garment on a cancelled order, added at a till that had not heard of the cancellation, can be cancelled too. */
 export function garmentOffers(garment: OrderDetail, can: Can): GarmentOffers {

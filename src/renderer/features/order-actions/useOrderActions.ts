@@ -28,7 +28,7 @@ export type CancelResult =
   | { readonly kind: "cancelled"; readonly orderLeftOpen?: true }
   | { readonly kind: "needs_attention" | "rolled_back"; readonly message: string };
 
-export type TermsResult = Failed | { readonly kind: "saved" };
+type TermsResult = Failed | { readonly kind: "saved" };
 
 export interface OrderActions {
   /** Shared by the three operations: one asked for meanwhile fails. */

@@ -18,7 +18,7 @@ import { useStrings } from "#ui/strings/language.tsx";
 
 export const ADD_GARMENT_ID = "add-garment";
 
-export interface ListedGarment {
+interface ListedGarment {
   readonly garment: { readonly orderDetailId: string; readonly quantity: number };
   readonly result: ComposedGarment;
 }

@@ -16,7 +16,7 @@ import { useLanguage } from "#ui/strings/language.tsx";
 /** Reads what a paper needs and composes it; `undefined` when there is nothing to print. */
 type Compose = (till: PrintingTill) => Promise<PrintJob | undefined>;
 
-export interface Printer {
+interface Printer {
   /** Never rejects: a failure shows in `failure`, or as a toast when the screen has been left meanwhile. */
   readonly print: (compose: Compose) => Promise<void>;
   readonly printing: boolean;

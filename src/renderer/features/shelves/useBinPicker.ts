@@ -24,7 +24,7 @@ export interface BinPickerTarget {
   readonly mode: "shelve" | "move" | "complete";
 }
 
-export interface ShelvedEntry {
+interface ShelvedEntry {
   readonly row: WorkRow;
   readonly previousStatus: OrderDetailStatus;
   readonly previousShelfId: string | undefined;
@@ -48,7 +48,7 @@ export interface BinPickerInputs {
   readonly shelveWith?: (garmentId: string, shelfId: string) => Promise<string | undefined>;
 }
 
-export interface Placement {
+interface Placement {
   readonly row: WorkRow;
   readonly garmentId: string;
   readonly suggestion: BinPlacement | undefined;

@@ -19,7 +19,7 @@ import { useStrings } from "#ui/strings/language.tsx";
 import type { Strings } from "#ui/strings/string-table.ts";
 
 /** A goods line, a garment's cloth or an exchange piece. */
-export interface LineToApprove {
+interface LineToApprove {
   readonly variantId: string;
   readonly title: string;
   readonly sku?: string | undefined;

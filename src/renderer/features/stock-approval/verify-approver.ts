@@ -7,7 +7,7 @@ import { findCredentialForUser } from "#ui/db/readers.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import { findUserByUsername } from "#ui/session/people.ts";
 
-export interface ApproverCheck {
+interface ApproverCheck {
   readonly database: TillDatabase;
   readonly brandId: string;
   readonly store: { readonly id: string; readonly brandId: string };

@@ -3,7 +3,7 @@ import type { UpdateStatus } from "#bridge/contract.ts";
 import { subscribe, tryInvoke } from "#bridge/page/client.ts";
 import type { AppError } from "#shared/errors.ts";
 
-export interface Update {
+interface Update {
   readonly status: UpdateStatus;
   /** What this component asked for and is waiting on. */
   readonly busy: "check" | "install" | undefined;

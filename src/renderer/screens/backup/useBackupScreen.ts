@@ -6,7 +6,7 @@ import { useStream } from "#ui/hooks/streams.ts";
 import { useSession } from "#ui/session/session-value.ts";
 import { instantIn } from "#ui/utils/brand-dates.ts";
 
-export type BackupNotice = "backupVerifyOk" | "backupVerifyBad" | "backupRetentionNone";
+type BackupNotice = "backupVerifyOk" | "backupVerifyBad" | "backupRetentionNone";
 
 export interface BackupScreenModel extends Backup {
   /** Whether the person may restore and delete. */

@@ -21,7 +21,7 @@ export const CustomerCrmPanel = ({ customer, mayEdit }: { readonly customer: Cus
 
 type Props = CrmPanelModel & { readonly name: string; readonly mayEdit: boolean };
 
-export function CustomerCrmPanelView(props: Props) {
+function CustomerCrmPanelView(props: Props) {
   const [isAsking, setAsking] = useState(false);
   return (
     <section className="grid gap-group rounded-card border bg-card p-group">

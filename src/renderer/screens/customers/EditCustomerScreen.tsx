@@ -21,7 +21,7 @@ const EditCustomer = ({ customer }: { readonly customer: Customer }) => (
   <EditCustomerView {...useEditCustomer(customer)} />
 );
 
-export function EditCustomerView({ customer, form, mayEdit, isSaved, save, cancel }: EditCustomerModel) {
+function EditCustomerView({ customer, form, mayEdit, isSaved, save, cancel }: EditCustomerModel) {
   const t = useStrings();
   return (
     <CustomerFormPage

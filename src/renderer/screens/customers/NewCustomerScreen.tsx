@@ -5,7 +5,7 @@ import { useStrings } from "#ui/strings/language.tsx";
 
 export const NewCustomerScreen = () => <NewCustomerView {...useNewCustomer()} />;
 
-export function NewCustomerView({ form, isConsentGiven, giveConsent, save, cancel }: NewCustomerModel) {
+function NewCustomerView({ form, isConsentGiven, giveConsent, save, cancel }: NewCustomerModel) {
   const t = useStrings();
   return (
     <CustomerFormPage title={t.addCustomer} form={form} onSave={save} onCancel={cancel}>

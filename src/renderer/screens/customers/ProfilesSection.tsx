@@ -47,7 +47,7 @@ interface Editing {
   readonly businessLine: BusinessLine;
 }
 
-export function ProfilesView(props: ProfilesProps & ProfileActions) {
+function ProfilesView(props: ProfilesProps & ProfileActions) {
   const { profiles, customerId, enabledBusinessLines, mayEdit, dayText, isBusy, error, forgetError } = props;
   const t = useStrings();
   const [removal, setRemoval] = useState<Removal>();

@@ -2,7 +2,7 @@ import { activeGroupsOf, type AttributeChain } from "#shared/business/pricing/at
 import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
 
 /** By the field's id. `undefined` is an empty box. */
-export type Measurements = Readonly<Record<string, number | undefined>>;
+type Measurements = Readonly<Record<string, number | undefined>>;
 
 export type SizingGroup = ReturnType<typeof activeGroupsOf>[number];
 

@@ -17,13 +17,13 @@ export interface WorkGarment {
   readonly result: ComposedGarment;
 }
 
-export interface PricedLines {
+interface PricedLines {
   readonly composed: readonly WorkGarment[];
   readonly goods: readonly GoodsTicketLine[];
   readonly cloth: ReadonlyMap<string, ClothLineView>;
 }
 
-export interface BillLine extends PreBillGarment {
+interface BillLine extends PreBillGarment {
   readonly orderDetailId: string;
 }
 
@@ -76,7 +76,7 @@ function clothForPrint(view: ClothLineView): BillLine["cloth"] {
 }
 
 /** What the rail and the payment dialog show, in minor units. */
-export interface BillFigures extends DraftTotals {
+interface BillFigures extends DraftTotals {
   readonly taxExcl: number | undefined;
   readonly taxByRate: readonly { readonly rate: string; readonly tax: number }[] | undefined;
 }

@@ -12,12 +12,12 @@ export type Culprit =
   | { readonly kind: "goods" | "cloth"; readonly lineId: string }
   | { readonly kind: "pending-cloth" | "business-line" | "customer" };
 
-export interface Obstacle {
+interface Obstacle {
   readonly notice: string;
   readonly culprit?: Culprit;
 }
 
-export interface UnsavedInput {
+interface UnsavedInput {
   /** A money field holds text that is no amount. */
   readonly isMoneyRefused: boolean;
   readonly clothPending: ClothPending;

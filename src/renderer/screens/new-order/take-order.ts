@@ -16,7 +16,7 @@ import type { TillDatabase } from "#ui/db/till-database.ts";
 /** How many of the typed tenders were recorded. "all" also when there were none. */
 export type Recorded = "all" | "some" | "none";
 
-export type RunCheck =
+type RunCheck =
   | AlreadyTaken
   | { readonly kind: "ready"; readonly draft: OrderDraft }
   /** An earlier run of this draft has not ended yet. */

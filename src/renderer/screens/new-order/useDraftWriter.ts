@@ -19,8 +19,6 @@ import type { Notices } from "#ui/screens/new-order/useNotice.ts";
 
 type DraftWrite<Result> = (database: TillDatabase, draftId: string) => Promise<Result>;
 
-export type DraftWriter = ReturnType<typeof useDraftWriter>;
-
 /** Every edit of the draft on screen. Each write starts in the event that asks for it, so they land in that order. */
 export function useDraftWriter(stored: OrderDraft, brand: Brand, zone: TradingZone, notices: Notices) {
   const { database, terminal } = useBoot();

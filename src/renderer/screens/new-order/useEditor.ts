@@ -6,7 +6,7 @@ import { focusCustomerBox, focusLineSelect, goToGoodsLine } from "#ui/screens/ne
 import type { Culprit } from "#ui/screens/new-order/take-checks.ts";
 import type { Ticket } from "#ui/screens/new-order/useTicket.ts";
 
-export type EditorMode = "goods" | "other";
+type EditorMode = "goods" | "other";
 
 interface EditorState {
   readonly selectedId?: string | undefined;

@@ -8,7 +8,7 @@ import { startDraft } from "#ui/db/orders/drafts.ts";
 import { standingPromise } from "#ui/features/order-rail/delivery-offset.ts";
 import { useDraft } from "#ui/hooks/drafts.ts";
 
-export interface DraftScope {
+interface DraftScope {
   readonly brandId: string;
   readonly storeId: string;
   readonly zone: TradingZone;

@@ -29,11 +29,11 @@ export interface ReturnPick {
 export type Picks = Readonly<Record<string, ReturnPick>>;
 
 /** A line of which something comes back. */
-export interface CartLine extends ReturnPick {
+interface CartLine extends ReturnPick {
   readonly orderDetailId: string;
 }
 
-export interface SwapState {
+interface SwapState {
   readonly label: string;
   /** `undefined` when it cannot be given. */
   readonly piece: ExchangePiece | undefined;

@@ -17,7 +17,7 @@ export interface ExchangeCell {
   readonly variant: ProductVariant | undefined;
 }
 
-export interface ExchangeGrid {
+interface ExchangeGrid {
   /** The last option's values. */
   readonly columns: readonly string[];
   readonly hasRowHeaders: boolean;

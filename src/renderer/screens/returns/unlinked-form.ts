@@ -7,7 +7,7 @@ import { type GoodsCatalogue, priceOf, saleSourceOf } from "#ui/db/catalogue/goo
 import type { ReturnPick } from "#ui/screens/returns/cart.ts";
 import { variantForCode } from "#ui/screens/returns/find-sale.ts";
 
-export interface RefundPiece extends SaleSource {
+interface RefundPiece extends SaleSource {
   /** Today's, at this branch. */
   readonly price: Money;
   readonly precision: number;

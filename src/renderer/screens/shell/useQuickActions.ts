@@ -7,7 +7,7 @@ import type { ShortcutRow } from "#ui/shortcuts/ShortcutsSheet.tsx";
 import { useShortcut } from "#ui/shortcuts/use-shortcut.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
-export interface QuickActionsModel {
+interface QuickActionsModel {
   /** `undefined` on that screen itself, and for a user who may not open it. */
   readonly goToNewOrder: (() => void) | undefined;
   readonly goToShelves: (() => void) | undefined;

@@ -6,7 +6,7 @@ import { useReplication } from "#ui/boot/replication.ts";
 import { useServerContact } from "#ui/boot/server-contact.ts";
 import { usePendingWrites } from "#ui/hooks/usePendingWrites.ts";
 
-export interface SyncIndicatorModel {
+interface SyncIndicatorModel {
   readonly connection: SyncStatus;
   readonly waiting: number;
   readonly refused: number;

@@ -22,7 +22,7 @@ import type { SyncActions, SyncNotice } from "#ui/screens/sync/useSyncActions.ts
 import type { SyncScreenModel } from "#ui/screens/sync/useSyncScreen.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
-export type SyncViewProps = SyncScreenModel & SyncActions;
+type SyncViewProps = SyncScreenModel & SyncActions;
 
 /** The replication status, and the actions on it. */
 export function SyncView(props: SyncViewProps) {

@@ -12,7 +12,7 @@ export interface TagHit {
   readonly label: string | undefined;
 }
 
-export interface TagSearchResult {
+interface TagSearchResult {
   readonly hits: readonly TagHit[];
   readonly capped: boolean;
   /** The variant whose SKU or barcode is the very text, if there is exactly one. */

@@ -35,7 +35,7 @@ export const GATED_FIELDS = {
   customers: { email: "customerEmail" },
 } as const satisfies Partial<Record<CollectionName, Readonly<Record<string, CountrySwitch | "timeZones">>>>;
 
-export interface CountryFeatureProblem {
+interface CountryFeatureProblem {
   /** A top-level field, or `map.key` for an entry of a map per business line. */
   readonly field: string;
   readonly code: "us_only_field" | "time_zone_not_offered" | "us_only_value" | "line_not_in_country";

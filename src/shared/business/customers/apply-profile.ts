@@ -30,7 +30,7 @@ export interface ProfileSeed {
   readonly profileNotices: readonly ProfileNotice[];
 }
 
-export interface ProfileGarmentContext {
+interface ProfileGarmentContext {
   readonly chain: AttributeChain;
   readonly storeId: string;
   readonly businessLineWorkflow: Brand["businessLineWorkflow"] | undefined;

@@ -14,10 +14,10 @@ export const CUSTOMER_TIERS = [
   { code: "tier5", name: "Tier 5", nativeName: "سطح ۵", minOrders: 21, maxOrders: undefined },
 ] as const;
 
-export type CustomerTier = (typeof CUSTOMER_TIERS)[number]["code"];
+type CustomerTier = (typeof CUSTOMER_TIERS)[number]["code"];
 
 /** In minor units. */
-export interface OrderContribution {
+interface OrderContribution {
   readonly total: number;
   readonly amountPaid: number;
   readonly createdAt: string;

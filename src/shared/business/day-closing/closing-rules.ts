@@ -9,7 +9,7 @@ export const DAY_PAYMENT_CEILING = 2000;
 const MAX_DAY_CLOSING_AMENDMENTS_PER_CLOSE = 20;
 
 /** Head office's response to a closing as first filed. The outcome of a later correction does not change it. */
-export type ClosingStanding =
+type ClosingStanding =
   | "accepted"
   | "waiting"
   /** Refused because head office holds another close of the day, which is therefore closed. */

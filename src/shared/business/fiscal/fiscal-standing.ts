@@ -8,7 +8,7 @@ export const FISCAL_ALARM_HOURS = 20;
 /** A number that comes later than this has missed the receipt, which is then printed again. */
 export const FBR_LATE_NUMBER_AFTER_MS = 120_000;
 
-export type FiscalStatus = "accepted" | "pending" | "rejected" | "unknown";
+type FiscalStatus = "accepted" | "pending" | "rejected" | "unknown";
 
 /**
  * Derives a record's status, which is never stored. An acceptance is final. Otherwise the latest attempt decides, or

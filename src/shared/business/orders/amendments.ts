@@ -53,7 +53,7 @@ export function composeAmendment(
 }
 
 /** An order's terms as their form holds them. An absent term is not set. */
-export interface OrderTerms {
+interface OrderTerms {
   /** In minor units. */
   readonly discount?: number | undefined;
   readonly promisedDeliveryDate?: string | undefined;

@@ -110,7 +110,7 @@ export const calculateClothTotal = (line: ClothLine): number =>
   Math.max(0, calculateClothGross(line) - (line.cloth?.discount?.amount ?? 0));
 
 /** A garment or its stock cloth, in minor units before and after its own discount. */
-export interface TicketLine<Garment> {
+interface TicketLine<Garment> {
   readonly garment: Garment;
   readonly isCloth: boolean;
   readonly gross: number;

@@ -5,7 +5,7 @@ import { foldDigitsToAscii, withoutDirectionMarks } from "#shared/utils/text-fol
 export const inTicketOrder = <T extends Pick<OrderDetail, "detailNumber">>(garments: readonly T[]): T[] =>
   garments.toSorted((a, b) => a.detailNumber - b.detailNumber);
 
-export interface TicketPiece {
+interface TicketPiece {
   /** From 1, across the whole order. */
   readonly index: number;
   readonly orderDetailId: string;
@@ -24,7 +24,7 @@ export function ticketPieces(
 
 const copiesOf = (quantity: number): number => (Number.isInteger(quantity) && quantity >= 1 ? quantity : 1);
 
-export type TrialPlacement =
+type TrialPlacement =
   | { readonly kind: "none" }
   | { readonly kind: "once"; readonly date: string }
   | { readonly kind: "per_garment" };
@@ -38,7 +38,7 @@ export function trialDatePlacement(garments: readonly Pick<OrderDetail, "trialDa
 
 type Amendable = Pick<OrderDetail, "amendedByName" | "amendedAt">;
 
-export interface OrderEditor {
+interface OrderEditor {
   readonly name: string;
   readonly at: string;
 }

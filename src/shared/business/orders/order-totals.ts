@@ -111,7 +111,7 @@ export function deriveOrderTotals(order: {
 }
 
 /** A line of an order that is not saved yet. */
-export type DraftTotalsLine = Pick<PricedGarment, "unitAmount" | "quantity" | "cloth">;
+type DraftTotalsLine = Pick<PricedGarment, "unitAmount" | "quantity" | "cloth">;
 
 export interface DraftTotalsOptions {
   /** In minor units. */

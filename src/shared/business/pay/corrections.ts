@@ -4,7 +4,7 @@ import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import { PAY_CORRECTION_TYPES } from "#shared/constants/staff-pay.ts";
 import { type Money, money, sumMoney } from "#shared/utils/money.ts";
 
-export type CorrectionFigure = Pick<DesignerPayCorrection, "type" | "amount" | "cancelledAt">;
+type CorrectionFigure = Pick<DesignerPayCorrection, "type" | "amount" | "cancelledAt">;
 
 const SIGNS = { in: 1, out: -1, none: 0 } as const;
 

@@ -128,7 +128,7 @@ export const needsRateCapability = (terms: SpellPayTerms): boolean =>
   !isUnpaid(terms) && (terms.rateIsOneOff === true || terms.agreedAmount !== undefined);
 
 /** `unpriced`: the spell should earn, but lacks the figure that its model needs. */
-export type SpellEarning = { readonly kind: "earned"; readonly amount: Money } | { readonly kind: "unpriced" | "none" };
+type SpellEarning = { readonly kind: "earned"; readonly amount: Money } | { readonly kind: "unpriced" | "none" };
 
 /** One artisan takes all pieces of a line and is paid on all of them. Stock cloth earns no commission. */
 export function calculateSpellEarning(

@@ -37,7 +37,7 @@ export function paymentContributionOf(payment: CountedPayment): PaymentContribut
 export const calculateMoneyReceived = (payments: readonly PaymentContribution[]): number =>
   amountOf(live(payments, "payment")) - amountOf(live(payments, "refund"));
 
-export interface RefundableReceipt {
+interface RefundableReceipt {
   readonly id: string;
   readonly amount: number;
   readonly refunded: number;

@@ -9,7 +9,7 @@ import { type Money, money } from "#shared/utils/money.ts";
 import { sortByOrdinal } from "#shared/utils/ordinals.ts";
 
 /** What the customer agreed to when the garment was sold: the stored snapshot itself. */
-export type AgreedTerms = readonly AppliedAttribute[];
+type AgreedTerms = readonly AppliedAttribute[];
 
 export const agreedTermsFrom = (appliedAttributes: readonly AppliedAttribute[]): AgreedTerms => appliedAttributes;
 

@@ -15,7 +15,7 @@ export interface CopyContext extends Omit<PriceList, "tier"> {
   readonly businessLine: BusinessLine;
 }
 
-export interface GarmentCopy extends GarmentProvenance {
+interface GarmentCopy extends GarmentProvenance {
   readonly entries: readonly GarmentEntry[];
   readonly quantity: number;
   readonly pricingTier: PricingTier;

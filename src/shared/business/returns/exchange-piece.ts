@@ -10,7 +10,7 @@ import type { GoodsLine } from "#shared/collections/order-detail/order-detail.bl
 import type { StockOverrideReason } from "#shared/constants/stock.ts";
 import type { Money } from "#shared/utils/money.ts";
 
-export interface ComposedExchange {
+interface ComposedExchange {
   readonly variantId: string;
   readonly goodsLine: Omit<GoodsLine, "saleMovementId"> & { readonly overrideReason?: StockOverrideReason };
   /** The amount for the whole quantity. */
@@ -25,7 +25,7 @@ export interface ExchangePiece extends ComposedExchange {
   readonly forEntryId: string;
 }
 
-export type ExchangeVerdict = Refusal<GoodsIssueCode> | { readonly ok: true; readonly exchange: ComposedExchange };
+type ExchangeVerdict = Refusal<GoodsIssueCode> | { readonly ok: true; readonly exchange: ComposedExchange };
 
 interface Exchange extends Pick<Sale, "quantity" | "alreadyOnTicket" | "override" | "currencyCode"> {
   readonly source: SaleSource;

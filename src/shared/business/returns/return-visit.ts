@@ -21,12 +21,12 @@ import { MAX_RETURNS_PER_LINE } from "#shared/constants/stock.ts";
 import { quantityFitsPrecision } from "#shared/utils/quantities.ts";
 import { multiplyDivide, sumOf } from "#shared/utils/whole-numbers.ts";
 
-export interface ReturnGarment extends GarmentContribution {
+interface ReturnGarment extends GarmentContribution {
   readonly id: string;
   readonly goodsLine?: Pick<GoodsLine, "quantity" | "unitPrice" | "unit" | "quantityPrecision">;
 }
 
-export interface ReturnedLine {
+interface ReturnedLine {
   readonly orderDetailId: string;
   readonly entryId: string;
   readonly quantity: number;

@@ -4,7 +4,7 @@ import type { OrderDetail } from "#shared/collections/order-detail/order-detail.
 import type { StockMovement } from "#shared/collections/stock-movement/stock-movement.schema.ts";
 
 /** `none`: the goods are tracked, but the ledger holds no sale of them. */
-export type GoodsStockState = "untracked" | "sold" | "put_back" | "none";
+type GoodsStockState = "untracked" | "sold" | "put_back" | "none";
 
 export interface GoodsStockNoteLine extends Pick<
   GoodsLine,

@@ -5,7 +5,7 @@ import { quantityFitsPrecision } from "#shared/utils/quantities.ts";
 /** Stored quantities have no sign: the reason says which way stock moves. A count sets the quantity outright. */
 export const stockDirection = (reason: StockReason) => STOCK_REASONS[reason].direction;
 
-export type StockQuantityProblem =
+type StockQuantityProblem =
   | "count_takes_no_quantity"
   | "count_needs_counted_quantity"
   | "counted_quantity_out_of_range"

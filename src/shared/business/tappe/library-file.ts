@@ -10,7 +10,7 @@ import { isRecord, textOf } from "#shared/utils/unknown-values.ts";
 
 /* Reads the tiles of a library file or a design file. Nothing in such a file is trusted. */
 
-export type FileRefusal = "too-big" | "not-json" | "setups-only" | "unknown" | "no-tiles";
+type FileRefusal = "too-big" | "not-json" | "setups-only" | "unknown" | "no-tiles";
 
 export type EntryProblem =
   | "no-paths"

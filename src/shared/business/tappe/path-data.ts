@@ -1,6 +1,6 @@
 import { MAX_TAPPE_COORDINATE, MAX_TAPPE_PATH_LENGTH } from "#shared/constants/patterns.ts";
 
-export interface PathProblem {
+interface PathProblem {
   readonly reason: string;
   /** The index of the character concerned. */
   readonly at: number;

@@ -11,7 +11,7 @@ import type { TaxPricing } from "#shared/constants/tax.ts";
 import { type Money, money } from "#shared/utils/money.ts";
 import { sumOf } from "#shared/utils/whole-numbers.ts";
 
-export type TaxPaperKind = CountryFeatures["taxPaper"];
+type TaxPaperKind = CountryFeatures["taxPaper"];
 
 /** @throws RangeError for a currency that no supported country trades in. */
 export const taxPaperKind = (currencyCode: string): TaxPaperKind =>

@@ -8,7 +8,7 @@ import { COUNTRY_FEATURES, type CountryCode } from "#shared/constants/countries.
 import type { FbrTier, TaxPricing } from "#shared/constants/tax.ts";
 import { DEFAULT_TAX_SETTINGS, DEFAULT_VAT_TAX_SETTINGS, type TaxSettings } from "#shared/schema/tax-blocks.ts";
 
-export type TaxRegistration = NonNullable<Brand["taxRegistration"]>;
+type TaxRegistration = NonNullable<Brand["taxRegistration"]>;
 export type BusinessBuyer = NonNullable<Customer["businessBuyer"]>;
 export type PaymentFbrSnapshot = NonNullable<Payment["fbrStanding"]>;
 

@@ -81,7 +81,7 @@ interface TaxedBase {
 }
 
 /** In minor units. */
-export interface TicketTax<Line> {
+interface TicketTax<Line> {
   readonly lines: readonly (Line & TaxedBase)[];
   readonly tax: number;
   /** Rates above 0, the lowest first. */

@@ -76,9 +76,6 @@ export const exportOptionsProperty = () =>
     additionalProperties: false,
   });
 
-/** The state that the sheet was drawn from, with lists of entries in place of the pattern engine's maps. */
-export type GarmentDesignState = ValueOf<ReturnType<typeof stateProperty>>;
-
 export const stateProperty = () =>
   fragment({
     type: "object",

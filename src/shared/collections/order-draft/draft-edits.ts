@@ -11,7 +11,7 @@ export const withEntry = (entries: readonly GarmentEntry[], entry: GarmentEntry)
   ...(entryHoldsAValue(entry) ? [entry] : []),
 ];
 
-export interface DraftMint {
+interface DraftMint {
   readonly newId: () => string;
   readonly newClientId: () => string;
   readonly newTrackingToken: () => string;

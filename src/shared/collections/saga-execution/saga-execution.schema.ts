@@ -26,17 +26,10 @@ export const SAGA_NAMES = {
 } as const;
 export type SagaName = keyof typeof SAGA_NAMES;
 
-export const SAGA_STATES = [
-  "pending",
-  "executing",
-  "completed",
-  "compensating",
-  "compensated",
-  "needs_attention",
-] as const;
+const SAGA_STATES = ["pending", "executing", "completed", "compensating", "compensated", "needs_attention"] as const;
 export type SagaState = (typeof SAGA_STATES)[number];
 
-export const MAX_SAGA_STEPS = 2000;
+const MAX_SAGA_STEPS = 2000;
 
 const stepIdsProperty = (description: string) =>
   fragment({ type: "array", items: shortTextProperty(), maxItems: MAX_SAGA_STEPS, description });

@@ -22,7 +22,7 @@ export const DEAD_LETTERABLE_CODES = [
   "BLOCKED_BY_CHILDREN",
   "HARD_DELETE_FORBIDDEN",
 ] as const satisfies readonly ErrorCode[];
-export type DeadLetterableCode = (typeof DEAD_LETTERABLE_CODES)[number];
+type DeadLetterableCode = (typeof DEAD_LETTERABLE_CODES)[number];
 
 export const wasDeadLettered = (code: string | undefined): code is DeadLetterableCode =>
   DEAD_LETTERABLE_CODES.some((known) => known === code);

@@ -15,7 +15,7 @@ export interface HandleDrag {
   readonly value: number;
 }
 
-export interface SheetDrag extends Size {
+interface SheetDrag extends Size {
   readonly handleId: string;
 }
 

@@ -10,7 +10,7 @@ const PINCH_ZOOM = 0.01;
 /** A fast swipe on a trackpad sends deltas that look like notches. This long after a small one they are not believed. */
 const TRACKPAD_MEMORY_MS = 800;
 
-export interface WheelSettings {
+interface WheelSettings {
   readonly wheelMode: WheelMode;
   readonly onTrackpad?: () => void;
 }

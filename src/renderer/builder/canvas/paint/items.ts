@@ -28,7 +28,7 @@ const LOOKS = {
 } satisfies Record<string, Look>;
 
 /** The items that get a badge: with their place among the picked ones, or else with a chain link. */
-export type Badges = Map<SheetItem, number | undefined>;
+type Badges = Map<SheetItem, number | undefined>;
 
 /** Tints the items, in millimetres. Their badges are drawn later, above the labels. */
 export function paintItems(painting: Painting): Badges {

@@ -9,7 +9,7 @@ import { trim } from "#ui/builder/units.ts";
 
 const MIN_DIVISION_PX = 6;
 
-export interface Tick {
+interface Tick {
   /** Pixels from the canvas's edge. */
   readonly at: number;
   readonly length: number;

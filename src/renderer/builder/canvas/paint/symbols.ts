@@ -18,7 +18,7 @@ import { formatLen } from "#ui/builder/units.ts";
 
 /* Small drawings whose size does not change with the zoom. */
 
-export type KnobState = "ghost" | "idle" | "hover" | "active";
+type KnobState = "ghost" | "idle" | "hover" | "active";
 
 const ORIGIN = { x: 0, y: 0 };
 const KNOBS = {

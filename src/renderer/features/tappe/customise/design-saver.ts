@@ -10,7 +10,7 @@ export type SaveStatus =
   | { readonly kind: "error"; readonly code: TappeWriteCode };
 
 /** How the save ended that nobody waits for. */
-export interface LastSave {
+interface LastSave {
   readonly refusal?: TappeWriteCode | undefined;
   /** The name that another design has, and that was left out. */
   readonly takenName?: string;

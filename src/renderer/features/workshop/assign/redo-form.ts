@@ -22,7 +22,7 @@ export function reasonBlock({ reason, note }: RedoForm): StringKey | undefined {
   return reason === "other" && !note.trim() ? "faultNeedNote" : undefined;
 }
 
-export type PayChoice =
+type PayChoice =
   | { readonly kind: "undecided" | "keep" | "invalid" }
   | { readonly kind: "deduct"; readonly amount: number };
 
