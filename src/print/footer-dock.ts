@@ -1,11 +1,11 @@
 import type { PrintDocument, PrintDocumentOf, PrintJob } from "#bridge/print-job.ts";
 import { ticketRendersFoot } from "#print/layouts/ticket-rules.ts";
 
-/** All or nothing: a docked foot is printed on every page of the window, labels and tags included. */
+/** All or nothing, because a docked footer is printed on every page of the window, including labels and tags. */
 export const jobDocksItsFooter = ({ documents }: PrintJob): boolean =>
   documents.length > 0 && documents.every(documentDocksItsFooter);
 
-/** A roll has no page foot, and the letter pushes its own to the bottom. */
+/** A roll has no page footer, and the letter layout positions its own. */
 const receiptDocksItsFooter = ({ paper }: PrintDocumentOf<"customer_receipt">): boolean =>
   paper !== "roll80" && paper !== "letter";
 

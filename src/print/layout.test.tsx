@@ -17,7 +17,7 @@ function laidOut(paper: PrintDocument, uiLanguage: "fa" | "ur" = "ur"): HTMLElem
   root.innerHTML = renderToStaticMarkup(layoutOne(paper, language, printDirectionOf(language)));
   return root;
 }
-/** The text of each match, its children parted by a bar. */
+/** Returns the text of each match, with its children separated by a bar. */
 const textsOf = (paper: PrintDocument, selector: string) =>
   [...laidOut(paper).querySelectorAll(selector)].map((row) =>
     row.matches("tr, .total-line") ? [...row.children].map((cell) => cell.textContent).join("|") : row.textContent,
@@ -141,7 +141,7 @@ test("on a Persian paper a value without letters reads right to left, but a phon
   expect(["1 - 2", "K-104", "0912 345 6789"].map(directionOf)).toEqual(["rtl", "auto", null]);
 });
 
-test("a buyer's tax number is closed off from its Persian label", () => {
+test("a buyer's tax number is isolated from its Persian label", () => {
   const paper = laidOut({ ...receipt, salesTaxInvoice: { ...invoice, buyerNtn: "1234567-8" } }, "fa");
   expect(paper.querySelector(".buyer")?.textContent).toMatch(/ \u20681234567-\u20608\u2069$/);
 });

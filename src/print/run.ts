@@ -34,7 +34,7 @@ async function layOutJob(jobId: string): Promise<void> {
   renderAtOnce(root, layout(jobId, payload));
 }
 
-/** React reports what a component throws instead of throwing it on. */
+/** React reports a component's error to a callback instead of rethrowing it. */
 function renderAtOnce(element: HTMLElement, content: ReactNode): void {
   const failures: unknown[] = [];
   const root = createRoot(element, { onUncaughtError: (error) => void failures.push(error) });

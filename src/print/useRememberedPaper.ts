@@ -3,7 +3,7 @@ import { DEFAULT_PAPER, isPaperKey, PREVIEW_PAPERS, type PaperKey } from "#print
 
 const PAPER_KEY = "korvanest.print.previewPaper";
 
-/** The paper that the preview is drawn on. It is no setting: what is printed keeps the job's own paper. */
+/** The paper size shown in the preview. It does not affect printing, which uses the job's own paper. */
 export function useRememberedPaper(configured: PaperKey | null) {
   const [paper, setPaper] = useState(() => configured ?? rememberedPaper());
   useLayoutEffect(() => {
@@ -33,6 +33,6 @@ function remember(paper: PaperKey): void {
   try {
     localStorage.setItem(PAPER_KEY, paper);
   } catch {
-    // The choice still holds for this window.
+    // The choice still applies in this window.
   }
 }

@@ -5,7 +5,7 @@ import { foldDecimalToAscii, foldDigitsToAscii } from "#shared/utils/text-foldin
 
 export type Question = Pick<AttributeField, "id" | "inputType" | "imageLibrary" | "active">;
 
-/** The order form, and what one garment answers to it. */
+/** The order form, and one garment's answers to it. */
 export interface GarmentAnswers {
   readonly fields: readonly Question[];
   readonly options: readonly Pick<AttributeOption, "id" | "label">[];
@@ -15,7 +15,7 @@ export interface GarmentAnswers {
 /** The form in which codes, aliases and names of sets are compared. */
 export const normaliseCode = (code: string): string => code.trim().normalize("NFC").toLowerCase();
 
-/** For a second look, when a code typed on another keyboard found nothing. */
+/** For a second lookup, when a code typed on another keyboard found nothing. */
 export const foldCode = (code: string): string => foldDigitsToAscii(normaliseCode(code));
 
 export const questionById = ({ fields }: GarmentAnswers, id: string | undefined): Question | undefined =>

@@ -31,8 +31,8 @@ export function resolveGarment(sources: DesignSources): TappeSetResolution | und
 }
 
 /**
- * Returns the ids of all tiles that could be part of the garment's design, judged by their codes alone. With only these
- * the design is the same as with the whole library, whose drawings need not be read then.
+ * Returns the ids of all tiles that could be part of the garment's design, going by their codes. These give the same
+ * design as the whole library would, so the other drawings need not be read.
  */
 export function candidateTileIds(
   sources: Omit<DesignSources, "tiles">,
@@ -64,11 +64,11 @@ export function chooseGarmentSet({ previous, ...sources }: Omit<DesignSources, "
   return asksForAnother || !own || own === set ? choice : { ...choice, set: own, source: "memory" };
 }
 
-/** The garment's retired tiles come first, before a newer tile that has taken over their code. */
+/** The garment's retired tiles come first, so that they win over a newer tile with the same code. */
 function withFrozenTiles(tiles: readonly TileDocument[], previous: GarmentDesignFields): readonly TileDocument[] {
   const retired = previous.tiles.filter(({ id }) => !tiles.some((tile) => tile.id === id && tile.active));
   if (retired.length === 0) return tiles;
-  // The drawing key stands in for the revision: it changes with the tiles' drawings, and caches ask for no more.
+  // The drawing key replaces the revision: it changes with the tiles' drawings, which is all that the caches need.
   const revived = retired.map((tile) => ({
     ...tile,
     name: tile.code,

@@ -15,7 +15,7 @@ interface ExportNames {
   readonly orderNo?: string | undefined;
 }
 
-/** Draws a frozen design from its own sizes and tiles alone. */
+/** Draws a frozen design using only its own sizes and tiles. */
 export function drawSnapshot(snapshot: DesignSnapshot): SnapshotDrawing {
   const template = templateFor(snapshot);
   if (template.status === "unavailable") return template;
@@ -27,7 +27,7 @@ export function drawSnapshot(snapshot: DesignSnapshot): SnapshotDrawing {
   };
 }
 
-/** Also for a live resolution. */
+/** Also accepts a live resolution. */
 export function exportMetaForSnapshot(
   { state }: Pick<DesignSnapshot, "state">,
   { frames }: BuiltGeometry,

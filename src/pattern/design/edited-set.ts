@@ -4,9 +4,9 @@ import type { SetState } from "#shared/business/tappe/set-state.ts";
 import type { GroupBinding } from "#shared/business/tappe/sets.ts";
 
 /*
- * The bindings of a set while it is open in an editor. A group that follows a question shows a tile that is not the
- * set's: one customer's answer, or a sample. Unlinking or linking copies that tile into a new group, which must go on
- * following the question. Only a tile that somebody puts there makes the group fixed.
+ * The bindings of a set while it is open in an editor. A group bound to a question shows a tile that is not part of the
+ * set: one customer's answer, or a sample. Unlinking or linking copies that tile into a new group, which must stay
+ * bound to the question. The group becomes fixed only when the user puts a tile on it.
  */
 
 type Group = Pick<LinkGroupInfo, "id" | "itemIds">;
@@ -21,7 +21,7 @@ export interface EditedSet {
   readonly state: SetState;
   readonly groups: readonly Group[];
   readonly groupBindings: readonly GroupBinding[];
-  /** Groups that follow a question only while they show its tile. Dissolved ones stay, for undo. */
+  /** Groups that are bound to a question only while they show its tile. Dissolved ones are kept for undo. */
   readonly answers: ReadonlyMap<string, Answer>;
 }
 
@@ -67,7 +67,7 @@ export function rebindGroup(before: EditedSet, groupId: string, binding: GroupBi
   return { ...before, answers, groupBindings: withBinding(before.groupBindings, groupId, binding) };
 }
 
-/** Returns the answer that the group shows because items brought it along from a group that follows a question. */
+/** Returns the answer that the group inherited from items that came from a group bound to a question. */
 function answerBrought(before: EditedSet, group: Group, tileId: string | null): Answer | undefined {
   const existed = before.groups.some(({ id }) => id === group.id);
   if (answerShown(before, group.id) || (existed && tileOf(before.state, group.id) === tileId)) return undefined;

@@ -10,7 +10,7 @@ import { type GroupBinding, liveGroupBindings } from "#shared/business/tappe/set
 import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
 import type { TappeTile } from "#shared/collections/tappe-tile/tappe-tile.schema.ts";
 
-/* A stored set becomes a state for the builder, and the edited state becomes the set's bindings again. */
+/* Converts a stored set to a builder state, and an edited state back to the set's bindings. */
 
 /** With `sample`, groups that the order form fills show an example. */
 export function setToState(
@@ -25,7 +25,7 @@ export function setToState(
   const activeTiles = indexTiles(tiles).byId;
 
   const tileOf = ({ groupId, source, tileId = "", fieldId }: GroupBinding) => {
-    // Also for a piece that is switched off: switched on in the builder, it would otherwise be saved as emptied.
+    // Includes pieces that are switched off. Otherwise switching one on in the builder would save it as empty.
     if (source === "fixed") return activeTiles.get(tileId);
     const group = source === "field" ? groups.find(({ id }) => id === groupId) : undefined;
     return (
@@ -77,7 +77,7 @@ export function bindingsFromState(
   const onSheet = groups.flatMap(({ id: groupId }): GroupBinding[] => {
     const before = previous.find((binding) => binding.groupId === groupId);
     const tileId = state.groupAssignments[groupId] ?? undefined;
-    // Neither could show its own tile: the one shows a sample, the other's is retired.
+    // Keep both kinds of binding: a question's group shows only a sample, and a retired tile cannot be shown.
     if (before?.source === "field") return [before];
     if (before?.source === "fixed" && tileId === undefined && !activeTileIds.has(before.tileId ?? "")) return [before];
     if (tileId !== undefined && activeTileIds.has(tileId)) return [{ groupId, source: "fixed", tileId }];

@@ -15,12 +15,12 @@ import type { Frame, Lane } from "#pattern/template/built-geometry.ts";
 
 type LaneShape = Pick<Lane, "path" | "closed" | "width">;
 
-/** Just above 0, so that a lane or a stamp under the pointer goes before the fill behind it. */
+/** Just above 0, so that a lane or a stamp under the pointer wins over the fill behind it. */
 const FILL_SCORE = 0.0001;
 /** A sharp corner of a band sticks out by at most half its width divided by this. */
 const MIN_MITRE_COSINE = 0.3;
 
-/** Returns the item under a point, or the nearest one within the tolerance; of equals the first. */
+/** Returns the item under a point, or the nearest one within the tolerance. On a tie the first wins. */
 export function hitItem(items: readonly SheetItem[], point: Point, tolerance: number): SheetItem | undefined {
   let best: SheetItem | undefined;
   let bestScore = Infinity;

@@ -6,7 +6,7 @@ import { groupBy } from "#shared/utils/group-by.ts";
 
 /*
  * Every item belongs to exactly one link group, and a tile is chosen per group. The left and right half of something
- * form an atom, which always moves as one. This file only asks; `link-edits.ts` changes.
+ * form an atom, which always moves as one. This file has the queries; `link-edits.ts` has the changes.
  */
 
 export type LinkItem = Pick<SheetItem, "id" | "kind" | "linkGroup">;

@@ -8,7 +8,7 @@ import { resolveTileId } from "#pattern/template/tile-resolution.ts";
 import type { GarmentDesignFields } from "#shared/collections/garment-design/garment-design.schema.ts";
 import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
 
-/** A garment as its order holds it. */
+/** A garment as its order stores it. */
 export interface OrderedGarment {
   /** The newest revision. */
   readonly design: GarmentDesignFields;
@@ -17,8 +17,8 @@ export interface OrderedGarment {
 }
 
 /**
- * Returns what the order will hold when the garment is saved with the answers of `sources`: the frozen design, however
- * its set has changed since, unless the new answers draw something else than the old ones.
+ * Returns the design that the order will have if the garment is saved with the answers in `sources`. That is the frozen
+ * design, even if its set has changed since, unless the new answers change the drawing.
  */
 export function resolveOrderedGarment(sources: DesignSources, ordered: OrderedGarment): TappeSetResolution | undefined {
   const own = { ...sources, previous: ordered.design, memoryChoiceId: ordered.design.setId };

@@ -6,7 +6,7 @@ import { indexTiles } from "#pattern/design/tile-lookup.ts";
 import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
 import type { TappeTile } from "#shared/collections/tappe-tile/tappe-tile.schema.ts";
 
-/** What keeps a set from drawing a whole sheet at the till. */
+/** The problems that keep a set from drawing a whole sheet at the till. */
 export interface SetReadiness {
   readonly unboundGroups: number;
   /** Bound questions that are gone, or that take a typed code and name no library. */
@@ -18,7 +18,7 @@ export interface SetReadiness {
 export const isReady = (readiness: SetReadiness): boolean =>
   readiness.unboundGroups === 0 && readiness.fieldsWithoutLibrary === 0 && readiness.codesWithoutTile === 0;
 
-/** Judges the groups on the sheet. A choice counts as known whatever library its tile is in. */
+/** Checks the groups on the sheet. A choice counts as known whichever library its tile is in. */
 export function readinessOf(set: TappeSet, tiles: readonly TappeTile[], fields: readonly TappeField[]): SetReadiness {
   const { byId, byFoldedCode } = indexTiles(tiles);
   const aliases = new Set(set.codeAliases?.filter(({ tileId }) => byId.has(tileId)).map(({ code }) => foldCode(code)));

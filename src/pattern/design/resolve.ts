@@ -87,7 +87,7 @@ export function resolveTappeSet({
     missingCodes: distinct(
       groups.flatMap(({ gap, code }) => (gap === "not-found" && code !== undefined ? [code] : [])),
     ),
-    // The unnamed library may answer any code, so while it holds a tile no library is to blame.
+    // Any code may be found in the unnamed library, so no library is reported as empty while that one has a tile.
     emptyLibraries: index.libraries.has("")
       ? []
       : distinct(searchedInVain.filter((name) => name !== "" && !index.libraries.has(name))),

@@ -25,7 +25,7 @@ export function snapshotFromResolution(resolution: TappeSetResolution): DesignSn
     templateVersion: set.templateVersion,
     state,
     tiles,
-    // A typed "12.5" or "a/b" cannot be stored, and must not cost the sale.
+    // A typed "12.5" or "a/b" cannot be stored, and is left out so that it does not block the sale.
     codes: groups.flatMap(({ groupId, code, tileId }) =>
       code !== undefined && imageCodeSchema.safeParse(code).success ? [{ groupId, code, found: tileId !== null }] : [],
     ),
@@ -70,7 +70,7 @@ export const snapshotFromGarmentDesign = ({ state, ...design }: GarmentDesignFie
   },
 });
 
-/** Names each field, because a stored document also has an identity, which is no part of the design. */
+/** Lists each field, so that a stored document's identity fields are not copied into the design. */
 const copyOfContent = ({
   setId,
   setName,

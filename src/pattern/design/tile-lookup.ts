@@ -57,6 +57,6 @@ export function findTile(
   return undefined;
 }
 
-/** A tile of the same code in another named library is somebody else's drawing, and is never taken. */
+/** A tile with the same code in another named library is a different drawing, and is never used. */
 const ownOrUnnamed = (tiles: readonly TileDocument[], library: string) =>
   tiles.find((tile) => tile.library === library) ?? tiles.find((tile) => !tile.library);

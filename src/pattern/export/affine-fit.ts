@@ -1,8 +1,8 @@
 import type { Affine, Point } from "#pattern/geometry/point.ts";
 
 /**
- * The least-squares map of one flat list of points onto another, if it brings every point within the tolerance
- * in x and in y. Points on one line fix no map.
+ * Returns the least-squares affine map from one flat list of points to another, if it fits every point within the
+ * tolerance in x and y. Collinear points determine no map.
  */
 export function fitAffine(source: readonly number[], target: readonly number[], tolerance: number): Affine | undefined {
   if (source.length !== target.length || source.length < 6) return undefined;

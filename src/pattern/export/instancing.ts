@@ -77,7 +77,7 @@ class Shapes {
     return undefined;
   }
 
-  /** Makes no shape. One subpath alone is not worth a reference. */
+  /** Does not create a shape, because a single subpath is not worth a reference. */
   placeSingle(item: SheetItem): SymbolUse[] | undefined {
     const run = tileCopiesOf(item);
     if (run) return closedSubpathCount(run.pp) >= 2 ? this.#placeKnownTile(run) : undefined;
@@ -156,7 +156,7 @@ interface Subpath {
   readonly d: string;
 }
 
-/** Bent repeats and seam patches all differ from each other, and are too long to be searched in vain. */
+/** Bent repeats and seam patches are all different, and too long to search for repeats. */
 const subpathsOf = (item: SheetItem): readonly Subpath[] =>
   item instanceof PathItem && item.rings ? [] : (splitSubpaths(item.d) ?? []);
 
@@ -183,7 +183,7 @@ const joined = (subpaths: readonly Subpath[]): Subpath => ({
   d: subpaths.map(({ d }) => d).join(" "),
 });
 
-/** Each group is filled by itself, so groups must lie apart: a hole parted from its outline would turn black. */
+/** Each group is filled separately, so groups must not overlap: a hole separated from its outline would turn black. */
 function repeatingGroups(subpaths: readonly Subpath[], period: number): Subpath[] | undefined {
   if (subpaths.length % period !== 0 || subpaths.some(({ sig }, i) => sig !== subpaths[i % period]!.sig)) {
     return undefined;

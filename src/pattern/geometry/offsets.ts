@@ -9,7 +9,7 @@ export function leftNormal(a: Point, b: Point): Point {
   return { x: along.y, y: -along.x };
 }
 
-/** Moving a vertex by this moves both its segments sideways by 1. The floor keeps a hairpin's below 10. */
+/** Moving a vertex by this vector moves both its segments sideways by 1. At a hairpin its length is kept below 10. */
 export function mitreOf(before: Point, after: Point): Point {
   const divisor = Math.max(1 + dot(before, after), 0.02);
   return { x: (before.x + after.x) / divisor, y: (before.y + after.y) / divisor };

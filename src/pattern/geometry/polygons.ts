@@ -90,8 +90,8 @@ function clipToConvex(subject: Polygon, clip: Polygon): Polygon {
 const NO_AREA = 0.001;
 
 /**
- * A convex clip without a hole: the clip itself when the hole misses it, undefined when the hole covers it.
- * The hole is wound the other way and joined by a bridge without width, so both fill rules leave it out.
+ * Cuts a hole out of a convex clip. Returns the clip itself if the hole misses it, and `undefined` if the hole covers
+ * it. The hole is wound the other way and joined by a bridge of zero width, so both fill rules leave it out.
  */
 export function cutOut(clip: Polygon, hole: Polygon): Polygon | undefined {
   const inside = clipToConvex(hole, clip);

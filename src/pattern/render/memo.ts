@@ -1,5 +1,5 @@
 /**
- * A memo of two generations: what a whole generation did not ask for is forgotten. A generation ends at `capacity`
+ * A memo with two generations: an entry not used during a whole generation is dropped. A generation ends at `capacity`
  * entries, or earlier when their weights add up to 1.
  */
 export class Memo2<Value> {
@@ -45,5 +45,8 @@ export function perObject<Key extends object, Value>(compute: (key: Key) => Valu
 
 let lastUid = 0;
 
-/** Stands for a tile in keys. Its id would not do: a redrawn tile and a frozen copy of the old one share that. */
+/**
+ * Identifies a tile in cache keys. Its id would not work, because a redrawn tile shares it with frozen copies of the
+ * old one.
+ */
 export const uidOf = perObject<object, number>(() => ++lastUid);

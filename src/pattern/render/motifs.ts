@@ -41,7 +41,7 @@ export function fillArea(fill: Fill, tile: EngineTile, holes: readonly Polygon[]
   return [...items, new PathItem(fill.area, { raw: stems.map(boxPath).join(" ") })];
 }
 
-/** How many motifs a fill takes, holes apart. */
+/** Returns how many motifs fit in a fill, ignoring holes. */
 export const fillCapacity = (fill: Fill, tile: EngineTile | undefined): number =>
   tile && tile.paths.length > 0 ? layoutFill(fill, inkBox(tile), false).motifs.length : 0;
 

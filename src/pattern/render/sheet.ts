@@ -49,7 +49,7 @@ export class PathItem implements SheetItem, PathContent {
   readonly aff?: readonly AffineRun[];
   readonly rings?: readonly Ring[];
   readonly raw?: string;
-  /** The item that this one is a differently clipped form of. Cache drawing paths by it. */
+  /** The original item, if this is a differently clipped copy. Use it as the key when caching drawing paths. */
   readonly base?: PathItem;
   #data?: string;
 

@@ -23,12 +23,12 @@ export interface EngineTile {
   readonly meta?: TileMeta;
 }
 
-/** Of two tiles with one id the later is drawn. */
+/** If two tiles have the same id, the later one is drawn. */
 export interface TileLibrary {
   readonly tiles: readonly EngineTile[];
 }
 
-/** Of two tiles with one id, the later. */
+/** If two tiles have the same id, the later one wins. */
 export const tilesById = perObject(
   ({ tiles }: TileLibrary): ReadonlyMap<string, EngineTile> => new Map(tiles.map((tile) => [tile.id, tile])),
 );

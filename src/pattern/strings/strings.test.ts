@@ -48,7 +48,7 @@ test("a lookup prefers overrides, then the plural form, then the current languag
   expect(t("test.count", { n: 2 })).toBe("2 things");
 });
 
-test("listeners hear of real changes only, and borrowed languages are given back", () => {
+test("listeners are notified only of real changes, and a temporary language is restored", () => {
   const listener = vi.fn<(lang: string) => void>();
   const unsubscribe = onLangChange(listener);
   setLang("fa");

@@ -7,7 +7,7 @@ export const SHEET_LOCK = "sheet";
 const LOCK_IDS = [SHEET_LOCK, "jeeg", "pendul", "daaman", "aasteen", "shalwar", "back"] as const;
 type LockId = (typeof LOCK_IDS)[number];
 
-/** Each is held by the lock of its group. Counts and choices are style, and stay free under a lock. */
+/** Each is locked by its group's lock. Counts and choices are style, and stay editable under a lock. */
 const LOCKABLE_KEYS = new Set(["sheetMode", "sheetWidth", "sheetHeight", ...Object.keys(sizedParams(ADULT_WAJAB))]);
 
 /** The triangle piece locks with the pocket. */
@@ -23,7 +23,7 @@ export function isLockedKey(locks: readonly string[] | undefined, key: string): 
   return owner !== undefined && (locks?.includes(owner) ?? false);
 }
 
-/** Returns the patch without what the locks hold, and the locks that held back a real change. */
+/** Returns the patch without the locked values, and the locks that blocked a real change. */
 export function stripLocked(
   patch: ParamMap,
   locks: readonly string[] | undefined,

@@ -51,7 +51,7 @@ test.each([
   expect(effectivePocketInset(params)).toBe(inset);
 });
 
-test("an item's own entry, even an empty one, goes before the link map, and that before its template group", () => {
+test("an item's own entry, even an empty one, overrides the link map, which overrides its template group", () => {
   const state = {
     groupAssignments: { ring: "a", mix: "b" },
     linkMap: { moved: "mix", emptied: "mix" },
@@ -64,7 +64,7 @@ test("an item's own entry, even an empty one, goes before the link map, and that
   ]);
 });
 
-test("a lock holds back its sizes, and is named only when it held back a change", () => {
+test("a lock blocks changes to its sizes, and is reported only when it blocked one", () => {
   expect(["sheetMode", "butiSize", "backButiGapY", "wajab", "sheetFlow", "nothing"].map(lockOwner)).toEqual([
     "sheet",
     "aasteen",

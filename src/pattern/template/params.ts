@@ -188,7 +188,7 @@ export const PARAMS: readonly ParamDef<ParamKey>[] = ROWS;
 
 export const PARAM_BY_KEY: ReadonlyMap<string, ParamDef> = new Map(PARAMS.map((param) => [param.key, param]));
 
-/** The row's default stays 0, so that a set saved before the back existed does not grow one. */
+/** The parameter's default stays 0, so that a set saved before the back existed does not gain one. */
 const NEW_SET_OVERRIDES = { includeBack: 1 };
 
 export const completeParams = (params: ParamMap): CompleteParams =>

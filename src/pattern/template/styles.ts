@@ -4,7 +4,7 @@ export interface StarterStyle {
   readonly id: string;
   readonly label: string;
   readonly description: string;
-  /** Every style sets the same keys, so one replaces another whole. None of them is a size. */
+  /** Every style sets the same keys, so one fully replaces another. None of them is a size. */
   readonly params: ParamMap;
 }
 

@@ -6,7 +6,7 @@ type LinkedItem = Pick<TiledItem, "id" | "linkGroup">;
 export const effectiveGroupId = (state: Pick<SetState, "linkMap">, item: LinkedItem): string =>
   state.linkMap?.[item.id] ?? item.linkGroup;
 
-/** An item's own entry goes before its group's, also when it says that the item is empty. */
+/** An item's own entry overrides its group's, even when it says that the item is empty. */
 export function resolveTileId(
   state: Pick<SetState, "linkMap" | "laneOverrides" | "groupAssignments">,
   item: LinkedItem,

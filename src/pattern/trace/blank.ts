@@ -5,7 +5,7 @@ const PATCH = 16;
 /** More than a camera's noise, less than a pencil line. */
 const MIN_CONTRAST = 40;
 
-/** Whether the picture has no edge. A threshold alone would take the darker half of an unevenly lit page for ink. */
+/** Whether the picture has no edge. A threshold alone would mistake the darker half of an unevenly lit page for ink. */
 export function isBlank(gray: Plane): boolean {
   for (let top = 0; top < gray.height; top += PATCH / 2) {
     for (let left = 0; left < gray.width; left += PATCH / 2) {

@@ -55,7 +55,7 @@ export function mostlyDarkRing(picture: Picture, isStrip: boolean): boolean {
   return isStrip ? darkInRing > 0.9 * inRing && darkInAll > 0.6 * data.length : darkInRing > 0.5 * inRing;
 }
 
-/** The threshold that parts ink from ground best, by Otsu's method. Levels below it are ink. */
+/** Returns the threshold that best separates ink from ground, by Otsu's method. Levels below it are ink. */
 export function otsu({ data }: Plane): number {
   const histogram = new Uint32Array(WHITE + 1);
   for (const level of data) histogram[level]!++;

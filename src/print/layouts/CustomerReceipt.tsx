@@ -72,7 +72,7 @@ function ReceiptHead(props: Props) {
   );
 }
 
-/** The table's head repeats on every page, but only while it takes at most a quarter of one: keep it low. */
+/** The table's header repeats on every page only while it takes at most a quarter of one, so keep it short. */
 function ReceiptLines(props: Props) {
   const { document, t, direction } = props;
   const { salesTaxInvoice: invoice, notes, fiscal } = document;

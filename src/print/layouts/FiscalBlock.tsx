@@ -9,7 +9,7 @@ interface FiscalProps {
   readonly t: PrintStrings;
 }
 
-/** What a receipt or a return slip says of its declaration to FBR. */
+/** The FBR declaration block of a receipt or a return slip. */
 export function FiscalBlock({ fiscal, t }: FiscalProps) {
   const { fee, refs = [], standing } = fiscal;
   return (

@@ -13,7 +13,7 @@ interface PageFieldProps {
   /** Without a value nothing is printed. */
   readonly value: string | undefined;
   readonly direction: PrintDirection;
-  /** A phone, a number or a date, as against prose. */
+  /** True for a phone, a number or a date, as opposed to prose. */
   readonly code?: boolean;
   readonly className?: string;
 }
@@ -60,7 +60,7 @@ export function PrintedNumber({ number }: { readonly number: string }) {
   );
 }
 
-/** The number over its barcode, or the notice that stands there until the order is taken. */
+/** The number above its barcode, or the notice printed instead until the order is taken. */
 export function NumberBlock({ identity }: { readonly identity: PrintedIdentity }) {
   if (!identity.registered) return <div className="reversed">{identity.notice}</div>;
   return (

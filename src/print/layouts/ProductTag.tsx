@@ -16,7 +16,7 @@ export function ProductTag(props: Props) {
 
 function ProductTagSheet({ document, baseMm, twoLineName, language, direction }: Props & TagType) {
   const { brandName, skuText, price, barcode } = document;
-  // Spacing would part the letters of Arabic script.
+  // Letter spacing would break the joins of Arabic script.
   const isWordmark = language === "en" && !hasArabicScript(brandName ?? "");
   const line = { document, direction };
   return (

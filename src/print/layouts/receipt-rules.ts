@@ -45,7 +45,7 @@ interface Buyer {
 }
 
 export function buyerFactsOf({ name, ntn, strn, address }: Buyer, t: PrintStrings): readonly string[] {
-  // Without the isolate a Persian label would turn the groups of a tax number around.
+  // Without the isolate, a Persian label would reverse the groups of a tax number.
   const prefixed = (label: string, value: string | undefined) =>
     value === undefined ? [] : [`${label} ${isolateForDisplay(value)}`];
   return [

@@ -44,7 +44,7 @@ function Till() {
 
 afterEach(() => void indexedDB.deleteDatabase(DATABASE_NAME));
 
-test("an upgrade tells how far it is over all collections, and what to do when it stands still", async () => {
+test("an upgrade shows its progress over all collections, and what to do when it stalls", async () => {
   standInForHost(HOST);
   vi.useFakeTimers();
   const { text } = show(watchUpgrades(new Promise(() => {})));
@@ -74,7 +74,7 @@ test("data that a newer version has stored stays untouched, and the page says wh
   expect(text()).toContain("korvanest_pos DM5 \u00B7 orders");
 });
 
-test("a host that cannot say which till this is ends the start, with the details ready to be copied", async () => {
+test("start-up fails if the host cannot identify the till, with the details ready to be copied", async () => {
   const refusal = appError("STORAGE_UNAVAILABLE", "The terminal's record cannot be read.");
   standInForHost({ ...HOST, "terminal:get-info": () => Promise.reject(refusal) });
   const copy = vi.spyOn(navigator.clipboard, "writeText").mockResolvedValue();
@@ -87,7 +87,7 @@ test("a host that cannot say which till this is ends the start, with the details
   await initDatabase();
 });
 
-test("the till opens once its database and the host are there, and follows the host's newer readings", async () => {
+test("the till opens once its database and the host are ready, and shows the host's later readings", async () => {
   const host = standInForHost(HOST);
   const { text } = show(boot());
   await vi.waitFor(() => expect(text()).toMatch(/^1\.2\.3 A1 .*then/));

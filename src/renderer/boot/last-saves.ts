@@ -3,8 +3,8 @@ import { subscribe, tryInvoke } from "#bridge/page/client.ts";
 let holders = 0;
 
 /**
- * Has `save` run when the till is closed, which waits two seconds for it at most. Returns the function that ends this:
- * it runs `save` too, and the till is held until that is done. `save` must not reject.
+ * Registers `save` to run when the till is closed, which waits up to two seconds for it. The returned function
+ * unregisters it and also runs it, delaying any quit until it is done. `save` must not reject.
  */
 export function saveBeforeLeaving(save: () => Promise<void>): () => Promise<void> {
   let isHolding = true;

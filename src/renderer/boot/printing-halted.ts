@@ -4,14 +4,14 @@ import { watchedValue } from "#shared/utils/watched-value.ts";
 
 const isHalted = watchedValue(false);
 
-/** Whether printing is switched off on this till. It only spares a refusal: the host checks for itself. */
+/** Whether printing is switched off on this till. For the interface only: the host enforces it. */
 export const usePrintingHalted = (): boolean => useSyncExternalStore(isHalted.subscribe, isHalted.get);
 
 export function seedPrintingHalted(halted: boolean): void {
   isHalted.set(halted);
 }
 
-/** Resolves to whether the host stored the change, whichever way it went. */
+/** Resolves to true if the host stored the change. */
 export async function setPrintingHalted(halted: boolean): Promise<boolean> {
   const { ok } = await tryInvoke("print:set-halted", { halted });
   if (ok) seedPrintingHalted(halted);

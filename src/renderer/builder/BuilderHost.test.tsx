@@ -5,7 +5,7 @@ import type { BuilderHandle } from "#ui/builder/mount.ts";
 import { freshState } from "#ui/builder/store/state.ts";
 import { renderComponent } from "#ui/components/testing.tsx";
 
-// This DOM cannot draw; the canvas and the panels are tried in a browser.
+// This DOM cannot draw. The canvas and the panels are tested in a browser.
 vi.mock("#ui/builder/parts.ts", () => ({
   createParts: () => ({ render() {}, isResizing: () => false, startStyles() {}, async start() {} }),
 }));

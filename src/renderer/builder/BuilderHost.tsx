@@ -8,13 +8,13 @@ export interface BuilderHostProps {
   /** Read once, like `readOnly`. To change either, give the component a new `key`. */
   readonly initialState: SetState;
   readonly readOnly?: boolean;
-  /** Applied again whenever it is another object. */
+  /** Applied again whenever its reference changes. */
   readonly library: TileLibrary;
   readonly lang: Lang;
   readonly theme: BuilderTheme;
-  /** Gets the builder's own state, also on every step of a drag. Copy it to keep it. */
+  /** Called with the builder's mutable state, including on every step of a drag. Copy it to keep it. */
   readonly onChange?: (state: SetState) => void;
-  /** Gets the handle after mounting, and `null` just before the builder goes. */
+  /** Called with the handle after mounting, and with `null` just before unmounting. */
   readonly onReady?: (handle: BuilderHandle | null) => void;
 }
 
@@ -33,7 +33,9 @@ interface Mounted {
   library: TileLibrary;
 }
 
-/** The pattern builder in a screen of the till. It fills its parent, and the till's function keys rest meanwhile. */
+/**
+ * The pattern builder as a React component. It fills its parent, and disables the till's function keys while mounted.
+ */
 export function BuilderHost({ initialState, readOnly, library, lang, theme, onChange, onReady }: BuilderHostProps) {
   const element = useRef<HTMLDivElement>(null);
   const mounted = useRef<Mounted>(null);

@@ -61,6 +61,9 @@ export function isTyping(target: EventTarget | null): boolean {
   return target instanceof HTMLElement && target.isContentEditable;
 }
 
-/** The physical letter for letter keys, so that shortcuts work with a Persian layout too; else the key in lower case. */
+/**
+ * Returns the physical letter for letter keys, so that shortcuts work with a Persian layout, and otherwise the key in
+ * lower case.
+ */
 export const keyOf = ({ code, key }: KeyboardEvent): string =>
   (/^Key[A-Z]$/.test(code) ? code.slice(3) : key).toLowerCase();

@@ -12,14 +12,14 @@ export const listOf = (value: unknown): readonly unknown[] => (Array.isArray(val
 
 export const entriesOf = (value: unknown): [string, unknown][] => (isRecord(value) ? Object.entries(value) : []);
 
-/** A time and some chance, in base 36. */
+/** A timestamp followed by random characters, in base 36. */
 export const newId = (randomLength: number): string =>
   Date.now().toString(36) +
   Math.random()
     .toString(36)
     .slice(2, 2 + randomLength);
 
-/** Path data goes into exported files as it stands, so nothing but commands and numbers is let in. */
+/** Path data is copied into exported files unescaped, so only commands and numbers are accepted. */
 export const arePaths = (value: unknown): value is string[] =>
   Array.isArray(value) && value.every((path) => typeof path === "string" && PATH_OK.test(path));
 

@@ -29,7 +29,7 @@ it("tells a strip by its declared kind, else by being one whole repeat", () => {
   expect(tiles.map(isStripRepeat)).toEqual([true, false, true, true, false]);
 });
 
-it("cleans and judges names and paths that come from outside", () => {
+it("cleans and validates untrusted names and paths", () => {
   expect([" AB-12 / 7 ", "///", "۱۲۳", "../x"].map(safe)).toEqual(["AB-12-7", "", "", "x"]);
   expect([leaf("a\\b/c/"), leaf(""), stem("d/a.b.png"), stem("a.")]).toEqual(["c", "", "a.b", "a."]);
   expect(["A.JPG", "a.tif", "a.gif"].map((name) => isImageFile({ name }))).toEqual([true, true, false]);

@@ -34,7 +34,7 @@ interface MountOptions extends Partial<Omit<InstInit, "chrome" | "hostState">> {
   readonly strings?: Texts;
   /** For the style element, where the stylesheet cannot be adopted. */
   readonly nonce?: string;
-  /** Gets the store's own state, also on every step of a drag. Copy it to keep it. */
+  /** Called with the store's mutable state, including on every step of a drag. Copy it to keep it. */
   readonly onChange?: (state: SetState) => void;
 }
 
@@ -54,7 +54,9 @@ export interface BuilderHandle {
   /** Returns a copy. */
   readonly getState: () => SetState;
   readonly exportAs: (kind: ExportKind) => Promise<ExportedFile>;
-  /** Lights an item and those linked with it until the pointer next moves over the canvas; no id puts the light out. */
+  /**
+   * Highlights an item and those linked with it until the pointer next moves over the canvas. Pass no id to clear it.
+   */
   readonly highlight: (itemId: string | null | undefined) => void;
   readonly setLang: (lang: Lang) => void;
   readonly notify: Inst["pToast"];

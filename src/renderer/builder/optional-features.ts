@@ -8,7 +8,7 @@ import type { Refs } from "#ui/builder/shell/shell.ts";
 import type { Thumbs } from "#ui/builder/thumbs/thumbs.ts";
 import type { Library } from "#ui/builder/uploads/library.ts";
 
-/** What the till's screens switch off. Each feature is fetched by `start`, and only when its switch is on. */
+/** The features that the till's screens switch off. `start` loads each one only if it is switched on. */
 export class OptionalFeatures {
   frames: FramesUi | undefined;
   /** For the strips panel, which is built before the library has loaded. */

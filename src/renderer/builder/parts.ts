@@ -22,7 +22,7 @@ export interface Parts extends Renderers {
   start(): Promise<void>;
 }
 
-/** Creates the canvas and the panels whose elements exist. The order of creation is the order in which they hear keys. */
+/** Creates the canvas and the panels whose elements exist. They receive keys in the order of creation. */
 export function createParts(inst: Inst, refs: Refs): Parts {
   const { store, toast } = inst;
   const canvasHost = refs.stage.appendChild(h("div", { class: "sheet-view" }));

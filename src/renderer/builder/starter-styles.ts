@@ -15,7 +15,7 @@ export const starterParams = (store: Store, { params }: StarterStyle): ParamMap 
   ...params,
 });
 
-/** Of the styles that the design matches, the one that says most. */
+/** Returns the most specific of the styles that the design matches. */
 export function activeStyle(store: Store): StarterStyle | undefined {
   const size = ({ params }: StarterStyle) => Object.keys(params).length;
   return STYLES.filter(({ params }) => store.matchesPreset(params)).sort((a, b) => size(b) - size(a))[0];

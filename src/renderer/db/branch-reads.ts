@@ -9,8 +9,9 @@ export interface Branch {
 type BranchRead<T> = (database: TillDatabase, branch: Branch) => Observable<T>;
 
 /**
- * Makes a live read of a branch outlast its subscribers: the first one starts it, and it runs until the database closes.
- * For what is too large to read again each time a screen opens. After a failure the next subscriber starts it anew.
+ * Keeps a live read running after its subscribers have left: the first one starts it, and it runs until the database
+ * closes. Use it for data that is too large to read each time a screen opens. After a failure the next subscriber
+ * restarts it.
  */
 export function keptForSession<T>(read: BranchRead<T>): BranchRead<T> {
   const readsOfDatabase = new WeakMap<TillDatabase, Map<string, Observable<T>>>();

@@ -27,7 +27,7 @@ export function cornerQuality(
   const across = bisector(incoming, direction(cyclic(path, vertex), cyclic(path, vertex + 1)));
   if (!ink || !across) return 0;
 
-  // The cost is computed from the rounded values of the key, or it would depend on which corner asked first.
+  // The cost uses the key's rounded values, or it would depend on which corner was computed first.
   const cut: Cut = {
     width: rounded(lane.width, 2),
     cos: rounded(dot(across, incoming), 3),

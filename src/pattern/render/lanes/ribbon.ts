@@ -64,7 +64,7 @@ export function bendRing(ring: Ring, sections: readonly RibbonSection[]): Ring {
     }
     cell = endCell;
   }
-  // A list that grew by pushing has room to spare, and these are kept by the ten thousand.
+  // Copied to drop the array's spare capacity, because tens of thousands of these are kept.
   return bent.slice();
 }
 

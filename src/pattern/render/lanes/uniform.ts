@@ -55,7 +55,7 @@ export function termsOf(
   return terms;
 }
 
-/** A lane and its mirror twin differ in their last digits, which must not make them break a tie differently. */
+/** A lane and its mirror twin differ by rounding errors, which must not make them break a tie differently. */
 const denoised = (value: number): number => Math.round(value * 1e7) / 1e7;
 
 export function uniformKnots(segments: readonly Segment[], { pitch, phase }: UniformFit): Knot[][] {

@@ -11,7 +11,7 @@ import type { Lane } from "#pattern/template/built-geometry.ts";
 /** Every combination of the two axes is tried, so each further corner doubles the work. */
 const MOST_CHOOSABLE_CORNERS = 12;
 
-/** Mirror twins differ in their last digits, and must still settle a tie the same way. */
+/** Mirror twins differ by rounding errors, and must still break a tie the same way. */
 const TIE = 1e-9;
 
 interface ZonedRequest {

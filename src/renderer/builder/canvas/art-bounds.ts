@@ -32,7 +32,10 @@ export const boxOfSheet = perObject(({ layers }: RenderedSheet) =>
   around(layers.flatMap(({ items }) => items.map(boxOfItem))),
 );
 
-/** A box around all that differs between two sheets; inside out when nothing does. The renderer reuses the rest. */
+/**
+ * Returns a box around everything that differs between two sheets, or an inverted box if nothing does. The renderer
+ * reuses unchanged items.
+ */
 export function changedArea(before: RenderedSheet, after: RenderedSheet): Box {
   const [old, fresh] = [itemsByIdentity(before), itemsByIdentity(after)];
   const changed = [...old, ...fresh].filter(([identity]) => !old.has(identity) || !fresh.has(identity));

@@ -52,7 +52,7 @@ export class ArtCache {
     this.#paint(shot, marginOf(shot, false), false);
   }
 
-  /** Gives the bitmap's memory back at once: it can be some hundred megabytes. */
+  /** Frees the bitmap's memory at once, because it can be hundreds of megabytes. */
   release(): void {
     this.#painted = undefined;
     this.#bitmap.width = 0;
@@ -95,7 +95,7 @@ export class ArtCache {
     return this.#painted;
   }
 
-  /** A bitmap that has been shown is copied whole before it is painted on again, so a drag wants a small one. */
+  /** The browser copies a displayed bitmap whole before painting on it again, so keep it small during a drag. */
   #crop(painted: Painted, margin: number): void {
     const cropped = Object.assign(document.createElement("canvas"), bitmapSize(painted, margin));
     const corner = Math.round((margin - painted.margin) * painted.dpr);

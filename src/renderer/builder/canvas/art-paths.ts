@@ -3,7 +3,7 @@ import { perObject } from "#pattern/render/memo.ts";
 import { PathItem, type SheetItem } from "#pattern/render/sheet.ts";
 import { pathOfItem } from "#ui/images/paint-sheet.ts";
 
-/* Paths are remembered by the object that they were made from, and forgotten with it. */
+/* Paths are cached by their source object, and are collected with it. */
 
 const pathOf = perObject(pathOfItem);
 

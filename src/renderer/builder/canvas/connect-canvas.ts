@@ -33,7 +33,7 @@ export function viewDataOf(store: Store): SheetViewData {
 /** Puts a canvas on the stage whose gestures change the instance's store. */
 export function connectCanvas(inst: Inst, stage: HTMLElement, showCursor: (mm: Point | null) => void): SheetView {
   const { store, toast } = inst;
-  // A dragged size is painted in the frame that sent it. Through the builder's refresh it would trail the hand by two.
+  // A dragged size is painted in the frame that sent it. Going through the builder's refresh would lag by two frames.
   const showNow = () => view.setData(viewDataOf(store));
   const events: SheetViewEvents = {
     selectLane: (id) => store.selectLane(id),

@@ -84,7 +84,7 @@ export function pocketBodyAt(state: ViewState, point: Point, modified: boolean, 
   return isOtherPress ? undefined : { frame, handle };
 }
 
-/** Of equally near ones the last, which is painted on top. */
+/** Returns the nearest one. On a tie the last wins, because it is painted on top. */
 function nearest<Placed extends { readonly at: Point }>(
   handles: readonly Placed[],
   view: ViewTransform,

@@ -9,7 +9,7 @@ import { toSheet, type ViewTransform } from "#ui/builder/canvas/view-transform.t
 import { pathOfTile } from "#ui/images/paint-sheet.ts";
 
 const OUTLINE = "#8a959b";
-/** The patches that hide the hairlines at corners are narrower, and nothing else is. */
+/** Only the patches that hide the hairlines at corners are narrower than this. */
 const PATCH_MM = 1;
 
 interface Job {
@@ -79,7 +79,9 @@ function byClip(items: readonly SheetItem[]): ClipGroup[] {
   return groups;
 }
 
-/** Each by itself, as in the exports: joined under the even-odd rule, items would erase each other where they overlap. */
+/**
+ * Each item is filled separately, as in the exports: in one even-odd path, overlapping items would erase each other.
+ */
 function fillItems(job: Job, { clip, items }: ClipGroup): void {
   const { context, draft } = job;
   if (clip && draft && isPatch(clip)) return;

@@ -21,7 +21,7 @@ type PartGeometry = Pick<BuiltGeometry, "parts" | "lanes" | "stamps" | "fills" |
 
 interface Drawing {
   readonly geometry: PartGeometry;
-  /** All else that the ink depends on. */
+  /** Everything else that the drawing depends on. */
   readonly look: string;
   readonly sheet: RenderedSheet;
   picture?: Picture;
@@ -90,7 +90,7 @@ export class PartPictures {
       if (isMoved(known.geometry, geometry, shift)) return { drawing: known, shift };
     }
     const sheet = renderSheet({ ...built, ...geometry }, { ...state, includeOutlines: outlines }, lib, { draft: true });
-    // No scale is 0, so the old canvas is used again but painted anew.
+    // A scale of 0 never matches, so the old canvas is reused but repainted.
     const drawing = { geometry, look, sheet, picture: known?.picture && { ...known.picture, scale: 0 } };
     this.#drawings.set(partId, drawing);
     return { drawing, shift: { x: 0, y: 0 } };
@@ -128,7 +128,9 @@ function isMoved(before: unknown, after: unknown, shift: Point, key = ""): boole
   );
 }
 
-/** Paints the drawing unless its picture already shows all that is `seen` of it. Returns nothing if none of it is. */
+/**
+ * Paints the drawing unless its picture already covers the visible part. Returns `undefined` if none of it is visible.
+ */
 function pictureOf(drawing: Drawing, scale: number, dpr: number, seen: Box): Picture | undefined {
   const { sheet, picture } = drawing;
   const fromOrigin: ViewTransform = { s: scale, ox: 0, oy: 0 };

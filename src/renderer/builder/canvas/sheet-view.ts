@@ -22,7 +22,7 @@ import type { WheelMode } from "#ui/builder/store/prefs.ts";
 /** How long nothing must change before the artwork is repainted sharp. */
 const QUIET_MS = 140;
 
-/** The builder's canvas. It shows the snapshots that it is given and reports gestures; it owns nothing of the design. */
+/** The builder's canvas. It shows the snapshots that it is given and reports gestures, but holds no design state. */
 export class SheetView {
   wheelMode: WheelMode = "auto";
   /** Gets the scale in pixels per millimetre. */
@@ -41,7 +41,7 @@ export class SheetView {
   #frame?: number;
   #quietTimer?: number;
   #reportedScale?: number;
-  /** What was last painted sharp. That also happens in a drag, when a slider is held still. */
+  /** The geometry that was last painted sharp, which also happens during a drag when a slider is held still. */
   #sharpened?: BuiltGeometry;
 
   constructor(host: HTMLElement, events: SheetViewEvents, env: SheetViewEnv = DOCUMENT_ENV) {
@@ -190,7 +190,7 @@ export class SheetView {
     state.lockBoxes = paintOverlays(context, state, colours);
   }
 
-  /** Resizing empties a canvas, so it waits for the frame that fills it again. Otherwise a folding panel flickers. */
+  /** Resizing clears a canvas, so it is deferred to the frame that repaints it. Otherwise a folding panel flickers. */
   #prepareContext(): CanvasRenderingContext2D {
     const canvas = this.#canvas;
     const { size } = this.#state.viewport;

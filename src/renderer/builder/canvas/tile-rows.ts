@@ -4,11 +4,14 @@ import { Memo2, perObject } from "#pattern/render/memo.ts";
 import { type AffineRun, copiesOf } from "#pattern/render/sheet.ts";
 import { pathOfTile } from "#ui/images/paint-sheet.ts";
 
-/* A sheet has thousands of tile copies, and a canvas pays for each call. A draft fills a whole row of them with one. */
+/*
+ * A sheet has thousands of tile copies, and each canvas call is costly. A draft fills a whole row of them with one
+ * call.
+ */
 
 export const INK = "#111";
 
-/** Of copies larger than this few are in view, and their paths cost less than their pixels. */
+/** Few copies larger than this are visible at once, so filling their paths is cheaper than using a picture. */
 const MAX_PICTURE_PX = 256;
 const SIZES_PER_DOUBLING = 4;
 const PICTURES_KEPT = 8;

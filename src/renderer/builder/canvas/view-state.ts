@@ -4,7 +4,7 @@ import type { Scene } from "#ui/builder/canvas/scene.ts";
 import type { SheetViewEvents, Tool } from "#ui/builder/canvas/view-contract.ts";
 import type { Viewport } from "#ui/builder/canvas/viewport.ts";
 
-/** By ids, because every change of the design makes new geometry. */
+/** Holds ids, because every change of the design creates new geometry. */
 export interface Hover {
   readonly itemId?: string;
   readonly frameId?: string;
@@ -22,7 +22,10 @@ export interface LockBox {
   readonly box: Rect;
 }
 
-/** What the parts of one canvas share. Input writes it and painting reads it; only `lockBoxes` goes the other way. */
+/**
+ * The state that the parts of one canvas share. Input writes it and painting reads it, except `lockBoxes`, which
+ * painting writes.
+ */
 export interface ViewState {
   readonly readOnly: boolean;
   readonly events: SheetViewEvents;

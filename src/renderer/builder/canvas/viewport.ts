@@ -12,7 +12,7 @@ interface ViewAnimation {
   readonly to: ViewTransform;
 }
 
-/** Which part of the sheet the canvas shows, and how it gets to another. */
+/** Which part of the sheet the canvas shows, and the transitions between views. */
 export class Viewport {
   view: ViewTransform = { s: 1, ox: 0, oy: 0 };
   size: Size = { width: 1, height: 1 };

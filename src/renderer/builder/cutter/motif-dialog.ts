@@ -29,7 +29,7 @@ export function openMotifDialog(inst: Inst, library: TileLibrary, onAdd: (tiles:
     t("md.add"),
     () => {
       close();
-      // A tile without trace facts would be filed as a strip.
+      // A tile without trace metadata would be classed as a strip.
       onAdd(cutter.chosen().map((tile) => ({ ...tile, meta: completeMeta(tile.meta) })));
     },
     { class: "btn primary", disabled: true },

@@ -5,7 +5,7 @@ export interface OpenDialog {
   readonly dialog: HTMLDialogElement;
   readonly body: HTMLElement;
   readonly close: () => void;
-  /** Aborted when the dialog goes, in whatever way: closed, replaced, or disposed with the builder. */
+  /** Aborted when the dialog is closed, replaced, or disposed with the builder. */
   readonly closed: AbortSignal;
 }
 

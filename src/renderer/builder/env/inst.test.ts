@@ -6,7 +6,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-it("runs its clean-ups last first, despite one that fails, and nothing afterwards", () => {
+it("runs its clean-ups in reverse order, even if one fails, and nothing afterwards", () => {
   vi.useFakeTimers();
   vi.spyOn(console, "warn").mockImplementation(() => {});
   const inst = anInstance();

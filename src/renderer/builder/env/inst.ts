@@ -17,13 +17,13 @@ export interface InstInit {
   readonly persistence?: Persistence;
   /** Without one, the user cannot add pictures. */
   readonly tracer?: Tracer;
-  /** "global" also hears keys while nothing on the page has the focus. */
+  /** "global" also handles keys while nothing on the page has the focus. */
   readonly keyboard: "scoped" | "global";
   /** The host gave the design, so none is restored or saved automatically. */
   readonly hostState: boolean;
   /** Takes over every toast. */
   readonly onNotify?: (message: string, options: NoticeOptions) => void;
-  /** Is offered every finished file, and returns `true` when it took it. Otherwise the file is downloaded. */
+  /** Called with every finished file. If it returns `true` the host has taken the file; otherwise it is downloaded. */
   readonly onExport?: (kind: string, data: string | Uint8Array, fileName: string) => unknown;
 }
 
@@ -33,7 +33,7 @@ const DOWNLOAD_MS = 4000;
 
 let instancesOnPage = 0;
 
-/** One builder's way to the page. Whatever is started through it ends with `dispose`. */
+/** One builder's access to the page. Everything started through it is stopped by `dispose`. */
 export class Inst extends Lifetime implements SheetViewEnv {
   readonly wrapper: HTMLElement;
   readonly init: InstInit;
@@ -136,7 +136,7 @@ export class Inst extends Lifetime implements SheetViewEnv {
     this.onDispose(onLangChange(listener));
   }
 
-  /** Reports the outcome of one act. */
+  /** Shows the outcome of an action. */
   readonly toast = (message: string, action?: ToastAction): void => {
     if (this.disposed) return;
     if (this.init.onNotify) this.init.onNotify(message, { action });
@@ -241,7 +241,7 @@ export async function plainData(data: FileData): Promise<string | Uint8Array> {
   return new Uint8Array(data instanceof Blob ? await data.arrayBuffer() : data);
 }
 
-/** Over a copy, because a handler may register another. */
+/** Iterates over a copy, because a handler may register another. */
 function runAll(handlers: readonly KeyHandler[], event: KeyboardEvent): void {
   for (const handler of Array.from(handlers)) handler(event);
 }

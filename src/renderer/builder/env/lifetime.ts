@@ -2,7 +2,7 @@ import { logWarning } from "#ui/builder/log.ts";
 
 type Events = HTMLElementEventMap & DocumentEventMap & WindowEventMap;
 
-/** Listeners, timers, frames, observers and object addresses that are all released together. */
+/** Listeners, timers, animation frames, observers and object URLs that are all released together. */
 export class Lifetime {
   readonly #abort = new AbortController();
   readonly #timers = new Set<number>();
@@ -18,7 +18,7 @@ export class Lifetime {
     return this.signal.aborted;
   }
 
-  /** A listener that comes and goes brings the signal of a `child()`. */
+  /** For a temporary listener, pass the signal of a `child()`. */
   on<Type extends keyof Events>(
     target: EventTarget,
     type: Type,
@@ -83,7 +83,9 @@ export class Lifetime {
     if (this.#urls.delete(url)) URL.revokeObjectURL(url);
   }
 
-  /** Clean-ups run last first. One that arrives too late, from a feature that was still loading, runs at once. */
+  /**
+   * Clean-ups run in reverse order. One registered after disposal, by a feature that was still loading, runs at once.
+   */
   onDispose(cleanup: () => void): void {
     if (this.disposed) runCleanup(cleanup);
     else this.#cleanups.push(cleanup);

@@ -50,7 +50,7 @@ export class Toast {
     return h("button", { type: "button", class: "btn small", onclick }, label);
   }
 
-  /** The focus would fall to the page with the button, where the builder no longer hears keys. */
+  /** If the focused button were removed, the focus would fall to the page, where the builder receives no keys. */
   #releaseFocus(): void {
     if (this.#element?.matches(":focus-within")) this.#element.parentElement?.focus({ preventScroll: true });
   }

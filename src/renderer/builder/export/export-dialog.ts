@@ -143,7 +143,7 @@ function formatRow(inst: Inst, kind: ExportKind, status: HTMLElement, toast: Exp
     button.disabled = true;
     status.textContent = t("ex.preparing", { ext });
     try {
-      // Making the file holds the thread, so the status line is painted first.
+      // Making the file blocks the thread, so the status line is painted first.
       await new Promise<void>((resolve) => inst.raf(() => inst.setTimeout(resolve)));
       const { data, type, name } = await buildExport(inst.store, kind, inst.store.state.exportOptions.orderNo);
       await inst.deliver(kind, data, name, type);

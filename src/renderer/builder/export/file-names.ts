@@ -5,5 +5,5 @@ export type ExportKind = keyof typeof FORMAT_MIME;
 /** In UTC. */
 export const today = (): string => new Date().toISOString().slice(0, 10);
 
-/** Leaves only what every file system takes. */
+/** Keeps only the characters that every file system accepts. */
 export const safe = (text: string): string => text.replace(/[^\w-]+/g, "-").replace(/^-+|-+$/g, "");

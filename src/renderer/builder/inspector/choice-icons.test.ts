@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { PARAMS } from "#pattern/template/params.ts";
 import { iconFor } from "#ui/builder/inspector/choice-icons.ts";
 
-// Icons go by the options' wording, so rewording one can give it another's picture.
+// Icons are chosen by the options' wording, so rewording an option can give it another's icon.
 test("only choices of a look have icons, and no two options of one share theirs", () => {
   const iconsByKey = PARAMS.map(({ key, options = [] }) => ({
     key,

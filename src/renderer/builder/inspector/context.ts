@@ -22,7 +22,7 @@ export interface InspectorContext {
 export interface View extends InspectorContext {
   readonly store: Store;
   readonly live: Live;
-  /** Outlives the build, but is no preference. */
+  /** Survives a rebuild, but is not saved as a preference. */
   readonly tweaks: { open: boolean };
 }
 

@@ -12,7 +12,7 @@ import { activeStyle } from "#ui/builder/starter-styles.ts";
 import type { Store } from "#ui/builder/store/store.ts";
 import { setChildren } from "#ui/builder/widgets.ts";
 
-/** The details panel. It is rebuilt only when its structure changes, and never under the user's hands. */
+/** The details panel. It is rebuilt only when its structure changes, and never while the user is using it. */
 export function createInspector(panel: HTMLElement, context: InspectorContext): { render(): void } {
   const { inst } = context;
   const { store } = inst;
@@ -42,7 +42,7 @@ export function createInspector(panel: HTMLElement, context: InspectorContext): 
 
   function rebuild(build: (view: View) => readonly Child[]): void {
     const { scrollTop } = panel;
-    // Now and not by its removal, so that what was typed is committed before the old view goes.
+    // Move the focus now rather than by removing the field, so that the typed value is committed first.
     if (panel.contains(inst.active())) inst.wrapper.focus({ preventScroll: true });
     live = [];
     setChildren(panel, ...build({ ...context, store, live, tweaks }));

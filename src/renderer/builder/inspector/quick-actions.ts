@@ -39,7 +39,7 @@ function actions({ inst, store, live }: View): HTMLElement {
   };
   const fillButton = button("", fill, { title: t("insp.fillTip") });
   const clearButton = button(t("insp.clearAll"), clearAll, { class: "btn small danger" });
-  // Switching a piece changes the count, and its checkbox holds the rebuild back while it has the focus.
+  // Updated live, because switching a piece changes the count, and its focused checkbox delays the rebuild.
   keepLive(live, () => {
     const empty = store.emptyItems.length;
     const isAllEmpty = empty === store.items.length;

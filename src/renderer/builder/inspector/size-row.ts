@@ -51,7 +51,7 @@ export function sizeRow(view: View, param: ParamDef): HTMLElement {
     write: (typed) => put(isCount ? typed : Number(trim(fromUnit(typed, unit), 6)), true),
   });
   keepLive(live, () => {
-    // Writing what is there already would lay the slider out again, in every frame of a drag.
+    // Writing an unchanged value would lay out the slider again on every frame of a drag.
     const [end, value] = [String(largest()), String(currentValue(store, param))];
     if (slider.max !== end) slider.max = end;
     if (slider.value !== value) slider.value = value;

@@ -118,7 +118,7 @@ function editName(tile: EngineTile, name: HTMLElement, library: UploadActions): 
       end(event.key === "Enter");
     },
   });
-  // Or selecting the text with the mouse would drag the card.
+  // Otherwise selecting the text with the mouse would drag the card.
   card.draggable = false;
   name.replaceWith(box);
   box.focus();

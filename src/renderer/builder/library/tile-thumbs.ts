@@ -5,7 +5,10 @@ import { MOTIF_PX } from "#ui/builder/library/constants.ts";
 const INK = "#12162b";
 const MOTIF_PADDING = 0.08;
 
-/** One path for all of a tile's: a hole may lie in another than its outline, as the renderer reads them. */
+/**
+ * Joins all of a tile's paths into one, as the renderer does, because a hole may be in a different path from its
+ * outline.
+ */
 const tilePaths = perObject(({ paths }: EngineTile) => new Path2D(paths.join(" ")));
 
 /** Two or three repeats of a strip, as large as fits. */

@@ -74,7 +74,7 @@ export function initPanelFold(inst: Inst, store: Store, panels: Panels): PanelFo
     }
   }
 
-  /** The folded details say what they would show, and draw the eye when that is something new. */
+  /** A folded details panel shows the name of the selection, and animates when that changes. */
   function followSelection(): void {
     const head = heads.find(({ side }) => side === "insp");
     if (!head?.panel.inert) return;

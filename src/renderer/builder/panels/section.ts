@@ -73,7 +73,7 @@ export function section(spec: SectionSpec): HTMLElement {
   return element;
 }
 
-/** Leaves an unchanged text alone: it is asked for in every frame of a drag. */
+/** Skips an unchanged text, because this runs on every frame of a drag. */
 function showSummary(element: HTMLElement, summary: string | readonly Child[] | null | undefined): void {
   if (summary && typeof summary !== "string") element.replaceChildren(...h("span", null, ...summary).childNodes);
   else if (element.childElementCount > 0 || element.textContent !== (summary ?? ""))

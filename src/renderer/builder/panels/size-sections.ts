@@ -245,7 +245,7 @@ function acceptPersianDigits(event: InputEvent): void {
   document.execCommand("insertText", false, folded);
 }
 
-/** A slider that is let go where it started fires no "change", although its steps have rewritten every size. */
+/** A slider released where it started fires no "change", although its steps have rewritten every size. */
 export function onSlide(
   slider: HTMLInputElement,
   step: (value: number) => void,

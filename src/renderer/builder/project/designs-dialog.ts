@@ -91,7 +91,7 @@ export function openDesignsDialog(inst: Inst): void {
 function designItem(listing: Listing, record: SavedDesign): HTMLElement {
   const { inst, change } = listing;
   const name = h("b", { dir: "auto" }, record.name);
-  // Any other address would be fetched.
+  // Only a data URL is used, because any other address would be fetched.
   const thumb = textOf(record.thumb)?.startsWith("data:image/png") && h("img", { src: record.thumb, alt: "" });
   const rename = () => {
     const props = { value: record.name, maxLength: MAX_NAME, "aria-label": t("proj.name") };
@@ -134,7 +134,7 @@ function openRecord({ inst, close }: Listing, record: SavedDesign): void {
   }
 }
 
-/** The first press only arms it. */
+/** The first press only asks for confirmation. */
 function deleteButton({ inst, change }: Listing, { id }: SavedDesign): HTMLElement {
   const setArmed = (armed: boolean) => {
     element.classList.toggle("danger", armed);

@@ -11,7 +11,7 @@ import { button, buttonRow, note, setChildren, stack } from "#ui/builder/widgets
 
 const START_CARDS = 4;
 
-/** What the pieces show of the design's frames. */
+/** The state of the design's frames, as these controls show it. */
 export interface Standing {
   readonly rec: Setup | undefined;
   readonly diff: Difference | undefined;
@@ -22,7 +22,7 @@ export interface PiecesContext extends SetupsContext {
   readonly openSwitcher: (options: SwitcherOptions) => void;
 }
 
-/** An element, and what brings it up to date. */
+/** An element, and the function that updates it. */
 export interface Piece {
   readonly element: HTMLElement;
   readonly paint: (standing: Standing) => void;

@@ -206,7 +206,7 @@ export class SetupList {
   }
 
   async #load(): Promise<void> {
-    // Before the wait, during which a change would overwrite it.
+    // Read before the `await`, during which a change could overwrite it.
     const mirror = lsGet(this.#local, MIRROR_KEY);
     const stored = await this.#docs?.get("kv", DOCS_KEY).catch((error: unknown) => {
       logWarning("setups", error);

@@ -104,7 +104,8 @@ export class SwitcherList {
         id: host.inst.uid(`sw-row-${this.#elements.size}`),
         class: "sw-row",
         role: "option",
-        // Not on entering: a list that scrolls under a resting pointer would take the highlight from the keys.
+        // Not on pointer enter: a list that scrolls under a resting pointer would take the highlight away from the
+        // keyboard.
         onpointermove: () => element.ariaSelected !== "true" && host.highlight(key, false),
         onclick: ({ target }) => target instanceof Element && !target.closest("button, input") && host.choose(row),
       },

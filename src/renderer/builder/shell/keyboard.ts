@@ -54,7 +54,7 @@ function runPlainKey(inst: Inst, actions: KeyActions, event: KeyboardEvent): voi
   }
 }
 
-/** The host hears Escape only when the builder has nothing left to step back from. */
+/** The host receives Escape only when the builder has nothing left to cancel or deselect. */
 function stepBack(store: Store, event: KeyboardEvent): void {
   if (store.pickMode) store.endPick();
   else if (store.swapMode) store.cancelSwap();

@@ -19,7 +19,7 @@ export interface Renderers {
 /** A first drop that leaves more than this share filled was a whole set, and needs no explaining. */
 const ONE_DROP_SHARE = 0.6;
 
-/** Laying out and painting the panels is a quarter of a frame's work, and the eye is on the canvas then. */
+/** The panels take a quarter of a frame's work, and during a resize the user is watching the canvas. */
 const WHILE_RESIZING_MS = 100;
 
 /** Keeps the screen in step with the store: one refresh per display frame, however many changes there were. */
@@ -63,7 +63,7 @@ export class Refresher {
       logError("refresh", error);
       this.#inst.toast(t("toast.drawFail", { msg: messageOf(error) }));
     }
-    // A control that was removed, hidden or disabled drops the focus on the page, where the builder hears no keys.
+    // A control that was removed, hidden or disabled drops the focus to the page, where the builder receives no keys.
     if (hadFocus && !this.#hasUsableFocus()) this.#inst.wrapper.focus({ preventScroll: true });
   }
 

@@ -30,7 +30,7 @@ export interface StoreOptions {
   readonly local?: LocalStore;
   readonly state?: Partial<SetState>;
   readonly readOnly?: boolean;
-  /** Gets the store's own state, also on every step of a drag. Copy it to keep it. */
+  /** Called with the store's mutable state, including on every step of a drag. Copy it to keep it. */
   readonly onChange?: (state: SetState) => void;
 }
 
@@ -180,7 +180,7 @@ export class DesignLayer {
     this.#travel(this.future, this.past);
   }
 
-  /* The next three are no undo steps, and a viewer may use them too. */
+  /* The next three do not create undo steps, and also work in read-only mode. */
 
   setUnit(unit: TappeUnit): void {
     this.state.unit = unit;
@@ -213,7 +213,7 @@ export class DesignLayer {
     this.future = [];
   }
 
-  /** Follows every change of the design. The host hears of it after the rebuild, so that it may read the store. */
+  /** Runs after every change of the design. The host is notified after the rebuild, so that it can read the store. */
   protected publish(): void {
     this.rebuild();
     this.#persist();

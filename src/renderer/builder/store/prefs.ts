@@ -5,7 +5,7 @@ export const PREFS_KEY = "tappe.prefs.v2";
 export const WHEEL_MODES = ["auto", "zoom", "pan"] as const;
 export type WheelMode = (typeof WHEEL_MODES)[number];
 
-/** How one person likes to look at a design. Call `store.savePrefs()` after changing one. */
+/** One user's view preferences. Call `store.savePrefs()` after changing one. */
 export interface Prefs {
   /** One drop has filled a linked group, and was explained. */
   onboarded: boolean;

@@ -55,7 +55,9 @@ export class SizesLayer extends ViewingLayer {
     return stripLocked(values, this.state.locked, this.state.params);
   }
 
-  /** Says which locks held values back. It waits for the caller's own notice, which would otherwise replace it. */
+  /**
+   * Reports which locks blocked values. Deferred until after the caller's own notice, which would otherwise replace it.
+   */
   kept(lockIds: readonly string[]): void {
     if (lockIds.length === 0) return;
     const names = lockIds.map((id) => this.lockLabel(id)).join(", ");
@@ -80,7 +82,7 @@ export class SizesLayer extends ViewingLayer {
     return this.selectedFrameId ?? this.frameOf(this.item(this.selectedLaneId))?.id ?? SHEET_LOCK;
   }
 
-  /** A sheet that follows its pieces has no size to hold, so locking it first fixes it at the present one. */
+  /** An auto-sized sheet has no size to lock, so locking first fixes it at its current size. */
   setLock(id: string, on: boolean): void {
     if (this.readOnly || this.isLocked(id) === on) return;
     const lockId = lockIdOf(id);

@@ -37,7 +37,7 @@ export const freshState = (): DesignState => ({
   exportOptions: { ...DEFAULT_OPTIONS },
 });
 
-/** Unlike a new set's, these leave the back out: a set saved before the back existed must not grow one. */
+/** Unlike a new set's parameters, these leave the back out: a set saved before the back existed must not gain one. */
 export const defaultParams = (): ParamMap => completeParams({});
 
 /** Returns a copy of `given` with everything that it lacks filled in; missing parameters come from `baseParams`. */

@@ -3,7 +3,7 @@ import { completeState, freshState } from "#ui/builder/store/state.ts";
 import { UploadsLayer } from "#ui/builder/store/uploads.ts";
 
 /**
- * The builder's one model of the design being edited. It is one object written in layers, a subject to a file:
+ * The builder's one model of the design being edited. It is one object written in layers, one subject in each file:
  * design.ts, viewing.ts, sizes.ts, links.ts, uploads.ts. A read-only store silently refuses every change of the design.
  */
 export class Store extends UploadsLayer {

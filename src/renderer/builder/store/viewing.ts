@@ -26,7 +26,7 @@ export class ViewingLayer extends DesignLayer {
   readonly prefs: Prefs = loadPrefs(this.local);
 
   readonly #viewBuilt = rememberLast(withoutFrames);
-  // Every change of the design gives a new build, so the state is no key of its own.
+  // Keyed by the build alone, because every change of the design creates a new build.
   readonly #sheet = rememberLast((built: BuiltGeometry, lib: TileLibrary, includeOutlines: boolean) =>
     renderSheet(built, { ...this.state, includeOutlines }, lib),
   );

@@ -12,7 +12,7 @@ interface Thumb {
   timer?: number;
 }
 
-/** Small pictures of sheets. Asking for one costs a comparison; it is painted later, and only when it has changed. */
+/** Thumbnails of sheets. Requesting one is cheap: it is painted later, and only if it has changed. */
 export class Thumbs {
   readonly #inst: Inst;
   readonly #thumbs = new Map<string, Thumb>();

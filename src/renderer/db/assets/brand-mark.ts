@@ -4,10 +4,10 @@ import { toAppError } from "#shared/errors.ts";
 import { filesOf } from "#ui/db/replication/files.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
-/** By asset id, absent ones included. A new logo has a new id. */
+/** Cached by asset id, including logos that were not found. A new logo has a new id. */
 const marks = new Map<string, Promise<string | undefined>>();
 
-/** The brand's logo as a data URL. Never rejects: a paper without its logo is still a paper. */
+/** Returns the brand's logo as a data URL. Never rejects, because a paper can be printed without its logo. */
 export async function loadBrandMark(
   database: TillDatabase,
   logo: { readonly assetId: string } | undefined,

@@ -26,7 +26,7 @@ const RECENT_PUNCH_DAYS = 7;
 export interface ClockRow {
   readonly user: Pick<User, "id" | "name" | "role" | "storeIds" | "workScope">;
   readonly state: ClockState;
-  /** Today's standing punches, in time order. */
+  /** Today's punches that no correction has replaced, in time order. */
   readonly today: readonly TimePunch[];
   /** Replaced punches included, in time order. */
   readonly recent: readonly TimePunch[];
@@ -79,7 +79,7 @@ export const brandAndStore$ = (database: TillDatabase, { brandId, storeId }: Bra
 export const liveUsers$ = (database: TillDatabase, brandId: string) =>
   database.users.find({ selector: { deletedAt: "", brandId }, index: ["deletedAt", "brandId", "username"] }).$;
 
-/** Without a user, the whole brand's. */
+/** Without a user, selects the whole brand's patterns. */
 export const workPatternsQuery = (brandId: string, userId?: string): Query<"work_patterns"> => ({
   selector: { brandId, ...(userId !== undefined && { userId }) },
   index: ["brandId", "userId", "from"],

@@ -36,12 +36,14 @@ export interface LeaveMarkInput {
   readonly to?: BusinessDate | undefined;
   readonly portion: LeavePortion;
   readonly leaveTypeId: string;
-  /** Absent: as the type says. */
+  /** Defaults to the leave type's setting. */
   readonly paid?: boolean | undefined;
   readonly note?: string | undefined;
 }
 
-/** A till holds only its own branch's marks, so the leave of somebody who works at several is head office's to mark. */
+/**
+ * A till holds only its own branch's leave marks, so only head office may mark leave for a person who works at several.
+ */
 export const mayMarkLeaveOf = (
   brand: Pick<Brand, "attendanceEnabled"> | undefined,
   context: LeaveContext,

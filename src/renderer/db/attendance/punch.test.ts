@@ -63,7 +63,7 @@ describe("the board", () => {
     expect(await names()).toEqual(["Asked to", "From tomorrow", "Per piece", "Withdrawn"]);
   });
 
-  test("a day left on a clock-in is a missing clock-out for a week, and today starts out", async () => {
+  test("a day that ends clocked in shows a missing clock-out for a week, and today starts clocked out", async () => {
     const { punch, board, own } = await openShop();
     await punch("Ali", "in 08:00 2026-03-03", "in 08:00 2026-03-04", "in 08:00 2026-03-08", "out 17:00 2026-03-08");
     await punch("Ali", "in 08:00 2026-03-09");
@@ -174,7 +174,7 @@ describe("a correction", () => {
     }
   });
 
-  test("is never one's own, and head office's for managers and people who work brand-wide", async () => {
+  test("cannot be made for oneself, and only head office corrects managers and people who work brand-wide", async () => {
     const { addPeople, correct } = await openShop();
     await addPeople({ id: "Nima", role: "store_manager" }, { id: "Roya", role: "master", workScope: "brand" });
     await expect(correct("in 08:00", undefined, "Mina")).rejects.toThrow("Nobody corrects their own punches.");

@@ -44,7 +44,7 @@ type OwnPunchResult =
 
 type PasswordVerifier = (userId: string, password: string) => Promise<"ok" | "wrong">;
 
-/** Signs nobody in or out. */
+/** Does not change who is signed in. */
 export async function clockOwnWithPassword(
   database: TillDatabase,
   { password, ...input }: PunchInput & { readonly password: string },
@@ -80,7 +80,7 @@ export async function clockOutFor(
 interface CorrectionInput extends PunchInput {
   readonly at: string;
   readonly reason: string;
-  /** Absent: a punch was missed. */
+  /** Absent when the correction adds a missed punch. */
   readonly replacesPunchId?: string | undefined;
 }
 
@@ -120,7 +120,7 @@ const tillPasswordVerifier =
     return ok ? "ok" : "wrong";
   };
 
-/** Checks the turn and writes in one transaction, so that two presses cannot both pass. */
+/** Checks that in and out alternate, and writes in the same transaction, so that two presses cannot both pass. */
 async function punchNow(database: TillDatabase, input: PunchInput, scope: ClockScope, author: Actor) {
   const { storeId, serverContactAt } = scope;
   const { clientPunchId, userId, kind } = checkedInput(createTimePunchSchema, { ...input, storeId });

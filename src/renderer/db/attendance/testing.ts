@@ -35,7 +35,7 @@ export const contextOf = (id: string, role: UserRole) => ({
   serverContactAt: undefined,
 });
 
-/** A branch in Tehran with attendance on. The computer's clock stands at `now`, until the test ends. */
+/** A branch in Tehran with attendance on. The computer's clock is fixed at `now` until the test ends. */
 export async function openClock(now: string) {
   vi.setSystemTime(tehran(now));
   onTestFinished(() => void vi.useRealTimers());

@@ -66,7 +66,7 @@ test("a dump is the compact JSON of one moment, with the drafts and without outb
   expect(dump.text).not.toContain('"late"');
 });
 
-test("a restore replaces everything, time after time, and leaves one database behind", async () => {
+test("a restore replaces everything, even when repeated, and leaves one database behind", async () => {
   const original = await dumpOf(await filledTill());
   for (const live of ["korvanest_pos_2", "korvanest_pos"]) {
     const replaced = await openDatabase();

@@ -21,8 +21,8 @@ interface DumpTarget {
 }
 
 /**
- * Writes one moment of the database as a `TerminalDump`, while the till goes on working. Attached files are left out:
- * only head office attaches any, and the first pull after a restore brings them again.
+ * Writes a consistent snapshot of the database as a `TerminalDump`, while the till goes on working. Attached files are
+ * left out: only head office attaches any, and the first pull after a restore brings them again.
  */
 export function dumpTerminal(database: TillDatabase, target: DumpTarget): Promise<DumpSummary> {
   const { send, onProgress, pieceBytes = DUMP_PIECE_BYTES } = target;
@@ -75,7 +75,7 @@ async function* dumpText(
   yield LIST_END;
 }
 
-/** The texts as UTF-8, in pieces of one length and a last shorter one. */
+/** Encodes the texts as UTF-8, in pieces of equal length except the last. */
 async function* inPieces(texts: AsyncIterable<string>, pieceBytes: number): AsyncGenerator<Uint8Array<ArrayBuffer>> {
   const encoder = new TextEncoder();
   const piece = new Uint8Array(pieceBytes);
@@ -93,5 +93,5 @@ async function* inPieces(texts: AsyncIterable<string>, pieceBytes: number): Asyn
 }
 
 const LIST_END = "]}";
-/** The text of an object whose last field is an empty list, up to where the list's entries belong. */
+/** Serialises an object whose last field is an empty list, and stops just inside that list. */
 const withListOpen = (head: object) => JSON.stringify(head).slice(0, -LIST_END.length);

@@ -15,7 +15,7 @@ export const dumpedShare$ = (): Observable<number | undefined> => dumpedShare.pi
 export const pendingBackup = (): Promise<BackupState> | undefined => backupInFlight;
 export const areBackupsHeldBack = (): boolean => isHeldBack;
 
-/** A call while a backup is pending shares its outcome, and its own slot stays due. */
+/** A call while a backup is pending returns that backup's result, and its own slot stays due. */
 export function writeBackupOnce(slot?: string): Promise<BackupState> {
   backupInFlight ??= writeBackup(slot).finally(() => {
     backupInFlight = undefined;
@@ -24,7 +24,7 @@ export function writeBackupOnce(slot?: string): Promise<BackupState> {
   return backupInFlight;
 }
 
-/** Lets the pending backup end, and starts no other until the work is done. */
+/** Waits for the pending backup, and starts no other until the work is done. */
 export async function withoutBackups<T>(work: () => Promise<T>): Promise<T> {
   isHeldBack = true;
   try {

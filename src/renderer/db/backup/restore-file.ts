@@ -5,7 +5,7 @@ import { duringTransfer, withoutBackups } from "#ui/db/backup/pending-backup.ts"
 import { type RestoreOptions, restoreTerminal } from "#ui/db/backup/restore.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
-/** Each portion is a transaction that waits for the disk, so it should be worth the wait. */
+/** Each portion is one transaction that waits for the disk, so it should not be small. */
 const PIECES_PER_PORTION = 8;
 
 /**
@@ -32,7 +32,7 @@ async function* portionsOf(transferId: string, signal: AbortSignal): AsyncGenera
   while (!portion.isLast) {
     signal.throwIfAborted();
     const next = readPortion(transferId);
-    // Its failure is raised below, unless the restore has failed by itself before then.
+    // Avoids an unhandled rejection. The `await` below throws it, unless the restore has already failed.
     next.catch(() => {});
     yield portion.bytes;
     portion = await next;

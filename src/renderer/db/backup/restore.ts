@@ -5,18 +5,18 @@ import { replaceStorage } from "#ui/db/open/live-storage.ts";
 import type { BulkOutcome } from "#ui/db/store/collection.ts";
 import { openTillDatabase, type TillDatabase } from "#ui/db/till-database.ts";
 
-/** The only refusal of a restored document is that it does not fit its schema. */
+/** A restored document can be refused only for not matching its schema. */
 const UNFIT_STATUS = 422;
 
 export interface RestoreOptions {
-  /** This till's, whichever one wrote the backup. */
+  /** This till's device id, whichever till wrote the backup. */
   readonly deviceId: string | undefined;
   readonly onProgress: (restored: number) => void;
 }
 
 /**
- * Replaces the database with the documents of a dump, and returns their number. It is left untouched until the last
- * of them is stored; after that it is closed, and the page must be loaded again.
+ * Replaces the database with the documents of a dump, and returns their count. The live database is untouched until the
+ * last one is stored. It is then closed, and the page must be reloaded.
  */
 export async function restoreTerminal(
   database: TillDatabase,
@@ -35,14 +35,16 @@ export async function restoreTerminal(
   return restored;
 }
 
-/** A new computer was paired after the backup was written, and takes no order without its own device document. */
+/**
+ * A new computer may have been paired after the backup was written, and cannot take orders without its device document.
+ */
 async function keepOwnDevice(live: TillDatabase, target: TillDatabase, deviceId: string): Promise<void> {
   if (await target.devices.get(deviceId)) return;
   const device = await live.devices.get(deviceId);
   if (device) await target.devices.restore([device]);
 }
 
-/** What has become of one collection so far. */
+/** The progress of one collection. */
 interface Tally {
   readonly name: string;
   readonly documents: number;
@@ -52,7 +54,7 @@ interface Tally {
 
 const newTally = (name: string): Tally => ({ name, documents: 0, refused: 0, firstRefused: undefined });
 
-/** Yields the size of each batch that is stored. A collection with a refusal is read to its end, to count them all. */
+/** Yields the size of each stored batch. A collection with refused documents is read to its end, to count them all. */
 async function* insertAll(target: TillDatabase, batches: AsyncIterable<CollectionDump>): AsyncGenerator<number> {
   let tally = newTally("");
   for await (const batch of batches) {

@@ -33,7 +33,7 @@ beforeEach(async () => {
   await add("attribute_options", "lace", { fieldId: "veil", label: "Lace", pricingType: "NONE", active: false });
 });
 
-test("a line's chain keeps what is retired, but nothing deleted, of another line or of another branch", async () => {
+test("a line's chain includes retired rows, but not deleted ones or those of another line or branch", async () => {
   await add("attribute_option_store_prices", "ours", { storeId: "store" });
   await add("attribute_option_store_prices", "theirs", { storeId: "other" });
   const { groups, fields, options, storePrices } = await firstValueFrom(attributeChain$(counter.database, MENS));

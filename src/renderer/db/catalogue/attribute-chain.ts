@@ -42,7 +42,7 @@ export const attributeChain$ = (
 
 type SummaryGroup = Pick<AttributeGroup, "label" | "businessLine" | "ordinal">;
 
-/** The groups of all lines that the orders list tallies, by id. Retired ones too: old orders still have them. */
+/** The groups that the order list tallies, for all lines, by id. Includes retired ones, which old orders still have. */
 export const summaryGroups$ = (
   database: TillDatabase,
   brandId: string,

@@ -26,7 +26,7 @@ export function buildBarcodeIndex(
   );
 }
 
-/** A scanner types with whatever keyboard is switched on, so its digits may be Persian. */
+/** A scanner types through the current keyboard layout, so its digits may be Persian. */
 export function resolveBarcode(index: BarcodeIndex, text: string): BarcodeVerdict {
   const scanned = foldDigitsToAscii(withoutDirectionMarks(text)).replace(/\s/g, "");
   const entry = index.get(scanned);

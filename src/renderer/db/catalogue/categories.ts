@@ -8,7 +8,7 @@ export const categoryChildren = (categories: readonly ProductCategory[], parentI
 /** The ids of the category and of all below it, retired ones too: their products may still be on sale. */
 export function categoryScope(categories: readonly ProductCategory[], categoryId: string): ReadonlySet<string> {
   const scope = new Set([categoryId]);
-  // A set's loop also visits what is added on the way, each member once.
+  // Iterating a Set also visits members added during the loop, each once.
   for (const id of scope) {
     for (const category of categories) if (category.parentId === id) scope.add(category.id);
   }

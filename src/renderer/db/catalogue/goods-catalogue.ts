@@ -18,12 +18,12 @@ export interface GoodsCatalogue {
   /** In the order of their SKUs. */
   readonly variantsByProduct: ReadonlyMap<string, readonly ProductVariant[]>;
   readonly barcodes: BarcodeIndex;
-  /** By variant. Without one the brand's price holds. */
+  /** By variant id. A variant without an entry uses the brand's price. */
   readonly branchPrices: ReadonlyMap<string, ProductVariantStorePrice>;
   readonly categories: readonly ProductCategory[];
 }
 
-/** Read once per session; after that it follows the changes, and every subscriber has it at once. */
+/** Read once per session and then updated from the change feed, so every subscriber gets it at once. */
 export const goodsCatalogue$ = keptForSession((database, { brandId, storeId }): Observable<GoodsCatalogue> =>
   combineLatest([
     productsOf$(database, brandId),
@@ -68,7 +68,7 @@ export function saleSourceOf(catalogue: GoodsCatalogue, variantId: string): Sale
   return product && { product, variant, branchPrice: catalogue.branchPrices.get(variantId) };
 }
 
-/** On sale or not. Case and the script of the digits do not matter. */
+/** Also finds variants that are not on sale. Ignores letter case and the script of the digits. */
 export function variantBySku(catalogue: GoodsCatalogue, typed: string): ProductVariant | undefined {
   const wanted = foldDigitsToAscii(withoutDirectionMarks(typed)).trim().toUpperCase();
   return [...catalogue.variants.values()].find(({ sku }) => sku.toUpperCase() === wanted);
@@ -84,7 +84,7 @@ const productsOf$ = (database: TillDatabase, brandId: string) =>
 const variantsOf$ = (database: TillDatabase, brandId: string) =>
   database.product_variants.find({ selector: { deletedAt: "", brandId }, index: BY_BRAND }).$;
 
-/** Not by the index that begins with `parentId`: it lacks the top-level categories. */
+/** Does not use the index that begins with `parentId`, which leaves out the top-level categories. */
 const categoriesOf$ = (database: TillDatabase, brandId: string) =>
   database.product_categories.find({ selector: { deletedAt: "", brandId }, index: BY_BRAND }).$;
 

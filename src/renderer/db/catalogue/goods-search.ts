@@ -38,8 +38,8 @@ export interface GoodsSearchResult {
 }
 
 /**
- * Ranks an exact SKU or barcode first and what is out of stock last; within those, titles that begin with the first word
- * come first, then the alphabet. Fast enough for every key press.
+ * Ranks an exact SKU or barcode first and what is out of stock last; within those, titles that begin with the first
+ * word come first, then alphabetical order. Fast enough for every key press.
  */
 export function searchGoods(
   catalogue: GoodsCatalogue,

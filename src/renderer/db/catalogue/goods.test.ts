@@ -94,7 +94,7 @@ test("the catalogue is built once, and a new barcode scans as soon as it has arr
   expect(resolveBarcode((await catalogue()).barcodes, "2000000000009").kind).toBe("found");
 });
 
-test("the categories include their roots, and a circle of them ends", async () => {
+test("the categories include the top-level ones, and a cycle does not loop for ever", async () => {
   expect(categoryChildren((await catalogue()).categories)).toMatchObject([{ id: "cloth" }]);
   expect([...categoryScope([category("a", "b"), category("b", "a"), category("c")], "a")]).toEqual(["a", "b"]);
 });

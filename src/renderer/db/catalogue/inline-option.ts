@@ -12,7 +12,8 @@ export interface InlineOption {
 
 /**
  * Returns the option to pick for a label typed at the counter: the field's option of that name, even a retired one, or
- * else a new one. A new one never has a standing price; where its siblings cost money, the amount is typed on each order.
+ * else a new one. A new one never has a stored price; if the field's other options cost money, the amount is typed on
+ * each order.
  */
 export const createInlineOption = (
   database: TillDatabase,

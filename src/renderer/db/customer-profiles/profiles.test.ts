@@ -53,7 +53,7 @@ async function openProfile() {
   };
 }
 
-it("adds a measurement for other values, not for other words or another order", async () => {
+it("adds a measurement when values change, but not when only labels or their order do", async () => {
   const same = [collar(["piping", 2, "renamed"], ["band", 1]), chest(96)];
   await profile.update({ values: same, label: "Eid", notes: " " });
   const { measurements, label, notes, version } = await profile.read();
@@ -80,7 +80,7 @@ it("goes back to the measurement before when the current one is withdrawn, and k
   expect(await profile.update({ label: "Nothing" })).toBe("");
 });
 
-it("counts the measurement that was taken last, also after one by a clock that stood ahead", async () => {
+it("the measurement taken last is current, even after one from a clock that was ahead", async () => {
   vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 86_400_000 });
   await profile.update({ values: [chest(100)] });
   vi.useRealTimers();
@@ -90,7 +90,7 @@ it("counts the measurement that was taken last, also after one by a clock that s
   expect(measurementHistory(measurements)[0]?.id).toBe(last);
 });
 
-it("refuses what was decided over an older state, and writes nothing then", async () => {
+it("refuses a change based on an older state, and writes nothing", async () => {
   await profile.update({ label: "Eid" });
   const stale = (work: Promise<unknown>) => work.catch(({ code }: AppError) => code);
   expect(await stale(profile.update({ label: "Old" }, 1))).toBe("STATE_CONFLICT");

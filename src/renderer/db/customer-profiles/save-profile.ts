@@ -29,8 +29,8 @@ export async function saveAsNewProfile(
 }
 
 /**
- * Saves the values as the profile's next measurement, whatever others changed in it meanwhile. A profile that was deleted
- * meanwhile counts as missing: nobody could ever see what is saved in it.
+ * Saves the values as the profile's next measurement, even if others have changed it meanwhile. A profile deleted
+ * meanwhile counts as missing, because nobody could see what is saved in it.
  */
 export async function saveOverProfile(
   database: TillDatabase,
@@ -45,7 +45,7 @@ export async function saveOverProfile(
   return { id, label: edits.label, measurementId };
 }
 
-/** Worth a warning, never a refusal. The profile that is being saved over doesn't count. */
+/** Used for a warning, never a refusal. Ignores the profile that is being saved over. */
 export function anotherProfileHasLabel(
   existing: readonly CustomerProfile[],
   label: string,

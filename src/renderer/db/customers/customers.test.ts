@@ -59,7 +59,7 @@ describe("search", () => {
     expect(found.map(({ name }) => name)).toEqual(names);
   });
 
-  it("follows what happens to the customers, shows no retired one, and stops at its limit", async () => {
+  it("updates as customers change, shows no retired one, and stops at its limit", async () => {
     const till = await openTestTill();
     const { database } = till;
     const seen: string[] = [];
@@ -77,7 +77,7 @@ describe("search", () => {
 });
 
 describe("registration", () => {
-  it("gives numbers that never meet on two tills without a network", async () => {
+  it("two offline tills never issue the same number", async () => {
     const tills = [await openTestTill({ deviceCode: "T1" }), await openTestTill({ deviceCode: "T2" })];
     const registered = tills.flatMap((till) =>
       ["0911", "0912"].map((phone) => register(till, { name: "Sara", phone: `${phone}${till.context.deviceId}` })),
@@ -86,7 +86,7 @@ describe("registration", () => {
     expect(numbers.sort()).toEqual(["T1-1", "T1-2", "T2-1", "T2-2"]);
   });
 
-  it("notices a number that somebody has, however it is written, before a customer number is spent", async () => {
+  it("detects a duplicate phone, however it is written, before a customer number is used up", async () => {
     const till = await openTestTill();
     const first = await register(till, { name: "Sara", phone: "0912 348 7716" });
     const again = { name: "Another", phone: "+۹۸۹۱۲۳۴۸۷۷۱۶" };
@@ -99,7 +99,7 @@ describe("registration", () => {
     expect(other.customerNumber).toBe(2);
   });
 
-  it("refuses a name that has nothing to see", async () => {
+  it("refuses a name without a visible character", async () => {
     const till = await openTestTill();
     expect(await refusalOf(register(till, { name: "\u200c", phone: "0912" }))).toMatch(/^VALIDATION_FAILED/);
     const { id } = await register(till, { name: "Sara", phone: "0912" });
@@ -108,7 +108,7 @@ describe("registration", () => {
     );
   });
 
-  it("lets only one of two registrations of a number through that run at the same time", async () => {
+  it("accepts only one of two concurrent registrations with the same phone", async () => {
     const till = await openTestTill();
     const both = ["Sara", "Zahra"].map((name) => refusalOf(register(till, { name, phone: "0912" })));
     expect((await Promise.all(both)).filter((outcome) => outcome === "done")).toHaveLength(1);
@@ -188,7 +188,7 @@ describe("tags and consent", () => {
     expect(await till.database.customers.get(id)).not.toHaveProperty("tags");
   });
 
-  it("counts the answer that was recorded last, also after one by a clock that stood ahead", async () => {
+  it("the answer recorded last counts, even after one from a clock that was ahead", async () => {
     const till = await openTestTill();
     const { id } = await register(till, { name: "Sara", phone: "0912", consentGranted: true });
     const consent = async () => currentConsent((await till.database.customers.get(id))?.marketingConsent);

@@ -12,7 +12,7 @@ interface StandingsWanted {
   readonly currencyCode: CurrencyCode;
 }
 
-/** The standing of each asked customer, from the orders of one branch. */
+/** Emits the standing of each given customer, computed from one branch's orders. */
 export function customerStanding$(
   database: TillDatabase,
   { brandId, storeId, customerIds, currencyCode }: StandingsWanted,

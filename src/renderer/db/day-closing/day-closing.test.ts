@@ -54,7 +54,7 @@ async function openBranch() {
     day: () => firstValueFrom(closingForDay$(database, { brandId, storeId, businessDate: DAY })),
     missed: async () => (await firstValueFrom(missedDays$(database, { ...context, today: TOMORROW }))).days,
     history: async () => (await firstValueFrom(closingHistory$(database, context))).rows.map(({ id }) => id),
-    /** A close that head office has, so without an outbox row. */
+    /** A closing that head office already has, so it has no outbox row. */
     receive: async (more: Partial<DayClosing> = {}) => {
       const closing = documentFor("day_closings", { id: newId(), brandId, storeId, businessDate: DAY, ...more });
       expect((await database.day_closings.restore([closing])).refused).toEqual([]);
@@ -161,7 +161,7 @@ test("filing refuses a cashier, a future day, bad amounts and a day that is clos
   ]);
 });
 
-test("a correction stands even after one from a clock that was ahead, and the twenty-first is refused", async () => {
+test("a correction counts even after one from a clock that was ahead, and the twenty-first is refused", async () => {
   const { database, context, receive, amend } = await openBranch();
   const ahead = { amendedAt: "2999-01-01T00:00:00.000Z", amendedById: "u", amendedByName: "Ali", reason: "Recounted" };
   const { id } = await receive({
@@ -235,7 +235,7 @@ describe("a close that head office refused", () => {
     expect(await history()).toEqual([id]);
   });
 
-  test("is not one whose correction was refused, which is said also after a dismissal", async () => {
+  test("differs from a refused correction, which is still reported after a dismissal", async () => {
     const { database, refuse, receive, amend, day, history } = await openBranch();
     const closing = await receive();
     await amend(closing.id, 500);
@@ -248,7 +248,7 @@ describe("a close that head office refused", () => {
   });
 });
 
-test("of two closes that head office holds, none is named", async () => {
+test("two closings that head office holds are reported as ambiguous", async () => {
   const { receive, day } = await openBranch();
   await receive({ id: "b", deviceId: "T1" });
   await receive({ id: "a", deviceId: "T2" });

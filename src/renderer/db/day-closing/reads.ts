@@ -79,7 +79,7 @@ export const booksArrived$ = (database: TillDatabase, branch: Branch): Observabl
 interface DayState extends KeptClosing {
   /** Head office refused a close of this day, and it does not count. */
   readonly wasRefused: boolean;
-  /** Head office refused a correction of the close shown, so its count there is another. */
+  /** Head office refused a correction of the closing shown, so it has a different count. */
   readonly correctionRefused: boolean;
 }
 

@@ -10,8 +10,9 @@ import type { TillDatabase } from "#ui/db/till-database.ts";
 export const FISCAL_ANSWER_WAIT_MS = 5000;
 
 /**
- * Call it before reading an order for its receipt. Resolves once the fiscal program has answered this till's newest record
- * of the order, is known to be down, or has had its time; at once where there is no record. Never rejects.
+ * Call it before reading an order for its receipt. Resolves when the fiscal program has responded to this till's newest
+ * record of the order, is known to be down, or the wait has timed out. Resolves at once if there is no record. Never
+ * rejects.
  */
 export async function awaitFiscalAnswer(
   database: TillDatabase,
@@ -23,7 +24,7 @@ export async function awaitFiscalAnswer(
       .sort((a, b) => compareInstants(a.issuedAt, b.issuedAt))
       .at(-1);
     if (!newest) return;
-    // A clock that was set back must not lengthen the wait.
+    // Setting the clock back must not lengthen the wait.
     const waitMs = FISCAL_ANSWER_WAIT_MS - Math.max(0, Date.now() - Date.parse(newest.issuedAt));
     if (waitMs <= 0) return;
     const settled$ = combineLatest([database.fiscal_invoices.get$(newest.id), imsDownSince$]).pipe(

@@ -46,8 +46,9 @@ export async function recordFinalInvoice(
 }
 
 /**
- * `recordFinalInvoice` as a step for the transaction that finishes the last garment, so that a power cut cannot part the
- * two. Run it after the garment's change. `undefined` where nothing is declared. Neither this nor the step ever fails.
+ * `recordFinalInvoice` as a step for the transaction that finishes the last garment, so that a power cut cannot store
+ * one without the other. Run it after the garment's change. Returns `undefined` where nothing is declared. Neither this
+ * function nor the step throws.
  */
 export async function prepareFinalInvoice(
   database: TillDatabase,
@@ -56,7 +57,7 @@ export async function prepareFinalInvoice(
 ): Promise<FinalStep | undefined> {
   try {
     const standing = await readFbrStanding(database, brandId, storeId);
-    // A till that cannot declare has failed only if something turns out to be left to declare.
+    // The failure is kept for later: it matters only if something is left to declare.
     const counter = await readTier3Counter(database, standing, deviceId).catch((failure: unknown) => ({ failure }));
     const view = counter && (await readOrderView(database, orderId, currencyCode));
     if (!counter || !view) return undefined;

@@ -2,7 +2,7 @@ import { BehaviorSubject, type Observable } from "rxjs";
 
 const downSince = new BehaviorSubject<number | undefined>(undefined);
 
-/** When the fiscal program was first found silent, in milliseconds; `undefined` while it answers. */
+/** When the fiscal program first failed to respond, in milliseconds. `undefined` while it responds. */
 export const imsDownSince$: Observable<number | undefined> = downSince.asObservable();
 
 export const imsDownSince = (): number | undefined => downSince.value;

@@ -5,7 +5,7 @@ import type { TillDatabase } from "#ui/db/till-database.ts";
 
 /*
  * Orders whose final record this till failed to write. They are noted outside the database, which may be what failed,
- * and on this till alone, so that two tills do not both make up for one.
+ * and only on this till, so that two tills do not both write the missing record.
  */
 
 /** Declared here because a test compiles this file without the types of a page. */
@@ -20,7 +20,7 @@ export function noteMissingFinal(orderId: string, isMissing: boolean): void {
     const ids = readIds();
     if (ids.includes(orderId) === isMissing) return;
     localStorage.setItem(KEY, (isMissing ? [...ids, orderId] : ids.filter((id) => id !== orderId)).join(" "));
-    // A failure is noted during a transaction, in which nobody may start a read.
+    // Deferred, because a failure is noted during a transaction, when listeners must not start a read.
     setTimeout(() => changed.next());
   } catch (error) {
     logFiscalFailure("a missing final invoice could not be noted", error, { orderId });

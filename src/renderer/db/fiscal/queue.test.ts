@@ -84,7 +84,7 @@ test("only an unreachable program makes a record due again, also when the clock 
   expect((await till.records())[0]?.attempts.at(-1)?.message).toBe("VALIDATION_FAILED");
 });
 
-test("a record that head office settles while a sweep is on its way to it is not posted", async () => {
+test("a record that head office settles during a sweep is not posted", async () => {
   const till = await openQueue();
   till.program.isUp = false;
   await till.sell();

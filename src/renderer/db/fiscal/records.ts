@@ -32,7 +32,7 @@ export const orderHasFinal$ = (database: TillDatabase, order: OrderRef): Observa
     .find(orderRecordsQuery(order.brandId, order.id))
     .$.pipe(map(hasFinal), distinctUntilChanged());
 
-/** Everything from which a new record of the order is worked out, but the money. */
+/** Everything needed to compute a new fiscal record for the order, except the payments. */
 export interface FiscalBasis extends TaxedOrder {
   readonly records: readonly FiscalInvoice[];
 }

@@ -7,13 +7,13 @@ import type { TillDatabase } from "#ui/db/till-database.ts";
 export const findGarment = (database: TillDatabase, garmentId: string): Promise<OrderDetail | undefined> =>
   database.order_details.get(garmentId);
 
-/** The work spell of whoever holds the garment now. */
+/** Returns the spell of the artisan who has the garment now. */
 export const findOpenSpell = (database: TillDatabase, garmentId: string): Promise<DesignerAssignment | undefined> =>
   database.designer_assignments
     .findOne({ selector: { orderDetailId: garmentId, outcome: "in_progress" }, index: ["orderDetailId", "outcome"] })
     .exec();
 
-/** Two, when another till's spell has arrived before head office has refused this till's own. */
+/** There can be two, if another till's spell arrives before head office has refused this till's. */
 export const findOpenSpells = (database: TillDatabase, garmentId: string): Promise<readonly DesignerAssignment[]> =>
   database.designer_assignments
     .find({ selector: { orderDetailId: garmentId, outcome: "in_progress" }, index: ["orderDetailId", "outcome"] })

@@ -5,19 +5,19 @@ import type { CollectionName } from "#shared/constants/collections.ts";
 import { mergeFieldwise } from "#ui/db/merge/fields.ts";
 import { sameJson } from "#ui/db/store/plain.ts";
 
-/* An order or a garment that two tills amended while apart. */
+/* Merges an order or a garment that two tills amended while offline. */
 
 type Fields = Readonly<Record<string, unknown>>;
 
-/** A garment's answers with their price. Taken from different sides, a garment would cost what another one does. */
+/** A garment's answers and their price. They are merged together, or the price might not match the answers. */
 type Quote = Pick<OrderDetail, "appliedAttributes" | "unitAmount" | "pricingTier">;
 
 const quoteOf = ({ appliedAttributes, unitAmount, pricingTier }: Fields) =>
   ({ appliedAttributes, unitAmount, ...(pricingTier !== undefined && { pricingTier }) }) as Quote;
 
 /**
- * Merges the answers field by field, so that a chest corrected here and a collar changed there both stay, and adds up the
- * price anew. Prices of different tiers cannot be mixed: then the newer side's quote counts whole.
+ * Merges the answers field by field, so that a chest corrected here and a collar changed there are both kept, and
+ * recomputes the price. Prices of different tiers cannot be mixed, so in that case the newer side's whole quote wins.
  */
 export function mergeQuotes(master: Fields, fork: Fields, ancestor: Fields, masterIsNewer: boolean): Partial<Quote> {
   const [mine, theirs, common] = [quoteOf(master), quoteOf(fork), quoteOf(ancestor)];
@@ -59,7 +59,7 @@ export function isContestedAmendment(
   return Object.keys({ ...here, ...there }).some((id) => isContested(here[id], there[id], before[id]));
 }
 
-/** One side moved the garment on, and the other cancelled or amended it as if it had not. */
+/** Whether one side advanced the garment's status while the other, unaware, cancelled or amended it. */
 function overtakes(mover: Fields, other: Fields, ancestor: Fields): boolean {
   const status = mover["status"];
   if (status === ancestor["status"] || status === other["status"]) return false;
@@ -72,8 +72,8 @@ const WITH_SOMEBODY: readonly unknown[] = ["with_designer", "delivered"];
 const AMENDED_FIELDS = ["appliedAttributes", "quantity", "notes", "cloth"];
 
 /**
- * The sides that took new cloth from stock which the merged garment will not use, because the other side's cloth stands
- * or the garment is cancelled. Cloth of a garment that has left `pending` may be cut, and is not among them.
+ * Returns the sides that took new cloth from stock which the merged garment will not use, because the other side's
+ * cloth won or the garment is cancelled. Excludes a garment that has left `pending`, whose cloth may be cut.
  */
 export function sidesWithUnusedCloth(master: Fields, fork: Fields, ancestor: Fields, merged: Fields): OrderDetail[] {
   const saleOf = (garment: Fields) => (garment as OrderDetail).cloth?.saleMovementId;

@@ -57,7 +57,9 @@ function takePasswordWhole(master: Fields, fork: Fields, merged: Record<string, 
   for (const field of PASSWORD_FIELDS) setField(merged, field, side[field]);
 }
 
-/** Who holds a garment. Merged one by one, they could give one artisan's name another's role. */
+/**
+ * The fields that say who holds a garment. Merging them separately could pair one artisan's name with another's role.
+ */
 const HOLDER_FIELDS = ["designerId", "designerName", "designerRole", "assignedAt"];
 
 /** The side that changed the holder, or the newer one if both did. Without an ancestor, having a holder is the change. */

@@ -7,7 +7,7 @@ import { getRecord, putRecords } from "#ui/db/store/requests.ts";
 
 /**
  * IndexedDB cannot rename a database. So a restore fills a second one beside the live one, and one record in a third
- * says which of the two is live: that single write is the whole switch. Until the first restore there is no such record.
+ * says which of the two is live, so the switch is a single write. Until the first restore there is no such record.
  */
 const SECOND_NAME = `${DATABASE_NAME}_2`;
 const POINTER_NAME = `${DATABASE_NAME}_live`;
@@ -15,7 +15,10 @@ const TABLE = "pointer";
 
 interface Pointer {
   readonly live: string;
-  /** Half filled, or replaced. Nothing else is ever deleted, so a lost pointer destroys no data. */
+  /**
+   * A database to delete: half filled, or replaced. Nothing else is ever deleted, so losing this record destroys no
+   * data.
+   */
   readonly discard?: string;
 }
 

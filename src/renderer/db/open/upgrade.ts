@@ -23,7 +23,7 @@ interface SetAside {
   readonly version: number;
   readonly record: StoredRecord;
   readonly reason: string;
-  /** Head office has it, or has deleted it since: it comes back with a pull, never from here. */
+  /** Head office has it, or has deleted it since. It is restored only by a pull, never from here. */
   readonly wasSent?: boolean;
 }
 

@@ -43,7 +43,7 @@ import { readTicketTaxSnapshot } from "#ui/db/tax/standing.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 export interface GarmentContext extends ActionContext {
-  /** Of the order's business line. */
+  /** The form of the order's business line. */
   readonly chain: AttributeChain;
   readonly businessLineWorkflow: BusinessLineWorkflow | undefined;
   /** Without it, no design version is stored. */
@@ -71,7 +71,9 @@ export type AmendOutcome =
 
 const SAVED = { kind: "saved" } as const;
 
-/** Everything is judged in the transaction that writes it, so a change that arrives meanwhile cannot be overwritten. */
+/**
+ * Everything is checked in the transaction that writes it, so a change that arrives meanwhile cannot be overwritten.
+ */
 export async function amendGarment(
   database: TillDatabase,
   garmentId: string,

@@ -32,7 +32,9 @@ type CancelOutcome =
   | FailedRun
   | {
       readonly kind: "cancelled";
-      /** The order was asked for, and only its garments were cancelled: those handed over are still owed for. */
+      /**
+       * The whole order was to be cancelled, but it stays open because money is owed for garments already handed over.
+       */
       readonly orderLeftOpen?: true;
     };
 

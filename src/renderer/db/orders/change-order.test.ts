@@ -83,7 +83,7 @@ async function openOrder(...cloths: (ClothChoice | undefined)[]) {
 const NO_ONE = { role: "hand_designer", active: true, storeIds: [] } as const;
 
 describe("amending a garment", () => {
-  test("keeps the agreed price until the tier moves, and will not lose a priced option", async () => {
+  test("keeps the agreed price until the tier changes, and refuses to drop a priced option", async () => {
     const { database, context, first, total } = await openOrder(undefined);
     const priced = (price: object) =>
       ({

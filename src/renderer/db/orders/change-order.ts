@@ -16,7 +16,7 @@ import type { TillDatabase } from "#ui/db/till-database.ts";
 
 export type ActionContext = PaymentWriteContext;
 
-/** A run that failed: it was undone, or its undoing did not finish and a person must settle it. */
+/** A failed run. It was either undone, or its undo did not finish and a person must resolve it. */
 export type FailedRun =
   | { readonly kind: "needs_attention"; readonly executionId: string }
   | { readonly kind: "rolled_back"; readonly failureReason?: string };

@@ -31,7 +31,7 @@ export interface GarmentToCancel {
   readonly id: string;
   readonly previousStatus: OrderDetailStatus;
   readonly previousShelfId?: string | undefined;
-  /** The version that was judged. The step fails if the garment has moved on since. */
+  /** The version that was checked. The step fails if the garment has changed since. */
   readonly version?: number;
 }
 
@@ -164,7 +164,7 @@ export function planChangeGarmentCloth(
   return { saga: "garment_cloth", executionId, steps: [...reversals, ...(sale ? [sale] : []), setCloth] };
 }
 
-/** The undo leaves the stamps alone: clearing the marker could erase an earlier, real amendment. */
+/** The undo does not clear the amendment fields, because that could erase an earlier, real amendment. */
 function garmentCancellationStep(garment: GarmentToCancel, description: string, input: Cancellation): SagaStep {
   const { id, previousStatus: status, previousShelfId: shelfId, version } = garment;
   return patchStep({

@@ -94,7 +94,7 @@ describe("a committed order", () => {
     });
   });
 
-  test("of goods is delivered at once, promises nothing, and names who let it through", async () => {
+  test("of goods is delivered at once, has no promised day, and names who approved it", async () => {
     await counter.stock("thread", 0, {}, { tracked: false });
     const id = await counter.draftFor("retail");
     const { orderDetailId } = await addGoods(database, id, { variantId: "silk", quantity: 3.5 });
@@ -159,7 +159,7 @@ describe("a committed order", () => {
   });
 });
 
-describe("nothing is written and no number spent", () => {
+describe("nothing is written and no number is used up", () => {
   afterEach(async () => {
     if ((await orders()).length > 0 || (await lastNumber()) !== 0)
       throw new Error("The refusal left something behind.");
@@ -252,7 +252,7 @@ describe("when the store fails", () => {
   const isSecondSale = (collection: string, document: Readonly<Record<string, unknown>>) =>
     collection === "stock_movements" && document["quantity"] === 1.5;
 
-  test("once, the order is taken all the same", async () => {
+  test("once, the order is still taken", async () => {
     let failures = 1;
     refuseWrites(database, (...write) => isSecondSale(...write) && failures-- > 0);
     expect(await counter.take(id)).toMatchObject({ kind: "committed", orderNumber: 1 });
@@ -300,7 +300,7 @@ describe("when the store fails", () => {
     ]);
   });
 
-  test("for good, the order is undone, and the next attempt is a new order with its own sales", async () => {
+  test("permanently, the order is undone, and the next attempt is a new order with its own sales", async () => {
     const failing = refuseWrites(database, isSecondSale);
     expect(await counter.take(id)).toEqual({ kind: "rolled_back", failureReason: "The disk said no." });
     const spent = await readDraft(database, id);
@@ -321,7 +321,7 @@ describe("when the store fails", () => {
     expect(await onHand("silk")).toBe(0.5);
   });
 
-  test("in the undoing too, a person is needed and the draft stays", async () => {
+  test("during the undo too, the run needs attention and the draft stays", async () => {
     refuseWrites(database, (...write) => isSecondSale(...write) || write[1]["reason"] === "sale_cancelled");
     const { executionId } = await readDraft(database, id);
     expect(await counter.take(id)).toEqual({ kind: "needs_attention", executionId });

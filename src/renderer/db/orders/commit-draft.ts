@@ -43,7 +43,7 @@ export async function prepareStoredDraft(
   return { kind: "ready", draft: prepared.kind === "renewed" ? await readDraft(database, draftId) : draft };
 }
 
-/** Looks at the draft's last run, so that no order is written twice and no run starts under ids that are spent. */
+/** Checks the draft's last run, so that no order is written twice and no run reuses ids that are used up. */
 export async function prepareDraftForCommit(
   database: TillDatabase,
   draft: OrderDraft,
@@ -81,7 +81,7 @@ export interface CommitContext extends Pricing {
 
 export type CommitOutcome =
   | ({ readonly kind: "committed" } & TakenOrder)
-  /** Nothing was written and no number spent. */
+  /** Nothing was written and no number was used up. */
   | { readonly kind: "blocked"; readonly refusals: readonly LineRefusal[] }
   /** What had been written is cancelled, and the draft is still there. */
   | { readonly kind: "rolled_back"; readonly failureReason?: string }
@@ -89,8 +89,8 @@ export type CommitOutcome =
   | { readonly kind: "needs_attention"; readonly executionId: string };
 
 /**
- * Turns a prepared draft into its order. The order with all that belongs to it and the removal of the draft are one write:
- * a till that dies meanwhile has either the order or the draft. Record payments only after "committed".
+ * Turns a prepared draft into an order. Writing the order and removing the draft are one transaction, so after a crash
+ * the till has exactly one of them. Record payments only after "committed".
  */
 export async function commitDraft(
   database: TillDatabase,
@@ -159,7 +159,10 @@ function requiredOf({ businessLine, customerId, garments }: OrderDraft): {
   return { businessLine, customerId };
 }
 
-/** A draft can outlast its line. Head office would refuse the order, and with it the garments and the money. */
+/**
+ * The line may have been switched off since the draft began. Head office would then refuse the order, its garments and
+ * its payments.
+ */
 async function assertLineIsOffered(database: TillDatabase, brandId: string, businessLine: BusinessLine): Promise<void> {
   const brand = await database.brands.get(brandId);
   if (!brand || brand.enabledBusinessLines.includes(businessLine)) return;
@@ -180,7 +183,7 @@ function assertTrialsInTime(draft: OrderDraft): void {
   }
 }
 
-/** A saved design must name who took the order, so somebody without a name takes it without designs. */
+/** A saved design must name who took the order, so a user without a name takes it without designs. */
 async function freezeDesigns(draft: OrderDraft, { actor, captureDesigns }: CommitContext): Promise<PlannedDesign[]> {
   if (!actor.name || !captureDesigns) return [];
   const contents = await captureDesigns(draft);

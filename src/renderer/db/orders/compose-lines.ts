@@ -20,12 +20,12 @@ import type { TillDatabase } from "#ui/db/till-database.ts";
 
 export interface Pricing extends Branch {
   readonly currencyCode: CurrencyCode;
-  /** Of the draft's business line. */
+  /** The form of the draft's business line. */
   readonly chain: AttributeChain;
   readonly businessLineWorkflow: Brand["businessLineWorkflow"] | undefined;
 }
 
-/** Everything that keeps one line off the order. */
+/** All the reasons why one line cannot go on the order. */
 export interface LineRefusal {
   readonly garmentId: string;
   readonly detailNumber: number;
@@ -42,10 +42,10 @@ export interface PricedLine {
 
 type Priced = Pick<PlannedGarment, "quantity" | "pricingTier" | "appliedAttributes" | "unitAmount" | "goods" | "cloth">;
 
-/** A line without a price was refused. */
+/** `priced` is absent if the line was refused. */
 type Composed = Pick<LineRefusal, "issues" | "goodsIssues"> & { readonly priced?: Priced };
 
-/** Prices every line of a draft for its order, and names all that cannot go on it. */
+/** Prices every line of a draft, and lists all the lines that cannot go on the order. */
 export async function composeLines(
   database: TillDatabase,
   garments: readonly DraftGarment[],

@@ -80,8 +80,8 @@ export interface PlannedGarment
 export type PlannedDesign = GarmentDesignFields & Pick<GarmentDesign, "id" | "orderDetailId">;
 
 /**
- * The only way by which an order reaches storage, so what is refused here is refused for every caller. Pure: every id and
- * the time come with the input.
+ * Every order is written through this plan, so its checks apply to every caller. Pure: all ids and the time are in the
+ * input.
  */
 export function planCreateOrder(input: CreateOrderInput): SagaPlan {
   const { executionId, garments, designs = [] } = input;
@@ -148,7 +148,7 @@ function garmentStep(input: CreateOrderInput, garment: PlannedGarment): SagaStep
       notes: garment.notes || undefined,
       goodsLine: garment.goods?.goodsLine,
       cloth: garment.cloth?.cloth,
-      // A rate alone cannot say whether it is in the price already.
+      // Stored only together: a rate alone does not say whether the price includes it.
       ...(taxRatePercent !== undefined && taxPricing && { taxRatePercent, taxPricing }),
     },
     idempotency: [{ field: "clientOrderDetailId", value: clientOrderDetailId }],

@@ -15,7 +15,7 @@ export type ClothChoice =
       readonly override?: StockOverride;
     };
 
-/** A garment keeps its movement ids for as long as it has stock cloth, and its approval while the variant stays. */
+/** A garment keeps its movement ids while it has stock cloth, and its approval while the variant is unchanged. */
 export function clothFromChoice(choice: ClothChoice, held: DraftCloth | undefined): DraftCloth {
   if (choice.kind === "own") {
     const note = choice.note?.trim();

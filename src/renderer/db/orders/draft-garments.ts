@@ -9,7 +9,9 @@ import { patchDraft } from "#ui/db/orders/drafts.ts";
 import { copyRememberedDesign, designMemoryKey } from "#ui/db/tappe/design-memory.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
-/* Lines are named by their `orderDetailId`. The store copies whatever it is given, so no two lines share a list. */
+/*
+ * Lines are identified by their `orderDetailId`. The store copies whatever it is given, so no two lines share a list.
+ */
 
 /** What a copy takes over from another garment. */
 interface GarmentConfiguration extends GarmentProvenance {
@@ -32,7 +34,7 @@ export const addDraftGarment = (
   entries: readonly GarmentEntry[] = [],
 ): Promise<string> => addConfiguredGarment(database, draftId, { entries, quantity: 1, pricingTier });
 
-/** Puts the garment behind the line `afterId`, else at the end. Returns the new line's id. */
+/** Inserts the garment after the line `afterId`, or else at the end. Returns the new line's id. */
 export async function addConfiguredGarment(
   database: TillDatabase,
   draftId: string,
@@ -58,7 +60,7 @@ export async function duplicateGarment(
   return copyId;
 }
 
-/** For a line that was just added, copied or repeated: the order's trial day holds for it too. */
+/** Gives a line that was just added, copied or repeated the order's trial day. */
 export const adoptDraftTrialDate = (database: TillDatabase, draftId: string, lineId: string): Promise<void> =>
   patchDraft(database, draftId, (draft) =>
     withLineChanged(draft, lineId, (garment) => ({ ...garment, trialDate: garment.trialDate ?? draft.trialDate })),
@@ -133,7 +135,7 @@ export const setGarmentProfileSource = (
     }),
   );
 
-/** The three fields move together: one profile's id never stands beside another's measurement. */
+/** The three fields are set together, so that one profile's id is never paired with another's measurement. */
 const withProvenance = (garment: DraftGarment, source: GarmentProvenance): DraftGarment => ({
   ...garment,
   sourceProfileId: undefined,
@@ -158,7 +160,7 @@ function withGarment(draft: OrderDraft, garment: DraftGarment, afterId: string |
   return { ...draft, garments: draft.garments.toSpliced(before < 0 ? draft.garments.length : before + 1, 0, garment) };
 }
 
-/** Notices, the undo copy and dates belong to the original alone. */
+/** Notices, the undo copy and dates are not copied. */
 function garmentFrom(configuration: GarmentConfiguration): DraftGarment {
   const { entries, quantity, pricingTier, notes, cloth } = configuration;
   return {

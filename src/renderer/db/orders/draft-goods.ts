@@ -41,7 +41,7 @@ export async function addGoodsItems(
   return added;
 }
 
-/** The approval stays; whether it still covers the ticket is for the line's verdict to say. */
+/** Keeps the approval. The line's verdict decides whether it still covers the quantity. */
 export const setGoodsQuantity = (
   database: TillDatabase,
   draftId: string,

@@ -49,7 +49,7 @@ const stored = () => readDraft(database, id);
 const lines = async () => (await stored()).garments;
 
 describe("beginning an order", () => {
-  test("takes up the newest empty draft of the branch, with its label and its date", async () => {
+  test("reuses the newest empty draft of the branch, with its label and its date", async () => {
     await updateDraftHeader(database, id, { label: "wedding", promisedDeliveryDate: "2026-05-20" });
     vi.setSystemTime("2026-05-14T09:00:00Z");
     await createDraft(database, BRANCH);
@@ -99,7 +99,7 @@ describe("edits", () => {
     expect([draft.customerId, draft.notes]).toEqual([undefined, undefined]);
   });
 
-  test("in flight together lose nothing of each other", async () => {
+  test("that run concurrently do not overwrite each other", async () => {
     const line = await addDraftGarment(database, id);
     await Promise.all([
       setEntry(database, id, line, { fieldId: "chest", numberValue: 0 }),
@@ -168,7 +168,7 @@ describe("edits", () => {
 });
 
 describe("copies", () => {
-  test("stand behind their original with its design, their own ids and no approval", async () => {
+  test("are inserted after their original, with its design, their own ids and no approval", async () => {
     const line = await addDraftGarment(database, id, "rush", [{ fieldId: "chest", numberValue: 40 }]);
     const { orderDetailId: goods } = await addGoods(database, id, { variantId: "cap", quantity: 1 });
     await setDraftCloth(database, id, line, { kind: "stock", variantId: "silk", quantity: 2, override: APPROVAL });

@@ -17,13 +17,13 @@ import type { TillDatabase } from "#ui/db/till-database.ts";
 interface DraftContext {
   readonly brandId: string;
   readonly storeId: string;
-  /** The counter's standing promise as of today, if it has one. */
+  /** The counter's default promised day as of today, if it has one. */
   readonly promisedDeliveryDate?: BusinessDate;
 }
 
 type ReuseContext = DraftContext & { readonly businessLine?: BusinessLine };
 
-/** `null` while there is no such draft, so that a screen can tell it from an answer that is still awaited. */
+/** Emits `null` while there is no such draft, so that a screen can distinguish "not found" from "loading". */
 export const draft$ = (database: TillDatabase, id: string): Observable<OrderDraft | null> =>
   database.order_drafts.get$(id).pipe(map((draft) => draft ?? null));
 
@@ -57,7 +57,7 @@ export const reuseOrCreateDraft = (database: TillDatabase, context: ReuseContext
     return yield* drafts.upsert({ ...draft, businessLine, promisedDeliveryDate, updatedAt: nowAsDateString() });
   });
 
-/** How screens begin an order: `reuseOrCreateDraft`, but never with the promise of an earlier day. */
+/** Screens use this to begin an order. Like `reuseOrCreateDraft`, but never keeps an earlier day's promised date. */
 export async function startDraft(
   database: TillDatabase,
   context: ReuseContext,
@@ -69,8 +69,8 @@ export async function startDraft(
 }
 
 /**
- * Gives an empty draft that was left on an earlier day today's standing promise, or none. Any other draft stays as it is.
- * Call it before the first edit of the day: an edit makes the draft today's.
+ * Resets the promised date of an empty draft from an earlier day to today's default, or to none. Other drafts are
+ * unchanged. Call it before the day's first edit, which marks the draft as today's.
  */
 export async function refreshStandingPromise(
   database: TillDatabase,
@@ -89,8 +89,8 @@ export async function refreshStandingPromise(
 }
 
 /**
- * The way of every edit: `change` gets the newest stored state, so edits in flight never lose each other. Whatever it
- * throws leaves the draft as it was. An edit of a draft that is gone is dropped.
+ * Every edit goes through here. `change` gets the newest stored state, so concurrent edits never overwrite each other.
+ * If it throws, the draft is unchanged. An edit of a draft that is gone is dropped.
  */
 export async function patchDraft(
   database: TillDatabase,
@@ -133,13 +133,13 @@ export async function discardDraft(database: TillDatabase, id: string): Promise<
   forgetDraftDesigns(id);
 }
 
-/** New ids for everything that the order will be written under, after a run that has spent the old ones. */
+/** Gives the draft new ids for everything its order will write, after a run has used up the old ones. */
 export async function renewDraftIdentity(database: TillDatabase, id: string): Promise<void> {
   const keysOf = ({ garments }: OrderDraft) => garments.map(({ orderDetailId }) => designMemoryKey(id, orderDetailId));
   let oldKeys: readonly string[] = [];
   await patchDraft(database, id, (draft) => {
     const renewed = withRenewedIdentity(draft, { newId, newClientId, newTrackingToken: mintTrackingToken });
-    // The chosen designs go with their lines. They stand under both ids until the write has landed, which it may not.
+    // Copy the chosen designs to the new ids. The old ones are removed only after the write, which may fail.
     oldKeys = keysOf(draft);
     for (const [at, key] of keysOf(renewed).entries()) copyRememberedDesign(oldKeys[at] ?? key, key);
     return renewed;

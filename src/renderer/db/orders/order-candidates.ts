@@ -17,7 +17,10 @@ import type { Selector } from "#ui/db/store/query.ts";
 import { matcherOf, testsOf } from "#ui/db/store/selector.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
-/* Which orders the order list looks at. Each filter is read through the index that keeps the read small after years. */
+/*
+ * Selects the candidate orders for the order list. Each filter uses the index that keeps the read small in a large
+ * shop.
+ */
 
 /** An empty list means any value. */
 export interface OrderFilters {
@@ -55,7 +58,9 @@ export const ceilingOf = ({ workStatuses, takenByIds }: OrderFilters): number =>
 
 type Orders$ = Observable<readonly Order[]>;
 
-/** The newest first: enough to overfill the list, or one more than the ceiling, when there are that many. */
+/**
+ * Emits the candidates newest first: more than the list shows, or one more than the ceiling, if there are that many.
+ */
 export function candidateOrders$(database: TillDatabase, query: OrderListQuery): Orders$ {
   const limit = ceilingOf(query) + 1;
   const term = withoutDirectionMarks(query.term).trim();
@@ -108,10 +113,10 @@ function unfinished$(database: TillDatabase, query: OrderListQuery, status: Orde
   return ofStatus$.pipe(map((rows) => rows.map(({ order }) => order).filter(passesFilters)));
 }
 
-/** A few more than overfill the list, for the rare candidate that turns out to have another status. */
+/** A few more than the list shows, to allow for the rare candidate that turns out to have another status. */
 const FULL_LIST = ORDER_LIST_LIMIT + 10;
 
-/** How many to read of candidates that nearly all have the wanted status. */
+/** How many candidates to read when nearly all of them have the wanted status. */
 const wantedOf = (query: OrderListQuery): number => (query.takenByIds.length > 0 ? CANDIDATE_LIMIT + 1 : FULL_LIST);
 
 /** Nearly every garment is delivered in the end, so these orders are found by having nothing left in the shop. */
@@ -122,7 +127,7 @@ const finished$ = (database: TillDatabase, query: OrderListQuery): Orders$ =>
     ),
   );
 
-/** A cancelled sale of goods has no cancelled line, so these orders are found by their own stamp. */
+/** A cancelled sale of goods has no cancelled line, so these orders are found by their `cancelledAt`. */
 function cancelled$(database: TillDatabase, query: OrderListQuery): Orders$ {
   const limit = wantedOf(query);
   const stamped$ = database.orders.find({
@@ -139,7 +144,7 @@ function cancelled$(database: TillDatabase, query: OrderListQuery): Orders$ {
   );
 }
 
-/** An order has no stamp when two tills each cancelled some of its garments while apart. */
+/** An order has no `cancelledAt` when two offline tills each cancelled some of its garments. */
 function unstamped$(database: TillDatabase, query: OrderListQuery, stamped: readonly Order[], since: string): Orders$ {
   const { brandId, storeId } = query;
   const createdAt = { ...createdAtBounds(query)?.createdAt, $gte: since };
@@ -183,7 +188,7 @@ const distinctIds$ = <Row>(
     distinctUntilChanged((a, b) => a.size === b.size && [...a].every((id) => b.has(id))),
   );
 
-/** Orders are read by their ids. An index is named only because this collection demands one. */
+/** Orders are read by id. The index is named only because this collection requires one. */
 const ofIds$ = (database: TillDatabase, query: OrderListQuery, ids$: Observable<ReadonlySet<string>>): Orders$ =>
   ids$.pipe(
     switchMap((ids) =>

@@ -29,17 +29,17 @@ export interface Person {
 }
 
 export interface OrderList {
-  /** The term that was searched for. While the next one is read, a screen still holds the list of this one. */
+  /** The term that this list was computed for. A screen still shows this list while the next term's is loading. */
   readonly term: string;
   /** A term or a filter narrows this list. */
   readonly isFiltered: boolean;
   /** The newest first. */
   readonly rows: readonly OrderListRow[];
-  /** Of the rows only. */
+  /** Covers only the listed rows. */
   readonly summary: { readonly orderCount: number } & Readonly<Record<"total" | "discount" | "paid" | "due", Money>>;
   /** More orders match than are listed, or might. */
   readonly capped: boolean;
-  /** Of the orders that were examined, whoever took them, so that the taken-by filter goes on offering the others. */
+  /** Counted before the taken-by filter is applied, so that the filter still offers the other people. */
   readonly takers: readonly (Person & { readonly orders: number })[];
   readonly ticket: TicketLookup;
 }
@@ -96,7 +96,10 @@ function withChildren(database: TillDatabase, candidates: readonly Order[], quer
 
 const MIN_ORDERS_PER_READ = 16;
 
-/** The rows of a wanted status. Nearly all candidates have one, so only as many are read as would overfill the list. */
+/**
+ * Emits the rows with a wanted status. Nearly all candidates match, so only slightly more than one list's worth is
+ * read.
+ */
 function matchingRows$(
   database: TillDatabase,
   orders: readonly Order[],

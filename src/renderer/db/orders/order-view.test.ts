@@ -37,7 +37,7 @@ test("the view appears when its order arrives, and follows the order, its garmen
   subscription.unsubscribe();
 });
 
-test("an order taken with cloth and discounts comes to what its draft showed", async () => {
+test("an order taken with cloth and discounts has the total that its draft showed", async () => {
   const { database, stock, draftFor, take } = await openTestCounter();
   await stock("silk", 3);
   const id = await draftFor("mens");

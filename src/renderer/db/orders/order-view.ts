@@ -19,7 +19,9 @@ export interface OrderView {
   readonly totals: OrderTotals;
 }
 
-/** `null` while the order is not on this terminal, so that a screen can tell that from a read still under way. */
+/**
+ * Emits `null` while the order is not on this terminal, so that a screen can distinguish "not found" from "loading".
+ */
 export function orderView$(
   database: TillDatabase,
   orderId: string,

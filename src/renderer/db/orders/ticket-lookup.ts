@@ -10,7 +10,7 @@ import { searchCustomers } from "#ui/db/customers/search.ts";
 import { garmentsOf$ } from "#ui/db/orders/order-view.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
-/** Where a scanned or typed ticket lives. `label` is its order number as printed. */
+/** Where a scanned or typed ticket's order is. `label` is its order number as printed. */
 export type TicketLookup =
   | { readonly kind: "not_a_ticket" }
   /** `ownCode`: this terminal would have issued it. */
@@ -20,14 +20,14 @@ export type TicketLookup =
       readonly label: string;
       readonly order: Order;
       readonly garments: readonly OrderDetail[];
-      /** When the term names a garment. Whether the order has it is for the caller to see. */
+      /** Set when the term names a garment. The caller checks whether the order has it. */
       readonly detailNumber?: number;
       readonly garmentLabel?: string;
     }
   | { readonly kind: "other_branch"; readonly label: string; readonly storeName?: string }
   /** The order has yet to arrive from there. */
   | { readonly kind: "this_branch_other_till"; readonly label: string }
-  /** Tills both here and elsewhere have carried the code. */
+  /** The device code has been used by tills both at this branch and at others. */
   | { readonly kind: "unsure"; readonly label: string };
 
 const NOT_A_TICKET: TicketLookup = Object.freeze({ kind: "not_a_ticket" });
@@ -40,7 +40,10 @@ export interface TicketSearch extends Branch {
 const DEVICE_CODE = new RegExp(DEVICE_CODE_PATTERN);
 export const TICKET_INDEX = ["brandId", "deviceCode", "orderNumber"] as const;
 
-/** A terminal holds only its own branch's orders but every till of the brand: of other tickets, the till tells. */
+/**
+ * A terminal has only its own branch's orders, but knows every till of the brand. So a ticket that is not here is
+ * located by its device code.
+ */
 export function ticketLookup$(database: TillDatabase, search: TicketSearch): Observable<TicketLookup> {
   const term = withoutDirectionMarks(search.term).trim();
   const ticket = parseOrderNumber(term);
@@ -71,7 +74,7 @@ function here$(
   return garmentsOf$(database, order).pipe(map((garments) => ({ kind: "here", label, order, garments, ...garment })));
 }
 
-/** Tills that were removed count too: their tickets are still about. */
+/** Includes removed tills, because their tickets still exist. */
 const fromDevices$ = (
   database: TillDatabase,
   { brandId, storeId, thisDeviceId }: TicketSearch,
@@ -154,7 +157,7 @@ async function orderIdsOfTicket(
   return (await database.orders.findKeys({ selector, index: TICKET_INDEX })).map(({ id }) => id);
 }
 
-/** Hops through the index from code to code. The tills' own records would miss a code that was given up. */
+/** Skips through the index from one code to the next. The device documents would miss a code that is no longer used. */
 export const deviceCodesOnOrders = (database: TillDatabase, brandId: string): Promise<readonly string[]> =>
   database.read(["orders"], function* ({ orders }) {
     const codes: string[] = [];

@@ -27,8 +27,8 @@ export const unfinishedOrders$ = (database: TillDatabase, branch: Branch): Obser
   );
 
 /**
- * Holds the id of every unfinished order of which a garment has been handed over, and may hold others. The garments of
- * each order are read once; later hand-overs come from the change feed. Every emission is the same set.
+ * Contains the id of every unfinished order with a garment handed over, and possibly others. Each order's garments are
+ * read once; later hand-overs come from the change feed. Every emission is the same Set.
  */
 export const idsWithHandOver$ = keptForSession((database, branch) =>
   new Observable<ReadonlySet<string>>((subscriber) => {

@@ -43,8 +43,8 @@ export async function readForBackup<T>(
 }
 
 /**
- * A document with an unsent write carries the state that head office had before it. Without that, the first pull after a
- * restore would take the write for an outdated state and drop it.
+ * A document with an unsent write carries the state that head office had before it. Without that, the first pull after
+ * a restore would treat the write as an outdated state and drop it.
  */
 async function sourceOf(snapshot: Snapshot): Promise<BackupSource> {
   const bases = new Map<string, State | undefined>();

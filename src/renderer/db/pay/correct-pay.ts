@@ -22,7 +22,7 @@ export interface PayCorrectionInput {
   /** In minor units. */
   readonly amount: number;
   readonly reason: string;
-  /** The redo that this decision answers. Required for `kept`. */
+  /** The redo that this decision is about. Required for `kept`. */
   readonly redoAssignmentId?: string | undefined;
 }
 

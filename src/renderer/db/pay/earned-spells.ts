@@ -7,7 +7,7 @@ import { type Branch, keptForSession } from "#ui/db/branch-reads.ts";
 import { followDocuments } from "#ui/db/projection.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
-/** Of the spells that ended in the last `LIVE_LEDGER_DAYS`, and of a branch's payouts. */
+/** Applies to the spells that ended in the last `LIVE_LEDGER_DAYS`, and to a branch's payouts. */
 export const PAYOUT_LEDGER_CEILING = 20_000;
 const LIVE_LEDGER_DAYS = 120;
 const PROGRESS_STEP = 5000;
@@ -19,7 +19,7 @@ export interface EarnedSpells {
 }
 
 interface BranchEarnings extends EarnedSpells {
-  /** The `workKeyOf` each spell that earned in the last `LIVE_LEDGER_DAYS`, by its id. Changed in place. */
+  /** Maps each spell that earned in the last `LIVE_LEDGER_DAYS` to its `workKeyOf`. Mutated in place. */
   readonly recentWork: ReadonlyMap<string, string>;
 }
 
@@ -67,7 +67,7 @@ const earningsOrProgress$ = keptForSession(
     }),
 );
 
-/** For somebody who looks at their own wage, and need not wait for everybody's work to be read. */
+/** Reads one person's spells only, so that they need not wait for everybody's work to be read. */
 export const earnedSpellsOf$ = (
   database: TillDatabase,
   { brandId, storeId }: Branch,

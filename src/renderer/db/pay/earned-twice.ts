@@ -16,7 +16,7 @@ export interface EarnedTwice {
 }
 
 /**
- * Recent work that more than one spell pays for, until a manager has decided. Two tills that are apart can each give and
+ * Recent work that more than one spell pays for, until a manager has decided. Two offline tills can each assign and
  * finish one garment, and head office accepts both.
  */
 export const earnedTwice$ = (database: TillDatabase, branch: Branch): Observable<EarnedTwice> =>

@@ -36,10 +36,10 @@ export const payoutLedger$ = (database: TillDatabase, scope: LedgerScope): Obser
 export const readLedgerOnce = (database: TillDatabase, scope: LedgerScope): Promise<PayoutLedger | null> =>
   firstValueFrom(payoutLedger$(database, scope));
 
-/** Reads the long inputs of the ledger before anybody asks. */
+/** Preloads the ledger's large inputs. */
 export function prepareLedger(database: TillDatabase, branch: Branch): void {
   const inputs = [earnedSpells$, branchPayoutDocuments$, keptCorrections$].map((read) => read(database, branch));
-  // Whoever asks later starts a failed read again, and hears of the failure then.
+  // A failed read is restarted by the next subscriber, which then gets the error.
   merge(...inputs).subscribe({ error: () => {} });
 }
 
@@ -57,7 +57,7 @@ const composed$ = (database: TillDatabase, scope: LedgerScope): Observable<Payou
     }),
   );
 
-/** A stage of its own, so that a payout does not make everybody's wage accrue again. */
+/** A separate stage, so that a payout does not recompute everybody's wage. */
 function roster$(database: TillDatabase, { brandId, designerId, ...scope }: LedgerScope) {
   const people = database.users.find({
     selector: { deletedAt: "", brandId, role: { $in: PAYOUT_ROLES } },

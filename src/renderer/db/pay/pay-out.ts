@@ -135,6 +135,8 @@ function refuseWrongPayer({ actor }: PayContext, { user }: PayoutBalance): void 
   throw fieldRefusal("designerId", "salary-not-for-self", "Nobody records a payout to themselves. Ask a manager.");
 }
 
-/** Today's payouts keep their real moment, and so their order. An earlier day's is dated at that day's start. */
+/**
+ * Today's payouts keep their real time, and so their order. A payout for an earlier day is dated at that day's start.
+ */
 const resolvePaidAt = (paidOn: BusinessDate | undefined, zone: TradingZone, now: string): string =>
   !paidOn || paidOn === businessDateInZone(now, zone) ? now : businessDateRangeInZone(paidOn, zone).from;

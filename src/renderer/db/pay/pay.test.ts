@@ -104,7 +104,7 @@ describe("the ledger", () => {
     expect(await refusalOf(pay(1, { designerId: "gone" }))).toBe("RECORD_NOT_FOUND");
   });
 
-  test("counts the work priced by hand since the last payout that stands", async () => {
+  test("counts the work priced by hand since the last payout that is not voided", async () => {
     const { work, paid, zahra } = await open();
     await work(1, { rateIsOneOff: true, endedAt: "2026-03-01T08:00:00.000Z" });
     await paid(1, { paidAt: "2026-03-01T08:00:00.000Z" });

@@ -53,7 +53,7 @@ export function branchPayouts$(
 
 function entryOf(payout: DesignerPayment, zone: TradingZone): PayoutEntry {
   const entry = { payout, voided: !isLivePayout(payout) };
-  // Spares most rows two conversions, which are slow in a named zone.
+  // Saves most rows two time zone conversions, which are slow.
   if (payout.createdAt === payout.paidAt) return entry;
   const recordedOn = businessDateInZone(payout.createdAt, zone);
   return recordedOn === businessDateInZone(payout.paidAt, zone) ? entry : { ...entry, recordedOn };

@@ -8,11 +8,11 @@ import {
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 const SALARY_ADJUSTMENT_READ_LIMIT = 6000;
-/** Of adjustments that are not cancelled. */
+/** Counts only adjustments that are not cancelled. */
 const SALARY_ADJUSTMENT_CEILING = 2000;
 const WAGE_PLACE_READ_LIMIT = 2000;
 
-/** The brand's, or one person's. When `capped`, no figure may be made from the rows. */
+/** Emits the brand's adjustments, or one person's. When `capped`, no figure may be computed from the rows. */
 export const salaryAdjustments$ = (database: TillDatabase, brandId: string, designerId?: string) =>
   database.salary_adjustments
     .find({

@@ -1,7 +1,9 @@
 import type { Order } from "#shared/collections/order/order.schema.ts";
 import type { WriteSteps } from "#ui/db/store/collection-steps.ts";
 
-/** What a movement of money reads and writes. It does so in one transaction, so that a power cut cannot part them. */
+/**
+ * The collections that a movement of money uses, in one transaction so that a power cut cannot leave them inconsistent.
+ */
 export const BOOKS = ["payments", "fiscal_invoices", "orders", "order_details"] as const;
 
 export type Books = { readonly [Name in (typeof BOOKS)[number]]: WriteSteps<Name> };

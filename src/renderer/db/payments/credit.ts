@@ -21,7 +21,7 @@ interface Correction {
   readonly now: string;
 }
 
-/** Takes back what was declared of a receipt, if anything was. Never throws: the refund or void stands without it. */
+/** Credits whatever was declared for a receipt. Never throws: the refund or void is kept even if this fails. */
 export function* recordCreditInvoice(books: Books, { receipt, refund, counter, actor, now }: Correction): Steps<void> {
   try {
     const records = yield* recordsOfItsOrder(books, receipt);

@@ -18,12 +18,12 @@ export interface TenderRow extends MoneyRow {
 }
 
 export interface RefundRow extends MoneyRow {
-  /** The receipt that it comes off. */
+  /** The receipt that is refunded. */
   readonly refundsPaymentId: string;
   readonly notes?: string | undefined;
 }
 
-/** Both lists are in the order of the rows given. What is written stays written, whatever became of the others. */
+/** Both lists keep the order of the given rows. A written row is kept even if others failed. */
 export interface PaymentOutcome<Row extends MoneyRow = TenderRow> {
   readonly written: readonly Payment[];
   readonly failed: readonly { readonly row: Row; readonly failure: unknown }[];
@@ -34,7 +34,7 @@ export interface PartialSave {
   readonly notSaved: readonly PaymentMethod[];
 }
 
-/** `undefined` when everything was saved, or nothing. */
+/** Returns `undefined` when all rows were saved, or none. */
 export function partialSaveOf({ written, failed }: PaymentOutcome<MoneyRow>): PartialSave | undefined {
   if (written.length === 0 || failed.length === 0) return undefined;
   return {

@@ -9,7 +9,7 @@ import type { TillDatabase } from "#ui/db/till-database.ts";
 
 export type StatusContext = Pick<PaymentWriteContext, "actor" | "currencyCode">;
 
-/** Updates the copy of the payment status that lists filter by. Call it after changing an order's worth. Never rejects. */
+/** Updates the stored payment status that lists filter by. Call it after changing an order's total. Never rejects. */
 export const syncPaymentStatus = (database: TillDatabase, orderId: string, context: StatusContext): Promise<void> =>
   database
     .write(BOOKS, (books) => mirrorPaymentStatus(books, orderId, context))

@@ -69,7 +69,7 @@ describe("taking payments", () => {
     ["settles_balance", [tender("cash", 995, 3), tender("card", 1000)]],
     ["settles_balance", [tender("card", 1995, 3)]],
     ["settles_balance", [tender("cash", 1996, 2)]],
-  ])("refuses with %s, and spends no number", async (constraint, rows) => {
+  ])("refuses with %s, and uses up no number", async (constraint, rows) => {
     const desk = await openCashDesk(1998, ROUNDING);
     await expect(desk.pay(...rows)).rejects.toMatchObject(refused(constraint));
     const { written } = await desk.pay(tender("card", 1000), tender("cash", 995, 3));

@@ -5,9 +5,9 @@ import type { TillDatabase } from "#ui/db/till-database.ts";
 export type SentWrite = Pick<SyncState, "collectionName" | "documentId">;
 
 /**
- * Works out anew the payment status of the orders that these writes changed. A till stores the status as it sees it: one
- * takes the full price while another adds a garment, and the order is missing from every list of those who owe. The till
- * that reaches head office last sees both changes.
+ * Recomputes the payment status of the orders that these writes changed. Each till stores the status as it sees it, so
+ * if one takes the full price while another adds a garment, the order would wrongly show as paid. The till that reaches
+ * head office last sees both changes.
  */
 export async function syncPaymentStatusAfter(
   database: TillDatabase,

@@ -27,7 +27,7 @@ interface Visit<Row extends MoneyRow> {
   readonly rows: readonly Row[];
   readonly standing: TaxStanding;
   readonly context: PaymentWriteContext;
-  /** What sets a receipt apart from a refund. `written` are the rows of this visit that were saved before it. */
+  /** The fields that differ between a receipt and a refund. `written` are this visit's rows saved before this one. */
   readonly fieldsOf: (row: Row, written: readonly Payment[]) => OwnFields;
   /** Writes the fiscal records of the saved rows. Must not throw. */
   readonly declare: (books: Books, written: readonly Payment[]) => Steps<void>;

@@ -5,7 +5,7 @@ import { replicationFor } from "#ui/db/replication/replication.ts";
 
 const PULL_WAIT_MS = 5000;
 
-/** Pulls the collections before they are read. Waits a few seconds at most, and never rejects. */
+/** Pulls the collections, so that a following read is fresh. Waits a few seconds at most, and never rejects. */
 export async function pullCollections(collections: readonly CollectionName[]): Promise<void> {
   await Promise.all(collections.map(pullCollection));
 }

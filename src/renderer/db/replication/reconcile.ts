@@ -70,8 +70,8 @@ export function receive(held: Holding, master: State, rules: Rules): Received | 
   const sent = sentState(unsent, current);
   if (isTheSameState(master, sent)) return accepted(held);
 
-  // A guessed base, as after a restore, can be far behind head office. What differs there is then no sign of a later edit:
-  // it may even be this till's own write from before the restore.
+  // A guessed base, as after a restore, can be far behind head office. A difference there then does not prove a later
+  // edit: it may even be this till's own write from before the restore.
   const ancestor = ancestorOf(base, sent, master);
   const merged = mergeConflictingDocuments(rules.collection, master, current, ancestor, { forkWins: isGuess });
   const isContested =
@@ -134,7 +134,7 @@ const settled = (master: State, notes: DocumentNotes | undefined): Holding => ({
   notes: notes?.attachments && { attachments: notes.attachments },
 });
 
-/** Settled, but one of two amendments was lost in the merge. It is listed as a refusal is, until a person dismisses it. */
+/** Synced, but the merge lost one of two amendments. It is listed like a refusal until a person dismisses it. */
 const contested = (master: State, notes: DocumentNotes | undefined, row: SyncState, { edits }: Unsent): Holding => ({
   ...settled(master, notes),
   row: refusedRow(row, CONTESTED.failureCode, CONTESTED.failureReason),
@@ -142,8 +142,8 @@ const contested = (master: State, notes: DocumentNotes | undefined, row: SyncSta
 });
 
 /**
- * The common ancestor for a merge. If the answer to a push was lost, head office may or may not have that write. Where
- * it shows the value that was sent, that value is the ancestor of the till's later edit.
+ * Returns the common ancestor for a merge. If the response to a push was lost, head office may or may not have that
+ * write. For each field in which it has the value that was sent, that value is the ancestor.
  */
 function ancestorOf(base: State | undefined, sent: State | undefined, master: State): State | undefined {
   if (!sent || !base) return base ?? sent;

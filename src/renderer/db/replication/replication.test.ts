@@ -111,7 +111,7 @@ test.each([
   },
 );
 
-describe("what head office answers to a push", () => {
+describe("head office's response to a push", () => {
   test.each([
     ["DUPLICATE", "DUPLICATE"],
     ["CURRENCY_MISMATCH", "VALIDATION_FAILED"],

@@ -62,7 +62,7 @@ export function settlePush(
       const isAwaited = held.unsent?.sentEdit === sent.edit;
       const master = conflicts.get(sent.id);
       const rejection = rejections.get(sent.id);
-      // A refusal stands even when the answer also shows head office's state, so it is recorded first.
+      // A refusal counts even when the response also includes head office's state, so it is recorded first.
       let next = rejection ? afterRefusal(collection, held, sent, rejection) : held;
       if (master && (isOutdated(master) || (!master._deleted && validate(master)))) {
         // This state is unreadable or outdated, so it settles nothing. The same write is sent again after a while.
@@ -111,7 +111,8 @@ function afterRefusal(
     collection,
     document: sent.id,
   });
-  // Another till has put the same sale back. Nothing is lost, and to record it again would count the stock twice.
+  // Another till has already returned the same sale to stock. Nothing is lost, and recording it again would count it
+  // twice.
   if (code === "DUPLICATE" && "cancelsMovementId" in sent.state) return {};
   return { row: next.row, unsent: { edits: sent.edit } };
 }

@@ -8,8 +8,8 @@ import { getRecord } from "#ui/db/store/requests.ts";
 import type { WriteScope } from "#ui/db/store/write-scope.ts";
 
 /**
- * Cancels the sale of cloth that a merge has dropped, in the name of whoever chose it. This belongs in the merge's own
- * transaction: afterwards no garment names the sale, and nobody could put it back.
+ * Cancels the sale of cloth that a merge has dropped, in the name of the user who chose it. This must run in the
+ * merge's transaction: afterwards no garment refers to the sale, so it could never be reversed.
  */
 export function* putBackUnusedCloth(scope: WriteScope, received: Received | undefined): Steps<void> {
   for (const garment of received?.withUnusedCloth ?? []) {

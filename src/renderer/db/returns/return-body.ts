@@ -16,7 +16,7 @@ export type ReturnBody = z.output<typeof createReturnSchema>;
 /** A payment or a refund before it has its receipt number. */
 export type MoneyRow = Omit<ReturnBody["payments"][number], "clientPaymentId" | "paymentNumber">;
 
-/** What the cashier put together. */
+/** The visit as the cashier entered it. */
 export interface Visit {
   readonly orderId: string;
   readonly lines: readonly (ReturnBody["lines"][number] & { readonly note: string })[];
@@ -25,7 +25,7 @@ export interface Visit {
   readonly windowOverride?: { readonly reason: string; readonly approverId: string | undefined } | undefined;
 }
 
-/** Each call mints a new key and uses up receipt numbers, so a visit is tried again by sending the same body. */
+/** Each call creates a new key and uses up receipt numbers, so retry a visit by sending the same body. */
 export async function buildReturnDto(
   database: TillDatabase,
   { deviceId, actor }: { readonly deviceId: string | undefined; readonly actor: Actor },
@@ -49,7 +49,10 @@ export async function buildReturnDto(
   };
 }
 
-/** The pieces by the catalogue and stock of this moment; `undefined` when one cannot be given as it was shown. */
+/**
+ * Recomputes the pieces from the current catalogue and stock. Returns `undefined` if one is no longer available as
+ * shown.
+ */
 export async function recomposeExchanges(
   database: TillDatabase,
   branch: Branch & { readonly currencyCode: CurrencyCode },

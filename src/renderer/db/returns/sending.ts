@@ -14,13 +14,13 @@ export type UnlinkedRefundBody = z.output<typeof createUnlinkedRefundSchema>;
 type SendOutcome<Answer> =
   | { readonly kind: "recorded"; readonly answer: Answer & { readonly replayed: boolean } }
   | { readonly kind: "refused"; readonly error: AppError }
-  /** No answer came. Head office may or may not have recorded it. */
+  /** No response came. Head office may or may not have recorded it. */
   | { readonly kind: "dropped" };
 
 /*
- * The bodies that head office may have recorded without this till hearing of it, by their content. The next recording of
- * the same content sends such a body again, so that it counts once. Money is handed out only after an answer, so this is
- * right even when another customer brings the same thing.
+ * The requests that got no response, keyed by their content. Recording the same content again resends that body, so
+ * that it counts once. Money is handed out only after a response, so this is right even if another customer returns the
+ * same thing.
  */
 const unansweredReturns = new Map<string, ReturnBody>();
 const unansweredRefunds = new Map<string, UnlinkedRefundBody>();
@@ -99,11 +99,14 @@ function keepWhileInDoubt<Body>(held: Map<string, Body>, content: string, body: 
   else held.delete(content);
 }
 
-/** After a time-out, "too many requests" or a till that was not let in, an earlier attempt may still have been recorded. */
+/**
+ * These errors (a timeout, "too many requests", failed authentication) leave open whether an earlier attempt was
+ * recorded.
+ */
 const saysNothingOfTheBody = (error: AppError): boolean =>
   error.shouldRetry(true) || error.category === "authentication";
 
-/** Goods and money only. A cashier who enters a visit again may well choose another reason. */
+/** Compares goods and money only, because a cashier who enters a visit again may choose another reason. */
 function returnContent(visit: {
   readonly orderId: string;
   readonly lines: readonly ReturnBody["lines"][number][];

@@ -24,16 +24,16 @@ export const runSagaAtOnce = (database: TillDatabase, plan: SagaPlan, startedByI
     write: ({ order_drafts }) => order_drafts.remove(draftId),
   });
 
-/** For a plan that nothing has to follow. */
+/** Runs a plan that has no sequel. */
 export const runSagaWhole = (database: TillDatabase, plan: SagaPlan, startedById: string) =>
   runSagaWithSequel(database, plan, startedById, { collections: [], *write() {} });
 
 /**
- * All steps, the record of the run and the sequel are one transaction, so a till that dies has all of it or none, and
- * head office never sees a part.
+ * All steps, the record of the run and the sequel are one transaction, so after a crash the till has all of it or none,
+ * and head office never sees a part.
  *
- * When that transaction fails, the plan is run step by step. That gets past a passing fault; otherwise the run records
- * which step fails and undoes the others, as for any saga.
+ * If that transaction fails, the plan is run step by step. That recovers from a transient fault; otherwise the run
+ * records which step failed and undoes the others, like any saga.
  */
 export async function runSagaWithSequel<C extends AnyCollectionName>(
   database: TillDatabase,
@@ -54,7 +54,8 @@ export async function runSagaWithSequel<C extends AnyCollectionName>(
   await database.write(["saga_executions"], ({ saga_executions: runs }) => claimRun(runs, begun));
   const run = await runSaga(database, plan, startedById);
   if (run.state === "completed" && sequel.collections.length > 0) {
-    // The act is done and must be reported so. A draft that stays behind finds its run, and is not written again.
+    // The run succeeded and must be reported as such. A draft that is left behind finds its run, and is not written
+    // again.
     await database.write(sequel.collections, sequel.write).catch((error: unknown) => {
       log.warn("saga", "the sequel of a completed run was not written", {
         saga,

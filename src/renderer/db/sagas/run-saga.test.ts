@@ -85,7 +85,7 @@ test.each<[string, SagaStep, string]>([
     { ...note("2", "x"), write: { kind: "delete_where", match: [{ field: "customerName", value: "x" }] } },
     "INVALID_SAGA_PLAN",
   ],
-])("a step that fails on %s undoes those before it, the last first", async (_what, failing, failureCode) => {
+])("a step that fails on %s undoes the earlier ones in reverse order", async (_what, failing, failureCode) => {
   const db = await openTill();
   const undone: string[] = [];
   db.feed.subscribe("orders", (changes) => {

@@ -23,8 +23,8 @@ export interface HandOverReport {
 }
 
 /**
- * Delivers garments, and in the same transaction declares each order that is thereby finished. The first garment that
- * cannot go stops the rest and is thrown; those before it stay delivered.
+ * Delivers garments, and in the same transaction declares each order that this finishes. Throws for the first garment
+ * that cannot be delivered; those before it stay delivered.
  */
 export async function handOverGarments(
   database: TillDatabase,
@@ -40,7 +40,7 @@ export async function handOverGarments(
 
 interface Attempt {
   readonly report: HandOverReport;
-  /** Why a garment, and those after it, did not go. */
+  /** Why a garment, and those after it, were not delivered. */
   readonly stop: { readonly failure: unknown } | undefined;
 }
 
@@ -53,7 +53,7 @@ async function prepareHandOver(database: TillDatabase, garmentIds: readonly stri
   return function* (books: Books, visitPayments: readonly Payment[]): Steps<Attempt> {
     const { touchedOrders, stop, ...garments } = yield* deliver(books, garmentIds, context);
     const report = { ...garments, visitFolded: false, finalFailed: false };
-    // Also after a refusal: if the refused garment was a cancelled one, no later hand-over would write the final.
+    // Runs even after a refusal: if the refused garment was a cancelled one, no later hand-over would write the final.
     for (const { orderId, write } of finals) {
       const payments = visitPayments.filter((payment) => payment.orderId === orderId);
       const outcome = write && touchedOrders.has(orderId) ? yield* write(books, payments) : "not_due";

@@ -5,7 +5,7 @@ import { type Branch, keptForSession } from "#ui/db/branch-reads.ts";
 import { readGarments } from "#ui/db/orders/order-view.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
-/** Counting takes a read of every shelved garment, so it is done once and then follows the changes. */
+/** Counting reads every shelved garment, so it is done once and then updated from the change feed. */
 export const rack$ = keptForSession((database, { storeId }): Observable<RackContents> =>
   combineLatest({
     shelves: database.shelves.find({

@@ -15,7 +15,7 @@ import type { GarmentWithOrder } from "#ui/db/workshop/with-orders.ts";
 const SHELF_LANE_LIMIT = 50;
 
 export interface ShelfFilters {
-  /** None means all. */
+  /** An empty list means all lines. */
   readonly businessLines: readonly BusinessLine[];
   readonly overdueOnly: boolean;
   /** Narrows only the on-shelf lane. */
@@ -35,7 +35,7 @@ export interface ShelfStationRow extends GarmentRow {
 }
 
 export interface ShelfStation {
-  /** What was asked for. While the next query is read, a screen still holds the lanes of this one. */
+  /** The query that these lanes were computed for. A screen still shows them while the next query is loading. */
   readonly term: string;
   readonly binId: string | undefined;
   /** Both lanes have the oldest garment first. */

@@ -78,7 +78,7 @@ export async function takeOffShelf(database: TillDatabase, garmentId: string, co
   const { businessLine } = await orderOf(database, garment.orderId);
   const status = shelvingRevertStatus(context.workflow, businessLine);
   await changeGarment(database, garmentId, context, (current) =>
-    // A merge can leave a bin on a garment that an artisan holds. Their work is not finished by taking it out.
+    // A merge can leave a bin on a garment that an artisan has. Taking it off the shelf must not finish their work.
     current.shelfId ? { shelfId: undefined, ...(current.status === "ready_for_delivery" && { status }) } : undefined,
   );
 }
@@ -126,7 +126,7 @@ async function garmentFor(
 /** Returns `undefined` when there is nothing to write, and refuses by throwing. */
 type Decision = (garment: OrderDetail) => Changes<OrderDetail> | undefined;
 
-/** Decides within the write, so that a hand-over which arrived since the first read is not overwritten. */
+/** Decides inside the transaction, so that a hand-over that arrived since the first read is not overwritten. */
 const changeGarment = (database: TillDatabase, garmentId: string, { actor }: WorkshopContext, decide: Decision) =>
   database.write(["order_details"], function* ({ order_details }) {
     const changes = decide(requireGarment(yield* order_details.get(garmentId), garmentId));

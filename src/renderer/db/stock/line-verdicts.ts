@@ -29,7 +29,7 @@ import { isSyncOnline } from "#ui/db/replication/replication.ts";
 import { onHandByVariant$ } from "#ui/db/stock/on-hand.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
-/* The last word on goods and cloth before they are written. Refusals are verdicts, never errors. */
+/* The final check of goods and cloth before they are written. A refusal is returned as a verdict, never thrown. */
 
 interface Ticket extends Branch {
   readonly currencyCode: CurrencyCode;
@@ -117,7 +117,7 @@ export async function composeAmendCloth(
   }));
 }
 
-/** What else bears on the stock of a cloth's variant. */
+/** The other facts that affect the stock available for a cloth's variant. */
 interface Circumstances {
   readonly alreadyOnTicket: number;
   readonly override: StockOverride | undefined;

@@ -43,7 +43,7 @@ class BranchLedger {
   readonly #touched = new Set<string>();
   #figures: OnHandByVariant = new Map();
 
-  /** Rows go when the till moves to another branch. */
+  /** `movement` is `undefined` when a row is removed, which happens when the till moves to another branch. */
   take(id: string, movement: StockMovement | undefined): void {
     const variantId = movement?.variantId ?? this.#variantOfRow.get(id);
     if (variantId === undefined) return;
@@ -75,7 +75,10 @@ class BranchLedger {
   }
 }
 
-/** A best seller has thousands of rows. They are added up again only for a count, or a row that changes or goes. */
+/**
+ * A best seller has thousands of rows, so they are summed again only after a count, or when a row changes or is
+ * removed.
+ */
 class VariantLedger {
   readonly #rows = new Map<string, LedgerRow>();
   #running: { onHand: number; readonly counts: readonly LedgerRow[] } | undefined;
@@ -89,7 +92,7 @@ class VariantLedger {
       this.#running = undefined;
       return;
     }
-    // A row that arrives late may have been absorbed by a count already.
+    // A row that arrives late may be older than the latest count, which already includes it.
     const { onHand, counts } = this.#running;
     this.#running.onHand = sumStockQuantities([onHand, computeOnHand([...counts, row]), -computeOnHand(counts)]);
   }

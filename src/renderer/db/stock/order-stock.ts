@@ -18,7 +18,7 @@ const LEDGER_INDEX = ["brandId", "storeId", "variantId", "occurredAt"] as const;
 /** What `saleReversalStep` takes. */
 export type SaleToReverse = Sale & { readonly resaleMovementId: string };
 
-/** The garments' sales that still stand, for a cancellation or a change of cloth. */
+/** Returns the garments' sales that have not been reversed, for a cancellation or a change of cloth. */
 export async function goodsSalesToReverse(
   database: TillDatabase,
   order: Pick<Order, "brandId" | "storeId" | "deviceCode" | "orderNumber">,
@@ -52,7 +52,7 @@ export async function goodsSalesToReverse(
   });
 }
 
-/** A garment can arrive from head office before its sale does. Its stock must go back all the same. */
+/** A garment can arrive from head office before its sale does, and its stock must still be put back. */
 function saleNamedBy(garment: OrderDetail) {
   const { saleMovementId: id, productId, variantId, quantity } = trackedStockLineOf(garment) ?? {};
   if (!id || !productId || !variantId) return [];

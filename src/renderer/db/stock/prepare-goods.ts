@@ -4,8 +4,8 @@ import { goodsCatalogue$ } from "#ui/db/catalogue/goods-catalogue.ts";
 import { onHandByVariant$ } from "#ui/db/stock/on-hand.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
-/** Reads the catalogue and the stock before anybody asks, so that the day's first scan is as fast as the tenth. */
+/** Preloads the catalogue and the stock, so that the day's first scan is as fast as later ones. */
 export function prepareGoods(database: TillDatabase, branch: Branch): void {
-  // Whoever asks later starts a failed read again, and hears of the failure then.
+  // A failed read is restarted by the next subscriber, which then gets the error.
   merge(goodsCatalogue$(database, branch), onHandByVariant$(database, branch)).subscribe({ error: () => {} });
 }

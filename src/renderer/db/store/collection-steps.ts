@@ -124,7 +124,7 @@ export class WriteSteps<C extends AnyCollectionName> extends ReadSteps<C> {
   }
 }
 
-/** Plans a query before anything is read. Throws if it could miss documents or be slow by surprise. */
+/** Plans a query before anything is read. Throws if it could miss documents or be unexpectedly slow. */
 export function planFor<C extends AnyCollectionName>(model: Model, collection: C, query: Query<C>) {
   const plain = query as PlainQuery;
   for (const look of plain.anyOf ?? [plain]) guardLook(collection, look);

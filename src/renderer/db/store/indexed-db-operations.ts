@@ -126,7 +126,7 @@ function whenDone<T>(request: IDBRequest<T>, answer: Answer): void {
   request.onsuccess = () => answer(request.result);
 }
 
-/** Runs the requests side by side and passes on their results in the same order. */
+/** Runs the requests in parallel and passes on their results in the same order. */
 function gather(questions: readonly ((answer: Answer) => void)[], answer: Answer): void {
   const answers = Array.from<unknown>({ length: questions.length });
   let missing = questions.length;

@@ -1,7 +1,7 @@
 import { ALL_COLLECTIONS, type Model } from "#ui/db/store/model.ts";
 import type { Table } from "#ui/db/store/port.ts";
 
-/** The store's own tables follow. This one records the schema of each collection. */
+/** The store's internal tables. This one records the schema of each collection. */
 export const SCHEMAS_TABLE = "$schemas";
 /** Documents that failed validation in an upgrade. */
 export const SET_ASIDE_TABLE = "$set_aside";

@@ -50,7 +50,7 @@ export type Operation =
   | ({ readonly kind: "entries" } & Page)
   | { readonly kind: "put"; readonly table: string; readonly records: readonly StoredRecord[] }
   | { readonly kind: "delete"; readonly table: string; readonly ids: readonly string[] }
-  /** Several operations side by side; returns an array of their results. */
+  /** Several operations in parallel. Returns an array of their results. */
   | { readonly kind: "all"; readonly operations: readonly Operation[] };
 
 /** The only thing that the steps of a transaction may wait for. */

@@ -13,7 +13,7 @@ interface Walk {
   readonly last?: { readonly entry: IndexEntry; readonly document: PlainDocument };
 }
 
-/** A page is shared by as many ranges as leaves each about this many documents. */
+/** A page is split among the ranges so that each gets at least about this many documents. */
 const MIN_DOCUMENTS_PER_RANGE = 4;
 
 /** Reads a query one page at a time. The caller decides whether the pages share a transaction. */

@@ -22,7 +22,7 @@ export const putRecords = (table: string, records: readonly StoredRecord[]) =>
 
 export const deleteRecords = (table: string, ids: readonly string[]) => ask<void>({ kind: "delete", table, ids });
 
-/** Runs several operations side by side and returns their results. */
+/** Runs several operations in parallel and returns their results. */
 export const askAll = <T>(operations: readonly Operation[]) => ask<readonly T[]>({ kind: "all", operations });
 
 /** Visits every record of a table in pages, within one transaction. For upgrades; other reads use `table-pages.ts`. */

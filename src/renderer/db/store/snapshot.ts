@@ -5,7 +5,7 @@ import { idPages, type PageSource, recordPages } from "#ui/db/store/table-pages.
 interface Overwritten {
   /** Every id that was written or deleted since the snapshot began. */
   readonly ids: Set<string>;
-  /** What those of them that existed were at that time. */
+  /** The state at that time of each of them that existed. */
   readonly originals: StoredRecord[];
 }
 

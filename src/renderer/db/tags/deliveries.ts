@@ -11,7 +11,7 @@ export interface Delivery {
   readonly reference?: string;
   readonly counterparty?: string;
   readonly kind: "arrival" | "opening";
-  /** Of its latest movement. */
+  /** The time of its latest movement. */
   readonly at: string;
   readonly rows: readonly { readonly productId: string; readonly variantId: string; readonly quantity: number }[];
 }
@@ -23,7 +23,7 @@ const FIRST_PAGE = 600;
 /** How long before its last movement a delivery may have begun. */
 const LONGEST_DELIVERY_MS = 31 * DAY_MS;
 
-/** The newest deliveries: those that are shown and, if there are more, one more. */
+/** Returns the newest deliveries: as many as are shown, plus one if there are more. */
 export async function readDeliveries(database: TillDatabase, { brandId, storeId }: Branch): Promise<Delivery[]> {
   const selector = { brandId, storeId, reason: { $in: DELIVERY_REASONS } };
   const index = ["brandId", "storeId", "reason", "occurredAt"] as const;

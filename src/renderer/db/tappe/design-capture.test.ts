@@ -54,7 +54,7 @@ test.each(["12.5", "a/b", "a\\b", "x".repeat(65)])(
   },
 );
 
-test("a design that would not fit once it is a document, or that fails, costs no other garment its design", async () => {
+test("a design that is too large or fails does not affect the other garments' designs", async () => {
   const drawing = (id: string, lengths: number[]) =>
     aTile(id, { paths: lengths.map((length) => "M0 0".padEnd(length)) });
   const tiles = [drawing("7", [200_000, 200_000, 200_000]), drawing("big", [200_000, 200_000, 195_000]), aTile("12")];

@@ -1,7 +1,9 @@
 import { map, Observable, switchMap } from "rxjs";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
-/** The number of each garment's newest design, by its id. Reads only index entries: a design can weigh a megabyte. */
+/**
+ * Maps each garment's id to its newest design revision. Reads only index entries, because a design can be a megabyte.
+ */
 export const latestDesignRevisions$ = (
   database: TillDatabase,
   { brandId, garmentIds }: { readonly brandId: string; readonly garmentIds: readonly string[] },

@@ -12,7 +12,7 @@ import { runWrite, type TappeWriteResult, type WriteScope } from "#ui/db/tappe/w
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 export interface TileImportBatch {
-  /** For items that do not say. */
+  /** The default for items that name no library. */
   readonly library?: string | undefined;
   readonly kind?: TappeTileKind | undefined;
   /** As a library file holds them: nothing about them is trusted. */
@@ -21,7 +21,7 @@ export interface TileImportBatch {
 
 interface Outcome {
   readonly status: "created" | "updated" | "skipped" | "failed";
-  /** The tile that was written, or that stands in the way. */
+  /** The tile that was written, or that it conflicts with. */
   readonly id?: string;
   readonly reason?: string;
 }

@@ -79,7 +79,7 @@ export const saveSet = (database: TillDatabase, userId: string, setId: string, c
     return yield* patchWithAudit(sets, setId, { ...patch, groupBindings: liveGroupBindings(candidate) }, scope.actor);
   });
 
-/** Releases the line's other defaults also when the set is one already: replication can leave two. */
+/** Clears the line's other defaults even if this set is already one, because replication can leave two. */
 export const setDefault = (database: TillDatabase, userId: string, setId: string): SetResult =>
   changeSet("set default", database, userId, setId, function* (sets, stored, scope) {
     if (!stored.active) {
@@ -98,7 +98,7 @@ export const retireSet = (database: TillDatabase, userId: string, setId: string)
       : stored;
   });
 
-/** Never as the default, even where a merge with another till's edit left the mark on the retired set. */
+/** The restored set is never the default, even if a merge left that flag on it. */
 export const restoreSet = (database: TillDatabase, userId: string, setId: string): SetResult =>
   changeSet("set restore", database, userId, setId, function* (sets, stored, scope) {
     if (stored.active) return stored;

@@ -4,7 +4,7 @@ import type { Actor } from "#ui/db/audit.ts";
 import { asUserId } from "#ui/db/ids.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
-/** The refusals that screens word; every other failure is reported as "FAILED". */
+/** The refusals that screens have wording for. Every other failure is reported as "FAILED". */
 const KNOWN = [
   "NETWORK_UNAVAILABLE",
   "WRITE_CONFLICT",

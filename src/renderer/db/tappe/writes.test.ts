@@ -162,7 +162,7 @@ describe("tiles", () => {
     });
   });
 
-  test("an import judges each item by itself", async () => {
+  test("an import validates each item separately", async () => {
     const existing = [
       aTile("motif", { kind: "motif" }),
       aTile("old", { active: false }),
@@ -203,7 +203,7 @@ describe("tiles", () => {
     expect(await importing(file.slice(0, 1), { library: "cd", kind: "motif" })).toMatchObject({ created: 1 });
   });
 
-  test("a tile may be 900,000 characters long, and a failing disk costs one item", async () => {
+  test("a tile may be 900,000 characters long, and a disk error fails only one item", async () => {
     const ofLength = (code: string, length: number) => {
       const tile = {
         name: "Tile",

@@ -11,7 +11,7 @@ export function holdWrites(database: TillDatabase) {
       (names, steps) => new Promise((resolve, reject) => waiting.push(() => write(names, steps).then(resolve, reject))),
     );
   return {
-    /** `Infinity` also ends the holding. */
+    /** `Infinity` also stops holding later writes. */
     async land(count: number): Promise<void> {
       if (count === Infinity) spy.mockRestore();
       await Promise.all(waiting.splice(0, count).map((run) => run()));

@@ -30,7 +30,7 @@ export const ARTISANS = [
   personFor("dara", "digital_designer", { storeIds: [] }),
 ];
 
-/** The men's line starts with cutting and lets others mend faults; the women's line does neither. Both have trials. */
+/** The men's line starts with cutting and lets others fix faults; the women's line does neither. Both have trials. */
 export const WORKSHOP_CONTEXT = {
   ...ours,
   actor: MARYAM,

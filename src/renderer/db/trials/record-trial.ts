@@ -22,7 +22,7 @@ import type { TillDatabase } from "#ui/db/till-database.ts";
 import { giveForTrialChanges } from "#ui/db/workshop/assign.ts";
 import type { WorkshopContext } from "#ui/db/workshop/context.ts";
 
-/** Refusals are values, which the dialogs word. Broken input and storage failures are thrown. */
+/** Refusals are returned as values, which the dialogs translate. Invalid input and storage failures are thrown. */
 export type TrialResult =
   /** `finalFailed`: the garment was handed over, but its order's final fiscal record was not written. */
   { readonly ok: true; readonly finalFailed?: boolean } | { readonly ok: false; readonly reason: TrialRefusal };

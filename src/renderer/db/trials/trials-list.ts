@@ -11,7 +11,7 @@ const TRIAL_CANDIDATE_STATUSES = ["pending", "with_designer", "returned_from_des
 const TRIALS_CANDIDATE_LIMIT = 400;
 
 export interface TrialRow extends GarmentWithOrder {
-  /** The garment's. */
+  /** The garment's id. */
   readonly id: string;
   readonly bucket: TrialBucket;
 }

@@ -53,7 +53,9 @@ export async function requireArtisan(
   return { ...person, role };
 }
 
-/** The terms of the spell that an act opens. The preview and the write both ask here, so they cannot differ. */
+/**
+ * Returns the terms of the spell that an act opens. The preview and the write both call this, so they cannot differ.
+ */
 export async function resolveTerms(
   database: TillDatabase,
   { kind, artisan, garment }: { readonly kind: ActKind; readonly artisan: Artisan; readonly garment: OrderDetail },

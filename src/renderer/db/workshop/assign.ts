@@ -87,7 +87,7 @@ export async function assignDesigner(
     act.kind === "redo" && fault.payDecision
       ? await payDecisionFor(database, act.step, newAssignment.id, fault.payDecision, context)
       : undefined;
-  // The maker mends it after all, so nothing stays deducted for somebody else's doing so.
+  // The maker fixes it after all, so any deduction for somebody else's redo is cancelled.
   const lapsedDecisionIds = act.kind === "fix" ? await decisionsOnOpenRedo(database, work) : [];
 
   const outcome = await changeHolder(database, work, context, { newAssignment, payDecision, lapsedDecisionIds });
@@ -152,13 +152,13 @@ function nextTrialRefusal(
   { workflow }: WorkshopContext,
 ): TrialRoundRefusal | undefined {
   if (!offersTrial(workflow, order.businessLine)) return "not_offered";
-  // A trial that could not be recorded would keep the garment off the shelves for good.
+  // A trial that could not be recorded would block the garment from ever being shelved.
   const hasRoom = (garment.trials?.length ?? 0) + 1 < MAX_TRIAL_ENTRIES_PER_GARMENT;
   if (!hasRoom || !canOfferNextTrial(garment, workflow, order.businessLine)) return "at_limit";
   return trialDateProblem(date, promisedDateFor(garment, order));
 }
 
-/** After two tills gave it away, garment and spell may disagree. Giving it again then puts both right. */
+/** If two tills assigned the garment, it may disagree with its spell. Assigning it again repairs both. */
 const isHeldBy = ({ garment, openSpell, rivalSpells }: Work, designerId: string): boolean =>
   rivalSpells.length === 0 &&
   openSpell?.designerId === designerId &&

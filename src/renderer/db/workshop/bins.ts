@@ -3,7 +3,7 @@ import { appError } from "#shared/errors.ts";
 import { refuse } from "#ui/db/refuse.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
-/** A full bin is usable: capacity is only advice. */
+/** A full bin is usable: capacity is not enforced. */
 export async function requireUsableBin(
   database: TillDatabase,
   shelfId: string,

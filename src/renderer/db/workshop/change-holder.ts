@@ -19,7 +19,7 @@ import { holderOf, planReassignDesigner, type ReassignDesignerSagaInput } from "
 
 export type AssignOutcome = { readonly kind: "unchanged" } | { readonly kind: "assigned" } | FailedRun;
 
-/** A garment with its order and its spells, as they stood when an act began. */
+/** A garment with its order and its spells, as they were when an act began. */
 export interface Work {
   readonly garment: OrderDetail;
   readonly order: Order;
@@ -78,7 +78,7 @@ export async function changeHolder(
 
 const settle = (run: SagaExecution): AssignOutcome => failureOf(run) ?? { kind: "assigned" };
 
-/** The live decisions on the first artisan's pay whose redo nobody has finished, also if it was passed on. */
+/** Returns the live decisions on the first artisan's pay whose redo is unfinished, even if the redo was passed on. */
 export async function decisionsOnOpenRedo(
   database: TillDatabase,
   { garment, openSpell, finishedSpells }: Work,

@@ -32,7 +32,7 @@ import { garmentsOfTerm$, ticketIn } from "#ui/db/workshop/garments-in-shop.ts";
 import { artisans$, holdingNow$ } from "#ui/db/workshop/roster.ts";
 import type { GarmentWithOrder } from "#ui/db/workshop/with-orders.ts";
 
-/** An absent value or an empty list narrows nothing. */
+/** An absent value or an empty list does not filter. */
 export interface BoardFilters {
   /** Narrows only the lane of the garments that are with an artisan. */
   readonly designerId?: string | undefined;
@@ -61,12 +61,12 @@ interface Lanes {
   readonly withArtisan: readonly DesignerBoardRow[];
   /** When the term is a ticket: its garments that are not with an artisan of this path. */
   readonly restOfTicket: readonly DesignerBoardRow[];
-  /** `withArtisan` was cut. The station does not list `waiting`, so its length is no reason for a notice. */
+  /** `withArtisan` was truncated. `waiting` does not count, because the station does not list it. */
   readonly capped: boolean;
 }
 
 export interface DesignerBoard extends Lanes {
-  /** The path that was asked for. While the next one is read, a screen still holds the board of this one. */
+  /** The path that this board was computed for. A screen still shows this board while the next one is loading. */
   readonly path: WorkPath;
   readonly artisans: readonly ArtisanSummary[];
   readonly ticket: TicketLookup;

@@ -91,7 +91,7 @@ async function requirePayableSpell(database: TillDatabase, garment: OrderDetail)
       id: garment.id,
     });
   }
-  // Two tills gave it to different artisans. The screen names the garment's, and the money would go to the spell's.
+  // Two tills assigned it to different artisans: the screen shows the garment's artisan, but the spell's would be paid.
   if (rival || (garment.designerId && garment.designerId !== spell.designerId)) refuseNotWithDesigner();
   const preview = await previewOf(database, spell, garment);
   refuseUnpriced(preview);

@@ -293,7 +293,7 @@ const openSpell = (fields: object) =>
     }),
   );
 
-describe("after two tills were apart", () => {
+describe("after two tills worked offline", () => {
   test.each(["ali", "bahar"])(
     "a garment and a spell that disagree pay nobody, until it is given to %s",
     async (right) => {

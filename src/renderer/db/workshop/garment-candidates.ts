@@ -23,7 +23,10 @@ import {
   ticketIn,
 } from "#ui/db/workshop/garments-in-shop.ts";
 
-/* Which garments the garment list looks at. The conditions that decide are part of the read, never applied after its cut. */
+/*
+ * Selects the candidates for the garment list. The filters are part of the read, so they are never applied after its
+ * limit.
+ */
 
 export interface CandidateFilters {
   /** Empty: every status. */
@@ -46,8 +49,8 @@ type Rows = Candidates["rows"];
 const FIRST_READ = 96;
 
 /**
- * Every matching garment that is in the shop, and the newest of those that have left it, which therefore never push
- * open work out of the list. Where `areEnough` is given and holds, the read of the latter stops early.
+ * Emits every matching garment in the shop, plus the newest of those that have left it, so that old ones never push
+ * open work out of the list. Reading the latter stops early once `areEnough` returns true.
  */
 export function garmentCandidates$(
   database: TillDatabase,
@@ -74,7 +77,7 @@ export function garmentCandidates$(
           })),
         );
       if (!areEnough || !history.taken || history.orderIds) return read$();
-      // Garments that were not read may stand between the rows that follow the last one read.
+      // Only rows newer than the last one read count, because unread garments may belong among the older ones.
       const short$ = read$(FIRST_READ).pipe(
         takeWhile(({ rows, isCut, lastLeft }) => !isCut || areEnough(rowsBefore(lastLeft, rows))),
       );

@@ -21,7 +21,7 @@ import {
 } from "#ui/db/workshop/garment-rows.ts";
 import type { GarmentWithOrder } from "#ui/db/workshop/with-orders.ts";
 
-/** An empty list or `null` narrows nothing. */
+/** An empty list or `null` does not filter. */
 export interface GarmentFilters extends CandidateFilters {
   readonly businessLines: readonly BusinessLine[];
   readonly tiers: readonly PricingTier[];
@@ -47,7 +47,7 @@ export type TicketReason =
 export interface GarmentListResult {
   /** The newest first, and only of lines that have an artisan step. */
   readonly rows: readonly GarmentListRow[];
-  /** Of the rows only. */
+  /** Covers only the listed rows. */
   readonly summary: Readonly<Record<"garmentCount" | "pieceCount" | "rushCount", number>> & { readonly total: Money };
   /** More garments match than are listed, or might. */
   readonly capped: boolean;
@@ -77,7 +77,7 @@ export function garmentList$(database: TillDatabase, query: GarmentListQuery): O
   );
 }
 
-/** Then a short first read would be wasted. The newest lines that were handed over are nearly all goods. */
+/** With these filters a short first read would be wasted. The newest delivered lines are nearly all goods. */
 const rejectsMost = ({ businessLines, tiers, dueRange, statuses }: GarmentFilters): boolean =>
   businessLines.length > 0 || tiers.includes("rush") || dueRange !== null || statuses.join() === "delivered";
 

@@ -10,7 +10,7 @@ import type { GarmentWithOrder } from "#ui/db/workshop/with-orders.ts";
 
 /** What every list of the workshop shows of a garment. */
 export interface GarmentRow extends GarmentWithOrder {
-  /** The garment's. With it, a row that has not changed keeps its reference when the rows around it move. */
+  /** The garment's id. It lets an unchanged row keep its reference when the rows around it move. */
   readonly id: string;
   /** Resolved now: a rush garment of a line that no longer prices rush work reads `normal`. */
   readonly tier: PricingTier;

@@ -85,7 +85,7 @@ export function latestOfEach(rows: readonly GarmentWithOrder[]): GarmentWithOrde
   return [...byId.values()];
 }
 
-/** Garments taken at one instant stand in the order of their ticket. */
+/** Garments taken at the same instant are sorted in ticket order. */
 export const oldestFirst = ({ garment: a }: GarmentWithOrder, { garment: b }: GarmentWithOrder): number =>
   compareBy("createdAt", a, b) || compareBy("orderId", a, b) || a.detailNumber - b.detailNumber;
 

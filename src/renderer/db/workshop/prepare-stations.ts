@@ -11,8 +11,8 @@ import { garmentHistory$ } from "#ui/db/workshop/garment-history.ts";
 import { garmentsInStatus$ } from "#ui/db/workshop/garments-in-shop.ts";
 
 /**
- * Starts what the stations keep for the session, so that their first opening is as fast as later ones. One read runs at
- * a time, and none during the first replication, whose every page they would have to follow.
+ * Preloads the stations' data, so that they open fast the first time. The reads run one at a time, and not during the
+ * first replication, when they would have to process every pulled page.
  */
 export function prepareStations$(database: TillDatabase, branch: Branch): Observable<unknown> {
   const steps: readonly Observable<unknown>[] = [

@@ -16,7 +16,7 @@ export interface NewAssignment extends Omit<Holder, "assignedAt"> {
   readonly id: string;
   readonly clientDesignerAssignmentId: string;
   readonly terms: SpellPayTerms;
-  /** The artisan puts right somebody else's work. */
+  /** Set when the artisan fixes somebody else's work. */
   readonly redo?: { readonly redoOfAssignmentId: string; readonly redoReason: RedoReason; readonly redoNote?: string };
 }
 
@@ -32,12 +32,12 @@ export interface ReassignDesignerSagaInput {
   readonly currentAssignment?: (Holder & Pick<DesignerAssignment, "id" | "version">) | undefined;
   /** Further open spells, from tills that gave the garment away at the same time. They are closed too. */
   readonly rivalAssignments?: readonly Pick<DesignerAssignment, "id" | "version">[];
-  /** Whom the garment names while nobody holds it. Only an undo needs it. */
+  /** The artisan that the garment names while nobody has it. Only an undo needs it. */
   readonly previousGarmentHolder?: Holder | undefined;
   readonly newAssignment?: NewAssignment | undefined;
   /** What becomes of the first artisan's pay on a redo. */
   readonly payDecision?: DesignerPayCorrection | undefined;
-  /** Decisions that were taken for the spell that is closed, and that lapse with it. */
+  /** Pay decisions made for the spell being closed, which are cancelled with it. */
   readonly lapsedDecisionIds?: readonly string[];
   /** A repair is taken back: the garment is again this artisan's finished work. */
   readonly returnToMaker?: Holder | undefined;
@@ -54,7 +54,7 @@ export interface ReassignDesignerSagaInput {
 
 type Input = ReassignDesignerSagaInput;
 
-/** Every change of who holds a garment. Half of it would pay the wrong person. */
+/** Plans any change of who holds a garment. It must be atomic, or the wrong person could be paid. */
 export function planReassignDesigner(input: Input): SagaPlan {
   refuseUnsound(input);
   const {

@@ -33,7 +33,7 @@ function refuseArtisan(constraint: keyof typeof REFUSALS): never {
   refuse("designerId", constraint, REFUSALS[constraint]);
 }
 
-/** What giving the garment to this artisan would be, whether or not it is allowed. */
+/** Returns the kind of act that giving the garment to this artisan would be, whether or not it is allowed. */
 export function actKindFor({ garment, finishedSpells }: Work, artisanId: string, recut: boolean): ActKind {
   if (!recut && spellKindFor(garment, finishedSpells) === "trial_change") return "trial_change";
   const makerId = faultyStepFor(garment, finishedSpells)?.designerId;
@@ -42,7 +42,7 @@ export function actKindFor({ garment, finishedSpells }: Work, artisanId: string,
   return hasDoneAlready({ designerId: artisanId }, finishedSpells) ? "fix" : "ordinary";
 }
 
-/** Throws when the workshop's rules keep this artisan from the garment. */
+/** Throws when the workshop's rules do not allow this artisan to take the garment. */
 export function resolveHandOver(work: Work, artisan: Artisan, context: WorkshopContext, recut: boolean): Act {
   const { garment, order, finishedSpells } = work;
   const kind = actKindFor(work, artisan.id, recut);

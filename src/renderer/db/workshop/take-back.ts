@@ -47,8 +47,8 @@ export async function takeBackFromDesigner(
 }
 
 /**
- * Whose finished work the spell was to put right, also after the repair was passed on. Such a garment is finished
- * still: as `pending` it could only go on as new work, and be paid again.
+ * Returns the artisan whose finished work the spell was to fix, even if the repair was passed on. Such a garment is
+ * still finished: if it became `pending`, it could only continue as new work and be paid again.
  */
 function makerOfRepaired(
   { garment, finishedSpells }: Work,

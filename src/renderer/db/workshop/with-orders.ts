@@ -9,7 +9,7 @@ export interface GarmentWithOrder {
   readonly order: Order;
 }
 
-/** One live read of some orders. `orders` is absent until it has answered. */
+/** One live read of some orders. `orders` is absent until its first result. */
 interface OrderRead {
   readonly ids: readonly string[];
   readonly subscription: Subscription;
@@ -43,7 +43,7 @@ export const withOrders$ = (
       const read: OrderRead = { ids, subscription: new Subscription() };
       reads.add(read);
       subscriber.add(read.subscription);
-      // Orders are read by their ids. An index is named only because this collection demands one.
+      // Orders are read by id. The index is named only because this collection requires one.
       const orders$ = database.orders.find({ selector: { id: { $in: ids } }, index: TICKET_INDEX }).$;
       read.subscription.add(
         orders$.subscribe({

@@ -26,7 +26,7 @@ export function draggingKnob(state: ViewState, scene: Scene, { frame, handle }: 
     move(pointer) {
       state.setCursorStyle(knobCursor(handle));
       const travel = toSheet(viewport.view, pointer)[axis] - start[axis];
-      // A pointer that reports a move without moving must not pull a typed size onto the grid.
+      // A move event without any movement must not snap a typed size to the grid.
       if (travel === 0 && !changed) return undefined;
       const step = snapStepMm(scene.data.unit, pointer.shift);
       const magnet = POCKET_MAGNET_PX / viewport.view.s;

@@ -6,7 +6,7 @@ import { sheetStepMm, snapParam } from "#ui/builder/canvas/snapping.ts";
 import type { ViewState } from "#ui/builder/canvas/view-state.ts";
 import { toSheet } from "#ui/builder/canvas/view-transform.ts";
 
-/** Commits also without a move: that fixes a sheet that followed its pieces at the size it has. */
+/** Commits even without a move, which fixes an auto-sized sheet at its current size. */
 export function draggingSheet(state: ViewState, { data }: Scene, handle: SheetHandle, press: Point): Gesture {
   const { viewport, events } = state;
   const paper = data.built.sheet;

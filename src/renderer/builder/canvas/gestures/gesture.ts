@@ -26,7 +26,7 @@ export interface Gesture {
   readonly sheetDrag?: SheetDrag;
   /** Returns the state that takes over, if there is one. That state then gets the same move. */
   move(pointer: PointerSample): Gesture | undefined;
-  /** Sends the value that the last moves came to. Called once in every frame. */
+  /** Sends the value that results from the latest moves. Called once per frame. */
   flush?(): void;
   /** Ends the drag as one undo step: on a release, but also on a cancel or a second finger. */
   commit?(): void;

@@ -2,7 +2,9 @@ import { type Gesture, isDrag, isModified, type PointerSample } from "#ui/builde
 import { targetAt } from "#ui/builder/canvas/hit-testing.ts";
 import type { ViewState } from "#ui/builder/canvas/view-state.ts";
 
-/** A press that is a click until the pointer has clearly moved, and from then on what `startDrag` returns. */
+/**
+ * A press counts as a click until the pointer has clearly moved. It then becomes the gesture that `startDrag` returns.
+ */
 export const pressing = (state: ViewState, press: PointerSample, startDrag: () => Gesture): Gesture => ({
   mode: "press",
   move: (pointer) => (isDrag(press, pointer) ? startDrag() : undefined),

@@ -25,7 +25,7 @@ export function startGesture(state: ViewState, press: PointerSample, touch: bool
     return draggingKnob(state, scene, knob, press);
   }
 
-  // The hand slips while it clicks, and a click that selects the pocket must not move it.
+  // The pointer often slips during a click, and a click that selects the pocket must not move it.
   const body = pocketBodyAt(state, press, isModified(press), touch);
   if (body) return pressing(state, press, () => slidingPocket(state, scene, body, press));
 

@@ -66,7 +66,7 @@ export function listenToKeys(
   env.keyup(({ code }) => {
     if (code === "Space") holdSpace(false);
   });
-  // The key's release goes to wherever the focus went.
+  // The key-up event goes to the newly focused element, so it would be missed.
   canvas.addEventListener("blur", () => holdSpace(false), { signal });
 }
 
@@ -89,7 +89,7 @@ function nudge({ scene, readOnly, events, lastHandles }: ViewState, { axis, sign
   const step = snapStepMm(scene.data.unit, fine);
   const current = scene.paramValue(paramKey);
   const change = sign * (isCount(paramKey) ? Math.sign(factor) : step * factor);
-  // Without the magnet: it reaches farther than a step, and would never let the pocket go.
+  // No snapping to the yoke here: its range is larger than one step, so the pocket could never be moved away.
   const next = snapKnob(paramKey, current + change, step, scene.data.state.params, 0);
   lastHandles.set(frame.id, handle.id);
   if (next !== current) events.paramDrag(paramKey, next, true);

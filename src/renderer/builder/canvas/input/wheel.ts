@@ -7,7 +7,10 @@ const LINE_PX = 16;
 const MIN_NOTCH_PX = 50;
 const NOTCH_ZOOM = 0.0016;
 const PINCH_ZOOM = 0.01;
-/** A fast swipe on a trackpad sends deltas that look like notches. This long after a small one they are not believed. */
+/**
+ * A fast trackpad swipe sends deltas that look like wheel notches. For this long after a small delta they count as a
+ * trackpad's.
+ */
 const TRACKPAD_MEMORY_MS = 800;
 
 interface WheelSettings {

@@ -20,7 +20,8 @@ const BEYOND_CANVAS_PX = 64;
 export function paintPaper({ context, view, scene, state }: Painting): void {
   const { sheet, content } = scene.data.built;
   const { size } = state.viewport;
-  // Cut to the canvas: at the greatest zoom the paper is hundreds of thousands of pixels long, and so is its shadow.
+  // Clipped to the canvas, because at the greatest zoom the paper and its shadow are hundreds of thousands of pixels
+  // long.
   const fillFromOrigin = ({ width, height }: typeof size) => {
     const [left, right] = [0, width].map((x) => cut(view.ox + x * view.s, size.width)) as [number, number];
     const [top, bottom] = [0, height].map((y) => cut(view.oy + y * view.s, size.height)) as [number, number];
@@ -82,7 +83,7 @@ export function paintSheetHandles(painting: Painting, colours: TableColours): Lo
   return { id: SHEET_LOCK, box: padlock };
 }
 
-/** Only a fixed sheet can: any other has the size of its content. */
+/** Only a fixed sheet can overflow. Any other has the size of its content. */
 const overflows = ({ data: { built } }: Scene): boolean =>
   built.content.width - built.sheet.width > OVERHANG_MM || built.content.height - built.sheet.height > OVERHANG_MM;
 

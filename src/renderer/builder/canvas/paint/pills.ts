@@ -36,7 +36,7 @@ export function pill(context: Context, text: string, at: Point, style: PillStyle
   return box;
 }
 
-/** Draws the pill a little higher or lower where it would cover one of `placed`, or not at all. It then joins them. */
+/** Moves the pill up or down to avoid those in `placed`, or skips it if there is no room. Adds it to `placed`. */
 export function pillAvoid(context: Context, text: string, at: Point, style: PillStyle, placed: Rect[]): Rect | null {
   const box = measure(context, text, at, style);
   const dodge = DODGES.find((dy) => !placed.some((other) => hit({ ...box, y: box.y + dy }, other)));
