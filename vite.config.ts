@@ -5,7 +5,10 @@ import { defineConfig } from "vite";
 
 const path = (file: string) => fileURLToPath(new URL(file, import.meta.url));
 
-/** What every start needs, in files that are fetched and compiled side by side: a third sooner than as one. */
+/**
+ * The code that every start needs, split into files that are fetched and compiled in parallel: a third faster than one
+ * file.
+ */
 const START_FILES = [
   { name: "react", test: /node_modules\/(react|react-dom|react-router|scheduler|sonner|tailwind-merge)\// },
   { name: "store", test: /node_modules\/(dexie|rxjs)\// },
@@ -23,7 +26,7 @@ export default defineConfig({
     emptyOutDir: true,
     target: "chrome120",
     modulePreload: { polyfill: false },
-    // Everything is a file of its own: the pages' policy refuses scripts within the page.
+    // Nothing is inlined, because the pages' policy forbids inline scripts.
     assetsInlineLimit: 0,
     chunkSizeWarningLimit: 2000,
     rolldownOptions: {

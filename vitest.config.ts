@@ -18,7 +18,7 @@ export default defineConfig({
           name: "host",
           include: ["src/main/**/*.test.ts", "dev/**/*.test.ts", "tools/**/*.test.ts"],
           environment: "node",
-          // Disks and threads of a busy machine take their time.
+          // Disks and threads are slow on a busy machine.
           testTimeout: 30_000,
           hookTimeout: 30_000,
         },

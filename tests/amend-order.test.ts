@@ -78,7 +78,7 @@ function amending(cashier: Cashier, order: Order) {
   };
 }
 
-test("two tills amend one order, together and apart, and nobody's change goes in silence", async () => {
+test("two tills amend one order, online and offline, and no change is lost silently", async () => {
   const first = await startTill();
   const second = await startSecondTill(first);
   onTestFinished(async () => {

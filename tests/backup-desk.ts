@@ -105,7 +105,7 @@ export function backupDesk(till: RunningTill, language: LanguageCode = "fa") {
   };
 }
 
-/** Reads IndexedDB by itself, so that a fault of the dump cannot hide in it. */
+/** Reads IndexedDB directly, so that a bug in the dump cannot affect the comparison. */
 const OPEN_LIVE = `
   const answer = (request) => new Promise((done) => (request.onsuccess = () => done(request.result)));
   const read = (database, table, ...range) => answer(database.transaction(table).objectStore(table).getAll(...range));

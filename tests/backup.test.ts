@@ -137,7 +137,7 @@ test("a power cut at any moment leaves all the old data or all the new", { timeo
     await desk.registerCustomer(`Customer ${++customers}`, `0935111${2000 + customers}`);
     return desk.contents();
   }
-  /** The pause only picks the moment; whichever it is, the test must pass. */
+  /** The pause only picks the moment of the crash. The test must pass whichever it is. */
   async function cutPowerWithin(ms: number, what: string, before = () => {}) {
     const after = Math.round(Math.random() * ms);
     await pause(after);

@@ -58,7 +58,7 @@ describe("with thirty thousand customers", () => {
     await page.locator("li a:has(b)").first().waitFor();
   });
 
-  it("shows the right people in the very picture that shows the letter, within 50 ms of the key", async () => {
+  it("shows the matches in the same frame as the typed letter, within 50 ms of the key", async () => {
     const times: number[] = [];
     for (const [text, found] of [
       ["haddad ahm", "Ahmed Haddad"],
@@ -158,7 +158,7 @@ it("says what is missing at Enter, and moves no field for it", async () => {
   expect(await page.locator("textarea").boundingBox()).toEqual(before);
 });
 
-it("never leaves the keyboard nowhere, and does once what is pressed three times", async () => {
+it("never loses the focus, and acts once on three presses", async () => {
   const page = await till.open({ lang: "en", customers: 2 });
   const focused = (text: string) => page.locator(":focus", { hasText: text }).waitFor();
   const press = async (...keys: string[]) => {

@@ -11,7 +11,7 @@ import { chooseWith, drawStrip, openDesigns, openLibrary, writeFolder } from "./
 import { exportedFile, startEmbroideredGarment } from "./preview-page.ts";
 import { type RunningTill, startTill } from "./running-till.ts";
 
-/* One road, in order: from a folder of pictures to the sheet of an order whose design has since been retired. */
+/* One scenario, in order: from a folder of pictures to the sheet of an order whose design has since been retired. */
 
 const WAIT = { timeout: 40_000, interval: 50 };
 

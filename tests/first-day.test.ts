@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { STAFF_PASSWORD } from "#dev/head-office/start.ts";
 import { type RunningTill, startTill } from "./running-till.ts";
 
-/** The first day of a till in Zahedan, from the box it came in to the second cashier. The mouse is touched in one test only. */
+/** The first day of a till in Zahedan, from pairing to the second cashier. Only one test uses the mouse. */
 let till: RunningTill;
 beforeAll(async () => {
   till = await startTill({ country: "IR" });
@@ -23,7 +23,7 @@ const nameOf = (role: string, at = 0) => {
   return person;
 };
 
-test("is paired, with a second try after a slip", async () => {
+test("is paired, on the second try after a typo", async () => {
   await title("This till is not registered");
   await type("k7k2m");
   await press("Enter");
@@ -66,7 +66,7 @@ test("is handed to a colleague without signing out", async () => {
   await till.page.locator("[data-slot=screen-header]", { hasText: colleague }).waitFor();
 });
 
-test("leads with one key into the screen that was chosen", async () => {
+test("opens the chosen screen with one key", async () => {
   await till.page.getByRole("link", { name: "همگام‌سازی" }).focus();
   await press("Enter");
   await title("همگام‌سازی");
@@ -74,7 +74,7 @@ test("leads with one key into the screen that was chosen", async () => {
   expect(await focused().textContent()).toBe("آزمایش اتصال");
 });
 
-test("leads everywhere from the folded menu too, with the mouse", async () => {
+test("reaches every screen from the collapsed menu too, with the mouse", async () => {
   await till.page.locator("header").getByRole("button", { name: "جمع کردن فهرست" }).click();
   const customers = till.page.getByRole("link", { name: "مشتریان" });
   await customers.click({ timeout: 5000 });
@@ -82,7 +82,7 @@ test("leads everywhere from the folded menu too, with the mouse", async () => {
   expect(await customers.getAttribute("aria-current")).toBe("page");
 });
 
-test("says when head office is out of reach, and works on", async () => {
+test("says when head office is unreachable, and keeps working", async () => {
   const { page, office, complaints } = till;
   const connection = (text: string) => page.locator("header [data-slot=badge]", { hasText: text }).waitFor();
   await connection("وصل");

@@ -85,7 +85,7 @@ test.each(DAYS)("day %i: no invoice is posted twice, none is forgotten, and the 
   const listed = await firstValueFrom(overdueRecords$(database, SCOPE));
   expect(new Set([...settled, ...listed].map(({ id }) => id))).toEqual(new Set(records.map(({ id }) => id)));
 
-  // What the program holds, and what a person has yet to give it, is the money in the till.
+  // What the fiscal program has, plus what a person still has to declare, equals the money in the till.
   const inProgram = program.accepted.map(
     ({ InvoiceType, TotalBillAmount }) => (InvoiceType === 3 ? -1 : 1) * TotalBillAmount,
   );
@@ -270,7 +270,10 @@ class Day {
     });
   };
 
-  /** Sales that neither the backup nor head office holds are lost to any restore, so none are made here. Attempts are. */
+  /**
+   * No sales are made here, because any restore loses those that neither the backup nor head office has. Posting
+   * attempts are made.
+   */
   readonly #restore: Act = async () => {
     if (!this.#backup) return;
     await until(async () => (await this.database.sync_state.find().exec()).length === 0);
@@ -334,7 +337,7 @@ class Day {
     return [...(card > 0 ? [tender("card", card)] : []), tender("cash", amount - card)];
   }
 
-  /** A till that has died asks nothing, and hears no answer. */
+  /** A till that was killed sends no requests and gets no responses. */
   async #request<T>(ask: () => Promise<T>): Promise<T> {
     const life = this.#life;
     if (life.isOver) return new Promise<never>(() => {});

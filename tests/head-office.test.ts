@@ -15,7 +15,7 @@ async function openOffice() {
   return office;
 }
 
-test("a till pairs, pulls, pushes, hears what others write, and comes back after a cut", async () => {
+test("a till pairs, pulls, pushes, receives others' writes, and reconnects after a cut", async () => {
   const office = await openOffice();
   const till = startTestHost(office.origin);
   onTestFinished(() => till.stop());
@@ -100,7 +100,7 @@ async function feedReader(feedUrl: string): Promise<ShellUpdater> {
 test.each([
   [false, { state: "ready", availableVersion: "9.0.0" }, "It would run now."],
   [true, { state: "failed", failureCode: "UPDATE_VERIFICATION_FAILED" }, "There is no verified update"],
-])("of a release that is forged: %s, the till thinks as it should", async (isForged, status, outcome) => {
+])("the till accepts a release only if it is not forged (forged: %s)", async (isForged, status, outcome) => {
   const office = await openOffice();
   office.publishUpdate({ version: "9.0.0", isForged });
   const updates = createUpdates({

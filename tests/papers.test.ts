@@ -148,7 +148,7 @@ describe.skipIf(!canPrint())("the papers of a shop's own documents", { timeout: 
       ]);
     });
 
-    test("a phone hears why nothing came out", async () => {
+    test("a phone is told why nothing was printed", async () => {
       const sale = anOrderOf("retail");
       const line = till.office.archive.all("order_details").find(({ orderId }) => orderId === sale.id)!;
       const reasonFor = async (request: PhoneRequest) =>

@@ -94,7 +94,7 @@ describe.skipIf(!canPrint())("printing through a real print server", () => {
     expect(await server.takePrintouts()).toEqual([]);
   });
 
-  test("a print window that dies is told, nothing is printed, and the next paper is", async () => {
+  test("a print window that crashes is reported, nothing is printed, and the next paper prints", async () => {
     // Without frames the page never reports ready, so the window is certain to be there when it is crashed.
     const stall = await till.page.context().addInitScript("requestAnimationFrame = () => 0");
     const opening = nextWindow();
@@ -137,7 +137,7 @@ describe.skipIf(!canPrint())("printing through a real print server", () => {
     expect(await server.takePrintouts()).toEqual([]);
   });
 
-  test("a Persian reader meets an amount before its currency", async () => {
+  test("on a Persian paper an amount is read before its currency", async () => {
     const persian = samplePapers("fa");
     const opening = nextWindow();
     await till.invoke("print:document", { job: persian.job(persian.receipt), preview: true });

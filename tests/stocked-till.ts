@@ -69,7 +69,10 @@ async function cachedProfile(size: Size): Promise<string> {
   return profile;
 }
 
-/** The shop counts by the documents that it makes, so that a new comment in its code costs no new profile. */
+/**
+ * The key uses the documents that the shop generates, not its source, so that a new comment does not rebuild the
+ * profile.
+ */
 function keyOf(size: Size): string {
   const hash = createHash("sha256");
   hash.update(JSON.stringify([COMPILED_SCHEMA_DIGESTS, SHOP_SIZES[size], Math.floor(Date.now() / MAX_AGE_MS)]));

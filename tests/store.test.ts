@@ -21,7 +21,7 @@ interface Found {
   readonly pulledTo: number;
 }
 
-test("a till that is killed while it takes orders and pulls keeps nothing half", async () => {
+test("a till that is killed while it takes orders and pulls keeps no partial write", async () => {
   const acknowledged: string[] = [];
   for (const life of LIVES_MS) {
     const page = await store.open();

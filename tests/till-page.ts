@@ -15,8 +15,8 @@ export interface TillOptions {
 }
 
 /**
- * The till's own application in a browser, over a stand-in for the host and a database of its own for every page. For what
- * a person sees and does on one screen family; what crosses to the host or to head office is tried elsewhere.
+ * The till's own application in a browser, over a stand-in for the host and a database of its own for every page. For
+ * what a person sees and does on one screen family; what crosses to the host or to head office is tested elsewhere.
  */
 export class TillPages {
   readonly #folder: string;

@@ -13,7 +13,7 @@ afterAll(() => till?.stop());
 const inPage = <T>(script: string) => till.page.evaluate<T>(script);
 const logged = (text: string) => expect.poll(() => till.log(), { timeout: 10_000 }).toContain(text);
 
-test("the page's storage is its own and lasts", async () => {
+test("the page's storage is private and persistent", async () => {
   expect(await inPage("navigator.storage.persisted()")).toBe(true);
   expect(await inPage("isSecureContext && indexedDB.databases().then((all) => all.length > 0)")).toBe(true);
 });
@@ -38,7 +38,7 @@ test("the page reaches no other address, by request, image, socket or script", a
       image.src = "${origin}/picture.png";
     })`),
   ).toBe("refused");
-  // Later, on the page's own account: what a debugger evaluates is exempt from the policy.
+  // Run later by the page itself, because code that a debugger evaluates is exempt from the policy.
   expect(
     await inPage(`new Promise((done) => setTimeout(() => {
       try { done(eval("1 + 1")); } catch { done("refused"); }
@@ -74,7 +74,7 @@ test("the page sees three functions of the host, and only the listed channels", 
   expect(await inPage(`korvanest.invoke("app:get-info")`)).toMatchObject({ ok: true, value: { isPackaged: false } });
 });
 
-test("a second launch leaves at once and changes nothing", async () => {
+test("a second launch exits at once and changes nothing", async () => {
   const code = await new Promise((resolve) => till.launchAgain().once("exit", resolve));
   expect(code).toBe(0);
   await logged("another instance is already running; exiting");
@@ -89,7 +89,7 @@ test("a page that crashes is loaded again", async () => {
   await expect.poll(starts, { timeout: 20_000 }).toBe(before + 1);
 });
 
-test("quitting takes every step of the way down", async () => {
+test("quitting runs every shutdown step", async () => {
   const { page } = till;
   await till.quit();
   expect(till.log()).toMatch(/\[app\] shutting down\n$/);

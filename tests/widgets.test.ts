@@ -2,7 +2,7 @@ import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { type GalleryPage, startGallery } from "./gallery-page.ts";
 
-/** Carets, focus and directions as a browser has them, tried on the gallery of widgets. */
+/** Carets, focus and directions in a real browser, tested on the gallery of widgets. */
 let gallery: GalleryPage;
 let page: Page;
 
@@ -37,7 +37,7 @@ const press = async (...keys: string[]) => {
   for (const key of keys) await page.keyboard.press(key);
 };
 
-it("shows every widget in every language without a complaint of the page or its policy", async () => {
+it("shows every widget in every language without a page error or a policy violation", async () => {
   await open("all", "fa");
   await open("all", "ur", "dark");
   await open("all", "en");
@@ -123,7 +123,7 @@ it("opens dates from the label, refuses days out of bounds and reaches the rest 
   expect(await page.getByLabel("Ready on").textContent()).toBe("26/12/2026");
 });
 
-it("lets nobody out of a dialog that saves, and keeps the keys within it", async () => {
+it("a dialog that is saving cannot be closed, and keeps the focus inside it", async () => {
   await open("floating", "en");
   await page.getByRole("button", { name: "Dialog", exact: true }).click();
   const dialog = page.locator("[data-slot=dialog-content][data-open]");

@@ -57,7 +57,7 @@ test("its file is verified", LONG, async () => {
 test("it is restored, and every document is as it was", LONG, async () => {
   const contents = await desk.contents();
   await desk.registerCustomer("After the backup", "09351112233");
-  // Reading everything has left the page's memory full of what is not the restore's.
+  // Restarted, so that the memory used for reading everything does not count against the restore.
   await till.quit();
   await till.start();
   await desk.openScreen();
@@ -66,7 +66,7 @@ test("it is restored, and every document is as it was", LONG, async () => {
   expect(await desk.contents()).toEqual(contents);
 });
 
-test("the morning's snapshot shows a sign of life", LONG, async () => {
+test("the morning's snapshot shows the waiting page", LONG, async () => {
   await till.quit();
   desk.changeSettings({ lastSnapshotDate: "2020-01-01" });
   await till.start();

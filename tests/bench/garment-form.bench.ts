@@ -3,7 +3,7 @@ import { openOrderAsManager, startGarment } from "../garment-page.ts";
 import { startStockedTill } from "../stocked-till.ts";
 import { recordWait } from "./waits.ts";
 
-/** Records, for every key, the time to the picture that follows it and the total in that picture. */
+/** Records, for every key, the time to the next frame and the total in that frame. */
 const WATCH = `globalThis.painted = [];
 document.addEventListener("input", ({ timeStamp }) => requestAnimationFrame(() => {
   const total = document.querySelector("[data-slot=payable]").textContent;

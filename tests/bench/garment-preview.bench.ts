@@ -4,7 +4,7 @@ import { startEmbroideredGarment } from "../preview-page.ts";
 import { startStockedTill } from "../stocked-till.ts";
 import { recordWait } from "./waits.ts";
 
-/** Records, for every key, the time to the picture that follows it. */
+/** Records, for every key, the time to the next frame. */
 const WATCH = `globalThis.painted = [];
 document.addEventListener("input", ({ timeStamp }) => requestAnimationFrame(() => {
   const { port1, port2 } = new MessageChannel();

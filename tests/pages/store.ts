@@ -8,12 +8,10 @@ import { documentFor } from "#ui/db/testing/documents.ts";
 import { HeadOffice } from "./simulation/head-office.ts";
 import { BRAND, fresh, orderPlan, STORE } from "./simulation/order-plan.ts";
 
-/*
- * The till's store without a till around it, for `tests/store.test.ts`: it is told to work, and its browser is killed.
- */
+/* Runs the till's store on its own for `tests/store.test.ts`, which starts some work and then kills the browser. */
 const CUSTOMERS = 20_000;
 
-/** Takes orders for as long as it lives, and names each as soon as it is acknowledged. */
+/** Takes orders until it is killed, and reports each as soon as it is acknowledged. */
 async function takeOrders(): Promise<void> {
   const database = await initDatabase();
   for (;;) {

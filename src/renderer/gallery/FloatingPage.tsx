@@ -56,7 +56,7 @@ import { Spinner } from "#ui/components/Spinner.tsx";
 import { Tooltip, TooltipContent, TooltipTrigger } from "#ui/components/Tooltip.tsx";
 import { Panel, useSay } from "#ui/gallery/frame.tsx";
 
-/** Saves for a while, refuses, and lets nobody out meanwhile. Its confirmation opens over it. */
+/** Saves for a while and then fails. It cannot be closed meanwhile, and its confirmation opens on top of it. */
 function SavingDialog() {
   const say = useSay();
   const [isOpen, setOpen] = useState(false);

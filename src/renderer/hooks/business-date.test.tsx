@@ -12,7 +12,7 @@ const Today = ({ zone }: { readonly zone: TradingZone }) => useBusinessDateIn(zo
 test.each<readonly [string, TradingZone, string]>([
   ["Zahedan", { kind: "offset", minutes: 210 }, "2026-03-21T20:29:58.000Z"],
   ["Chicago, as its clocks change", { kind: "iana", name: "America/Chicago" }, "2026-03-09T04:59:58.000Z"],
-])("everything that shows today turns together at the midnight of %s", async (_place, zone, twoSecondsBefore) => {
+])("everything that shows today's date changes together at midnight in %s", async (_place, zone, twoSecondsBefore) => {
   vi.setSystemTime(twoSecondsBefore);
   const { container, rerender } = renderComponent(
     <>

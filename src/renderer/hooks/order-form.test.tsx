@@ -7,7 +7,7 @@ import { documentFor } from "#ui/db/testing/documents.ts";
 import { useAttributeChain, useCustomerProfiles } from "#ui/hooks/order-form.ts";
 import { renderScreen } from "#ui/screens/testing.tsx";
 
-test("not one frame of an order shows the form or the measurements of the order before it", async () => {
+test("no frame of an order shows the previous order's form or measurements", async () => {
   const { database, context } = await openTestCounter();
   const { brandId } = context;
   await database.attribute_groups.insert(

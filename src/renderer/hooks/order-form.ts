@@ -46,7 +46,9 @@ export function useInlineOptionCreator() {
 
 const NO_PROFILES: readonly CustomerProfile[] = [];
 
-/** The customer's saved measurements for the line. An order can be taken without them, so a failure only shows. */
+/**
+ * The customer's saved measurements for the line. An order can be taken without them, so a failure is only displayed.
+ */
 export function useCustomerProfiles(customerId: string | undefined, businessLine: BusinessLine | undefined) {
   const { brandId } = useBoot().terminal;
   const owner = brandId && customerId && businessLine && { brandId, customerId, businessLine };

@@ -66,7 +66,7 @@ test("typing reads nothing again, and a changed document changes its own row onl
   expect(seen).toHaveLength(drawings);
 });
 
-test("screens with the same question share one read, also the next screen, which has the answer at once", async () => {
+test("screens with the same query share one read, and the next screen gets the result at once", async () => {
   rows$.mockClear();
   const first = screenOf(() => useStream(rows$, { ids: ["3"] }));
   const second = screenOf(() => useStream(rows$, { ids: ["3"] }));
@@ -77,7 +77,7 @@ test("screens with the same question share one read, also the next screen, which
   expect(rows$).toHaveBeenCalledOnce();
 });
 
-test("a fresh stream never renders the previous input's answer", async () => {
+test("a fresh stream never renders the previous input's result", async () => {
   let id = "1";
   const { Screen, seen, last } = screenOf(() => `${id} ${useFreshStream(rows$, { ids: [id] })?.[0]?.id}`);
   const { rerender } = renderComponent(inTill(<Screen />));
@@ -88,7 +88,7 @@ test("a fresh stream never renders the previous input's answer", async () => {
   expect(seen).not.toContain("2 1");
 });
 
-test("the last answer stays until the next one is there, and goes when there is no question any more", async () => {
+test("the last result stays until the next arrives, and is cleared when there is no input", async () => {
   let ids: readonly string[] | undefined = ["1"];
   const { Screen, last } = screenOf(() => {
     const { status, value } = useTolerantStreamState("the rows", rows$, ids && { ids });
@@ -111,7 +111,7 @@ class Boundary extends Component<{ readonly children: ReactNode }> {
   override render = () => this.state.caught || this.props.children;
 }
 
-test("a failing read stops the screen, or is logged while the last answer stays", () => {
+test("a failing read stops the screen, or is logged while the last result stays", () => {
   const answers = new Subject<string>();
   const failing: LiveQuery<true, string> = () => answers;
   const strict = screenOf(() => useStream(failing, true));
@@ -135,7 +135,7 @@ test("a failing read stops the screen, or is logged while the last answer stays"
   );
 });
 
-test("a read that failed is begun anew when the screen is tried again", async () => {
+test("a failed read restarts when the screen is retried", async () => {
   let isBroken = true;
   const query = (): Observable<string> => (isBroken ? throwError(() => new Error("not yet")) : of("there"));
   const { Screen, last } = screenOf(() => useStream(query, true));

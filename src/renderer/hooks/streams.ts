@@ -21,7 +21,7 @@ export function useStream<I, T>(query: LiveQuery<I, T>, input: Maybe<I>): T | un
   return read.value;
 }
 
-/** Like `useStream`, but returns `undefined` until this very input is answered, never the previous input's result. */
+/** Like `useStream`, but returns `undefined` until the current input has a result, never the previous input's. */
 export function useFreshStream<I, T>(query: LiveQuery<I, T>, input: Maybe<I>): T | undefined {
   const read = useRead(query, input);
   if (read.status === "failed") throw read.error;

@@ -6,9 +6,9 @@ type Change<Value> = (value: Value) => Value;
 type ShowUntilWritten<Value> = (change: Change<Value>, write: Promise<unknown> | void) => void;
 
 /**
- * Returns a stored value with the edits that are still being written laid over it, so that a control never falls back
- * behind what was typed. A live read has a local write by the time that write resolves; a failed edit just disappears.
- * For a moment a change is applied to a value that already has it, so it must set something, not add to it.
+ * Returns a stored value with the pending edits applied, so that a control never lags behind what was typed. A live
+ * read reflects a local write by the time it resolves, and a failed edit just disappears. A change is briefly applied
+ * to a value that already has it, so it must be idempotent.
  */
 export function usePendingEdits<Value>(stored: Value): readonly [Value, ShowUntilWritten<Value>] {
   const [pending, setPending] = useState<readonly { readonly change: Change<Value> }[]>([]);

@@ -4,9 +4,9 @@ import { useEffect, useMemo, useState } from "react";
 const NEW_ROWS_PER_FRAME = 12;
 
 /**
- * The beginning of a list, which grows from frame to frame until it is whole. Laying out fifty new table rows at once
- * would hold up the keyboard. Rows that are shown already cost nothing, so a list that changes a little stays whole.
- * `idOf` must be a stable reference, and the rows' component should be memoised.
+ * Returns the first rows of a list, and more on each frame until it is complete, because laying out fifty new table
+ * rows at once would delay the keyboard. Rows already shown are kept, so a small change does not restart it. `idOf`
+ * must be a stable reference, and the row component should be memoised.
  */
 export function useRowsInSteps<Row>(
   rows: readonly Row[],

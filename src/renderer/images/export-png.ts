@@ -5,7 +5,7 @@ export interface PngOptions {
   /** 2400 unless given, and at least 200. */
   readonly widthPx?: number;
   readonly background?: string;
-  /** Stands under the picture, with the sheet's size. */
+  /** Printed under the picture, with the sheet's size. */
   readonly title?: string;
 }
 
@@ -49,7 +49,7 @@ function paintCaption(surface: Surface, { title, size, margin, top }: Caption): 
   surface.fillStyle = "#555";
   surface.font = `${fontSize}px Helvetica, Arial, sans-serif`;
   surface.textBaseline = "top";
-  // A surface takes the direction of the page, which would turn the size round.
+  // A canvas inherits the page's direction, which would reverse the size text.
   surface.direction = "ltr";
   surface.textAlign = "left";
   surface.fillText(title, margin, top + 0.7 * fontSize);

@@ -2,7 +2,7 @@ import type { EngineTile, TileLibrary } from "#pattern/render/tile.ts";
 import { createQueue } from "#shared/utils/queue.ts";
 import type { PictureAnswer, PictureJob } from "#ui/images/sheet-picture-job.ts";
 
-/* Draws sheets in a worker: one takes up to half a second, and somebody is typing meanwhile. */
+/* Draws sheets in a worker, because one takes up to half a second and the user may be typing. */
 
 export interface SheetDrawing extends Pick<PictureJob, "built" | "state"> {
   /** Only the tiles that the sheet shows, since all of them are copied to the worker. */

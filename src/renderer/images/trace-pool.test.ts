@@ -48,7 +48,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-test("a job that hangs, crashes or fails does so alone, and a replaced worker settles nothing", async () => {
+test("a job that hangs, crashes or fails affects no other, and a replaced worker's results are ignored", async () => {
   const pool = new TracePool(1);
   const outcomes = Promise.all(["a", "b", "c", "d", "e", "f"].map((name) => run(pool, name)));
   vi.advanceTimersByTime(120_000);

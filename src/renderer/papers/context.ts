@@ -31,7 +31,7 @@ export interface BuyerContext {
 }
 
 export interface GarmentPaperContext extends PaperContext {
-  /** The label of the till that took the order, which need not be the one that prints. */
+  /** The label of the till that took the order, which may differ from the one that prints. */
   readonly terminalName?: string;
   readonly gridGroups?: TicketGridGroups;
 }
@@ -91,7 +91,7 @@ export const printedDay = (instant: string, context: PaperContext): string =>
 export const printedDate = (day: string | undefined, { brand }: PaperContext): string | undefined =>
   day ? dayText(day, brand) : undefined;
 
-/** Where a country has several zones, the brand's own says nothing about the branch's clock. */
+/** In a country with several zones, the brand's zone may differ from the branch's. */
 function printZoneFor({ brand, store }: PaperContext): TradingZone | undefined {
   if (store) return storeTradingZone(brand, store);
   const zone = brandTradingZone(brand);

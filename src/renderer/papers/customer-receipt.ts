@@ -71,7 +71,7 @@ function linesFor(garments: readonly OrderGarment[], hasTrialRows: boolean, cont
   });
 }
 
-/** A receipt cannot be taken back, so it gets no code rather than one that leads nowhere. */
+/** A printed receipt cannot be corrected, so it gets no code rather than one that does not work. */
 function trackingCodeFor({ platformSettings, view: { order } }: ReceiptContext): PrintedCode | undefined {
   const base = platformSettings?.orderTrackingBaseUrl;
   if (!base || !order.trackingToken) return undefined;

@@ -26,7 +26,7 @@ export const composeTappeDesign = (context: TappeDesignContext): PrintJob =>
     },
   ]);
 
-/** A picture has megabytes, and a call takes only so many arguments. */
+/** A picture can be megabytes, and a function call takes a limited number of arguments. */
 const BYTES_PER_STEP = 32_768;
 
 function svgDataUri(svg: string): string {

@@ -19,7 +19,7 @@ import { formatMoney } from "#ui/utils/amounts.ts";
 
 const INTEGRATED_TIER = 3;
 
-/** The FBR block, or the note that stands in its place when an integrated branch had nothing to declare to FBR. */
+/** Returns the FBR block, or the note printed instead when an integrated branch had nothing to declare. */
 export function fiscalFor(
   context: ReceiptContext,
 ): Pick<PrintDocumentOf<"customer_receipt">, "fiscal" | "notFbrInvoice"> {

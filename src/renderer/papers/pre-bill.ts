@@ -113,7 +113,7 @@ function draftReceiptFor(
       ...draftHeadingFor(context, customerPaperStrings(context).ticketProvisional),
       terminalName: terminalNameFor(context),
     },
-    // A line's place stands in for the number that it does not have yet.
+    // A line's position is used for the number that it does not have yet.
     lines: garments.flatMap((garment, index) =>
       receiptLinesFor(
         printedGarmentOf(garment),

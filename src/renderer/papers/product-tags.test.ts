@@ -22,7 +22,7 @@ const factsOf = (fields: Partial<ProductVariant>) =>
     "en",
   );
 
-test("the shop's own barcode goes first if it is valid, and without any there is no tag", () => {
+test("the shop's own barcode is preferred if it is valid, and without any there is no tag", () => {
   const choices = [barcodes(OURS), barcodes(MISTYPED), []];
   expect(choices.map((one) => factsOf({ barcodes: one })?.barcode)).toEqual([OURS, SUPPLIERS, undefined]);
 });

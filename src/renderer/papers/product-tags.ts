@@ -41,7 +41,7 @@ const PER_UNIT: Readonly<Record<ProductUnit, Readonly<Record<PrintLanguage, stri
   cm: { en: " / cm", fa: " / سانتی\u200Cمتر" },
 };
 
-/** `undefined` when the variant has no valid EAN-13. The shop's own code goes before a supplier's. */
+/** Returns `undefined` when the variant has no valid EAN-13. The shop's own code is preferred to a supplier's. */
 export function tagFactsFor(
   { product, variant, branchPrice, labelName }: TaggedVariant,
   brandName: string,

@@ -64,7 +64,10 @@ export function tagTaxNoteFor(context: PaperContext): string | undefined {
   return isNoted ? customerPaperStrings(context).tagTaxNote : undefined;
 }
 
-/** The columns are at list price. What was declared after an order discount stands under them, or in the summary. */
+/**
+ * The columns are at list price. The amounts declared after an order discount are printed under them, or in the
+ * summary.
+ */
 function salesTaxInvoiceFor(
   buyer: BusinessBuyer,
   figures: OrderTax,

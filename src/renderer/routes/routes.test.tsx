@@ -142,7 +142,7 @@ describe("a screen that fails", () => {
     expect(container.textContent).toBe("Well again");
   });
 
-  test("leads home when its file cannot be read, for trying again wouldn't help", async () => {
+  test("leads home when its chunk cannot be loaded, because a retry would not help", async () => {
     const { container } = await visit(
       "/orders",
       {},

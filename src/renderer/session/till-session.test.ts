@@ -109,7 +109,7 @@ test.each([
   ["an unknown name", "nobody", "right"],
   ["a wrong password", "ali", "wrong"],
   ["a closed account", "gone", "right"],
-])("%s gets the one answer that tells nothing", async (_what, username, password) => {
+])("%s gets the same generic error", async (_what, username, password) => {
   await person("gone", { active: false });
   const session = await start();
   await expect(session.signIn(username, password)).rejects.toThrow("That username or password is not correct.");
@@ -137,7 +137,7 @@ describe.each(REMOVALS)("when head office %s", (_what, change) => {
     expect(kept).toBeNull();
   });
 
-  test("a till that was off meanwhile doesn't take up their session", async () => {
+  test("a till that was off meanwhile does not restore their session", async () => {
     await signedIn();
     end();
     await apply();
@@ -146,7 +146,7 @@ describe.each(REMOVALS)("when head office %s", (_what, change) => {
   });
 });
 
-test("a session of an earlier run goes on, and follows what head office changes of the person", async () => {
+test("a session from an earlier run is restored, and follows head office's changes to the user", async () => {
   await signedIn();
   end();
   const session = await start();

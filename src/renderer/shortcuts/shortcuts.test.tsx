@@ -27,7 +27,7 @@ afterEach(() => {
 });
 
 describe("a shortcut", () => {
-  it("calls the newest handler of the newest part, and the earlier part again later", () => {
+  it("calls the latest handler of the last mounted component, and the earlier one again after it unmounts", () => {
     const [first, second, third] = [vi.fn<() => void>(), vi.fn<() => void>(), vi.fn<() => void>()];
     show(<Binder onPark={first} />);
     const later = show(<Binder onPark={second} />);
@@ -52,7 +52,7 @@ describe("a shortcut", () => {
     expect([find.mock.calls.length, park.mock.calls.length]).toEqual([1, 0]);
   });
 
-  it("is silent behind an open dialog, wherever the focus is", () => {
+  it("is ignored behind an open dialog, wherever the focus is", () => {
     const park = vi.fn<() => void>();
     show(<Binder onPark={park} />);
     const { rerender } = show(<div data-slot="dialog-content" data-open="" />);
@@ -69,7 +69,7 @@ describe("a shortcut", () => {
     expect(park).toHaveBeenCalledTimes(1);
   });
 
-  it("rests beside the pattern builder if it is a function key, and else only behind the builder's own dialog", () => {
+  it("is ignored while the pattern builder is shown if it is a function key, and otherwise only behind the builder's dialog", () => {
     const [park, find] = [vi.fn<() => void>(), vi.fn<() => void>()];
     show(<Binder onPark={park} onFind={find} />);
     const { container } = show(<div data-owns-keys="" />);

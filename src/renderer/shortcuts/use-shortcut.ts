@@ -45,7 +45,9 @@ function dispatch(event: KeyboardEvent): void {
 const modalOwnsKeys = (): boolean =>
   (document.activeElement?.closest("[role=dialog], [role=alertdialog]") ?? openModal()) !== undefined;
 
-/** Function keys rest while the pattern builder is shown; the others only behind a dialog in its shadow root. */
+/**
+ * Function keys are ignored while the pattern builder is shown. Other keys are ignored only behind one of its dialogs.
+ */
 function editorOwnsKey({ ctrlKey }: KeyboardEvent): boolean {
   const editor = document.querySelector("[data-owns-keys]");
   return editor !== null && (!ctrlKey || Boolean(editor.shadowRoot?.querySelector("dialog[open]")));

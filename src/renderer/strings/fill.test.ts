@@ -7,19 +7,19 @@ import { stringsFor } from "#ui/strings/string-table.ts";
 const t = stringsFor("en");
 
 describe("fill", () => {
-  it("fills every occurrence, and never a place that came with a value", () => {
+  it("fills every occurrence, but never a placeholder inside a value", () => {
     const text = fill("{name} gives {name} {amount} for {what}", { name: "{amount}", amount: 5 });
     expect(text).toBe("{amount} gives {amount} 5 for {what}");
   });
 
-  it("keeps a value together that reads the other way than its sentence", () => {
+  it("isolates a value whose direction differs from its sentence", () => {
     const sentence = "{ticket} را {name} در {date} گرفت";
     const text = fill(sentence, { ticket: "001-1042", name: "نرگس", date: "1405/01/02" });
     expect(text).toBe("\u2068001-1042\u2069 را نرگس در 1405/01/02 گرفت");
     expect(fill("{name}: {n}", { name: "نرگس", n: 5 })).toBe("\u2068نرگس\u2069: 5");
   });
 
-  it("doesn't compile with a place forgotten", () => {
+  it("does not compile with a placeholder missing", () => {
     // @ts-expect-error The text also wants a total.
     expect(fill(t.trialsSummaryShown, { shown: 3 })).toBe("Showing 3 of {total}");
   });

@@ -36,7 +36,7 @@ it("follows the person, then the brand, then the pairing, then the build", () =>
   expect(page()).toBe("fa rtl بستن");
 });
 
-it("draws nothing again when nothing changes", () => {
+it("does not render again when nothing changes", () => {
   prefer({ brand: "ur" });
   const before = drawn.mock.calls.length;
   prefer({ brand: "ur" });

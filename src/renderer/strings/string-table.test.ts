@@ -3,7 +3,7 @@ import { DICTIONARIES, stringsFor, textsIn } from "#ui/strings/string-table.ts";
 
 const placesOf = (text: string) => [...new Set(text.match(/\{[^}]*\}?/g))].sort().join();
 
-it("says something in every language, with the same places to fill", () => {
+it("has a text in every language, with the same placeholders", () => {
   const en = textsIn("en");
   const others = { fa: textsIn("fa"), ur: textsIn("ur") };
   const wrong = Object.entries(others).flatMap(([language, table]) =>
@@ -29,7 +29,7 @@ it.each(["en", "constraints"] as const)("has no key of `%s` in two dictionaries"
   expect(keys.filter((key, index) => keys.indexOf(key) !== index)).toEqual([]);
 });
 
-it("names the product in each script, and speaks English when asked for a language it lacks", () => {
+it("names the product in each script, and falls back to English for an unknown language", () => {
   expect([stringsFor("fa").appName, stringsFor("en").appName]).toEqual(["کوروانست", "Korvanest"]);
   expect(stringsFor("ar")).toBe(stringsFor("en"));
 });

@@ -59,7 +59,7 @@ describe("an instant", () => {
     expect(["00:05", "12:00", "13:07"].map(at)).toEqual(["12:05 AM", "12:00 PM", "1:07 PM"]);
   });
 
-  it("is shown as it is while the shop is unknown or when it is none", () => {
+  it("is shown unchanged while the shop is unknown or when it is invalid", () => {
     expect(dayIn(IRAN, undefined, "2026-03-20T20:45:00.000Z")).toBe("2026-03-20T20:45:00.000Z");
     expect(instantIn(IRAN, TEHRAN, "")).toBe("");
     expect(instantIn(IRAN, TEHRAN, "soon")).toBe("soon");

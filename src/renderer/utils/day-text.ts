@@ -114,7 +114,7 @@ function datePartsOf(day: BusinessDate, calendarSystem: CalendarSystem, hint = "
   return date;
 }
 
-// Formatters are kept: making one costs a hundred times as much as using it, and lists show thousands of dates.
+// Formatters are cached: creating one costs a hundred times as much as using it, and lists show thousands of dates.
 
 const numericFormatters = new Map<CalendarSystem, Intl.DateTimeFormat>();
 

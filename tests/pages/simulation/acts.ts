@@ -23,7 +23,7 @@ import { BRAND, CURRENCY, fresh, orderPlan, ours } from "./order-plan.ts";
 import type { Random } from "./random.ts";
 import type { SimulatedTill } from "./till.ts";
 
-/** What people do at a till. Each promise to the oracle is made only once the till has acknowledged the write. */
+/** The actions of users at a till. Each is reported to the oracle only after the till has acknowledged the write. */
 interface Scene {
   readonly till: SimulatedTill;
   readonly db: TillDatabase;
@@ -41,7 +41,7 @@ const stamp = (document: { readonly version: number }) => ({
   version: document.version + 1,
 });
 
-/** Out of few, so that people get in each other's way. */
+/** Picks among a few documents, so that the tills conflict. */
 const pickOld = <T>(random: Random, documents: readonly T[]): T | undefined => random.pick(documents.slice(0, 4));
 
 /** Each till writes a field of its own, so that the last value it wrote is the one that must remain. */
@@ -311,7 +311,7 @@ const signIn: Act = async ({ db, random }) => {
 const markLeave: Act = async ({ db, oracle, till, random }) => {
   const mark = pickOld(random, await db.leave_marks.find().exec());
   if (mark && random.chance(0.5)) {
-    // Should the till die before it answers, either may be true.
+    // If the till is killed before it acknowledges the write, either state is acceptable.
     oracle.promise(till, "leave_marks", mark.id, "exists", () => true);
     await db.leave_marks.remove(mark.id);
     oracle.promise(till, "leave_marks", mark.id, "exists", (one) => one._deleted === true);

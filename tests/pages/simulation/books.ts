@@ -28,12 +28,12 @@ export class Books {
     this.#orders.push({ till, order });
   }
 
-  /** Somebody set out to cancel the order or a garment of it, whether or not the till lived to answer. */
+  /** Somebody tried to cancel the order or one of its garments, whether or not the till acknowledged it. */
   allowCancelling(till: SimulatedTill, orderId: string): void {
     this.#cancellations.push({ till, orderId });
   }
 
-  /** Head office refuses a movement on a whim. The stock of its garment is wrong then, and a till lists it. */
+  /** Head office refuses a movement at random. Its garment's stock is then wrong, and a till lists it. */
   noteRefusedMovement({ sourceId }: ServerDocument): void {
     this.#orders = this.#orders.filter(({ order }) => order.garments[0] !== sourceId);
   }

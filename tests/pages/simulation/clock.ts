@@ -1,4 +1,4 @@
-/** Node's: the simulation runs there, though the pages' types know nothing of it. */
+/** Declared here because the simulation runs in Node but is compiled with the pages' types. */
 declare const setImmediate: (callback: () => void) => void;
 
 interface Timer {
@@ -7,8 +7,8 @@ interface Timer {
 }
 
 /**
- * Time, as the simulated programs see it: it passes when the simulation says so. Nothing but the date and the timers is
- * replaced; the database itself needs the rest.
+ * The simulated clock, which advances only when the simulation says so. Only the date and the timers are replaced,
+ * because the database needs the rest.
  */
 export class Clock {
   readonly #timers = new Map<number, Timer>();
@@ -41,7 +41,7 @@ export class Clock {
       void Object.assign(globalThis, { Date: RealDate, setTimeout, clearTimeout, setInterval, clearInterval });
   }
 
-  /** Begins anew, without the timers of programs that are long dead. */
+  /** Starts again, dropping the timers of killed programs. */
   reset(now: number): void {
     this.#now = now;
     this.#timers.clear();
@@ -58,7 +58,7 @@ export class Clock {
     this.#now = end;
   }
 
-  /** Resolves once everything that needs no time has happened. */
+  /** Resolves once all work that does not wait for a timer has finished. */
   idle(): Promise<void> {
     return new Promise((resolve) => setImmediate(resolve));
   }

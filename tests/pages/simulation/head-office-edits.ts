@@ -16,7 +16,7 @@ interface Edit {
   readonly holds: (one: ServerDocument) => boolean;
 }
 
-/** Among them the removal of values, which no till may bring back. */
+/** Some of them remove values, which no till may bring back. */
 const EDITS: readonly ((now: string, text: string) => Edit)[] = [
   (_now, text) => ({
     collection: "customers",

@@ -10,7 +10,7 @@ type Judge = (
   isNew: boolean,
 ) => { code: string; reason: string } | undefined;
 
-/** Small and honest: one state per document, and every commit gets the next number. */
+/** A minimal head office: one state per document, and every commit gets the next sequence number. */
 export class HeadOffice {
   readonly #documents = new Map<CollectionName, Map<string, { document: ServerDocument; at: number }>>(
     COLLECTION_NAMES.map((name) => [name, new Map()]),
@@ -39,7 +39,7 @@ export class HeadOffice {
     this.onCommit({ collection, documents: [onWire(stored)], checkpoint: checkpointAt(at) });
   }
 
-  /** A new build of the server takes its documents along, and sends round those that it changes. */
+  /** Migrates the server's documents to a new build, and sends the changed ones to the tills. */
   upgrade(convert: HeadOffice["convert"]): void {
     this.convert = convert;
     for (const collection of this.#documents.keys()) {

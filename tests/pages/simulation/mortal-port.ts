@@ -1,18 +1,18 @@
 import type { Committed, Mode, StoragePort, Steps, StoreRequest, Table } from "#ui/db/store/port.ts";
 
-/** One run of a till's program. When it ends, nothing of it ever goes on: no answer, no write, no timer's work. */
+/** One run of a till's program. After it ends, none of its responses, writes or timers take effect. */
 export class Life {
   isOver = false;
-  /** Steps left to live, once the fuse is lit. */
+  /** The number of steps left before the crash, once one is scheduled. */
   fuse = Infinity;
 
-  /** Another step: false when the program died before it. */
+  /** Counts one step. Returns false if the program has been killed. */
   goesOn(): boolean {
     if (!this.isOver && --this.fuse < 0) this.isOver = true;
     return !this.isOver;
   }
 
-  /** Hands an outcome on, unless the program has died meanwhile. */
+  /** Passes a result on, unless the program has been killed meanwhile. */
   async survive<T>(work: Promise<T>): Promise<T> {
     const outcome = await work.then(
       (value) => () => value,
@@ -24,14 +24,14 @@ export class Life {
   }
 }
 
-/** Work of the stores under way, whoever asked for it: the world waits for it before its next event. */
+/** Counts the running work of all stores. The world waits for it before its next event. */
 export const underWay = { count: 0 };
 
-/** A new one each time: a shared one would keep in memory whatever ever waited for it. */
+/** A new promise each time, because a shared one would keep everything that ever waited for it in memory. */
 const never = () => new Promise<never>(() => {});
 const KILLED = new Error("killed");
 
-/** A port whose program can die between any two steps: what it had not committed is gone. */
+/** A port whose program can be killed between any two steps, losing whatever it had not committed. */
 export class MortalPort implements StoragePort {
   readonly #port: StoragePort;
   readonly #life: Life;

@@ -20,8 +20,8 @@ interface Promised {
 }
 
 /**
- * Remembers every write that was acknowledged, as something that must be true of the document in the end. A later
- * promise takes the place of an earlier one of the same name.
+ * Records every acknowledged write as a promise that must hold for the document in the end. A later promise replaces an
+ * earlier one of the same name.
  */
 export class Oracle {
   readonly books: Books;
@@ -43,7 +43,7 @@ export class Oracle {
     this.#promises.set(`${collection}|${id}|${what}`, { till, collection, id, what, holds });
   }
 
-  /** A restored till knows what its backup knew: of the rest, only what head office has by now is still owed. */
+  /** A restored till has only what its backup had. Other promises still count only if head office already has them. */
   restore(till: SimulatedTill, backup: ReadonlyMap<CollectionName, readonly ServerDocument[]>): void {
     this.books.restore(till, backup.get("orders") ?? []);
     for (const [key, promised] of this.#promises) {
@@ -57,7 +57,7 @@ export class Oracle {
     }
   }
 
-  /** What is wrong now that everything has come to rest. */
+  /** Returns the problems found once everything has settled. */
   async problems(tills: readonly SimulatedTill[]): Promise<readonly string[]> {
     const problems: string[] = [];
     const refused = new Map<SimulatedTill, ReadonlyMap<string, unknown>>();

@@ -4,7 +4,7 @@ import { standInForHost } from "#ui/testing/host.ts";
 import { Clock } from "./clock.ts";
 import { type Disk, type Outcome, World } from "./world.ts";
 
-/** What happens in one run: enough for every till to die and come back a few times. */
+/** The number of events in one run: enough for every till to crash and restart a few times. */
 const EVENTS = 400;
 
 interface SeedOutcome extends Outcome {

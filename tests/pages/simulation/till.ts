@@ -14,7 +14,7 @@ import { BRAND, STORE } from "./order-plan.ts";
 
 export const SYNC_SCOPE = { brandId: BRAND, storeId: STORE };
 
-/** Those that the simulation writes: the others would only take time. */
+/** Only the collections that the simulation writes, to save time. */
 export const REPLICATED: readonly CollectionName[] = [
   "customers",
   "customer_profiles",
@@ -32,14 +32,14 @@ export const REPLICATED: readonly CollectionName[] = [
 
 /** A request on its way, or its answer. */
 interface Message {
-  /** Reaches head office; then, the next time, the till. True once it has arrived for good. */
+  /** Delivers the request to head office, and on the next call the response to the till. Returns true when done. */
   readonly advance: () => boolean;
   readonly lose: () => void;
 }
 
 const unreachable = () => appError("NETWORK_UNAVAILABLE", "Could not reach the sync server.");
 
-/** One terminal: a disk that lasts, and a program that may end at any moment. */
+/** One terminal: a persistent disk, and a program that may be killed at any moment. */
 export class SimulatedTill {
   readonly index: number;
   readonly messages: Message[] = [];
@@ -109,7 +109,7 @@ export class SimulatedTill {
     return this.#uncertain.has(collection);
   }
 
-  /** Nothing of the program goes on. Requests that have left may still arrive. */
+  /** Stops the program at once. Requests already sent may still arrive. */
   kill(): void {
     this.life.isOver = true;
     this.database?.close();

@@ -29,8 +29,9 @@ const isOpen = ({ outcome }: DesignerAssignment) => outcome === "in_progress";
 const isPaid = ({ commissionAmount }: DesignerAssignment) => commissionAmount !== undefined;
 
 /**
- * What must hold of every act, and of the whole shop in the end. A second payment is a fault only if the till knew of
- * the first: nothing stops two tills that each give and finish the same garment while they are apart. Both must then show it.
+ * The invariants of every act, and of the whole shop in the end. A second payment is a fault only if the till knew of
+ * the first, because nothing stops two offline tills from each assigning and finishing one garment. Both must then show
+ * it.
  */
 export class WorkshopBooks {
   readonly problems: string[] = [];

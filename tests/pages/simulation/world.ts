@@ -24,11 +24,11 @@ export interface Outcome {
 }
 
 const TILLS = 3;
-/** `INTERNAL_ERROR` is left to real mistakes: the world deals out every other code. */
+/** `INTERNAL_ERROR` is reserved for real bugs. The simulation injects every other code. */
 const CODES = keysOf(ERROR_CODES).filter((code) => code !== "INTERNAL_ERROR");
 const HALF_AN_HOUR = 1_800_000;
 
-/** One run of a small chain of shops in which everything goes wrong that can, and then comes to rest. */
+/** One simulated run of a small chain of shops: every kind of failure is injected, and then everything settles. */
 export class World {
   readonly #random: Random;
   readonly #clock: Clock;
@@ -38,7 +38,7 @@ export class World {
   readonly #tills: readonly SimulatedTill[];
   readonly #trace: (event: string) => void;
   #kills = 0;
-  /** A fault of the program itself, as opposed to those that the world deals out. */
+  /** Bugs in the program itself, as opposed to injected failures. */
   readonly #crashes: string[] = [];
 
   constructor(seed: number, clock: Clock, newDisk: () => Disk, trace: (event: string) => void = () => {}) {
@@ -108,7 +108,7 @@ export class World {
     return this.#upset(till, database);
   }
 
-  /** The rarer things. */
+  /** Injects one of the rarer events. */
   async #upset(till: SimulatedTill, database: TillDatabase | undefined): Promise<void> {
     const { replication } = till;
     switch (this.#random.below(6)) {
@@ -224,7 +224,7 @@ export class World {
     return appError(this.#random.pick(CODES) as ErrorCode, "Head office refuses the whole call.");
   }
 
-  /** Until nothing goes on but what waits for the clock or the network. */
+  /** Waits until all remaining work depends on the clock or the network. */
   async #settle(): Promise<void> {
     do await this.#clock.idle();
     while (underWay.count > 0);
@@ -239,7 +239,7 @@ export class World {
     }
   }
 
-  /** Everybody runs the new build, stays connected and gets every answer, until nothing moves any more. */
+  /** Every till runs the new build, stays connected and gets every response, until nothing changes any more. */
   async #comeToRest(): Promise<void> {
     this.#trace("everything comes to rest");
     this.#upgradeHeadOffice();

@@ -124,6 +124,6 @@ function installDropZone(inst: Inst, library: Library, targets: readonly HTMLEle
   inst.on(window, "dragend", hide, true);
 }
 
-/** A design file without pictures is the project menu's, wherever it lands. */
+/** A drop with a design file and no pictures is handled by the project menu, wherever it lands. */
 const isDesignDrop = ({ files }: DataTransfer): boolean =>
   [...files].some(({ name }) => /\.tappe$/i.test(name)) && ![...files].some(isImageFile);

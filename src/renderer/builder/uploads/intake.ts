@@ -27,7 +27,7 @@ export class Intake {
   total = 0;
   readonly #host: IntakeHost;
   readonly #failedNames: string[] = [];
-  /** Of the pictures taken so far, also while they are being traced. */
+  /** The hashes of the pictures accepted so far, including those still being traced. */
   readonly #hashes = new Set<string>();
   #added = 0;
   #dups = 0;

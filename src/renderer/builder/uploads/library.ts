@@ -17,7 +17,7 @@ export class Library {
   intake: Intake | undefined;
   /** Set by the controls. Without them a removal is only reported. */
   undoToast: ((text: string, undo: () => void) => void) | undefined;
-  /** Hears of every change of the notices and of the intake. */
+  /** Called on every change of the notices or the intake. */
   onChange = (): void => {};
   readonly #inst: Inst;
   readonly #storage: UploadStorage;

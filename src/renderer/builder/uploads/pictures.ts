@@ -42,7 +42,7 @@ async function walk(found: Pictures, entry: FileSystemEntry, group: string): Pro
   }
 }
 
-/** Pages that are not served securely have no SHA-256, and make do with FNV-1a and the length. */
+/** Pages that are not served securely have no SHA-256, so they fall back to FNV-1a and the length. */
 export async function sha256(file: Blob): Promise<string> {
   const bytes = new Uint8Array(await file.arrayBuffer());
   if (!(crypto as Partial<Crypto>).subtle) {

@@ -29,7 +29,7 @@ export class UploadStorage {
     });
     if (!saved || this.#inst.disposed) return;
     this.#backend = backend;
-    // Those that were kept in the key-value store move in.
+    // Uploads from the older key-value store are migrated.
     const older = store.uploads;
     const savedIds = new Set(saved.map(({ id }) => id));
     store.uploads = [...saved, ...older];

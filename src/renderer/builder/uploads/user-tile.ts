@@ -7,7 +7,7 @@ export interface UserTile extends EngineTile {
   readonly group?: string;
   /** What the tracer chose by itself. */
   readonly auto?: TraceKind;
-  /** Of the picture's bytes. */
+  /** A hash of the picture's bytes. */
   readonly hash?: string;
   readonly inverted?: true;
   readonly srcName?: string;

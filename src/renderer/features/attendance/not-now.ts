@@ -2,7 +2,7 @@ import type { BusinessDate } from "#shared/utils/business-date.ts";
 
 const keyOf = (brandId: string, userId: string) => `korvanest.clock-nudge-not-now.${brandId}.${userId}`;
 
-/** The day on which the person last put the reminder off on this till. */
+/** Returns the day on which the person last dismissed the reminder on this till. */
 export function readNotNow(brandId: string, userId: string): BusinessDate | undefined {
   try {
     return localStorage.getItem(keyOf(brandId, userId)) ?? undefined;

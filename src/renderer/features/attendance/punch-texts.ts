@@ -4,7 +4,7 @@ import { fill } from "#ui/strings/fill.ts";
 import type { Strings } from "#ui/strings/string-table.ts";
 import { timeText } from "#ui/utils/brand-dates.ts";
 
-/** What it takes to tell the time at a branch. */
+/** The settings needed to show the time at a branch. */
 export type BranchClock = Pick<ClockBoard, "zone" | "countryCode">;
 
 export const clockTime = (instant: string, clock: BranchClock): string => timeText(instant, clock, clock.zone);

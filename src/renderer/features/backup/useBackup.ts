@@ -9,7 +9,7 @@ export interface Backup {
   /** `undefined` until the host's first answer. */
   readonly state: BackupState | undefined;
   readonly failure: string | undefined;
-  /** The host's last word about any backup or restore, whoever started it. */
+  /** The host's latest progress report for any backup or restore, whoever started it. */
   readonly progress: BackupProgress | undefined;
   readonly busy: boolean;
   readonly refresh: () => Promise<void>;
@@ -49,7 +49,7 @@ export function useBackup(): Backup {
     }
     void refresh();
     if (pendingBackup()) void refreshAfterPendingBackup();
-    // In the next turn, when the shell has started the backup, whichever of us heard the push first.
+    // Deferred, so that the shell has started the backup whichever listener got the push first.
     return subscribe("backup:due", () => setTimeout(() => void refreshAfterPendingBackup()));
   }, [refresh]);
 

@@ -7,7 +7,7 @@ import { useStrings } from "#ui/strings/language.tsx";
 const FIRST_PAUSE_MS = 5 * 60_000;
 const LONGEST_PAUSE_MS = 60 * 60_000;
 
-/** The slots whose last try failed. Kept over sign-outs, and timed by a clock that nobody can set. */
+/** The slots whose last attempt failed. Kept across sign-outs, and timed with a monotonic clock. */
 const pauses = new Map<string, { readonly ms: number; readonly until: number }>();
 const answering = new Set<string>();
 

@@ -38,7 +38,7 @@ interface ClothSectionProps extends ClothEditing {
   readonly refusals?: readonly ClothIssue[] | undefined;
   readonly onApprove?: (() => void) | undefined;
   readonly onPendingChange?: ((pending: ClothPending) => void) | undefined;
-  /** Raise it to make the section say what it waits for, and focus that. */
+  /** Increment it to make the section show what is missing and focus that field. */
   readonly nudge?: number | undefined;
 }
 
@@ -106,14 +106,14 @@ function GarmentCloth(props: ClothSectionProps) {
   );
 }
 
-/** Tells the host what is pending, and answers its nudges. */
+/** Reports to the host what is pending, and reacts to its nudges. */
 function usePendingReport({ pending }: ClothEditor, { nudge = 0, onPendingChange }: ClothSectionProps) {
   const section = useRef<HTMLDivElement>(null);
   const report = useEffectEvent((now: ClothPending) => onPendingChange?.(now));
   useEffect(() => report(pending), [pending]);
   useEffect(() => () => report(null), []);
 
-  // Nudges up to this one were for another garment, or for something that has been given since.
+  // Nudges up to this one were for another garment, or for a value that has been entered since.
   const [answeredNudge, setAnsweredNudge] = useState(nudge);
   if (!pending && answeredNudge !== nudge) setAnsweredNudge(nudge);
   const openNudge = pending && nudge > answeredNudge ? nudge : 0;

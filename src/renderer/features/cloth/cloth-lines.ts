@@ -19,7 +19,7 @@ import { type Counter, lineStopsOrder, type StockLineState } from "#ui/features/
 export interface ClothItem {
   readonly orderDetailId: string;
   readonly cloth: DraftCloth;
-  /** Of the same variant, on the ticket's other lines. */
+  /** The quantity of the same variant on the ticket's other lines. */
   readonly alreadyOnTicket: number;
   readonly override?: StockOverride | undefined;
   /** In an amendment: how much of this variant the garment already holds, and gives back. */
@@ -43,7 +43,7 @@ export interface ClothLineView {
   readonly unit: ProductUnit;
   readonly precision: number;
   readonly quantity: number;
-  /** Of this variant on the whole ticket. */
+  /** The quantity of this variant on the whole ticket. */
   readonly onTicket: number;
   readonly tracked: boolean;
   /** `null` when untracked, `undefined` while it is being read. */

@@ -7,7 +7,7 @@ import { approvalReasonLabel } from "#ui/features/stock-approval/approval-reason
 import { fill, fillNodes } from "#ui/strings/fill.ts";
 import type { Strings } from "#ui/strings/string-table.ts";
 
-/** How the cloth stands against the branch's stock. An unavailable cloth has issues instead. */
+/** Describes the cloth against the branch's stock. An unavailable cloth has issues instead. */
 export function stockNote(view: ClothLineView, t: Strings): StockNote | undefined {
   const { state, after, approval } = view;
   const length = (quantity: number) => <QuantityText quantity={quantity} unit={view.unit} />;

@@ -7,7 +7,7 @@ import { usePendingEdits } from "#ui/hooks/usePendingEdits.ts";
 
 type ClothMode = "stock" | "own" | "none";
 
-/** What the editor still waits for before it has a choice to hand over. */
+/** What the editor still needs before it has a complete choice. */
 export type ClothPending = "fabric" | "length" | null;
 
 /** What the editor reads of a draft's cloth or of a `ClothChoice`. */
@@ -16,7 +16,7 @@ type ClothValue = Pick<DraftCloth, "kind" | "variantId" | "quantity" | "discount
 export interface ClothEditing {
   readonly value: ClothValue | undefined;
   readonly catalogue: GoodsCatalogue | undefined;
-  /** A host whose `value` follows only after a write returns that write. */
+  /** If the host's `value` updates only after a write, return that write's promise. */
   readonly onChoose: (choice: ClothChoice | undefined) => Promise<unknown> | void;
 }
 
@@ -38,7 +38,8 @@ export type ClothEditor = ReturnType<typeof useClothEditor>;
 export function useClothEditor({ value, catalogue, onChoose }: ClothEditing) {
   const [choice, showUntilWritten] = usePendingEdits(value);
   const [inputs, setInputs] = useState(() => inputsFor(value));
-  // Only a choice made elsewhere fills the inputs again. Coming back, the 12 of "12." would take the point away.
+  // Refill the inputs only for a choice made elsewhere. Otherwise typing "12." would come back as 12 and lose the
+  // point.
   if (inputs.seedKey !== seedKeyOf(choice)) setInputs(inputsFor(choice));
   const update = (changes: Partial<Inputs>) => setInputs((current) => ({ ...current, ...changes }));
 

@@ -9,7 +9,7 @@ import { personFor } from "#ui/db/testing/workshop.ts";
 import { FbrBanner } from "#ui/features/fiscal/FbrBanner.tsx";
 import { pressButton, renderScreen, sessionOf, WORDS } from "#ui/screens/testing.tsx";
 
-test("lists this till's overdue records, gives way to the program being down, and is gone below tier 3", async () => {
+test("lists this till's overdue records, shows instead that the program is down, and is hidden below tier 3", async () => {
   const { database } = await openCashDesk(1000);
   await database.stores.insert(documentFor("stores", { id: "s", brandId: "brand", deletedAt: "" }));
   const record = (id: string, deviceId: string, minutesAgo: number) =>

@@ -26,10 +26,12 @@ export function CodeInput({ value, onChange, codes, disabled, invalid, maxLength
 
   const completes = isFocused && isCaretAtEnd && !isComposing && !isAfterDeletion && !disabled;
   const completion = completes ? firstCompletion(codes, value, maxLength) : undefined;
-  // A code that starts with digits runs the way it will once its letters are there; digits alone run left to right.
+  // A code that starts with digits takes the direction of the letters in its completion. Digits alone run left to
+  // right.
   const direction = firstStrongDir(completion ?? value) ?? (value === "" ? pageDirection : "ltr");
 
-  // A code that runs against the page still stands under its label, so it has to make room for its completion.
+  // A code whose direction is opposite to the page's is still aligned under its label, so it must make room for its
+  // completion.
   const runsAgainstPage = direction !== pageDirection;
   const frame = useRef<HTMLDivElement>(null);
   const rest = useRef<HTMLSpanElement>(null);

@@ -142,7 +142,7 @@ function useFieldContext(form: GarmentFormProps, onEntry: (entry: GarmentEntry) 
 
 const TYPING_PAUSE_MS = 800;
 
-/** On the way to 112 a measurement is 1 and 11. Saying so would make the form jump under the cursor at every key. */
+/** While typing 112, the value is briefly 1 and 11. Showing those errors would make the form jump on every key. */
 function useNumberBeingTyped() {
   const [typed, setTyped] = useState<GarmentEntry>();
   useEffect(() => {

@@ -20,7 +20,7 @@ export function InlineOptionAdd({ onAdd, priced }: InlineOptionAddProps) {
   async function add() {
     if (label === "") return;
     const wasAdded = await run("an option could not be added", () => onAdd(label));
-    // The box stays open for typing meanwhile, so only the added text is taken out of it.
+    // The box stays editable during the write, so only the text that was added is removed from it.
     if (wasAdded) setText((now) => (now.startsWith(text) ? now.slice(text.length) : now));
   }
 

@@ -129,7 +129,7 @@ const menuLabel = ({ label }: AttributeOption, price: string | undefined): strin
 
 function useSelection(field: AttributeField, entry: GarmentEntry, { onEntry, onCreateOption }: FieldContext) {
   const picks = entry.selectedOptions ?? [];
-  // Adding an option takes a write, and what is ticked meanwhile must stay.
+  // Adding an option needs a write, and options ticked meanwhile must be kept.
   const latest = useRef(picks);
   useLayoutEffect(() => {
     latest.current = picks;
@@ -169,7 +169,7 @@ function PickDetails({ option, pick, invalid, context: { currencyCode, disabled 
   const lacksAmount = option.pricingType === "VARIABLE" && pick.amount === undefined;
 
   function setAmount(amount: number | undefined) {
-    // No order can store more; the digit is ignored like any other key that makes no amount.
+    // No order can store more, so the digit is ignored like any other invalid key.
     if (amount !== undefined && amount > MAX_MONEY_AMOUNT) return;
     onChange({ optionId, quantity, ...(amount !== undefined && { amount }) });
   }
@@ -203,7 +203,9 @@ function PickDetails({ option, pick, invalid, context: { currencyCode, disabled 
   );
 }
 
-/** The radio group around a box would take an arrow key for a move to the next option, and drop what was typed. */
+/**
+ * Otherwise the surrounding radio group would treat an arrow key as a move to the next option, and drop what was typed.
+ */
 function keepArrowKeys(event: KeyboardEvent) {
   if (event.key.startsWith("Arrow")) event.stopPropagation();
 }

@@ -2,7 +2,7 @@ import { pickDefaultSet } from "#shared/business/tappe/sets.ts";
 import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
 import type { TappeTile } from "#shared/collections/tappe-tile/tappe-tile.schema.ts";
 
-/** The code that the typed text is the start of. There is none once the text is a whole code. */
+/** Returns the code that starts with the typed text, or `undefined` once the text is a whole code. */
 export function firstCompletion(codes: readonly string[], typed: string, maxLength = Infinity): string | undefined {
   const lowerTyped = typed.toLowerCase();
   if (typed === "" || codes.some((code) => code.toLowerCase() === lowerTyped)) return undefined;

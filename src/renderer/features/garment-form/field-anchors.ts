@@ -1,6 +1,6 @@
 import type { AttributeChain } from "#shared/business/pricing/attribute-chain.ts";
 
-/** The keys of the form's own rows. Each can be gone to like a field. */
+/** The keys of the form's built-in rows. Each can be focused like a field. */
 export const CLOTH_GROUP_ID = "__cloth__";
 export const TRIAL_GROUP_ID = "__trial__";
 export const NOTES_GROUP_ID = "__notes__";
@@ -15,7 +15,7 @@ export function focusField(fieldId: string): void {
   const anchor = document.getElementById(garmentFieldAnchorId(fieldId));
   if (!anchor) return;
   anchor.scrollIntoView({ block: "center" });
-  // A missing price or a retired choice is what the jump is for, wherever it stands among the tiles.
+  // Focus a missing price or a retired choice first, wherever it is among the tiles.
   const needsAttention = anchor.querySelector("[data-needs-attention]") ?? anchor;
   const controls = needsAttention.querySelectorAll<HTMLElement>("input, textarea, button, [tabindex]");
   const first = [...controls].find((control) => control.tabIndex >= 0 && !control.matches(":disabled"));

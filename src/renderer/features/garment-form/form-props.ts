@@ -31,7 +31,7 @@ export interface TrialRow extends DatingBrand {
 type Action = (() => void) | undefined;
 
 export interface GarmentFormProps {
-  /** Must have an edit by the next render. A host that stores edits gets that from `useDraftEdits`. */
+  /** Must include an edit by the next render. A host that stores edits gets this from `useDraftEdits`. */
   readonly garment: FormGarment;
   /** From 0. */
   readonly index: number;
@@ -43,7 +43,7 @@ export interface GarmentFormProps {
   readonly supportsRush: boolean;
   /** "values" edits a saved profile: no heading, quantity, prices or notes. */
   readonly mode?: "garment" | "values" | undefined;
-  /** The form speaks of an item, not of a garment. */
+  /** The form's texts say "item" instead of "garment". */
   readonly goodsLine?: boolean | undefined;
   readonly tierRepricesLine?: boolean | undefined;
   /** Already filtered by `visibleIssues`. */

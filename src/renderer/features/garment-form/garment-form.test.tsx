@@ -22,7 +22,7 @@ import { useBrand } from "#ui/hooks/frame.ts";
 import { useAttributeChain } from "#ui/hooks/order-form.ts";
 import { renderScreen, WORDS } from "#ui/screens/testing.tsx";
 
-/** The least that a screen does around the form. */
+/** The minimal host that a screen must provide around the form. */
 function Host({ draftId, onFailure }: { readonly draftId: string; readonly onFailure: () => void }): ReactNode {
   const edits = useDraftEdits(useDraft(draftId), onFailure);
   const [index, setIndex] = useState(0);
@@ -144,7 +144,7 @@ function chooseLawn() {
   enter(clothBox());
 }
 
-describe("however slowly the store answers", () => {
+describe("however slow the store is", () => {
   // How many of the waiting writes land between two actions.
   it.each([0, 1, 2])("keeps every letter, tick and digit, and totals them at once (%i)", async (landing) => {
     const form = await openForm();

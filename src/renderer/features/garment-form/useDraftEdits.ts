@@ -18,8 +18,8 @@ interface DraftEdits {
 }
 
 /**
- * The edits of the garment form on a draft. Each shows in the same frame and is written at once, so whatever reads or
- * writes the draft later comes after it. A failed edit is taken back, and `onFailure` gets it with a message for the log.
+ * The garment form's edits on a draft. Each is shown in the same frame and written at once, so any later read or write
+ * of the draft sees it. A failed edit is reverted and passed to `onFailure`, with a message for the log.
  */
 export function useDraftEdits(
   stored: OrderDraft | null | undefined,

@@ -6,7 +6,7 @@ import { useGoodsStockNote } from "#ui/features/goods/useGoodsStockNote.ts";
 import { fill, fillNodes } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
-/** What an order's goods did to the stock, line by line. Nothing for an order without goods. */
+/** Shows how an order's goods changed the stock, line by line. Renders nothing for an order without goods. */
 export function GoodsStockCard({ note }: { readonly note: GoodsStockNote | null | undefined }) {
   const t = useStrings();
   if (!note) return null;

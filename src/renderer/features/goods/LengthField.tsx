@@ -129,7 +129,7 @@ interface KeypadProps {
   readonly onPress: (key: KeypadKey) => void;
 }
 
-/** For touch screens. The keys stand in the same places in every language, and leave the focus in the input. */
+/** For touch screens. The keys have the same positions in every language, and leave the focus in the input. */
 function Keypad({ hasPoint, disabled, onPress }: KeypadProps) {
   const t = useStrings();
   return (

@@ -28,7 +28,7 @@ export function QuantityText({ quantity, unit, className }: QuantityTextProps) {
   );
 }
 
-/** What a sold line of goods is, on two lines. */
+/** Describes a sold line of goods, in two lines of text. */
 export function GoodsLineIdentity({ goodsLine }: { readonly goodsLine: GoodsLine }) {
   const { sku, quantity, unit, unitPrice } = goodsLine;
   return (

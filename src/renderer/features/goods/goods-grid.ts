@@ -22,7 +22,10 @@ export const nameOfValues = (values: readonly OptionValue[]): string =>
     .filter(Boolean)
     .join(" / ");
 
-/** Returns the cell that a key leads to, the current one at an edge, and `undefined` for a key that is not the grid's. */
+/**
+ * Returns the cell that a key moves to, the current one at an edge, and `undefined` for a key that the grid does not
+ * handle.
+ */
 export function gridStep(layout: GridLayout, current: string, key: string, direction: Direction): string | undefined {
   const forward = direction === "rtl" ? -1 : 1;
   const steps: Readonly<Record<string, readonly [down: number, across: number]>> = {

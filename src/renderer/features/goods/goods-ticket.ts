@@ -31,7 +31,7 @@ export type StockLineState =
   | "reblocked"
   | "untracked"
   | "approved"
-  /** Beyond stock, of a product that sells all the same. */
+  /** Beyond stock, for a product that may be sold anyway. */
   | "warn"
   | "ok";
 
@@ -46,7 +46,7 @@ export interface GoodsTicketLine {
   readonly precision: number;
   readonly variantLabel?: string;
   readonly sku?: string;
-  /** Of this variant on the whole ticket. */
+  /** The quantity of this variant on the whole ticket. */
   readonly onTicket: number;
   readonly tracked: boolean;
   /** `null` when untracked, absent while it is being read. */

@@ -28,7 +28,7 @@ interface CancelConfirmProps {
   readonly view: OrderView;
   readonly target: CancelTarget;
   readonly actions: Pick<OrderActions, "saving" | "cancel">;
-  /** Called as it stood when Confirm was pressed, so it sees the order as it was before the cancellation. */
+  /** The callback from when Confirm was pressed is used, so it sees the order as it was before the cancellation. */
   readonly onCancelled: (result: Extract<CancelResult, { kind: "cancelled" }>) => void;
   /** Called once the dialog has closed, cancelled or not. Stop rendering it then. */
   readonly onClose: () => void;

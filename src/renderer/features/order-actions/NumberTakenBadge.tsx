@@ -7,7 +7,7 @@ import { useStrings } from "#ui/strings/language.tsx";
 const outboxRow$ = (database: TillDatabase, garmentId: string) =>
   database.sync_state.get$(syncStateId("order_details", garmentId));
 
-/** Two tills that add a garment while apart give it the same number. This tells the one that head office refused. */
+/** Two offline tills that each add a garment give it the same number. This marks the one that head office refused. */
 export function NumberTakenBadge({ garmentId }: { readonly garmentId: string }) {
   const t = useStrings();
   const row = useFreshStream(outboxRow$, garmentId);

@@ -7,11 +7,11 @@ import type { Order } from "#shared/collections/order/order.schema.ts";
 import type { Capability } from "#shared/constants/capabilities.ts";
 import type { OrderView } from "#ui/db/orders/order-view.ts";
 
-/* What the summary, the finder's preview and their garment rows offer. They decide none of it themselves. */
+/* Decides which actions the summary, the finder's preview and their garment rows offer. */
 
 type Can = (capability: Capability) => boolean;
 
-/** A shown cancel button. With `refusal` it is disabled, and that text stands under it. */
+/** A visible cancel button. With `refusal` it is disabled, and that text is shown under it. */
 export interface CancelOffer {
   readonly refusal?: "retCancelHasReturns";
 }
@@ -43,7 +43,7 @@ export function orderOffers({ order, garments, totals }: Omit<OrderView, "paymen
 
 type GarmentOffers = Pick<OrderOffers, "handOver" | "cancel">;
 
-/** A live garment on a cancelled order, added at a till that had not heard of the cancellation, can be cancelled too. */
+/** A live garment on a cancelled order, added by a till that did not know of the cancellation, can be cancelled too. */
 export function garmentOffers(garment: OrderDetail, can: Can): GarmentOffers {
   const obstacle = garmentCancelObstacle(garment);
   const mayCancel = can("order.cancel") && obstacle !== "cancelled" && obstacle !== "handed_over";

@@ -91,7 +91,7 @@ interface GarmentsAwaitedProps {
   readonly wanted: number | undefined;
 }
 
-/** Says so while the order's garments, or the one that was asked for, have yet to arrive. */
+/** Shows a notice while the order's garments, or the one that was asked for, have not arrived. */
 export function GarmentsAwaited({ view: { order, garments }, wanted }: GarmentsAwaitedProps) {
   const t = useStrings();
   const found = garmentFound(wanted, garments, useDetailsReady());

@@ -31,7 +31,7 @@ export type CancelResult =
 type TermsResult = Failed | { readonly kind: "saved" };
 
 export interface OrderActions {
-  /** Shared by the three operations: one asked for meanwhile fails. */
+  /** Shared by the three operations. One that is started while this is true fails. */
   readonly saving: boolean;
   readonly collect: (orderId: string, rows: readonly TenderRow[]) => Promise<CollectResult>;
   /** Without `clothBackInStock`, each garment's status decides whether its cloth goes back. */
@@ -44,7 +44,7 @@ export interface OrderActions {
   readonly amendTerms: (orderId: string, edits: HeaderEdits) => Promise<TermsResult>;
 }
 
-/** The writes of the screens that show a committed order. They never reject: a failure is a result with its sentence. */
+/** The writes of the screens that show a committed order. They never reject: a failure is returned with its message. */
 export function useOrderActions(): OrderActions {
   const t = useStrings();
   const { database } = useBoot();

@@ -32,7 +32,7 @@ export function useOrderFinder(mode: FinderMode) {
     businessLines: mode.kind === "copy" ? [mode.businessLine] : [],
   });
   const [previewedId, setPreviewedId] = useState<string>();
-  // Whole choices, because the next search may no longer list them.
+  // Stores whole choices rather than ids, because the next search may no longer list them.
   const [picks, setPicks] = useState<readonly FinderChoice[]>([]);
   const [movedTo, setMovedTo] = useState<{ readonly term: string; readonly id: string }>();
   const [awaitedTerm, setAwaitedTerm] = useState<string>();

@@ -5,15 +5,15 @@ import type { TradingZone } from "#shared/utils/trading-zone.ts";
 
 type Terminal = Pick<TerminalInfo, "promisedDeliveryOffsetDays">;
 
-/** What was picked since the start. The terminal's information is read only once, and holds the offset until then. */
+/** The offset picked since start-up. Until one is picked, the terminal information read at start-up has it. */
 const remembered = new WeakMap<Terminal, number | undefined>();
 
 const deliveryOffset = (terminal: Terminal): number | undefined =>
   remembered.has(terminal) ? remembered.get(terminal) : terminal.promisedDeliveryOffsetDays;
 
-/** The till promises the next orders with the same gap in days, or with none. */
+/** Remembers the gap in days, or its absence, as the default promise for the next orders. */
 export function rememberDeliveryOffset(terminal: Terminal, days: number | undefined): void {
-  // Below 0 only when the day turned while the picker was open.
+  // Negative only if midnight passed while the picker was open.
   const offset = days === undefined ? undefined : Math.max(0, days);
   remembered.set(terminal, offset);
   void tryInvoke("terminal:set-delivery-offset", { days: offset ?? null });

@@ -31,7 +31,7 @@ interface PaymentBillProps {
   readonly currencyCode: CurrencyCode;
 }
 
-/** What the order comes to. The figure that the customer has yet to pay is last and largest. */
+/** The order's totals. The amount that the customer still owes is last and largest. */
 export function PaymentBill({ summary, balanceDue, currencyCode }: PaymentBillProps) {
   const t = useStrings();
   const { total, discount, amountPaid, taxExcl, taxOnTop = 0, taxByRate = [], cashRounding = 0 } = summary;

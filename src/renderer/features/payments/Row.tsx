@@ -11,7 +11,9 @@ interface RowProps {
   readonly tone?: "warning";
 }
 
-/** Lines of figures. The figures share one column and end at its physical right, so units stand under units. */
+/**
+ * Lines of figures. The figures share one column and are right-aligned in every language, so that their digits line up.
+ */
 export const Rows = ({ className, children }: { readonly className?: string; readonly children: ReactNode }) => (
   <dl className={cn("grid grid-cols-[1fr_auto] gap-x-group gap-y-1.5", className)}>{children}</dl>
 );

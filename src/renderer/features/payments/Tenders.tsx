@@ -52,7 +52,7 @@ export function Tenders(props: TendersProps) {
   const list = useRef<HTMLDivElement>(null);
 
   function remove(row: TenderDraft) {
-    // The pressed button goes with its row, so the focus moves to a row that stays.
+    // The pressed button is removed with its row, so the focus moves to a remaining row.
     const amounts = list.current?.querySelectorAll<HTMLInputElement>("input[inputmode]");
     amounts?.[row === state.rows[0] ? 1 : 0]?.focus();
     change((current) => removeRow(current, row.clientPaymentId));

@@ -99,7 +99,7 @@ export const removeRow = (state: PaymentFormState, rowId: string): PaymentFormSt
 export const setAmount = (state: PaymentFormState, rowId: string, amount: number | undefined): PaymentFormState =>
   changeRow(state, rowId, (row) => ({ ...row, amount }));
 
-/** A row that settled the order still does: its amount is rounded as cash, and exact otherwise. */
+/** A row that settled the order keeps doing so: its amount is rounded for cash, and exact otherwise. */
 export const setMethod = (state: PaymentFormState, rowId: string, method: PaymentMethod, terms: PaymentTerms) =>
   changeRow(state, rowId, (row) => {
     if (method === row.method) return row;
@@ -132,7 +132,7 @@ const changeRow = (state: PaymentFormState, rowId: string, change: (row: TenderD
     state.rows.map((row) => (row.clientPaymentId === rowId ? change(row) : row)),
   );
 
-/** The cash received goes with the cash row. */
+/** The cash received is cleared when the cash row is removed. */
 const withRows = (state: PaymentFormState, rows: readonly TenderDraft[]): PaymentFormState => ({
   ...state,
   rows,

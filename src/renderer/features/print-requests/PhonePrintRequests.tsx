@@ -147,7 +147,7 @@ function resultText(entry: RequestOutcome, t: Strings) {
   );
 }
 
-/** A kind that this build does not know is shown as it came. */
+/** A kind that this build does not know is shown untranslated. */
 function requestLabel(kind: string, t: Strings): string {
   const labels: Readonly<Record<string, string>> = {
     customer_receipt: t.phoneRequestReceipt,

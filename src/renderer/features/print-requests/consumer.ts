@@ -37,7 +37,7 @@ export class RequestConsumer {
   /** Passes and a person's commands never overlap. */
   readonly #inTurn = createQueue();
   readonly #recovered = new Set<List>();
-  /** Lists on which a claim got no answer, so that this till may hold a request without knowing. */
+  /** The lists on which a claim got no response, so that this till may hold a request without knowing it. */
   readonly #inDoubt = new Set<List>();
   readonly #attempted = new Set<string>();
   readonly #printedOnce = new Set<string>();
@@ -74,7 +74,7 @@ export class RequestConsumer {
     if (!this.#isDraining) void this.#drain();
   }
 
-  /** A person's command. It goes ahead while printing is halted too, and then fails. */
+  /** Prints on a user's command. It is attempted even while printing is halted, and then fails. */
   async printQueued(id: string): Promise<void> {
     await this.#inTurn(async () => {
       const request = this.queue.current().pending.find((one) => one.id === id);
@@ -127,7 +127,7 @@ export class RequestConsumer {
     return true;
   }
 
-  /** A claim whose answer was lost has left the pending list: it is found only among this till's claims. */
+  /** A request whose claim response was lost is no longer pending, and is found only among this till's claims. */
   async #printHeld(list: List): Promise<void> {
     if (!this.#inDoubt.has(list)) return;
     const claimed = await read(CLAIMED[list]);
@@ -181,7 +181,7 @@ export class RequestConsumer {
     }
   }
 
-  /** Once the grace is over the request is taken and fails, so that the phone hears why nothing came out. */
+  /** After the grace period the request is claimed and fails, so that the phone is told why nothing was printed. */
   #leaveForAnotherTill(id: string): boolean {
     const graceLeftMs = HALTED_GRACE_MS - (Date.now() - (this.#firstSeen.get(id) ?? 0));
     if (graceLeftMs <= 0) return false;
@@ -255,7 +255,7 @@ async function outcomeOf(request: AnyPrintRequest, printer: RequestPrinter): Pro
   }
 }
 
-/** `undefined` when head office has not said no. */
+/** Returns `undefined` when the error is not a refusal by head office. */
 function claimRefusal({ code, params }: AppError): ClaimRefusal | undefined {
   if (code === "RECORD_NOT_FOUND") return "gone";
   if (code !== "STATE_CONFLICT") return undefined;

@@ -7,7 +7,9 @@ const FINISH_RETRY_FIRST_MS = 5000;
 const FINISH_RETRY_MAX_MS = 60_000;
 const FAILURE_REASON_MAX = 500;
 
-/** Tells head office what became of each claimed request, and keeps trying until it has heard or refused for good. */
+/**
+ * Reports the result of each claimed request to head office, and retries until it is accepted or permanently refused.
+ */
 export class Reporter {
   readonly #unfinished = new Map<string, PrintRequestResult>();
   #delayMs = FINISH_RETRY_FIRST_MS;

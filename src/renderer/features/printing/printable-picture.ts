@@ -1,6 +1,6 @@
 import { TAPPE_DESIGN_IMAGE_LIMIT } from "#bridge/print-job.ts";
 
-/** Base64 adds a third; the rest is room for the address's beginning. */
+/** Base64 adds a third. The rest leaves room for the data URL's prefix. */
 const MAX_SVG_BYTES = 0.74 * TAPPE_DESIGN_IMAGE_LIMIT;
 /** About 250 dots to the inch on A4. */
 const LONGER_SIDE_PX = 2000;

@@ -14,7 +14,7 @@ export function setPrintPreview(change: (isOn: boolean) => boolean): void {
   try {
     localStorage.setItem(PREVIEW_KEY, next ? "1" : "0");
   } catch {
-    // It still holds until the till is closed.
+    // The setting still applies until the till is closed.
   }
   preview.set(next);
 }

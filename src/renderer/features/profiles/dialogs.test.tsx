@@ -54,7 +54,7 @@ async function openSaveDialog() {
   };
 }
 
-it("needs a name, warns of a namesake, and saves over the source once however often it is pressed", async () => {
+it("needs a name, warns of a duplicate name, and saves over the source once however often it is pressed", async () => {
   const { database, profile, onSaved, setLabel } = await openSaveDialog();
   setLabel("  ");
   expect([button(WORDS.profileSaveUpdate)?.disabled, button(WORDS.profileSaveAsNew)?.disabled]).toEqual([true, true]);

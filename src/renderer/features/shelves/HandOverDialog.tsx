@@ -37,7 +37,7 @@ function HandOver({ order, brand, onClose, onHandedOver }: HandOverDialogProps) 
   const [isPaying, setPaying] = useState(false);
   const owed = view?.totals.computedBalanceDue;
   const mayCollect = can("payment.record") && owed !== undefined && owed.amount > 0;
-  // The garments have left by then, so the caller hears of it either way.
+  // The garments have been handed over by then, so the caller is notified either way.
   const close = isFinalMissing ? onHandedOver : onClose;
 
   return (

@@ -20,7 +20,7 @@ import { useStrings } from "#ui/strings/language.tsx";
 export interface BinPickerTarget {
   /** Garments of one order, in the order in which they are written. */
   readonly rows: readonly WorkRow[];
-  /** Decides the wording and whether pay is shown. Whether a garment's work is finished too is decided for each. */
+  /** Decides the wording and whether pay is shown. Whether a garment's work is also finished is decided per garment. */
   readonly mode: "shelve" | "move" | "complete";
 }
 
@@ -85,7 +85,7 @@ export function useBinPicker({ target: { rows, mode }, rack, onDone, onProgress,
   const unwritten = placements.filter(({ isWritten }) => !isWritten);
   const active = unwritten.find(({ garmentId }) => garmentId === wantedId) ?? unwritten[0];
   const isUnpriced = [...(previews?.values() ?? [])].some(({ unpriced }) => unpriced);
-  // The pay is seen before it is booked.
+  // The user must see the pay before it is recorded.
   const isPreviewed = mode !== "complete" || previews !== undefined;
   const isReady = isPreviewed && !isUnpriced && rack.bins.length > 0 && placements.every(({ shelfId }) => shelfId);
 

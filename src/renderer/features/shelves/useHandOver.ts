@@ -21,7 +21,7 @@ import { useStrings } from "#ui/strings/language.tsx";
 
 export type HandOverModel = ReturnType<typeof useHandOver>;
 
-/** The money, the garments and the fiscal record can each fail alone. The state says which of them went through. */
+/** The money, the garments and the fiscal record can each fail separately. The state says which of them succeeded. */
 export function useHandOver(order: Order, onHandedOver: () => void) {
   const t = useStrings();
   const { database } = useBoot();
@@ -34,7 +34,7 @@ export function useHandOver(order: Order, onHandedOver: () => void) {
   const [setback, setSetback] = useState<string>();
 
   const ready = view?.garments.filter(({ status }) => status === "ready_for_delivery") ?? [];
-  // Only at first: a garment that becomes ready later is not in the customer's hands.
+  // Selected only once, because a garment that becomes ready later has not been given to the customer.
   if (view && !choice) setChoice(ready.map(({ id }) => id));
   const chosen = choice ?? [];
   const textOf = (failure: unknown) => errorText(renderError(failure, t));

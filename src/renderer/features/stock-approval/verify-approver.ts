@@ -19,7 +19,7 @@ interface ApproverCheck {
 
 export type ApproverAnswer =
   | { readonly ok: true; readonly userId: string; readonly name: string }
-  /** A wrong name and a wrong password read the same. */
+  /** A wrong name and a wrong password give the same result. */
   | { readonly ok: false; readonly reason: "credentials" }
   /** Only somebody who knows the person's password learns this. */
   | { readonly ok: false; readonly reason: "cannot"; readonly name: string };

@@ -25,14 +25,14 @@ interface SetThumbProps {
   readonly sample?: boolean;
   /** Starts only when it comes near the visible area. */
   readonly lazy?: boolean;
-  /** Of the bitmap, which is then fitted into the box. */
+  /** The width of the bitmap, which is then fitted into the box. */
   readonly widthPx: number;
   readonly className: string;
   /** Shown when the set cannot be drawn. */
   readonly fallback?: ReactNode;
 }
 
-/** A small picture of a set. It has its outlines, or a new design would be a blank. */
+/** A thumbnail of a set. It includes the outlines, or a new design would be blank. */
 export const SetThumb = memo(function SetThumb({ lazy = true, className, ...picture }: SetThumbProps) {
   const box = useRef<HTMLSpanElement>(null);
   const isStarted = useCameNear(box, lazy);

@@ -25,13 +25,13 @@ export const useTappeTiles = (): readonly TappeTile[] | undefined => useStream(t
 /** No write is made while this is `undefined`. */
 export const useTappeUserId = (): string | undefined => useSession().session?.user.userId;
 
-/** The pattern engine and the builder speak no Urdu. */
+/** The pattern engine and the builder have no Urdu texts. */
 export const usePatternLang = (): Lang => (useLanguage().language === "fa" ? "fa" : "en");
 
 export const useRememberedDesign = (key: string | undefined): string | undefined =>
   useSyncExternalStore(subscribeToDesignMemory, () => (key === undefined ? undefined : readRememberedDesign(key)));
 
-/** One list for all who have no questions, so that it defeats no memo. */
+/** One shared empty list, so that it does not invalidate memos. */
 export const NO_FIELDS: readonly TappeField[] = [];
 
 export type TappeFieldsState =

@@ -20,7 +20,7 @@ type Verdict = Exclude<TicketLookup, { kind: "not_a_ticket" }>;
 
 interface TicketLookupNoticeProps {
   readonly lookup: Verdict;
-  /** What the list answers a ticket with. */
+  /** Whether the list shows orders or garments. */
   readonly level: "order" | "garment";
   readonly icon: ComponentType;
   /** The list's other filters are narrowing it. */
@@ -33,7 +33,7 @@ interface TicketLookupNoticeProps {
   readonly framed?: boolean;
 }
 
-/** Stands in for an empty list when the search term is a ticket, and says where that ticket is. */
+/** Shown instead of an empty list when the search term is a ticket, and says where that ticket is. */
 export function TicketLookupNotice(props: TicketLookupNoticeProps) {
   const { lookup, level, icon: Icon, filtered, onClearOtherFilters, reasons, openTicket, framed = true } = props;
   const t = useStrings();

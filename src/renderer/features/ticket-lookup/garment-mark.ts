@@ -47,7 +47,9 @@ export function termNamesGarment(term: string, order: Pick<Order, "deviceCode" |
 export const useDetailsReady = (): boolean =>
   useSyncExternalStore(subscribeToReplicationStatus, () => getReplicationStatus().ready.has("order_details"));
 
-/** Takes the garment out of the address, and marks it until the next click or key. Key the caller by its order. */
+/**
+ * Removes the garment from the URL, and marks it until the next click or key. Key the calling component by its order.
+ */
 export function useGarmentMark(garments: readonly OrderDetail[]) {
   const [params, setParams] = useSearchParams();
   const param = params.get(GARMENT_PARAM);

@@ -22,7 +22,7 @@ import { type DatingBrand, dayText } from "#ui/utils/brand-dates.ts";
 /** About as many rows as are in view under a station's filters. Rows with buttons are slow to render. */
 export const ROWS_PER_FRAME = 5;
 
-/** Makes a link cover the `LinkedRow` that it stands in. */
+/** Makes a link cover its `LinkedRow`. */
 export const ROW_LINK = "scroll-my-12 font-title after:absolute after:inset-0";
 
 /** A row that one link covers. Its buttons go in an `ActionsCell`, which lies above the link. */

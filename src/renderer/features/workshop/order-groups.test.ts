@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { groupByOrder } from "#ui/features/workshop/order-groups.ts";
 
-test("an order's rows are gathered where its first row stood", () => {
+test("an order's rows are grouped at the position of its first row", () => {
   const lane = ["b", "a", "b"].map((id, at) => ({
     at,
     order: { id, deviceCode: "T1", orderNumber: 1, customerName: "" },

@@ -11,7 +11,7 @@ export interface OrderGroup<Row extends LaneRow> {
   readonly rows: readonly Row[];
 }
 
-/** Each order stands where its first row stood, and its rows keep their order. */
+/** Each order is placed at the position of its first row, and its rows keep their order. */
 export const groupByOrder = <Row extends LaneRow>(lane: readonly Row[]): OrderGroup<Row>[] =>
   [...groupBy(lane, ({ order }) => order.id)].flatMap(([orderId, rows]) =>
     rows[0] ? { orderId, order: rows[0].order, rows } : [],

@@ -2,7 +2,7 @@ import type { RedoReason } from "#shared/constants/catalogue.ts";
 import { fill } from "#ui/strings/fill.ts";
 import type { Strings } from "#ui/strings/string-table.ts";
 
-/** Why somebody other than the maker put a fault right. */
+/** Returns why somebody other than the maker fixed a fault. */
 export function redoReasonText(
   reason: RedoReason | undefined,
   note: string | undefined,

@@ -2,7 +2,7 @@ import type { DocStore, LocalStore, Persistence } from "#ui/builder/env/persiste
 import type { LibraryBackend, Tracer, UserTile } from "#ui/builder/uploads/user-tile.ts";
 import { TracePool } from "#ui/images/trace-pool.ts";
 
-/* What a host of the stand-alone builder has to bring, in the least that really works. */
+/* The minimal working host for the stand-alone builder. */
 
 const local: LocalStore = {
   get: (key) => JSON.parse(localStorage.getItem(key) ?? "null"),

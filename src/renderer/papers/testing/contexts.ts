@@ -35,7 +35,7 @@ export function contextOf({
   return { brand, language: "en", fiscalRecords: [], view: { order, garments, payments, totals }, ...rest };
 }
 
-/** As it is read: without absent fields, direction marks and the rupee's sign. */
+/** Normalises for comparison: removes absent fields, direction marks and the rupee sign. */
 export const plain = <T>(value: T): T =>
   JSON.parse(
     JSON.stringify(value ?? null)

@@ -9,7 +9,7 @@ import { Row, Rows } from "#ui/features/payments/Row.tsx";
 import type { AmendModel } from "#ui/screens/amend-order/useAmendOrder.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
-/** The totals are those of the stored garments: they move after a save, not while a garment is edited. */
+/** The totals are those of the stored garments, so they change after a save and not during an edit. */
 export function ListPane({ model }: { readonly model: AmendModel }) {
   const t = useStrings();
   const { garments, totals } = model.view;

@@ -15,7 +15,7 @@ export interface OpenGarment {
   readonly record: EditingRecord;
   /** The stored garment that `record` was edited from. Absent for a garment being added. */
   readonly opened?: OrderDetail;
-  /** Absent while the stored cloth stands. */
+  /** Absent while the stored cloth is unchanged. */
   readonly cloth?: ClothEdit | undefined;
 }
 
@@ -47,8 +47,8 @@ export const isClothChanged = ({ cloth }: OpenGarment): boolean =>
   cloth !== undefined && !sameJson(cloth.choice, cloth.opened && clothChoiceOfLine(cloth.opened));
 
 /**
- * Takes in what another till has changed, as far as nothing typed here is lost by it. An edited record keeps what it was
- * edited from, so that the writer can tell the conflict. Returns `open` itself when there is nothing to take in.
+ * Applies another till's changes where that loses nothing typed here. An edited record keeps the version it was edited
+ * from, so that the writer can detect the conflict. Returns `open` itself when nothing changed.
  */
 export function followStored(open: OpenGarment, stored: OrderDetail | undefined): OpenGarment {
   const { opened, cloth } = open;

@@ -15,7 +15,9 @@ interface Save {
   readonly orderId: string;
   readonly open: OpenGarment;
   readonly context: GarmentContext;
-  /** Told of each write to a stored garment: its answers stay written even if its cloth is then refused. */
+  /**
+   * Called after each write to a stored garment, because its answers stay written even if its cloth is then refused.
+   */
   readonly onWritten: (garment: OrderDetail) => void;
 }
 

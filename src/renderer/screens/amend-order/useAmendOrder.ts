@@ -99,7 +99,7 @@ export function useAmendOrder(sources: AmendSources) {
 
   function edit(change: (current: OpenGarment) => OpenGarment) {
     setOpen((current) => current && change(current));
-    // "Saved" must not stand above changes that are not.
+    // "Saved" must not be shown above unsaved changes.
     if (messages.done) tell({ done: undefined });
   }
 
@@ -153,7 +153,7 @@ export function useAmendOrder(sources: AmendSources) {
     tell({ notice: t.orderBlockedAnnounce });
   }
 
-  /** Says what is in the way, if anything. A lost priced option is left to the writer, which has its own answer. */
+  /** Shows what blocks the save, if anything. A lost priced option is left to the writer, which reports it itself. */
   function isReadyToSave({ record, opened }: OpenGarment, { result }: AmendRow): boolean {
     const dropped = droppedPricedOptions(opened?.appliedAttributes ?? [], result.appliedAttributes, record.entries);
     if (moneyRefusals.anyRefused) {

@@ -50,7 +50,8 @@ export function ClockScreen() {
 
 function Board({ branch, board, manager, isOffline }: ClockModel) {
   const t = useStrings();
-  // The row as it was when the button was pressed, so that a punch from another till cannot turn the dialog around.
+  // The row as it was when the button was pressed, so that a punch from another till cannot switch the dialog between
+  // in and out.
   const [punching, setPunching] = useState<{ readonly row: ClockRow; readonly kind: PunchKind }>();
   if (board === undefined) return null;
   if (board === null || !branch) {

@@ -149,7 +149,7 @@ const DeleteButton = ({ label, disabled, onDelete }: DeleteButtonProps) => (
     aria-label={label}
     title={label}
     disabled={disabled}
-    // Nothing asks first, and the second half of a double click would land on the row that moves up.
+    // There is no confirmation, so the second click of a double click would hit the row that moves up.
     onClick={({ detail }) => void (detail < 2 && onDelete())}
   >
     <Trash />

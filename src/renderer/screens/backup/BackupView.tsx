@@ -61,7 +61,7 @@ export function BackupView(model: BackupScreenModel) {
   );
 }
 
-/** Outside the body that scrolls: they answer buttons that stand far down the screen. */
+/** Outside the scrolling body, because the buttons that cause them are far down the screen. */
 function Messages({ failure, notice, dumpedShare, progress }: BackupScreenModel) {
   const t = useStrings();
   return (

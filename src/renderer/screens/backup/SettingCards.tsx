@@ -35,7 +35,7 @@ export function ScheduleCard({ state, busy, setSchedule }: BackupScreenModel) {
   const t = useStrings();
   const [added, setAdded] = useState("");
   const { enabled = false, times = [] } = state?.schedule ?? {};
-  // Before the first answer a change would replace the stored times with none.
+  // Before the state has loaded, a change would replace the stored times with none.
   const isLocked = busy || !state;
   const setTimes = (wanted: readonly string[]) => void setSchedule(enabled, wanted);
 

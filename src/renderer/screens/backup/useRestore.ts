@@ -27,7 +27,7 @@ export interface Restore {
   readonly start: () => void;
 }
 
-/** The steps of a restore from a file. `onFailed` hears of an attempt that ended without reloading the window. */
+/** The steps of a restore from a file. `onFailed` is called when an attempt ends without reloading the window. */
 export function useRestore(onFailed: () => void): Restore {
   const t = useStrings();
   const { database, terminal } = useBoot();
@@ -74,7 +74,7 @@ export function useRestore(onFailed: () => void): Restore {
     deviceCode: terminal.deviceCode,
     typedCode,
     mayProceed: inspection?.verdict === "ok" && typedCode.trim() === terminal.deviceCode,
-    // After a restore it stays so until the window has reloaded.
+    // After a successful restore it stays true until the window has reloaded.
     isWorking: task.isBusy || restored !== undefined,
     restored,
     failure: task.error,

@@ -143,7 +143,7 @@ function Consent({
   );
 }
 
-/** The panel must speak of what the customer was asked at registration, which depends on the country. */
+/** The panel's texts must match what the customer was asked at registration, which depends on the country. */
 const CONSENT_TEXTS = {
   offers: {
     title: "crmConsentTitle",

@@ -24,7 +24,7 @@ export function HistoryRows({ rows, ...context }: RowContext & { readonly rows: 
   const t = useStrings();
   const [shown, setShown] = useState(ROWS_PER_PAGE);
   return (
-    // The screen scrolls, not the table, which would otherwise keep the wheel to itself.
+    // The screen scrolls, not the table, which would otherwise capture the mouse wheel.
     <div className="flex flex-col gap-field *:data-[slot=table-container]:overflow-clip">
       <Table>
         <TableHeader className="static">

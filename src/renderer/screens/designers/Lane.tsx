@@ -41,7 +41,7 @@ interface LaneProps extends Shared {
   readonly declines: ReadonlyMap<string, DeclineFacts> | undefined;
 }
 
-/** Either the status or the actions is one of them. */
+/** Includes one column for either the status or the actions. */
 const COLUMNS = 5;
 const idOf = ({ id }: DesignerBoardRow) => id;
 

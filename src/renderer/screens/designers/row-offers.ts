@@ -16,7 +16,7 @@ export interface LaneRights {
 export const awaitsTrialAfter = ({ garment, order }: WorkRow, workflow: BusinessLineWorkflow | undefined): boolean =>
   isAwaitingTrial({ ...garment, status: "returned_from_designer" }, workflow, order.businessLine);
 
-/** How the artisan's step can be ended from here. Digital designers end theirs in their own application. */
+/** How the artisan's step can be finished here. Digital designers finish theirs in their own application. */
 export function endingOf(row: WorkRow, rights: LaneRights): "cut" | "trial" | "shelve" | undefined {
   const { path, workflow, mayShelve, mayFinish } = rights;
   if (path === "digital") return undefined;

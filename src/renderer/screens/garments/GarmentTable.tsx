@@ -171,7 +171,7 @@ const GarmentRow = memo(function GarmentRow(props: GarmentRowProps) {
   );
 });
 
-/** Stands in for the artisan's and the shelf's columns where they do not fit. */
+/** Replaces the artisan and shelf columns where they do not fit. */
 function Whereabouts({ row: { garment, shelfLabel } }: Pick<GarmentRowProps, "row">) {
   const place = shelfLabel ?? (garment.status === "with_designer" && garment.designerName);
   return (
@@ -215,7 +215,7 @@ function RowButtons({ row, brand, mayAssign, isPulling, actions }: GarmentRowPro
   );
 }
 
-/** The rarer act stands under the usual one: side by side, the buttons would not fit a counter's screen. */
+/** The rarer action is under the usual one, because the buttons would not fit side by side on a counter's screen. */
 const ButtonsCell = ({ children }: { readonly children: ReactNode }) => (
   <TableCell className="w-0">
     <div

@@ -50,7 +50,7 @@ export function NewOrderView({ model }: { readonly model: NewOrderModel }) {
           <EditorColumn model={model} />
           {showsGarment && <PreviewColumn model={model} />}
         </div>
-        {/* Without a closing animation, so that the next order takes keys at once. */}
+        {/* No closing animation, so that the next order accepts keys at once. */}
         {model.taking.isPaymentOpen && <Checkout model={model} />}
       </Screen>
     </MoneyRefusalScope>

@@ -17,8 +17,8 @@ type FindTarget = () => HTMLElement | null;
 let requestFocus: ((request: { readonly find: FindTarget }) => void) | undefined;
 
 /**
- * The screen calls this once; it carries out the focus moves below. A move is rendered together with the state that was
- * set beside it, because on a busy machine the next frame can come before React has rendered the target.
+ * Performs the focus moves below; the screen calls it once. A move is rendered together with the state that was set
+ * with it, because on a busy machine the next frame can come before React has rendered the target.
  */
 export function useFocusMoves(): void {
   const [request, setRequest] = useState<{ readonly find: FindTarget }>();
@@ -41,7 +41,7 @@ export const focusCustomerBox = (): void => focusSoon(() => byId(CUSTOMER_BOX_ID
 export const focusAddGarment = (): void => focusSoon(() => byId(ADD_GARMENT_ID));
 export const focusLineSelect = (): void => focusSoon(() => byId(LINE_SELECT_ID));
 
-/** Where the work on an order begins: a scanner needs its box, any other order its customer. */
+/** Focuses the start of an order: the scan box if it has one, otherwise the customer. */
 export const focusOrderStart = (): void =>
   focusSoon(() => goodsScanBox() ?? byId(CUSTOMER_BOX_ID) ?? enabled(ADD_GARMENT_ID) ?? byId(TAKE_BUTTON_ID));
 

@@ -15,7 +15,7 @@ import { fill } from "#ui/strings/fill.ts";
 
 const TODAY = todayBusinessDate(tradingZoneFor("IR", undefined, undefined));
 
-test("no scan is lost while the store does not answer, and F10 judges the order with all of them", async () => {
+test("no scan is lost while the store is slow, and F10 checks the order with all of them", async () => {
   const { database, sees, scan, press, stored } = await openScreen("retail");
   let answer: (() => void) | undefined;
   const answered = new Promise<void>((resolve) => (answer = resolve));

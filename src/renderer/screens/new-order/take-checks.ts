@@ -6,7 +6,7 @@ import type { Ticket } from "#ui/screens/new-order/useTicket.ts";
 import { fill } from "#ui/strings/fill.ts";
 import type { Strings } from "#ui/strings/string-table.ts";
 
-/** Where the screen takes the cashier. */
+/** The place that the screen sends the cashier to. */
 export type Culprit =
   | { readonly kind: "garment"; readonly lineId: string; readonly fieldId?: string | undefined }
   | { readonly kind: "goods" | "cloth"; readonly lineId: string }

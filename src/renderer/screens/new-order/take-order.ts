@@ -72,7 +72,7 @@ export async function takeOrder(
   return { ...outcome, recorded: await recordTenders(database, orderId, tenders, context) };
 }
 
-/** The order stands whatever becomes of its payments. */
+/** The order stays taken even if its payments fail. */
 async function recordTenders(
   database: TillDatabase,
   orderId: string,

@@ -35,7 +35,8 @@ export function useDraftWriter(stored: OrderDraft, brand: Brand, zone: TradingZo
 
   /** Rejects, for a dialog that shows its own failure. */
   function attempt<Result>(work: DraftWrite<Result>): Promise<Result> {
-    // The first edit makes a left-over draft today's, and a computer that has just woken has not yet seen the day turn.
+    // The first edit marks a left-over draft as today's, and a computer that has just woken may not have noticed the
+    // new day.
     refreshPromise();
     return work(database, id);
   }

@@ -3,7 +3,7 @@ import { startTransition, useEffect, useState } from "react";
 /** Longer than the gap between a scanner's keys, and too short for a person to notice. */
 const PAUSE_MS = 80;
 
-/** Returns `first`, and then each `value` that has stood for a moment. Rendering it gives way to other work. */
+/** Returns `first`, and then each `value` that has been unchanged for a moment. It renders at low priority. */
 export function useLagging<Value>(value: Value, first: Value): Value {
   const [shown, show] = useState(first);
   useEffect(() => {

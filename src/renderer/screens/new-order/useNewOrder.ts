@@ -113,7 +113,7 @@ export function useNewOrder({ brand, store, zone }: Counter, drafts: OpenDraft, 
   const park = () => void navigate(ROUTES.home.path);
   function toggleParked() {
     editor.setShowParked(!editor.showParked);
-    // The list takes the focus with it.
+    // The closing list had the focus.
     if (editor.showParked) focusOrderStart();
   }
   useShortcut("parked", toggleParked);

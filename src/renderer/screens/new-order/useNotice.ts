@@ -16,13 +16,13 @@ interface Notice {
 
 export interface Notices {
   readonly current: Notice | undefined;
-  /** `about` is the state of the draft that the notice speaks of; by default the one on screen. */
+  /** `about` is the draft state that the notice refers to. By default it is the one on screen. */
   readonly show: (notice: Notice, about?: DraftState) => void;
   readonly clear: () => void;
   readonly reportFailedWrite: (failure: unknown, logMessage: string) => void;
 }
 
-/** The screen's one notice. It goes with the first change of the draft that is later than the state it speaks of. */
+/** The screen's one notice. It is cleared by the first change of the draft after the state that it refers to. */
 export function useNotice(draft: DraftState): Notices {
   const t = useStrings();
   const [shown, setShown] = useState<{ readonly notice: Notice; readonly about: DraftState }>();

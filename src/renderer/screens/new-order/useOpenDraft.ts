@@ -17,7 +17,7 @@ interface DraftScope {
 export interface OpenDraft {
   /** Between two drafts it is still the earlier one, so that the screen never goes blank. `undefined` only at first. */
   readonly draft: OrderDraft | undefined;
-  /** It was started in place of a draft that the address named and this till does not have. */
+  /** This draft was started because the one in the URL does not exist on this till. */
   readonly replacesMissing: boolean;
   readonly open: (draft: OrderDraft) => void;
   readonly startNext: (businessLine: BusinessLine | undefined) => Promise<OrderDraft>;
@@ -25,7 +25,7 @@ export interface OpenDraft {
   readonly hold: (isHeld: boolean) => void;
 }
 
-/** Follows the draft that the address names, and starts one when there is none. */
+/** Subscribes to the draft in the URL, and starts one when there is none. */
 export function useOpenDraft({ brandId, storeId, zone }: DraftScope): OpenDraft {
   const { database, terminal } = useBoot();
   const [params, setParams] = useSearchParams();

@@ -72,7 +72,7 @@ export function useTakeOrder({
     findObstacle.current = () => firstObstacle(ticket, { isMoneyRefused, clothPending: editor.clothPending }, t);
   });
 
-  /** One action at a time. The draft is held meanwhile, and for good when the action leaves the screen. */
+  /** Runs one action at a time. The draft is held meanwhile, and stays held if the action leaves the screen. */
   async function exclusively(action: () => Promise<"left" | undefined>) {
     if (isBusy.current) return;
     isBusy.current = true;
@@ -91,7 +91,7 @@ export function useTakeOrder({
 
   const take = () =>
     exclusively(async () => {
-      // The checks must see the scan or the digit that came just before the key. A failed edit has said so itself.
+      // The checks must see the scan or digit that came just before the key. A failed edit has already reported itself.
       await earlierEditsLanded(database, draft.id).catch(() => {});
       flushSync(editor.markAttempted);
       const obstacle = findObstacle.current();

@@ -30,7 +30,7 @@ export interface GarmentRowProps {
   readonly garment: OrderDetail;
   readonly order: Order;
   readonly brand: Brand;
-  /** The address named this garment. */
+  /** This garment was named in the URL. */
   readonly marked: boolean;
   readonly selected: boolean;
   readonly onToggleSelect: (() => void) | undefined;

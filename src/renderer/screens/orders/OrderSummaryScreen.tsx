@@ -39,12 +39,12 @@ import { type SummaryModel, useOrderSummary } from "#ui/screens/orders/useOrderS
 import { useStrings } from "#ui/strings/language.tsx";
 import { dayText } from "#ui/utils/brand-dates.ts";
 
-// It brings the pattern engine, which most orders never need.
+// Lazy, because it loads the pattern engine, which most orders never need.
 const GarmentDesignDialog = lazy(async () => ({
   default: (await import("#ui/features/tappe/frozen/GarmentDesignDialog.tsx")).GarmentDesignDialog,
 }));
 
-/** The ticket of one committed order, from which everything that is done to it starts. */
+/** The page of one committed order, with all the actions on it. */
 export function OrderSummaryScreen({ orderId }: { readonly orderId: string }) {
   const t = useStrings();
   const brand = useBrand();

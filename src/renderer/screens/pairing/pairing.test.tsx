@@ -8,7 +8,7 @@ import { NotPairedScreen } from "#ui/screens/pairing/NotPairedScreen.tsx";
 import { renderScreen } from "#ui/screens/testing.tsx";
 import { standInForHost } from "#ui/testing/host.ts";
 
-test("a code sent twice in a hurry is redeemed once, and a refused one stays to be put right", async () => {
+test("a code submitted twice is redeemed once, and a refused one stays in the field to be corrected", async () => {
   const pair = vi.fn<(request: { code: string }) => never>(() => {
     throw appError("VALIDATION_FAILED", "That does not look like a pairing code.");
   });

@@ -20,7 +20,7 @@ interface PayTableProps {
   readonly children: ReactNode;
 }
 
-/** The screen scrolls, not the table, which would otherwise keep the wheel to itself. */
+/** The screen scrolls, not the table, which would otherwise capture the mouse wheel. */
 export function PayTable({ heads, onShowMore, children }: PayTableProps) {
   const t = useStrings();
   return (

@@ -121,7 +121,7 @@ describe.each(MONTHS)("a month in the $calendarSystem calendar", ({ calendarSyst
   const ZAHRA = [1_850_000, 1_000_000, 850_000];
   const NIMA = [0, wages.nima, 0, wages.nima];
 
-  test("the payouts screen equals it, and turns by itself at the midnight on which the last day begins", async () => {
+  test("the payouts screen matches it, and updates itself at the midnight that begins the last day", async () => {
     show(<PayoutsScreen />, await openMonth(beforeMidnight));
     const saraOnEve = wages.saraFirst - 250_000;
     const eve = [NIMA, ZAHRA, [0, saraOnEve, 5_000_000, saraOnEve - 5_000_000]];

@@ -11,7 +11,7 @@ import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { Screen, ScreenHeader, ScreenLoading } from "#ui/components/Screen.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
 
-/** Stands for a figure that cannot be stated. */
+/** Shown for a figure that cannot be computed. */
 export const DASH = "—";
 
 export const Amount = ({ money }: { readonly money: Money | undefined }) =>

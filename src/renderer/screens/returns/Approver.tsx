@@ -26,7 +26,7 @@ export function useApproverForm(
   const [isChecking, setChecking] = useState(false);
   const [miss, setMiss] = useState<string>();
 
-  /** Resolves to `undefined` after a miss. Never rejects. */
+  /** Resolves to `undefined` when the check fails. Never rejects. */
   async function verify(): Promise<Approver | undefined> {
     const { brandId = "" } = terminal;
     const store = { id: session?.activeStoreId ?? "", brandId };

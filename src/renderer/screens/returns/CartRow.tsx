@@ -25,7 +25,7 @@ interface CartRowProps {
   readonly onSwap: () => void;
 }
 
-/** One goods line of the order. It opens once something of it comes back. */
+/** One goods line of the order. It expands once some of it is being returned. */
 export function CartRow(props: CartRowProps) {
   const t = useStrings();
   const { cart, line } = props;

@@ -34,7 +34,7 @@ import { formatQuantity } from "#ui/utils/amounts.ts";
 interface ExchangePickerProps {
   readonly shop: StockedShop;
   readonly line: ReturnableLine;
-  /** Of the line that comes back, and so of the piece that goes out. */
+  /** The quantity of the returned line, and so of the exchange piece. */
   readonly quantity: number;
   readonly current: SwapChoice | undefined;
   /** How much of a variant goes out on the visit's other lines. */

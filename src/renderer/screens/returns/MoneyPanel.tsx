@@ -25,7 +25,7 @@ interface PanelProps {
   readonly cart: Cart;
 }
 
-/** What goes out, what the visit comes to, and the button that ends it. */
+/** The exchange pieces, the visit's total, and the button that finishes it. */
 export function MoneyPanel(props: PanelProps) {
   const t = useStrings();
   const { shop, cart } = props;

@@ -39,7 +39,7 @@ interface RecordDialogProps {
   readonly onReload: () => void;
 }
 
-/** The last look at the money, and the wait for head office. */
+/** Confirms the money, and then waits for head office. */
 export function RecordDialog({ cart, confirmation, brand: { currencyCode }, onReload }: RecordDialogProps) {
   const t = useStrings();
   const refusals = useMoneyRefusals();

@@ -17,7 +17,7 @@ interface RecordedProps {
   readonly children: ReactNode;
 }
 
-/** Head office's number, how the slip stands, and what there is to do. */
+/** Shows head office's reference number, the slip's print status and the next actions. */
 export function Recorded({ reference, printer: { halted, failure }, children }: RecordedProps) {
   const t = useStrings();
   const hasFailed = !halted && failure !== undefined;

@@ -8,7 +8,9 @@ interface SendingStateProps {
   readonly refusal: string | undefined;
 }
 
-/** How a request to head office stands. The live regions are always rendered, so that their changes are announced. */
+/**
+ * The status of a request to head office. The live regions are always rendered, so that their changes are announced.
+ */
 export function SendingState({ isSaving, isDropped, refusal }: SendingStateProps) {
   const t = useStrings();
   return (

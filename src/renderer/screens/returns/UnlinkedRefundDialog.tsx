@@ -21,7 +21,7 @@ import { useStrings } from "#ui/strings/language.tsx";
 
 type Model = ReturnType<typeof useUnlinkedRefund>;
 
-/** Pays goods back without the sale that they came from. Head office records it; nothing is written here. */
+/** Refunds goods whose sale is unknown. Head office records it; nothing is written here. */
 export function UnlinkedRefundDialog({ shop, onClose }: { readonly shop: ReturnsShop; readonly onClose: () => void }) {
   const t = useStrings();
   const model = useUnlinkedRefund(shop);

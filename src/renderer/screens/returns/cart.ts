@@ -28,7 +28,7 @@ export interface ReturnPick {
 /** By the id of the order line. */
 export type Picks = Readonly<Record<string, ReturnPick>>;
 
-/** A line of which something comes back. */
+/** A line with goods being returned. */
 interface CartLine extends ReturnPick {
   readonly orderDetailId: string;
 }
@@ -96,7 +96,10 @@ type ScanMeaning =
   | { readonly kind: "add"; readonly line: ReturnableLine; readonly before: number; readonly quantity: number }
   | { readonly kind: "swap"; readonly line: ReturnableLine; readonly source: SaleSource };
 
-/** A piece of the ticket comes back. Another piece goes out, if exactly one line is waiting for one. */
+/**
+ * Scanning a piece on the ticket returns it. Any other piece becomes the exchange, if exactly one line is waiting for
+ * one.
+ */
 export function scanMeaning(scanned: BarcodeVerdict, returnable: readonly ReturnableLine[], picks: Picks): ScanMeaning {
   if (scanned.kind === "unknown") return { kind: "unknown" };
   const picked = (line: ReturnableLine) => picks[line.orderDetailId]?.quantity ?? 0;

@@ -29,7 +29,7 @@ function windowText({ daysSince: d, windowDays: w, within }: WindowVerdict, t: S
   return fill(within ? t.retDayOf : t.retPastWindow, { d, w });
 }
 
-/** Plus: the customer pays more. */
+/** A positive difference means that the customer pays more. */
 export function PriceDifference({ difference }: { readonly difference: Money }) {
   const t = useStrings();
   const { amount } = difference;

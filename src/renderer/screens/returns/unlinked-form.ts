@@ -8,7 +8,7 @@ import type { ReturnPick } from "#ui/screens/returns/cart.ts";
 import { variantForCode } from "#ui/screens/returns/find-sale.ts";
 
 interface RefundPiece extends SaleSource {
-  /** Today's, at this branch. */
+  /** Today's price at this branch. */
   readonly price: Money;
   readonly precision: number;
 }

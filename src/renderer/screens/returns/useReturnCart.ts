@@ -74,7 +74,7 @@ export function useReturnCart(shop: ReturnsShop, view: OrderView, onRecorded: (v
   const unanswered = unansweredReturnLike(visit);
   const unfinished = unfinishedReturnOf(view);
 
-  /** What stops the visit, the connection apart. */
+  /** Returns what blocks the visit, other than being offline. */
   function problemText(): string | undefined {
     if (lines.length === 0) return undefined;
     if (unfinished && unfinished !== unanswered) return t.retFinishFirst;

@@ -7,7 +7,7 @@ import type { Payment } from "#shared/collections/payment/payment.schema.ts";
 import { money } from "#shared/utils/money.ts";
 import type { MoneyRow } from "#ui/db/returns/return-body.ts";
 
-/** It holds only while the refund is the one that it was made for. */
+/** The edit applies only while the refund amount is unchanged. */
 interface SplitEdit {
   readonly refund: number;
   readonly takes: ReadonlyMap<string, number>;

@@ -8,7 +8,10 @@ import { usePaymentContext } from "#ui/features/payments/usePaymentContext.ts";
 import { usePendingWrites } from "#ui/hooks/usePendingWrites.ts";
 import { useSession } from "#ui/session/session-value.ts";
 
-/** Another till that came back at the same moment is still sending, and half of its change would give a wrong status. */
+/**
+ * Another till that reconnected at the same moment may still be sending, and half of its change would give a wrong
+ * status.
+ */
 const QUIET_MS = 3000;
 
 /** Notes what this till sends, and checks the payment status of those orders once replication has come to rest. */

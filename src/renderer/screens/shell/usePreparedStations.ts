@@ -22,7 +22,7 @@ export function usePreparedStations(): void {
         switchMap(() => import("#ui/db/workshop/prepare-stations.ts")),
         switchMap(({ prepareStations$ }) => prepareStations$(database, { brandId, storeId })),
       )
-      // A station that opens later starts a failed read again, and hears of the failure then.
+      // A failed read is restarted when a station opens, which then gets the error.
       .subscribe({ error: () => {} });
     return () => preparing.unsubscribe();
   }, [database, brandId, storeId, hasStation]);

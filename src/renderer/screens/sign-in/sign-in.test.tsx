@@ -71,7 +71,7 @@ describe("choosing a store", () => {
     database.stores.insert(documentFor("stores", { id, name: id, brandId: "b", deletedAt: "" }));
   beforeEach(() => void setActiveStore.mockClear());
 
-  test("asks nobody where there is one, also when it arrives after the person", async () => {
+  test("does not ask when there is only one, even if it arrives after the user", async () => {
     await openStore("elsewhere");
     const { container, pathname } = renderScreen(<SelectStoreScreen />, { database, session: noStoreYet });
     await vi.waitFor(() => expect(container.textContent).toContain(WORDS.syncPreparingOffline));
@@ -100,7 +100,7 @@ describe("changing one's password", () => {
   }
   beforeEach(() => void change.mockClear());
 
-  test("sends nothing while the new one was typed in two ways", async () => {
+  test("sends nothing while the two new passwords differ", async () => {
     await credential();
     const { container } = await fillIn("old", "new", "nwe");
     expect(errorOf(container)).toBe(WORDS.passwordsDoNotMatch);
@@ -108,7 +108,7 @@ describe("changing one's password", () => {
     expect(change).not.toHaveBeenCalled();
   });
 
-  test("stores the new one for head office and leads on", async () => {
+  test("stores the new one for head office and continues", async () => {
     await credential({ mustChangePassword: true });
     const { pathname } = await fillIn("old", "new", "new");
     await vi.waitFor(() => expect(pathname()).toBe("/"));
@@ -121,7 +121,7 @@ describe("changing one's password", () => {
     expect(markPasswordChanged).toHaveBeenCalledOnce();
   });
 
-  test("is not offered to whom head office lets change it in the dashboard only", () => {
+  test("is not offered to accounts whose password can be changed only in the dashboard", () => {
     const user = documentFor("users", { id: "u", role: "brand_admin" });
     const { container } = renderScreen(<ChangePasswordScreen />, { database, session: { user } });
     expect(container.querySelector("input")).toBeNull();

@@ -29,7 +29,7 @@ export interface RefusedLabel {
     | "garmentNumberTakenAdvice"
     | "syncUnpaidWorkAdvice"
     | undefined;
-  /** Dismissed now, it would stay in this till's totals with nothing left to tell it from the accepted one. */
+  /** If dismissed now, it would stay in this till's totals with nothing to distinguish it from the accepted one. */
   readonly mustBeCancelled?: boolean;
   /** The path of the screen where it can be fixed. */
   readonly to?: string | undefined;

@@ -33,7 +33,7 @@ const press = (label: string) =>
     button.click();
   });
 
-test("sync that did not start is not said to have started, and the cause is named", async () => {
+test("a sync that failed to start is reported with its cause", async () => {
   standInForHost({
     "sync:start": () => {
       throw appError("DEVICE_REVOKED", "Revoked.");
@@ -71,7 +71,7 @@ test("a full sync is finished when everything was read, not when the reading beg
   remove();
 });
 
-test("a failed connection test is shown until the till is connected, and a refusal is not called silence", async () => {
+test("a failed connection test is shown until the till is connected, and a refusal is not reported as no response", async () => {
   let failureCode: ErrorCode = "NETWORK_UNAVAILABLE";
   standInForHost({ "sync:probe": () => ({ reachable: false, failureCode }), "sync:stop": () => {} });
   const { container, change, remove } = renderScreen(<SyncScreen />, { database });
@@ -99,7 +99,7 @@ test("a customer refused as a duplicate gets the record's advice, not that of en
   remove();
 });
 
-test("refused writes are called by the number and the name that the counter knows", async () => {
+test("refused writes are listed by the number and the name that the counter knows", async () => {
   const parts = { deviceCode: "T3", orderNumber: 46, brandId: "b" };
   await database.orders.insert(documentFor("orders", { id: "o", ...parts, customerName: "Nargis" }));
   await database.order_details.insert(documentFor("order_details", { id: "g", orderId: "o", detailNumber: 2 }));
@@ -118,7 +118,7 @@ test("refused writes are called by the number and the name that the counter know
   });
 });
 
-test("a refused receipt is to be voided before it is recorded again, until it is", async () => {
+test("a refused receipt shows the advice to void it first, until it is voided", async () => {
   await database.payments.insert(documentFor("payments", { id: "p" }));
   const rows = [{ id: "row", collectionName: "payments", documentId: "p" }] as const;
   const advice = async () => (await firstValueFrom(refusedLabels$(database, rows)))["row"]?.advice;

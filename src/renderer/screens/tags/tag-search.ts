@@ -15,7 +15,7 @@ export interface TagHit {
 interface TagSearchResult {
   readonly hits: readonly TagHit[];
   readonly capped: boolean;
-  /** The variant whose SKU or barcode is the very text, if there is exactly one. */
+  /** The variant whose SKU or barcode equals the text, if there is exactly one. */
   readonly exact?: TagHit;
 }
 

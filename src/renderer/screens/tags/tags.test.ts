@@ -76,6 +76,6 @@ test.each([
   expect([hits.map((hit) => hit.variant.sku), exact?.variant.sku]).toEqual([skus, exactSku]);
 });
 
-test("the screen's switches go over the brand's fields", () => {
+test("the screen's switches override the brand's fields", () => {
   expect(fieldsToPrint(["brandName", "price"], { price: false, skuText: true })).toEqual(["brandName", "skuText"]);
 });

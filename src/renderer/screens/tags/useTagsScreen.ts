@@ -124,7 +124,7 @@ function useTagSources({ brand, store, catalogue }: TagShop) {
   return { source, setSource, searchText, setSearchText, deliveries, delivery, pickDelivery, rows, missing, edit };
 }
 
-/** Read once: rows that changed under the operator's hands would undo their counts. */
+/** Read once, because rows that changed while the operator edits would reset their counts. */
 function useDeliveries(brandId: string, storeId: string): readonly Delivery[] | undefined {
   const { database } = useBoot();
   const [read, setRead] = useState<{ readonly deliveries?: readonly Delivery[]; readonly error?: unknown }>({});

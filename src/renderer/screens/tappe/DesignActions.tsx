@@ -29,7 +29,7 @@ export function DesignBadge({ set }: { readonly set: TappeSet }) {
 
 interface DesignActionsProps {
   readonly set: TappeSet;
-  /** What notices call the design. In the editor that may not be saved yet. */
+  /** The design's name for notices. In the editor it may not be saved yet. */
   readonly name: string;
   readonly offersDefault: boolean;
 }

@@ -14,7 +14,7 @@ import { TappeListScreen } from "#ui/screens/tappe/list/TappeListScreen.tsx";
 import { buttonNamed, PERSON, renderScreen, WORDS } from "#ui/screens/testing.tsx";
 import { standInForHost } from "#ui/testing/host.ts";
 
-// This DOM cannot draw; the canvas and the panels are tried in a browser.
+// This DOM cannot draw. The canvas and the panels are tested in a browser.
 vi.mock("#ui/builder/parts.ts", () => ({
   createParts: () => ({ render() {}, isResizing: () => false, startStyles() {}, async start() {} }),
 }));

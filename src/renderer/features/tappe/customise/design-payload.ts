@@ -30,8 +30,8 @@ export const payloadOfSet = (set: TappeSet): DesignPayload =>
   normalise({ ...set, groupBindings: liveGroupBindings(set) });
 
 /**
- * Returns the design that an edited state stands for. A size that is still as the builder `opened` with it may be one
- * garment's, so the design keeps its own.
+ * Returns the design for an edited state. A size that is unchanged since the builder `opened` may come from one
+ * garment's answers, so the design keeps its own value for it.
  */
 export function payloadOfEdit(set: TappeSet, opened: SetState, state: SetState, links: TillLinks): DesignPayload {
   const lists = listsFromState(state);

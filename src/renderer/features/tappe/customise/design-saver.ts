@@ -9,7 +9,7 @@ export type SaveStatus =
   | { readonly kind: "upToDate" | "saved" | "dirty" | "saving" }
   | { readonly kind: "error"; readonly code: TappeWriteCode };
 
-/** How the save ended that nobody waits for. */
+/** The result of the last save, which runs after the editor has closed. */
 interface LastSave {
   readonly refusal?: TappeWriteCode | undefined;
   /** The name that another design has, and that was left out. */
@@ -60,14 +60,14 @@ export function createDesignSaver(
   /** Saves now. Resolves to the refusal, if there is one. */
   const flush = () => inTurn(() => saveOnce(wanted()));
 
-  /** A taken name must not cost the rest of the work when nobody is left to change it. */
+  /** Drops a duplicate name, so that the rest of the work is saved when the user can no longer change it. */
   async function saveLast(): Promise<LastSave> {
     const refusal = await saveOnce(wanted());
     if (refusal !== "DUPLICATE") return { refusal };
     return { takenName: typedName, refusal: await saveOnce(wanted("")) };
   }
 
-  // Also for a change back to what was saved: a save under way is about to store something else.
+  // Runs even for a change back to the saved state, because a running save is about to store something else.
   function saveSoon(): void {
     clearTimeout(timer);
     timer = setTimeout(() => void flush(), DEBOUNCE_MS);

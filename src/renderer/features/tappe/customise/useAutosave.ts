@@ -11,7 +11,7 @@ import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 /**
- * Returns a saver that starts from the set as it is at first. It saves once more when the editor goes or turns
+ * Returns a saver that starts from the set's initial state. It saves once more when the editor unmounts or becomes
  * read-only, and when the till is closed.
  */
 export function useAutosave(set: TappeSet, userId: string, readOnly = false) {

@@ -26,7 +26,7 @@ interface LinkedBuilderSources {
   readonly readOnly?: boolean;
 }
 
-/** Completed as the builder completes it, so that what the builder adds never counts as an edit. */
+/** Filled in as the builder would do, so that the builder's defaults never count as an edit. */
 export const openingState = (state: SetState): SetState => completeState(state, defaultParams());
 
 /** Keeps a builder and the till links panel beside it in step. Returns the props of both, and what was edited. */

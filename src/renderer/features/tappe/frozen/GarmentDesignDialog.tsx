@@ -37,7 +37,7 @@ interface GarmentDesignDialogProps {
   readonly onClose: () => void;
 }
 
-/** The designs frozen with a garment, drawn from nothing but themselves. Open for as long as it is rendered. */
+/** Shows the designs frozen with a garment, using only their stored data. Render it to open it. */
 export function GarmentDesignDialog(props: GarmentDesignDialogProps) {
   const t = useStrings();
   const { versions, garment, order, onClose } = props;

@@ -159,7 +159,7 @@ function FixedTile({
 
 const lacksLibrary = ({ inputType, imageLibrary }: TappeField) => inputType === "TEXT" && !imageLibrary;
 
-/** The unnamed library may answer any code, so while it holds a tile no library counts as empty. */
+/** Any code may be found in the unnamed library, so no library counts as empty while that one has a tile. */
 function emptyLibraryOf(field: TappeField | undefined, tiles: readonly TappeTile[]): string | undefined {
   const name = field?.imageLibrary?.trim();
   const { libraries } = indexTiles(tiles);

@@ -16,7 +16,7 @@ import { useStrings } from "#ui/strings/language.tsx";
 
 const WHOLE_SET_SIZE = "wajab";
 
-/** Says how an order fills a design's sheet. It holds no data: its host keeps and saves the links. */
+/** Edits how an order's answers fill a design's sheet. It holds no data: its host keeps and saves the links. */
 export function TillLinksPanel(props: TillLinksPanelProps) {
   const t = useStrings();
   const [tab, setTab] = useState<"strips" | "sizes" | "aliases">("strips");

@@ -7,9 +7,9 @@ import { ROUTES } from "#ui/routes/route-table.ts";
 export const NEW_DESIGN_PATH = `${ROUTES.tappeList.path}?new=1`;
 
 interface DesignActionProps {
-  /** Does it inside the order, where that is possible. */
+  /** Performs the action inside the order, where that is possible. */
   readonly onClick: (() => void) | undefined;
-  /** Else the design screen that does it, which then offers the way back. */
+  /** Otherwise links to this design screen, which offers a way back. */
   readonly orPath: string;
   readonly children: ReactNode;
 }

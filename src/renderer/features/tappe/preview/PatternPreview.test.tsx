@@ -17,7 +17,7 @@ import { PERSON, renderScreen, WORDS } from "#ui/screens/testing.tsx";
 import { fill } from "#ui/strings/fill.ts";
 import { standInForHost } from "#ui/testing/host.ts";
 
-// This DOM cannot draw; the pictures and the builder's canvas are tried in a browser.
+// This DOM cannot draw. The pictures and the builder's canvas are tested in a browser.
 vi.mock("#ui/images/sheet-pictures.ts", () => ({ drawSheetPicture: () => new Promise(() => {}) }));
 vi.mock("#ui/builder/parts.ts", () => ({
   createParts: () => ({ render() {}, isResizing: () => false, startStyles() {}, async start() {} }),
@@ -82,7 +82,7 @@ test("a line with picture layers starts on its pictures", async () => {
   expect(document.body.textContent).toContain(WORDS.previewWaitingForCodes);
 });
 
-test("the customer's paper names the codes that drew; a failed print is said, unless printing is halted", async () => {
+test("the customer's paper lists the codes that were drawn; a failed print is reported, unless printing is halted", async () => {
   const print = vi.fn<() => Promise<never>>(() => Promise.reject(appError("INTERNAL_ERROR", "Out of paper.")));
   standInForHost({ "print:document": print });
   await database.brands.insert(
@@ -106,7 +106,7 @@ test("the customer's paper names the codes that drew; a failed print is said, un
   expect(document.body.textContent).not.toContain(WORDS.tappePrintFailed);
 });
 
-test("the first design is created as the default and opens for customising; a refused last save is said", async () => {
+test("the first design is created as the default and opens for customising; a refused last save is reported", async () => {
   const showError = vi.spyOn(toast, "error");
   show();
   await press(WORDS.designCreate);

@@ -22,7 +22,7 @@ interface Drawn {
 /** Draws again only for a new `renderKey`, and returns the previous picture meanwhile. */
 export function useSheetPicture(drawing: SheetDrawing & { readonly renderKey: string }, format: PictureJob["format"]) {
   const [drawn, setDrawn] = useState<Drawn>();
-  // A key shows in the form first. Only the picture lags: an export must have the latest answers.
+  // Deferred, so that a keystroke shows in the form first. Only the picture lags: an export needs the latest answers.
   const deferred = useDeferredValue(drawing);
   const { renderKey } = deferred;
   const currentDrawing = useEffectEvent(() => deferred);
@@ -31,7 +31,7 @@ export function useSheetPicture(drawing: SheetDrawing & { readonly renderKey: st
     const sheet = currentDrawing();
     const about = { renderKey, format, ...sheet.built.sheet };
     drawSheetPicture(sheet, format, wanted.signal).then(
-      // Also one that is already outdated, or nothing would show while a slider moves.
+      // Show even an outdated picture, or nothing would appear while a slider moves.
       (blob) => blob && setDrawn({ ...about, blob }),
       (failure: unknown) => {
         log.warn("tappe", "a sheet could not be drawn", { reason: String(failure).slice(0, 200) });

@@ -1,8 +1,8 @@
 import { useEffect, useEffectEvent, useState } from "react";
 
 /**
- * Calls `ask` whenever `key` changes, and returns the last answer with whether it is for the present key. A late answer
- * to an earlier key is dropped. `ask` must not reject; nothing is asked while it is `undefined`.
+ * Calls `ask` whenever `key` changes, and returns the last result with whether it is for the current key. A late result
+ * for an earlier key is dropped. `ask` must not reject, and is skipped while it is `undefined`.
  */
 export function useAnswer<T>(
   key: string,

@@ -81,7 +81,7 @@ export function useAssignDialog({ target: opened, groups, brand, onGave }: Assig
     const { reason, note } = redoForm;
     const recut = Boolean(target.recut);
     if (!isRedo || !reason) return { recut };
-    // The box is hidden under the other reasons, so what was left in it is not meant.
+    // The note box is hidden for the other reasons, so any text left in it is ignored.
     const redo = { reason, ...(reason === "other" && { note }) };
     if (payChoice.kind === "undecided") return { recut, redo };
     const why = redoReasonText(reason, note, singleFault?.makerName ?? "", t);

@@ -26,7 +26,8 @@ export function useGiving() {
         return undefined;
       }
       if (outcome.kind === "rolled_back") {
-        // The undo kept the decision's row, cancelled. Under the same id the next try would find it and deduct nothing.
+        // The undo kept the decision's row, cancelled. With the same id the next attempt would find it and deduct
+        // nothing.
         payDecisionId.current = undefined;
         setStop(t.designGiveRolledBack);
         return undefined;

@@ -11,7 +11,7 @@ import { useStrings } from "#ui/strings/language.tsx";
 
 interface RedoStatusProps {
   readonly spell: DesignerAssignment;
-  /** The spell in which somebody else put this one right. */
+  /** The spell in which somebody else fixed this one's fault. */
   readonly redo: DesignerAssignment;
   readonly corrections: readonly DesignerPayCorrection[];
   readonly mayCorrect: boolean;

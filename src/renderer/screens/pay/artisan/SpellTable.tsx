@@ -79,7 +79,7 @@ function SpellRow({ spell, subject, redos, desk: { brand, context }, record, wri
   const ticket = subject ? formatOrderNumber({ ...subject.order, detailNumber: subject.garment.detailNumber }) : DASH;
   const corrections = record.correctionsOf(spell.id);
   const notes = spell.notes?.trim();
-  // A redo that was taken back put nothing right, so there is no pay to decide.
+  // A redo that was taken back fixed nothing, so there is no pay to decide.
   const redosByOthers = redos.filter(
     ({ designerId, outcome }) => designerId !== spell.designerId && outcome !== "cancelled",
   );

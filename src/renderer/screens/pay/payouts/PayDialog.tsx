@@ -32,7 +32,7 @@ import { useStrings } from "#ui/strings/language.tsx";
 
 interface PayDialogProps extends WritingDialog<PayoutInput> {
   readonly desk: PayDesk;
-  /** As it stood when the dialog opened. The writer checks against the ledger of the moment. */
+  /** The balance when the dialog opened. The writer checks against the current ledger. */
   readonly balance: PayoutBalance;
 }
 

@@ -11,7 +11,7 @@ import {
 import { HeaderLinks } from "#ui/screens/tappe/HeaderLinks.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
 
-// Every screen is fetched at start, and the editor brings the builder.
+// Lazy, because every screen is fetched at start-up and the editor loads the builder.
 const SetEditor = lazy(async () => ({ default: (await import("#ui/screens/tappe/editor/SetEditor.tsx")).SetEditor }));
 
 export function TappeEditorScreen({ setId }: { readonly setId: string }) {

@@ -41,7 +41,7 @@ export const ImportPreview = memo(function ImportPreview({ tiles, stored, librar
   const t = useStrings();
   const rows = previewRows(tiles, stored, library);
   const countOf = (status: string) => rows.filter((row) => row.status === status).length;
-  // Or nobody could find out which tiles of a long file are refused, and why.
+  // Otherwise nobody could find out which tiles of a long file are refused, and why.
   const laterRefused = rows.slice(PREVIEW_ROWS).filter(({ status }) => status === "blocked");
   return (
     <>

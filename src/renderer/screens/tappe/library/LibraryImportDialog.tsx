@@ -43,7 +43,7 @@ const TOTALS = [
 ] as const;
 
 const FILE_INPUT = { accept: ".json,.tappe,application/json" };
-/** The till denies every permission, so the browser's folder picker is not to be had. */
+/** The till denies every permission, so the browser's folder picker API is unavailable. */
 const FOLDER_INPUT = { webkitdirectory: "", multiple: true };
 
 interface LibraryImportDialogProps {
@@ -157,7 +157,7 @@ function FileButton({ input, disabled, onChoose, children }: FileButtonProps) {
         hidden
         onChange={({ currentTarget }) => {
           const files = [...(currentTarget.files ?? [])];
-          // Or choosing the same again would be no change.
+          // Otherwise choosing the same file again would fire no change event.
           currentTarget.value = "";
           void onChoose(files);
         }}

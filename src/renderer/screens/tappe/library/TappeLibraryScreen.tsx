@@ -14,7 +14,7 @@ export function TappeLibraryScreen() {
   const t = useStrings();
   const liveTiles = useTappeTiles();
   const userId = useTappeUserId();
-  // The cards stand still behind the dialog. Following every tile of an import would make it much slower.
+  // The cards are frozen behind the dialog, because updating them for every tile would slow the import.
   const [importing, setImporting] = useState<{ readonly tiles: typeof liveTiles }>();
   const tiles = importing?.tiles ?? liveTiles;
   const importButton = (

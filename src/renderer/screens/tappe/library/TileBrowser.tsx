@@ -34,7 +34,7 @@ export const TileBrowser = memo(function TileBrowser({ tiles, userId }: TileBrow
   const matched = useMemo(() => matchingTiles(tiles, settled), [tiles, settled]);
   const shown = matched.slice(0, DRAW_CAP);
 
-  // Through a text, so that a change of one tile leaves the list the same object for all other cards.
+  // Compared as text, so that a change of one tile keeps the same list object for all other cards.
   const namesText = useMemo(() => JSON.stringify(libraryNamesOf(tiles)), [tiles]);
   const libraryNames = useMemo(() => JSON.parse(namesText) as string[], [namesText]);
   const libraryOptions = [

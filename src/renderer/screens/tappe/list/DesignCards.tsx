@@ -32,7 +32,7 @@ interface Sources {
 
 export function DesignCards({ sets, ...live }: Sources & { readonly sets: readonly TappeSet[] }) {
   const t = useStrings();
-  // Every card builds its sheet to judge it. Deferred, React does that card by card, between keys and frames.
+  // Every card builds its sheet to check it. Deferring lets React do that card by card, between keys and frames.
   const tiles = useDeferredValue(live.tiles);
   const questions = useDeferredValue(live.questions, LOADING);
   const byName = sets.toSorted((a, b) => a.name.localeCompare(b.name));
@@ -113,7 +113,7 @@ const DesignCard = memo(function DesignCard({ set, tiles, questions, offersDefau
 function Readiness({ set, tiles, questions }: Sources & { readonly set: TappeSet }) {
   const t = useStrings();
   if (questions.status === "loading") return null;
-  // A sheet that this till cannot build has no lanes to find fault with, and would pass as ready.
+  // A sheet that this till cannot build has no lanes to check, and would wrongly count as ready.
   if (questions.status === "ready" && templateFor(set).status === "ready")
     return <ReadinessChips readiness={cachedReadiness(set, tiles, questions.fields)} />;
   return (

@@ -13,7 +13,7 @@ import { BackToOrderLink, useReturnState } from "#ui/screens/tappe/HeaderLinks.t
 import { NewDesignDialog } from "#ui/screens/tappe/list/NewDesignDialog.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
 
-// Every screen is fetched at start, and the cards bring the pattern engine.
+// Lazy, because every screen is fetched at start-up and the cards load the pattern engine.
 const DesignCards = lazy(async () => ({
   default: (await import("#ui/screens/tappe/list/DesignCards.tsx")).DesignCards,
 }));

@@ -15,7 +15,7 @@ const fieldSignature = perObject((fields: readonly TappeField[]) => JSON.stringi
 /** The signatures are kept once and not in every key: that of a large library is 100 kB. */
 let cache = { tiles: "", fields: "", verdicts: new Map<string, SetReadiness>() };
 
-/** Judging a set builds its sheet, so the verdict is kept until the set, the tiles or the questions change. */
+/** Checking a set builds its sheet, so the result is cached until the set, the tiles or the questions change. */
 export function cachedReadiness(
   set: TappeSet,
   tiles: readonly TappeTile[],
