@@ -16,7 +16,7 @@ interface Found {
   readonly sales: number;
   readonly cancelledSales: number;
   readonly runs: readonly string[];
-  /** Of the customers that it pulls, each is one commit of head office's. */
+  /** The number of customers pulled. Each is one commit at head office. */
   readonly customers: number;
   readonly pulledTo: number;
 }

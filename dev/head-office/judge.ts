@@ -83,7 +83,7 @@ const isCollection = (table: string): table is CollectionName => COLLECTION_NAME
 export function isWithinReach(device: Device, collection: CollectionName, document: WireDocument): boolean {
   if (collection === "brands") return document.id === device.brandId;
   if (collection === "platform_settings") return true;
-  // Of the documents without a brand, a terminal gets only its country's holidays.
+  // Documents without a brand do not replicate, except national holidays.
   const isOfBrand = document["brandId"] === device.brandId || (collection === "holidays" && !document["brandId"]);
   return isOfBrand && (!storeScoped(collection) || document["storeId"] === device.storeId);
 }

@@ -11,7 +11,7 @@ import type { MessageSender, Shell, ShellWindow } from "#main/shell/shell.ts";
  */
 export const CONTRACT: readonly { readonly name: string; readonly run: (stage: Stage) => Promise<void> }[] = [
   {
-    name: "serves the application's scheme, with the policy on every answer, workers' too",
+    name: "serves the application's scheme, with the policy on every response, including workers'",
     async run({ openPage }) {
       const page = await openPage("app://-/orders?day=2");
       const answers = await page.run(`
@@ -119,7 +119,7 @@ export const CONTRACT: readonly { readonly name: string; readonly run: (stage: S
     },
   },
   {
-    name: "refuses permissions, and lets a page's storage last",
+    name: "refuses permissions, and keeps a page's storage persistent",
     async run({ openPage, refused }) {
       const page = await openPage("app://-/");
       const answers = await page.run(`
@@ -156,7 +156,7 @@ export const CONTRACT: readonly { readonly name: string; readonly run: (stage: S
     },
   },
   {
-    name: "tells when a page has something to show, what it writes to its console, and that it did not load",
+    name: "reports when a page has something to show, what it writes to its console, and that it did not load",
     async run({ shell, openPage }) {
       const window = shell.createWindow({ width: 800, height: 600, backgroundColor: "#0b0b0c", purpose: "main" });
       let isReady = false;

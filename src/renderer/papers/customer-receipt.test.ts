@@ -221,7 +221,7 @@ describe("the FBR block", () => {
     expect(blockOf(...advances, final)).toMatchObject({ kind: "final", usin: "U3", refs: ["FBR-1", "U2"] });
   });
 
-  test("gives way to a note where all is provincial, unless the order was paid before the integration", () => {
+  test("is replaced by a note where all tax is provincial, unless the order was paid before the integration", () => {
     const sale = {
       brand: { fbrTier: 3, taxSettings: { ...DEFAULT_TAX_SETTINGS, authority: "pra" } },
       garments: [garment(1, 1000)],

@@ -16,7 +16,7 @@ import { formatMoney } from "#ui/utils/amounts.ts";
 export interface OrderTax extends ReceiptTaxFigures {
   readonly pricing: TaxPricing;
   readonly lines: readonly ReceiptTaxLine[];
-  /** Of the live garments that have a rate. */
+  /** The rates of the live garments that have one. */
   readonly rates: readonly number[];
 }
 

@@ -41,7 +41,7 @@ export const TAG_FIELDS = [
 ] as const;
 export type TagField = (typeof TAG_FIELDS)[number];
 
-/** Of a head-office job that fetches a product's photo from an outside catalogue. */
+/** The statuses of a head-office job that fetches a product's photo from an outside catalogue. */
 export const PHOTO_FETCH_STATUSES = ["pending", "fetching", "fetched", "attached", "failed"] as const;
 
 // ── Limits of the goods catalogue ────────────────────────────────────────────

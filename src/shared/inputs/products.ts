@@ -22,7 +22,7 @@ import { foldDigitsToAscii } from "#shared/utils/text-folding.ts";
 
 export const titleSchema = z.string().trim().min(1).max(MAX_PRODUCT_TITLE_LENGTH);
 
-/** Of an option or of one of its values. */
+/** The label of an option or of one of its values. */
 export const optionLabelSchema = z.string().trim().min(1).max(MAX_PRODUCT_OPTION_LABEL_LENGTH);
 
 /** Codes are typed on any keyboard and kept in capitals and ASCII digits. */

@@ -25,7 +25,7 @@ export function viewFrame(view: View, frame: Frame): Child[] {
   const lanes = items.filter(({ kind }) => kind === "lane");
   const areas = items.filter(({ kind }) => kind === "fill");
   const [choices, counts] = [ofKind("choice"), ofKind("count")];
-  // Without lanes there is no list for the gaps to stand in, and a gap may be what leaves no room for a lane.
+  // Without lanes there is no lane list to show the gaps in, and a gap may be the reason why no lane fits.
   const lengths = ofKind("length").filter((param) => !isGap(param) || lanes.length === 0);
   return [
     frameHead(view, frame, spotsNote(filled, items.length)),

@@ -25,7 +25,7 @@ export interface GoodsHit {
   readonly exact?: ProductVariant;
   readonly priceFrom: Money;
   readonly priceTo: Money;
-  /** Of the tracked variants together; `null` when none is tracked. */
+  /** The total of the tracked variants. `null` when none is tracked. */
   readonly onHand: number | null;
   readonly stock: "untracked" | "in" | "out";
 }

@@ -225,7 +225,7 @@ describe("a close that head office refused", () => {
     expect(await day()).toMatchObject({ closing: { id: again.id }, lostHere: false, ambiguous: false });
   });
 
-  test("as a duplicate keeps the day closed, and gives way to the one that was kept", async () => {
+  test("as a duplicate keeps the day closed, and the closing that was kept is shown instead", async () => {
     const { file, refuse, receive, amend, day, history } = await openBranch();
     await refuse(await file(), "DUPLICATE");
     await expect(file()).rejects.toMatchObject(refusal("DUPLICATE"));

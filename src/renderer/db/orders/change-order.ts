@@ -51,7 +51,7 @@ export const changeBy = ({ actor }: ActionContext) => ({
   now: nowAsDateString(),
 });
 
-/** What follows a change in its own transaction, after the order's payment status. */
+/** Extra writes in the same transaction as a change, after the order's payment status is updated. */
 type Aftermath = (books: Books) => Steps<unknown>;
 
 /** Runs a plan together with the order's payment status. Resolves to `undefined` when it is written. */

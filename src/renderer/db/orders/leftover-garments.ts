@@ -11,7 +11,7 @@ const SETTLE_MS = 3000;
 
 /**
  * Cancelled orders with a garment still in the shop: one till added it while another cancelled the order. Head office
- * accepts both writes, so neither till hears of a conflict.
+ * accepts both writes, so neither till sees a conflict.
  */
 export const ordersWithLeftovers$ = (database: TillDatabase, branch: Branch): Observable<readonly Order[]> =>
   // The reads that the counter needs go first.

@@ -26,7 +26,7 @@ interface HeldGarment extends GarmentWithOrder {
   readonly overdue: boolean;
 }
 
-/** Also a removed or inactive user. `null` when there is none. */
+/** Includes a removed or inactive user. Emits `null` when there is none. */
 export const artisanById$ = (database: TillDatabase, designerId: string) =>
   database.users.get$(designerId).pipe(map((user) => user ?? null));
 

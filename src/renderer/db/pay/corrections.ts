@@ -19,7 +19,7 @@ interface ArtisanCorrections {
   readonly capped: boolean;
 }
 
-/** By the id of the step that they put right. */
+/** Keyed by the id of the step that they fix. */
 type StepRedos = ReadonlyMap<string, readonly DesignerAssignment[]>;
 
 type Step = Pick<DesignerAssignment, "id" | "brandId" | "designerId">;

@@ -20,7 +20,7 @@ export const LEDGER_COLLECTIONS = [
 ] as const;
 
 interface LedgerScope extends Branch, AccrualBasis {
-  /** Makes it a ledger of this one person. */
+  /** Limits the ledger to this one person. */
   readonly designerId?: string | undefined;
 }
 

@@ -11,7 +11,7 @@ import type { WriteSteps } from "#ui/db/store/collection-steps.ts";
 import type { Steps } from "#ui/db/store/port.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
-/** Writes that belong to a run without being steps of it: nothing undoes them, and they follow its last step. */
+/** Extra writes that follow a run's last step. They are not steps of it, and are never undone. */
 interface Sequel<C extends AnyCollectionName> {
   readonly collections: readonly C[];
   readonly write: (collections: { readonly [Name in C]: WriteSteps<Name> }) => Steps<unknown>;

@@ -39,7 +39,7 @@ interface Ticket extends Branch {
 type DraftTicket = Ticket & { readonly garments: readonly DraftGarment[] };
 
 interface SaleSources {
-  /** `undefined` for a variant that is deleted, or whose product is. Whether it is on sale is not judged here. */
+  /** Returns `undefined` if the variant or its product is deleted. Does not check whether it is on sale. */
   readonly sourceOf: (variantId: string) => SaleSource | undefined;
   readonly onHandOf: (variantId: string) => number;
 }

@@ -69,7 +69,7 @@ export const createSet = (database: TillDatabase, userId: string, input: NewSet)
     }),
   );
 
-/** Also a retired set can be saved. */
+/** A retired set can be saved too. */
 export const saveSet = (database: TillDatabase, userId: string, setId: string, changes: SetChanges): SetResult =>
   changeSet("set save", database, userId, setId, function* (sets, stored, scope) {
     const patch = patchOf(changes);

@@ -21,7 +21,7 @@ export const personFor = (id: string, role: User["role"], fields: Partial<User> 
     id,
   });
 
-/** Of a garment at 1000, ali earns 500, bahar 400 and the cutters 100. The digital designer has a salary. */
+/** For a garment at 1000, ali earns 500, bahar 400 and the cutters 100. The digital designer has a salary. */
 export const ARTISANS = [
   personFor("ali", "hand_designer"),
   personFor("bahar", "hand_designer", { commissionRate: 0.4 }),

@@ -70,7 +70,7 @@ it.each<[string, DraftCloth[], Shop, object]>([
   ["switched off", [lawn(1)], { gate: "cloth_off" }, { ...refused("cloth_off"), amount: 200 }],
   ["of the customer", [{ kind: "own", note: " bias " }], {}, { state: "untracked", note: "bias", amount: 0 }],
   ["of the customer, switched off", [{ kind: "own" }], { gate: "cloth_off" }, refused("cloth_off")],
-])("judges cloth %s", (_, cloths, shop, expected) => {
+])("checks cloth %s", (_, cloths, shop, expected) => {
   expect(viewOf(cloths, shop)).toMatchObject(expected);
 });
 

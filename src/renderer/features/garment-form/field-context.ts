@@ -11,7 +11,7 @@ export interface FieldContext {
   readonly disabled: boolean;
   readonly canCreateInline: boolean;
   readonly priceOf: (option: AttributeOption) => string | undefined;
-  /** Also of a retired option; `undefined` for a deleted one. */
+  /** Also works for a retired option. Returns `undefined` for a deleted one. */
   readonly labelOf: (optionId: string) => string | undefined;
   readonly onCreateOption: (option: InlineOption) => Promise<AttributeOption>;
   readonly onEntry: (entry: GarmentEntry) => void;

@@ -5,7 +5,7 @@ import { type OrderActions, useOrderActions } from "#ui/features/order-actions/u
 import { useBrand } from "#ui/hooks/frame.ts";
 import { PERSON, renderScreen, sessionOf, WORDS } from "#ui/screens/testing.tsx";
 
-test("collecting tells a refusal, a partial save and a full one apart, and takes one payment at a time", async () => {
+test("collecting distinguishes a refusal, a partial save and a full one, and takes one payment at a time", async () => {
   const { database, context, ledger } = await openCashDesk(1000);
   const { brandId, storeId, deviceId } = context;
   const seen = vi.fn<(actions: OrderActions) => void>();

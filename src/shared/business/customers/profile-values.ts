@@ -15,7 +15,9 @@ export const losesVariableAmounts = (applied: readonly AppliedAttribute[]): bool
     .flatMap(({ fields }) => fields)
     .some(({ selectedOptions = [] }) => selectedOptions.some(({ pricingType }) => pricingType === "VARIABLE"));
 
-/** Returns the labels of the rows that applying a profile would overwrite, ignoring rows that hold only defaults. */
+/**
+ * Returns the labels of the rows that applying a profile would overwrite, or none while the garment has only defaults.
+ */
 export function rowsHoldingValues(entries: readonly GarmentEntry[], chain: AttributeChain): readonly string[] {
   if (garmentIsUntouched(entries, chain)) return [];
   const labels = entries.filter(entryHoldsAValue).flatMap(({ fieldId }) => {

@@ -22,7 +22,7 @@ export const needsCutting = (
   line: BusinessLine,
 ): boolean => requiresCuttingStep(workflow, line) && !cutAt;
 
-/** A garment back from a hand designer may be shelved. If it is handed out again instead, it is to mend a fault. */
+/** A garment back from a hand designer may be shelved. If it is handed out again instead, that is to fix a fault. */
 export const isFaultFix = ({ status, designerRole }: Pick<OrderDetail, "status" | "designerRole">): boolean =>
   status === "returned_from_designer" && designerRole === "hand_designer";
 

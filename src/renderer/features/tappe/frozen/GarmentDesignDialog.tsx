@@ -92,7 +92,7 @@ export function GarmentDesignDialog(props: GarmentDesignDialogProps) {
                   drawing: drawn.drawing,
                   fileBase: `${garmentNumber}-v${revision}`,
                   orderNo: formatOrderNumber({ deviceCode, orderNumber }),
-                  // So that the file is the same whenever it is made.
+                  // The version's own date, so that the file is the same whenever it is exported.
                   madeAt: version.createdAt,
                 }}
                 paper={{

@@ -32,7 +32,7 @@ export function useArtisanRecord(desk: PayDesk, designerId: string) {
   const subject = { brandId, storeId, designerId };
   const hasArrived = useStream(ledgerArrived$, { brandId, storeId });
   const work = useFreshStream(artisanSpells$, { ...subject, zone, range });
-  // Also for somebody who is on a wage now: the decisions on their earlier work must not read as undecided.
+  // Read even for somebody who is on a wage now, so that the decisions on their earlier work do not show as undecided.
   const corrections = useStream(artisanCorrections$, subject);
   const payouts = useFreshStream(branchPayouts$, showsMoney && { ...subject, zone, range });
   const ledger = usePayoutLedger(desk, { enabled: showsMoney });
