@@ -46,11 +46,17 @@ export class Cashier {
     { username = "", languageCode = "en" }: { readonly username?: string; readonly languageCode?: LanguageCode },
   ): Promise<Cashier> {
     const cashier = new Cashier(till, languageCode);
+    await Cashier.enterPassword(till, username);
+    await cashier.waitForShell();
+    return cashier;
+  }
+
+  /** Fills in the sign-in screen, without waiting for what follows. */
+  static async enterPassword(till: RunningTill, username = ""): Promise<void> {
+    const cashier = new Cashier(till, "en");
     await till.page.locator("input[type=password]").waitFor();
     await cashier.enter(till.page.getByRole("textbox").first(), username, "Tab");
     await cashier.type(STAFF_PASSWORD, "Enter");
-    await cashier.waitForShell();
-    return cashier;
   }
 
   // ── Keys and controls ──────────────────────────────────────────────────────

@@ -28,7 +28,12 @@ const pushSchema = z.object({
     .max(SYNC_MAX_BATCH_SIZE),
 });
 
-export function replicationRoutes(archive: Archive, streams: Streams, faults: Faults): DeviceRoutes {
+export function replicationRoutes(
+  archive: Archive,
+  streams: Streams,
+  faults: Faults,
+  onRefusal: (description: string) => void,
+): DeviceRoutes {
   const judge = createJudge(archive);
   const checkpointAt = (at: number): Checkpoint => ({ updatedAt: String(at), id: archive.id });
   archive.onCommit(broadcast);
@@ -80,7 +85,10 @@ export function replicationRoutes(archive: Archive, streams: Streams, faults: Fa
     const fault = faults.strike("refuse-row", "/v1/sync/push", collection);
     if (fault) return { code: fault.code, reason: `Refused on demand with ${fault.code}.` };
     const refusal = judge(device, collection, next, current);
-    if (refusal) return refusal;
+    if (refusal) {
+      onRefusal(`${collection}: ${refusal.code}: ${refusal.reason}`);
+      return refusal;
+    }
 
     const receivedAt = new Date().toISOString();
     const stored = collection === "stock_movements" ? { ...next, receivedAt } : next;

@@ -64,6 +64,7 @@ export async function startHeadOffice(options: HeadOfficeOptions = {}) {
   const streams = createStreams(faults, options.heartbeatMs ?? SYNC_HEARTBEAT_MS);
   const updates = createUpdateFeed(office.releaseKey);
   const newId = (): string => ulid();
+  const refusals: string[] = [];
 
   /** Everything that a test or a developer does from outside. Each is also a command: `POST /dev/<name>`. */
   const controls = {
@@ -103,7 +104,7 @@ export async function startHeadOffice(options: HeadOfficeOptions = {}) {
   const routes: Routes = {
     ...pairingRoutes(archive, newId),
     ...forDevices(archive, {
-      ...replicationRoutes(archive, streams, faults),
+      ...replicationRoutes(archive, streams, faults, (description) => refusals.push(description)),
       ...printRequestRoutes(archive),
       ...stockRoutes(archive),
       ...alertRoutes(archive),
@@ -123,6 +124,8 @@ export async function startHeadOffice(options: HeadOfficeOptions = {}) {
     updateFeedUrl: `${origin}/updates/`,
     updatePublicKey: publicKeyOf(office.releaseKey),
     archive,
+    /** Why pushed documents were refused, oldest first. Refusals on demand are not among them. */
+    refusals: refusals as readonly string[],
     ...controls,
     pairingCodes: archive
       .all("pairing_codes")

@@ -1,7 +1,8 @@
 import type { WireDocument } from "#dev/head-office/wire.ts";
-import { COLLECTION_SOFT_DELETES, type CollectionName } from "#shared/constants/collections.ts";
+import type { CollectionName } from "#shared/constants/collections.ts";
 import type { UniqueKey } from "#shared/rules/model.ts";
 import { integrityRulesFor } from "#shared/rules/registry.ts";
+import { uniqueEntriesOf } from "#shared/rules/unique-entries.ts";
 
 interface TakenKey {
   readonly key: UniqueKey;
@@ -22,7 +23,7 @@ export function indexUniqueKeys(collection: CollectionName, documents: Iterable<
 
   function takenBy(document: WireDocument): TakenKey | undefined {
     for (const { key, owners } of indexes) {
-      for (const entry of entriesOf(collection, key, document)) {
+      for (const entry of uniqueEntriesOf(collection, key, document)) {
         const id = owners.get(entry);
         if (id !== undefined && id !== document.id) return { key, id };
       }
@@ -32,34 +33,8 @@ export function indexUniqueKeys(collection: CollectionName, documents: Iterable<
 
   function replace(previous: WireDocument | undefined, next: WireDocument): void {
     for (const { key, owners } of indexes) {
-      if (previous) for (const entry of entriesOf(collection, key, previous)) owners.delete(entry);
-      for (const entry of entriesOf(collection, key, next)) owners.set(entry, next.id);
+      if (previous) for (const entry of uniqueEntriesOf(collection, key, previous)) owners.delete(entry);
+      for (const entry of uniqueEntriesOf(collection, key, next)) owners.set(entry, next.id);
     }
   }
-}
-
-/** Returns one key for each combination where a field is in a list, and none when the key does not apply. */
-function entriesOf(
-  collection: CollectionName,
-  { fields, where = {}, ...key }: UniqueKey,
-  document: WireDocument,
-): string[] {
-  const isLive = !COLLECTION_SOFT_DELETES[collection] || document["deletedAt"] === "";
-  if (!isLive || Object.entries(where).some(([field, value]) => document[field] !== value)) return [];
-  const combinations = fields.reduce<readonly unknown[][]>(
-    (heads, field) => heads.flatMap((head) => valuesAt(document, field).map((value) => [...head, value])),
-    [[]],
-  );
-  return combinations.map((combination) => {
-    const entry = JSON.stringify(combination);
-    return key.caseInsensitive ? entry.toLowerCase() : entry;
-  });
-}
-
-/** Returns the values at a dotted path, one for each element of any lists on the path. A missing value is null. */
-export function valuesAt(value: unknown, path: string): readonly unknown[] {
-  const [field = "", ...rest] = path.split(".");
-  const member = (value as Readonly<Record<string, unknown>> | null)?.[field] ?? null;
-  const members: readonly unknown[] = Array.isArray(member) ? member : [member];
-  return rest.length === 0 ? members : members.flatMap((one) => valuesAt(one, rest.join(".")));
 }

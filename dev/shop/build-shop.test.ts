@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { brokenInvariant } from "#dev/head-office/invariants.ts";
-import { indexUniqueKeys, valuesAt } from "#dev/head-office/unique-keys.ts";
+import { indexUniqueKeys } from "#dev/head-office/unique-keys.ts";
 import type { WireDocument } from "#dev/head-office/wire.ts";
 import { buildShop } from "#dev/shop/build-shop.ts";
 import type { ShopDocuments } from "#dev/shop/builder.ts";
@@ -14,6 +14,7 @@ import { DEVICE_COUNTER_NAMES, DEVICE_COUNTER_SOURCES } from "#shared/device-cou
 import { validateDocument } from "#shared/registry/validation.ts";
 import type { Reference } from "#shared/rules/model.ts";
 import { integrityRulesFor } from "#shared/rules/registry.ts";
+import { valuesAt } from "#shared/rules/unique-entries.ts";
 import { keysOf } from "#shared/utils/keys-of.ts";
 import { toInternationalPhone } from "#shared/utils/phone.ts";
 

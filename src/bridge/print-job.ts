@@ -22,9 +22,9 @@ export type ReceiptTotals = z.output<typeof receiptTotals>;
 export type ReceiptFiscal = NonNullable<z.output<typeof fiscal>>;
 
 /** One receipt and an artisan's ticket for each of 500 garments. */
-const MAX_DOCUMENTS = 501;
+export const MAX_DOCUMENTS = 501;
 const MAX_LINES = 500;
-const MAX_PIECES = 999;
+export const MAX_PIECES = 999;
 export const MAX_PRINT_TEXT = 2000;
 export const LOGO_DATA_URL_LIMIT = 2_000_000;
 export const TAPPE_DESIGN_IMAGE_LIMIT = 8_000_000;

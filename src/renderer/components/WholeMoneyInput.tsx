@@ -1,5 +1,6 @@
 import type { ChangeEvent, ClipboardEvent } from "react";
 import { SUPPORTED_CURRENCIES } from "#shared/constants/currencies.ts";
+import { MAX_MONEY_AMOUNT } from "#shared/constants/field-limits.ts";
 import { parseMoneyInput } from "#shared/utils/money-text.ts";
 import { formatNumber } from "#shared/utils/numbers.ts";
 import { foldDigitsToAscii } from "#shared/utils/text-folding.ts";
@@ -9,7 +10,7 @@ import type { MoneyInputProps } from "#ui/components/money-input-props.ts";
 
 const MAX_AMOUNT_DIGITS = 15;
 
-/** For a currency without minor digits. Groups the digits while typing, and has no invalid state. */
+/** For a currency without minor digits. Groups the digits while typing, and refuses no text. */
 export function WholeMoneyInput({
   value,
   onChange,
@@ -28,7 +29,7 @@ export function WholeMoneyInput({
     const typed = foldDigitsToAscii(box.value);
     const digits = typed.replace(/[^0-9]/g, "").slice(0, MAX_AMOUNT_DIGITS);
     const parsed = parseMoneyInput(digits, currencyCode);
-    // An amount above the stored limit is still reported; the form's validation refuses it.
+    // An amount above the stored limit is marked, but still reported: the form's validation refuses it.
     const amount = digits === "" ? undefined : parsed.kind === "accepted" ? parsed.amount : Number(digits);
 
     const digitsBefore = typed.slice(0, box.selectionStart ?? typed.length).replace(/[^0-9]/g, "").length;
@@ -48,7 +49,7 @@ export function WholeMoneyInput({
         autoComplete="off"
         aria-label={label}
         aria-describedby={describedBy}
-        aria-invalid={invalid}
+        aria-invalid={invalid || (value ?? 0) > MAX_MONEY_AMOUNT}
         disabled={disabled}
         autoFocus={autoFocus}
         className="font-title"

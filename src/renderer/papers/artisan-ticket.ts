@@ -1,6 +1,7 @@
-import type { PrintDocumentOf } from "#bridge/print-job.ts";
+import { MAX_DOCUMENTS, type PrintDocumentOf } from "#bridge/print-job.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
+import { appError } from "#shared/errors.ts";
 import { printStringsFor } from "#shared/printing/print-strings.ts";
 import { footerFor, type GarmentPaperContext, letterheadFor, ticketPaperFor } from "#ui/papers/context.ts";
 import { attributeRows, clothTicketRows, lineTotalText, type PrintedGarment } from "#ui/papers/receipt-lines.ts";
@@ -57,6 +58,9 @@ export function artisanTicket(
   };
 }
 
-/** A sheet for each piece. */
-export const ticketCopies = (ticket: Ticket, quantity: number): Ticket[] =>
-  Array.from({ length: Number.isFinite(quantity) ? Math.max(1, Math.trunc(quantity)) : 1 }, () => ticket);
+/** A sheet for each piece. Throws for more than a job holds: copying a million sheets would freeze the till. */
+export function ticketCopies(ticket: Ticket, quantity: number): Ticket[] {
+  const length = Number.isFinite(quantity) ? Math.max(1, Math.trunc(quantity)) : 1;
+  if (length > MAX_DOCUMENTS) throw appError("VALIDATION_FAILED", `${length} tickets are too many for one job.`);
+  return Array.from({ length }, () => ticket);
+}

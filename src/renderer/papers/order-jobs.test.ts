@@ -25,6 +25,13 @@ test("a bundle has a ticket for each piece of each live garment, and a reprint g
   expect(composeGarmentTicket(context, "g1")?.documents).toEqual(tickets.slice(0, 2));
 });
 
+test("a barcode that was scanned into a quantity is refused before a million papers are made", () => {
+  const order = (businessLine: "mens" | "cleaning") =>
+    contextOf({ garments: garments.map((one) => ({ ...one, quantity: 1_000_000 })), order: { businessLine } });
+  expect(() => composeOrderBundle(order("mens"))).toThrow("too many for one job");
+  expect(() => composePieceTags(order("cleaning"))).toThrow("too many for one job");
+});
+
 test.each([
   ["mens", { orderTotals: { payable: "13.00", balanceDue: "$13.00" }, garmentPrice: undefined }],
   ["sareeg", { orderTotals: { payable: "13.00", balanceDue: "13.00" }, garmentPrice: "10.00" }],

@@ -1,6 +1,7 @@
-import type { PrintJob } from "#bridge/print-job.ts";
-import { ticketPieces } from "#shared/business/orders/order-rules.ts";
+import { MAX_PIECES, type PrintJob } from "#bridge/print-job.ts";
+import { pieceCountOf, ticketPieces } from "#shared/business/orders/order-rules.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
+import { appError } from "#shared/errors.ts";
 import { hasArabicScript } from "#shared/utils/bidi.ts";
 import { jobOf, type ReceiptContext } from "#ui/papers/context.ts";
 import { numberOn } from "#ui/papers/order-facts.ts";
@@ -13,8 +14,10 @@ export const printsPieceTags = (line: BusinessLine): boolean => PIECE_TAG_LINES.
 export function composePieceTags(context: ReceiptContext): PrintJob | undefined {
   const { brand, language } = context;
   const { order, garments } = context.view;
-  const { pieces, total } = ticketPieces(garments);
+  const total = pieceCountOf(garments);
   if (!printsPieceTags(order.businessLine) || total === 0) return undefined;
+  if (total > MAX_PIECES) throw appError("VALIDATION_FAILED", `${total} tags are too many for one job.`);
+  const pieces = ticketPieces(garments);
   return jobOf(language, [
     {
       kind: "piece_tag",

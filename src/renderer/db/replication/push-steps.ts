@@ -6,6 +6,7 @@ import type { State } from "#ui/db/merge/state.ts";
 import { failureRecord } from "#ui/db/outbox/failure-record.ts";
 import { sentState } from "#ui/db/outbox/unsent.ts";
 import { holdingOf, loadHoldings, putHolding, rowRange } from "#ui/db/replication/holdings.ts";
+import { inPushOrder } from "#ui/db/replication/push-order.ts";
 import { type PushRow, toWire } from "#ui/db/replication/wire.ts";
 import { documentsWrittenBy, UNFINISHED_RUNS } from "#ui/db/sagas/unfinished.ts";
 import { ReadSteps } from "#ui/db/store/collection-steps.ts";
@@ -64,7 +65,7 @@ export const takeBatch = (
       outgoing.push({ id: row.documentId, edit, state, row: { newDocumentState: toWire(state, notes), ...assumed } });
     }
     const last = records.length < size ? undefined : records.at(-1);
-    return { outgoing, next: last && String(last["documentId"]) };
+    return { outgoing: inPushOrder(collection, outgoing), next: last && String(last["documentId"]) };
   });
 
 /** Head office must not see half of a saga, such as an order without its garments. Its documents wait until it ends. */

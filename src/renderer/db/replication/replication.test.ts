@@ -111,6 +111,20 @@ test.each([
   },
 );
 
+test("the design that stops being the default is pushed before the one that becomes it", async () => {
+  const design = (id: string, isDefault: boolean) =>
+    documentFor("tappe_sets", { id, brandId: "b", deletedAt: "", name: id, active: true, isDefault });
+  await db.tappe_sets.insert(design("1", false));
+  await db.tappe_sets.insert(design("2", true));
+  const lifecycle = await replicate("tappe_sets");
+  await lifecycle.stop();
+  for (const id of ["1", "2"]) await db.tappe_sets.modify(id, (set) => ({ ...set, isDefault: !set.isDefault }));
+  pushed = [];
+  await lifecycle.start(db, SYNC_SCOPE);
+  await rest();
+  expect(pushed[0]?.map(({ newDocumentState }) => newDocumentState["id"])).toEqual(["2", "1"]);
+});
+
 describe("head office's response to a push", () => {
   test.each([
     ["DUPLICATE", "DUPLICATE"],

@@ -9,6 +9,7 @@ interface RowProps {
   readonly numeric?: boolean;
   readonly strong?: boolean;
   readonly tone?: "warning";
+  readonly className?: string;
 }
 
 /**
@@ -19,8 +20,8 @@ export const Rows = ({ className, children }: { readonly className?: string; rea
 );
 
 /** One line of `Rows`. */
-export const Row = ({ label, value, numeric = false, strong = false, tone }: RowProps) => (
-  <div className={cn("col-span-2 grid grid-cols-subgrid items-baseline", strong && "font-title")}>
+export const Row = ({ label, value, numeric = false, strong = false, tone, className }: RowProps) => (
+  <div className={cn("col-span-2 grid grid-cols-subgrid items-baseline", strong && "font-title", className)}>
     <dt className={cn(!strong && "text-muted-foreground")}>{label}</dt>
     <dd className={cn("min-w-0 text-right", strong && "text-lg", tone === "warning" && "text-warning")}>
       {numeric ? <Latin>{value}</Latin> : value}

@@ -112,10 +112,11 @@ function Actions({
         <Button
           variant="outline"
           size="sm"
-          aria-label={fill(t.gdButtonLabel, { garment: number, n: design.latest })}
+          // Voice control finds a button by what it shows, so the name begins with that.
+          aria-label={`${t.gdButton} v${design.latest}: ${fill(t.gdButtonLabel, { garment: number, n: design.latest })}`}
           onClick={design.onOpen}
         >
-          {t.gdButton}
+          {t.gdButton}{" "}
           <Badge variant="secondary">
             <Latin>v{design.latest}</Latin>
           </Badge>

@@ -5,7 +5,7 @@ import Printer from "lucide-react/icons/printer";
 import Tags from "lucide-react/icons/tags";
 import { lazy, Suspense } from "react";
 import { Link } from "react-router";
-import { ticketPieces } from "#shared/business/orders/order-rules.ts";
+import { pieceCountOf } from "#shared/business/orders/order-rules.ts";
 import { orderStatusOf } from "#shared/business/orders/order-status.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import { Alert } from "#ui/components/Alert.tsx";
@@ -118,7 +118,7 @@ function HeaderActions({ model: { view, offers, printer, haltedNoticeId } }: Mod
   const t = useStrings();
   const visitor = useVisitor();
   const { order, garments } = view;
-  const pieceCount = ticketPieces(garments).total;
+  const pieceCount = pieceCountOf(garments);
   const printButton = {
     variant: "outline",
     size: "sm",

@@ -89,9 +89,12 @@ function BillRows({ view: { order, garments, totals } }: { readonly view: OrderV
         />
       ))}
       {onTop && !onTop.byRate && <Row label={words.salesTax} value={<MoneyText money={onTop.tax} />} />}
-      <div className="col-span-2 grid grid-cols-subgrid border-t pt-1.5">
-        <Row label={t.orderPayable} value={<MoneyText money={totals.computedTotal} />} strong />
-      </div>
+      <Row
+        label={t.orderPayable}
+        value={<MoneyText money={totals.computedTotal} />}
+        strong
+        className="border-t pt-1.5"
+      />
       {includedTaxRowsFor(counted, currencyCode, order.discount).map(({ rate, tax }) => (
         <Row key={rate} label={atRate(words.includes, rate)} value={tax} numeric />
       ))}

@@ -179,19 +179,21 @@ function CellBox({
   if (cell.state === "missing") return <div className={cn(BOX, LOOKS.missing)}>{t.shelvesRackNoBin}</div>;
   const isChosen = cell.shelf.id === chosenId;
   return (
-    <button
-      type="button"
-      aria-label={`${t.shelvesRackShowBin} ${cell.label}`}
-      aria-pressed={isChosen}
-      tabIndex={isTabStop ? 0 : -1}
-      onClick={() => onChoose(isChosen ? undefined : cell.shelf.id)}
-      className={cn(BOX, LOOKS[cell.state], "hover:border-foreground", isChosen && "ring-2 ring-primary")}
-    >
+    <div className={cn(BOX, LOOKS[cell.state], "relative hover:border-foreground", isChosen && "ring-2 ring-primary")}>
+      {/* Lies over the texts: inside a button with a name of its own, a screen reader would skip them. */}
+      <button
+        type="button"
+        aria-label={`${t.shelvesRackShowBin} ${cell.label}`}
+        aria-pressed={isChosen}
+        tabIndex={isTabStop ? 0 : -1}
+        onClick={() => onChoose(isChosen ? undefined : cell.shelf.id)}
+        className="absolute -inset-px rounded-control"
+      />
       <Latin className="font-mono text-sm font-title">{cell.label}</Latin>
       <Latin>{`${cell.occupancy} / ${cell.capacity}`}</Latin>
       {/* No width of its own, or it would widen the whole column. */}
       {cell.state === "retired" && <span className="w-0 min-w-full">{t.shelvesRackLegendRetired}</span>}
-    </button>
+    </div>
   );
 }
 

@@ -39,9 +39,9 @@ async function show(shelfLayout: ShelfLayout | undefined, bins: Partial<typeof B
 
 const reads = (text: string) => vi.waitFor(() => expect(document.body.textContent).toContain(text));
 const all = (selector: string, within: ParentNode = document) => [...within.querySelectorAll(selector)];
-const labelOf = (box: Element) => box.querySelector("button > *")?.textContent ?? box.textContent;
+const labelOf = (box: Element) => box.querySelector("button + *")?.textContent ?? box.textContent;
 const grid = () => all("#shelf-rack tbody tr").map((row) => all("th, td", row).map(labelOf));
-const strays = (only = "") => all(`#shelf-rack [role=group] button${only} > :first-child`).map(labelOf);
+const strays = (only = "") => all(`#shelf-rack [role=group] button${only} + *`).map(labelOf);
 const binsOnShelf = () => all("#shelf-lane-on-shelf tbody td:nth-child(4)").map(labelOf);
 const canConfirm = () => !all("[role=dialog] button").at(-1)?.matches(":disabled, [aria-disabled=true]");
 

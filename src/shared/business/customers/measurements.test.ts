@@ -22,6 +22,7 @@ it.each([
   ["1.2.3", "refused"],
   ["1/2/3", "refused"],
   [" 12", "refused"],
+  ["9".repeat(22), "refused"],
   ["9".repeat(400), "refused"],
 ])("reads %j as %s", (text, expected) => {
   const entry = parseMeasurementEntry(text);

@@ -56,7 +56,8 @@ const VULGAR_FRACTIONS = { "½": 0.5, "¼": 0.25, "¾": 0.75, "⅛": 0.125, "⅜
 
 const STORED_PLACES = 10_000;
 
-const valueOf = (value: number): MeasurementEntry =>
-  Number.isFinite(value)
-    ? { kind: "value", value: Math.round(value * STORED_PLACES) / STORED_PLACES }
-    : { kind: "refused" };
+/** Refuses a number too long to be kept exactly, which would be shown and printed as 1e+22. */
+function valueOf(value: number): MeasurementEntry {
+  const scaled = Math.round(value * STORED_PLACES);
+  return Number.isSafeInteger(scaled) ? { kind: "value", value: scaled / STORED_PLACES } : { kind: "refused" };
+}

@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import {
   bareOrderNumber,
   resolveOrderEditor,
+  pieceCountOf,
   ticketPieces,
   trialDatePlacement,
 } from "#shared/business/orders/order-rules.ts";
@@ -29,13 +30,14 @@ test("a delivered sale of goods can be cancelled and then shows as cancelled; de
 });
 
 test("pieces are numbered across the order, one for each copy of a live garment", () => {
-  const { pieces, total } = ticketPieces([
+  const garments = [
     garment(3, 0, { quantity: 2.5 }),
     garment(2, 0, { quantity: 2, cancelledAt: minute(0) }),
     garment(1, 0, { quantity: 2 }),
-  ]);
+  ];
+  const pieces = ticketPieces(garments);
   expect(pieces.map(({ index, orderDetailId }) => `${index} ${orderDetailId}`)).toEqual(["1 g1", "2 g1", "3 g3"]);
-  expect(total).toBe(3);
+  expect(pieceCountOf(garments)).toBe(3);
 });
 
 test("a trial date prints once unless garments differ in it", () => {

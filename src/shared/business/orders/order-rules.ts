@@ -15,12 +15,15 @@ interface TicketPiece {
 /** One piece for each copy of each live garment: each gets a tag. */
 export function ticketPieces(
   garments: readonly Pick<OrderDetail, "id" | "detailNumber" | "quantity" | "cancelledAt">[],
-): { readonly pieces: readonly TicketPiece[]; readonly total: number } {
-  const pieces = inTicketOrder(garments.filter(({ cancelledAt }) => !cancelledAt))
+): readonly TicketPiece[] {
+  return inTicketOrder(garments.filter(({ cancelledAt }) => !cancelledAt))
     .flatMap((garment) => Array.from({ length: copiesOf(garment.quantity) }, () => garment))
     .map(({ id, detailNumber }, position) => ({ index: position + 1, orderDetailId: id, detailNumber }));
-  return { pieces, total: pieces.length };
 }
+
+/** The number of `ticketPieces`, without making them. */
+export const pieceCountOf = (garments: readonly Pick<OrderDetail, "quantity" | "cancelledAt">[]): number =>
+  garments.reduce((count, { quantity, cancelledAt }) => count + (cancelledAt ? 0 : copiesOf(quantity)), 0);
 
 const copiesOf = (quantity: number): number => (Number.isInteger(quantity) && quantity >= 1 ? quantity : 1);
 

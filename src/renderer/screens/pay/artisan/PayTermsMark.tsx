@@ -30,7 +30,7 @@ export function PayTermsMark({ spell, quantity }: { readonly spell: DesignerAssi
 
 interface ReasonPopoverProps {
   readonly label: string;
-  /** The accessible name. */
+  /** Follows the label in the accessible name. */
   readonly name: string;
   readonly reason: string;
   readonly children?: ReactNode;
@@ -39,7 +39,7 @@ interface ReasonPopoverProps {
 export const ReasonPopover = ({ label, name, reason, children }: ReasonPopoverProps) => (
   <Popover>
     <PopoverTrigger
-      aria-label={name}
+      aria-label={`${label}: ${name}`}
       className="relative rounded-full border bg-card px-near text-xs whitespace-nowrap text-primary hover:border-primary"
     >
       {label}

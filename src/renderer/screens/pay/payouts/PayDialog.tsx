@@ -167,8 +167,7 @@ function Summary({ balance }: { readonly balance: PayoutBalance }) {
         <Row label={t.payoutDialogEarned} value={<MoneyText money={balance.earned} />} />
         {balance.salaried && <Row label={t.payoutsColumnWage} value={<MoneyText money={balance.salaryAccrued} />} />}
         <Row label={t.payoutDialogAlreadyPaid} value={<MoneyText money={balance.paidOut} />} />
-        <Separator className="col-span-2" />
-        <Row strong label={t.payoutDialogOwed} value={<MoneyText money={balance.owed} />} />
+        <Row strong className="border-t pt-1.5" label={t.payoutDialogOwed} value={<MoneyText money={balance.owed} />} />
       </Rows>
     </div>
   );

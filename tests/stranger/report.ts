@@ -1,0 +1,82 @@
+import { appendFileSync, mkdirSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import type { RunningTill } from "../running-till.ts";
+
+const FOLDER = join(import.meta.dirname, "..", "..", "artefacts", "stranger");
+const STEPS_SHOWN = 15;
+/** A test machine has no printer or file manager and may have no serial numbers, and the walk closes print previews. */
+const OF_THIS_MACHINE =
+  /no usable hardware identifiers|folder could not be opened|could not be printed: |print window was closed/;
+/** The right answers to a wrong password, a quantity of a million, and a request in the middle of a full sync. */
+const RIGHT_ANSWERS = /code="NOT_AUTHENTICATED"|too many for one job|code="NETWORK_UNAVAILABLE"/;
+
+/** Where a walk has been and what it found. Every step and a picture of each fault are kept in artefacts/stranger. */
+export class Report {
+  readonly routes = new Set<string>();
+  readonly dialogs = new Set<string>();
+  readonly texts = new Set<string>();
+  /** Each fault once, with the seed and the steps that led to it. */
+  readonly faults = new Map<string, string>();
+  readonly #till: RunningTill;
+  readonly #name: string;
+  readonly #steps: string[] = [];
+  #pictures = 0;
+  #logLength = 0;
+
+  constructor(till: RunningTill, name: string) {
+    this.#till = till;
+    this.#name = name;
+    mkdirSync(FOLDER, { recursive: true });
+    writeFileSync(this.#file(".txt"), "");
+  }
+
+  did(step: string): void {
+    this.#steps.push(step);
+    this.#write(step);
+  }
+
+  found(fault: string): void {
+    if (this.faults.has(fault)) return;
+    const steps = this.#steps.slice(-STEPS_SHOWN).join("\n  ");
+    this.faults.set(fault, `${fault}\n${this.#name}, step ${this.#steps.length}, after:\n  ${steps}`);
+    this.#write(`FAULT ${this.faults.size} ${fault}`);
+  }
+
+  /** Takes in what the page, the till's log and head office have complained of. */
+  async collect(): Promise<void> {
+    const { complaints, office, page } = this.#till;
+    for (const complaint of complaints.splice(0)) this.found(`In the console: ${complaint}`);
+    for (const refusal of office.refusals) this.found(`Head office refused ${refusal}`);
+    const log = this.#till.log();
+    for (const line of log.slice(this.#logLength).split("\n")) {
+      const entry = line.slice(line.indexOf(" ") + 1);
+      if (entry.startsWith("ERROR") && !OF_THIS_MACHINE.test(entry) && !RIGHT_ANSWERS.test(entry))
+        this.found(`In the log: ${entry}`);
+      else if (/^WARN +\[(?!config)/.test(entry)) this.#write(entry);
+    }
+    this.#logLength = log.length;
+    if (this.#pictures === this.faults.size) return;
+    this.#pictures = this.faults.size;
+    await page.screenshot({ path: this.#file(`-${this.#pictures}.png`) });
+  }
+
+  /** Prints how far the walk got. */
+  finish(): void {
+    const summary = [
+      `${this.#name}: ${this.#steps.length} steps, ${this.faults.size} faults`,
+      `${this.routes.size} routes: ${[...this.routes].sort().join(" ")}`,
+      `${this.dialogs.size} dialogs: ${[...this.dialogs].sort().join(" | ")}`,
+    ].join("\n");
+    this.#write(summary);
+    console.log(summary);
+    writeFileSync(this.#file("-texts.log"), [...this.texts].sort().join("\n"));
+  }
+
+  #write(line: string): void {
+    appendFileSync(this.#file(".txt"), `${line}\n`);
+  }
+
+  #file(ending: string): string {
+    return join(FOLDER, this.#name.replace(/\W+/g, "-") + ending);
+  }
+}

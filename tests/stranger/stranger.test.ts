@@ -1,0 +1,70 @@
+import { describe, expect, test } from "vitest";
+import { createRandom } from "#dev/shop/random.ts";
+import type { LanguageCode } from "#shared/constants/languages.ts";
+import type { UserRole } from "#shared/constants/roles.ts";
+import { ROUTES } from "#ui/routes/route-table.ts";
+import type { Report } from "./report.ts";
+import { ALL_PATHS, takeTour, type Visit } from "./tour.ts";
+
+const { STRANGER_MOVES, STRANGER_SEED = "1", STRANGER_PATHS } = process.env;
+
+const faultsOf = ({ faults }: Report): string => [...faults.values()].join("\n\n");
+
+test.skipIf(STRANGER_MOVES)("a careless stranger breaks nothing on any screen", { timeout: 900_000 }, async () => {
+  const { home, newOrder, orderSummary, garments, myPay } = ROUTES;
+  const report = await takeTour({
+    country: "IR",
+    seed: 1,
+    visits: [
+      { role: "brand_admin", language: "fa", moves: 5, paths: ALL_PATHS },
+      { role: "cashier", language: "ur", moves: 4, paths: [newOrder.path, orderSummary.path, myPay.path] },
+      { role: "digital_designer", language: "en", moves: 4, paths: [home.path, garments.path, myPay.path] },
+    ],
+  });
+  expect(faultsOf(report)).toBe("");
+  expect(ALL_PATHS.filter((path) => !report.routes.has(path))).toEqual([]);
+});
+
+if (STRANGER_MOVES) {
+  describe("the long walk", () => {
+    test.each([
+      { name: "Iran", country: "IR" },
+      { name: "Pakistan", country: "PK" },
+      { name: "fiscal branch", country: "PK", isFiscal: true },
+      { name: "United States", country: "US" },
+      { name: "Emirates", country: "AE" },
+    ] as const)("$name", { timeout: 0 }, async (shop) => {
+      const seed = Number(STRANGER_SEED);
+      const report = await takeTour({ ...shop, seed, visits: everyRoleAndLanguage(seed, Number(STRANGER_MOVES)) });
+      expect(faultsOf(report)).toBe("");
+    });
+  });
+}
+
+const LANGUAGES: readonly LanguageCode[] = ["fa", "ur", "en"];
+/** The workshop's people can open few screens and change little. */
+const SHARE_OF_MOVES: readonly (readonly [UserRole, number])[] = [
+  ["brand_admin", 1],
+  ["cashier", 0.5],
+  ["digital_designer", 0.1],
+  ["store_manager", 1],
+  ["master", 0.1],
+  ["hand_designer", 0.1],
+];
+
+function everyRoleAndLanguage(seed: number, moves: number): Visit[] {
+  const random = createRandom(seed);
+  const shuffledPaths = () =>
+    (STRANGER_PATHS?.split(" ") ?? ALL_PATHS)
+      .map((path) => ({ path, rank: random.between(0, 1) }))
+      .sort((a, b) => a.rank - b.rank)
+      .map(({ path }) => path);
+  return LANGUAGES.flatMap((_, round) =>
+    SHARE_OF_MOVES.map(([role, share], at) => ({
+      role,
+      language: LANGUAGES[(seed + round + at) % LANGUAGES.length]!,
+      moves: moves * share,
+      paths: shuffledPaths(),
+    })),
+  );
+}

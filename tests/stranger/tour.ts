@@ -1,0 +1,193 @@
+import { mkdirSync } from "node:fs";
+import { join } from "node:path";
+import { ulid } from "ulid";
+import { onTestFinished, vi } from "vitest";
+import { startFiscalProgram } from "#dev/fiscal/program.ts";
+import type { Archive } from "#dev/head-office/archive.ts";
+import { changed } from "#dev/head-office/devices.ts";
+import type { Random } from "#dev/shop/random.ts";
+import type { CountryCode } from "#shared/constants/countries.ts";
+import type { LanguageCode } from "#shared/constants/languages.ts";
+import { isDesignerRole, type UserRole } from "#shared/constants/roles.ts";
+import { CLOCK_PATH, ROUTES } from "#ui/routes/route-table.ts";
+import { stringsFor } from "#ui/strings/string-table.ts";
+import { Cashier } from "../cashier.ts";
+import { type RunningTill, startTill } from "../running-till.ts";
+import { Report } from "./report.ts";
+import { routeOf, Stranger } from "./stranger.ts";
+
+export interface Visit {
+  readonly role: UserRole;
+  readonly language: LanguageCode;
+  /** Moves on a screen of ordinary size. */
+  readonly moves: number;
+  readonly paths: readonly string[];
+}
+
+export interface Tour {
+  readonly country: CountryCode;
+  readonly seed: number;
+  /** The second branch of the shop in Pakistan declares its sales to the fiscal program. */
+  readonly isFiscal?: boolean;
+  readonly visits: readonly Visit[];
+}
+
+export const ALL_PATHS = [...Object.values(ROUTES).map(({ path }) => path), CLOCK_PATH, "/change-password", "/sign-in"];
+
+/** Screens with much more, or much less, to try than the others. */
+const SIZES: Readonly<Record<string, number>> = {
+  [ROUTES.newOrder.path]: 6,
+  [ROUTES.orderSummary.path]: 4,
+  [ROUTES.amendOrder.path]: 2,
+  [ROUTES.customerRecord.path]: 2,
+  [ROUTES.returns.path]: 2,
+  [ROUTES.tappeEditor.path]: 3,
+  [ROUTES.home.path]: 1,
+  [ROUTES.myPay.path]: 0.2,
+  [ROUTES.alerts.path]: 0.4,
+  [ROUTES.sync.path]: 0.3,
+  "/change-password": 0.3,
+  "/sign-in": 0.3,
+};
+const WAIT = { timeout: 40_000, interval: 50 };
+
+/** Pairs a new till, and lets the stranger loose on each screen of each visit. */
+export async function takeTour({ country, seed, isFiscal = false, visits }: Tour): Promise<Report> {
+  if (isFiscal) {
+    const program = await startFiscalProgram();
+    onTestFinished(() => program.stop());
+    vi.stubEnv("KORVANEST_DEV_FBR_ORIGIN", program.origin);
+  }
+  const till = await startTill({ country, seed });
+  onTestFinished(() => till.stop());
+  const report = new Report(till, `${country}${isFiscal ? " fiscal" : ""} seed ${seed}`);
+  const stranger = new Stranger(till, seed, report);
+  await pair(till, isFiscal ? 1 : 0);
+
+  // Not every shop employs a digital designer.
+  const staffed = visits.filter(({ role }) => till.office.archive.all("users").some((user) => user.role === role));
+  for (const visit of staffed) {
+    report.did(`as ${visit.role} in ${visit.language}`);
+    await till.page.emulateMedia({ colorScheme: stranger.random.pick(["light", "dark"] as const) });
+    stranger.forgetAudits();
+    for (const path of visit.paths) await wander(till, stranger, report, visit, path);
+  }
+  await waitUntilPushed(till, stranger, staffed.at(-1)!);
+  await report.collect();
+  report.finish();
+  return report;
+}
+
+async function pair(till: RunningTill, branch: number): Promise<void> {
+  const { page, office } = till;
+  const { archive } = office;
+  const [credentials] = archive.all("user_credentials");
+  const storeIds = archive.all("stores").map(({ id }) => id);
+  // In the sample shops the cutter and the artisans have no password, and most people have one branch.
+  for (const user of archive.all("users")) {
+    if (user.storeIds.length > 0 && branch > 0) archive.commit([["users", changed(user, { storeIds })]]);
+    if (credentials && !office.signIns.some(({ id }) => id === user.id)) {
+      archive.commit([["user_credentials", { ...credentials, id: ulid(), userId: user.id }]]);
+    }
+  }
+  const backups = join(till.userData, "..", "backups");
+  mkdirSync(backups);
+  till.answerDialogs(backups);
+  page.on("filechooser", (chooser) => {
+    const file = { name: "junk.svg", mimeType: "image/svg+xml", buffer: Buffer.from("<svg><g") };
+    // The input may be gone by now.
+    chooser.setFiles(file).catch(() => {});
+  });
+  await page.emulateMedia({ reducedMotion: "reduce" });
+  await page.getByRole("textbox").fill(office.pairingCodes[branch]?.code ?? "");
+  await page.keyboard.press("Enter");
+  await (await Cashier.signIn(till, "brand_admin")).waitUntilPulled();
+}
+
+async function wander(till: RunningTill, stranger: Stranger, report: Report, visit: Visit, path: string) {
+  const t = stringsFor(visit.language);
+  let movesLeft = Math.ceil(visit.moves * (SIZES[path] ?? 1));
+  while (movesLeft > 0) {
+    await closePrintPreviews(till);
+    await signIn(till, stranger, visit);
+    if (path === "/sign-in") await signOut(till);
+    await stranger.open(withIds(path, till.office.archive, stranger.random));
+    const isOpen = routeOf(stranger.view.path) === path && !(await till.page.getByText(t.notFoundDetail).isVisible());
+    if (!isOpen) return;
+    report.routes.add(path);
+    // It may stray for a move or two, and starts again now and then with another record.
+    const stayUntil = path.includes(":") ? Math.max(0, movesLeft - 25) : 0;
+    for (let strayed = 0; movesLeft > stayUntil && strayed < 2; movesLeft--) {
+      await stranger.move();
+      strayed = routeOf(stranger.view.path) === path ? 0 : strayed + 1;
+    }
+  }
+}
+
+/** Mostly a record that is still being worked on; sometimes an old one, or one that doesn't exist. */
+function withIds(path: string, archive: Archive, random: Random): string {
+  const storeId = archive.all("devices").at(-1)?.storeId;
+  const records: Readonly<Record<string, readonly { readonly id: string }[]>> = {
+    orderId: archive
+      .all("orders")
+      .filter((order) => order.storeId === storeId)
+      .slice(random.chance(0.8) ? -20 : 0),
+    customerId: archive.all("customers"),
+    designerId: archive.all("users").filter(({ role }) => isDesignerRole(role)),
+    setId: archive.all("tappe_sets"),
+  };
+  return path.replace(/:(\w+)/, (_, name: string) => {
+    const known = records[name];
+    if (!known) throw new Error(`Tell the stranger which records :${name} stands for.`);
+    return known.length > 0 && random.chance(0.95) ? random.pick(known).id : "nothing-here";
+  });
+}
+
+/** The stranger may have signed out, or switched to somebody else. */
+async function signIn(till: RunningTill, stranger: Stranger, { role, language }: Visit): Promise<void> {
+  const { archive } = till.office;
+  const user = archive.all("users").find((one) => one.role === role);
+  if (!user) throw new Error(`The sample shop has no ${role}.`);
+  await stranger.look();
+  await stranger.closeDialogs();
+  if (user.languageCode !== language) archive.commit([["users", changed(user, { languageCode: language })]]);
+  if ((await till.invoke("auth:get-session"))?.user.userId !== user.id) {
+    restorePassword(archive, user.id);
+    await signOut(till);
+    await Cashier.enterPassword(till, user.username);
+  }
+  await vi.waitUntil(async () => {
+    const view = await stranger.look();
+    return view.language === language && view.path !== "/sign-in";
+  }, WAIT);
+}
+
+/** The stranger may have changed it. A till never changes the owner's. */
+function restorePassword(archive: Archive, userId: string): void {
+  const [owners, ...others] = archive.all("user_credentials");
+  const own = others.find((one) => one.userId === userId);
+  if (!owners || !own || own.passwordHash === owners.passwordHash) return;
+  archive.commit([["user_credentials", changed(own, { passwordHash: owners.passwordHash })]]);
+}
+
+async function signOut(till: RunningTill): Promise<void> {
+  await till.invoke("auth:sign-out");
+  await till.page.goto(new URL("/sign-in", till.page.url()).href);
+  await till.page.locator("input[type=password]").waitFor();
+}
+
+async function closePrintPreviews({ page }: RunningTill): Promise<void> {
+  const previews = page
+    .context()
+    .pages()
+    .filter((one) => one.url().includes("/print.html"));
+  await Promise.all(previews.map((one) => one.close()));
+}
+
+/** Head office has had its say on every write once the sync screen counts none as waiting. */
+async function waitUntilPushed(till: RunningTill, stranger: Stranger, visit: Visit): Promise<void> {
+  await signIn(till, stranger, visit);
+  await stranger.open(ROUTES.sync.path);
+  const { syncNothingPending, syncRefusedTitle } = stringsFor(visit.language);
+  await till.page.getByText(syncNothingPending).or(till.page.getByText(syncRefusedTitle)).first().waitFor();
+}
