@@ -4,11 +4,20 @@ import type { RunningTill } from "../running-till.ts";
 
 const FOLDER = join(import.meta.dirname, "..", "..", "artefacts", "stranger");
 const STEPS_SHOWN = 15;
-/** A test machine has no printer or file manager and may have no serial numbers, and the walk closes print previews. */
-const OF_THIS_MACHINE =
-  /no usable hardware identifiers|folder could not be opened|could not be printed: |print window was closed/;
-/** The right answers to a wrong password, a quantity of a million, and a request in the middle of a full sync. */
-const RIGHT_ANSWERS = /code="NOT_AUTHENTICATED"|too many for one job|code="NETWORK_UNAVAILABLE"/;
+/** Errors in the log that are no fault of the till. */
+const EXPECTED_ERRORS = [
+  // A test machine has no printer or file manager, and may have no serial numbers.
+  "could not be printed: ",
+  "folder could not be opened",
+  "no usable hardware identifiers",
+  // The walk closes print previews, and reloads the page to sign out.
+  "print window was closed",
+  "backup's data was interrupted",
+  // A wrong password, a quantity of a million, a request while a full sync restarts the connection.
+  'code="NOT_AUTHENTICATED"',
+  "too many for one job",
+  'code="NETWORK_UNAVAILABLE"',
+];
 
 /** Where a walk has been and what it found. Every step and a picture of each fault are kept in artefacts/stranger. */
 export class Report {
@@ -50,7 +59,7 @@ export class Report {
     const log = this.#till.log();
     for (const line of log.slice(this.#logLength).split("\n")) {
       const entry = line.slice(line.indexOf(" ") + 1);
-      if (entry.startsWith("ERROR") && !OF_THIS_MACHINE.test(entry) && !RIGHT_ANSWERS.test(entry))
+      if (entry.startsWith("ERROR") && !EXPECTED_ERRORS.some((text) => entry.includes(text)))
         this.found(`In the log: ${entry}`);
       else if (/^WARN +\[(?!config)/.test(entry)) this.#write(entry);
     }

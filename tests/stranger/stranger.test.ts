@@ -1,4 +1,4 @@
-import { describe, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import { createRandom } from "#dev/shop/random.ts";
 import type { LanguageCode } from "#shared/constants/languages.ts";
 import type { UserRole } from "#shared/constants/roles.ts";
@@ -25,21 +25,19 @@ test.skipIf(STRANGER_MOVES)("a careless stranger breaks nothing on any screen", 
   expect(ALL_PATHS.filter((path) => !report.routes.has(path))).toEqual([]);
 });
 
-if (STRANGER_MOVES) {
-  describe("the long walk", () => {
-    test.each([
-      { name: "Iran", country: "IR" },
-      { name: "Pakistan", country: "PK" },
-      { name: "fiscal branch", country: "PK", isFiscal: true },
-      { name: "United States", country: "US" },
-      { name: "Emirates", country: "AE" },
-    ] as const)("$name", { timeout: 0 }, async (shop) => {
-      const seed = Number(STRANGER_SEED);
-      const report = await takeTour({ ...shop, seed, visits: everyRoleAndLanguage(seed, Number(STRANGER_MOVES)) });
-      expect(faultsOf(report)).toBe("");
-    });
-  });
-}
+const SHOPS = [
+  { name: "Iran", country: "IR" },
+  { name: "Pakistan", country: "PK" },
+  { name: "fiscal branch", country: "PK", isFiscal: true },
+  { name: "United States", country: "US" },
+  { name: "Emirates", country: "AE" },
+] as const;
+
+test.each(STRANGER_MOVES ? SHOPS : [])("the long walk: $name", { timeout: 0 }, async (shop) => {
+  const seed = Number(STRANGER_SEED);
+  const report = await takeTour({ ...shop, seed, visits: everyRoleAndLanguage(seed, Number(STRANGER_MOVES)) });
+  expect(faultsOf(report)).toBe("");
+});
 
 const LANGUAGES: readonly LanguageCode[] = ["fa", "ur", "en"];
 /** The workshop's people can open few screens and change little. */

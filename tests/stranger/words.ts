@@ -1,7 +1,7 @@
 import type { Archive } from "#dev/head-office/archive.ts";
 import { STAFF_PASSWORD } from "#dev/head-office/start.ts";
 import type { Random } from "#dev/shop/random.ts";
-import { formatOrderNumber } from "#shared/utils/order-number.ts";
+import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import { stringsFor } from "#ui/strings/string-table.ts";
 import type { View } from "./view.ts";
 
