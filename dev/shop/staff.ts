@@ -3,6 +3,7 @@ import { DAY, HOUR, MINUTE } from "#dev/shop/calendar.ts";
 import type { StaffDescription } from "#dev/shop/description.ts";
 import type { TimePunch } from "#shared/collections/time-punch/time-punch.schema.ts";
 import { isDesignerRole } from "#shared/constants/roles.ts";
+import { isoWeekdayOf } from "#shared/utils/business-date.ts";
 
 export type Staff = ReturnType<typeof hireStaff>;
 
@@ -56,7 +57,7 @@ export function keepAttendance(shop: ShopBuilder, staff: Staff, storeId: string)
   const { opens, closes } = description.hours;
   const clockSince = Math.max(since, now - 120 * DAY);
   const from = calendar.dayOf(clockSince).date;
-  const workedDays = new Set(calendar.days.filter((day) => day.isTrading).map((day) => isoWeekday(day.date)));
+  const workedDays = new Set(calendar.days.filter((day) => day.isTrading).map((day) => isoWeekdayOf(day.date)));
   const week = [...workedDays]
     .sort((a, b) => a - b)
     .map((weekday) => ({ weekday, start: timeOf(opens), end: timeOf(closes) }));
@@ -111,8 +112,6 @@ export function keepAttendance(shop: ShopBuilder, staff: Staff, storeId: string)
     }
   }
 }
-
-const isoWeekday = (date: string): number => new Date(date).getUTCDay() || 7;
 
 const timeOf = (hour: number): string =>
   `${String(Math.floor(hour)).padStart(2, "0")}:${String(Math.round((hour % 1) * 60)).padStart(2, "0")}`;

@@ -5,6 +5,7 @@ import { ReplicationLifecycle } from "#ui/db/replication/lifecycle.ts";
 import { IndexedDbPort } from "#ui/db/store/indexed-db-port.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { openTillDatabase, type TillDatabase } from "#ui/db/till-database.ts";
+import { timed } from "./timed.ts";
 
 /*
  * What the till's store costs, each figure beside its floor: bare IndexedDB that reads and writes the same. For
@@ -40,12 +41,6 @@ async function fill(): Promise<void> {
   const database = await openDatabase();
   for (let at = 0; at < ORDERS; at += 1000) await database.orders.restore(ordersFrom(at, 1000));
   database.close();
-}
-
-async function timed(work: () => Promise<unknown>): Promise<number> {
-  const start = performance.now();
-  await work();
-  return performance.now() - start;
 }
 
 // ── Opening, in a browser that has just started ──────────────────────────────

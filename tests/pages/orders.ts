@@ -28,6 +28,7 @@ import { tender } from "#ui/db/testing/cash-desk.ts";
 import { issueNumbers } from "#ui/db/testing/till.ts";
 import { goodsTicketLines } from "#ui/features/goods/goods-ticket.ts";
 import { standInForHost } from "#ui/testing/host.ts";
+import { timed } from "./timed.ts";
 
 /* Order taking over real IndexedDB, without screens, for `tests/orders.test.ts` and `tests/bench/orders.bench.ts`. */
 
@@ -180,12 +181,6 @@ async function unsent() {
       document: await database[collectionName].get(documentId),
     })),
   );
-}
-
-async function timed(work: () => unknown): Promise<number> {
-  const start = performance.now();
-  await work();
-  return performance.now() - start;
 }
 
 /** Milliseconds, each step as often as it is listed. */

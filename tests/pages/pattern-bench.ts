@@ -7,14 +7,9 @@ import type { EngineTile } from "#pattern/render/tile.ts";
 import { newSetParams, type ParamMap } from "#pattern/template/params.ts";
 import { answering, aSet, asked, aTile } from "#pattern/testing/documents.ts";
 import { exportPng } from "#ui/images/export-png.ts";
+import { timed } from "./timed.ts";
 
 const LIBRARY_SIZE = 2000;
-
-async function timed(action: () => unknown): Promise<number> {
-  const start = performance.now();
-  await action();
-  return performance.now() - start;
-}
 
 /** The floor: what the browser needs to paint the SVG once, as wide as the preview. */
 async function paint(svg: string): Promise<void> {

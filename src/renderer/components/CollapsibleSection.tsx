@@ -4,6 +4,7 @@ import { formatNumber } from "#shared/utils/numbers.ts";
 import { Badge } from "#ui/components/Badge.tsx";
 import { cn } from "#ui/components/cn.ts";
 import { Latin } from "#ui/components/Latin.tsx";
+import { useStrings } from "#ui/strings/language.tsx";
 
 interface CollapsibleSectionProps {
   readonly id: string;
@@ -14,8 +15,8 @@ interface CollapsibleSectionProps {
   readonly actions?: ReactNode;
   readonly open: boolean;
   readonly onToggle: () => void;
-  readonly showLabel: string;
-  readonly hideLabel: string;
+  readonly showLabel?: string;
+  readonly hideLabel?: string;
   readonly children: ReactNode;
 }
 
@@ -32,6 +33,8 @@ export function CollapsibleSection({
   hideLabel,
   children,
 }: CollapsibleSectionProps) {
+  const t = useStrings();
+  const toggleLabel = open ? (hideLabel ?? t.shelvesSectionHide) : (showLabel ?? t.shelvesSectionShow);
   const headingId = `${id}-heading`;
   const bodyId = `${id}-body`;
   return (
@@ -41,7 +44,7 @@ export function CollapsibleSection({
           type="button"
           aria-expanded={open}
           aria-controls={open ? bodyId : undefined}
-          aria-label={`${heading} — ${open ? hideLabel : showLabel}`}
+          aria-label={`${heading} — ${toggleLabel}`}
           onClick={onToggle}
           // The button covers the whole line; the actions are stacked above it.
           className="absolute inset-0 rounded-card"

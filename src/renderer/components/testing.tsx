@@ -1,5 +1,6 @@
 import { act, type ReactNode } from "react";
 import { createRoot } from "react-dom/client";
+import { expect, vi } from "vitest";
 import { InLanguage } from "#ui/gallery/InLanguage.tsx";
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
@@ -20,3 +21,5 @@ export function typeInto(box: HTMLInputElement | HTMLTextAreaElement, text: stri
     box.dispatchEvent(new InputEvent("input", { inputType, bubbles: true }));
   });
 }
+
+export const untilShown = (text: string) => vi.waitFor(() => expect(document.body.textContent).toContain(text));

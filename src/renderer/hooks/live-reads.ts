@@ -1,7 +1,7 @@
 import type { Observable, Subscription } from "rxjs";
 import { log } from "#bridge/page/client.ts";
 import { toAppError } from "#shared/errors.ts";
-import { shortReason } from "#shared/utils/short-reason.ts";
+import { shortReason } from "#shared/utils/unknown-values.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import { keepUnchanged } from "#ui/hooks/keep-unchanged.ts";
 

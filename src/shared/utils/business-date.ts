@@ -73,3 +73,6 @@ export function instantAtTimeOfDayInZone(date: BusinessDate, timeOfDay: string, 
       : Temporal.PlainDateTime.from(`${date}T${timeOfDay}`).toZonedDateTime(zone.name).epochMilliseconds;
   return wallClockIn(epochMs, zone).getTime() === wallClockMs ? new Date(epochMs).toISOString() : undefined;
 }
+
+/** Monday is 1 and Sunday is 7. */
+export const isoWeekdayOf = (date: BusinessDate): number => new Date(date).getUTCDay() || 7;

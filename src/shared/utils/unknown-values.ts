@@ -21,3 +21,7 @@ export function parseJson(text: string): unknown {
 
 /** Returns the message of whatever was thrown. */
 export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
+
+/** The start of a failure's message, for a log line. */
+export const shortReason = (error: unknown): string =>
+  error instanceof Error ? error.message.slice(0, 120) : "unknown";

@@ -3,7 +3,7 @@ import { log } from "#bridge/page/client.ts";
 import { wasDeadLettered } from "#shared/collections/sync-state/dead-letters.ts";
 import type { SyncState } from "#shared/collections/sync-state/sync-state.schema.ts";
 import { COLLECTION_NAMES } from "#shared/constants/collections.ts";
-import { shortReason } from "#shared/utils/short-reason.ts";
+import { shortReason } from "#shared/utils/unknown-values.ts";
 import { versionOf } from "#ui/db/merge/merge.ts";
 import { putRow } from "#ui/db/outbox/outbox-hook.ts";
 import { type DocumentNotes, documentNotesOf, unsentOf } from "#ui/db/outbox/unsent.ts";

@@ -5,7 +5,7 @@ import type { SyncState } from "#shared/collections/sync-state/sync-state.schema
 import { COLLECTION_NAMES, type CollectionName } from "#shared/constants/collections.ts";
 import { type AppError, toAppError } from "#shared/errors.ts";
 import { createQueue } from "#shared/utils/queue.ts";
-import { shortReason } from "#shared/utils/short-reason.ts";
+import { shortReason } from "#shared/utils/unknown-values.ts";
 import { reconcileOutbox } from "#ui/db/outbox/outbox.ts";
 import { CollectionReplication, type ReplicationObserver } from "#ui/db/replication/collection-replication.ts";
 import { claimOutbox, type HeldWrites } from "#ui/db/replication/held-writes.ts";

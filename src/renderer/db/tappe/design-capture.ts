@@ -7,7 +7,7 @@ import type { GarmentDesignFields } from "#shared/collections/garment-design/gar
 import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import { MAX_TAPPE_PARAMS, TAPPE_SET_BUSINESS_LINES } from "#shared/constants/patterns.ts";
-import { shortReason } from "#shared/utils/short-reason.ts";
+import { shortReason } from "#shared/utils/unknown-values.ts";
 import { designMemoryKey, readRememberedDesign } from "#ui/db/tappe/design-memory.ts";
 import { garmentSets$, readTileCodes } from "#ui/db/tappe/reads.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";

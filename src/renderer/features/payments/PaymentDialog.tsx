@@ -3,7 +3,7 @@ import ReceiptText from "lucide-react/icons/receipt-text";
 import { type KeyboardEvent, type ReactNode, useRef, useState } from "react";
 import { log } from "#bridge/page/client.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
-import { shortReason } from "#shared/utils/short-reason.ts";
+import { shortReason } from "#shared/utils/unknown-values.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";

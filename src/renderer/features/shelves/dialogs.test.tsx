@@ -2,6 +2,7 @@ import { act, type ReactNode } from "react";
 import { firstValueFrom } from "rxjs";
 import { describe, expect, onTestFinished, test, vi } from "vitest";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import { untilShown } from "#ui/components/testing.tsx";
 import { readLedger } from "#ui/db/payments/ledger.ts";
 import { shelfRack$ } from "#ui/db/shelves/rack.ts";
 import { openCashDesk } from "#ui/db/testing/cash-desk.ts";
@@ -33,8 +34,6 @@ async function press(text: string) {
   });
   await act(async () => button.click());
 }
-
-const seen = (text: string) => vi.waitFor(() => expect(document.body.textContent).toContain(text));
 
 describe("the bin picker", () => {
   const SEWN = { status: "returned_from_designer", designerRole: "hand_designer" } as const;
@@ -76,9 +75,9 @@ describe("the bin picker", () => {
     const { database, pick, done } = await openOrder(SEWN, inBin("large"));
     for (const id of ["x", "y"]) await database.order_details.insert(workFor(id, "womens", inBin("bin")).garment);
     await pick("shelve", "g1");
-    await seen(`B2 — ${t.shelvesSuggestionWithOrder}`);
+    await untilShown(`B2 — ${t.shelvesSuggestionWithOrder}`);
     await press("A1");
-    await seen(`${t.shelvesOverCapacityWarning} A1`);
+    await untilShown(`${t.shelvesOverCapacityWarning} A1`);
     expect(document.body.textContent).not.toContain(t.shelvesSuggestionWithOrder);
     await press(t.shelvesShelve);
     expect(await done()).toEqual([["g1", "A1", true]]);
@@ -92,9 +91,9 @@ describe("the bin picker", () => {
     );
     await assignDesigner(database, "g1", "ali", context);
     await pick("complete", "g1", "g2", "g3");
-    await seen(`ali ${t.shelvesCompleteEarns} 500`);
+    await untilShown(`ali ${t.shelvesCompleteEarns} 500`);
     await press(t.shelvesComplete);
-    await seen(t.errorAwaitingTrial);
+    await untilShown(t.errorAwaitingTrial);
     expect(onProgress.mock.lastCall?.[0].entries).toHaveLength(1);
     expect((await database.order_details.get("g3"))?.shelfId).toBeUndefined();
 
@@ -116,7 +115,7 @@ describe("the hand-over dialog", () => {
     const onHandedOver = vi.fn<() => void>();
     const [{ order }, brand] = await Promise.all([readLedger(database, "order", "PKR"), database.brands.get(brandId)]);
     show(<HandOverDialog {...{ order, brand, onHandedOver }} onClose={() => {}} />, database);
-    await seen(t.shelvesOwes);
+    await untilShown(t.shelvesOwes);
     const status = async () => (await database.order_details.get("garment"))?.status;
     return { ...desk, onHandedOver, status };
   }
@@ -139,15 +138,15 @@ describe("the hand-over dialog", () => {
     refuseWrites(database, (collection) => refusing.includes(collection));
     await press(t.paymentCollectTitle);
     await press(t.shelvesTakePaymentAndHandOver);
-    await seen(t.shelvesPaidNotHandedOver);
+    await untilShown(t.shelvesPaidNotHandedOver);
     await vi.waitFor(() => expect(document.body.textContent).not.toContain(t.shelvesOwes));
 
     refusing = ["fiscal_invoices"];
     await vi.waitFor(() => expect(buttonWith(t.shelvesTakePaymentAndHandOver)).toBeUndefined());
     await press(t.shelvesHandOver);
-    await seen(t.shelvesFinalNotWritten);
+    await untilShown(t.shelvesFinalNotWritten);
     await press(t.shelvesFinalRetry);
-    await seen(t.shelvesFinalFailedAgain);
+    await untilShown(t.shelvesFinalFailedAgain);
     expect(onHandedOver).not.toHaveBeenCalled();
 
     refusing = [];

@@ -40,8 +40,6 @@ export function ClosingHistory({ scope, brand, onOpenDay }: ClosingHistoryProps)
       count={history && rows.length}
       open={isOpen}
       onToggle={() => setOpen(!isOpen)}
-      showLabel={t.shelvesSectionShow}
-      hideLabel={t.shelvesSectionHide}
     >
       <div className="flex flex-col gap-field">
         <FilterBar

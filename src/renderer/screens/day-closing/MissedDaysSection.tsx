@@ -26,8 +26,6 @@ export function MissedDaysSection({ missed: { days, capped }, brand, onOpenDay }
       count={capped ? undefined : days.length}
       open={isOpen}
       onToggle={() => setOpen(!isOpen)}
-      showLabel={t.shelvesSectionShow}
-      hideLabel={t.shelvesSectionHide}
     >
       {capped ? (
         <Warning>{t.dayClosingMissedUnavailable}</Warning>

@@ -80,8 +80,6 @@ export function ArtisansSection({ model }: { readonly model: StationModel }) {
       actions={isOpen ? actions : undefined}
       open={isOpen}
       onToggle={() => setOpenness({ ...openness, [view]: !isOpen })}
-      showLabel={t.shelvesSectionShow}
-      hideLabel={t.shelvesSectionHide}
     >
       {board && shown ? (
         <ArtisanPanel

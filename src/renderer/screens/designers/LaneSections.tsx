@@ -62,8 +62,6 @@ function WithArtisanSection({ model }: Props) {
       actions={isOpen ? select : undefined}
       open={isOpen}
       onToggle={() => setOpen(!isOpen)}
-      showLabel={t.shelvesSectionShow}
-      hideLabel={t.shelvesSectionHide}
     >
       <div className="-m-group">
         {board?.declinesUnavailable && (

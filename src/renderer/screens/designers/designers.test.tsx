@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import type { Capability } from "#shared/constants/capabilities.ts";
-import { typeInto } from "#ui/components/testing.tsx";
+import { typeInto, untilShown } from "#ui/components/testing.tsx";
 import { openTestWorkshop, personFor, workFor, WORKSHOP_CONTEXT } from "#ui/db/testing/workshop.ts";
 import { assignDesigner } from "#ui/db/workshop/assign.ts";
 import { DesignScreen } from "#ui/screens/designers/DesignScreen.tsx";
@@ -23,11 +23,10 @@ async function show(can: (capability: Capability) => boolean = () => true) {
   const session = { ...sessionOf(user, storeId), can };
   const { remove } = renderScreen(<DesignScreen />, { database, terminal: { brandId, deviceId: "T1" }, session });
   onTestFinished(() => remove());
-  await reads("T1-0001-3");
+  await untilShown("T1-0001-3");
   return workshop;
 }
 
-const reads = (text: string) => vi.waitFor(() => expect(document.body.textContent).toContain(text));
 const dialogText = () => document.querySelector("[role=alertdialog], [role=dialog]")?.textContent;
 const mainButtons = () =>
   [...document.querySelectorAll("#design-lane-with-artisan tbody tr")].map(
@@ -49,7 +48,7 @@ test("a garment with a trial is finished without a bin, and its pay is shown fir
   await pressButton(t.trialCompleteReady);
   await vi.waitFor(() => expect(dialogText()).toContain(`${t.designFinishStepEarns} 500`));
   await pressButton(t.trialCompleteReady);
-  await reads(`${t.designFinishedStepConfirmation} ali`);
+  await untilShown(`${t.designFinishedStepConfirmation} ali`);
   expect(dialogText()).toBeUndefined();
   expect(await database.order_details.get("dress1")).toMatchObject({ status: "returned_from_designer" });
 });
@@ -62,7 +61,7 @@ test("a finished cut is offered to the next artisan, and still reported when nob
   await pressButton(t.designCuttingDone);
   await vi.waitFor(() => expect(dialogText()).toContain("bahar"));
   await pressButton(t.cancel);
-  await reads(`${t.designFinishedStepConfirmation} cutter`);
+  await untilShown(`${t.designFinishedStepConfirmation} cutter`);
 });
 
 test("a refused take-back keeps its dialog and its note for another try", async () => {
@@ -75,23 +74,23 @@ test("a refused take-back keeps its dialog and its note for another try", async 
 
   await database.order_details.modify("dress2", (garment) => ({ ...garment, status: "with_designer" }));
   await pressButton(t.designTakeBackConfirm);
-  await reads(`${t.designTookBackConfirmation} ali`);
+  await untilShown(`${t.designTookBackConfirmation} ali`);
   expect(await spellsOf("dress2")).toMatchObject([{ outcome: "cancelled", notes: "Wrong garment" }]);
 });
 
 test("the artisans' toggle narrows the lane, and their name search comes with the ninth", async () => {
   const { database } = await show();
   await pressButton(`${t.designShowTheirWork} bahar`);
-  await reads(t.designNoMatchHint);
+  await untilShown(t.designNoMatchHint);
   await pressButton(`${t.designShowTheirWork} bahar`);
-  await reads("T1-0001-3");
+  await untilShown("T1-0001-3");
 
   const nameSearch = () => document.querySelector<HTMLInputElement>(`[aria-label="${t.designArtisanSearch}"]`);
   await database.users.bulkInsert([3, 4, 5, 6, 7, 8].map((number) => personFor(`tailor ${number}`, "hand_designer")));
-  await reads("tailor 8");
+  await untilShown("tailor 8");
   expect(nameSearch()).toBeNull();
   await database.users.insert(personFor("tailor 9", "hand_designer"));
   typeInto(await vi.waitUntil(nameSearch), " BAH");
-  await reads(`${t.designArtisansOfTotal} 9`);
+  await untilShown(`${t.designArtisansOfTotal} 9`);
   expect(buttonNamed(`${t.designShowTheirWork} ali`)).toBeUndefined();
 });

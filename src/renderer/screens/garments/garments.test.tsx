@@ -5,7 +5,7 @@ import type { OrderDetail } from "#shared/collections/order-detail/order-detail.
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import type { Capability } from "#shared/constants/capabilities.ts";
 import { money } from "#shared/utils/money.ts";
-import { typeInto } from "#ui/components/testing.tsx";
+import { typeInto, untilShown } from "#ui/components/testing.tsx";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { openTestWorkshop, workFor, WORKSHOP_CONTEXT } from "#ui/db/testing/workshop.ts";
 import { GarmentsScreen } from "#ui/screens/garments/GarmentsScreen.tsx";
@@ -43,7 +43,6 @@ const listed = () =>
   [...document.querySelectorAll("tbody a")].map(({ textContent }) => Number(textContent.slice(3, 7)));
 const lists = (numbers: readonly number[]) =>
   vi.waitFor(() => expect(listed().toSorted((a, b) => a - b)).toEqual(numbers));
-const reads = (text: string) => vi.waitFor(() => expect(document.body.textContent).toContain(text));
 const box = (name: string) =>
   vi.waitUntil(() => document.querySelector<HTMLInputElement>(`[aria-label="Size ${name}"]`));
 const measured = (garment: OrderDetail | undefined) => appliedAttributesToEntries(garment?.appliedAttributes ?? []);
@@ -56,7 +55,7 @@ test("opens on today's held garments, and each toggle leads to those that it cou
     ["mens", { status: "returned_from_designer", designerRole: "master", cutAt: LONG_AGO }],
   ]);
   await lists([1]);
-  await reads(`2 ${t.filterApplied}`);
+  await untilShown(`2 ${t.filterApplied}`);
   await pressButton(`1 ${t.garmentBackFromArtisan}`);
   await lists([4]);
   expect(buttonNamed(t.faultRecutAction)).toBeDefined();
@@ -71,7 +70,7 @@ test("opens on today's held garments, and each toggle leads to those that it cou
   );
   await pressButton(`1 ${t.garmentsStuck}`);
   await lists([3]);
-  await reads(`${t.designQuarantined}Too fine`);
+  await untilShown(`${t.designQuarantined}Too fine`);
   await pressButton(t.garmentsHeld);
   await lists([1, 2]);
 });
@@ -92,15 +91,15 @@ test("a garment is measured and sent to the pool, and the send is undone", async
   const { first } = await show([["womens"]]);
   await pressButton(t.garmentsSize);
   typeInto(await box("waist"), "999");
-  await reads(t.garmentSizingBlankWarning);
+  await untilShown(t.garmentSizingBlankWarning);
   await pressButton(t.garmentSizingSaveAndSend);
-  await reads(t.garmentSizingBlocked);
-  await reads(`waist — ${t.orderIssueNumberOutOfRange} 200`);
+  await untilShown(t.garmentSizingBlocked);
+  await untilShown(`waist — ${t.orderIssueNumberOutOfRange} 200`);
   expect(await first()).toMatchObject({ version: 1 });
 
   typeInto(await box("waist"), "۸۲.5");
   await pressButton(t.garmentSizingSaveAndSend);
-  await reads(`${t.garmentsSentConfirmation} T1-0001-1`);
+  await untilShown(`${t.garmentsSentConfirmation} T1-0001-1`);
   expect(measured(await first())).toEqual([{ fieldId: "waist", numberValue: 82.5 }]);
   await lists([]);
   await pressButton(t.garmentsUndoSend);
@@ -120,7 +119,7 @@ test("after a refused send the measurements are saved, and can be corrected and 
   typeInto(await box("waist"), "");
   typeInto(await box("sleeve"), "60");
   await pressButton(t.garmentSizingSaveAndSend);
-  await reads(t.garmentsSentConfirmation);
+  await untilShown(t.garmentsSentConfirmation);
   expect(measured(await first())).toEqual([{ fieldId: "sleeve", numberValue: 60 }]);
 });
 

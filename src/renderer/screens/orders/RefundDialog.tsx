@@ -5,7 +5,7 @@ import { type RefundTarget, refundTargets } from "#shared/business/payments/refu
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import { SUPPORTED_CURRENCIES } from "#shared/constants/currencies.ts";
 import type { PaymentMethod } from "#shared/constants/payments.ts";
-import { shortReason } from "#shared/utils/short-reason.ts";
+import { shortReason } from "#shared/utils/unknown-values.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import {

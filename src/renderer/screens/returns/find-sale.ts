@@ -4,7 +4,7 @@ import { keptQuantityOf } from "#shared/business/orders/order-figures.ts";
 import type { ProductVariant } from "#shared/collections/product-variant/product-variant.schema.ts";
 import type { ProductUnit } from "#shared/constants/products.ts";
 import { normalizePhoneForMatching } from "#shared/utils/phone.ts";
-import { shortReason } from "#shared/utils/short-reason.ts";
+import { shortReason } from "#shared/utils/unknown-values.ts";
 import type { Branch } from "#ui/db/branch-reads.ts";
 import { resolveBarcode } from "#ui/db/catalogue/barcodes.ts";
 import { type GoodsCatalogue, goodsCatalogue$, variantBySku } from "#ui/db/catalogue/goods-catalogue.ts";

@@ -68,8 +68,6 @@ export function LaneSection({ lane, model, acts }: LaneProps) {
       }
       open={isOpen}
       onToggle={() => setOpen(!isOpen)}
-      showLabel={t.shelvesSectionShow}
-      hideLabel={t.shelvesSectionHide}
     >
       {!station || !brand ? (
         <p className="late text-muted-foreground">{t.loading}</p>

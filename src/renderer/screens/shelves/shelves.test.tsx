@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import type { ShelfLayout } from "#shared/business/workshop/rack.ts";
+import { untilShown } from "#ui/components/testing.tsx";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { BIN, openTestWorkshop, WORKSHOP_CONTEXT } from "#ui/db/testing/workshop.ts";
 import { assignDesigner } from "#ui/db/workshop/assign.ts";
@@ -32,12 +33,11 @@ async function show(shelfLayout: ShelfLayout | undefined, bins: Partial<typeof B
   const around = { database, terminal: { brandId, deviceId: "T1" }, session: sessionOf(user, storeId) };
   const { remove } = renderScreen(<ShelvesScreen />, around);
   onTestFinished(() => remove());
-  await reads(t.shelvesRackBinsActive);
+  await untilShown(t.shelvesRackBinsActive);
   await vi.waitUntil(() => buttonNamed(t.shelvesHandOver));
   return { database, spellsOf };
 }
 
-const reads = (text: string) => vi.waitFor(() => expect(document.body.textContent).toContain(text));
 const all = (selector: string, within: ParentNode = document) => [...within.querySelectorAll(selector)];
 const labelOf = (box: Element) => box.querySelector("button + *")?.textContent ?? box.textContent;
 const grid = () => all("#shelf-rack tbody tr").map((row) => all("th, td", row).map(labelOf));
@@ -69,10 +69,10 @@ test("without a layout the bins are listed, with one tab stop for all", async ()
 
 test("without any bin the screen and the picker say so, and nothing can be confirmed", async () => {
   await show(undefined, {});
-  await reads(t.shelvesRackNoLayout);
+  await untilShown(t.shelvesRackNoLayout);
   expect(binsOnShelf()).toEqual(["—", "—"]);
   await pressButton(t.shelvesComplete);
-  await reads(t.shelvesNoBins);
+  await untilShown(t.shelvesNoBins);
   expect(canConfirm()).toBe(false);
 });
 
@@ -82,7 +82,7 @@ test("work without a rate cannot be finished", async () => {
     await database.designer_assignments.modify(id, ({ commissionRate: _rate, ...spell }) => spell);
   }
   await pressButton(t.shelvesComplete);
-  await reads(t.designFinishStepUnpriced);
-  await reads(t.shelvesSuggestionEmptiest);
+  await untilShown(t.designFinishStepUnpriced);
+  await untilShown(t.shelvesSuggestionEmptiest);
   expect(canConfirm()).toBe(false);
 });

@@ -4,7 +4,7 @@ import type { LeaveMark } from "#shared/collections/leave-mark/leave-mark.schema
 import type { WorkPattern } from "#shared/collections/work-pattern/work-pattern.schema.ts";
 import type { LeaveTypePay } from "#shared/constants/attendance.ts";
 import type { CountryCode } from "#shared/constants/countries.ts";
-import { type BusinessDate, businessDateSpan, shiftBusinessDate } from "#shared/utils/business-date.ts";
+import { type BusinessDate, businessDateSpan, isoWeekdayOf, shiftBusinessDate } from "#shared/utils/business-date.ts";
 
 /** Both ends are included. */
 type Days = Pick<LeaveMark, "from" | "to">;
@@ -81,5 +81,3 @@ export function leaveDayCount(
   });
   return { days: (dates.length - uncounted.length) * (portion === "half" ? 0.5 : 1), uncounted };
 }
-
-const isoWeekdayOf = (date: BusinessDate): number => new Date(date).getUTCDay() || 7;

@@ -72,8 +72,6 @@ export function Balances({ ledger, ...actions }: BalanceActions & { readonly led
       actions={isOpen ? controls : undefined}
       open={isOpen}
       onToggle={() => setOpen(!isOpen)}
-      showLabel={t.shelvesSectionShow}
-      hideLabel={t.shelvesSectionHide}
     >
       {!ledger ? (
         <ScreenLoading />

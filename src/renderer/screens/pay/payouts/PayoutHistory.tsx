@@ -81,8 +81,6 @@ export function PayoutHistory({ desk, people, onVoid }: PayoutHistoryProps) {
       summary={summary}
       open={isOpen}
       onToggle={() => setOpen(!isOpen)}
-      showLabel={t.shelvesSectionShow}
-      hideLabel={t.shelvesSectionHide}
     >
       <div className="flex flex-col gap-field">
         <FilterBar
