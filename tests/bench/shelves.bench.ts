@@ -4,14 +4,13 @@ import { businessLineLabel } from "#ui/strings/labels.ts";
 import { Cashier } from "../cashier.ts";
 import { startStockedTill } from "../stocked-till.ts";
 import { median, textOf, timeKey } from "./keys.ts";
+import { goHome, inNewSessions } from "./sessions.ts";
 import { recordWait } from "./waits.ts";
 
 const OPEN_LIMIT = 300;
 const SCAN_LIMIT = 150;
 const ROUNDS = 7;
 const FRAME_MS = 17;
-
-const FIRST_OPENING = "Shelves: first opening";
 
 const LANES_SHOWN = `!!document.querySelector("[aria-busy=false] #shelf-lane-on-shelf")`;
 const TRIALS_SHOWN = `location.href.includes("/trials") && !!document.querySelector("[data-slot=screen-body] > [aria-busy=false]")`;
@@ -26,8 +25,6 @@ async function measure(size: "small" | "large"): Promise<Times> {
     const cashier = await Cashier.signIn(till);
     const { t, page } = cashier;
     const { archive } = till.office;
-    // By the end of a first sale, what is read once at the start has been read.
-    await cashier.takeOrder("retail");
     const shelved = archive.all("order_details").filter(({ shelfId }) => shelfId);
     const lines = archive.all("brands")[0]?.enabledBusinessLines ?? [];
     const times: Record<string, number[]> = {};
@@ -52,6 +49,8 @@ async function measure(size: "small" | "large"): Promise<Times> {
       await settle();
     }
 
+    await inNewSessions(cashier, () => time("Shelves: first opening", "F4", LANES_SHOWN));
+    await goHome(cashier);
     for (let round = 0; round < ROUNDS; round++) {
       const garment = shelved[Math.floor((shelved.length * round) / ROUNDS)];
       const order = archive.get("orders", garment?.orderId ?? "");
@@ -59,7 +58,7 @@ async function measure(size: "small" | "large"): Promise<Times> {
       const ticket = formatOrderNumber({ ...order, detailNumber: garment.detailNumber });
       const bin = archive.get("shelves", garment.shelfId ?? "")?.label;
 
-      await time(round === 0 ? FIRST_OPENING : "Shelves: open", "F4", LANES_SHOWN);
+      await time("Shelves: open", "F4", LANES_SHOWN);
       await settle();
       for (const line of lines) await timeFilter(`Shelves: filter ${line}`, businessLineLabel(line, t), RESULTS);
       await timeFilter("Shelves: filter overdue", t.shelvesOverdue, RESULTS);

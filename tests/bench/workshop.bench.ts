@@ -1,3 +1,4 @@
+import type { Locator } from "playwright-core";
 import { expect, test } from "vitest";
 import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import { ORDER_DETAIL_STATUSES } from "#shared/constants/garment-statuses.ts";
@@ -7,19 +8,22 @@ import { garmentStatusLabel } from "#ui/strings/statuses.ts";
 import { Cashier } from "../cashier.ts";
 import { startStockedTill } from "../stocked-till.ts";
 import { median, timeKey } from "./keys.ts";
+import { goHome, inNewSessions } from "./sessions.ts";
 import { recordWait } from "./waits.ts";
 
 /** Medians in milliseconds, with the large shop. */
 const STATION_BUDGET = 300;
 const SCAN_BUDGET = 150;
 
-const ROUNDS = 6;
+const ROUNDS = 5;
 const FRAME_MS = 17;
 
 const RESULTS = `document.querySelector("[data-slot=screen-body] > [aria-busy=false]")`;
 const IS_OPEN = `!!${RESULTS}`;
 /** Its beginning only: the later rows of a list come in later frames. */
 const FIRST_SCREENFUL = `${RESULTS}?.textContent.slice(0, 900)`;
+/** Keeps its last value while the figures load. */
+const FIGURES = `(window.figures = document.querySelector("#design-artisans tbody")?.textContent ?? window.figures)`;
 
 type Times = Record<string, number[]>;
 
@@ -40,15 +44,11 @@ class Timer {
     (this.times[act] ??= []).push(await timeKey(this.cashier, key, watched));
   }
 
-  async open(station: string, link: string): Promise<void> {
-    const { page, t } = this.cashier;
-    const home = page.getByRole("link", { name: t.navHome }).first();
-    await this.cashier.use(home);
-    await home.and(page.locator("[aria-current=page]")).waitFor();
+  async open(act: string, link: string): Promise<void> {
+    await goHome(this.cashier);
     await this.#waitForStillness();
-    await this.cashier.reach(page.getByRole("link", { name: link }).first());
-    const first = `${station}: opens for the first time`;
-    await this.time(first in this.times ? `${station}: opens` : first, "Enter", IS_OPEN);
+    await this.cashier.reach(this.cashier.page.getByRole("link", { name: link }).first());
+    (this.times[act] ??= []).push(await timeKey(this.cashier, "Enter", IS_OPEN));
   }
 
   /** Switches a filter on, timed, and off again. */
@@ -56,6 +56,12 @@ class Timer {
     await this.chip(name).focus();
     await this.time(act, "Space", FIRST_SCREENFUL);
     await timeKey(this.cashier, "Space", FIRST_SCREENFUL);
+  }
+
+  async choosePreset(act: string, picker: Locator, preset: string, watched: string): Promise<void> {
+    await this.cashier.use(picker);
+    await this.cashier.reach(this.chip(preset));
+    await this.time(act, "Enter", watched);
   }
 
   /** Typed at once, as by a scanner, into a box that a scan before it has left selected. */
@@ -90,10 +96,12 @@ const showsOnly = (tag: string) =>
 
 async function timeDesignerStation(timer: Timer, { tag, phone }: Scan): Promise<void> {
   const { t, page } = timer.cashier;
-  await timer.open("Designers", t.navDesigners);
+  await timer.open("Designers: opens", t.navDesigners);
   await timer.toggle("Designers: filter overdue", t.shelvesOverdue);
   await timer.toggle("Designers: filter rush", t.orderTierRush);
   await timer.toggle("Designers: filter line", businessLineLabel("womens", t));
+  const period = page.locator("#design-artisans button[aria-haspopup]");
+  await timer.choosePreset("Designers: filter figures of last month", period, t.filterLastMonth, FIGURES);
   await page.getByRole("button", { name: t.designShowTheirWork }).first().focus();
   await timer.time("Designers: filter artisan", "Space", FIRST_SCREENFUL);
   for (const [path, label] of Object.entries({
@@ -111,7 +119,7 @@ async function timeDesignerStation(timer: Timer, { tag, phone }: Scan): Promise<
 async function timeGarmentList(timer: Timer, { tag, phone }: Scan): Promise<void> {
   const { cashier } = timer;
   const { t } = cashier;
-  await timer.open("Garments", t.navGarments);
+  await timer.open("Garments: opens", t.navGarments);
   await cashier.reach(timer.chip(t.filterClear).last());
   await timer.time("Garments: filter none", "Enter", FIRST_SCREENFUL);
   for (const status of keysOf(ORDER_DETAIL_STATUSES)) {
@@ -121,11 +129,16 @@ async function timeGarmentList(timer: Timer, { tag, phone }: Scan): Promise<void
   await timer.toggle("Garments: filter sent", t.garmentsSent);
   await timer.toggle("Garments: filter rush", t.orderTierRush);
   await timer.toggle("Garments: filter line", businessLineLabel("womens", t));
-  await cashier.use(timer.chip(t.garmentsColumnTaken));
-  await cashier.reach(timer.chip(t.filterLastMonth));
-  await timer.time("Garments: filter last month", "Enter", FIRST_SCREENFUL);
-  await cashier.reach(timer.chip(t.filterClear).last());
-  await timeKey(cashier, "Enter", FIRST_SCREENFUL);
+  for (const [what, picker] of Object.entries({ taken: t.garmentsColumnTaken, due: t.garmentsColumnDue })) {
+    await timer.choosePreset(
+      `Garments: filter ${what} last month`,
+      timer.chip(picker),
+      t.filterLastMonth,
+      FIRST_SCREENFUL,
+    );
+    await cashier.reach(timer.chip(t.filterClear).last());
+    await timeKey(cashier, "Enter", FIRST_SCREENFUL);
+  }
   await timer.search("Garments: filter customer", phone, FIRST_SCREENFUL);
   await timer.search("Garments: a scanned ticket is shown", tag, showsOnly(tag));
 }
@@ -134,14 +147,17 @@ async function measure(size: "small" | "large"): Promise<Times> {
   const till = await startStockedTill(size);
   try {
     const cashier = await Cashier.signIn(till, "store_manager");
-    // By the end of a first sale, what is read once at the start has been read.
-    const { storeId } = await cashier.takeOrder("retail");
+    const timer = new Timer(cashier);
+    await inNewSessions(cashier, async () => {
+      await timer.open("Designers: opens for the first time", cashier.t.navDesigners);
+      await timer.open("Garments: opens for the first time", cashier.t.navGarments);
+    });
     const { archive } = till.office;
+    const storeId = archive.all("pairing_codes")[0]?.storeId;
     const garments = archive.all("order_details").filter((garment) => garment.storeId === storeId);
     const held = garments.filter(
       ({ status, designerRole }) => status === "with_designer" && designerRole === "hand_designer",
     );
-    const timer = new Timer(cashier);
     for (let round = 0; round < ROUNDS; round++) {
       const garment = held[Math.floor((held.length * round) / ROUNDS)];
       const order = garment && archive.get("orders", garment.orderId);

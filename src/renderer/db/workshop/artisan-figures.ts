@@ -31,10 +31,11 @@ export function finishedSpells$(
   { brandId, storeId, zone, range }: Branch & { readonly zone: TradingZone; readonly range: DayRange },
 ): Observable<readonly DesignerAssignment[]> {
   const bounds = instantBounds(range, zone);
-  if (bounds.$gte < recentSince()) return completedSpells$(database, { brandId, storeId }, bounds);
-  return recentSpells$(database, { brandId, storeId }).pipe(
-    map((spells) => spells.filter(({ endedAt = "" }) => isWithinBounds(endedAt, bounds))),
-  );
+  const kept = [ONE_MONTH, TWO_MONTHS].find(({ since }) => since() <= bounds.$gte);
+  if (!kept) return completedSpells$(database, { brandId, storeId }, bounds);
+  return kept
+    .spells$(database, { brandId, storeId })
+    .pipe(map((spells) => spells.filter(({ endedAt = "" }) => isWithinBounds(endedAt, bounds))));
 }
 
 /** By name. A correction counts in the period in which its step was finished, whenever it was made. */
@@ -65,14 +66,19 @@ export function summariseArtisans(
   });
 }
 
-/** Covers the last thirty days and this month, in any time zone. */
-const RECENT_MS = 31 * DAY_MS;
-const recentSince = () => new Date(Date.now() - RECENT_MS).toISOString();
-
 /** A busy shop completes thousands of spells a month: too many to read each time the station opens. */
-export const recentSpells$ = keptForSession((database, branch) =>
-  completedSpells$(database, branch, { $gte: recentSince() }),
-);
+function keptSpells(days: number) {
+  const since = () => new Date(Date.now() - days * DAY_MS).toISOString();
+  return {
+    since,
+    spells$: keptForSession((database, branch) => completedSpells$(database, branch, { $gte: since() })),
+  };
+}
+
+/** Covers the last thirty days and this month, in any time zone. */
+export const ONE_MONTH = keptSpells(31);
+/** Covers the month before this one too. Apart, so that the station's opening does not wait for it. */
+export const TWO_MONTHS = keptSpells(63);
 
 const completedSpells$ = (database: TillDatabase, branch: Branch, endedAt: Condition<string>) =>
   database.designer_assignments.find({

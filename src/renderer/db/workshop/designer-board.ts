@@ -66,8 +66,9 @@ interface Lanes {
 }
 
 export interface DesignerBoard extends Lanes {
-  /** The path that this board was computed for. A screen still shows this board while the next one is loading. */
+  /** What was asked for. While the next query is read, a screen still holds the board of this one. */
   readonly path: WorkPath;
+  readonly range: DayRange;
   readonly artisans: readonly ArtisanSummary[];
   readonly ticket: TicketLookup;
   /** By the garment's id. Empty except on the digital path. */
@@ -98,6 +99,7 @@ export function designerBoard$(database: TillDatabase, query: DesignerBoardQuery
     map(([candidates, artisans, ledger, ticket]) => ({
       ...lanesOf(candidates, query),
       path,
+      range: query.range,
       artisans,
       ticket,
       declines: summariseDeclines(

@@ -1,26 +1,52 @@
-import { concat, filter, type Observable, take } from "rxjs";
-import { IN_SHOP_STATUSES } from "#shared/business/workshop/garment-status.ts";
+import { concatMap, defer, EMPTY, filter, type Observable, switchMap, take } from "rxjs";
+import { IN_SHOP_STATUSES, type InShopStatus } from "#shared/business/workshop/garment-status.ts";
 import type { Branch } from "#ui/db/branch-reads.ts";
 import { keptCorrections$ } from "#ui/db/pay/corrections.ts";
 import { pulledInFull$ } from "#ui/db/replication/pull-state.ts";
 import { rack$ } from "#ui/db/shelves/rack.ts";
+import { readIds } from "#ui/db/store/requests.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
-import { recentSpells$ } from "#ui/db/workshop/artisan-figures.ts";
+import { ONE_MONTH, TWO_MONTHS } from "#ui/db/workshop/artisan-figures.ts";
 import { declines$ } from "#ui/db/workshop/declines.ts";
 import { garmentHistory$ } from "#ui/db/workshop/garment-history.ts";
 import { garmentsInStatus$ } from "#ui/db/workshop/garments-in-shop.ts";
+
+/** A shop that never moves its garments on has years of them in one status. Those are read only when somebody asks. */
+const MOST_IN_A_STATUS = 5000;
 
 /**
  * Preloads the stations' data, so that they open fast the first time. The reads run one at a time, and not during the
  * first replication, when they would have to process every pulled page.
  */
-export function prepareStations$(database: TillDatabase, branch: Branch): Observable<unknown> {
-  const steps: readonly Observable<unknown>[] = [
-    pulledInFull$(database, branch, ["orders", "order_details", "designer_assignments"]).pipe(filter(Boolean)),
-    ...IN_SHOP_STATUSES.map((status) => garmentsInStatus$(database, branch, status)),
-    ...[rack$, recentSpells$, keptCorrections$, declines$].map((read) => read(database, branch)),
-    garmentHistory$(database, { ...branch, statuses: ["delivered", "cancelled"] }),
-    garmentHistory$(database, { ...branch, statuses: ["delivered"], sentOnly: true }),
-  ];
-  return concat(...steps.map((step$) => step$.pipe(take(1))));
+export const prepareStations$ = (database: TillDatabase, branch: Branch): Observable<unknown> =>
+  pulledInFull$(database, branch, ["orders", "order_details", "designer_assignments"]).pipe(
+    filter(Boolean),
+    take(1),
+    concatMap(() => keptReads(database, branch)),
+    concatMap((read$) => read$.pipe(take(1))),
+  );
+
+/** What a station opens with comes before what its filters need. */
+const keptReads = (database: TillDatabase, branch: Branch): readonly Observable<unknown>[] => [
+  ...IN_SHOP_STATUSES.map((status) =>
+    defer(() => isCrowded(database, branch, status)).pipe(
+      switchMap((crowded) => (crowded ? EMPTY : garmentsInStatus$(database, branch, status))),
+    ),
+  ),
+  ...[rack$, ONE_MONTH.spells$, keptCorrections$, declines$].map((read) => read(database, branch)),
+  garmentHistory$(database, { ...branch, statuses: ["delivered", "cancelled"] }),
+  garmentHistory$(database, { ...branch, statuses: ["delivered"], sentOnly: true }),
+  TWO_MONTHS.spells$(database, branch),
+];
+
+async function isCrowded(database: TillDatabase, { brandId, storeId }: Branch, status: InShopStatus): Promise<boolean> {
+  const key = [brandId, storeId, status];
+  const ids = await database.readAfterWrites(["order_details"], () =>
+    readIds("order_details", {
+      index: ["brandId", "storeId", "status"],
+      range: { lower: key, upper: key },
+      count: MOST_IN_A_STATUS + 1,
+    }),
+  );
+  return ids.length > MOST_IN_A_STATUS;
 }

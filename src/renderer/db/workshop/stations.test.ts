@@ -1,4 +1,4 @@
-import { firstValueFrom, type Observable } from "rxjs";
+import { firstValueFrom, lastValueFrom, type Observable } from "rxjs";
 import { beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import type { DesignerAssignment } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
 import type { DesignerPayCorrection } from "#shared/collections/designer-pay-correction/designer-pay-correction.schema.ts";
@@ -6,12 +6,16 @@ import type { OrderDetail } from "#shared/collections/order-detail/order-detail.
 import type { Order } from "#shared/collections/order/order.schema.ts";
 import { businessDateInZone, shiftBusinessDate } from "#shared/utils/business-date.ts";
 import { money } from "#shared/utils/money.ts";
+import { readPullState, writePullState } from "#ui/db/replication/pull-state.ts";
+import { REPLICATION_TABLE } from "#ui/db/store/internal-tables.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { BIN, openTestWorkshop, personFor, workFor, WORKSHOP_CONTEXT } from "#ui/db/testing/workshop.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import { designerBoard$, type DesignerBoardQuery } from "#ui/db/workshop/designer-board.ts";
 import { heldBacklog$, pooledGarments$, returnedFromArtisan$ } from "#ui/db/workshop/garment-counts.ts";
 import { garmentList$, type GarmentListQuery } from "#ui/db/workshop/garment-list.ts";
+import { garmentsInStatus$ } from "#ui/db/workshop/garments-in-shop.ts";
+import { prepareStations$ } from "#ui/db/workshop/prepare-stations.ts";
 import { assignableRoster$ } from "#ui/db/workshop/roster.ts";
 
 const { brandId, storeId, workflow, currencyCode } = WORKSHOP_CONTEXT;
@@ -45,7 +49,7 @@ async function takeMany(id: string, count: number, fields: Partial<OrderDetail>,
   const more = Array.from({ length: count - 1 }, (_, index) => ({
     ...workFor(`${id}-${index}`, "womens", { createdAt: at(0, ordersTaken), ...fields }).garment,
     orderId: id,
-    detailNumber: index + 2,
+    detailNumber: Math.min(index + 2, 999),
   }));
   await database.order_details.bulkInsert(more);
 }
@@ -316,4 +320,18 @@ describe("the garment list", () => {
     expect(await firstValueFrom(returnedFromArtisan$(database, station))).toEqual({ count: 1, capped: false });
     expect(idsOf((await firstValueFrom(pooledGarments$(database, station))).garments)).toEqual(["old"]);
   });
+});
+
+test("once replicated, the garments in the shop are read before anybody asks, unless a status holds thousands", async () => {
+  await take("sewing", heldBy("ali"));
+  await takeMany("never moved on", 5001, {});
+  const prepared = lastValueFrom(prepareStations$(database, station));
+  await database.change([REPLICATION_TABLE], function* () {
+    for (const collection of ["orders", "order_details", "designer_assignments"] as const) {
+      yield* writePullState({ ...(yield* readPullState(station, collection)), completedAt: at(0) });
+    }
+  });
+  await prepared;
+  expect(follow(garmentsInStatus$(database, station, "with_designer"))()).toHaveLength(1);
+  expect(follow(garmentsInStatus$(database, station, "pending"))()).toBeUndefined();
 });

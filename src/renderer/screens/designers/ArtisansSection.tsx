@@ -37,6 +37,9 @@ export function ArtisansSection({ model }: { readonly model: StationModel }) {
   const wanted = isSearchable ? typed.trim().toLocaleLowerCase() : "";
   const shown = board?.artisans.filter(({ user }) => user.name.toLocaleLowerCase().includes(wanted));
 
+  // A long period takes seconds to read, and the last period's earnings must not stand under its dates meanwhile.
+  const isOfPeriod = board?.range.from === period?.from && board?.range.to === period?.to;
+
   const summary = period && brand && (
     <>
       <Latin>{dayText(period.from, brand)}</Latin> – <Latin>{dayText(period.to, brand)}</Latin> ·{" "}
@@ -81,7 +84,7 @@ export function ArtisansSection({ model }: { readonly model: StationModel }) {
       open={isOpen}
       onToggle={() => setOpenness({ ...openness, [view]: !isOpen })}
     >
-      {board && shown ? (
+      {board && shown && isOfPeriod ? (
         <ArtisanPanel
           artisans={shown}
           path={board.path}

@@ -52,8 +52,6 @@ interface GarmentTableProps extends Shared {
 const WIDE_ONLY = "@max-[88rem]:hidden";
 const NARROW_ONLY = "@min-[88rem]:hidden";
 const LARGE_ONLY = "@max-[62rem]:hidden";
-const WRAPS_WHEN_SMALL =
-  "@max-[56rem]:*:h-auto @max-[56rem]:*:px-near @max-[56rem]:*:whitespace-normal @max-[56rem]:*:first:min-h-control";
 
 const idOf = ({ id }: GarmentListRow) => id;
 
@@ -131,7 +129,7 @@ const GarmentRow = memo(function GarmentRow(props: GarmentRowProps) {
         {facts?.quarantined && <p className="min-w-36 text-xs font-label text-warning">{t.designQuarantined}</p>}
         <HandBackReasons reasons={facts?.reasons} />
       </TableCell>
-      <TableCell className="w-full max-w-0 min-w-24 @min-[88rem]:w-1/2 *:truncate">
+      <TableCell className="w-full max-w-0 min-w-28 @min-[88rem]:w-1/2 *:truncate">
         <p>
           <bdi>{order.customerName}</bdi>
         </p>

@@ -18,6 +18,7 @@ import {
   GarmentLink,
   LinkedRow,
   OverdueBadge,
+  ROWS_PER_FRAME,
 } from "#ui/features/workshop/lane-pieces.tsx";
 import { groupByOrder } from "#ui/features/workshop/order-groups.ts";
 import { OrderGroupHeader } from "#ui/features/workshop/OrderGroupHeader.tsx";
@@ -131,7 +132,7 @@ function LaneTable({ rows, ...props }: RowsProps & { readonly rows: readonly She
   const t = useStrings();
   const { lane, acts } = props;
   const gathered = useMemo(() => groupByOrder(rows).flatMap((group) => group.rows), [rows]);
-  const shown = new Set(useRowsInSteps(gathered, idOf));
+  const shown = new Set(useRowsInSteps(gathered, idOf, ROWS_PER_FRAME));
   const groups = groupByOrder(gathered).filter((group) => group.rows.some((row) => shown.has(row)));
   return (
     <Table className="[&_:is(td,th)]:px-near [&_:is(td,th):first-child]:ps-group">
