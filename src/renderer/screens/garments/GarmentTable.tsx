@@ -216,12 +216,7 @@ function RowButtons({ row, brand, mayAssign, isPulling, actions }: GarmentRowPro
 /** The rarer action is under the usual one, because the buttons would not fit side by side on a counter's screen. */
 const ButtonsCell = ({ children }: { readonly children: ReactNode }) => (
   <TableCell className="w-0">
-    <div
-      className={cn(
-        "grid justify-items-center gap-tight *:scroll-my-12 *:first:w-full *:nth-2:after:inset-0",
-        WRAPS_WHEN_SMALL,
-      )}
-    >
+    <div className="grid justify-items-center gap-tight *:scroll-my-12 *:first:w-full *:nth-2:after:inset-0">
       {children}
     </div>
   </TableCell>
