@@ -106,6 +106,9 @@ test("two tills amend one order, online and offline, and no change is lost silen
     }
   };
 
+  await b.goTo(pathTo(ROUTES.amendOrder, { orderId: "no-such-order" }));
+  await bita.page.getByRole("heading", { name: bita.t.orderNotFound }).waitFor();
+
   // An untouched garment follows the other till.
   const cloth = plentifulCloth(first, order);
   const uncut = cloth.onHand();

@@ -6,7 +6,7 @@ import { ROUTES } from "#ui/routes/route-table.ts";
 import { Cashier } from "../cashier.ts";
 import { ARTEFACTS, saveContactSheet } from "../contact-sheet.ts";
 import { type RunningTill, startTill } from "../running-till.ts";
-import { DESIGN_SCENES, dialogScenes, play, recordsIn, routeScenes, type Scene } from "./scenes.ts";
+import { callForTrials, DESIGN_SCENES, dialogScenes, play, recordsIn, routeScenes, type Scene } from "./scenes.ts";
 import { findLayoutFaults, goTo, paintIn, scrollOn, waitUntilStill } from "./window.ts";
 
 const SHOP = new RegExp(process.env["SHOTS_SHOP"] ?? "");
@@ -22,6 +22,7 @@ const SHOPS = (["small", "empty"] as const)
 test.concurrent.for(SHOPS)("$country, $size", async ({ country, size }, { expect, onTestFinished }) => {
   const till = await startTill({ country, size });
   onTestFinished(() => till.stop());
+  callForTrials(till.office.archive);
   const album = new Album(till);
 
   await till.page.getByRole("textbox").fill(till.office.pairingCodes[0]?.code ?? "");
@@ -29,7 +30,7 @@ test.concurrent.for(SHOPS)("$country, $size", async ({ country, size }, { expect
   await till.page.keyboard.press("Enter");
   await till.page.locator("input[type=password]").waitFor();
   await album.add("sign-in");
-  const cashier = await Cashier.signIn(till, "brand_admin");
+  const cashier = await Cashier.signIn(till, "store_manager");
   await cashier.waitUntilPulled();
 
   const { archive } = till.office;

@@ -2,9 +2,11 @@ import type { Locator } from "playwright-core";
 import type { Archive } from "#dev/head-office/archive.ts";
 import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import { todayBusinessDate } from "#shared/utils/business-date.ts";
+import { tradingZoneFor } from "#shared/utils/trading-zone.ts";
 import { CLOCK_PATH, pathTo, ROUTES } from "#ui/routes/route-table.ts";
 import type { StringKey } from "#ui/strings/string-table.ts";
-import type { Cashier } from "../cashier.ts";
+import { type Cashier, personWith } from "../cashier.ts";
 import { startEmbroideredGarment } from "../preview-page.ts";
 import { waitUntilStill } from "./window.ts";
 
@@ -20,13 +22,12 @@ export interface Scene {
 const at = (name: string, path: string, ...steps: Step[]): Scene => ({ name, path, steps });
 const then = (name: string, ...steps: Step[]): Scene => ({ name, steps });
 
-/** Presses the first button or link with this text, in the topmost dialog if one is open. */
+/** Presses the first button with this text. */
 const click =
-  (key: StringKey): Step =>
-  async ({ page, t, dialog }) => {
-    const root = (await dialog.count()) > 0 ? dialog.last() : page.locator("body");
+  (key: StringKey, within = "body"): Step =>
+  async ({ page, t }) => {
     const name = new RegExp(t[key].replaceAll(/[.?()]/g, "\\$&").replaceAll(/\{\w+\}/g, ".*"));
-    await clickFirst(root.getByRole("button", { name, disabled: false }).or(root.getByRole("link", { name })));
+    await clickFirst(page.locator(within).getByRole("button", { name, disabled: false }));
   };
 const clickFirst = (control: Locator) => control.first().click({ timeout: 3000 });
 const press =
@@ -43,6 +44,20 @@ export async function play({ steps }: Scene, cashier: Cashier): Promise<void> {
     await step(cashier);
     await waitUntilStill(cashier.page);
   }
+}
+
+/** No trial of a sample shop is due today. */
+export function callForTrials(archive: Archive): void {
+  const [brand] = archive.all("brands");
+  if (!brand) return;
+  const trialDate = todayBusinessDate(tradingZoneFor(brand.countryCode, undefined, brand.timeZone));
+  const garments = archive.all("order_details").filter((one) => one.trialDate && one.status === "ready_for_delivery");
+  archive.commit(
+    garments.map(({ shelfId: _shelfId, trials: _trials, ...garment }) => [
+      "order_details",
+      { ...garment, status: "returned_from_designer", trialDate },
+    ]),
+  );
 }
 
 /** The records that the scenes show. An empty shop lacks most, and shows its "not found" screens. */
@@ -81,7 +96,6 @@ export function routeScenes(records: Records): Scene[] {
     ...Object.entries(ROUTES).map(([name, route]) => at(name, pathTo<string>(route, records))),
     at("clock", CLOCK_PATH),
     at("change-password", "/change-password"),
-    at("no-such-page", "/no-such-page"),
   ];
 }
 
@@ -92,6 +106,8 @@ export function dialogScenes(records: Records): Scene[] {
   return [
     at("shortcuts", home, press("F9")),
     at("switch-staff", home, press("Control+U")),
+    at("user-menu", home, (cashier) => clickFirst(cashier.button(personWith(cashier.till, "store_manager").name))),
+    at("date-filter", ROUTES.garments.path, click("garmentsColumnDue")),
     at("finder", home, press("F2")),
     then("finder-preview", type(records.ticket, "Enter")),
     at("summary-ready", pathTo(ROUTES.orderSummary, { orderId: records.readyOrderId })),
@@ -106,18 +122,24 @@ export function dialogScenes(records: Records): Scene[] {
     at("customers-found", ROUTES.customers.path, type(records.phone.slice(0, 4))),
     at("customer-refused", ROUTES.customerNew.path, press("Enter")),
     at("sizing", ROUTES.garments.path, click("garmentsSize")),
-    at("assign", ROUTES.design.path, click("designGive")),
+    at("assign", ROUTES.design.path, click("designReassign", "tbody")),
     at("take-back", ROUTES.design.path, click("designTakeBack")),
-    at("bin-picker", ROUTES.shelves.path, click("shelvesMove")),
+    at("bin-picker", ROUTES.shelves.path, click("shelvesMove", "#shelf-lane-on-shelf")),
+    at("trial", ROUTES.trials.path, click("trialRecord", "tbody")),
+    then("trial-changes", press("ArrowDown"), press("ArrowDown"), click("trialContinue")),
+    at("trial-date", ROUTES.trials.path, click("trialsChangeDate", "tbody")),
     at("correct-pay", pathTo(ROUTES.artisan, records), click("designCorrectPay")),
     at("pay", ROUTES.payouts.path, click("staffPayName")),
     at("leave", ROUTES.payouts.path, click("leaveMarkName")),
     at("file-day", ROUTES.dayClosing.path, click("dayClosingFile")),
     at("return-cart", ROUTES.returns.path, type(records.saleTicket, "Enter")),
     at("return-unlinked", ROUTES.returns.path, click("urEntry")),
+    at("passphrase", ROUTES.backup.path, click("passphraseSet")),
     at("clock-recent", CLOCK_PATH, click("clockRecent")),
     then("clock-fix", click("clockFix")),
     at("order-goods", ROUTES.newOrder.path, (cashier) => cashier.chooseLine("retail")),
+    then("order-cart", (cashier) => cashier.scan(cashier.piecesForSale()[0]?.barcode ?? "")),
+    then("order-parked", press("F8"), press("F7")),
     at(
       "order-garment",
       ROUTES.newOrder.path,

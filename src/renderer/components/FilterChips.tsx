@@ -105,6 +105,8 @@ function ChipFrame({
       className={cn(
         "flex items-center gap-near rounded-card border border-dashed border-input px-near py-tight",
         isOn && "border-solid border-primary",
+        // A frame ties chips to their caption.
+        !caption && "border-transparent px-0",
       )}
     >
       {caption && (

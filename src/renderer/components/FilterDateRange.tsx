@@ -86,6 +86,7 @@ export function FilterDateRange({ value, onChange, calendarSystem, countryCode, 
           />
         }
         aria-describedby={value && valueId}
+        title={value && label}
       >
         <CalendarDays className="text-muted-foreground" />
         {value ? (

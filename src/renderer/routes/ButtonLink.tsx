@@ -1,4 +1,5 @@
 import type { VariantProps } from "class-variance-authority";
+import ArrowLeft from "lucide-react/icons/arrow-left";
 import { Link, type LinkProps } from "react-router";
 import { buttonVariants } from "#ui/components/Button.tsx";
 import { cn } from "#ui/components/cn.ts";
@@ -7,3 +8,11 @@ import { cn } from "#ui/components/cn.ts";
 export function ButtonLink({ variant, size, className, ...props }: LinkProps & VariantProps<typeof buttonVariants>) {
   return <Link data-slot="button" className={cn(buttonVariants({ variant, size }), className)} {...props} />;
 }
+
+/** The way from a record back to where it was opened. */
+export const BackLink = ({ children, ...props }: LinkProps) => (
+  <ButtonLink variant="ghost" size="sm" {...props}>
+    <ArrowLeft className="mirrored" />
+    {children}
+  </ButtonLink>
+);

@@ -172,7 +172,7 @@ function PreviewHead({ row: { order, status, totals }, brand, outcome, onBack }:
     <div className="grid shrink-0 gap-field p-group">
       <div className="flex items-center gap-near">
         {/* It has the focus because the Enter of a second scan must not act on this order. */}
-        <Button autoFocus variant="ghost" size="sm" onClick={() => onBack()}>
+        <Button autoFocus variant="ghost" size="sm" className="me-near" onClick={() => onBack()}>
           <ArrowLeft className="mirrored" />
           {t.back}
         </Button>

@@ -227,13 +227,14 @@ function Tiles({ model, bins }: ModelProps & { readonly bins: readonly BinCell[]
           className={cn(
             PRESSABLE,
             "relative flex h-13 flex-col items-center justify-center leading-tight",
+            bin.occupancy === 0 && "not-aria-pressed:border-dashed",
             !hasShelfSpace(bin.capacity, bin.occupancy) && "border-transparent bg-muted text-muted-foreground",
           )}
         >
           <Latin className="font-mono font-title">{bin.label}</Latin>
           <Latin className="text-xs text-muted-foreground">{`${bin.occupancy} / ${bin.capacity}`}</Latin>
           {bin.shelf.id === active?.suggestion?.cell.shelf.id && (
-            <Badge className="absolute -top-2.5 h-3.5">{t.shelvesSuggested}</Badge>
+            <Badge className="absolute -top-3 h-4.5 px-1.5 leading-none">{t.shelvesSuggested}</Badge>
           )}
         </button>
       ))}

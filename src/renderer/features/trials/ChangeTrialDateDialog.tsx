@@ -53,7 +53,7 @@ export function ChangeTrialDateDialog({ garment, order, brand, onClose }: TrialD
       </Field>
       <div className="flex min-h-button items-center">
         {day ? (
-          <Button variant="secondary" disabled={write.isBusy} onClick={() => setDay(undefined)}>
+          <Button variant="outline" disabled={write.isBusy} onClick={() => setDay(undefined)}>
             {t.trialNone}
           </Button>
         ) : (

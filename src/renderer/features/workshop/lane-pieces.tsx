@@ -25,9 +25,21 @@ export const ROWS_PER_FRAME = 5;
 /** Makes a link cover its `LinkedRow`. */
 export const ROW_LINK = "scroll-my-12 font-title after:absolute after:inset-0";
 
+interface LinkedRowProps extends ComponentProps<typeof TableRow> {
+  /** The row stands under an `OrderGroupHeader`, whose colour runs down its side to show where the order ends. */
+  readonly isGrouped?: boolean;
+}
+
 /** A row that one link covers. Its buttons go in an `ActionsCell`, which lies above the link. */
-export const LinkedRow = ({ className, ...props }: ComponentProps<typeof TableRow>) => (
-  <TableRow className={cn("relative focus-within:bg-selected", className)} {...props} />
+export const LinkedRow = ({ isGrouped, className, ...props }: LinkedRowProps) => (
+  <TableRow
+    className={cn(
+      "relative focus-within:bg-selected",
+      isGrouped && "*:first:border-s-12 *:first:border-s-muted",
+      className,
+    )}
+    {...props}
+  />
 );
 
 export const GarmentLink = ({ garment, order }: GarmentWithOrder) => (

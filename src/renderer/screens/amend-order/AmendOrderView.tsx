@@ -8,7 +8,7 @@ import { garmentDesigns$ } from "#ui/db/tappe/garment-designs.ts";
 import { usePreviewOpen } from "#ui/features/order-rail/usePreviewOpen.ts";
 import { PreviewPane, PreviewToggle } from "#ui/features/tappe/preview/PreviewPane.tsx";
 import { useFreshStream } from "#ui/hooks/streams.ts";
-import { ButtonLink } from "#ui/routes/ButtonLink.tsx";
+import { BackLink } from "#ui/routes/ButtonLink.tsx";
 import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
 import { DetailPane } from "#ui/screens/amend-order/DetailPane.tsx";
 import { ListPane } from "#ui/screens/amend-order/ListPane.tsx";
@@ -20,11 +20,7 @@ export function AmendOrderView({ model }: { readonly model: AmendModel }) {
   const t = useStrings();
   const { order } = model.view;
   const [showsPreview, setShowsPreview] = usePreviewOpen();
-  const backLink = (
-    <ButtonLink variant="outline" size="sm" to={pathTo(ROUTES.orderSummary, { orderId: order.id })}>
-      {t.orderBackToOrder}
-    </ButtonLink>
-  );
+  const backLink = <BackLink to={pathTo(ROUTES.orderSummary, { orderId: order.id })}>{t.orderBackToOrder}</BackLink>;
   return (
     <MoneyRefusalScope refusals={model.moneyRefusals}>
       <Screen>

@@ -1,4 +1,3 @@
-import ArrowLeft from "lucide-react/icons/arrow-left";
 import CloudAlert from "lucide-react/icons/cloud-alert";
 import Pencil from "lucide-react/icons/pencil";
 import TriangleAlert from "lucide-react/icons/triangle-alert";
@@ -15,7 +14,7 @@ import type { CustomerRefusal } from "#ui/db/customers/refusal.ts";
 import { CustomerRefusalAdvice } from "#ui/features/customer-refusal/CustomerRefusalAdvice.tsx";
 import { CustomerNumber } from "#ui/features/customers/CustomerNumber.tsx";
 import { CustomerStandingBadges } from "#ui/features/customers/Standing.tsx";
-import { ButtonLink } from "#ui/routes/ButtonLink.tsx";
+import { BackLink, ButtonLink } from "#ui/routes/ButtonLink.tsx";
 import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
 import { CustomerCrmPanel } from "#ui/screens/customers/CustomerCrmPanel.tsx";
 import { CustomerHistory } from "#ui/screens/customers/CustomerHistory.tsx";
@@ -87,10 +86,9 @@ function Actions({ customer, mayEdit, task, onRetire }: CustomerRecordModel & { 
   const t = useStrings();
   return (
     <div className="flex flex-wrap items-center gap-near">
-      <ButtonLink to={ROUTES.customers.path} variant="ghost" size="sm" className="-ms-field">
-        <ArrowLeft className="mirrored" />
+      <BackLink to={ROUTES.customers.path} className="-ms-field">
         {t.backToCustomers}
-      </ButtonLink>
+      </BackLink>
       {mayEdit && (
         <ButtonLink
           to={pathTo(ROUTES.customerEdit, { customerId: customer.id })}

@@ -34,7 +34,7 @@ export function DesignScreen() {
           options={model.offersCutting ? paths : paths.slice(1)}
         />
       </ScreenHeader>
-      <ScreenBody className="grid grid-cols-1 content-start gap-field p-group" onKeyDown={onKeyDown}>
+      <ScreenBody className="grid grid-cols-1 content-start gap-field" onKeyDown={onKeyDown}>
         <FilterBar appliedCount={model.appliedCount} onClear={() => model.clearAll()} chips={<Chips model={model} />}>
           <FilterSearch {...boxProps} placeholder={t.designSearchPlaceholder} hint={t.designSearchHint} />
           {brand && (

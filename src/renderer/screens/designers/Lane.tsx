@@ -71,11 +71,12 @@ export const Lane = memo(function Lane({ rows, declines, ...shared }: LaneProps)
         <TableBody>
           {groups.map((group) => {
             const visible = group.rows.filter((row) => shown.has(row));
+            const isGrouped = rights?.path === "hand" && rights.mayShelve && group.rows.length > 1;
             return (
               <Fragment key={group.orderId}>
-                {rights && visible.length > 0 && <GroupHeader {...{ group, rights, begin }} />}
+                {isGrouped && visible.length > 0 && <GroupHeader {...{ group, rights, begin }} />}
                 {visible.map((row) => (
-                  <LaneRow key={row.id} row={row} facts={declines?.get(row.id)} {...shared} />
+                  <LaneRow key={row.id} row={row} facts={declines?.get(row.id)} isGrouped={isGrouped} {...shared} />
                 ))}
               </Fragment>
             );
@@ -92,7 +93,6 @@ interface Offering extends Pick<Shared, "begin"> {
 
 function GroupHeader({ group, rights, begin }: Offering & { readonly group: OrderGroup<DesignerBoardRow> }) {
   const t = useStrings();
-  if (rights.path !== "hand" || !rights.mayShelve || group.rows.length < 2) return null;
   const rows = group.rows.filter((row) => endingOf(row, rights) === "shelve");
   const finishAll = rows.length > 0 && (
     <Button
@@ -110,14 +110,15 @@ function GroupHeader({ group, rights, begin }: Offering & { readonly group: Orde
 interface LaneRowProps extends Shared {
   readonly row: DesignerBoardRow;
   readonly facts: DeclineFacts | undefined;
+  readonly isGrouped: boolean;
 }
 
-const LaneRow = memo(function LaneRow({ row, facts, brand, rights, begin }: LaneRowProps) {
+const LaneRow = memo(function LaneRow({ row, facts, isGrouped, brand, rights, begin }: LaneRowProps) {
   const { garment, order, dueDate } = row;
   // A scanned ticket also brings garments that have left the shop, and those are not late.
   const overdue = row.overdue && isInShop(garment.status);
   return (
-    <LinkedRow>
+    <LinkedRow isGrouped={isGrouped}>
       <TableCell>
         <div className="flex items-center gap-near">
           <GarmentLink garment={garment} order={order} />

@@ -23,7 +23,7 @@ export function GarmentsScreen() {
   return (
     <Screen>
       <ScreenHeader title={t.garmentsTitle} />
-      <ScreenBody className="grid grid-cols-1 content-start gap-field p-group" onKeyDown={onKeyDown}>
+      <ScreenBody className="grid grid-cols-1 content-start gap-field" onKeyDown={onKeyDown}>
         <GarmentFilterBar model={model} boxProps={boxProps} />
         <GarmentNotices actions={actions} />
         <div ref={results} aria-live="polite" aria-busy={!list} className="grid grid-cols-1 gap-field">

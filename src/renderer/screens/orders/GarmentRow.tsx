@@ -64,27 +64,31 @@ export function GarmentRow(props: GarmentRowProps) {
         marked && "border-primary ring-1 ring-primary",
       )}
     >
-      <div className="flex min-h-target flex-wrap items-center gap-x-near gap-y-tight">
-        {marked && <Badge>{t.ticketThisGarment}</Badge>}
-        {onToggleSelect && (
-          <label className="flex min-h-target items-center gap-near pe-tight text-xs">
-            <Checkbox checked={selected} onCheckedChange={() => onToggleSelect()} />
-            <span aria-hidden>{t.orderGarmentsRepeatShort}</span>
-            <span className="sr-only">{`${t.orderGarmentsSelect} ${number}`}</span>
-          </label>
-        )}
-        <TicketNumber order={order} garment={garment} className="text-xs text-muted-foreground" />
-        {(!goodsLine || isCancelled) && <GarmentStateBadge garment={garment} />}
-        <NumberTakenBadge garmentId={garment.id} />
-        {props.trialReady && <Badge variant="info">{t.trialReadyChip}</Badge>}
-        {trialDate && !isCancelled && (
-          <span className="text-xs">
-            {fillNodes(t.trialOnDate, { date: <Latin>{dayText(trialDate, brand)}</Latin> })}
+      <div className="flex flex-wrap items-center justify-end gap-x-near">
+        <div className="flex min-h-target grow flex-wrap items-center gap-x-near gap-y-tight">
+          {marked && <Badge>{t.ticketThisGarment}</Badge>}
+          {onToggleSelect && (
+            <label className="flex min-h-target items-center gap-near pe-tight text-xs">
+              <Checkbox checked={selected} onCheckedChange={() => onToggleSelect()} />
+              <span aria-hidden>{t.orderGarmentsRepeatShort}</span>
+              <span className="sr-only">{`${t.orderGarmentsSelect} ${number}`}</span>
+            </label>
+          )}
+          <TicketNumber order={order} garment={garment} className="text-xs text-muted-foreground" />
+          {(!goodsLine || isCancelled) && <GarmentStateBadge garment={garment} />}
+          <NumberTakenBadge garmentId={garment.id} />
+          {props.trialReady && <Badge variant="info">{t.trialReadyChip}</Badge>}
+          {trialDate && !isCancelled && (
+            <span className="text-xs">
+              {fillNodes(t.trialOnDate, { date: <Latin>{dayText(trialDate, brand)}</Latin> })}
+            </span>
+          )}
+          <ShelfBadge label={props.shelfLabel} />
+          <span className="ms-auto">
+            <GarmentValue garment={garment} withQuantity />
           </span>
-        )}
-        <ShelfBadge label={props.shelfLabel} />
-        <div className="ms-auto flex flex-wrap items-center justify-end gap-near">
-          <GarmentValue garment={garment} withQuantity />
+        </div>
+        <div className="flex flex-wrap items-center justify-end gap-near empty:hidden">
           <Actions {...props} number={number} />
         </div>
       </div>

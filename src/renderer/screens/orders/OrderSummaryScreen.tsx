@@ -1,4 +1,3 @@
-import ArrowLeft from "lucide-react/icons/arrow-left";
 import Pencil from "lucide-react/icons/pencil";
 import Plus from "lucide-react/icons/plus";
 import Printer from "lucide-react/icons/printer";
@@ -8,7 +7,6 @@ import { Link } from "react-router";
 import { pieceCountOf } from "#shared/business/orders/order-rules.ts";
 import { orderStatusOf } from "#shared/business/orders/order-status.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
-import { Alert } from "#ui/components/Alert.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { Screen, ScreenBody, ScreenHeader, ScreenLoading } from "#ui/components/Screen.tsx";
@@ -18,6 +16,7 @@ import { GoodsStockCard } from "#ui/features/goods/GoodsStockNote.tsx";
 import { CancelConfirm } from "#ui/features/order-actions/CancelConfirm.tsx";
 import { CollectDialog } from "#ui/features/order-actions/CollectDialog.tsx";
 import { Notice, OrderStatusBadge, TicketNumber } from "#ui/features/order-actions/order-pieces.tsx";
+import { OrderNotFound } from "#ui/features/order-actions/OrderNotFound.tsx";
 import { PhonePrintRequests } from "#ui/features/print-requests/PhonePrintRequests.tsx";
 import { HandOverDialog } from "#ui/features/shelves/HandOverDialog.tsx";
 import { ChangeTrialDateDialog } from "#ui/features/trials/ChangeTrialDateDialog.tsx";
@@ -26,7 +25,7 @@ import { useBrand, useStoreZone } from "#ui/hooks/frame.ts";
 import { useOrderView } from "#ui/hooks/orders.ts";
 import { useTolerantStream } from "#ui/hooks/streams.ts";
 import { printsPieceTags } from "#ui/papers/piece-tags.ts";
-import { ButtonLink } from "#ui/routes/ButtonLink.tsx";
+import { BackLink, ButtonLink } from "#ui/routes/ButtonLink.tsx";
 import { isOpenTo, useVisitor } from "#ui/routes/navigation.ts";
 import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
 import { GarmentsCard } from "#ui/screens/orders/GarmentsCard.tsx";
@@ -46,21 +45,10 @@ const GarmentDesignDialog = lazy(async () => ({
 
 /** The page of one committed order, with all the actions on it. */
 export function OrderSummaryScreen({ orderId }: { readonly orderId: string }) {
-  const t = useStrings();
   const brand = useBrand();
   const view = useOrderView(orderId);
   if (!brand || view === undefined) return <ScreenLoading />;
-  if (view) return <OrderSummary key={orderId} view={view} brand={brand} />;
-  return (
-    <Screen>
-      <ScreenHeader title={t.orderNotFound}>
-        <OrdersLink />
-      </ScreenHeader>
-      <ScreenBody>
-        <Alert variant="warning">{t.orderNotFound}</Alert>
-      </ScreenBody>
-    </Screen>
-  );
+  return view ? <OrderSummary key={orderId} view={view} brand={brand} /> : <OrderNotFound />;
 }
 
 interface ModelProps {
@@ -107,13 +95,6 @@ function OrderSummary({ view, brand }: { readonly view: OrderView; readonly bran
   );
 }
 
-const OrdersLink = () => (
-  <ButtonLink variant="ghost" size="sm" to={ROUTES.orders.path}>
-    <ArrowLeft className="mirrored" />
-    {useStrings().ordersTitle}
-  </ButtonLink>
-);
-
 function HeaderActions({ model: { view, offers, printer, haltedNoticeId } }: ModelProps) {
   const t = useStrings();
   const visitor = useVisitor();
@@ -127,7 +108,7 @@ function HeaderActions({ model: { view, offers, printer, haltedNoticeId } }: Mod
   } as const;
   return (
     <>
-      <OrdersLink />
+      <BackLink to={ROUTES.orders.path}>{t.ordersTitle}</BackLink>
       {offers.amend && isOpenTo(ROUTES.amendOrder, visitor) && (
         <ButtonLink variant="outline" size="sm" to={pathTo(ROUTES.amendOrder, { orderId: order.id })}>
           <Pencil />

@@ -20,7 +20,7 @@ import {
   OverdueBadge,
   ROWS_PER_FRAME,
 } from "#ui/features/workshop/lane-pieces.tsx";
-import { groupByOrder } from "#ui/features/workshop/order-groups.ts";
+import { groupByOrder, type OrderGroup } from "#ui/features/workshop/order-groups.ts";
 import { OrderGroupHeader } from "#ui/features/workshop/OrderGroupHeader.tsx";
 import { useRowsInSteps } from "#ui/hooks/useRowsInSteps.ts";
 import type { RowActs } from "#ui/screens/shelves/useShelfActs.ts";
@@ -134,6 +134,8 @@ function LaneTable({ rows, ...props }: RowsProps & { readonly rows: readonly She
   const gathered = useMemo(() => groupByOrder(rows).flatMap((group) => group.rows), [rows]);
   const shown = new Set(useRowsInSteps(gathered, idOf, ROWS_PER_FRAME));
   const groups = groupByOrder(gathered).filter((group) => group.rows.some((row) => shown.has(row)));
+  const hasHeader = (group: OrderGroup<ShelfStationRow>) =>
+    lane === "toShelve" && acts.mayShelve && group.rows.length > 1;
   return (
     <Table className="[&_:is(td,th)]:px-near [&_:is(td,th):first-child]:ps-group">
       <TableHeader>
@@ -152,7 +154,7 @@ function LaneTable({ rows, ...props }: RowsProps & { readonly rows: readonly She
       <TableBody>
         {groups.map((group) => (
           <Fragment key={group.orderId}>
-            {lane === "toShelve" && acts.mayShelve && group.rows.length > 1 && (
+            {hasHeader(group) && (
               <OrderGroupHeader
                 group={group}
                 columns={TO_SHELVE_COLUMNS}
@@ -169,7 +171,9 @@ function LaneTable({ rows, ...props }: RowsProps & { readonly rows: readonly She
                 }
               />
             )}
-            {group.rows.map((row) => shown.has(row) && <Row key={row.id} row={row} {...props} />)}
+            {group.rows.map(
+              (row) => shown.has(row) && <Row key={row.id} row={row} isGrouped={hasHeader(group)} {...props} />,
+            )}
           </Fragment>
         ))}
       </TableBody>
@@ -177,7 +181,7 @@ function LaneTable({ rows, ...props }: RowsProps & { readonly rows: readonly She
   );
 }
 
-type RowProps = RowsProps & { readonly row: ShelfStationRow };
+type RowProps = RowsProps & { readonly row: ShelfStationRow; readonly isGrouped: boolean };
 
 const Row = memo(function Row(props: RowProps) {
   const t = useStrings();
@@ -185,7 +189,7 @@ const Row = memo(function Row(props: RowProps) {
   const { garment, order } = row;
   const isBack = garment.status === "ready_for_delivery" || garment.status === "returned_from_designer";
   return (
-    <LinkedRow>
+    <LinkedRow isGrouped={props.isGrouped}>
       <TableCell>
         <div className="flex items-center gap-near">
           <GarmentLink garment={garment} order={order} />

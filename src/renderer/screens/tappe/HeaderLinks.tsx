@@ -2,7 +2,7 @@ import ArrowLeft from "lucide-react/icons/arrow-left";
 import { useMemo } from "react";
 import { useLocation } from "react-router";
 import { returnToOf } from "#ui/components/return-to.ts";
-import { ButtonLink } from "#ui/routes/ButtonLink.tsx";
+import { BackLink, ButtonLink } from "#ui/routes/ButtonLink.tsx";
 import { ROUTES } from "#ui/routes/route-table.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
@@ -30,9 +30,9 @@ export function HeaderLinks() {
   return (
     <>
       <BackToOrderLink />
-      <ButtonLink variant="outline" size="sm" to={ROUTES.tappeList.path} state={useReturnState()}>
+      <BackLink to={ROUTES.tappeList.path} state={useReturnState()}>
         {t.tdAllDesigns}
-      </ButtonLink>
+      </BackLink>
     </>
   );
 }

@@ -1,4 +1,3 @@
-import ArrowLeft from "lucide-react/icons/arrow-left";
 import ArrowRight from "lucide-react/icons/arrow-right";
 import { usesHandRateCard } from "#shared/business/pay/artisan-pay.ts";
 import type { User } from "#shared/collections/user/user.schema.ts";
@@ -9,7 +8,7 @@ import { Caption } from "#ui/components/Caption.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { Screen, ScreenBody, ScreenHeader } from "#ui/components/Screen.tsx";
-import { ButtonLink } from "#ui/routes/ButtonLink.tsx";
+import { BackLink, ButtonLink } from "#ui/routes/ButtonLink.tsx";
 import { ROUTES } from "#ui/routes/route-table.ts";
 import { ArtisanDialogs } from "#ui/screens/pay/artisan/ArtisanDialogs.tsx";
 import { Holding } from "#ui/screens/pay/artisan/Holding.tsx";
@@ -44,10 +43,9 @@ function ArtisanRecordView({ desk, designerId }: { readonly desk: PayDesk; reado
       </ScreenHeader>
       <ScreenBody>
         <div className="mx-auto flex max-w-6xl flex-col gap-group">
-          <ButtonLink to={ROUTES.design.path} variant="ghost" size="sm" className="-ms-field -mt-near self-start">
-            <ArrowLeft className="mirrored" />
+          <BackLink to={ROUTES.design.path} className="-ms-field -mt-near self-start">
             {t.designArtisanBack}
-          </ButtonLink>
+          </BackLink>
           {record.hasArrived === false && <StillReceiving />}
           <div className="flex items-start gap-group *:first:min-w-0 *:first:flex-1 max-lg:flex-col max-lg:items-stretch">
             <Holding desk={desk} designerId={designerId} />

@@ -95,7 +95,7 @@ const DesignCard = memo(function DesignCard({ set, tiles, questions, offersDefau
       </div>
       <div className="flex flex-wrap gap-near">
         <ButtonLink
-          variant="secondary"
+          variant="outline"
           size="sm"
           className="me-auto"
           to={pathTo(ROUTES.tappeEditor, { setId: set.id })}
