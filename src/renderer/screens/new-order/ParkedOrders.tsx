@@ -84,7 +84,8 @@ function ParkedOrder({ draft, isFirst, onRecall, onDiscard }: ParkedOrderProps) 
             </span>
           )}
           <span>
-            <Latin>{draft.garments.length}</Latin> {t.orderGarmentsWord}
+            <Latin>{draft.garments.length}</Latin>{" "}
+            {draft.garments.length === 1 ? t.designGarmentWord : t.orderGarmentsWord}
           </span>
         </span>
         {ageLabel(draft, t)}
