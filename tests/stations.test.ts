@@ -87,7 +87,7 @@ test("new garments go from the counter through the cutting, hand and digital pat
   await giveTo("hand_designer");
   await choosePath(t.designPathHand);
   await suit.act(t.shelvesComplete);
-  await cashier.use(dialog.getByRole("button", { name: t.shelvesComplete }));
+  await cashier.use(dialog.getByRole("button", { name: t.shelvesComplete, disabled: false }));
   await notice(t.designFinishedConfirmation).waitFor();
   await cashier.waitForFocus(box);
 

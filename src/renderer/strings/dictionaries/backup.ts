@@ -255,7 +255,7 @@ const ur: Translated<typeof en> = {
   passphraseRuleMet: "مکمل",
   passphraseRuleUnmet: "ابھی نہیں",
   passphraseAcknowledge: "میں نے اسے لکھ کر اس کمپیوٹر سے دور محفوظ کر لیا ہے۔",
-  passphraseCancel: "منسوخ کریں",
+  passphraseCancel: "رہنے دیں",
   passphraseSave: "پاس فریز محفوظ کریں",
 
   backupScheduleTitle: "شیڈول",

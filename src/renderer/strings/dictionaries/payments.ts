@@ -174,7 +174,7 @@ const ur: Translated<typeof en> = {
   paymentPartialNotSaved: "یہ درج نہیں ہوئیں",
   paymentPartialRetry: "باقی دوبارہ درج کریں۔",
   paymentReceiptNumber: "رسید نمبر",
-  paymentCancel: "منسوخ",
+  paymentCancel: "رہنے دیں",
   paymentWorking: "درج ہو رہا ہے…",
   paymentRecord: "ادائیگی درج کریں",
   paymentTakeAndPay: "آرڈر اور ادائیگی درج کریں",
