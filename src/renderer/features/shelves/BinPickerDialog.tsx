@@ -215,7 +215,7 @@ function Tiles({ model, bins }: ModelProps & { readonly bins: readonly BinCell[]
       role="group"
       aria-label={t.shelvesChooseBin}
       onKeyDown={moveThroughGrid}
-      className="-m-1.5 grid min-h-32 shrink! scroll-p-2 grid-cols-[repeat(auto-fill,minmax(4.75rem,1fr))] content-start gap-1.5 overflow-y-auto p-1.5 pt-2.5"
+      className="-m-1.5 grid min-h-32 shrink! scroll-p-3 grid-cols-[repeat(auto-fill,minmax(4.75rem,1fr))] content-start gap-1.5 overflow-y-auto p-1.5 pt-3"
     >
       {bins.map((bin) => (
         <button
