@@ -49,7 +49,7 @@ function mayBeSignedIn(found: number): boolean {
 
 /** Writes in a loop until the simulated crash. */
 async function runUntilDeath(folder: string, step: number): Promise<void> {
-  const { steps, death } = mortalSteps(step);
+  const { steps, death } = stepsThatCrashAfter(step);
   const record = createTerminalRecord({ folder, steps });
   const numbers = createIssuedNumbers(record);
   const session = openSession(folder, steps);
@@ -89,7 +89,7 @@ const openSession = (folder: string, steps?: FileSteps) =>
   });
 
 /** File operations that simulate a crash: the last step is skipped or half done, and no later step ever resolves. */
-function mortalSteps(stepsToLive: number) {
+function stepsThatCrashAfter(stepsToLive: number) {
   let stepsLeft = stepsToLive;
   const underWay: Promise<unknown>[] = [];
   const opened: fs.FileHandle[] = [];

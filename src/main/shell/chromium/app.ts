@@ -59,7 +59,7 @@ export function createApp(options: AppOptions): App {
   /**
    * On macOS the till keeps running without a window, and a second start is the only sign that the user wants it back.
    */
-  function hearOther(): void {
+  function onSecondInstance(): void {
     app.emit(process.platform === "darwin" && !options.hasWindow() ? "activate" : "second-instance");
   }
 
@@ -79,7 +79,7 @@ export function createApp(options: AppOptions): App {
     // The browser enables its sandbox itself, unless it runs as root.
     enableSandbox() {},
     async requestSingleInstanceLock() {
-      lock ??= await takeInstanceLock(identity.userData, hearOther);
+      lock ??= await takeInstanceLock(identity.userData, onSecondInstance);
       return lock !== null;
     },
     whenReady: () => (ready ??= start()),
