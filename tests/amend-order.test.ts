@@ -43,19 +43,6 @@ function amending(cashier: Cashier, order: Order) {
       await page.getByRole("heading", { name: t.orderAmendTitle }).waitFor();
       await cashier.use(rows.first());
     },
-    async cutCloth(sku: string, length: string) {
-      const section = page.locator("#garment-field-__cloth__");
-      await cashier.use(
-        section
-          .getByText(t.clothModeStock, { exact: true })
-          .locator("xpath=ancestor-or-self::*[@role or self::button][1]"),
-        "Space",
-      );
-      await cashier.enter(section.getByPlaceholder(t.clothFindLabel), sku);
-      await cashier.use(section.locator("li button").first());
-      await section.locator("input[inputmode=decimal]:focus").waitFor();
-      await cashier.type(length, "Tab");
-    },
     async changeLength(length: string) {
       const box = page.locator("#garment-field-__cloth__ input[inputmode=decimal]").first();
       await cashier.enter(box, length, "Tab");
@@ -80,16 +67,12 @@ function amending(cashier: Cashier, order: Order) {
 
 test("two tills amend one order, online and offline, and no change is lost silently", async () => {
   const first = await startTill();
-  const second = await startSecondTill(first);
-  onTestFinished(async () => {
-    await second.stop();
-    await first.stop();
-  });
+  onTestFinished(() => first.stop());
   const { office } = first;
   const { archive } = office;
   const ali = await Cashier.pairAndSignIn(first, "store_manager");
-  // Both tills run on this machine, and head office keeps one registration for a machine.
-  archive.commit(archive.all("devices").map((device) => ["devices", { ...device, hardwareFingerprint: device.id }]));
+  const second = await startSecondTill(first);
+  onTestFinished(() => second.stop());
   const bita = await Cashier.pairAndSignIn(second, "store_manager");
   const order = await ali.takeOrder("mens");
   const [a, b] = [amending(ali, order), amending(bita, order)];
@@ -114,7 +97,7 @@ test("two tills amend one order, online and offline, and no change is lost silen
   const uncut = cloth.onHand();
   await Promise.all([a.open(), b.open()]);
   await bita.enter(b.measurements.first(), "101");
-  await b.cutCloth(cloth.sku, "2");
+  await bita.cutCloth(cloth.sku, "2");
   await b.save();
   await vi.waitFor(() => expect(cloth.onHand()).toBeCloseTo(uncut - 2), SYNCED);
   await vi.waitFor(async () => expect(await a.measurements.first().inputValue()).toBe("101"), SYNCED);

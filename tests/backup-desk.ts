@@ -74,8 +74,8 @@ export function backupDesk(till: RunningTill, language: LanguageCode = "fa") {
     },
 
     /** Up to the last button. */
-    async prepareRestore(name: string): Promise<void> {
-      till.answerDialogs(join(folder, name));
+    async prepareRestore(name: string, from = folder): Promise<void> {
+      till.answerDialogs(join(from, name));
       await press(t.backupRestore);
       await press(t.restoreChoose);
       await fill(t.restorePassphrase, PASSPHRASE);

@@ -13,6 +13,11 @@ import { type Strings, stringsFor } from "#ui/strings/string-table.ts";
 import type { RunningTill } from "./running-till.ts";
 import { collectionsPulled } from "./stocked-till.ts";
 
+interface Person {
+  readonly username?: string;
+  readonly languageCode?: LanguageCode;
+}
+
 /**
  * A person at a running till, who uses the keyboard only and reads the till's language:
  *
@@ -29,10 +34,14 @@ export class Cashier {
   }
 
   /** Pairs a new till with the first branch. */
-  static async pairAndSignIn(till: RunningTill, role = "cashier"): Promise<Cashier> {
-    await till.page.getByRole("textbox").fill(till.office.pairingCodes[0]?.code ?? "");
+  static pairAndSignIn(till: RunningTill, role = "cashier"): Promise<Cashier> {
+    return Cashier.pairAndSignInAs(till, personWith(till, role), till.office.pairingCodes[0]?.code ?? "");
+  }
+
+  static async pairAndSignInAs(till: RunningTill, person: Person, pairingCode: string): Promise<Cashier> {
+    await till.page.getByRole("textbox").fill(pairingCode);
     await till.page.keyboard.press("Enter");
-    const cashier = await Cashier.signIn(till, role);
+    const cashier = await Cashier.signInAs(till, person);
     await cashier.waitUntilPulled();
     return cashier;
   }
@@ -41,10 +50,7 @@ export class Cashier {
     return Cashier.signInAs(till, personWith(till, role));
   }
 
-  static async signInAs(
-    till: RunningTill,
-    { username = "", languageCode = "en" }: { readonly username?: string; readonly languageCode?: LanguageCode },
-  ): Promise<Cashier> {
+  static async signInAs(till: RunningTill, { username = "", languageCode = "en" }: Person): Promise<Cashier> {
     const cashier = new Cashier(till, languageCode);
     await Cashier.enterPassword(till, username);
     await cashier.waitForShell();
@@ -111,6 +117,31 @@ export class Cashier {
     return this.page.getByRole("link", { name: this.t.navNewOrder }).first().waitFor();
   }
 
+  /** From the menu. */
+  async openScreen(name: string): Promise<void> {
+    await this.use(this.page.getByRole("link", { name, exact: true }).first());
+    await this.page.getByRole("heading", { level: 1, name }).waitFor();
+  }
+
+  /** Scans the ticket into the finder, and goes on to the order's own page. */
+  async openOrder(ticket: string): Promise<void> {
+    const finder = this.page.getByRole("dialog", { name: this.t.orderFinderTitle });
+    await this.press("F2");
+    await finder.locator("input:focus").waitFor();
+    await this.type(ticket, "Enter");
+    await this.use(finder.getByRole("link", { name: this.t.orderOpenTicket }));
+    await finder.waitFor({ state: "detached" });
+    await this.page.getByRole("heading", { level: 1, name: ticket }).waitFor();
+  }
+
+  /** Hands the till to a colleague, without signing out. */
+  async switchTo(name: string): Promise<void> {
+    await this.press("Control+U");
+    await this.use(this.dialog.getByRole("button", { name }));
+    await this.enter(this.dialog.getByLabel(this.t.switchPassword), STAFF_PASSWORD, "Enter");
+    await this.dialog.waitFor({ state: "detached" });
+  }
+
   /** Signing in does not wait for the first replication to end. */
   async waitUntilPulled(): Promise<void> {
     await vi.waitUntil(async () => (await collectionsPulled(this.page)) >= COLLECTION_NAMES.length, WAIT);
@@ -138,13 +169,8 @@ export class Cashier {
     const select = this.page.locator("#order-business-line");
     const name = businessLineLabel(line, this.t);
     if ((await select.innerText()).trim() === name) return;
-    await this.use(select);
-    const focused = this.page.locator("[role=option]:focus");
-    await focused.waitFor();
-    await this.press("Home");
-    await vi.waitUntil(async () => (await focused.innerText()).trim() === name || this.press("ArrowDown"), WAIT);
-    await this.press("Enter");
-    await this.page.getByRole("listbox").waitFor({ state: "hidden" });
+    await this.reach(select);
+    await this.chooseOption(name);
   }
 
   async findCustomer(phone: string): Promise<void> {
@@ -165,6 +191,16 @@ export class Cashier {
     await this.page.locator("[id^=garment-field-]").first().waitFor();
   }
 
+  /** For the garment that is open. */
+  async cutCloth(sku: string, length: string): Promise<void> {
+    const section = this.page.locator("#garment-field-__cloth__");
+    await this.use(section.getByRole("button", { name: this.t.clothModeStock, exact: true }), "Space");
+    await this.enter(section.getByPlaceholder(this.t.clothFindLabel), sku);
+    await this.use(section.getByRole("button").filter({ hasText: sku }).first());
+    await section.locator("input[inputmode=decimal]:focus").waitFor();
+    await this.type(length, "Tab");
+  }
+
   /** Presses F10, and fills in each missing value that the till leads to, until the payment dialog opens. */
   async openPayment(): Promise<void> {
     const payment = this.page.getByRole("dialog", { name: this.t.paymentTitle });
@@ -179,6 +215,17 @@ export class Cashier {
       return false;
     }, WAIT);
     await payment.locator("input:focus").waitFor();
+  }
+
+  /** In the select that has the focus. */
+  async chooseOption(name: string): Promise<void> {
+    await this.press("Enter");
+    const focused = this.page.locator("[role=option]:focus");
+    await focused.waitFor();
+    await this.press("Home");
+    await vi.waitUntil(async () => (await focused.innerText()).trim() === name || this.press("ArrowDown"), WAIT);
+    await this.press("Enter");
+    await this.page.getByRole("listbox").waitFor({ state: "hidden" });
   }
 
   /** In the select that has the focus. */

@@ -6,6 +6,7 @@ import type { CountryCode } from "#shared/constants/countries.ts";
 import { fill } from "#ui/strings/fill.ts";
 import { Cashier } from "./cashier.ts";
 import { type RunningTill, startTill } from "./running-till.ts";
+import { stationsDesk } from "./stations-desk.ts";
 
 const SYNCED = { timeout: 40_000, interval: 100 };
 
@@ -58,37 +59,28 @@ test.each((process.env["COUNTRIES"] ?? "IR").split(",") as CountryCode[])(
     const cashier = await Cashier.pairAndSignIn(till, "store_manager");
     const { t } = cashier;
     if (country === "US") await till.page.evaluate("document.documentElement.classList.add('dark')");
-    const dialog = () => till.page.locator("[role=dialog], [role=alertdialog]");
+    const { actAt, dialog } = stationsDesk(cashier);
     const shoot = (name: string) =>
       till.page.screenshot({
         path: join(import.meta.dirname, "..", "artefacts", "assign", `${country}-${name}.png`),
         animations: "disabled",
       });
 
-    async function actAt(station: string, label: string) {
-      await cashier.use(till.page.getByRole("link", { name: station }).first());
-      await till.page.getByRole("heading", { level: 1, name: station }).waitFor();
-      await cashier.enter(till.page.getByRole("searchbox").first(), tag, "Enter");
-      const [action, showAll] = [cashier.button(`${label} ${tag}`), cashier.button(t.ticketClearOtherFilters)];
-      await action.or(showAll).waitFor();
-      if (await showAll.isVisible()) await cashier.use(showAll);
-      await cashier.use(action);
-    }
     async function confirm(button = dialog().locator("button[type=submit]")) {
       await cashier.use(button.and(till.page.locator(":not([aria-disabled=true])")));
       await dialog().waitFor({ state: "detached" });
     }
 
-    await actAt(t.navGarments, t.designFaultFixTitle);
+    await actAt(t.navGarments, tag, t.designFaultFixTitle);
     await cashier.waitForFocus(dialog().getByRole("button", { name: step.designerName, pressed: true }));
     await shoot("fix");
     await confirm();
 
-    await actAt(t.navDesigners, t.designTakeBack);
+    await actAt(t.navDesigners, tag, t.designTakeBack);
     await confirm(dialog().getByRole("button", { name: t.designTakeBackConfirm }));
 
     till.office.setFaults([{ kind: "gone" }]);
-    await actAt(t.navGarments, t.designFaultFixTitle);
+    await actAt(t.navGarments, tag, t.designFaultFixTitle);
     await cashier.use(dialog().getByRole("button", { name: other.name }));
     await dialog().getByText(t.faultNeedReason).waitFor();
     await shoot("redo-blocked");
@@ -105,7 +97,7 @@ test.each((process.env["COUNTRIES"] ?? "IR").split(",") as CountryCode[])(
     till.office.setFaults([]);
     await till.start();
     await cashier.waitForShell();
-    await actAt(t.navDesigners, t.shelvesComplete);
+    await actAt(t.navDesigners, tag, t.shelvesComplete);
     await confirm(dialog().getByRole("button", { name: t.shelvesComplete }));
 
     const spells = () => archive.all("designer_assignments").filter(({ id }) => !history.has(id));

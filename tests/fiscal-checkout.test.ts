@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { startFiscalProgram } from "#dev/fiscal/program.ts";
 import { fbrNumberOf } from "#shared/business/fiscal/fiscal-standing.ts";
-import { Cashier } from "./cashier.ts";
+import { Cashier, personWith } from "./cashier.ts";
 import { startTill } from "./running-till.ts";
 
 const WAIT = { timeout: 40_000 };
@@ -12,12 +12,9 @@ test("an integrated branch declares a sale, keeps selling while the FBR program 
   vi.stubEnv("KORVANEST_DEV_FBR_ORIGIN", program.origin);
   const till = await startTill({ country: "PK" });
   onTestFinished(() => till.stop());
-  const { archive, pairingCodes, signIns } = till.office;
+  const { archive, pairingCodes } = till.office;
 
-  await till.page.getByRole("textbox").fill(pairingCodes[1]?.code ?? "");
-  await till.page.keyboard.press("Enter");
-  const cashier = await Cashier.signInAs(till, signIns.find(({ username }) => username === "tariq") ?? {});
-  await cashier.waitUntilPulled();
+  const cashier = await Cashier.pairAndSignInAs(till, personWith(till, "brand_admin"), pairingCodes[1]?.code ?? "");
 
   const first = await cashier.takeOrder("mens");
   const recordOf = ({ id }: { id: string }) => archive.all("fiscal_invoices").find(({ orderId }) => orderId === id);

@@ -10,6 +10,7 @@ import { newClientId, newId } from "#ui/db/ids.ts";
 import { fill } from "#ui/strings/fill.ts";
 import { Cashier } from "./cashier.ts";
 import { startTill } from "./running-till.ts";
+import { stationsDesk } from "./stations-desk.ts";
 
 const SYNCED = { timeout: 40_000, interval: 100 };
 
@@ -27,7 +28,8 @@ async function openShop(country: CountryCode) {
   archive.commit([["brands", { ...brand, businessLineWorkflow: { ...brand.businessLineWorkflow, ...WORKFLOW } }]]);
   const cashier = await Cashier.pairAndSignIn(till, "store_manager");
   const { page, t } = cashier;
-  const dialog = page.locator("[role=dialog], [role=alertdialog]");
+  const { actAt, press, confirm, giveTo, ...stations } = stationsDesk(cashier);
+  const dialog = stations.dialog();
   const storeId = archive.all("pairing_codes")[0]?.storeId ?? "";
   const artisans = (role: User["role"]) =>
     archive
@@ -35,26 +37,6 @@ async function openShop(country: CountryCode) {
       .filter((user) => user.role === role && user.active && user.compensationModel !== "agreed")
       .filter((user) => role !== "hand_designer" || user.compensationModel !== "salary")
       .filter((user) => role === "digital_designer" || user.storeIds.includes(storeId));
-
-  async function open(screen: string) {
-    await cashier.use(page.getByRole("link", { name: screen }).first());
-    await page.getByRole("heading", { level: 1, name: screen }).waitFor();
-  }
-
-  const press = (name: string) =>
-    cashier.use(dialog.getByRole("button", { name, exact: true }).and(page.locator(":not([aria-disabled=true])")));
-
-  async function confirm(name: string) {
-    await press(name);
-    await dialog.waitFor({ state: "detached" });
-  }
-
-  async function choose({ name }: User, beforeConfirming?: () => Promise<void>) {
-    await cashier.use(dialog.getByRole("button", { name }).first(), "Space");
-    await beforeConfirming?.();
-    await cashier.use(dialog.locator("button[type=submit]:not([aria-disabled=true])"));
-    await dialog.waitFor({ state: "detached" });
-  }
 
   async function takeGarment(line: BusinessLine) {
     const order = await cashier.takeOrder(line);
@@ -66,17 +48,7 @@ async function openShop(country: CountryCode) {
       tag,
       stored,
       spells,
-      /** Scans the ticket at a station, and presses one of the row's buttons. */
-      async at(station: string, action: string, path?: string) {
-        await open(station);
-        if (path)
-          await page.getByRole("group", { name: t.designPathLabel }).getByRole("button", { name: path }).click();
-        await cashier.enter(page.getByRole("searchbox").first(), tag, "Enter");
-        const [button, showAll] = [cashier.button(`${action} ${tag}`), cashier.button(t.ticketClearOtherFilters)];
-        await button.or(showAll).first().waitFor();
-        if (!(await button.isVisible())) await cashier.use(showAll);
-        await cashier.use(button);
-      },
+      at: (station: string, action: string, path?: string) => actAt(station, tag, action, path),
       editAtHeadOffice(fields: Partial<OrderDetail>, ...spellsToo: DesignerAssignment[]) {
         archive.commit([
           ["order_details", { ...stored(), ...fields }],
@@ -100,7 +72,7 @@ async function openShop(country: CountryCode) {
       path: join(import.meta.dirname, "..", "artefacts", "garment-life", `${country}-${name}.png`),
       animations: "disabled",
     });
-  return { till, cashier, t, dialog, artisans, open, press, confirm, choose, takeGarment, handOver, shoot };
+  return { till, cashier, t, dialog, artisans, press, confirm, giveTo, takeGarment, handOver, shoot };
 }
 
 type Shop = Awaited<ReturnType<typeof openShop>>;
@@ -111,20 +83,20 @@ const describeSpell = ({ designerName, outcome, commissionAmount, designerRole }
     : `${designerRole} ${outcome}`;
 
 async function cutTriedOnAndRedone(shop: Shop) {
-  const { cashier, t, dialog, artisans, press, confirm, choose } = shop;
+  const { cashier, t, dialog, artisans, press, confirm, giveTo } = shop;
   const [maker, other] = artisans("hand_designer") as [User, User];
   const suit = await shop.takeGarment("mens");
   suit.editAtHeadOffice({ trialDate: new Date(Date.now() - 86_400_000).toISOString().slice(0, 10) });
 
   await suit.at(t.navGarments, t.designGiveMasterTitle);
-  await choose(artisans("master")[0]!);
+  await giveTo(artisans("master")[0]!);
   await suit.at(t.navDesigners, t.designCuttingDone, t.designPathCutting);
   await press(t.designCuttingDone);
-  await choose(maker);
+  await giveTo(maker);
   await suit.at(t.navDesigners, t.trialCompleteReady, t.designPathHand);
   await confirm(t.trialCompleteReady);
 
-  await shop.open(t.navTrials);
+  await cashier.openScreen(t.navTrials);
   await cashier.button(t.trialsMissed).click();
   await suit.at(t.navTrials, t.trialRecord);
   await cashier.waitForFocus(dialog.getByRole("radio").first());
@@ -139,7 +111,7 @@ async function cutTriedOnAndRedone(shop: Shop) {
   // A seam is found open: off the shelf, and to another tailor at the first one's cost.
   await suit.at(t.navShelves, t.shelvesTakeOff);
   await suit.at(t.navGarments, t.designFaultFixTitle);
-  await choose(other, () => cashier.use(dialog.getByRole("radio").first(), "Space"));
+  await giveTo(other, () => cashier.use(dialog.getByRole("radio").first(), "Space"));
   await suit.at(t.navShelves, t.shelvesComplete);
   await confirm(t.shelvesComplete);
   await shop.handOver(suit);
@@ -155,11 +127,11 @@ async function cutTriedOnAndRedone(shop: Shop) {
 }
 
 async function sewnByHandAndBookedTwice(shop: Shop) {
-  const { cashier, t, artisans, confirm, choose } = shop;
+  const { cashier, t, artisans, confirm, giveTo } = shop;
   const [maker, other] = artisans("hand_designer") as [User, User];
   const dress = await shop.takeGarment("womens");
   await dress.at(t.navGarments, t.designGiveAnyTitle);
-  await choose(maker);
+  await giveTo(maker);
   await dress.at(t.navShelves, t.shelvesComplete);
   await confirm(t.shelvesComplete);
   await shop.handOver(dress);
@@ -181,10 +153,10 @@ async function sewnByHandAndBookedTwice(shop: Shop) {
 }
 
 async function drawnDigitally(shop: Shop) {
-  const { t, artisans, confirm, choose } = shop;
+  const { t, artisans, confirm, giveTo } = shop;
   const panel = await shop.takeGarment("womens");
   await panel.at(t.navGarments, t.designGiveAnyTitle);
-  await choose(artisans("digital_designer")[0]!);
+  await giveTo(artisans("digital_designer")[0]!);
   await panel.hasSpells("digital_designer in_progress");
   await vi.waitFor(() => expect(panel.stored().status).toBe("with_designer"), SYNCED);
 

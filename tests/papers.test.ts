@@ -19,8 +19,7 @@ import { type RunningTill, startTill } from "./running-till.ts";
 
 const PATIENCE = { timeout: 60_000 };
 
-const textOf = ({ sentFile }: Printout) => execFileSync("pdftotext", ["-layout", sentFile, "-"]).toString();
-const amountsOn = (print: Printout) => new Set(textOf(print).match(/\d{1,3}(,\d{3})+(\.\d\d)?|\d+\.\d\d/g));
+const amountsOn = (print: Printout) => new Set(print.text().match(/\d{1,3}(,\d{3})+(\.\d\d)?|\d+\.\d\d/g));
 
 describe.skipIf(!canPrint())("the papers of a shop's own documents", { timeout: 120_000 }, () => {
   const shown = new Map<string, string[]>();
@@ -66,7 +65,7 @@ describe.skipIf(!canPrint())("the papers of a shop's own documents", { timeout: 
     const order = await cashier.orderAtHeadOffice(await cashier.confirmPayment());
     const receipt = await receiptOf("sale", 2);
     expect(await askByPhone({ kind: "customer_receipt", orderId: order.id })).toEqual({ outcome: "printed" });
-    expect(textOf(await receiptOf("reprint", 1))).toBe(textOf(receipt));
+    expect((await receiptOf("reprint", 1)).text()).toBe(receipt.text());
     expect(amountsOn(preBill).size).toBeGreaterThan(0);
     expect([...amountsOn(receipt)]).toEqual(expect.arrayContaining([...amountsOn(preBill)]));
     expect((await receipt.codes()).flat()).toContain(`CODE-128:${formatOrderNumber(order)}`);
@@ -227,7 +226,7 @@ describe.skipIf(!canPrint())("the papers of a shop's own documents", { timeout: 
       await cashier.takeOrder("retail");
       const [receipt] = await takePrints("US goods", 1);
       const centsOf = (label: string) =>
-        Number(new RegExp(`${label} +\\$([\\d,.]+)`).exec(textOf(receipt!))?.[1]?.replace(/\D/g, ""));
+        Number(new RegExp(`${label} +\\$([\\d,.]+)`).exec(receipt!.text())?.[1]?.replace(/\D/g, ""));
       expect(centsOf("Sales tax 10.25%")).toBe(Math.round(centsOf("Subtotal") * 0.1025));
       expect(centsOf("Total")).toBe(centsOf("Subtotal") + centsOf("Sales tax 10.25%"));
     });
@@ -263,7 +262,7 @@ describe.skipIf(!canPrint())("the papers of a shop's own documents", { timeout: 
       const { refund } = answer as { refund: UnlinkedRefundRecord };
       await till.invoke("print:document", { job: composeUnlinkedRefundSlip({ ...paperContext(), refund }) });
       const [slip] = await takePrints("US unlinked refund", 1);
-      expect(textOf(slip!)).toMatch(new RegExp(`Refunded +\\$3.00[^]*Approved by: ${approver.name}`));
+      expect(slip!.text()).toMatch(new RegExp(`Refunded +\\$3.00[^]*Approved by: ${approver.name}`));
     });
   });
 
@@ -272,7 +271,7 @@ describe.skipIf(!canPrint())("the papers of a shop's own documents", { timeout: 
     afterAll(() => till?.stop());
 
     test("a sale's receipt is a tax invoice", async () => {
-      expect(textOf(await sellAndReprint("AE"))).toMatch(/100384756200003[^]*TAX INVOICE[^]*Includes VAT[^]*5%/);
+      expect((await sellAndReprint("AE")).text()).toMatch(/100384756200003[^]*TAX INVOICE[^]*Includes VAT[^]*5%/);
     });
 
     test("with the preview on nothing comes out until a printer is chosen in its dialog", async () => {
@@ -290,7 +289,7 @@ describe.skipIf(!canPrint())("the papers of a shop's own documents", { timeout: 
       const [receipt] = await takePrints("AE from the preview", 1);
       expect([receipt?.printer, await receipt?.paperSizes()]).toEqual(["Roll", ["80x297"]]);
       expect((await receipt?.codes())?.map(([code]) => code)).toEqual([`CODE-128:${formatOrderNumber(sale)}`]);
-      expect(textOf(receipt!)).not.toContain("Close");
+      expect(receipt!.text()).not.toContain("Close");
       await vi.waitUntil(() => preview.isClosed(), PATIENCE);
     });
   });
@@ -311,7 +310,7 @@ describe.skipIf(!canPrint())("the papers of a shop's own documents", { timeout: 
       fbr.setFaults([{ kind: "slow", ms: 800 }]);
       const receipt = await sellAndReprint("PK");
       const fbrNumber = fbr.accepted[0]?.fbrNumber ?? "none";
-      expect(textOf(receipt)).toContain(fbrNumber);
+      expect(receipt.text()).toContain(fbrNumber);
       expect((await receipt.codes()).flat()).toContain(`QR-Code:${fbrNumber}`);
     });
   });

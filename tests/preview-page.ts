@@ -5,11 +5,16 @@ import type { Cashier } from "./cashier.ts";
 
 /** Starts an order with one embroidered garment. Its line has no picture layers, so the preview shows the sheet. */
 export async function startEmbroideredGarment(cashier: Cashier) {
-  const { page, t, till } = cashier;
   await cashier.openNewOrder();
   await cashier.chooseLine("tappe");
   await cashier.findCustomer(cashier.customers()[0]?.phone ?? "");
   await cashier.addGarment();
+  return findSheet(cashier);
+}
+
+/** For the embroidered garment that is open. `stripBox` takes the code of the default design's first strip. */
+export async function findSheet(cashier: Cashier) {
+  const { page, t, till } = cashier;
   const pane = page.getByRole("complementary", { name: t.previewTitle });
   await pane.getByRole("button", { name: t.tappeViewSet, exact: true, pressed: true }).waitFor();
 

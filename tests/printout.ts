@@ -1,4 +1,4 @@
-import { execFile } from "node:child_process";
+import { execFile, execFileSync } from "node:child_process";
 import { readdir } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import { promisify } from "node:util";
@@ -28,6 +28,11 @@ export class Printout {
     const { stdout } = await run("pdfinfo", ["-l", "9999", this.file]);
     const pages = [...stdout.matchAll(/^Page +\d+ size: +([\d.]+) x ([\d.]+)/gm)];
     return [...new Set(pages.map(([, ...points]) => points.map(wholeMillimetres).join("x")))];
+  }
+
+  /** Its words, line by line as they stand. */
+  text(): string {
+    return execFileSync("pdftotext", ["-layout", this.sentFile, "-"]).toString();
   }
 
   /** For each page, how many millimetres below its top edge a Latin word stands, wherever it does. */

@@ -1,5 +1,4 @@
 import { join } from "node:path";
-import type { Locator } from "playwright-core";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { startFiscalProgram } from "#dev/fiscal/program.ts";
 import { changed } from "#dev/head-office/devices.ts";
@@ -9,6 +8,7 @@ import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import { formatNumber } from "#shared/utils/numbers.ts";
 import { fill } from "#ui/strings/fill.ts";
 import { Cashier, personWith } from "./cashier.ts";
+import { choose, recordReturn, startReturn } from "./returns-desk.ts";
 import { type RunningTill, startTill } from "./running-till.ts";
 
 const WAIT = { timeout: 40_000, interval: 100 };
@@ -22,11 +22,8 @@ test(
     vi.stubEnv("KORVANEST_DEV_FBR_ORIGIN", program.origin);
     const till = await startTill({ country: "PK" });
     onTestFinished(() => till.stop());
-    const { archive, pairingCodes, signIns } = till.office;
-    await till.page.getByRole("textbox").fill(pairingCodes[1]?.code ?? "");
-    await till.page.keyboard.press("Enter");
-    const cashier = await Cashier.signInAs(till, signIns.find(({ username }) => username === "tariq") ?? {});
-    await cashier.waitUntilPulled();
+    const { archive, pairingCodes } = till.office;
+    const cashier = await Cashier.pairAndSignInAs(till, personWith(till, "brand_admin"), pairingCodes[1]?.code ?? "");
     const { page, t } = cashier;
     const confirmation = page.getByRole("alertdialog");
     const { barcode } = cashier.piecesForSale()[0]!;
@@ -35,14 +32,7 @@ test(
     const paid = (await vi.waitUntil(() => payments()[0], WAIT)).amount.amount;
     const each = paid / 3;
 
-    await cashier.press("F2");
-    await cashier.dialog.locator("input:focus").waitFor();
-    await cashier.type(formatOrderNumber(order), "Enter");
-    await cashier.use(cashier.dialog.getByRole("link", { name: t.orderOpenTicket }));
-    await cashier.use(cashier.button(t.retAction));
-    await cashier.waitForFocus(page.getByLabel(t.retScanCart));
-    await cashier.type(barcode, "Enter");
-    await page.getByText(t.retNeedReason).waitFor();
+    await startReturn(cashier, formatOrderNumber(order), barcode);
     await choose(cashier.button(t.retReasonTooSmall));
     await shoot(till, "cart");
 
@@ -54,14 +44,14 @@ test(
 
     // What was entered is still there when the line returns. Both answers are lost, and the cashier starts over.
     till.office.setFaults([{ kind: "answer-lost", path: "/v1/sync/returns" }]);
-    await record(cashier);
+    await recordReturn(cashier);
     await confirmation.getByText(t.retDropped).waitFor();
     await shoot(till, "dropped");
     await cashier.press("Escape");
     await page.getByText(t.retUnfinished).waitFor();
     await shoot(till, "unfinished");
     till.office.setFaults([]);
-    await record(cashier);
+    await recordReturn(cashier);
     await cashier.waitForFocus(cashier.button(t.retNextReturn));
     await shoot(till, "done");
     expect(archive.all("returns")).toHaveLength(1);
@@ -166,7 +156,7 @@ test(
     await cashier.waitForFocus(page.getByLabel(t.urPassword));
     await cashier.type(STAFF_PASSWORD, "Enter");
     await page.getByText(fill(t.retLateApprovedBy, manager)).waitFor();
-    await record(cashier);
+    await recordReturn(cashier);
     await cashier.waitForFocus(cashier.button(t.retNextReturn));
     await shoot(till, "exchanged");
 
@@ -197,16 +187,6 @@ async function sell(cashier: Cashier, barcode: string, count: number) {
   for (let piece = 0; piece < count; piece++) await cashier.scan(barcode);
   await cashier.openPayment();
   return cashier.orderAtHeadOffice(await cashier.confirmPayment());
-}
-
-/** Tab leads into a group of toggles, and the arrow keys to this one. */
-const choose = (toggle: Locator) => toggle.press("Enter");
-
-async function record(cashier: Cashier) {
-  await cashier.page.locator("footer button:enabled", { hasText: "F10" }).waitFor(WAIT);
-  await cashier.press("F10");
-  await cashier.waitForFocus(cashier.button(cashier.t.urCancel));
-  await cashier.press("Tab", "Enter");
 }
 
 const shoot = ({ page }: RunningTill, name: string) =>

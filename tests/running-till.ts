@@ -6,25 +6,34 @@ import { basename, dirname, join } from "node:path";
 import { chromium, type Page } from "playwright-core";
 import { BRIDGE_KEY, type InvokeChannel } from "#bridge/channels.ts";
 import type { AnswerOf, IpcResult, RequestOf } from "#bridge/contract.ts";
+import { changed } from "#dev/head-office/devices.ts";
 import { type HeadOffice, type HeadOfficeOptions, startHeadOffice } from "#dev/head-office/start.ts";
+import type { Device } from "#shared/collections/device/device.schema.ts";
 import { IDENTITIES } from "#shared/constants/build.ts";
 import type { CountryCode } from "#shared/constants/countries.ts";
 import { HOME_COUNTRY_OF_PRODUCT, PRODUCT_OF_COUNTRY } from "#shared/constants/editions.ts";
 import { toAppError } from "#shared/errors.ts";
+import type { MovableClock } from "./movable-clock.ts";
 
 export const PROGRAM = join(import.meta.dirname, "..", "build", "till-chromium.mjs");
 const ANSWER_FILE = "dialog-answer";
+
+interface TillOptions {
+  readonly country?: CountryCode;
+  /** Without it, the machine's own time. */
+  readonly clock?: MovableClock;
+}
 
 /**
  * The whole till as `node tools/build.mjs` last built it, beside a head office of its own. It is new and unpaired, unless
  * `appData` holds the files of an earlier one. `stop` removes that folder.
  */
 export async function startTill(
-  options: HeadOfficeOptions = {},
+  options: HeadOfficeOptions & TillOptions = {},
   appData = mkdtempSync(join(tmpdir(), "till-")),
 ): Promise<RunningTill> {
   if (!existsSync(PROGRAM)) throw new Error("Build the till first: node tools/build.mjs");
-  const till = new RunningTill(await startHeadOffice(options), await freePort(), appData, options.country);
+  const till = new RunningTill(await startHeadOffice(options), await freePort(), appData, options);
   try {
     await till.start();
     return till;
@@ -34,15 +43,21 @@ export async function startTill(
   }
 }
 
-/** Another new till beside the same head office. Stop it before the first: stopping either closes the office. */
-export async function startSecondTill({ office }: RunningTill): Promise<RunningTill> {
-  const till = new RunningTill(office, await freePort(), mkdtempSync(join(tmpdir(), "till-")));
+/** Another new till beside a paired one. Stop it before the first: stopping either closes the office. */
+export async function startSecondTill({ office, options }: RunningTill): Promise<RunningTill> {
+  // All tills run on this machine, and head office keeps one registration for a machine.
+  const { archive } = office;
+  const onOwnMachine = (device: Device) =>
+    changed(device, { hardwareFingerprint: device.deviceCode.replace("T", "").padStart(8, "0") });
+  archive.commit(archive.all("devices").map((device) => ["devices", onOwnMachine(device)]));
+  const till = new RunningTill(office, await freePort(), mkdtempSync(join(tmpdir(), "till-")), options);
   await till.start();
   return till;
 }
 
 export class RunningTill {
   readonly office: HeadOffice;
+  readonly options: TillOptions;
   /** Uncaught errors and console errors of the page. */
   readonly complaints: string[] = [];
   /** From the next start on the till opens its window on `DISPLAY`, as in a shop. */
@@ -53,9 +68,10 @@ export class RunningTill {
   #program: { readonly process: ChildProcess; readonly ended: Promise<unknown> } | undefined;
   #page: Page | undefined;
 
-  constructor(office: HeadOffice, debuggingPort: number, appData: string, country: CountryCode = "IR") {
+  constructor(office: HeadOffice, debuggingPort: number, appData: string, options: TillOptions = {}) {
     this.office = office;
-    this.#edition = HOME_COUNTRY_OF_PRODUCT[PRODUCT_OF_COUNTRY[country]];
+    this.options = options;
+    this.#edition = HOME_COUNTRY_OF_PRODUCT[PRODUCT_OF_COUNTRY[options.country ?? "IR"]];
     this.#appData = appData;
     this.#debuggingPort = debuggingPort;
   }
@@ -76,12 +92,14 @@ export class RunningTill {
       "console",
       (message) => message.type() === "error" && this.complaints.push(`${message.text()} (${message.location().url})`),
     );
+    this.options.clock?.follow(page);
     this.#page = page;
   }
 
   /** Starts the program once more over the same folders, as a person who clicks its icon again. */
   launchAgain(program = programOf(this.#edition)): ChildProcess {
-    return spawn(process.execPath, [program], {
+    const { clock } = this.options;
+    return spawn(process.execPath, [...(clock ? ["--import", clock.hostModule()] : []), program], {
       stdio: "ignore",
       env: {
         ...process.env,
@@ -91,6 +109,7 @@ export class RunningTill {
           debuggingPort: this.#debuggingPort,
           headless: !this.isOnScreen,
           answerFile: join(this.#appData, ANSWER_FILE),
+          preload: clock?.preloadFrom(join(dirname(program), "preload-chromium.js")),
         }),
       },
     });

@@ -21,6 +21,7 @@ import { businessDateInZone } from "#shared/utils/business-date.ts";
 import { compareInstants } from "#shared/utils/instants.ts";
 import { addMoney } from "#shared/utils/money.ts";
 import { storeTradingZone } from "#shared/utils/trading-zone.ts";
+import { sumOf } from "#shared/utils/whole-numbers.ts";
 
 /** How many sales of one variant are listed, newest first. */
 const LISTED_SALES = 50;
@@ -167,7 +168,7 @@ export function returnRoutes(archive: Archive, newId: () => string): DeviceRoute
         ...movements.map((movement): Write => ["stock_movements", movement]),
         ...[...returned.values(), ...exchanges].map((garment): Write => ["order_details", garment]),
         ...payments.map((payment): Write => ["payments", payment]),
-        ...creditsFor(payments, garments, device, person).map((credit): Write => ["fiscal_invoices", credit]),
+        ...creditsFor(payments, garments, returned, device, person).map((credit): Write => ["fiscal_invoices", credit]),
         ...(orderAfter === order ? [] : [["orders", changed(orderAfter, {})] as const]),
         ["returns", { id: visit.clientReturnId, record }],
       ]);
@@ -281,7 +282,13 @@ export function returnRoutes(archive: Archive, newId: () => string): DeviceRoute
   /**
    * The refund of a declared payment is declared too. The record names the till that took the return, which posts it.
    */
-  function creditsFor(rows: readonly Payment[], garments: readonly OrderDetail[], device: Device, actor: User) {
+  function creditsFor(
+    rows: readonly Payment[],
+    garments: readonly OrderDetail[],
+    returned: ReadonlyMap<string, OrderDetail>,
+    device: Device,
+    actor: User,
+  ) {
     const { id: deviceId, fbrPosId: posId } = device;
     const earlier = archive.all("fiscal_invoices").filter(({ orderId }) => orderId === rows[0]?.orderId);
     const credits: FiscalInvoice[] = [];
@@ -292,7 +299,15 @@ export function returnRoutes(archive: Archive, newId: () => string): DeviceRoute
       const covered = declared.paymentIds?.flatMap((id) => archive.get("payments", id)?.amount ?? []).reduce(addMoney);
       const issue = { id: newId(), now: refund.paidAt, deviceId, posId, actor };
       const records = [...earlier, ...credits];
-      const credit = creditFiscalRecord({ ...issue, declared, receipt, refund, covered, garments, records });
+      const correction = { ...issue, declared, receipt, refund, covered, garments, records };
+      // The slip reverses the tax of the pieces that came back, so the credit names those, if they can carry all of it.
+      const lines = declared.lines.filter(({ key }) => returned.has(key));
+      const ofPieces = creditFiscalRecord({
+        ...correction,
+        declared: { ...declared, lines },
+        covered: { ...refund.amount, amount: totalOf(lines) },
+      });
+      const credit = totalOf(ofPieces?.lines) === refund.amount.amount ? ofPieces : creditFiscalRecord(correction);
       if (credit) credits.push(credit);
     }
     return credits;
@@ -303,3 +318,5 @@ export function returnRoutes(archive: Archive, newId: () => string): DeviceRoute
     return () => ({ id: newId(), createdAt: instant, updatedAt: instant, version: 1, brandId, ...audit });
   }
 }
+
+const totalOf = (lines: FiscalInvoice["lines"] = []): number => sumOf(lines.map(({ total }) => total.amount));

@@ -84,6 +84,9 @@ export function pulledInFull$(
   );
 }
 
+export const allPulledInFull$ = (store: DocumentStore, syncScope: SyncScope): Observable<boolean> =>
+  pulledInFull$(store, syncScope, COLLECTION_NAMES);
+
 const MAX_TRACKED_LEFT_OUT = 200;
 
 /** Records which documents of a page this build could not read. The gap closes when each has arrived in a readable state. */

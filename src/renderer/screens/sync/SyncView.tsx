@@ -41,6 +41,7 @@ export function SyncView(props: SyncViewProps) {
         </div>
         <PairAgainNotice />
         <StatusCards {...props} />
+        {props.isCompared === false && <Notice tone="warning" text={t.syncNotCompared} />}
         {!status.startedAt && <StoppedNotice {...props} />}
         {refused.length > 0 && <RefusedWrites rows={refused} mayDismiss={mayManage} onDismiss={dismiss} />}
         <SessionCard {...props} />
@@ -110,7 +111,13 @@ function Notice({ tone, text, figure, advice }: SyncNotice) {
   );
 }
 
-function StatusCards({ status: { connection, lastActivityAt }, waiting, refused, dateText }: SyncViewProps) {
+function StatusCards({
+  status: { connection, lastActivityAt },
+  waiting,
+  isCompared,
+  refused,
+  dateText,
+}: SyncViewProps) {
   const t = useStrings();
   const isRefused = pairingRefusal(connection.failureCode) !== undefined;
   return (
@@ -131,7 +138,10 @@ function StatusCards({ status: { connection, lastActivityAt }, waiting, refused,
         }
         tone={isRefused ? "destructive" : undefined}
       />
-      <Fact label={t.syncWaitingCard} value={<Latin>{formatNumber(waiting)}</Latin>} />
+      <Fact
+        label={t.syncWaitingCard}
+        value={waiting > 0 || isCompared ? <Latin>{formatNumber(waiting)}</Latin> : "—"}
+      />
       <Fact
         label={t.syncRefusedCard}
         value={<Latin>{formatNumber(refused.length)}</Latin>}

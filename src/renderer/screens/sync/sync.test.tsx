@@ -6,7 +6,9 @@ import { COLLECTION_NAMES } from "#shared/constants/collections.ts";
 import { appError, type ErrorCode } from "#shared/errors.ts";
 import { bindReplication } from "#ui/boot/replication.ts";
 import { putRow, waitingRow } from "#ui/db/outbox/outbox-hook.ts";
+import { readPullState, writePullState } from "#ui/db/replication/pull-state.ts";
 import { stopReplication } from "#ui/db/replication/replication.ts";
+import { REPLICATION_TABLE } from "#ui/db/store/internal-tables.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { MemoryPort } from "#ui/db/testing/memory-port.ts";
 import { openTillDatabase, type TillDatabase } from "#ui/db/till-database.ts";
@@ -47,6 +49,22 @@ test("a sync that failed to start is reported with its cause", async () => {
   expect(container.textContent).toContain(WORDS.syncDeviceRevoked);
   expect(container.textContent).not.toContain(WORDS.syncStartDone);
   unbind();
+  remove();
+});
+
+test("before the first pull has ended, as after a restore, the till does not claim that nothing waits", async () => {
+  const { container, remove } = renderScreen(<SyncScreen />, { database });
+  await vi.waitFor(() => expect(container.textContent).toContain(WORDS.syncNotCompared));
+  expect(container.textContent).toContain(`${WORDS.syncWaitingCard}—`);
+
+  await database.change([REPLICATION_TABLE], function* () {
+    for (const collection of COLLECTION_NAMES) {
+      const state = yield* readPullState({ brandId: "b", storeId: "s" }, collection);
+      yield* writePullState({ ...state, completedAt: ONLINE.since });
+    }
+  });
+  await vi.waitFor(() => expect(container.textContent).toContain(`${WORDS.syncWaitingCard}0`));
+  expect(container.textContent).not.toContain(WORDS.syncNotCompared);
   remove();
 });
 

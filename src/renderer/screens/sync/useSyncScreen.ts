@@ -2,6 +2,7 @@ import { listedCodeOf } from "#shared/collections/sync-state/dead-letters.ts";
 import type { ErrorCode } from "#shared/errors.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { useReplication } from "#ui/boot/replication.ts";
+import { allPulledInFull$ } from "#ui/db/replication/pull-state.ts";
 import type { ReplicationStatus } from "#ui/db/replication/status.ts";
 import { useBrand, useStoreZone } from "#ui/hooks/frame.ts";
 import { useTolerantStream } from "#ui/hooks/streams.ts";
@@ -22,6 +23,8 @@ export interface RefusedWrite {
 export interface SyncScreenModel {
   readonly status: ReplicationStatus;
   readonly waiting: number;
+  /** Until it is true, `waiting` may be too low: the unsent work of a restored backup is queued by the first pull. */
+  readonly isCompared: boolean | undefined;
   readonly refused: readonly RefusedWrite[];
   /** Whether the user has `device.manage`. */
   readonly mayManage: boolean;
@@ -31,7 +34,8 @@ export interface SyncScreenModel {
 }
 
 export function useSyncScreen(): SyncScreenModel {
-  const { appInfo } = useBoot();
+  const { appInfo, terminal } = useBoot();
+  const { brandId, storeId } = terminal;
   const { can } = useSession();
   const { waiting, refused: rows } = usePendingWrites();
   const refused = rows.map((row) => ({ ...row, failureCode: listedCodeOf(row) }));
@@ -45,6 +49,7 @@ export function useSyncScreen(): SyncScreenModel {
   return {
     status: useReplication(),
     waiting: waiting.length,
+    isCompared: useTolerantStream("the first pull", allPulledInFull$, brandId && storeId && { brandId, storeId }),
     refused: refused.map(({ id, collectionName, documentId, failureCode }) => ({
       id,
       documentId,

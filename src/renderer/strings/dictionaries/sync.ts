@@ -76,6 +76,8 @@ const en = {
   syncReceived: "Received",
   syncSent: "Sent",
   syncErrorCount: "errors",
+  syncNotCompared:
+    "This till has not finished comparing its data with head office. Unsent work from a restored backup is only counted and sent after that, so keep the till on and connected.",
   syncNotRunning: "Sync is not running on this till.",
   syncHowTitle: "How this till syncs",
   syncHowIntro: "These values are fixed and cannot be changed here.",
@@ -171,6 +173,8 @@ const fa: Translated<typeof en> = {
   syncReceived: "دریافت شده",
   syncSent: "فرستاده شده",
   syncErrorCount: "خطا",
+  syncNotCompared:
+    "مقایسهٔ داده‌های این صندوق با دفتر مرکزی هنوز تمام نشده است. کارهای ارسال‌نشدهٔ پشتیبانِ بازیابی‌شده پس از آن شمرده و فرستاده می‌شوند؛ صندوق را روشن و وصل نگه دارید.",
   syncNotRunning: "همگام‌سازی روی این پایانه در حال اجرا نیست.",
   syncHowTitle: "این صندوق چطور همگام می‌شود",
   syncHowIntro: "این مقدارها ثابت هستند و از اینجا تغییر نمی‌کنند.",
@@ -267,6 +271,8 @@ const ur: Translated<typeof en> = {
   syncReceived: "موصول",
   syncSent: "بھیجے گئے",
   syncErrorCount: "خرابیاں",
+  syncNotCompared:
+    "اس ٹرمینل نے ابھی اپنے ڈیٹا کا ہیڈ آفس سے موازنہ مکمل نہیں کیا۔ بحال کیے گئے بیک اپ کا نہ بھیجا گیا کام اس کے بعد ہی گنا اور بھیجا جاتا ہے، اس لیے ٹرمینل کو چالو اور منسلک رکھیں۔",
   syncNotRunning: "اس ٹرمینل پر ہم آہنگی چل نہیں رہی۔",
   syncHowTitle: "یہ ٹرمینل کیسے ہم آہنگ ہوتا ہے",
   syncHowIntro: "یہ قدریں طے شدہ ہیں اور یہاں سے نہیں بدلتیں۔",
