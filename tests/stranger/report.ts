@@ -10,11 +10,13 @@ const EXPECTED_ERRORS = [
   "could not be printed: ",
   "folder could not be opened",
   "no usable hardware identifiers",
-  // The walk closes print previews, and reloads the page to sign out.
+  // The walk closes print previews, reloads the page to sign out, and chooses a folder in every file dialog.
+  "EISDIR",
   "print window was closed",
   "backup's data was interrupted",
-  // A wrong password, a quantity of a million, a request while a full sync restarts the connection.
+  // A wrong password or code, a quantity of a million, a request while a full sync restarts the connection.
   'code="NOT_AUTHENTICATED"',
+  "handler 'device:pair' failed",
   "too many for one job",
   'code="NETWORK_UNAVAILABLE"',
 ];
@@ -23,7 +25,6 @@ const EXPECTED_ERRORS = [
 export class Report {
   readonly routes = new Set<string>();
   readonly dialogs = new Set<string>();
-  readonly texts = new Set<string>();
   /** Each fault once, with the seed and the steps that led to it. */
   readonly faults = new Map<string, string>();
   readonly #till: RunningTill;
@@ -36,12 +37,17 @@ export class Report {
     this.#till = till;
     this.#name = name;
     mkdirSync(FOLDER, { recursive: true });
-    writeFileSync(this.#file(".txt"), "");
+    for (const ending of [".txt", "-texts.log"]) writeFileSync(this.#file(ending), "");
   }
 
   did(step: string): void {
     this.#steps.push(step);
     this.#write(step);
+  }
+
+  /** Kept for a person to read: a text in the wrong language looks like any other to the walk. */
+  saw(language: string, texts: readonly string[]): void {
+    appendFileSync(this.#file("-texts.log"), texts.map((text) => `${language} ${text.slice(0, 200)}\n`).join(""));
   }
 
   found(fault: string): void {
@@ -78,7 +84,6 @@ export class Report {
     ].join("\n");
     this.#write(summary);
     console.log(summary);
-    writeFileSync(this.#file("-texts.log"), [...this.texts].sort().join("\n"));
   }
 
   #write(line: string): void {

@@ -31,6 +31,7 @@ const SHOPS = [
   { name: "fiscal branch", country: "PK", isFiscal: true },
   { name: "United States", country: "US" },
   { name: "Emirates", country: "AE" },
+  { name: "first morning", country: "IR", size: "empty" },
 ] as const;
 
 test.each(STRANGER_MOVES ? SHOPS : [])("the long walk: $name", { timeout: 0 }, async (shop) => {

@@ -1,6 +1,7 @@
 import { matchRoutes } from "react-router";
 import { createRandom, type Random } from "#dev/shop/random.ts";
 import { ROUTES } from "#ui/routes/route-table.ts";
+import type { StringKey } from "#ui/strings/string-table.ts";
 import type { RunningTill } from "../running-till.ts";
 import type { Report } from "./report.ts";
 import type { Control, View } from "./view.ts";
@@ -39,8 +40,8 @@ export class Stranger {
 
   async look(): Promise<View> {
     const view = (this.#view = await look(this.#till.page));
+    this.#report.saw(view.language, view.newTexts);
     for (const text of view.newTexts) {
-      this.#report.texts.add(text);
       if (isBrokenText(text, view)) this.#report.found(`On the screen: ${text}`);
     }
     await this.#report.collect();
@@ -78,6 +79,27 @@ export class Stranger {
     await this.settle();
   }
 
+  /** Types into the box whose label has this key, if there is one, and presses Enter. */
+  async enter(key: StringKey, text: string): Promise<void> {
+    const box = this.#find(key, "box");
+    if (!box) return;
+    await this.#type(box, text);
+    await this.#press("Enter");
+    await this.settle();
+  }
+
+  /** Clicks the control whose label has this key, if there is one; in a list that opens, any entry. */
+  async click(key: StringKey): Promise<void> {
+    const control = this.#find(key);
+    if (control) await this.#clickThrough(control);
+  }
+
+  #find(key: StringKey, kind?: Control["kind"]): Control | undefined {
+    return this.view.controls.find(
+      (one) => (kind ?? one.kind) === one.kind && this.#wordingOf(one.name)?.keys.split(" ").includes(key),
+    );
+  }
+
   /** Runs axe-core again where it has run before: the screen may look different by now. */
   forgetAudits(): void {
     this.#audited.clear();
@@ -85,10 +107,13 @@ export class Stranger {
 
   async #auditNewPlace(): Promise<void> {
     const place = this.#place();
-    if (this.view.isBusy || this.#audited.has(place)) return;
-    this.#audited.add(place);
-    if (this.view.dialog !== undefined)
-      this.#report.dialogs.add(this.#englishOf(this.view.dialog) ?? "(titled by data)");
+    const news = new Set(
+      this.view.controls.map((one) => this.#identityOf(one)).filter((one) => !this.#audited.has(one)),
+    );
+    // A few new controls are a part of the screen that has opened.
+    if (this.view.isBusy || (this.#audited.has(place) && news.size < 3)) return;
+    for (const one of [place, ...news]) this.#audited.add(one);
+    if (this.view.dialog !== undefined) this.#report.dialogs.add(place);
     const first = await audit(this.#till.page);
     if (first.length === 0) return;
     // The page may have changed under the first run.
@@ -139,7 +164,7 @@ export class Stranger {
     const identity = this.#identityOf(control);
     this.#uses.set(identity, (this.#uses.get(identity) ?? 0) + 1);
     if (control.kind === "box") {
-      await this.#type(control, this.random.chance(0.6));
+      await this.#type(control, this.#textFor(control, this.random.chance(0.5)));
       await this.#press(this.random.pick(["Enter", "Enter", "Tab", "ArrowDown"]));
     } else if (control.kind === "surface" && this.random.chance(0.5)) await this.#drag(control);
     else await this.#click(control, this.random.chance(0.08) ? 2 : 1);
@@ -152,7 +177,8 @@ export class Stranger {
       await this.#fillIn();
       const boxes = this.view.controls.filter(({ kind }) => kind === "box");
       if (round === 0 && boxes.length > 0 && this.random.chance(0.6)) {
-        await this.#type(this.random.pick(boxes), true);
+        const box = this.random.pick(boxes);
+        await this.#type(box, this.#textFor(box, true));
         await this.look();
       }
       const main = this.view.controls.filter(({ isPrimary, isInFrame }) => isPrimary && !isInFrame);
@@ -173,14 +199,19 @@ export class Stranger {
       const next = this.view.controls.slice(from).find((one) => one.isInvalid || (isForm && isOpenQuestion(one)));
       if (!next) return;
       from = next.index + 1;
-      if (next.kind === "box") await this.#type(next, false);
-      else if (next.kind === "select" || next.kind === "choice") await this.#click(next);
+      if (next.kind === "select" || next.kind === "choice") await this.#clickThrough(next);
+      if (next.kind !== "box") continue;
+      await this.#type(next, this.#textFor(next, false));
       await this.look();
-      if (this.view.hasPopup && this.view.controls.length > 0) {
-        await this.#click(this.random.pick(this.view.controls));
-        await this.look();
-      }
     }
+  }
+
+  async #clickThrough(control: Control): Promise<void> {
+    await this.#click(control);
+    await this.look();
+    if (!this.view.hasPopup || this.view.controls.length === 0) return;
+    await this.#click(this.random.pick(this.view.controls));
+    await this.look();
   }
 
   async #click(control: Control, clickCount = 1): Promise<void> {
@@ -206,12 +237,13 @@ export class Stranger {
     await page.mouse.up();
   }
 
-  async #type(box: Control, isJunk: boolean): Promise<void> {
-    const { page, office } = this.#till;
-    const label = this.#wordingOf(box.name)?.keys ?? box.name;
-    const text = isJunk
-      ? junkText(box.accepts, this.random)
-      : plausibleText(label, box.accepts, office.archive, this.random);
+  #textFor({ name, accepts }: Control, isJunk: boolean): string {
+    if (isJunk) return junkText(accepts, this.random);
+    return plausibleText(this.#wordingOf(name)?.keys ?? name, accepts, this.#till.office.archive, this.random);
+  }
+
+  async #type(box: Control, text: string): Promise<void> {
+    const { page } = this.#till;
     if (!(await tap(page, box))) return;
     this.#note(`type ${JSON.stringify(text.slice(0, 30))} (${text.length}) in ${this.#labelOf(box)}`);
     await (/time|date/.test(box.accepts) ? page.keyboard.type(text.slice(0, 12)) : page.keyboard.insertText(text));

@@ -6,6 +6,7 @@ import { startFiscalProgram } from "#dev/fiscal/program.ts";
 import type { Archive } from "#dev/head-office/archive.ts";
 import { changed } from "#dev/head-office/devices.ts";
 import type { Random } from "#dev/shop/random.ts";
+import type { ShopSize } from "#dev/shop/sizes.ts";
 import type { CountryCode } from "#shared/constants/countries.ts";
 import type { LanguageCode } from "#shared/constants/languages.ts";
 import { isDesignerRole, type UserRole } from "#shared/constants/roles.ts";
@@ -13,6 +14,7 @@ import { CLOCK_PATH, ROUTES } from "#ui/routes/route-table.ts";
 import { stringsFor } from "#ui/strings/string-table.ts";
 import { Cashier } from "../cashier.ts";
 import { type RunningTill, startTill } from "../running-till.ts";
+import { HEAD_STARTS } from "./head-starts.ts";
 import { Report } from "./report.ts";
 import { routeOf, Stranger } from "./stranger.ts";
 
@@ -27,12 +29,19 @@ export interface Visit {
 export interface Tour {
   readonly country: CountryCode;
   readonly seed: number;
+  readonly size?: ShopSize;
   /** The second branch of the shop in Pakistan declares its sales to the fiscal program. */
   readonly isFiscal?: boolean;
   readonly visits: readonly Visit[];
 }
 
-export const ALL_PATHS = [...Object.values(ROUTES).map(({ path }) => path), CLOCK_PATH, "/change-password", "/sign-in"];
+export const ALL_PATHS = [
+  ...Object.values(ROUTES).map(({ path }) => path),
+  CLOCK_PATH,
+  "/change-password",
+  "/select-store",
+  "/sign-in",
+];
 
 /** Screens with much more, or much less, to try than the others. */
 const SIZES: Readonly<Record<string, number>> = {
@@ -47,21 +56,25 @@ const SIZES: Readonly<Record<string, number>> = {
   [ROUTES.alerts.path]: 0.4,
   [ROUTES.sync.path]: 0.3,
   "/change-password": 0.3,
+  "/select-store": 0.1,
   "/sign-in": 0.3,
 };
 const WAIT = { timeout: 40_000, interval: 50 };
 
 /** Pairs a new till, and lets the stranger loose on each screen of each visit. */
-export async function takeTour({ country, seed, isFiscal = false, visits }: Tour): Promise<Report> {
+export async function takeTour({ country, seed, size = "small", isFiscal = false, visits }: Tour): Promise<Report> {
   if (isFiscal) {
     const program = await startFiscalProgram();
     onTestFinished(() => program.stop());
     vi.stubEnv("KORVANEST_DEV_FBR_ORIGIN", program.origin);
   }
-  const till = await startTill({ country, seed });
+  const till = await startTill({ country, seed, size });
   onTestFinished(() => till.stop());
-  const report = new Report(till, `${country}${isFiscal ? " fiscal" : ""} seed ${seed}`);
+  const report = new Report(till, `${country} ${size}${isFiscal ? " fiscal" : ""} seed ${seed}`);
   const stranger = new Stranger(till, seed, report);
+  await till.page.getByRole("textbox").waitFor();
+  await stranger.look();
+  for (let move = 0; move < 4; move++) await stranger.move();
   await pair(till, isFiscal ? 1 : 0);
 
   // Not every shop employs a digital designer.
@@ -72,7 +85,7 @@ export async function takeTour({ country, seed, isFiscal = false, visits }: Tour
     stranger.forgetAudits();
     for (const path of visit.paths) await wander(till, stranger, report, visit, path);
   }
-  await waitUntilPushed(till, stranger, staffed.at(-1)!);
+  await waitUntilPushed(till);
   await report.collect();
   report.finish();
   return report;
@@ -115,8 +128,9 @@ async function wander(till: RunningTill, stranger: Stranger, report: Report, vis
     const isOpen = routeOf(stranger.view.path) === path && !(await till.page.getByText(t.notFoundDetail).isVisible());
     if (!isOpen) return;
     report.routes.add(path);
+    if (stranger.random.chance(0.8)) await HEAD_STARTS[path]?.(stranger, till.office.archive);
     // It may stray for a move or two, and starts again now and then with another record.
-    const stayUntil = path.includes(":") ? Math.max(0, movesLeft - 25) : 0;
+    const stayUntil = path.includes(":") || path in HEAD_STARTS ? Math.max(0, movesLeft - 25) : 0;
     for (let strayed = 0; movesLeft > stayUntil && strayed < 2; movesLeft--) {
       await stranger.move();
       strayed = routeOf(stranger.view.path) === path ? 0 : strayed + 1;
@@ -184,10 +198,16 @@ async function closePrintPreviews({ page }: RunningTill): Promise<void> {
   await Promise.all(previews.map((one) => one.close()));
 }
 
-/** Head office has had its say on every write once the sync screen counts none as waiting. */
-async function waitUntilPushed(till: RunningTill, stranger: Stranger, visit: Visit): Promise<void> {
-  await signIn(till, stranger, visit);
-  await stranger.open(ROUTES.sync.path);
-  const { syncNothingPending, syncRefusedTitle } = stringsFor(visit.language);
-  await till.page.getByText(syncNothingPending).or(till.page.getByText(syncRefusedTitle)).first().waitFor();
+/** Head office has had its say on every write when only refused ones are left in the outbox. */
+async function waitUntilPushed({ page }: RunningTill): Promise<void> {
+  const waiting = () =>
+    page.evaluate<number>(`new Promise((done) => {
+      indexedDB.open("korvanest_pos").onsuccess = ({ target: { result: database } }) => {
+        database.transaction("sync_state").objectStore("sync_state").getAll().onsuccess = ({ target }) => {
+          done(target.result.filter((row) => row.status !== "failed").length);
+          database.close();
+        };
+      };
+    })`);
+  await vi.waitUntil(async () => (await waiting()) === 0, WAIT);
 }

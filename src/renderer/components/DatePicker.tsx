@@ -90,7 +90,7 @@ export function DatePicker({
         )}
       </PopoverTrigger>
       {zone && today && (
-        <PopoverContent align="start" className="w-auto flex-row gap-field">
+        <PopoverContent aria-label={label} align="start" className="w-auto flex-row gap-field">
           <div className="flex min-w-32 flex-col gap-near">
             {DATE_QUICK_CHOICES[bound].map(([offset, word]) => {
               const day = shiftBusinessDate(today, offset);

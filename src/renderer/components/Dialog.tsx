@@ -4,6 +4,7 @@ import type { ComponentProps, MouseEvent } from "react";
 import { Button } from "#ui/components/Button.tsx";
 import { cn, type PartProps } from "#ui/components/cn.ts";
 import { ModalFocus } from "#ui/components/modals.tsx";
+import { scrollStop } from "#ui/components/scroll-stop.ts";
 
 /**
  * Controlled: the screen holds `open`, and ignores `onOpenChange(false)` while it saves. Dialogs can be stacked; only
@@ -128,7 +129,11 @@ export function CappedDialogHeader({ className, ...props }: ComponentProps<typeo
 
 export function DialogScrollBody({ className, ...props }: ComponentProps<"div">) {
   return (
-    <div className={cn("min-h-0 flex-1 overflow-y-auto overscroll-contain px-group py-field", className)} {...props} />
+    <div
+      ref={scrollStop}
+      className={cn("min-h-0 flex-1 overflow-y-auto overscroll-contain px-group py-field", className)}
+      {...props}
+    />
   );
 }
 

@@ -104,7 +104,7 @@ export function FilterDateRange({ value, onChange, calendarSystem, countryCode, 
         )}
       </PopoverTrigger>
       {zone && today && (
-        <PopoverContent align="start" className="w-auto flex-row gap-field">
+        <PopoverContent aria-label={label} align="start" className="w-auto flex-row gap-field">
           <div className="flex min-w-32 flex-col gap-tight">
             {DATE_PRESETS.map((preset) => (
               <Button key={preset} variant="ghost" className="justify-start" onClick={() => choosePreset(preset)}>

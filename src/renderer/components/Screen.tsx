@@ -1,5 +1,6 @@
 import { type ComponentProps, type ReactNode, useEffect, useRef } from "react";
 import { cn } from "#ui/components/cn.ts";
+import { scrollStop } from "#ui/components/scroll-stop.ts";
 import { useKeptFocus } from "#ui/components/useKeptFocus.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
@@ -25,6 +26,7 @@ export function ScreenHeader({ title, children }: { readonly title: ReactNode; r
 
 export function ScreenBody({ className, ...props }: ComponentProps<"div">) {
   const body = useRef<HTMLDivElement>(null);
+  useEffect(() => scrollStop(body.current), []);
   // Focuses the body, so that arrow keys scroll at once. Not when the header has buttons, which Tab would then skip.
   useEffect(() => {
     const screen = body.current?.parentElement;

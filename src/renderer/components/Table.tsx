@@ -1,10 +1,15 @@
 import type { ComponentProps } from "react";
 import { cn } from "#ui/components/cn.ts";
+import { scrollStop } from "#ui/components/scroll-stop.ts";
 
 /** Scrolls inside its container with a sticky header. Give the container a height. */
 export function Table({ className, ...props }: ComponentProps<"table">) {
   return (
-    <div data-slot="table-container" className="relative max-h-full w-full overflow-auto overscroll-contain">
+    <div
+      data-slot="table-container"
+      ref={scrollStop}
+      className="relative max-h-full w-full overflow-auto overscroll-contain"
+    >
       <table
         data-slot="table"
         className={cn("w-full border-separate border-spacing-0 text-sm", className)}

@@ -67,10 +67,12 @@ export function initPanelFold(inst: Inst, store: Store, panels: Panels): PanelFo
       panels.cols.dataset[FLAG[side]] = folded ? "1" : "0";
       panel.inert = folded;
       button.setAttribute("aria-expanded", String(!folded));
-      button.setAttribute("aria-label", name);
+      const railText = side === "strips" ? t("fold.strips.title") : detailsRailText(store);
+      // The folded button shows the rail's text, and voice control finds a button by what it shows.
+      button.setAttribute("aria-label", folded ? `${name}: ${railText}` : name);
       button.title = t("fold.tipClose", { what: name, k: KEY[side] });
       setText(label, t(`fold.${side}.title`));
-      setText(rail, side === "strips" ? t("fold.strips.title") : detailsRailText(store));
+      setText(rail, railText);
     }
   }
 
@@ -80,7 +82,7 @@ export function initPanelFold(inst: Inst, store: Store, panels: Panels): PanelFo
     if (!head?.panel.inert) return;
     const text = detailsRailText(store);
     if (head.rail.textContent === text) return;
-    head.rail.textContent = text;
+    apply();
     if (!store.selectedFrameId && !store.selectedLaneId && store.multi.length === 0) return;
     head.button.classList.remove("attention");
     head.button.getBoundingClientRect(); // Without a layout in between, the animation would not start again.

@@ -1,5 +1,6 @@
 import { type ReactNode, useId } from "react";
 import { cn } from "#ui/components/cn.ts";
+import { scrollStop } from "#ui/components/scroll-stop.ts";
 import type { AlertActions, AlertSnapshot } from "#ui/features/alerts/alert-store.ts";
 import {
   type AlertReader,
@@ -57,7 +58,7 @@ export function AlertPanel({
   if (branch.length + forYou.length + waiting.length === 0) return <AlertsEmpty text={t.alEmpty} />;
 
   return (
-    <div className={cn("@container", bounded && "max-h-[min(70vh,36rem)] overflow-y-auto")}>
+    <div ref={scrollStop} className={cn("@container", bounded && "max-h-[min(70vh,36rem)] overflow-y-auto")}>
       <PanelSection title={t.tlAlSectionBranch} rows={branch} />
       <PanelSection title={t.tlAlSectionForYou} rows={forYou} />
       <PanelSection title={t.tlAlSectionWaiting} rows={waiting} />

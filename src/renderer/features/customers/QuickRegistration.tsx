@@ -2,6 +2,7 @@ import X from "lucide-react/icons/x";
 import { type FormEvent, type KeyboardEvent, useState } from "react";
 import { log } from "#bridge/page/client.ts";
 import type { Customer } from "#shared/collections/customer/customer.schema.ts";
+import { toAppError } from "#shared/errors.ts";
 import { foldDigitsToAscii } from "#shared/utils/text-folding.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { Button } from "#ui/components/Button.tsx";
@@ -11,6 +12,7 @@ import { Input } from "#ui/components/Input.tsx";
 import { createCustomer } from "#ui/db/customers/create-customer.ts";
 import { ConsentTick } from "#ui/features/customers/ConsentTick.tsx";
 import { useCrmOn } from "#ui/features/customers/useCrmOn.ts";
+import { useFocusOnFailure } from "#ui/hooks/useTask.ts";
 import { useWrite } from "#ui/hooks/useWrite.ts";
 import { useActor } from "#ui/session/session-value.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -40,6 +42,9 @@ export function QuickRegistration({ searched, storeId, showEmail, onRegistered, 
   const [phone, setPhone] = useState(isPhone ? term : "");
   const [email, setEmail] = useState("");
   const [isConsentGiven, giveConsent] = useState(false);
+  const [refusedField, setRefusedField] = useState<string>();
+  const refusedBox = useFocusOnFailure(error);
+  const markIfRefused = (field: string) => (field === refusedField ? { ref: refusedBox, "aria-invalid": true } : {});
   const isComplete = name.trim() !== "" && phone.trim() !== "";
 
   function save(event: FormEvent) {
@@ -47,6 +52,7 @@ export function QuickRegistration({ searched, storeId, showEmail, onRegistered, 
     if (!isComplete) return;
     void run("could not register from the order screen", async () => {
       const { brandId = "", deviceId } = terminal;
+      setRefusedField(undefined);
       const customer = await createCustomer(
         database,
         { brandId, deviceId, actor: getActor(), storeId },
@@ -56,7 +62,10 @@ export function QuickRegistration({ searched, storeId, showEmail, onRegistered, 
           email: (showEmail && email.trim()) || undefined,
           consentGranted: asksConsent && isConsentGiven,
         },
-      );
+      ).catch((failure: unknown) => {
+        setRefusedField(String(toAppError(failure).primary.params["field"]));
+        throw failure;
+      });
       const { customerNumber, deviceCode } = customer;
       log.info("customers", "customer registered from the order screen", { customerNumber, deviceCode });
       onRegistered(customer);
@@ -87,6 +96,7 @@ export function QuickRegistration({ searched, storeId, showEmail, onRegistered, 
             autoFocus={!startsWithName}
             disabled={isBusy}
             value={name}
+            {...markIfRefused("name")}
             onChange={(event) => setName(event.currentTarget.value)}
           />
         </Field>
@@ -97,6 +107,7 @@ export function QuickRegistration({ searched, storeId, showEmail, onRegistered, 
             autoFocus={startsWithName}
             disabled={isBusy}
             value={phone}
+            {...markIfRefused("phone")}
             onChange={(event) => setPhone(event.currentTarget.value)}
           />
         </Field>
@@ -108,6 +119,7 @@ export function QuickRegistration({ searched, storeId, showEmail, onRegistered, 
             autoComplete="off"
             disabled={isBusy}
             value={email}
+            {...markIfRefused("email")}
             onChange={(event) => setEmail(event.currentTarget.value)}
           />
         </Field>

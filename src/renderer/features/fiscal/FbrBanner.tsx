@@ -5,6 +5,7 @@ import { useBoot } from "#ui/boot/boot-value.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
+import { scrollStop } from "#ui/components/scroll-stop.ts";
 import { recordFinalInvoice } from "#ui/db/fiscal/final-invoice.ts";
 import { ordersMissingFinal$ } from "#ui/db/fiscal/missing-finals.ts";
 import { type OverdueRecord, overdueRecords$ } from "#ui/db/fiscal/recent.ts";
@@ -88,7 +89,7 @@ function StuckRecords() {
       </div>
       {isOpen && (
         <>
-          <ul className="my-tight max-h-40 list-disc overflow-y-auto ps-5">
+          <ul ref={scrollStop} className="my-tight max-h-40 list-disc overflow-y-auto ps-5">
             {overdue.map((record) => (
               <OverdueRow key={record.id} {...record} />
             ))}

@@ -20,6 +20,7 @@ import {
 } from "#ui/components/Dialog.tsx";
 import { MoneyRefusalScope, useMoneyRefusals } from "#ui/components/money-refusals.tsx";
 import { RadioGroup } from "#ui/components/RadioGroup.tsx";
+import { scrollStop } from "#ui/components/scroll-stop.ts";
 import type { PartialSave, TenderRow } from "#ui/db/payments/outcome.ts";
 import { PartialSaveNotice } from "#ui/features/payments/PartialSaveNotice.tsx";
 import {
@@ -97,7 +98,10 @@ function PaymentForm(props: PaymentDialogProps) {
   return (
     <div role="presentation" className="flex min-h-0 flex-col" onKeyDown={onKeyDown}>
       <div className="flex min-h-88">
-        <section className="flex w-84 shrink-0 flex-col overflow-y-auto border-e bg-background px-screen py-5">
+        <section
+          ref={scrollStop}
+          className="flex w-84 shrink-0 flex-col overflow-y-auto border-e bg-background px-screen py-5"
+        >
           <DialogTitle className="flex flex-wrap items-center gap-near pe-0 text-xl">
             <ReceiptText className="size-5" />
             {mode === "checkout" ? t.paymentTitle : t.paymentCollectTitle}

@@ -1,5 +1,6 @@
 import ChevronRight from "lucide-react/icons/chevron-right";
 import { isProductionLine, offersTrial } from "#shared/business/workshop/business-line-workflow.ts";
+import { MAX_MONEY_AMOUNT } from "#shared/constants/field-limits.ts";
 import { MAX_SHORT_TEXT_LENGTH } from "#shared/constants/field-limits.ts";
 import { type BusinessDate, todayBusinessDate, trialDateProblem } from "#shared/utils/business-date.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
@@ -98,7 +99,8 @@ function Discount({ model: { brand, ticket, writer, saving } }: { readonly model
           invalid={error !== undefined}
           disabled={saving}
           value={amount || undefined}
-          onChange={(discountAmount = 0) => writer.setHeader({ discountAmount })}
+          // A draft cannot hold more.
+          onChange={(discountAmount = 0) => discountAmount <= MAX_MONEY_AMOUNT && writer.setHeader({ discountAmount })}
         />
       </Field>
     );

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { chainIsEmpty } from "#shared/business/pricing/attribute-chain.ts";
 import { quickLengthsFor } from "#shared/business/stock/inventory-settings.ts";
+import { scrollStop } from "#ui/components/scroll-stop.ts";
 import { removeGarment } from "#ui/db/orders/draft-garments.ts";
 import { setGoodsOverride, setGoodsQuantity } from "#ui/db/orders/draft-goods.ts";
 import { clothRailEntries } from "#ui/features/cloth/cloth-text.tsx";
@@ -27,7 +28,7 @@ export function Rail({ model }: RailProps) {
   const { draft } = model.ticket;
   return (
     <div className="flex w-80 shrink-0 flex-col border-e xl:w-94">
-      <div className="flex min-h-20 flex-1 flex-col gap-near overflow-y-auto p-field">
+      <div ref={scrollStop} className="flex min-h-20 flex-1 flex-col gap-near overflow-y-auto p-field">
         {model.editor.showParked ? (
           <ParkedOrders currentDraftId={draft.id} onRecall={model.recall} />
         ) : (

@@ -13,9 +13,8 @@ import { sourceLabel } from "#ui/screens/returns/cart.ts";
 import { type ExchangeCell, exchangeGrid, otherPieces } from "#ui/screens/returns/exchange-choices.ts";
 import { PriceDifference } from "#ui/screens/returns/pieces.tsx";
 import type { StockedShop } from "#ui/screens/returns/shop.ts";
-import { fill, fillNodes } from "#ui/strings/fill.ts";
+import { fillNodes } from "#ui/strings/fill.ts";
 import { useLanguage, useStrings } from "#ui/strings/language.tsx";
-import { formatQuantity } from "#ui/utils/amounts.ts";
 
 interface OptionsProps {
   readonly shop: StockedShop;
@@ -40,7 +39,7 @@ const cellId = (key: string) => `exchange-cell-${key}`;
 export function SameProductGrid(props: OptionsProps) {
   const { t, direction } = useLanguage();
   const { shop, line, chosenId, onChoose } = props;
-  const { catalogue, onHand } = shop;
+  const { catalogue } = shop;
   const { variantId: returnedId, unit, unitPrice } = line;
   const grid = useMemo(() => exchangeGrid(catalogue, { variantId: returnedId, unit }), [catalogue, returnedId, unit]);
   const [focusedKey, setFocusedKey] = useState<string>();
@@ -80,18 +79,17 @@ export function SameProductGrid(props: OptionsProps) {
         </button>
       );
     }
-    const { id, tracked } = variant;
-    const stock = tracked ? fill(t.retHere, { n: formatQuantity(onHand.get(id) ?? 0) }) : t.goodsNotTracked;
+    const { id } = variant;
     const amount = priceOf(catalogue, variant).price.amount - unitPrice.amount;
     return (
       <button
         type="button"
         {...focusPropsOf(cell)}
-        aria-label={`${name}: ${stock}`}
         aria-pressed={id === chosenId}
         className={cn(CELL, OPTION)}
         onClick={() => onChoose(id)}
       >
+        <span className="sr-only">{name}: </span>
         <StockHere {...props} variant={variant} />
         <PriceDifference difference={{ ...unitPrice, amount }} />
       </button>

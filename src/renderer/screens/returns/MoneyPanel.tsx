@@ -7,6 +7,7 @@ import { Button } from "#ui/components/Button.tsx";
 import { Kbd } from "#ui/components/Kbd.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
+import { scrollStop } from "#ui/components/scroll-stop.ts";
 import type { MoneyRow } from "#ui/db/returns/return-body.ts";
 import { Row, Rows } from "#ui/features/payments/Row.tsx";
 import { taxWordsFor } from "#ui/features/payments/tax-words.ts";
@@ -38,7 +39,7 @@ export function MoneyPanel(props: PanelProps) {
   const hasLines = cart.lines.length > 0;
   return (
     <section aria-label={t.retGoingOut} className="flex min-h-0 flex-col overflow-hidden rounded-card border bg-card">
-      <div className="grid min-h-0 flex-1 content-start gap-field overflow-y-auto p-group">
+      <div ref={scrollStop} className="grid min-h-0 flex-1 content-start gap-field overflow-y-auto p-group">
         <GoingOut cart={cart} />
         <Rows className="border-t pt-field">
           <Row label={t.retBackTotal} value={amount(preview.returnedValue)} />

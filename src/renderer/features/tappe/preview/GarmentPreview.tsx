@@ -12,6 +12,7 @@ import {
   DialogTitle,
 } from "#ui/components/Dialog.tsx";
 import { IconAction } from "#ui/components/IconAction.tsx";
+import { scrollStop } from "#ui/components/scroll-stop.ts";
 import { Segmented } from "#ui/components/Segmented.tsx";
 import type { PreviewPlan } from "#ui/features/image-libraries/preview-plan.ts";
 import { type PictureMode, PreviewBody, PreviewLoading } from "#ui/features/image-libraries/PreviewBody.tsx";
@@ -61,7 +62,7 @@ export function GarmentPreview(props: GarmentPreviewProps) {
       <div className="grid justify-center px-field empty:hidden">
         <ViewSwitch preview={preview} />
       </div>
-      <div className="min-h-0 flex-1 overflow-y-auto p-field">
+      <div ref={scrollStop} className="min-h-0 flex-1 overflow-y-auto p-field">
         <Suspense fallback={<PreviewLoading />}>
           {shownSet ? (
             <TappeSetBody resolution={shownSet} exportName={exportName} />

@@ -6,6 +6,7 @@ import { MAX_TAPPE_NAME_LENGTH } from "#shared/constants/patterns.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Badge } from "#ui/components/Badge.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
+import { scrollStop } from "#ui/components/scroll-stop.ts";
 import { Count } from "#ui/screens/tappe/Count.tsx";
 import type { TraceOutcome } from "#ui/screens/tappe/library/useLibraryImport.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -120,7 +121,7 @@ export function TraceReport({ trace }: { readonly trace: TraceOutcome }) {
       {failures.length > 0 && (
         <Alert variant="warning">
           <Count label={t.tdTraceFailed} value={failures.length} />
-          <ul className="max-h-24 overflow-y-auto text-xs">
+          <ul ref={scrollStop} className="max-h-24 overflow-y-auto text-xs">
             {failures.slice(0, PREVIEW_ROWS).map(({ fileName, reason }, position) => (
               // Two folders may hold the same name.
               <li key={position}>
