@@ -22,7 +22,7 @@ test.skipIf(STRANGER_MOVES)("a careless stranger breaks nothing on any screen", 
     ],
   });
   expect(faultsOf(report)).toBe("");
-  expect(ALL_PATHS.filter((path) => !report.routes.has(path))).toEqual([]);
+  expect(Object.values(ROUTES).filter(({ path }) => !report.routes.has(path))).toEqual([]);
 });
 
 const SHOPS = [

@@ -72,6 +72,22 @@ export async function takeTour({ country, seed, size = "small", isFiscal = false
   onTestFinished(() => till.stop());
   const report = new Report(till, `${country} ${size}${isFiscal ? " fiscal" : ""} seed ${seed}`);
   const stranger = new Stranger(till, seed, report);
+  try {
+    await walk(till, stranger, report, isFiscal, visits);
+  } catch (error) {
+    report.found(`The walk could not go on: ${String(error)}`);
+  }
+  report.finish();
+  return report;
+}
+
+async function walk(
+  till: RunningTill,
+  stranger: Stranger,
+  report: Report,
+  isFiscal: boolean,
+  visits: readonly Visit[],
+) {
   await till.page.getByRole("textbox").waitFor();
   await stranger.look();
   for (let move = 0; move < 4; move++) await stranger.move();
@@ -87,8 +103,6 @@ export async function takeTour({ country, seed, size = "small", isFiscal = false
   }
   await waitUntilPushed(till);
   await report.collect();
-  report.finish();
-  return report;
 }
 
 async function pair(till: RunningTill, branch: number): Promise<void> {
@@ -120,12 +134,15 @@ async function pair(till: RunningTill, branch: number): Promise<void> {
 async function wander(till: RunningTill, stranger: Stranger, report: Report, visit: Visit, path: string) {
   const t = stringsFor(visit.language);
   let movesLeft = Math.ceil(visit.moves * (SIZES[path] ?? 1));
+  let refusals = 0;
   while (movesLeft > 0) {
     await closePrintPreviews(till);
     await signIn(till, stranger, visit);
     if (path === "/sign-in") await signOut(till);
     await stranger.open(withIds(path, till.office.archive, stranger.random));
     const isOpen = routeOf(stranger.view.path) === path && !(await till.page.getByText(t.notFoundDetail).isVisible());
+    // Another record may be let in, such as an order that can still be changed.
+    if (!isOpen && path.includes(":") && ++refusals < 4) continue;
     if (!isOpen) return;
     report.routes.add(path);
     if (stranger.random.chance(0.8)) await HEAD_STARTS[path]?.(stranger, till.office.archive);

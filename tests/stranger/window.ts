@@ -6,6 +6,15 @@ import type { Control, Point, StrangerInPage, View } from "./view.ts";
 const bundle = await rolldown({ input: join(import.meta.dirname, "../pages/stranger.ts"), platform: "browser" });
 const SCRIPT = (await bundle.generate({ format: "iife" })).output[0].code;
 
+const FROZEN = new Error("The page has not answered for two minutes.");
+
+function unlessFrozen<Result>(answer: Promise<Result>): Promise<Result> {
+  return new Promise((resolve, reject) => {
+    const timer = setTimeout(() => reject(FROZEN), 120_000);
+    void answer.then(resolve, reject).finally(() => clearTimeout(timer));
+  });
+}
+
 /** Calls the stranger's script in the page, and puts it there first if the page is new. */
 async function call<Name extends keyof StrangerInPage>(
   page: Page,
@@ -14,9 +23,9 @@ async function call<Name extends keyof StrangerInPage>(
 ): Promise<Awaited<ReturnType<StrangerInPage[Name]>>> {
   for (let attempt = 1; ; attempt++) {
     try {
-      return await page.evaluate<never>(`stranger.${name}(...${JSON.stringify(args)})`);
+      return await unlessFrozen(page.evaluate<never>(`stranger.${name}(...${JSON.stringify(args)})`));
     } catch (error) {
-      if (attempt === 5) throw error;
+      if (attempt === 5 || error === FROZEN) throw error;
       // The page may be in the middle of a reload; the next attempt tells.
       await page
         .waitForLoadState()

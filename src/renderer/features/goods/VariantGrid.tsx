@@ -162,15 +162,16 @@ function SoldCell({ name, variant, choice, isTabStop, onFocus, onKeyDown }: Sold
         autoFocus={isTabStop}
         tabIndex={isTabStop ? 0 : -1}
         disabled={choice.disabled}
-        aria-label={cellLabel(name, variant, choice, t)}
         {...(unit === "pcs" ? { "aria-current": isSelected } : { "aria-pressed": isSelected })}
         className={cn(SOLD, "grid size-full place-content-center px-near text-xs", isSelected && CHOSEN)}
         onClick={() => choice.press(id)}
         onFocus={onFocus}
         onKeyDown={onKeyDown}
       >
+        <span className="sr-only">{cellLabel(name, variant, choice, t)}</span>
         {tracked ? (
           <span
+            aria-hidden
             className={cn(
               "text-lg font-title",
               onHand < 0 && "text-destructive",
@@ -180,10 +181,12 @@ function SoldCell({ name, variant, choice, isTabStop, onFocus, onKeyDown }: Sold
             <QuantityText quantity={onHand} unit={unit} />
           </span>
         ) : (
-          <span className="text-muted-foreground">{t.goodsNotTracked}</span>
+          <span aria-hidden className="text-muted-foreground">
+            {t.goodsNotTracked}
+          </span>
         )}
         {tracked && (
-          <span className="text-2xs text-muted-foreground">
+          <span aria-hidden className="text-2xs text-muted-foreground">
             {choice.elsewhere.kind === "loading" && "…"}
             {choice.elsewhere.kind === "ok" && <Elsewhere variantId={id} choice={choice} />}
           </span>

@@ -123,7 +123,7 @@ const ur: Translated<typeof en> = {
   staffCounterEmpty: "اس برانچ میں کاؤنٹر کے کسی فرد کی تنخواہ مقرر نہیں۔",
   staffCounterEmptyHint: "ڈیش بورڈ میں ان کے اکاؤنٹ پر تنخواہ چالو کریں۔",
   staffShowEveryone: "سب کو دکھائیں",
-  staffPayName: "{name} کو ادائیگی",
+  staffPayName: "{name} کو ادا کریں",
   staffRoleCashier: "کیشیئر",
   staffRoleManager: "دکان کا مینیجر",
 
