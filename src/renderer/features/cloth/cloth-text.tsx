@@ -60,7 +60,7 @@ function railEntry(cloth: RailCloth, t: Strings): Omit<ClothRailEntry, "stopped"
   const label = fillNodes(t.clothRailLine, {
     name: <bdi>{nameOf(cloth)}</bdi>,
     len: <QuantityText quantity={quantity} unit={unit} />,
-    price: unitPrice ? <bdi>{formatMoney(unitPrice)}</bdi> : "",
+    price: unitPrice ? formatMoney(unitPrice) : "",
   });
   if (!unitPrice) return { label };
   const { currencyCode } = unitPrice;

@@ -129,7 +129,8 @@ function GarmentCard(props: GarmentListProps & ListedGarment & { readonly number
           <span className="truncate text-sm font-label text-foreground">{summary}</span>
           {cloth && (
             <span className={cn(cloth.stopped && "text-destructive")}>
-              {cloth.label} {cloth.amount && <span className="font-title whitespace-nowrap">{cloth.amount}</span>}
+              {/* The amount is a box of its own: right to left, its "Rs" would join the one that ends the label. */}
+              {cloth.label} {cloth.amount && <span className="inline-block font-title">{cloth.amount}</span>}
             </span>
           )}
           {cloth?.discount && <span>{cloth.discount}</span>}
