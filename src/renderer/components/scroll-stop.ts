@@ -1,4 +1,4 @@
-const CONTROLS = "a[href], :enabled, [tabindex='0']";
+const CONTROLS = "a[href], :enabled, [tabindex='0']:not(:disabled)";
 
 /**
  * A `ref` for a scrolling box. While it overflows and holds no control, it is a tab stop, so that the arrow keys can
