@@ -8,6 +8,7 @@ import { t as builderText, withLang } from "#pattern/strings/lookup.ts";
 import { fill } from "#ui/strings/fill.ts";
 import { Cashier } from "./cashier.ts";
 import { chooseWith, drawStrip, openDesigns, openLibrary, writeFolder } from "./design-screens.ts";
+import { MovableClock } from "./movable-clock.ts";
 import { exportedFile, startEmbroideredGarment } from "./preview-page.ts";
 import { type RunningTill, startTill } from "./running-till.ts";
 
@@ -15,13 +16,17 @@ import { type RunningTill, startTill } from "./running-till.ts";
 
 const WAIT = { timeout: 40_000, interval: 50 };
 
+const clock = new MovableClock(new Date().toISOString());
 let till: RunningTill;
 let cashier: Cashier;
 beforeAll(async () => {
-  till = await startTill();
+  till = await startTill({ clock });
   cashier = await Cashier.pairAndSignIn(till);
 });
-afterAll(() => till.stop());
+afterAll(async () => {
+  await till.stop();
+  clock.stop();
+});
 
 const shoot = (name: string) => till.page.screenshot({ path: `artefacts/designs/${name}.png` });
 const card = (name: string) => till.page.getByRole("listitem", { name, exact: true });
@@ -214,11 +219,10 @@ test("an order keeps its sheet byte for byte after its design is changed and ret
   await card("702").waitFor({ state: "detached" });
 
   await till.quit();
+  await clock.set(new Date(Date.now() + 365 * 86_400_000).toISOString());
   await till.start();
   await cashier.waitForShell();
   await openOrder();
-  await cashier.button(t.gdButtonLabel.split("{")[0] ?? "").waitFor();
-  await till.page.clock.setFixedTime(Date.now() + 365 * 86_400_000);
   expect(await exportSheet()).toEqual(before);
   expect(till.complaints).toEqual([]);
 });
