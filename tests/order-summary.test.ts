@@ -192,7 +192,7 @@ test(
     await cashier.use(
       page
         .getByRole("button")
-        .filter({ hasText: `${t.gdButton}v` })
+        .filter({ hasText: `${t.gdButton} v` })
         .first(),
     );
     await cashier.dialog.getByText(t.gdFrozenNote).waitFor();
