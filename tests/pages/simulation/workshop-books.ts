@@ -53,7 +53,9 @@ export class WorkshopBooks {
     const paidBefore = before.spells.filter(isPaid);
     for (const spell of after.spells.filter((one) => isPaid(one) && !paidBefore.some((paid) => paid.id === one.id))) {
       this.earned.set(spell.id, spell);
-      if (spell.designerId !== before.garment.designerId) fail(`paid ${spell.designerId}, who was not its holder`);
+      // A take-back merged with the other till's giving can leave the garment without a name. Then the spell says who.
+      const holderId = before.garment.designerId ?? spell.designerId;
+      if (spell.designerId !== holderId) fail(`paid ${spell.designerId}, who was not its holder`);
       const isSameWork = (paid: DesignerAssignment) =>
         paid.designerId === spell.designerId && paid.redoOfAssignmentId === spell.redoOfAssignmentId;
       if (paidBefore.some(isSameWork)) fail(`paid ${spell.designerId} twice`);
