@@ -201,10 +201,16 @@ function restorePassword(archive: Archive, userId: string): void {
   archive.commit([["user_credentials", changed(own, { passwordHash: owners.passwordHash })]]);
 }
 
+/** A sign-in that the stranger began may end after the first try. */
 async function signOut(till: RunningTill): Promise<void> {
-  await till.invoke("auth:sign-out");
-  await till.page.goto(new URL("/sign-in", till.page.url()).href);
-  await till.page.locator("input[type=password]").waitFor();
+  const { page } = till;
+  const passwordBox = page.locator("input[type=password]");
+  await vi.waitUntil(async () => {
+    await till.invoke("auth:sign-out");
+    await page.goto(new URL("/sign-in", page.url()).href);
+    await passwordBox.or(page.locator("nav")).first().waitFor();
+    return (await till.invoke("auth:get-session")) === null && (await passwordBox.isVisible());
+  }, WAIT);
 }
 
 async function closePrintPreviews({ page }: RunningTill): Promise<void> {

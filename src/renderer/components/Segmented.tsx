@@ -16,8 +16,6 @@ interface SegmentedProps<Value extends string> {
   readonly disabled?: boolean | undefined;
   /** The accessible name; not shown. */
   readonly label: string;
-  /** Accepted but unused. */
-  readonly name?: string | undefined;
 }
 
 const TONES = {
