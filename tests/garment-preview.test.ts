@@ -212,7 +212,7 @@ test("customising saves into the design, never this customer's strip, and a copy
   await page.getByText(t.tdErrDuplicate).waitFor();
   await cashier.enter(page.getByLabel(t.customiseName), " Lotus ", "Enter");
   await dialog.getByRole("button", { name: "Lotus", pressed: true }).waitFor();
-  await dialog.getByText(t.designNeedsOption).waitFor();
+  await dialog.getByText(t.designNotSaved).waitFor();
   const copy = await vi.waitUntil(() => setNamed("Lotus"), WAIT);
   expect(copy.isDefault).toBe(false);
   expect(copy.groupBindings.map(({ groupId }) => groupId)).not.toContain("@set");

@@ -177,7 +177,9 @@ export const EMIRATES: ShopDescription = {
         },
         {
           label: "Design",
-          fields: [oneOf([["Classic"], ["Diamonds"], ["With triangle"]], { meaning: "pattern_set" })],
+          fields: [
+            oneOf([["Classic"], ["Diamonds"], ["With triangle"]], { meaning: "pattern_set", isRequired: false }),
+          ],
         },
         {
           label: "Strip codes",

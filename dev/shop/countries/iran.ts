@@ -138,7 +138,7 @@ export const IRAN: ShopDescription = {
         },
         {
           label: "طرح",
-          fields: [oneOf([["کلاسیک"], ["لوزی کنار جیب"], ["با سه‌گوش"]], { meaning: "pattern_set" })],
+          fields: [oneOf([["کلاسیک"], ["لوزی کنار جیب"], ["با سه‌گوش"]], { meaning: "pattern_set", isRequired: false })],
         },
         {
           label: "کد حاشیه",

@@ -200,7 +200,7 @@ export const PAKISTAN: ShopDescription = {
         },
         {
           label: "ڈیزائن",
-          fields: [oneOf([["کلاسک"], ["ڈائمنڈ"], ["تکون والا"]], { meaning: "pattern_set" })],
+          fields: [oneOf([["کلاسک"], ["ڈائمنڈ"], ["تکون والا"]], { meaning: "pattern_set", isRequired: false })],
         },
         {
           label: "پٹی کوڈ",
