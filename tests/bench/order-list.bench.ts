@@ -110,8 +110,6 @@ test("an order is found as fast in a large shop as in a small one", async () => 
     recordWait(what, { small: small[act] ?? NaN, large: large[act] ?? NaN }, BUDGETS[act] ?? LIST_BUDGET);
   }
   recordWait("Orders: the slowest filter", { small: slowestFilter(small), large: slowestFilter(large) }, LIST_BUDGET);
-  // The small shop has one cancelled order and the large one a full list, so that filter is compared with a full list.
-  const baselineOf = (act: string) => small[act === "cancelled" ? "delivered" : act] ?? 0;
-  const limitOf = (act: string) => Math.min(BUDGETS[act] ?? LIST_BUDGET, 1.5 * baselineOf(act) + FRAME_MS);
+  const limitOf = (act: string) => Math.min(BUDGETS[act] ?? LIST_BUDGET, 1.5 * (small[act] ?? 0) + FRAME_MS);
   expect(Object.entries(large).filter(([act, time]) => time > limitOf(act))).toEqual([]);
 }, 3_600_000);
