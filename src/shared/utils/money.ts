@@ -1,4 +1,5 @@
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
+import { MAX_MONEY_AMOUNT } from "#shared/constants/field-limits.ts";
 import { appError } from "#shared/errors.ts";
 
 /** An amount in whole minor units of its currency. */
@@ -11,6 +12,9 @@ export const money = (amount: number, currencyCode: CurrencyCode): Money => ({ a
 
 /** Minor units are whole in every currency. */
 export const isValidAmount = (value: Money): boolean => Number.isInteger(value.amount);
+
+/** No record can hold such an amount. Factors within their own limits can still multiply or add up to one. */
+export const exceedsMoneyLimit = (amount: number): boolean => amount > MAX_MONEY_AMOUNT;
 
 export const addMoney = (a: Money, b: Money): Money => sumMoney([a, b], a.currencyCode);
 

@@ -161,6 +161,13 @@ test("filing refuses a cashier, a future day, bad amounts and a day that is clos
   ]);
 });
 
+test("takings that add up to more than a close can hold are refused by name", async () => {
+  const { database, payment, file } = await openBranch();
+  for (const fils of [1e12, 1])
+    await database.payments.insert(payment(`${DAY}T08:00:00.000Z`, { amount: dirham(fils) }));
+  await expect(file()).rejects.toMatchObject(refusal("VALIDATION_FAILED", { constraint: "takings_too_large" }));
+});
+
 test("a correction counts even after one from a clock that was ahead, and the twenty-first is refused", async () => {
   const { database, context, receive, amend } = await openBranch();
   const ahead = { amendedAt: "2999-01-01T00:00:00.000Z", amendedById: "u", amendedByName: "Ali", reason: "Recounted" };

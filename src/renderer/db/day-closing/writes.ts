@@ -9,7 +9,7 @@ import type { DayClosing } from "#shared/collections/day-closing/day-closing.sch
 import { appError } from "#shared/errors.ts";
 import { amendDayClosingSchema, createDayClosingSchema } from "#shared/inputs/day-closings.ts";
 import { type BusinessDate, businessDateInZone } from "#shared/utils/business-date.ts";
-import { money } from "#shared/utils/money.ts";
+import { exceedsMoneyLimit, money } from "#shared/utils/money.ts";
 import { amendedBy, createdBy, patchWithAudit } from "#ui/db/audit.ts";
 import { checkedInput } from "#ui/db/checked-input.ts";
 import { type ClosingScope, closingsQuery, oneDay, paymentsBetween } from "#ui/db/day-closing/reads.ts";
@@ -17,6 +17,7 @@ import { withStandings } from "#ui/db/day-closing/standing.ts";
 import { nowAsDateString } from "#ui/db/ids.ts";
 import { instantOfNewest } from "#ui/db/newest-entry.ts";
 import { type PaymentWriteContext, requireCapability } from "#ui/db/payments/write-context.ts";
+import { refuse } from "#ui/db/refuse.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 export type ClosingContext = PaymentWriteContext & ClosingScope;
@@ -47,10 +48,14 @@ export async function fileDayClosing(
     const held = yield* withStandings(yield* closings.find(closingsQuery(context, day)));
     const now = nowAsDateString();
     refuseClose(input, held, businessDateInZone(now, zone), payments.length > DAY_PAYMENT_CEILING);
+    const lines = buildDayClosingLines(contributions, currencyCode);
+    if (lines.some((line) => exceedsMoneyLimit(Math.max(line.receiptsAmount.amount, line.refundsAmount.amount)))) {
+      refuse("lines", "takings_too_large", "This day's takings are too large to record.");
+    }
     return yield* closings.insert({
       ...createdBy(actor, now),
       ...checkedFiling(input, context),
-      lines: buildDayClosingLines(contributions, currencyCode),
+      lines,
       closedAt: now,
       closedById: actor.userId,
       closedByName: actor.name,

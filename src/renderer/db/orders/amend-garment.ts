@@ -6,6 +6,7 @@ import {
   sameRecord,
 } from "#shared/business/orders/amendments.ts";
 import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
+import { orderTotals } from "#shared/business/orders/order-totals.ts";
 import type { AttributeChain } from "#shared/business/pricing/attribute-chain.ts";
 import { blocksAmendment, type DroppedOption, droppedPricedOptions } from "#shared/business/pricing/dropped-options.ts";
 import { type GarmentIssue, hasBlockingIssue } from "#shared/business/pricing/garment-issues.ts";
@@ -15,6 +16,7 @@ import { canEditOrderDetail, canSizeOrderDetail } from "#shared/business/worksho
 import type { OrderCloth } from "#shared/collections/order-detail/order-detail.blocks.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
+import { exceedsMoneyLimit } from "#shared/utils/money.ts";
 import { amendedBy, createdBy, patchWithAudit } from "#ui/db/audit.ts";
 import {
   type ActionContext,
@@ -31,7 +33,7 @@ import {
 import { planAddGarmentWithCloth, planChangeGarmentCloth } from "#ui/db/orders/change-plans.ts";
 import { type ClothChoice, clothFromChoice } from "#ui/db/orders/draft-cloth.ts";
 import { readGarments } from "#ui/db/orders/order-view.ts";
-import { BOOKS } from "#ui/db/payments/books.ts";
+import { BOOKS, readEntries } from "#ui/db/payments/books.ts";
 import { requireCapability } from "#ui/db/payments/write-context.ts";
 import { refuse } from "#ui/db/refuse.ts";
 import { composeAmendCloth } from "#ui/db/stock/line-verdicts.ts";
@@ -106,6 +108,7 @@ export async function amendGarment(
       pricingTier,
       ...(notes !== undefined && { notes: notes || undefined }),
     };
+    refuseOversizedOrder(order, (yield* readEntries(books, order)).garments, { ...garment, ...changes });
     yield* patchWithAudit(books.order_details, garmentId, { ...changes, ...amendedBy(actor) }, actor);
     yield* settleOrder(books, order.id, context);
     return ended(SAVED);
@@ -140,7 +143,8 @@ export async function addGarment(
   if (verdict && !verdict.ok) return { kind: "cloth_blocked", issues: verdict.issues };
 
   const tax = await readTicketTaxSnapshot(database, brandId, storeId, businessLine);
-  const numbers = (await readGarments(database, order)).map(({ detailNumber }) => detailNumber);
+  const garments = await readGarments(database, order);
+  const numbers = garments.map(({ detailNumber }) => detailNumber);
   const garment: OrderDetail = {
     ...createdBy(actor),
     ...amendedBy(actor),
@@ -160,6 +164,8 @@ export async function addGarment(
     ...(verdict && { cloth: verdict.cloth }),
     ...(tax && { taxRatePercent: tax.taxRatePercent, taxPricing: tax.taxPricing }),
   };
+
+  refuseOversizedOrder(order, garments, garment);
 
   const saleCancelMovementId = verdict?.saleCancelMovementId;
   if (saleCancelMovementId) {
@@ -198,6 +204,7 @@ export async function setGarmentCloth(
   if (verdict && !verdict.ok) return { kind: "cloth_blocked", issues: verdict.issues };
 
   const { cloth: nextCloth, saleCancelMovementId } = verdict ?? {};
+  refuseOversizedOrder(order, await readGarments(database, order), { ...garment, cloth: nextCloth });
   if (salesToReverse.length > 0 || saleCancelMovementId) {
     const sale = { saleCancelMovementId, referenceNumber: formatOrderNumber(order) };
     const plan = planChangeGarmentCloth({ ...changeBy(context), ...sale, garment, nextCloth, salesToReverse });
@@ -244,6 +251,16 @@ function refuseIfMoneyMoves(
   if (next.quantity !== stored.quantity)
     refuse("quantity", "sizing_only", "A sizing edit cannot change how many there are.");
   if (next.tierChanged) refuse("pricingTier", "sizing_only", "A sizing edit cannot change the pricing tier.");
+}
+
+/** An order that is over the limit already, as after two tills have added to it, may still be made smaller. */
+function refuseOversizedOrder(order: Order, garments: readonly OrderDetail[], changed: OrderDetail): void {
+  const grossOf = (lines: readonly OrderDetail[]) =>
+    orderTotals(order, lines, [], changed.unitAmount.currencyCode).computedGrossTotal.amount;
+  const gross = grossOf([...garments.filter(({ id }) => id !== changed.id), changed]);
+  if (exceedsMoneyLimit(gross) && gross > grossOf(garments)) {
+    refuse("quantity", "total_too_large", "With this change the order's total is too large to record.");
+  }
 }
 
 function refuseAddition(order: Order): void {

@@ -113,6 +113,20 @@ describe("amending a garment", () => {
     expect(recordOfGarment(await garment(first)).entries).toContainEqual({ fieldId: "chest", numberValue: 104 });
   });
 
+  test("no change takes the total over what a receipt can hold, and an order that is over it can shrink", async () => {
+    const { database, context, first, change, total } = await openOrder(undefined);
+    const applied = (await database.order_details.get(first))!.appliedAttributes;
+    await change(first, { appliedAttributes: JSON.parse(JSON.stringify(applied).replaceAll(":1000,", ":1e9,")) });
+    const order = (quantity: number) => refusalOf(amendGarment(database, first, { ...shirt(), quantity }, context));
+    expect([await order(1000), await order(1001)]).toEqual(["not refused", "total_too_large"]);
+    expect(await refusalOf(addGarment(database, "order", shirt(), newId(), context))).toBe("total_too_large");
+    expect(await refusalOf(setGarmentCloth(database, first, silk(1), context))).toBe("total_too_large");
+    expect(await total()).toBe(1e12);
+
+    await change(first, { quantity: 3000 });
+    expect(await order(2000)).toBe("not refused");
+  });
+
   test("answers are compared by field, wherever the form has put them", async () => {
     const { database, context, first, garment } = await openOrder(undefined);
     const stored = recordOfGarment(await garment(first));

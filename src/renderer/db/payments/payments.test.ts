@@ -77,6 +77,13 @@ describe("taking payments", () => {
     expect(await desk.ledger()).toMatchObject({ moneyReceived: 1995, order: { paymentStatus: "paid" } });
   });
 
+  test("refuses a tender that no receipt can hold before any other is saved", async () => {
+    const desk = await openCashDesk(1e12);
+    await desk.database.order_details.modify((await desk.ledger()).garments[0]!.id, (one) => ({ ...one, quantity: 2 }));
+    await expect(desk.pay(tender("card", 1), tender("cash", 1e12 + 1))).rejects.toMatchObject(refused("too_large"));
+    expect((await desk.ledger()).payments).toEqual([]);
+  });
+
   test("refuses a user of another store, a cancelled order and, when integrated, a till without a POS id", async () => {
     const desk = await openCashDesk(1000);
     const { database, context } = desk;

@@ -3,6 +3,7 @@ import { isReturnPayment, refundTargets, returnVisitInstants } from "#shared/bus
 import type { Payment } from "#shared/collections/payment/payment.schema.ts";
 import { SUPPORTED_CURRENCIES } from "#shared/constants/currencies.ts";
 import { formatMinorUnits } from "#shared/utils/money-text.ts";
+import { exceedsMoneyLimit } from "#shared/utils/money.ts";
 import { isWholeAndPositive } from "#shared/utils/whole-numbers.ts";
 import type { PaymentLedger } from "#ui/db/payments/ledger.ts";
 import type { RefundRow, TenderRow } from "#ui/db/payments/outcome.ts";
@@ -34,6 +35,7 @@ export function refuseRows(rows: readonly TenderRow[], ledger: PaymentLedger): v
       const [left, given] = figures(ledger, owed, amount);
       refuse("amount", "max", `This order has ${left} left to pay, so ${given} is more than is owed.`);
     }
+    if (exceedsMoneyLimit(amount)) refuse("amount", "too_large", "This amount is too large for one receipt.");
     owed -= amount + cashRounding;
   }
 }

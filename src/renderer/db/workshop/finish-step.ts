@@ -8,7 +8,7 @@ import type { OrderDetail } from "#shared/collections/order-detail/order-detail.
 import type { SagaExecution } from "#shared/collections/saga-execution/saga-execution.schema.ts";
 import { isCuttingRole } from "#shared/constants/roles.ts";
 import { appError } from "#shared/errors.ts";
-import type { Money } from "#shared/utils/money.ts";
+import { exceedsMoneyLimit, type Money } from "#shared/utils/money.ts";
 import { findFinishedSpells, findGarment, findOpenSpell, findOpenSpells } from "#ui/db/garments/read-garment.ts";
 import { newId, nowAsDateString } from "#ui/db/ids.ts";
 import { type FailedRun, failureOf, orderOf, requireGarment } from "#ui/db/orders/change-order.ts";
@@ -95,6 +95,9 @@ async function requirePayableSpell(database: TillDatabase, garment: OrderDetail)
   if (rival || (garment.designerId && garment.designerId !== spell.designerId)) refuseNotWithDesigner();
   const preview = await previewOf(database, spell, garment);
   refuseUnpriced(preview);
+  if (exceedsMoneyLimit(preview.commission?.amount ?? 0)) {
+    refuse("commissionAmount", "earning_too_large", "The pay for this work is too large to record.");
+  }
   return { ...spell, commission: preview.commission };
 }
 

@@ -262,6 +262,14 @@ test.each<[string, () => Promise<unknown>, (() => Promise<unknown>)?]>([
     () => finish("dress"),
     () => edit("dress", { status: "with_designer" }).then(() => openSpell({ compensationModel: "fixed" })),
   ],
+  [
+    "earning_too_large",
+    () => finish("dress"),
+    () =>
+      edit("dress", { status: "with_designer", quantity: 2 }).then(() =>
+        openSpell({ compensationModel: "fixed", pieceRate: { amount: 1e12, currencyCode: "IRT" } }),
+      ),
+  ],
   ["no_pool_on_cutting_line", () => markReadyForDesign(shop.database, "suit", context)],
   ["order.update", () => markReadyForDesign(shop.database, "dress", STRANGER)],
   ["not_pending", () => undoReadyForDesign(shop.database, "dress", context), () => give("dress", "dara")],

@@ -186,6 +186,7 @@ function BlockingMessages({ figures }: { readonly figures: PaymentFigures }) {
     <>
       {figures.isAmountMissing && <Message tone="warning">{t.paymentNeedsAmount}</Message>}
       {figures.isOverBalance && <Message tone="destructive">{t.paymentTooMuch}</Message>}
+      {figures.isTooLarge && <Message tone="destructive">{t.paymentTooLarge}</Message>}
       {figures.isCashShort && <Message tone="warning">{t.paymentCashShort}</Message>}
     </>
   );

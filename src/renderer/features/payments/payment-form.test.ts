@@ -68,3 +68,9 @@ test("a partial save leaves the unsaved row with its key", () => {
     cashReceived: undefined,
   });
 });
+
+test("a balance that no receipt can hold is taken in parts", () => {
+  const terms = { ...PLAIN, balanceDue: 1e12 + 1 };
+  expect(paymentFigures(openForm(terms), terms)).toMatchObject({ isTooLarge: true, isBlocked: true });
+  expect(paymentFigures(typed(openForm(terms), 0, 1e12), terms).isBlocked).toBe(false);
+});

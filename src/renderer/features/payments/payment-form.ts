@@ -2,6 +2,7 @@ import { posFeeFor } from "#shared/business/fiscal/fiscal-records.ts";
 import { cashRoundingFor } from "#shared/business/payments/cash-rounding.ts";
 import type { CashRoundingMode } from "#shared/constants/countries.ts";
 import type { PaymentMethod } from "#shared/constants/payments.ts";
+import { exceedsMoneyLimit } from "#shared/utils/money.ts";
 import { sumOf } from "#shared/utils/whole-numbers.ts";
 import type { PartialSave, TenderRow } from "#ui/db/payments/outcome.ts";
 import { METHOD_ORDER, newRow, type TenderDraft } from "#ui/features/payments/tender-rows.ts";
@@ -50,6 +51,7 @@ export function paymentFigures({ payNow, rows, cashReceived }: PaymentFormState,
 
   const isAmountMissing = !taking.every(hasAmount);
   const isOverBalance = totalTaken > terms.balanceDue;
+  const isTooLarge = !isOverBalance && exceedsMoneyLimit(totalTaken + feesTaken);
   const isCashShort = cashOver !== undefined && cashOver < 0;
   const hasNothingToRecord = terms.mode === "collect" && taking.length === 0;
   return {
@@ -65,8 +67,9 @@ export function paymentFigures({ payNow, rows, cashReceived }: PaymentFormState,
     changeDue: isCashShort ? undefined : cashOver,
     isAmountMissing,
     isOverBalance,
+    isTooLarge,
     isCashShort,
-    isBlocked: isAmountMissing || isOverBalance || isCashShort || hasNothingToRecord,
+    isBlocked: isAmountMissing || isOverBalance || isTooLarge || isCashShort || hasNothingToRecord,
   };
 }
 

@@ -1,4 +1,5 @@
 import { useEffect, useLayoutEffect, useState } from "react";
+import { openModal } from "#ui/components/modals.tsx";
 import { CUSTOMER_BOX_ID } from "#ui/features/customers/CustomerPicker.tsx";
 import { goodsLineAnchorId } from "#ui/features/goods/line-texts.tsx";
 import { ADD_GARMENT_ID } from "#ui/features/order-rail/GarmentList.tsx";
@@ -29,8 +30,9 @@ export function useFocusMoves(): void {
     };
   }, []);
   useEffect(() => {
-    // One frame more, so that a dialog that has just closed does not take the focus back.
-    if (request) requestAnimationFrame(() => request.find()?.focus());
+    // One frame more, so that a dialog that has just closed does not take the focus back. One that has opened by then
+    // keeps the focus, or its keys would go to the page behind it.
+    if (request) requestAnimationFrame(() => openModal() ?? request.find()?.focus());
   }, [request]);
 }
 

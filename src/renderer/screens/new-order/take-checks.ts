@@ -1,3 +1,4 @@
+import { exceedsMoneyLimit } from "#shared/utils/money.ts";
 import { clothStopped } from "#ui/features/cloth/cloth-lines.ts";
 import type { ClothPending } from "#ui/features/cloth/useClothEditor.ts";
 import { blockingIssuesOf } from "#ui/features/garment-form/issues.ts";
@@ -29,11 +30,12 @@ export function firstObstacle(
   { isMoneyRefused, clothPending }: UnsavedInput,
   t: Strings,
 ): Obstacle | undefined {
-  const { draft, composed, goods, cloth } = ticket;
+  const { draft, composed, goods, cloth, figures } = ticket;
   if (draft.garments.length === 0) return { notice: t.orderNoGarments };
   if (ticket.isLineSwitchedOff) return { notice: t.orderLineSwitchedOff };
   if (!ticket.isPriced) return { notice: t.loading };
   if (isMoneyRefused) return { notice: t.moneyRefusedBeforeSave };
+  if (exceedsMoneyLimit(figures.gross + figures.taxOnTop)) return { notice: t.orderTotalTooLarge };
   if (ticket.discountTooBig) return { notice: t.orderDiscountTooBig };
   if (ticket.discountNotAllowed) return { notice: t.orderDiscountNotAllowed };
 

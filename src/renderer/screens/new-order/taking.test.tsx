@@ -1,8 +1,10 @@
-import { expect, test, vi } from "vitest";
+import { act } from "react";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { typeInto } from "#ui/components/testing.tsx";
 import { commitDraft } from "#ui/db/orders/commit-draft.ts";
 import { updateDraftHeader } from "#ui/db/orders/drafts.ts";
 import { refuseWrites } from "#ui/db/testing/refused-writes.ts";
+import { focusGoodsScan, TAKE_BUTTON_ID } from "#ui/screens/new-order/focus.ts";
 import { BARCODES, CUSTOMER_ID, dialog, openScreen } from "#ui/screens/new-order/testing.tsx";
 import { WORDS } from "#ui/screens/testing.tsx";
 
@@ -106,4 +108,32 @@ test("paying later takes the order without a payment", async () => {
   await click(WORDS.paymentTakeUnpaid);
   await sees(WORDS.orderTakenBanner);
   expect([await orders(), await paid()]).toMatchObject([[{ paymentStatus: "unpaid" }], []]);
+});
+
+test("Enter confirms the payment although a second take got in as the dialog opened", async () => {
+  const { press, sees, paid } = await openPayment();
+  act(() => document.getElementById(TAKE_BUTTON_ID)?.click());
+  press("Enter", dialog()?.querySelector("input[inputmode]") as Element);
+  await sees(WORDS.orderTakenBanner);
+  expect(await paid()).toEqual([400]);
+});
+
+test("a focus move whose frame comes late does not take the focus from the payment dialog", async () => {
+  await openPayment();
+  const frames: FrameRequestCallback[] = [];
+  const held = vi.spyOn(globalThis, "requestAnimationFrame").mockImplementation((frame) => frames.push(frame));
+  onTestFinished(() => held.mockRestore());
+  act(focusGoodsScan);
+  act(() => frames.splice(0).forEach((frame) => frame(0)));
+  expect(dialog()?.contains(document.activeElement)).toBe(true);
+});
+
+test("an order whose total no receipt can hold is refused before the payment, and stays as typed", async () => {
+  const { database, click, press, sees, stored, orders } = await openPayment();
+  await click(WORDS.paymentCancel);
+  await database.product_variants.modify("cap", (cap) => ({ ...cap, price: { ...cap.price, amount: 1e12 } }));
+  await sees("1,000,000,000,200");
+  press("F10");
+  await sees(WORDS.orderTotalTooLarge);
+  expect([dialog(), await orders(), (await stored()).garments.length]).toEqual([null, [], 2]);
 });

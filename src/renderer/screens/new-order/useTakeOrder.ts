@@ -89,7 +89,10 @@ export function useTakeOrder({
     }
   }
 
-  const take = () =>
+  /** A second F10 must not start another check: an Enter in the dialog would be dropped while it runs. */
+  const take = () => (isPaymentOpen ? undefined : checkAndOpenPayment());
+
+  const checkAndOpenPayment = () =>
     exclusively(async () => {
       // The checks must see the scan or digit that came just before the key. A failed edit has already reported itself.
       await earlierEditsLanded(database, draft.id).catch(() => {});
@@ -104,7 +107,7 @@ export function useTakeOrder({
       if (check.kind !== "ready") return conclude(check, []);
       setError(undefined);
       notices.clear();
-      setPaymentOpen(true);
+      flushSync(() => setPaymentOpen(true));
       return undefined;
     });
 

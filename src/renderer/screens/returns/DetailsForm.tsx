@@ -27,7 +27,8 @@ export function DetailsForm({ details, disabled, onChange, onPriceRefusal }: Det
   const { currencyCode } = piece.price;
   const amt = formatMoney(piece.price);
   const problem = priceProblem(details);
-  const priceError = problem && (problem === "high" ? fill(t.urPriceTooHigh, { amt }) : t.urPriceZero);
+  const priceError =
+    problem && { zero: t.urPriceZero, high: fill(t.urPriceTooHigh, { amt }), too_large: t.urTotalTooLarge }[problem];
   const priceLabel = fill(t.urRefundEach, { currency: currencyCode });
   return (
     <>

@@ -2,7 +2,7 @@ import { goodsLineAmount } from "#shared/business/orders/order-figures.ts";
 import type { SaleSource } from "#shared/business/stock/goods-verdicts.ts";
 import { precisionOf } from "#shared/business/stock/inventory-settings.ts";
 import type { PaymentMethod } from "#shared/constants/payments.ts";
-import type { Money } from "#shared/utils/money.ts";
+import { exceedsMoneyLimit, type Money } from "#shared/utils/money.ts";
 import { type GoodsCatalogue, priceOf, saleSourceOf } from "#ui/db/catalogue/goods-catalogue.ts";
 import type { ReturnPick } from "#ui/screens/returns/cart.ts";
 import { variantForCode } from "#ui/screens/returns/find-sale.ts";
@@ -32,7 +32,9 @@ export function pieceForCode(code: string, catalogue: GoodsCatalogue): RefundPie
 export const refundTotal = ({ piece, unitPrice = 0, quantity }: RefundDetails): Money =>
   goodsLineAmount({ ...piece.price, amount: unitPrice }, quantity);
 
-export function priceProblem({ piece, unitPrice = 0 }: RefundDetails): "zero" | "high" | undefined {
+export function priceProblem(details: RefundDetails): "zero" | "high" | "too_large" | undefined {
+  const { piece, unitPrice = 0 } = details;
   if (unitPrice <= 0) return "zero";
-  return unitPrice > piece.price.amount ? "high" : undefined;
+  if (unitPrice > piece.price.amount) return "high";
+  return exceedsMoneyLimit(refundTotal(details).amount) ? "too_large" : undefined;
 }

@@ -4,6 +4,8 @@ export const dayClosing = dictionary({
   en: {
     dayClosingTitle: "Close the day",
     dayClosingDate: "Day",
+    dayClosingTakingsTooLarge:
+      "This day’s takings are too large to record. Void the mistaken payments, then close the day.",
     dayClosingBeyondCeiling:
       "This day has too many payments for this till to add up, so it cannot be closed here. Ask head office.",
     dayClosingStillArriving:
@@ -82,6 +84,8 @@ export const dayClosing = dictionary({
   fa: {
     dayClosingTitle: "بستن روز",
     dayClosingDate: "روز",
+    dayClosingTakingsTooLarge:
+      "دریافتی این روز بیش از حدی است که بتوان ثبت کرد. پرداخت‌های اشتباه را باطل کنید و سپس روز را ببندید.",
     dayClosingBeyondCeiling:
       "پرداخت‌های این روز بیش از آن است که این صندوق جمع بزند و نمی‌توان آن را این‌جا بست. با دفتر مرکزی تماس بگیرید.",
     dayClosingStillArriving:
@@ -158,6 +162,8 @@ export const dayClosing = dictionary({
   ur: {
     dayClosingTitle: "دن بند کریں",
     dayClosingDate: "دن",
+    dayClosingTakingsTooLarge:
+      "اس دن کی وصولی اتنی زیادہ ہے کہ درج نہیں ہو سکتی۔ غلط ادائیگیاں کالعدم کریں، پھر دن بند کریں۔",
     dayClosingBeyondCeiling:
       "اس دن کی ادائیگیاں اتنی زیادہ ہیں کہ یہ ٹرمینل انہیں جمع نہیں کر سکتا، اس لیے دن یہاں بند نہیں ہو سکتا۔ ہیڈ آفس سے رابطہ کریں۔",
     dayClosingStillArriving: "اس ٹرمینل کو ابھی برانچ کی تمام ادائیگیاں نہیں ملیں۔ ان کے ملنے پر دن بند کیا جا سکے گا۔",
@@ -231,4 +237,5 @@ export const dayClosing = dictionary({
     shelvesSectionShow: "دکھائیں",
     shelvesSectionHide: "چھپائیں",
   },
+  constraints: { takings_too_large: "dayClosingTakingsTooLarge" },
 });

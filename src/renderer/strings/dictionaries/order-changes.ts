@@ -28,6 +28,8 @@ export const orderChanges = dictionary({
     garmentNumberTakenAdvice:
       "Another till added a garment under this number. Open the order, cancel the garment marked as refused and add it again.",
     errorAlreadyCancelled: "This has been cancelled, so it can no longer be changed.",
+    errorOrderTotalTooLarge:
+      "With this change the order’s total is too large to record. Check the quantity and prices.",
     errorGarmentNotPending: "Work has already started on this garment, so it can no longer be changed.",
     errorGarmentLeftTheShop:
       "This garment has been handed over or cancelled, so its measurements can no longer be recorded.",
@@ -76,6 +78,7 @@ export const orderChanges = dictionary({
     garmentNumberTakenAdvice:
       "صندوق دیگری لباسی با همین شماره افزوده است. سفارش را باز کنید، لباسِ «ردشده» را لغو کنید و دوباره بیفزایید.",
     errorAlreadyCancelled: "این مورد لغو شده و دیگر نمی‌توان آن را تغییر داد.",
+    errorOrderTotalTooLarge: "با این تغییر، جمع سفارش بیش از حدی می‌شود که بتوان ثبت کرد. تعداد و قیمت‌ها را بررسی کنید.",
     errorGarmentNotPending: "کار روی این لباس آغاز شده و دیگر نمی‌توان آن را تغییر داد.",
     errorGarmentLeftTheShop: "این لباس تحویل داده یا لغو شده و دیگر نمی‌توان اندازه‌هایش را ثبت کرد.",
     errorNothingCancellable: "همهٔ لباس‌های این سفارش تحویل داده یا لغو شده‌اند. چیزی برای لغو نمانده است.",
@@ -122,6 +125,8 @@ export const orderChanges = dictionary({
     garmentNumberTakenAdvice:
       "دوسرے ٹرمینل نے اسی نمبر سے لباس شامل کیا ہے۔ آرڈر کھولیں، «مسترد» لباس منسوخ کریں اور دوبارہ شامل کریں۔",
     errorAlreadyCancelled: "یہ منسوخ ہو چکا ہے، اس لیے اب اسے بدلا نہیں جا سکتا۔",
+    errorOrderTotalTooLarge:
+      "اس تبدیلی سے آرڈر کی کل رقم اتنی بڑھ جاتی ہے کہ درج نہیں ہو سکتی۔ تعداد اور قیمتیں دیکھ لیں۔",
     errorGarmentNotPending: "اس لباس پر کام شروع ہو چکا ہے، اس لیے اب اسے بدلا نہیں جا سکتا۔",
     errorGarmentLeftTheShop: "یہ لباس حوالے یا منسوخ ہو چکا ہے، اس لیے اب اس کے ناپ درج نہیں ہو سکتے۔",
     errorNothingCancellable: "اس آرڈر کے تمام لباس حوالے یا منسوخ ہو چکے ہیں۔ منسوخ کرنے کو کچھ باقی نہیں۔",
@@ -145,6 +150,7 @@ export const orderChanges = dictionary({
   constraints: {
     cancelled: "errorAlreadyCancelled",
     already: "errorAlreadyCancelled",
+    total_too_large: "errorOrderTotalTooLarge",
     not_pending: "errorGarmentNotPending",
     left_the_shop: "errorGarmentLeftTheShop",
     nothing_cancellable: "errorNothingCancellable",

@@ -42,6 +42,7 @@ const en = {
   paymentRemaining: "Remaining",
   paymentPartialHint: "The rest stays owing on the order.",
   paymentNeedsAmount: "Every method needs an amount.",
+  paymentTooLarge: "That amount is too large for one receipt. Check the order’s quantities, or take it in parts.",
   paymentTooMuch: "That is more than is owed.",
   paymentCashShort: "The cash received is less than the cash to take.",
   paymentPartialSaved: "These were saved",
@@ -105,6 +106,8 @@ const fa: Translated<typeof en> = {
   paymentRemaining: "باقی‌مانده",
   paymentPartialHint: "باقی‌مانده روی سفارش بدهکار می‌ماند.",
   paymentNeedsAmount: "برای هر روش، مبلغ را وارد کنید.",
+  paymentTooLarge:
+    "این مبلغ برای یک رسید بیش از حد بزرگ است. تعدادهای سفارش را بررسی کنید یا آن را در چند نوبت بگیرید.",
   paymentTooMuch: "این مبلغ بیشتر از بدهی سفارش است.",
   paymentCashShort: "پولی که مشتری داده کمتر از مبلغ نقد است.",
   paymentPartialSaved: "این‌ها ثبت شد",
@@ -168,6 +171,7 @@ const ur: Translated<typeof en> = {
   paymentRemaining: "باقی",
   paymentPartialHint: "باقی رقم آرڈر پر واجب الادا رہے گی۔",
   paymentNeedsAmount: "ہر طریقے کی رقم درج کریں۔",
+  paymentTooLarge: "یہ رقم ایک رسید کے لیے بہت زیادہ ہے۔ آرڈر کی تعداد دیکھ لیں، یا اسے حصوں میں وصول کریں۔",
   paymentTooMuch: "یہ رقم بقایا سے زیادہ ہے۔",
   paymentCashShort: "ملی ہوئی نقد رقم مطلوبہ رقم سے کم ہے۔",
   paymentPartialSaved: "یہ درج ہو گئیں",
@@ -195,6 +199,7 @@ export const payments = dictionary({
   constraints: {
     settles_balance: "paymentRoundingMisplaced",
     refundable: "paymentNotRefundable",
+    "amount.too_large": "paymentTooLarge",
     "amount.max": "errorAmountOverWhatIsLeft",
     "discount.max": "errorDiscountOverTotal",
     "cancelledAt.frozen": "errorAlreadyVoided",

@@ -21,6 +21,8 @@ const en = {
   designFaultFixTitle: "Give back to fix",
 
   // Why a garment cannot go where it was sent
+  designFinishStepTooLarge:
+    "The pay for this work is too large to record. Take the garment back, check its quantity and the rate, and give it again.",
   designFinishStepUnpriced:
     "No rate is recorded for this artisan’s work on this garment. Record the rate, take the garment back and give it again.",
   errorNeedsCuttingFirst: "A cutter has to cut this garment before anybody else works on it.",
@@ -69,6 +71,8 @@ const fa: Translated<typeof en> = {
   designGiveAnyTitle: "واگذاری کار",
   designFaultFixTitle: "پس دادن برای اصلاح",
 
+  designFinishStepTooLarge:
+    "دستمزد این کار بیش از حدی است که بتوان ثبت کرد. لباس را پس بگیرید، تعداد و نرخ را بررسی کنید و دوباره بسپارید.",
   designFinishStepUnpriced:
     "برای کار این طراح روی این لباس نرخی ثبت نشده است. نرخ را ثبت کنید، لباس را پس بگیرید و دوباره بدهید.",
   errorNeedsCuttingFirst: "پیش از هر کار دیگری، برش‌کار باید این لباس را برش بزند.",
@@ -113,6 +117,8 @@ const ur: Translated<typeof en> = {
   designGiveAnyTitle: "کاریگر کو دیں",
   designFaultFixTitle: "ٹھیک کرنے کے لیے واپس دیں",
 
+  designFinishStepTooLarge:
+    "اس کام کی اجرت اتنی زیادہ ہے کہ درج نہیں ہو سکتی۔ لباس واپس لیں، تعداد اور ریٹ دیکھیں، اور دوبارہ دیں۔",
   designFinishStepUnpriced: "اس لباس پر اس کاریگر کے کام کا ریٹ درج نہیں۔ ریٹ درج کریں، لباس واپس لیں اور دوبارہ دیں۔",
   errorNeedsCuttingFirst: "کسی اور کے کام سے پہلے کٹنگ ماسٹر کو یہ لباس کاٹنا ہوگا۔",
   errorMasterOnlyCuts: "کٹنگ ماسٹر صرف کاٹتا ہے۔ یہ لباس کٹ چکا ہے، اب درزی کو جائے گا۔",
@@ -147,6 +153,7 @@ export const workshop = dictionary({
     needs_cutting_first: "errorNeedsCuttingFirst",
     master_only_cuts: "errorMasterOnlyCuts",
     cut_only: "errorCutOnly",
+    earning_too_large: "designFinishStepTooLarge",
     unpriced_spell: "designFinishStepUnpriced",
     after_cut_hand_only: "errorAfterCutHandOnly",
     finished_goes_to_shelf: "errorFinishedGoesToShelf",
