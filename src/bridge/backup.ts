@@ -4,6 +4,8 @@ export const DUMP_PIECE_BYTES = 48_000;
 export interface BackupState {
   readonly passphraseSet: boolean;
   readonly folder: string | null;
+  /** The folder could not be listed, so an empty `backups` says nothing about what is in it. */
+  readonly folderUnreadable?: boolean;
   readonly schedule: { readonly enabled: boolean; readonly times: readonly string[] };
   readonly retention: { readonly keepCount: number; readonly deleteAfterDays: number };
   readonly lastBackup: { readonly at: string; readonly ok: boolean; readonly failure?: string } | null;

@@ -66,6 +66,7 @@ describe("writing", () => {
     await invoke("backup:choose-folder");
     rmSync(folder, { recursive: true });
     await expectRefusal("folder", "unreachable", "cannot be reached");
+    expect(await invoke("backup:get-state")).toMatchObject({ folderUnreadable: true, backups: [] });
     const { identity: _, ...unpaired } = PAIRED;
     world.terminal = unpaired;
     await expectRefusal("terminal", "unpaired", "not paired");

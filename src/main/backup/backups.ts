@@ -55,14 +55,16 @@ export function createBackups(options: BackupsOptions) {
     async currentBackupState(): Promise<BackupState> {
       const config = await settings.readBackupConfig();
       const { folder, schedule, retention, lastBackup } = config;
+      const backups = await store.listBackups(config);
       return {
         passphraseSet: config.passphraseBlob !== null,
         folder,
+        ...(!backups && { folderUnreadable: true }),
         schedule,
         retention,
         lastBackup,
         nextScheduledAt: nextScheduledAt(schedule.times, schedule.enabled),
-        backups: await store.listBackups(config),
+        backups: backups ?? [],
         snapshots: await snapshots.listSnapshots(),
         totalByteSize: await storageUsed(folder),
       };

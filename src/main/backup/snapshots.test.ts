@@ -26,7 +26,9 @@ function createTerminal() {
     kept: async () => (await list()).map(({ id, reason }) => `${reason}: ${wordIn(`snapshots/${id}/IndexedDB`)}`),
     start: async (local: string, appVersion = "1.0.0") => {
       vi.useFakeTimers({ toFake: ["Date"], now: new Date(`2026-03-${local}`) });
-      await startBackupHost({ userData, appVersion }).backups.runStartupTasks();
+      const { backups } = startBackupHost({ userData, appVersion });
+      await backups.runStartupTasks();
+      return { hasRestoreFailed: backups.snapshots.hasRestoreFailed() };
     },
   };
 }
@@ -69,7 +71,7 @@ test("a restore keeps the replaced database, so that it can be undone", async ()
 
   await invoke("backup:restore-snapshot", { id });
   expect(relaunch).toHaveBeenCalledOnce();
-  await start("03T12:00");
+  expect(await start("03T12:00")).toEqual({ hasRestoreFailed: false });
   expect(stored()).toBe("morning");
   expect(await kept()).toEqual(["before_restore: twelve unsent orders", "first_launch_today: morning"]);
 
@@ -83,7 +85,7 @@ test.each(["is deleted", "cannot be copied"])("a queued snapshot that %s leaves 
   await invoke("backup:restore-snapshot", { id });
   if (fate === "is deleted") await invoke("backup:delete-snapshot", { id });
   else symlinkSync(at("nowhere"), at("snapshots", id, "IndexedDB", "unreadable"), "junction");
-  await start("02T12:00");
+  expect(await start("02T12:00")).toEqual({ hasRestoreFailed: true });
   expect(stored()).toBe("twelve unsent orders");
   expect(readdirSync(at("session"))).toEqual(["IndexedDB"]);
   expect(JSON.parse(readFileSync(at("backup.json"), "utf8"))).toMatchObject({ pendingSnapshotRestore: null });

@@ -38,6 +38,7 @@ export function createSnapshots({ settings, record, userData, sessionData, appVe
   const databaseDirectory = join(sessionData, DATABASE);
   const incoming = `${databaseDirectory}.incoming`;
   const aside = `${databaseDirectory}.replaced`;
+  let hasRestoreFailed = false;
 
   async function runSnapshotStartupTasks(): Promise<void> {
     // Before the settings are read: unreadable settings must not leave the till without its database.
@@ -75,7 +76,7 @@ export function createSnapshots({ settings, record, userData, sessionData, appVe
 
   async function listSnapshots(): Promise<SnapshotEntry[]> {
     const entries: SnapshotEntry[] = [];
-    for (const name of await readdir(snapshotFolder).catch(() => [])) {
+    for (const name of await snapshotNames()) {
       const folder = join(snapshotFolder, name);
       try {
         const manifest = manifestSchema.parse(JSON.parse(await readFile(join(folder, MANIFEST), "utf8")));
@@ -87,6 +88,13 @@ export function createSnapshots({ settings, record, userData, sessionData, appVe
     return entries.sort(newestFirst);
   }
 
+  const snapshotNames = () =>
+    readdir(snapshotFolder).catch((error: unknown) => {
+      if (!isNotFound(error)) logger.warn("backup", "the snapshots could not be listed", { detail: reasonOf(error) });
+      return [];
+    });
+
+  /** A snapshot that cannot be deleted now is tried again after the next one is taken. */
   async function pruneSnapshots(): Promise<void> {
     for (const { id } of (await listSnapshots()).slice(SNAPSHOTS_KEPT)) await deleteSnapshot(id).catch(() => {});
   }
@@ -117,6 +125,7 @@ export function createSnapshots({ settings, record, userData, sessionData, appVe
     const source = join(snapshotFolder, id, DATABASE);
     if (!(await isReadable(source)) || !(await exists(join(snapshotFolder, id, MANIFEST)))) {
       logger.error("backup", "the queued snapshot is unreadable; the database was left alone", { id });
+      hasRestoreFailed = true;
       return;
     }
     try {
@@ -129,6 +138,7 @@ export function createSnapshots({ settings, record, userData, sessionData, appVe
       logger.info("backup", "snapshot restored", { id });
     } catch (error) {
       logger.error("backup", "snapshot restore failed", { id, detail: reasonOf(error) });
+      hasRestoreFailed = true;
     }
     await finishInterruptedSwap();
   }
@@ -162,7 +172,7 @@ export function createSnapshots({ settings, record, userData, sessionData, appVe
   }
 
   async function removeUnfinishedSnapshots(): Promise<void> {
-    const names = await readdir(snapshotFolder).catch(() => []);
+    const names = await snapshotNames();
     for (const name of names.filter((one) => snapshotId.safeParse(one).success)) {
       const parts = await readdir(join(snapshotFolder, name)).catch(() => null);
       if (parts && !(parts.includes(MANIFEST) && parts.includes(DATABASE))) await deleteSnapshot(name).catch(() => {});
@@ -178,7 +188,14 @@ export function createSnapshots({ settings, record, userData, sessionData, appVe
     await file.write({ createdAt: new Date().toISOString(), reason, appVersion });
   }
 
-  return { snapshotFolder, runSnapshotStartupTasks, listSnapshots, deleteSnapshot, queueSnapshotRestore };
+  return {
+    snapshotFolder,
+    runSnapshotStartupTasks,
+    listSnapshots,
+    deleteSnapshot,
+    queueSnapshotRestore,
+    hasRestoreFailed: () => hasRestoreFailed,
+  };
 }
 
 const move = (from: string, to: string) => retryWhileLocked(() => rename(from, to));

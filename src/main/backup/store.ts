@@ -51,12 +51,13 @@ export function createBackupStore({ settings, record }: StoreOptions) {
     return path;
   }
 
-  async function list({ folder, keyId }: BackupConfig): Promise<Listed[]> {
+  /** `undefined` when the folder cannot be read. */
+  async function list({ folder, keyId }: BackupConfig): Promise<Listed[] | undefined> {
     if (folder === null) return [];
     const names = await readdir(folder).catch(() => {
       logger.warn("backup", "backup folder could not be read");
-      return [];
     });
+    if (!names) return undefined;
     const listed: Listed[] = [];
     for (const name of names) if (name.endsWith(EXTENSION)) listed.push(await examine(join(folder, name), keyId));
     return listed.sort((a, b) => newestFirst(a.entry, b.entry));
@@ -94,7 +95,7 @@ export function createBackupStore({ settings, record }: StoreOptions) {
     const config = await settings.readBackupConfig();
     const deviceCode = (await record.readTerminalConfig())?.identity?.deviceCode;
     let deleted = 0;
-    for (const { id } of expiredOf(await list(config), config.retention, deviceCode)) {
+    for (const { id } of expiredOf((await list(config)) ?? [], config.retention, deviceCode)) {
       if (id === justWritten) continue;
       try {
         await deleteBackup(id);
@@ -118,7 +119,7 @@ export function createBackupStore({ settings, record }: StoreOptions) {
   return {
     remember,
     pathOf,
-    listBackups: async (config: BackupConfig) => (await list(config)).map(({ entry }) => entry),
+    listBackups: async (config: BackupConfig) => (await list(config))?.map(({ entry }) => entry),
     writeBackupFile,
     deleteBackup,
     applyRetention,

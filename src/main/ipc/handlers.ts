@@ -19,6 +19,7 @@ export function createHandlers(shell: Shell, services: HostServices): Handlers {
       shellVersion: shell.platform.version,
       isPackaged: shell.app.isPackaged,
       logPath: logFilePath(),
+      ...(services.backups.snapshots.hasRestoreFailed() && { snapshotRestoreFailed: true }),
     }),
     "app:open-logs": async () => {
       try {

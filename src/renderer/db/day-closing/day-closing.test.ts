@@ -9,16 +9,13 @@ import { businessDateInZone, shiftBusinessDate } from "#shared/utils/business-da
 import { money } from "#shared/utils/money.ts";
 import { tradingZoneFor } from "#shared/utils/trading-zone.ts";
 import { closingForDay$, closingHistory$, dayFigures$, missedDays$ } from "#ui/db/day-closing/reads.ts";
+import { refuseClosing } from "#ui/db/day-closing/testing.ts";
 import { amendDayClosing, type ClosingContext, fileDayClosing, type FilingInput } from "#ui/db/day-closing/writes.ts";
 import { newId } from "#ui/db/ids.ts";
-import { putRow } from "#ui/db/outbox/outbox-hook.ts";
 import { dismissRefused } from "#ui/db/outbox/outbox.ts";
-import { unsentOf } from "#ui/db/outbox/unsent.ts";
 import { recordPayments } from "#ui/db/payments/record-payments.ts";
 import { recordRefunds } from "#ui/db/payments/refunds.ts";
 import { voidPayment } from "#ui/db/payments/void-payment.ts";
-import { documentOf } from "#ui/db/store/record.ts";
-import { getRecord } from "#ui/db/store/requests.ts";
 import { openCashDesk, tender } from "#ui/db/testing/cash-desk.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 
@@ -60,13 +57,7 @@ async function openBranch() {
       expect((await database.day_closings.restore([closing])).refused).toEqual([]);
       return closing;
     },
-    refuse: ({ id }: DayClosing, failureCode: ErrorCode) =>
-      database.change(["sync_state"], function* (scope) {
-        const record = yield* getRecord("sync_state", syncStateId("day_closings", id));
-        if (!record) throw new Error("Nothing waits to be sent.");
-        const row = documentOf(record);
-        yield* putRow(scope, row, { ...row, status: "failed", failureCode } as never, unsentOf(record));
-      }),
+    refuse: (closing: DayClosing, code: ErrorCode) => refuseClosing(database, closing, code),
   };
 }
 

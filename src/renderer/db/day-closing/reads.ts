@@ -79,6 +79,8 @@ export const booksArrived$ = (database: TillDatabase, branch: Branch): Observabl
 interface DayState extends KeptClosing {
   /** Head office refused a close of this day, and it does not count. */
   readonly wasRefused: boolean;
+  /** Head office refused the closing shown because it has another, which has not arrived yet. */
+  readonly isDuplicate: boolean;
   /** Head office refused a correction of the closing shown, so it has a different count. */
   readonly correctionRefused: boolean;
 }
@@ -90,8 +92,13 @@ export const closingForDay$ = (
   heldClosings$(database, closingsQuery(input, oneDay(input.businessDate))).pipe(
     map((held) => {
       const kept = keptClosing(held);
-      const correctionRefused = held.some((one) => one.closing === kept.closing && one.correctionRefused);
-      return { ...kept, wasRefused: !held.every(closesItsDay), correctionRefused };
+      const shown = held.find(({ closing }) => closing === kept.closing);
+      return {
+        ...kept,
+        wasRefused: !held.every(closesItsDay),
+        isDuplicate: shown?.standing === "duplicate",
+        correctionRefused: shown?.correctionRefused ?? false,
+      };
     }),
   );
 
@@ -141,6 +148,8 @@ export function missedDays$(
 
 interface ClosingHistory {
   readonly rows: readonly DayClosing[];
+  /** The rows whose count is not head office's, because it refused their correction. */
+  readonly refusedCorrectionIds: readonly string[];
   /** There may be older closes. */
   readonly atCeiling: boolean;
 }
@@ -153,6 +162,7 @@ export const closingHistory$ = (
   heldClosings$(database, { ...closingsQuery(input, input.range), limit: DAY_CLOSING_HISTORY_CEILING }).pipe(
     map((held) => ({
       rows: held.filter(({ standing }) => standing === "accepted" || standing === "waiting").map((one) => one.closing),
+      refusedCorrectionIds: held.filter((one) => one.correctionRefused).map(({ closing }) => closing.id),
       atCeiling: held.length >= DAY_CLOSING_HISTORY_CEILING,
     })),
   );

@@ -1,15 +1,25 @@
 import { useSyncExternalStore } from "react";
+import { hasFbrLine, type SoldLine } from "#shared/business/fiscal/order-lines.ts";
 import { resolveFbrStanding } from "#shared/business/tax/standing.ts";
+import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import { imsDownSince, imsDownSince$ } from "#ui/db/fiscal/health.ts";
 import { orderHasFinal$ } from "#ui/db/fiscal/records.ts";
 import { useActiveStore, useBrand } from "#ui/hooks/frame.ts";
 import { useTolerantStreamState } from "#ui/hooks/streams.ts";
 
 /** Whether the active store declares to the FBR. False while the brand or the store loads. */
-export function useFbrTier3(): boolean {
+export const useFbrTier3 = (): boolean => useTaxStanding()?.tier === 3;
+
+/** Whether the active store declares any of these lines to the FBR. */
+export function useIsDeclared(businessLine: BusinessLine | undefined, lines: readonly SoldLine[]): boolean {
+  const standing = useTaxStanding();
+  return standing?.tier === 3 && businessLine !== undefined && hasFbrLine(standing.tax, businessLine, lines);
+}
+
+function useTaxStanding() {
   const brand = useBrand();
   const store = useActiveStore();
-  return brand !== undefined && store !== undefined && resolveFbrStanding(brand, store).tier === 3;
+  return brand && store && resolveFbrStanding(brand, store);
 }
 
 /** False until this very order is known to have its final. */

@@ -11,7 +11,14 @@ import { cn } from "#ui/components/cn.ts";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { NumberStepper } from "#ui/components/NumberStepper.tsx";
 import type { OnHandByVariant } from "#ui/db/stock/on-hand.ts";
-import { combinations, gridStep, keyOf, nameOfValues, type OptionValue } from "#ui/features/goods/goods-grid.ts";
+import {
+  combinations,
+  gridStep,
+  keyOf,
+  nameOfValues,
+  type OptionValue,
+  tabStopsOf,
+} from "#ui/features/goods/goods-grid.ts";
 import { elsewhereTotal, type OtherBranchesRead } from "#ui/features/goods/other-branches.ts";
 import { QuantityText } from "#ui/features/goods/QuantityText.tsx";
 import { fill, fillNodes } from "#ui/strings/fill.ts";
@@ -63,7 +70,7 @@ function cellOf(values: readonly OptionValue[], { product, variants }: VariantCh
   return { key, name: nameOfValues(values) || product.title, variant };
 }
 
-/** The last option's values across, all combinations of the others down. One cell at a time is in the tab order. */
+/** The last option's values across, all combinations of the others down. */
 export function VariantGrid({ label, choice }: ChoiceProps) {
   const { t, direction } = useLanguage();
   const { options, unit } = choice.product;
@@ -77,7 +84,7 @@ export function VariantGrid({ label, choice }: ChoiceProps) {
     cells: columns.map((column) => cellOf([...values, ...column], choice)),
   }));
   const layout = rows.map(({ cells }) => cells.map(({ variant }) => variant?.id));
-  const tabStop = focusedId ?? choice.selectedId ?? layout.flat().find(Boolean);
+  const tabStops = tabStopsOf(layout, focusedId ?? choice.selectedId);
 
   function handleKey(event: KeyboardEvent, variantId: string) {
     if (isByPiece && REMOVAL_KEYS.has(event.key)) choice.stage(variantId, oneLess);
@@ -116,7 +123,8 @@ export function VariantGrid({ label, choice }: ChoiceProps) {
                   {variant ? (
                     <SoldCell
                       {...{ name, variant, choice }}
-                      isTabStop={variant.id === tabStop}
+                      autoFocus={variant.id === tabStops[0]}
+                      isTabStop={tabStops.includes(variant.id)}
                       onFocus={() => setFocusedId(variant.id)}
                       onKeyDown={(event) => handleKey(event, variant.id)}
                     />
@@ -141,12 +149,13 @@ interface SoldCellProps {
   readonly name: string;
   readonly variant: ProductVariant;
   readonly choice: VariantChoice;
+  readonly autoFocus: boolean;
   readonly isTabStop: boolean;
   readonly onFocus: () => void;
   readonly onKeyDown: (event: KeyboardEvent) => void;
 }
 
-function SoldCell({ name, variant, choice, isTabStop, onFocus, onKeyDown }: SoldCellProps) {
+function SoldCell({ name, variant, choice, autoFocus, isTabStop, onFocus, onKeyDown }: SoldCellProps) {
   const t = useStrings();
   const { unit } = choice.product;
   const { id, tracked } = variant;
@@ -159,7 +168,7 @@ function SoldCell({ name, variant, choice, isTabStop, onFocus, onKeyDown }: Sold
       <button
         type="button"
         id={cellId(id)}
-        autoFocus={isTabStop}
+        autoFocus={autoFocus}
         tabIndex={isTabStop ? 0 : -1}
         disabled={choice.disabled}
         {...(unit === "pcs" ? { "aria-current": isSelected } : { "aria-pressed": isSelected })}

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { combinations, gridStep } from "#ui/features/goods/goods-grid.ts";
+import { combinations, gridStep, tabStopsOf } from "#ui/features/goods/goods-grid.ts";
 
 test("the first option varies slowest, and retired values are left out", () => {
   const option = (...ids: string[]) => ({
@@ -27,4 +27,15 @@ test.each([
   ["a", "Tab", "ltr", undefined],
 ] as const)("from %s, %s in %s leads to %s", (from, key, direction, to) => {
   expect(gridStep(LAYOUT, from, key, direction)).toBe(to);
+});
+
+test("Tab stops once in each group of cells that the arrow keys cannot leave", () => {
+  expect(tabStopsOf(LAYOUT, "c")).toEqual(["c"]);
+  const split = [
+    ["a", "b", undefined],
+    [undefined, undefined, "lone"],
+  ];
+  expect(tabStopsOf(split, undefined)).toEqual(["a", "lone"]);
+  expect(tabStopsOf(split, "b")).toEqual(["b", "lone"]);
+  expect(tabStopsOf(split, "lone")).toEqual(["lone", "a"]);
 });

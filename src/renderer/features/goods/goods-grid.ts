@@ -7,6 +7,8 @@ export type OptionValue = Option["values"][number];
 /** Rows of variant ids; `undefined` where a combination is not sold. */
 type GridLayout = readonly (readonly (string | undefined)[])[];
 
+const ARROW_KEYS = ["ArrowRight", "ArrowLeft", "ArrowDown", "ArrowUp"];
+
 /** Every combination of the options' active values. The first option varies slowest. */
 export const combinations = (options: readonly Option[]): readonly (readonly OptionValue[])[] =>
   options.reduce<readonly (readonly OptionValue[])[]>(
@@ -48,4 +50,24 @@ export function gridStep(layout: GridLayout, current: string, key: string, direc
     if (!line || column < 0 || column >= line.length) return current;
     if (line[column]) return line[column];
   }
+}
+
+/**
+ * Returns the cells that are in the tab order: `current`, and the first of each group of cells that the arrow keys cannot
+ * reach from it, because it shares no row or column with the rest.
+ */
+export function tabStopsOf(layout: GridLayout, current: string | undefined): string[] {
+  const stops: string[] = [];
+  const reached = new Set<string>();
+  for (const start of [current, ...layout.flat()]) {
+    if (start === undefined || reached.has(start)) continue;
+    stops.push(start);
+    // A set's iterator also visits what is added meanwhile.
+    const group = new Set([start]);
+    for (const cell of group) {
+      reached.add(cell);
+      for (const key of ARROW_KEYS) group.add(gridStep(layout, cell, key, "ltr") ?? cell);
+    }
+  }
+  return stops;
 }

@@ -3,7 +3,7 @@ import { resolveDefaultPaymentMethod } from "#shared/business/payments/payment-m
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { OrderView } from "#ui/db/orders/order-view.ts";
 import type { TenderRow } from "#ui/db/payments/outcome.ts";
-import { useFbrTier3, useOrderHasFinal } from "#ui/features/fiscal/fiscal-hooks.ts";
+import { useIsDeclared, useOrderHasFinal } from "#ui/features/fiscal/fiscal-hooks.ts";
 import type { OrderActions } from "#ui/features/order-actions/useOrderActions.ts";
 import { PaymentDialog } from "#ui/features/payments/PaymentDialog.tsx";
 import { onTopCollectRows } from "#ui/papers/tax-rows.ts";
@@ -24,7 +24,8 @@ interface CollectDialogProps {
 export function CollectDialog({ view, brand, actions, open, confirmText, onClose, onCollected }: CollectDialogProps) {
   const { order, garments, totals } = view;
   const { can } = useSession();
-  const isTier3 = useFbrTier3();
+  const liveGarments = garments.filter(({ status }) => status !== "cancelled");
+  const isDeclared = useIsDeclared(order.businessLine, liveGarments);
   const hasFinal = useOrderHasFinal(order.id, order.brandId);
   const [error, setError] = useState<string>();
   if (!open && error) setError(undefined);
@@ -60,7 +61,7 @@ export function CollectDialog({ view, brand, actions, open, confirmText, onClose
       currencyCode={brand.currencyCode}
       canTakePayment={can("payment.record")}
       defaultMethod={resolveDefaultPaymentMethod(brand)}
-      fbrTier3={isTier3 && !hasFinal}
+      fbrTier3={isDeclared && !hasFinal}
       cashRounding={brand.cashRounding}
       confirmText={confirmText}
       saving={actions.saving}

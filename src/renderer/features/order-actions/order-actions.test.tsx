@@ -9,7 +9,9 @@ import type { OrderView } from "#ui/db/orders/order-view.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { CancelConfirm } from "#ui/features/order-actions/CancelConfirm.tsx";
 import { garmentOffers, orderOffers } from "#ui/features/order-actions/offers.ts";
+import { PaymentStatusBadge } from "#ui/features/order-actions/order-pieces.tsx";
 import type { OrderActions } from "#ui/features/order-actions/useOrderActions.ts";
+import { paymentStatusLabel } from "#ui/strings/statuses.ts";
 import { stringsFor } from "#ui/strings/string-table.ts";
 
 const t = stringsFor("en");
@@ -54,6 +56,14 @@ test.each<[string, OrderView, object]>([
     ...view.garments.map((one) => garmentOffers(one, () => false)),
   ];
   expect(withoutRights.flatMap(Object.values).filter(Boolean)).toEqual([]);
+});
+
+test.each<[string, Partial<OrderDetail>, string]>([
+  ["cancelled before any payment", { status: "cancelled" }, ""],
+  ["free of charge", { unitAmount: money(0, "IRT") }, paymentStatusLabel("paid", t)],
+])("the payment badge of an order %s", (_case, garment, text) => {
+  const { container } = renderComponent(<PaymentStatusBadge totals={viewOf([garment]).totals} />);
+  expect(container.textContent).toBe(text);
 });
 
 function openDialog(view: OrderView) {

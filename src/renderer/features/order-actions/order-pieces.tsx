@@ -45,9 +45,13 @@ export const OrderStatusBadge = ({ status }: { readonly status: OrderStatus }) =
   <Badge variant={orderStatusTone(status)}>{orderStatusLabel(status, useStrings())}</Badge>
 );
 
-export const PaymentStatusBadge = ({ totals: { computedPaymentStatus: status } }: { readonly totals: OrderTotals }) => (
-  <Badge variant={paymentStatusTone(status)}>{paymentStatusLabel(status, useStrings())}</Badge>
-);
+/** A cancelled order that holds no money owes nothing, but "Paid" would suggest that a refund is due: it gets no badge. */
+export function PaymentStatusBadge({ totals }: { readonly totals: OrderTotals }) {
+  const t = useStrings();
+  const { computedPaymentStatus: status, computedDetailCount, computedMoneyReceived } = totals;
+  if (computedDetailCount === 0 && computedMoneyReceived.amount === 0) return null;
+  return <Badge variant={paymentStatusTone(status)}>{paymentStatusLabel(status, t)}</Badge>;
+}
 
 export const GarmentStateBadge = ({ garment }: { readonly garment: OrderDetail }) => (
   <Badge variant={garmentStatusTone(garment.status)}>{garmentStateLabel(garment, useStrings())}</Badge>

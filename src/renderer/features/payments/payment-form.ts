@@ -15,7 +15,7 @@ export interface PaymentTerms {
   readonly balanceDue: number;
   readonly canTakePayment: boolean;
   readonly defaultMethod: PaymentMethod;
-  /** True at an integrated branch, while the order has no final fiscal record. */
+  /** True at an integrated branch, while the order has a line to declare and no final fiscal record. */
   readonly fbrTier3?: boolean | undefined;
   readonly cashRounding?: CashRoundingMode | undefined;
 }

@@ -16,7 +16,8 @@ export function BackupsCard(model: BackupScreenModel) {
   const { state } = model;
   return (
     <Section title={t.backupListTitle} intro={t.backupIntro}>
-      {state?.backups.length === 0 && (
+      {state?.folderUnreadable && <EmptyLines title={t.backupListUnreadable} hint={t.backupListUnreadableHint} />}
+      {state?.backups.length === 0 && !state.folderUnreadable && (
         <EmptyLines
           title={state.folder === null ? t.backupListNoFolder : t.backupListEmpty}
           hint={t.backupListEmptyHint}

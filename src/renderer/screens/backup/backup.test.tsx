@@ -1,12 +1,15 @@
 import { IDBFactory, IDBKeyRange } from "fake-indexeddb";
 import { act } from "react";
+import { toast } from "sonner";
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
 import type { BackupInspection, BackupManifest, BackupState } from "#bridge/backup.ts";
+import { BootContext, useBoot } from "#ui/boot/boot-value.ts";
 import { typeInto } from "#ui/components/testing.tsx";
 import { withoutBackups } from "#ui/db/backup/pending-backup.ts";
 import { initDatabase } from "#ui/db/open/database.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
+import { useFailedRestoreNotice } from "#ui/features/backup/useFailedRestoreNotice.ts";
 import { useScheduledBackups } from "#ui/features/backup/useScheduledBackups.ts";
 import { BackupScreen } from "#ui/screens/backup/BackupScreen.tsx";
 import { renderScreen, WORDS as t } from "#ui/screens/testing.tsx";
@@ -203,4 +206,35 @@ test("a failing slot is tried ever more rarely, and not at all during a restore"
   for (; write.mock.calls.length === 0; minute += 5) await offer();
   expect(tries).toEqual([0, 5, 15, 35, 75, 135, 195]);
   expect(write).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ slot: "12:00" }));
+});
+
+test("a folder that cannot be read is not shown as empty", async () => {
+  standInForHost({ "backup:get-state": () => ({ ...STATE, folderUnreadable: true, backups: [] }) });
+  ({ remove } = renderScreen(<BackupScreen />, { database }));
+  await shown(t.backupListUnreadable);
+  expect(document.body.textContent).not.toContain(t.backupListEmpty);
+});
+
+function Shell() {
+  useFailedRestoreNotice();
+  return null;
+}
+
+function StartedShell({ hasFailed }: { readonly hasFailed: boolean }) {
+  const boot = useBoot();
+  return (
+    <BootContext value={{ ...boot, appInfo: { ...boot.appInfo, snapshotRestoreFailed: hasFailed } }}>
+      <Shell />
+    </BootContext>
+  );
+}
+
+test("a snapshot that could not be restored is reported at the first sign-in only", () => {
+  const report = vi.spyOn(toast, "error");
+  const signIn = (hasFailed: boolean) => renderScreen(<StartedShell hasFailed={hasFailed} />, { database }).remove();
+  signIn(false);
+  expect(report).not.toHaveBeenCalled();
+  signIn(true);
+  signIn(true);
+  expect(report.mock.calls.map(([text]) => text)).toEqual([t.snapshotRestoreFailed]);
 });

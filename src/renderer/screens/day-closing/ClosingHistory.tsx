@@ -86,7 +86,14 @@ export function ClosingHistory({ scope, brand, onOpenDay }: ClosingHistoryProps)
         ) : rows.length === 0 ? (
           <NoCloses isFiltered={appliedCount > 0} />
         ) : (
-          <HistoryRows key={listKey} rows={rows} currencyCode={currencyCode} brand={brand} onOpenDay={onOpenDay} />
+          <HistoryRows
+            key={listKey}
+            rows={rows}
+            refusedCorrectionIds={history.refusedCorrectionIds}
+            currencyCode={currencyCode}
+            brand={brand}
+            onOpenDay={onOpenDay}
+          />
         )}
         {history?.atCeiling && (
           <p className="text-xs text-muted-foreground">

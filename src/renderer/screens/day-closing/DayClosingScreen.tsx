@@ -73,9 +73,8 @@ function BranchDays({ context, brand, today }: BranchDaysProps) {
       </ScreenHeader>
       <ScreenBody>
         <div className="mx-auto flex max-w-4xl flex-col gap-group">
-          {/* Head office may refuse a close or a correction a moment after it was saved. */}
           <div role="status" className="empty:hidden">
-            {model.done && day?.closing && !day.correctionRefused && (
+            {model.done && (
               <Alert variant="success" role="presentation">
                 <CircleCheck />
                 {model.done}
@@ -83,14 +82,16 @@ function BranchDays({ context, brand, today }: BranchDaysProps) {
             )}
           </div>
           <div ref={dayRegion} tabIndex={-1} data-slot="day" className="flex min-h-80 flex-col gap-field outline-none">
+            {/* A close that arrives from another till must not take the dialog away, with what was counted. */}
             {!day || booksArrived === undefined ? (
               <ScreenLoading />
-            ) : day.closing ? (
+            ) : day.closing && !model.isFiling ? (
               <FiledClose
                 key={day.closing.id}
                 closing={day.closing}
                 lostHere={day.lostHere}
                 ambiguous={day.ambiguous}
+                isDuplicate={day.isDuplicate}
                 correctionRefused={day.correctionRefused}
                 scope={scope}
                 brand={brand}
@@ -105,7 +106,10 @@ function BranchDays({ context, brand, today }: BranchDaysProps) {
                 booksArrived={booksArrived}
                 scope={scope}
                 brand={brand}
-                onOpenDialog={model.holdDay}
+                closing={day.closing}
+                isFiling={model.isFiling}
+                onOpenDialog={model.openFiling}
+                onCloseDialog={model.closeFiling}
                 onFile={model.file}
               />
             )}

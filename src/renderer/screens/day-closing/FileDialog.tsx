@@ -1,6 +1,7 @@
 import CalendarCheck from "lucide-react/icons/calendar-check";
 import { useState } from "react";
 import { calculateExpectedCash, calculateVariance } from "#shared/business/day-closing/closing-figures.ts";
+import type { DayClosing } from "#shared/collections/day-closing/day-closing.schema.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import { MAX_LONG_TEXT_LENGTH } from "#shared/constants/field-limits.ts";
 import type { BusinessDate } from "#shared/utils/business-date.ts";
@@ -23,11 +24,12 @@ interface FileDialogProps {
   readonly figures: DayFigures;
   readonly currencyCode: CurrencyCode;
   readonly brand: DatingBrand;
+  readonly closing: DayClosing | null;
   readonly onFile: (input: FilingInput) => Promise<void>;
   readonly onClose: () => void;
 }
 
-export function FileDialog({ businessDate, figures, currencyCode, brand, onFile, onClose }: FileDialogProps) {
+export function FileDialog({ businessDate, figures, currencyCode, brand, closing, onFile, onClose }: FileDialogProps) {
   const t = useStrings();
   const [clientDayClosingId] = useState(newClientId);
   const [countedCash, setCountedCash] = useState<number>();
@@ -35,6 +37,7 @@ export function FileDialog({ businessDate, figures, currencyCode, brand, onFile,
   const [notes, setNotes] = useState("");
   const refusals = useMoneyRefusals();
 
+  const isClosedElsewhere = closing !== null && closing.clientDayClosingId !== clientDayClosingId;
   const expectedCash = calculateExpectedCash(figures.lines, openingFloat);
   const variance = countedCash === undefined ? undefined : calculateVariance(countedCash, expectedCash);
   const amountOf = (amount: number) => <MoneyText money={money(amount, currencyCode)} />;
@@ -45,7 +48,7 @@ export function FileDialog({ businessDate, figures, currencyCode, brand, onFile,
       title={t.dayClosingFileTitle}
       intro={t.dayClosingFileIntro}
       action={countedCash === undefined ? t.dayClosingConfirmNoCount : t.dayClosingConfirm}
-      canConfirm={!refusals.anyRefused}
+      canConfirm={!refusals.anyRefused && !isClosedElsewhere}
       failureLog="could not file the close"
       onConfirm={() => onFile({ clientDayClosingId, businessDate, countedCash, openingFloat, notes })}
       onClose={onClose}
@@ -77,7 +80,11 @@ export function FileDialog({ businessDate, figures, currencyCode, brand, onFile,
         <Input value={notes} onValueChange={setNotes} maxLength={MAX_LONG_TEXT_LENGTH} />
       </Field>
       <div aria-live="assertive" className="empty:hidden">
-        {variance !== undefined && variance !== 0 && <Warning>{t.dayClosingVarianceWarning}</Warning>}
+        {isClosedElsewhere ? (
+          <Warning>{t.dayClosingClosedMeanwhile}</Warning>
+        ) : (
+          variance !== undefined && variance !== 0 && <Warning>{t.dayClosingVarianceWarning}</Warning>
+        )}
       </div>
       {variance !== undefined && <VarianceLine variance={variance} currencyCode={currencyCode} />}
     </CountDialog>

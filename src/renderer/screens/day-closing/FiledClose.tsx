@@ -18,6 +18,7 @@ interface FiledCloseProps {
   readonly closing: DayClosing;
   readonly lostHere: boolean;
   readonly ambiguous: boolean;
+  readonly isDuplicate: boolean;
   readonly correctionRefused: boolean;
   readonly scope: ClosingScope;
   readonly brand: DatingBrand;
@@ -26,13 +27,15 @@ interface FiledCloseProps {
 }
 
 export function FiledClose(props: FiledCloseProps) {
-  const { closing, lostHere, ambiguous, correctionRefused, scope, brand, onOpenDialog, onAmend } = props;
+  const { closing, lostHere, ambiguous, isDuplicate, correctionRefused, scope, brand, onOpenDialog, onAmend } = props;
   const t = useStrings();
   const { can } = useSession();
   const warningId = useId();
   const [isAmending, setAmending] = useState(false);
   const { currencyCode, zone } = scope;
   const figures = deriveDayClosingFigures(closing, currencyCode);
+  const whyLocked = (ambiguous && t.dayClosingTwoOnThisTill) || (isDuplicate && t.dayClosingDuplicate);
+  const warning = whyLocked || (lostHere && t.dayClosingKeptElsewhere);
 
   function openDialog() {
     onOpenDialog();
@@ -41,8 +44,8 @@ export function FiledClose(props: FiledCloseProps) {
 
   return (
     <>
-      {ambiguous || lostHere ? (
-        <Warning id={warningId}>{ambiguous ? t.dayClosingTwoOnThisTill : t.dayClosingKeptElsewhere}</Warning>
+      {warning ? (
+        <Warning id={warningId}>{warning}</Warning>
       ) : (
         <Alert role="status">
           <Info />
@@ -74,8 +77,8 @@ export function FiledClose(props: FiledCloseProps) {
         <Button
           variant="outline"
           className="self-end"
-          disabled={ambiguous}
-          aria-describedby={ambiguous ? warningId : undefined}
+          disabled={Boolean(whyLocked)}
+          aria-describedby={whyLocked ? warningId : undefined}
           onClick={openDialog}
         >
           <Pencil />

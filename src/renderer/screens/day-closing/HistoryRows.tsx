@@ -15,6 +15,7 @@ import { type DatingBrand, dayText } from "#ui/utils/brand-dates.ts";
 const ROWS_PER_PAGE = 14;
 
 interface RowContext {
+  readonly refusedCorrectionIds: readonly string[];
   readonly currencyCode: CurrencyCode;
   readonly brand: DatingBrand;
   readonly onOpenDay: (day: BusinessDate) => void;
@@ -51,7 +52,8 @@ export function HistoryRows({ rows, ...context }: RowContext & { readonly rows: 
   );
 }
 
-function HistoryRow({ closing, currencyCode, brand, onOpenDay }: RowContext & { readonly closing: DayClosing }) {
+function HistoryRow(props: RowContext & { readonly closing: DayClosing }) {
+  const { closing, refusedCorrectionIds, currencyCode, brand, onOpenDay } = props;
   const t = useStrings();
   const { computedTotalReceipts, computedVariance } = deriveDayClosingFigures(closing, currencyCode);
   const day = dayText(closing.businessDate, brand);
@@ -60,7 +62,11 @@ function HistoryRow({ closing, currencyCode, brand, onOpenDay }: RowContext & { 
       <TableCell>
         <div className="flex items-center gap-near">
           <Latin>{day}</Latin>
-          {isAmended(closing) && <Badge variant="info">{t.dayClosingAmendedBadge}</Badge>}
+          {refusedCorrectionIds.includes(closing.id) ? (
+            <Badge variant="warning">{t.dayClosingCorrectionRefusedBadge}</Badge>
+          ) : (
+            isAmended(closing) && <Badge variant="info">{t.dayClosingAmendedBadge}</Badge>
+          )}
         </div>
       </TableCell>
       <TableCell className="text-right max-sm:hidden">

@@ -1,8 +1,8 @@
 import CalendarCheck from "lucide-react/icons/calendar-check";
 import OctagonX from "lucide-react/icons/octagon-x";
 import WifiOff from "lucide-react/icons/wifi-off";
-import { useState } from "react";
 import type { UnlinkedRefundRecord } from "#shared/business/returns/return-record.ts";
+import type { DayClosing } from "#shared/collections/day-closing/day-closing.schema.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import type { BusinessDate } from "#shared/utils/business-date.ts";
 import { money } from "#shared/utils/money.ts";
@@ -34,15 +34,19 @@ interface OpenDayProps {
   readonly booksArrived: boolean;
   readonly scope: ClosingScope;
   readonly brand: DatingBrand;
+  /** The day's close, if one appeared while the dialog is open. */
+  readonly closing: DayClosing | null;
+  readonly isFiling: boolean;
   readonly onOpenDialog: () => void;
+  readonly onCloseDialog: () => void;
   readonly onFile: (input: FilingInput) => Promise<void>;
 }
 
 /** Give it the day as its `key`, or it shows the previous day's figures while it loads. */
-export function OpenDay({ businessDate, wasRefused, booksArrived, scope, brand, onOpenDialog, onFile }: OpenDayProps) {
+export function OpenDay(props: OpenDayProps) {
+  const { businessDate, wasRefused, booksArrived, scope, brand, closing, isFiling } = props;
   const t = useStrings();
   const { can } = useSession();
-  const [isFiling, setFiling] = useState(false);
   const isOnline = useReplication().connection.state === "online";
   const unlinked = useUnlinkedRefunds(businessDate, useInventoryOn(), isOnline);
   const unlinkedRefunds = unlinked.kind === "included" ? unlinked.refunds : [];
@@ -57,11 +61,6 @@ export function OpenDay({ businessDate, wasRefused, booksArrived, scope, brand, 
         {t.dayClosingBeyondCeiling}
       </Alert>
     );
-  }
-
-  function openDialog() {
-    onOpenDialog();
-    setFiling(true);
   }
 
   return (
@@ -81,7 +80,7 @@ export function OpenDay({ businessDate, wasRefused, booksArrived, scope, brand, 
         )}
       </div>
       {can("day_closing.file") && (
-        <Button size="lg" className="self-end" disabled={!booksArrived} onClick={openDialog}>
+        <Button size="lg" className="self-end" disabled={!booksArrived} onClick={props.onOpenDialog}>
           <CalendarCheck />
           {t.dayClosingFile}
         </Button>
@@ -92,8 +91,9 @@ export function OpenDay({ businessDate, wasRefused, booksArrived, scope, brand, 
           figures={figures}
           currencyCode={currencyCode}
           brand={brand}
-          onFile={onFile}
-          onClose={() => setFiling(false)}
+          closing={closing}
+          onFile={props.onFile}
+          onClose={props.onCloseDialog}
         />
       )}
     </>

@@ -1,8 +1,12 @@
 import { act } from "react";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { money } from "#shared/utils/money.ts";
+import { typeInto } from "#ui/components/testing.tsx";
 import { BRANCH, openClock, personWith } from "#ui/db/attendance/testing.ts";
+import { refuseClosing } from "#ui/db/day-closing/testing.ts";
 import { readPullState, writePullState } from "#ui/db/replication/pull-state.ts";
 import { REPLICATION_TABLE } from "#ui/db/store/internal-tables.ts";
+import { documentFor } from "#ui/db/testing/documents.ts";
 import { DayClosingScreen } from "#ui/screens/day-closing/DayClosingScreen.tsx";
 import { renderScreen, WORDS } from "#ui/screens/testing.tsx";
 
@@ -11,7 +15,7 @@ const buttonNamed = (text: string) => [...document.querySelectorAll("button")].f
 async function openScreen(now: string) {
   const { database } = await openClock(now);
   const user = personWith({ id: "u", role: "store_manager" });
-  const { container, remove } = renderScreen(<DayClosingScreen />, { database, session: { user } });
+  const { container, remove } = renderScreen(<DayClosingScreen />, { database, session: { user, can: () => true } });
   onTestFinished(remove);
   const finishPull = (collection: "payments" | "day_closings") =>
     database.change([REPLICATION_TABLE], function* () {
@@ -40,4 +44,58 @@ test("a count that is begun before midnight and confirmed after it closes the da
   await vi.waitFor(async () =>
     expect(await database.day_closings.find().exec()).toMatchObject([{ businessDate: "2026-03-10" }]),
   );
+});
+
+const shown = (text: string) => vi.waitFor(() => expect(document.body.textContent).toContain(text));
+const submit = () => act(async () => document.querySelector("form")?.requestSubmit());
+
+async function beginCounting() {
+  const { database, finishPull } = await openScreen("2026-03-10 20:00");
+  await act(() => Promise.all([finishPull("day_closings"), finishPull("payments")]));
+  await vi.waitFor(() => expect(buttonNamed(WORDS.dayClosingFile)?.disabled).toBe(false));
+  act(() => buttonNamed(WORDS.dayClosingFile)?.click());
+  const countBox = document.querySelector("form input") as HTMLInputElement;
+  typeInto(countBox, "500");
+  const theirs = documentFor("day_closings", { id: "theirs", ...BRANCH, businessDate: "2026-03-10" });
+  return { database, countBox, theirs, receive: () => act(() => database.day_closings.restore([theirs])) };
+}
+
+test("another till's close leaves the count on screen, and says that it cannot be filed", async () => {
+  const { countBox, receive } = await beginCounting();
+  await receive();
+  await shown(WORDS.dayClosingClosedMeanwhile);
+  expect([countBox.isConnected, countBox.value]).toEqual([true, "500"]);
+  expect(buttonNamed(WORDS.dayClosingConfirm)?.disabled).toBe(true);
+  act(() => buttonNamed(WORDS.cancel)?.click());
+  await shown(WORDS.dayClosingAlreadyFiled);
+});
+
+test("a close that head office refused as a duplicate no longer reads as filed", async () => {
+  const { database, receive } = await beginCounting();
+  await submit();
+  await shown(WORDS.dayClosingDone);
+  const [own] = await database.day_closings.find().exec();
+  await act(() => refuseClosing(database, { id: own?.id ?? "" }, "DUPLICATE"));
+  await shown(WORDS.dayClosingDuplicate);
+  expect(document.body.textContent).not.toContain(WORDS.dayClosingDone);
+  expect(buttonNamed(WORDS.dayClosingAmend)?.disabled).toBe(true);
+  await receive();
+  await shown(WORDS.dayClosingKeptElsewhere);
+  expect(document.body.textContent).not.toContain(WORDS.dayClosingDone);
+});
+
+test("the history marks a count whose correction head office refused", async () => {
+  const { database, theirs, receive } = await beginCounting();
+  await receive();
+  const amendment = {
+    countedCash: money(500, "IRT"),
+    amendedAt: theirs.closedAt,
+    amendedById: "u",
+    amendedByName: "Ali",
+    reason: "Recounted",
+  };
+  await act(() => database.day_closings.modify(theirs.id, (closing) => ({ ...closing, amendments: [amendment] })));
+  await act(() => refuseClosing(database, theirs, "CAPABILITY_REQUIRED"));
+  const row = () => document.querySelector("[id*=closing-history] tbody tr");
+  await vi.waitFor(() => expect(row()?.textContent).toContain(WORDS.dayClosingCorrectionRefusedBadge));
 });

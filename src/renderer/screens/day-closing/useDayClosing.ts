@@ -21,42 +21,54 @@ export function useDayClosing(context: ClosingContext, today: BusinessDate) {
   const { database } = useBoot();
   const isInventoryOn = useInventoryOn();
   const [chosenDay, setChosenDay] = useState<BusinessDate>();
-  const [done, setDone] = useState<string>();
+  const [done, setDone] = useState<{ readonly closingId: string; readonly text: string }>();
+  const [isFiling, setFiling] = useState(false);
 
   const { brandId, storeId, zone, currencyCode } = context;
   const scope: ClosingScope = { brandId, storeId, zone, currencyCode };
   const businessDate = chosenDay ?? today;
   const booksArrived = useStream(booksArrived$, { brandId, storeId });
+  const day = useFreshStream(closingForDay$, { brandId, storeId, businessDate });
+  // Head office may refuse a close or a correction a moment after it was saved.
+  const isStillDone = day?.closing && day.closing.id === done?.closingId && !day.isDuplicate && !day.correctionRefused;
 
   /** Without a day, the screen follows today. */
-  function showDay(day: BusinessDate | undefined) {
-    setChosenDay(day);
+  function showDay(chosen: BusinessDate | undefined) {
+    setChosenDay(chosen);
     setDone(undefined);
+    setFiling(false);
   }
 
   async function file(input: FilingInput) {
     const unlinked = isInventoryOn ? await unlinkedRefundsOn(input.businessDate) : undefined;
     const unlinkedRefunds = unlinked?.status === "ok" ? unlinked.value.items : undefined;
-    await fileDayClosing(database, { ...input, unlinkedRefunds }, context);
+    const { id } = await fileDayClosing(database, { ...input, unlinkedRefunds }, context);
     const isComplete = !unlinked || unlinked.status === "ok";
-    setDone(isComplete ? t.dayClosingDone : `${t.dayClosingDone} ${t[UNLINKED_WARNINGS[unlinked.status]]}`);
+    const text = isComplete ? t.dayClosingDone : `${t.dayClosingDone} ${t[UNLINKED_WARNINGS[unlinked.status]]}`;
+    setDone({ closingId: id, text });
   }
 
   async function amend(input: AmendmentInput) {
     await amendDayClosing(database, input, context);
-    setDone(t.dayClosingAmendDone);
+    setDone({ closingId: input.closingId, text: t.dayClosingAmendDone });
   }
 
   return {
     scope,
     businessDate,
     booksArrived,
-    done,
-    day: useFreshStream(closingForDay$, { brandId, storeId, businessDate }),
+    done: isStillDone ? done?.text : undefined,
+    day,
     missed: useStream(missedDays$, booksArrived && { ...scope, today }),
     showDay,
     /** Call it when a dialog opens: midnight must not change the day under somebody who is counting. */
     holdDay: () => showDay(businessDate),
+    isFiling,
+    openFiling: () => {
+      showDay(businessDate);
+      setFiling(true);
+    },
+    closeFiling: () => setFiling(false),
     file,
     amend,
   };

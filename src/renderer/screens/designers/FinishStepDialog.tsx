@@ -25,7 +25,7 @@ interface FinishStepDialogProps {
   readonly onFinished: (fresh: WorkRow | undefined) => void;
 }
 
-type Preview = CompletionPreview | "loading" | "gone";
+type Preview = CompletionPreview | "loading" | "gone" | "failed";
 
 export function FinishStepDialog({
   row: { garment, order },
@@ -41,7 +41,10 @@ export function FinishStepDialog({
 
   async function report() {
     // The step is written, so a failed read must not be shown as its failure.
-    const fresh = await findGarment(database, garment.id).catch(() => undefined);
+    const fresh = await findGarment(database, garment.id).catch((error: unknown) => {
+      log.warn("orders", "could not read the garment after finishing its step", { code: toAppError(error).code });
+      return undefined;
+    });
     onFinished(fresh && { garment: fresh, order });
   }
 
@@ -80,6 +83,7 @@ function Earning({ preview }: { readonly preview: Preview }) {
   const t = useStrings();
   if (preview === "loading") return <p className="text-muted-foreground">{t.loading}</p>;
   if (preview === "gone") return <Notice tone="warning">{t.designFinishStepGone}</Notice>;
+  if (preview === "failed") return <Notice tone="warning">{t.errorUnexpected}</Notice>;
   if (preview.unpriced) return <Notice tone="warning">{t.designFinishStepUnpriced}</Notice>;
   if (!preview.commission) return <p className="text-muted-foreground">{t.designNoCommission}</p>;
   return (
@@ -99,7 +103,7 @@ function usePreview(garmentId: string): Preview {
       (failure: unknown) => {
         if (!isWanted) return;
         log.warn("orders", "could not preview a finished step", { code: toAppError(failure).code });
-        setPreview("gone");
+        setPreview("failed");
       },
     );
     return () => {

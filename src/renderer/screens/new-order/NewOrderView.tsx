@@ -7,7 +7,7 @@ import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyRefusalScope } from "#ui/components/money-refusals.tsx";
 import { Screen, ScreenHeader } from "#ui/components/Screen.tsx";
 import { designMemoryKey } from "#ui/db/tappe/design-memory.ts";
-import { useFbrTier3 } from "#ui/features/fiscal/fiscal-hooks.ts";
+import { useIsDeclared } from "#ui/features/fiscal/fiscal-hooks.ts";
 import { usePreviewOpen } from "#ui/features/order-rail/usePreviewOpen.ts";
 import { PaymentDialog } from "#ui/features/payments/PaymentDialog.tsx";
 import { setPrintPreview, usePrintPreview } from "#ui/features/printing/usePrintPreview.ts";
@@ -92,6 +92,8 @@ function ParkedButton({ model }: { readonly model: NewOrderModel }) {
 
 function Checkout({ model: { brand, ticket, taking, saving } }: { readonly model: NewOrderModel }) {
   const { gross, discount, taxOnTop, taxExcl, taxByRate, total } = ticket.figures;
+  const lines = ticket.draft.garments.map(({ goods, cloth }) => ({ goodsLine: goods, cloth }));
+  const isDeclared = useIsDeclared(ticket.draft.businessLine, lines);
   return (
     <PaymentDialog
       open
@@ -112,7 +114,7 @@ function Checkout({ model: { brand, ticket, taking, saving } }: { readonly model
       currencyCode={brand.currencyCode}
       canTakePayment={useSession().can("payment.record")}
       defaultMethod={resolveDefaultPaymentMethod(brand)}
-      fbrTier3={useFbrTier3()}
+      fbrTier3={isDeclared}
       cashRounding={brand.cashRounding}
       saving={saving}
       onConfirm={taking.confirmPayment}

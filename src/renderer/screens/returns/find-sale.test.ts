@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { appError } from "#shared/errors.ts";
 import { createCustomer } from "#ui/db/customers/create-customer.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
@@ -40,6 +40,14 @@ test.each([
     await database.devices.insert(documentFor("devices", { id: place, brandId, storeId, deviceCode: "T5" }));
   }
   expect(await find("T5-1")).toEqual({ kind: "message", tone: "warning", text });
+});
+
+test("a failed read is not reported as an unknown code", async () => {
+  const { database, find } = await openFinder();
+  vi.spyOn(database.orders, "find").mockImplementation(() => {
+    throw new Error("The disk is gone.");
+  });
+  expect(await find("T1-7")).toMatchObject({ text: expect.stringContaining(t.errorUnexpected) as string });
 });
 
 test("a ticket opens until exactly nothing is left of it", async () => {

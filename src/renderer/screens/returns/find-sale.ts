@@ -13,6 +13,7 @@ import { goodsSalesOf } from "#ui/db/returns/online-reads.ts";
 import { type PhoneTickets, ticketsForPhone } from "#ui/db/returns/sales.ts";
 import { unansweredReturnsOf } from "#ui/db/returns/sending.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
+import { errorText, renderError } from "#ui/strings/errors.ts";
 import { fill } from "#ui/strings/fill.ts";
 import type { Strings } from "#ui/strings/string-table.ts";
 
@@ -62,7 +63,7 @@ export async function findForReturn(context: FindContext, term: string, t: Strin
     return result ? { kind: "phone", result } : miss(t.retNoPhone);
   } catch (error) {
     log.warn("returns", "the find step could not look the term up", { reason: shortReason(error) });
-    return miss(t.retCodeNotGoods);
+    return miss(errorText(renderError(error, t)));
   }
 }
 

@@ -8,6 +8,7 @@ import { prepareCustomerSearch } from "#ui/db/customers/search.ts";
 import { prepareGoods } from "#ui/db/stock/prepare-goods.ts";
 import { AlertBanner } from "#ui/features/alerts/AlertBanner.tsx";
 import { TillAlertsProvider } from "#ui/features/alerts/TillAlertsProvider.tsx";
+import { useFailedRestoreNotice } from "#ui/features/backup/useFailedRestoreNotice.ts";
 import { useScheduledBackups } from "#ui/features/backup/useScheduledBackups.ts";
 import { FbrBanner } from "#ui/features/fiscal/FbrBanner.tsx";
 import { PrintRequestConsumer } from "#ui/features/print-requests/PrintRequestConsumer.tsx";
@@ -31,6 +32,7 @@ export function AppShell() {
   const { user } = useSession();
   useEffect(prefetchScreens, []);
   useScheduledBackups();
+  useFailedRestoreNotice();
   usePreparedLedger();
   usePreparedStations();
   useEffect(() => prepareCustomerSearch(database), [database]);

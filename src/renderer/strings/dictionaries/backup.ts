@@ -73,6 +73,8 @@ const en = {
   // The files
   backupListTitle: "Backups",
   backupListNoFolder: "No backup is taken until a folder is chosen.",
+  backupListUnreadable: "The backup folder cannot be read.",
+  backupListUnreadableHint: "Connect its drive and open this screen again, or choose another folder.",
   backupListEmpty: "No backup was found in the folder.",
   backupListEmptyHint: "Each backup appears here once it is written.",
   backupUnreadable: "Cannot be read",
@@ -86,6 +88,7 @@ const en = {
   snapshotsTitle: "Snapshots",
   snapshotsIntro:
     "Copies kept on this computer; the newest three stay. Restoring one restarts the till at once, and the data it replaces is kept as another snapshot.",
+  snapshotRestoreFailed: "The snapshot could not be restored. The till’s data is as it was before.",
   snapshotsEmpty: "There are no snapshots yet.",
   snapshotsEmptyHint: "One is taken at the first start of each day, and after each update.",
   snapshotReasonUpgrade: "Before an update",
@@ -181,6 +184,8 @@ const fa: Translated<typeof en> = {
 
   backupListTitle: "پشتیبان‌ها",
   backupListNoFolder: "تا پوشه‌ای انتخاب نشود، پشتیبانی گرفته نمی‌شود.",
+  backupListUnreadable: "پوشهٔ پشتیبان خوانده نمی‌شود.",
+  backupListUnreadableHint: "درایو آن را وصل کنید و این صفحه را دوباره باز کنید، یا پوشهٔ دیگری انتخاب کنید.",
   backupListEmpty: "در این پوشه پشتیبانی پیدا نشد.",
   backupListEmptyHint: "هر پشتیبان پس از نوشته‌شدن اینجا دیده می‌شود.",
   backupUnreadable: "خوانده نمی‌شود",
@@ -193,6 +198,7 @@ const fa: Translated<typeof en> = {
   snapshotsTitle: "نسخه‌های لحظه‌ای",
   snapshotsIntro:
     "کپی‌هایی روی همین رایانه؛ سه نسخهٔ آخر می‌مانند. بازیابی، برنامه را بی‌درنگ از نو اجرا می‌کند و داده‌های فعلی در نسخهٔ دیگری نگه داشته می‌شوند.",
+  snapshotRestoreFailed: "نسخهٔ لحظه‌ای بازیابی نشد. داده‌های صندوق همان است که بود.",
   snapshotsEmpty: "هنوز نسخهٔ لحظه‌ای گرفته نشده است.",
   snapshotsEmptyHint: "در نخستین اجرای هر روز و پس از هر به‌روزرسانی یک نسخه گرفته می‌شود.",
   snapshotReasonUpgrade: "پیش از به‌روزرسانی",
@@ -286,6 +292,8 @@ const ur: Translated<typeof en> = {
 
   backupListTitle: "بیک اپ کی فہرست",
   backupListNoFolder: "فولڈر چننے تک کوئی بیک اپ نہیں لیا جائے گا۔",
+  backupListUnreadable: "بیک اپ کا فولڈر پڑھا نہیں جا سکتا۔",
+  backupListUnreadableHint: "اس کی ڈرائیو لگا کر یہ اسکرین دوبارہ کھولیں، یا کوئی اور فولڈر چنیں۔",
   backupListEmpty: "اس فولڈر میں کوئی بیک اپ نہیں ملا۔",
   backupListEmptyHint: "ہر بیک اپ لکھے جانے کے بعد یہاں نظر آتا ہے۔",
   backupUnreadable: "پڑھی نہیں جا سکتی",
@@ -298,6 +306,7 @@ const ur: Translated<typeof en> = {
   snapshotsTitle: "اسنیپ شاٹس",
   snapshotsIntro:
     "اسی کمپیوٹر پر رکھی نقلیں؛ آخری تین رہتی ہیں۔ بحالی پر پروگرام فوراً دوبارہ چلتا ہے اور موجودہ ڈیٹا ایک اور اسنیپ شاٹ میں محفوظ رہتا ہے۔",
+  snapshotRestoreFailed: "اسنیپ شاٹ بحال نہیں ہو سکا۔ ٹرمینل کا ڈیٹا پہلے جیسا ہی ہے۔",
   snapshotsEmpty: "ابھی کوئی اسنیپ شاٹ نہیں۔",
   snapshotsEmptyHint: "ہر دن پہلی بار چلنے پر اور ہر اپ ڈیٹ کے بعد ایک لیا جاتا ہے۔",
   snapshotReasonUpgrade: "اپ ڈیٹ سے پہلے",

@@ -32,6 +32,8 @@ export const dayClosing = dictionary({
     dayClosingOpeningFloat: "Opening float",
     dayClosingFloatHint: "The cash that was there before the first sale.",
     dayClosingNotes: "Notes",
+    dayClosingClosedMeanwhile:
+      "This day has just been closed elsewhere, so your count cannot be filed. Write it down and compare it with that close.",
     dayClosingVarianceWarning: "The count differs from the expected cash. Count again, or say why in the notes.",
     dayClosingVariance: "Difference",
     dayClosingNotCounted: "Not counted",
@@ -43,6 +45,8 @@ export const dayClosing = dictionary({
     dayClosingDone: "The day is closed.",
     dayClosingTwoOnThisTill:
       "This till holds more than one close of this day and cannot tell which one stands, so the count cannot be corrected here.",
+    dayClosingDuplicate:
+      "Head office did not keep the close shown here, because this day was already closed elsewhere. That close will appear here when it arrives.",
     dayClosingKeptElsewhere:
       "This day was also closed elsewhere. Head office kept the close shown here, not the one filed at this till.",
     dayClosingAlreadyFiled: "This day is closed. These are its takings at the time of closing.",
@@ -68,6 +72,7 @@ export const dayClosing = dictionary({
     dayClosingHistoryPeriod: "Period",
     dayClosingFilterOutcome: "Outcome",
     dayClosingFilterCorrection: "Correction",
+    dayClosingCorrectionRefusedBadge: "Correction refused",
     dayClosingAmendedBadge: "Corrected",
     dayClosingHistoryNone: "No day has been closed yet",
     dayClosingHistoryNoneHint: "Each day that you close is listed here.",
@@ -111,6 +116,8 @@ export const dayClosing = dictionary({
     dayClosingOpeningFloat: "تنخواه اول روز",
     dayClosingFloatHint: "پول نقدی که پیش از اولین فروش در کشو بود.",
     dayClosingNotes: "یادداشت",
+    dayClosingClosedMeanwhile:
+      "این روز همین حالا جای دیگری بسته شد و شمارش شما ثبت نمی‌شود. آن را یادداشت کنید و با شمارش ثبت‌شده بسنجید.",
     dayClosingVarianceWarning: "شمارش با نقد مورد انتظار نمی‌خواند. دوباره بشمارید یا دلیلش را در یادداشت بنویسید.",
     dayClosingVariance: "مغایرت",
     dayClosingNotCounted: "شمرده نشده",
@@ -122,6 +129,8 @@ export const dayClosing = dictionary({
     dayClosingDone: "روز بسته شد.",
     dayClosingTwoOnThisTill:
       "این صندوق برای این روز بیش از یک بستن دارد و نمی‌داند کدام معتبر است؛ بنابراین شمارش را نمی‌توان این‌جا اصلاح کرد.",
+    dayClosingDuplicate:
+      "دفتر مرکزی آنچه را می‌بینید نگه نداشته، چون این روز پیش‌تر جای دیگری بسته شده است. آن یکی پس از رسیدن، همین‌جا نشان داده می‌شود.",
     dayClosingKeptElsewhere:
       "این روز جای دیگری هم بسته شده است. دفتر مرکزی همین را که می‌بینید نگه داشته، نه آن را که در این صندوق ثبت شد.",
     dayClosingAlreadyFiled: "این روز بسته است. دریافتی‌ها همان است که هنگام بستن ثبت شد.",
@@ -146,6 +155,7 @@ export const dayClosing = dictionary({
     dayClosingHistoryPeriod: "بازه",
     dayClosingFilterOutcome: "نتیجه",
     dayClosingFilterCorrection: "اصلاح",
+    dayClosingCorrectionRefusedBadge: "اصلاح پذیرفته نشد",
     dayClosingAmendedBadge: "اصلاح‌شده",
     dayClosingHistoryNone: "هنوز روزی بسته نشده است",
     dayClosingHistoryNoneHint: "هر روزی که ببندید این‌جا می‌آید.",
@@ -189,6 +199,8 @@ export const dayClosing = dictionary({
     dayClosingOpeningFloat: "ابتدائی رقم",
     dayClosingFloatHint: "وہ نقدی جو پہلی فروخت سے پہلے موجود تھی۔",
     dayClosingNotes: "نوٹ",
+    dayClosingClosedMeanwhile:
+      "یہ دن ابھی کہیں اور بند ہو گیا ہے، اس لیے آپ کی گنتی درج نہیں ہو سکتی۔ اسے لکھ لیں اور اُس کلوزنگ سے ملا لیں۔",
     dayClosingVarianceWarning: "گنتی متوقع نقدی سے مختلف ہے۔ دوبارہ گنیں یا نوٹ میں وجہ لکھیں۔",
     dayClosingVariance: "فرق",
     dayClosingNotCounted: "گنتی نہیں ہوئی",
@@ -200,6 +212,8 @@ export const dayClosing = dictionary({
     dayClosingDone: "دن بند ہو گیا۔",
     dayClosingTwoOnThisTill:
       "اس ٹرمینل پر اس دن کی ایک سے زیادہ کلوزنگ ہیں اور معلوم نہیں کہ کون سی معتبر ہے، اس لیے گنتی یہاں درست نہیں کی جا سکتی۔",
+    dayClosingDuplicate:
+      "ہیڈ آفس نے یہاں دکھائی گئی کلوزنگ نہیں رکھی، کیونکہ یہ دن پہلے ہی کہیں اور بند ہو چکا تھا۔ وہ کلوزنگ پہنچتے ہی یہاں نظر آئے گی۔",
     dayClosingKeptElsewhere:
       "یہ دن کہیں اور بھی بند کیا گیا تھا۔ ہیڈ آفس نے یہاں دکھائی گئی کلوزنگ رکھی ہے، اس ٹرمینل والی نہیں۔",
     dayClosingAlreadyFiled: "یہ دن بند ہے۔ وصولی وہی ہے جو بند کرتے وقت درج ہوئی۔",
@@ -224,6 +238,7 @@ export const dayClosing = dictionary({
     dayClosingHistoryPeriod: "مدت",
     dayClosingFilterOutcome: "نتیجہ",
     dayClosingFilterCorrection: "تصحیح",
+    dayClosingCorrectionRefusedBadge: "تصحیح قبول نہیں ہوئی",
     dayClosingAmendedBadge: "تصحیح شدہ",
     dayClosingHistoryNone: "ابھی کوئی دن بند نہیں کیا گیا",
     dayClosingHistoryNoneHint: "جو دن آپ بند کریں گے وہ یہاں نظر آئے گا۔",

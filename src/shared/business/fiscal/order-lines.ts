@@ -1,6 +1,11 @@
 import { garmentContributionOf, keptQuantityOf, ticketLinesOf } from "#shared/business/orders/order-figures.ts";
 import { inTicketOrder } from "#shared/business/orders/order-rules.ts";
-import { type LineTaxRule, lineTaxRule, type ProductTaxOverride } from "#shared/business/tax/line-rule.ts";
+import {
+  type LineTaxRule,
+  lineTaxRule,
+  onFbrInvoice,
+  type ProductTaxOverride,
+} from "#shared/business/tax/line-rule.ts";
 import { ticketTaxOnTop } from "#shared/business/tax/tax-arithmetic.ts";
 import type { OrderCloth } from "#shared/collections/order-detail/order-detail.blocks.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
@@ -46,6 +51,23 @@ export function orderFiscalLines(order: TaxedOrder & { readonly currencyCode: Cu
     value: money(base + tax, currencyCode),
     ...(ratePercent > 0 && { onTopTax: money(tax, currencyCode) }),
   }));
+}
+
+/** A garment or a line of goods, of an order or of a draft. */
+export interface SoldLine {
+  readonly goodsLine?: object | undefined;
+  readonly cloth?: Pick<OrderCloth, "kind"> | undefined;
+}
+
+/** False when all of the ticket is owed to other authorities: no payment for it is declared, or charged the POS fee. */
+export function hasFbrLine(tax: TaxSettings, businessLine: BusinessLine, lines: readonly SoldLine[]): boolean {
+  const goodsAreDeclared = onFbrInvoice(lineTaxRule(tax, "retail").authority);
+  return lines.some(({ goodsLine, cloth }) => {
+    if (goodsLine) return goodsAreDeclared;
+    const onShopCloth = cloth?.kind === "stock";
+    const { authority } = lineTaxRule(tax, businessLine, undefined, { onShopCloth });
+    return onFbrInvoice(authority) || (onShopCloth && goodsAreDeclared);
+  });
 }
 
 /** The keys of the lines whose tax was added on top. */

@@ -1,4 +1,5 @@
 import { useDeferredValue, useId, useMemo, useState } from "react";
+import { log } from "#bridge/page/client.ts";
 import { drawSnapshot } from "#pattern/design/draw.ts";
 import { frozenEngineTile } from "#pattern/design/engine-tiles.ts";
 import { snapshotFromGarmentDesign } from "#pattern/design/snapshot.ts";
@@ -9,6 +10,7 @@ import type { GarmentDesign } from "#shared/collections/garment-design/garment-d
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
+import { shortReason } from "#shared/utils/unknown-values.ts";
 import { Badge } from "#ui/components/Badge.tsx";
 import {
   CappedDialogContent,
@@ -172,7 +174,8 @@ function draw(version: GarmentDesign) {
       width: sheet.width,
       height: sheet.height,
     };
-  } catch {
+  } catch (error) {
+    log.warn("tappe", "a garment design could not be drawn", { reason: shortReason(error) });
     return undefined;
   }
 }

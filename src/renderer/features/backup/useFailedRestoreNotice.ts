@@ -1,0 +1,18 @@
+import { useEffect } from "react";
+import { toast } from "sonner";
+import { useBoot } from "#ui/boot/boot-value.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+const SHOWN_KEY = "snapshot-restore-failure-shown";
+
+/** The till restarts whether or not a snapshot could be restored, so the first person to sign in is told when not. */
+export function useFailedRestoreNotice(): void {
+  const t = useStrings();
+  const { snapshotRestoreFailed } = useBoot().appInfo;
+  useEffect(() => {
+    // Session storage outlives a reload, which may follow a backup file that was restored instead.
+    if (!snapshotRestoreFailed || sessionStorage.getItem(SHOWN_KEY)) return;
+    sessionStorage.setItem(SHOWN_KEY, "1");
+    toast.error(t.snapshotRestoreFailed, { duration: Infinity, action: { label: t.dismiss, onClick: () => {} } });
+  }, [snapshotRestoreFailed, t]);
+}

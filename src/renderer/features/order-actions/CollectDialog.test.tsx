@@ -1,0 +1,49 @@
+import { firstValueFrom } from "rxjs";
+import { expect, onTestFinished, test, vi } from "vitest";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import { DEFAULT_TAX_SETTINGS, type TaxSettings } from "#shared/schema/tax-blocks.ts";
+import { money } from "#shared/utils/money.ts";
+import { orderView$ } from "#ui/db/orders/order-view.ts";
+import { INTEGRATED, openCashDesk, tender } from "#ui/db/testing/cash-desk.ts";
+import { documentFor } from "#ui/db/testing/documents.ts";
+import { useFbrTier3 } from "#ui/features/fiscal/fiscal-hooks.ts";
+import { CollectDialog } from "#ui/features/order-actions/CollectDialog.tsx";
+import type { OrderActions } from "#ui/features/order-actions/useOrderActions.ts";
+import { renderScreen, WORDS } from "#ui/screens/testing.tsx";
+import type { SessionValue } from "#ui/session/session-value.ts";
+
+const PROVINCIAL = { rateMode: "per_line", lineAuthorities: { mens: "pra" } } as const;
+const SILK = { kind: "stock", title: "Silk", unit: "m", quantity: 2, unitPrice: money(500, "PKR") } as const;
+
+const StandingLoaded = () => useFbrTier3() && <data />;
+
+test.each<[string, Partial<TaxSettings>, Partial<OrderDetail>, boolean]>([
+  ["sewing that is the FBR's", {}, {}, true],
+  ["sewing that is the province's", PROVINCIAL, {}, false],
+  ["the province's sewing on the shop's cloth", PROVINCIAL, { cloth: SILK }, true],
+  ["the same with the cloth taxed apart", { ...PROVINCIAL, shopCloth: "split" }, { cloth: SILK }, true],
+])("the dialog asks for the FBR fee only when the payment books it: %s", async (_case, tax, fields, hasFee) => {
+  const taxSettings = { ...DEFAULT_TAX_SETTINGS, ...tax };
+  const { database, context, pay } = await openCashDesk(1000, { ...INTEGRATED, taxSettings });
+  const { brandId, storeId } = context;
+  await database.stores.upsert(documentFor("stores", { id: storeId, brandId, deletedAt: "" }));
+  await database.order_details.modify("garment", (garment) => ({ ...garment, ...fields }));
+  const view = await firstValueFrom(orderView$(database, "order", "PKR"));
+  if (!view) throw new Error("The order is missing.");
+  const brand = documentFor("brands", { id: brandId, ...INTEGRATED });
+  const actions = { saving: false, collect: vi.fn<OrderActions["collect"]>() };
+  const session = { user: { userId: "u", name: "Ali" }, activeStoreId: storeId } as SessionValue["session"];
+  const { container, remove } = renderScreen(
+    <>
+      <CollectDialog open view={view} brand={brand} actions={actions} onClose={() => {}} />
+      <StandingLoaded />
+    </>,
+    { database, terminal: { brandId, storeId }, session: { session } },
+  );
+  onTestFinished(remove);
+  await vi.waitUntil(() => container.querySelector("data"));
+
+  expect(document.body.textContent.includes(WORDS.fbrCustomerPaysNow)).toBe(hasFee);
+  const { written } = await pay(tender("cash", 1000));
+  expect(written.map(({ posFee }) => posFee !== undefined)).toEqual([hasFee]);
+});
