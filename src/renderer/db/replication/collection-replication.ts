@@ -7,6 +7,7 @@ import { isPushed } from "#ui/db/outbox/unsent.ts";
 import { beginPull, completePull } from "#ui/db/replication/begin-pull.ts";
 import { type HeldWrites, isHeld } from "#ui/db/replication/held-writes.ts";
 import type { SyncScope, PullState } from "#ui/db/replication/pull-state.ts";
+import { type IsHeldBack, waitingForUniqueValues } from "#ui/db/replication/push-order.ts";
 import { pushInSlices } from "#ui/db/replication/push-slices.ts";
 import { type Batch, recordFailure, takeBatch } from "#ui/db/replication/push-steps.ts";
 import { settlePush } from "#ui/db/replication/settle-push.ts";
@@ -180,16 +181,18 @@ export class CollectionReplication {
     // Halve the batch after each failed round, to isolate a document that makes the whole request fail.
     const size = Math.max(1, SYNC_DEFAULT_BATCH_SIZE >> this.#failedRounds);
     const outcomes = new Set<PushOutcome>();
+    const isForeign: IsHeldBack = (row, document) => isHeld(heldWrites, syncScope, row, document);
+    const mustWait = await waitingForUniqueValues(store, this.collection, isForeign);
+    const isHeldBack: IsHeldBack = (row, document) => isForeign(row, document) || mustWait?.(document) === true;
     for (let after: string | undefined = ""; after !== undefined && !this.#isStopped;) {
-      const batch: Batch = await takeBatch(store, this.collection, after, size, (row, document) =>
-        isHeld(heldWrites, syncScope, row, document),
-      );
+      const batch: Batch = await takeBatch(store, this.collection, after, size, isHeldBack);
       after = batch.next;
       if (batch.outgoing.length === 0) continue;
       const outcome = await this.#send(batch);
       if (outcome === "offline") return "retry";
       outcomes.add(outcome);
     }
+    if (mustWait && outcomes.has("done")) this.push();
     this.#failedRounds = outcomes.has("failed") ? this.#failedRounds + 1 : 0;
     return outcomes.has("failed") || outcomes.has("stuck") ? "retry" : "done";
   }

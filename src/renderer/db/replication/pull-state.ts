@@ -12,6 +12,7 @@ import {
 } from "rxjs";
 import type { SyncCheckpoint } from "#bridge/sync.ts";
 import { COLLECTION_NAMES, type CollectionName } from "#shared/constants/collections.ts";
+import type { AnyCollectionName } from "#shared/registry/schemas.ts";
 import type { DocumentStore } from "#ui/db/store/document-store.ts";
 import { REPLICATION_TABLE } from "#ui/db/store/internal-tables.ts";
 import type { StoredRecord, Steps } from "#ui/db/store/port.ts";
@@ -60,32 +61,49 @@ export async function wasPulledInFull(
   syncScope: SyncScope,
   ...collections: readonly CollectionName[]
 ): Promise<boolean> {
-  const ids = collections.map((collection) => replicationIdentifier(syncScope, collection));
-  const { value } = await store.transact("readonly", [REPLICATION_TABLE], () => getRecords(REPLICATION_TABLE, ids));
-  const states = value as readonly (PullState | undefined)[];
+  const states = await readPullStates(store, syncScope, collections);
   return states.every((state) => state?.completedAt !== undefined && state.refusedUnder === undefined);
 }
 
+async function readPullStates(store: DocumentStore, syncScope: SyncScope, collections: readonly CollectionName[]) {
+  const ids = collections.map((collection) => replicationIdentifier(syncScope, collection));
+  const { value } = await store.transact("readonly", [REPLICATION_TABLE], () => getRecords(REPLICATION_TABLE, ids));
+  return value as readonly (PullState | undefined)[];
+}
+
 /** `wasPulledInFull` of all the collections, as a live value. */
-export function pulledInFull$(
+export const pulledInFull$ = (
   store: DocumentStore,
   syncScope: SyncScope,
   collections: readonly CollectionName[],
+): Observable<boolean> => watchPulls(store, collections, () => wasPulledInFull(store, syncScope, ...collections));
+
+/**
+ * Whether every collection was pulled to its end, which queues what head office lacks. A document that was left out as
+ * unreadable does not count against it: that lasts until the till is updated.
+ */
+export const comparedWithHeadOffice$ = (store: DocumentStore, syncScope: SyncScope): Observable<boolean> =>
+  watchPulls(store, ["sync_state"], async () => {
+    const states = await readPullStates(store, syncScope, COLLECTION_NAMES);
+    return states.every((state) => state?.completedAt !== undefined);
+  });
+
+function watchPulls(
+  store: DocumentStore,
+  affected: readonly AnyCollectionName[],
+  isComplete: () => Promise<boolean>,
 ): Observable<boolean> {
   return store.committed$.pipe(
     filter((tables) => tables.includes(REPLICATION_TABLE)),
     startWith(undefined),
-    switchMap(() => wasPulledInFull(store, syncScope, ...collections)),
+    switchMap(isComplete),
     distinctUntilChanged(),
     // Live queries must have the last page before anybody is told that they are complete.
-    tap(() => store.feed.flush(collections)),
+    tap(() => store.feed.flush(affected)),
     catchError((error: unknown) => (store.isClosed ? EMPTY : throwError(() => error))),
     takeUntil(store.closed$),
   );
 }
-
-export const allPulledInFull$ = (store: DocumentStore, syncScope: SyncScope): Observable<boolean> =>
-  pulledInFull$(store, syncScope, COLLECTION_NAMES);
 
 const MAX_TRACKED_LEFT_OUT = 200;
 

@@ -1,21 +1,73 @@
+import { wasDeadLettered } from "#shared/collections/sync-state/dead-letters.ts";
+import type { SyncState } from "#shared/collections/sync-state/sync-state.schema.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import { integrityRulesFor } from "#shared/rules/registry.ts";
 import { uniqueEntriesOf } from "#shared/rules/unique-entries.ts";
+import type { State } from "#ui/db/merge/state.ts";
+import { unsentOf } from "#ui/db/outbox/unsent.ts";
+import { holdingOf, rowRange } from "#ui/db/replication/holdings.ts";
 import type { PushRow } from "#ui/db/replication/wire.ts";
+import type { DocumentStore } from "#ui/db/store/document-store.ts";
+import type { Steps } from "#ui/db/store/port.ts";
+import { getRecords, readRecords } from "#ui/db/store/requests.ts";
+
+/*
+ * Head office judges the rows of a push one by one. So it must hear that a document gives up a unique value, such as a
+ * phone number, being the default design or being a garment's open spell, before it hears that another takes it over.
+ */
+
+export type IsHeldBack = (row: SyncState, document: State) => boolean;
 
 /**
- * Head office judges the rows of a push one by one. So a document that gives up a unique value, such as a phone number
- * or being the default design, is put before the one that takes it over. Other rows keep their order.
+ * Returns a test for the documents that must wait for a later round, because head office may still have one of their
+ * unique values in another unsent document. That one may be in a later batch, or have an older state to send first.
+ * Returns `undefined` if nothing has to wait.
  */
+export async function waitingForUniqueValues(
+  store: DocumentStore,
+  collection: CollectionName,
+  isHeldBack: IsHeldBack,
+): Promise<((document: State) => boolean) | undefined> {
+  if (uniqueKeysOf(collection).length === 0) return undefined;
+  const { value: givers } = await store.transact("readonly", [collection, "sync_state"], () =>
+    findGivers(collection, isHeldBack),
+  );
+  const givenUp = new Set(givers.flatMap(({ values }) => values));
+  const mustWait = (document: State) => uniqueValuesOf(collection, document).some((value) => givenUp.has(value));
+  // Documents that swap their values would wait for each other for ever.
+  return givers.every(({ document }) => mustWait(document)) ? undefined : mustWait;
+}
+
+/** An unsent document, and the unique values that it no longer has but head office may still have in it. */
+interface Giver {
+  readonly document: State;
+  readonly values: readonly string[];
+}
+
+function* findGivers(collection: CollectionName, isHeldBack: IsHeldBack): Steps<readonly Giver[]> {
+  const records = yield* readRecords("sync_state", { range: rowRange(collection) });
+  const edited = records.filter((record) => unsentOf(record)?.base ?? unsentOf(record)?.sent);
+  const documents = yield* getRecords(
+    collection,
+    edited.map((record) => String(record["documentId"])),
+  );
+  return edited.flatMap((record, at) => {
+    const { row, unsent, document = unsent?.removed } = holdingOf(documents[at], record);
+    if (!row || !unsent || !document || wasDeadLettered(row.failureCode) || isHeldBack(row, document)) return [];
+    const kept = uniqueValuesOf(collection, document);
+    const earlier = [unsent.base, unsent.sent].flatMap((state) => uniqueValuesOf(collection, state));
+    const values = earlier.filter((value) => !kept.includes(value));
+    return values.length > 0 ? [{ document, values }] : [];
+  });
+}
+
+/** Orders one batch, for the writes that were made after the round began. Other rows keep their order. */
 export function inPushOrder<Item extends { readonly row: PushRow }>(
   collection: CollectionName,
   items: readonly Item[],
 ): Item[] {
-  const keys = integrityRulesFor(collection)?.unique ?? [];
-  const entriesOf = (document: PushRow["assumedMasterState"]) =>
-    keys.flatMap((key, at) => (document ? uniqueEntriesOf(collection, key, document).map((entry) => at + entry) : []));
   const holders = new Map(
-    items.flatMap((item) => entriesOf(item.row.assumedMasterState).map((entry) => [entry, item])),
+    items.flatMap((item) => uniqueValuesOf(collection, item.row.assumedMasterState).map((value) => [value, item])),
   );
 
   const ordered: Item[] = [];
@@ -23,9 +75,18 @@ export function inPushOrder<Item extends { readonly row: PushRow }>(
   function place(item: Item | undefined): void {
     if (!item || seen.has(item)) return;
     seen.add(item);
-    for (const entry of entriesOf(item.row.newDocumentState)) place(holders.get(entry));
+    for (const value of uniqueValuesOf(collection, item.row.newDocumentState)) place(holders.get(value));
     ordered.push(item);
   }
   items.forEach(place);
   return ordered;
+}
+
+const uniqueKeysOf = (collection: CollectionName) => integrityRulesFor(collection)?.unique ?? [];
+
+function uniqueValuesOf(collection: CollectionName, document: Readonly<Record<string, unknown>> | undefined): string[] {
+  if (!document || document["_deleted"]) return [];
+  return uniqueKeysOf(collection).flatMap((key, at) =>
+    uniqueEntriesOf(collection, key, document).map((entry) => at + entry),
+  );
 }

@@ -1,12 +1,11 @@
 import { wasDeadLettered } from "#shared/collections/sync-state/dead-letters.ts";
-import type { SyncState } from "#shared/collections/sync-state/sync-state.schema.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import type { AppError } from "#shared/errors.ts";
 import type { State } from "#ui/db/merge/state.ts";
 import { failureRecord } from "#ui/db/outbox/failure-record.ts";
 import { sentState } from "#ui/db/outbox/unsent.ts";
 import { holdingOf, loadHoldings, putHolding, rowRange } from "#ui/db/replication/holdings.ts";
-import { inPushOrder } from "#ui/db/replication/push-order.ts";
+import { inPushOrder, type IsHeldBack } from "#ui/db/replication/push-order.ts";
 import { type PushRow, toWire } from "#ui/db/replication/wire.ts";
 import { documentsWrittenBy, UNFINISHED_RUNS } from "#ui/db/sagas/unfinished.ts";
 import { ReadSteps } from "#ui/db/store/collection-steps.ts";
@@ -39,7 +38,7 @@ export const takeBatch = (
   collection: CollectionName,
   after: string,
   size: number,
-  isHeldBack: (row: SyncState, document: State) => boolean,
+  isHeldBack: IsHeldBack,
 ): Promise<Batch> =>
   store.change([collection, "sync_state", "saga_executions"], function* (scope) {
     const records = yield* readRecords("sync_state", { range: rowRange(collection, after), count: size });

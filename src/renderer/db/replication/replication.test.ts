@@ -5,6 +5,7 @@ import { appError } from "#shared/errors.ts";
 import { readForBackup } from "#ui/db/outbox/backup.ts";
 import { dismissRefused } from "#ui/db/outbox/outbox.ts";
 import { beginPull, completePull } from "#ui/db/replication/begin-pull.ts";
+import { SYNC_DEFAULT_BATCH_SIZE } from "#ui/db/replication/collection-replication.ts";
 import { filesOf } from "#ui/db/replication/files.ts";
 import { ReplicationLifecycle } from "#ui/db/replication/lifecycle.ts";
 import { pulledInFull$, wasPulledInFull } from "#ui/db/replication/pull-state.ts";
@@ -111,18 +112,68 @@ test.each([
   },
 );
 
-test("the design that stops being the default is pushed before the one that becomes it", async () => {
-  const design = (id: string, isDefault: boolean) =>
+describe("a unique value that passes from one document to another", () => {
+  const design = (id: string, isDefault = false) =>
     documentFor("tappe_sets", { id, brandId: "b", deletedAt: "", name: id, active: true, isDefault });
-  await db.tappe_sets.insert(design("1", false));
-  await db.tappe_sets.insert(design("2", true));
-  const lifecycle = await replicate("tappe_sets");
-  await lifecycle.stop();
-  for (const id of ["1", "2"]) await db.tappe_sets.modify(id, (set) => ({ ...set, isDefault: !set.isDefault }));
-  pushed = [];
-  await lifecycle.start(db, SYNC_SCOPE);
-  await rest();
-  expect(pushed[0]?.map(({ newDocumentState }) => newDocumentState["id"])).toEqual(["2", "1"]);
+  const changeDesign = (id: string, fields: object) => db.tappe_sets.modify(id, (set) => ({ ...set, ...fields }));
+  const pushedValues = (...fields: string[]) =>
+    pushed.flat().map(({ newDocumentState }) => fields.map((field) => newDocumentState[field]).join(" "));
+
+  // With a checkpoint, a restart does not send everything again.
+  beforeEach(() => {
+    pull = () => ({ documents: [], checkpoint: { updatedAt: "1", id: "x" } });
+  });
+
+  async function changeWhileStopped(lifecycle: ReplicationLifecycle, change: () => Promise<unknown>): Promise<void> {
+    await lifecycle.stop();
+    await change();
+    pushed = [];
+    await lifecycle.start(db, SYNC_SCOPE);
+    await rest();
+  }
+
+  test.each([0, SYNC_DEFAULT_BATCH_SIZE])("is given up before it is taken, with %i writes between", async (between) => {
+    await db.tappe_sets.insert(design("a"));
+    await db.tappe_sets.insert(design("c", true));
+    await changeWhileStopped(await replicate("tappe_sets"), async () => {
+      for (let at = 0; at < between; at++) await db.tappe_sets.insert(design(`b${at}`));
+      await changeDesign("c", { isDefault: false });
+      await changeDesign("a", { isDefault: true });
+    });
+    expect(pushedValues("id").filter((id) => !id.startsWith("b"))).toEqual(["c", "a"]);
+  });
+
+  test("is given up first also when the push that claimed it was never answered", async () => {
+    const spell = (id: string) =>
+      documentFor("designer_assignments", {
+        id,
+        brandId: "b",
+        storeId: "s",
+        clientDesignerAssignmentId: id,
+        orderDetailId: "garment",
+        outcome: "in_progress",
+      });
+    push = () => {
+      throw appError("NETWORK_UNAVAILABLE", "The line is down.");
+    };
+    await db.designer_assignments.insert(spell("cutter"));
+    await changeWhileStopped(await replicate("designer_assignments"), async () => {
+      await db.designer_assignments.modify("cutter", (open) => ({ ...open, outcome: "reassigned" as const }));
+      await db.designer_assignments.insert(spell("tailor"));
+      push = () => ACCEPTED;
+    });
+    expect(pushedValues("id", "outcome")).toEqual(["cutter in_progress", "cutter reassigned", "tailor in_progress"]);
+  });
+
+  test("does not keep two documents that swap values waiting for each other", async () => {
+    await db.tappe_sets.insert(design("a"));
+    await db.tappe_sets.insert(design("b"));
+    await changeWhileStopped(await replicate("tappe_sets"), async () => {
+      await changeDesign("a", { name: "b" });
+      await changeDesign("b", { name: "a" });
+    });
+    expect(pushedValues("id").sort()).toEqual(["a", "b"]);
+  });
 });
 
 describe("head office's response to a push", () => {

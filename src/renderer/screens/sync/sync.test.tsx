@@ -60,7 +60,9 @@ test("before the first pull has ended, as after a restore, the till does not cla
   await database.change([REPLICATION_TABLE], function* () {
     for (const collection of COLLECTION_NAMES) {
       const state = yield* readPullState({ brandId: "b", storeId: "s" }, collection);
-      yield* writePullState({ ...state, completedAt: ONLINE.since });
+      // An unreadable document is no reason to keep the till on.
+      const gap = collection === "customers" && { refusedUnder: 0, leftOut: ["c1"] };
+      yield* writePullState({ ...state, ...gap, completedAt: ONLINE.since });
     }
   });
   await vi.waitFor(() => expect(container.textContent).toContain(`${WORDS.syncWaitingCard}0`));

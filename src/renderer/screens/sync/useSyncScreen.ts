@@ -2,7 +2,7 @@ import { listedCodeOf } from "#shared/collections/sync-state/dead-letters.ts";
 import type { ErrorCode } from "#shared/errors.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { useReplication } from "#ui/boot/replication.ts";
-import { allPulledInFull$ } from "#ui/db/replication/pull-state.ts";
+import { comparedWithHeadOffice$ } from "#ui/db/replication/pull-state.ts";
 import type { ReplicationStatus } from "#ui/db/replication/status.ts";
 import { useBrand, useStoreZone } from "#ui/hooks/frame.ts";
 import { useTolerantStream } from "#ui/hooks/streams.ts";
@@ -49,7 +49,7 @@ export function useSyncScreen(): SyncScreenModel {
   return {
     status: useReplication(),
     waiting: waiting.length,
-    isCompared: useTolerantStream("the first pull", allPulledInFull$, brandId && storeId && { brandId, storeId }),
+    isCompared: useTolerantStream("the first pull", comparedWithHeadOffice$, brandId && storeId && { brandId, storeId }),
     refused: refused.map(({ id, collectionName, documentId, failureCode }) => ({
       id,
       documentId,
