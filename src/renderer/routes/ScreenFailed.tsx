@@ -28,8 +28,9 @@ export function ScreenFailed({
       heading={inline ? "h2" : "h1"}
     >
       {kind === "render" && <Button onClick={onRetry}>{t.tryAgain}</Button>}
-      {/* Outside the shell there is no router to follow a link. */}
       {kind === "unavailable" && inline && <ButtonLink to="/">{t.goHome}</ButtonLink>}
+      {/* Outside the shell there is no router. Loading the page afresh also asks for the failed chunk again. */}
+      {kind === "unavailable" && !inline && <Button onClick={() => location.assign("/")}>{t.goHome}</Button>}
     </NoticeCard>
   );
 }

@@ -1,6 +1,6 @@
 import { act } from "react";
 import { MemoryRouter, Route, Routes, useLocation } from "react-router";
-import { afterEach, beforeEach, describe, expect, test } from "vitest";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { SessionInfo, TerminalInfo } from "#bridge/contract.ts";
 import type { Capability } from "#shared/constants/capabilities.ts";
 import { appError } from "#shared/errors.ts";
@@ -152,5 +152,18 @@ describe("a screen that fails", () => {
     );
     expect(container.querySelector("a")?.getAttribute("href")).toBe("/");
     expect(container.querySelector("button")).toBeNull();
+  });
+
+  test("loads the page afresh when it is the shell or the clock that cannot be loaded", async () => {
+    const loadPage = vi.spyOn(location, "assign").mockImplementation(() => {});
+    const { container } = await visit(
+      "/clock",
+      {},
+      <ScreenErrorBoundary>
+        <Unreadable />
+      </ScreenErrorBoundary>,
+    );
+    act(() => container.querySelector("button")?.click());
+    expect(loadPage.mock.calls).toEqual([["/"]]);
   });
 });

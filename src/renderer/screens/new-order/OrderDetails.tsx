@@ -1,7 +1,6 @@
 import ChevronRight from "lucide-react/icons/chevron-right";
 import { isProductionLine, offersTrial } from "#shared/business/workshop/business-line-workflow.ts";
-import { MAX_MONEY_AMOUNT } from "#shared/constants/field-limits.ts";
-import { MAX_SHORT_TEXT_LENGTH } from "#shared/constants/field-limits.ts";
+import { MAX_MONEY_AMOUNT, MAX_SHORT_TEXT_LENGTH } from "#shared/constants/field-limits.ts";
 import { type BusinessDate, todayBusinessDate, trialDateProblem } from "#shared/utils/business-date.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { Badge } from "#ui/components/Badge.tsx";

@@ -1,5 +1,6 @@
 import { act } from "react";
 import { expect, test, vi } from "vitest";
+import { MAX_MONEY_AMOUNT } from "#shared/constants/field-limits.ts";
 import { shiftBusinessDate, todayBusinessDate } from "#shared/utils/business-date.ts";
 import { tradingZoneFor } from "#shared/utils/trading-zone.ts";
 import { typeInto } from "#ui/components/testing.tsx";
@@ -43,6 +44,17 @@ test("a scan that cannot be written says so and is back in the box, for the next
   await sees(WORDS.errorUnexpected);
   expect(scanBox()).toMatchObject({ value: BARCODES.belt, selectionStart: 0, selectionEnd: 13 });
   expect((await stored()).garments).toHaveLength(1);
+});
+
+test("a discount that is too large to store is not taken in", async () => {
+  const { container, stored } = await openScreen("retail");
+  const box = await vi.waitUntil(() =>
+    container.querySelector<HTMLInputElement>(`input[aria-label^="${WORDS.orderDiscount}"]`),
+  );
+  typeInto(box, "50");
+  await vi.waitFor(async () => expect((await stored()).discountAmount).toBe(50));
+  typeInto(box, String(MAX_MONEY_AMOUNT + 1));
+  expect(box.value).toBe("50");
 });
 
 test("an empty order left over from an earlier day gets today's promise", async () => {

@@ -16,7 +16,7 @@ import { RefundDialog } from "#ui/screens/orders/RefundDialog.tsx";
 import { attributeBreakdown } from "#ui/screens/orders/work-breakdown.ts";
 import { PERSON, renderScreen, WORDS as t } from "#ui/screens/testing.tsx";
 import type { SessionValue } from "#ui/session/session-value.ts";
-import type { HostAnswers } from "#ui/testing/host.ts";
+import { type HostAnswers, standInForHost } from "#ui/testing/host.ts";
 
 const shop = { countryCode: "PK", currencyCode: "PKR" } as const;
 
@@ -140,13 +140,13 @@ test("the receipt, a garment's ticket and the piece tags are printed, and none w
   }
 });
 
-test("a refund is spread oldest first, and after a partial save only the rest is sent again, under the same id", async () => {
+test("a refund is spread oldest first, and after a partial or failed save only the rest is sent again, under the same id", async () => {
   const order = documentFor("orders", { id: "order", businessLine: "mens" });
   const garments = [garment(1, 80)];
   const payments: Payment[] = [receipt("old", 30, { paidAt: minute(1) }), receipt("new", 50, { paidAt: minute(2) })];
   const sent: (readonly RefundRow[])[] = [];
   async function onConfirm(rows: readonly RefundRow[]): Promise<PartialSave> {
-    sent.push(rows);
+    if (sent.push(rows) === 2) throw new Error("The disk is full.");
     return { saved: rows.slice(0, 1).map((row) => ({ ...row, receipt: "T1-0009" })), notSaved: ["cash"] };
   }
   const view = { order, garments, payments, totals: orderTotals(order, garments, payments, "PKR") };
@@ -165,8 +165,12 @@ test("a refund is spread oldest first, and after a partial save only the rest is
 
   await press(t.paymentRefundConfirm);
   expect(shown()).toEqual(["30", "", "30"]);
+  const { logged } = standInForHost({});
   await press(t.paymentRefundConfirm);
-  expect(sent[1]).toEqual(sent[0]?.slice(1));
+  expect(logged).toMatchObject([{ level: "warn", message: "a refund confirm rejected" }]);
+  await press(t.paymentRefundConfirm);
+  const rest = sent[0]?.slice(1);
+  expect(sent.slice(1)).toEqual([rest, rest]);
 });
 
 test("the breakdown counts garments and pieces by option, the most pieces first", () => {

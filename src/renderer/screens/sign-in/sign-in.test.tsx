@@ -89,7 +89,7 @@ describe("choosing a store", () => {
 });
 
 describe("changing one's password", () => {
-  const change = vi.fn<(request: object) => { passwordHash: string }>(() => ({ passwordHash: NEW_HASH }));
+  const change = vi.fn<(request: object) => Promise<{ passwordHash: string }>>(async () => ({ passwordHash: NEW_HASH }));
   const markPasswordChanged = vi.fn<() => Promise<void>>(async () => {});
   async function fillIn(...passwords: readonly string[]) {
     standInForHost({ "auth:change-password": change });
@@ -119,6 +119,19 @@ describe("changing one's password", () => {
       lastModifiedById: "u",
     });
     expect(markPasswordChanged).toHaveBeenCalledOnce();
+  });
+
+  test("does not count as done when the password was withdrawn meanwhile", async () => {
+    await credential();
+    markPasswordChanged.mockClear();
+    change.mockImplementationOnce(async () => {
+      await database.user_credentials.remove("c");
+      return { passwordHash: NEW_HASH };
+    });
+    const { container } = await fillIn("old", "new", "new");
+    await vi.waitFor(() => expect(errorOf(container)).toBeTruthy());
+    expect(await database.user_credentials.get("c")).toBeUndefined();
+    expect(markPasswordChanged).not.toHaveBeenCalled();
   });
 
   test("is not offered to accounts whose password can be changed only in the dashboard", () => {

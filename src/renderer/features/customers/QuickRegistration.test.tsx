@@ -1,0 +1,26 @@
+import { expect, onTestFinished, test, vi } from "vitest";
+import { typeInto } from "#ui/components/testing.tsx";
+import { openTestCounter } from "#ui/db/testing/counter.ts";
+import { QuickRegistration } from "#ui/features/customers/QuickRegistration.tsx";
+import { renderScreen } from "#ui/screens/testing.tsx";
+
+test.each([
+  ["name", ["W".repeat(300), "09121234567"], 0],
+  ["phone", ["Sara", "9".repeat(300)], 1],
+])("a refused %s is marked and gets the focus", async (_field, texts, refused) => {
+  const { database, context } = await openTestCounter();
+  const { brandId, storeId, deviceId } = context;
+  const { container, remove } = renderScreen(
+    <QuickRegistration searched="" storeId={storeId} showEmail={false} onRegistered={() => {}} onClose={() => {}} />,
+    { database, terminal: { brandId, storeId, deviceId } },
+  );
+  onTestFinished(remove);
+  const boxes = [...container.querySelectorAll("input")];
+  for (const [at, box] of boxes.entries()) typeInto(box, texts[at] ?? "");
+  container.querySelector("form")?.requestSubmit();
+
+  await vi.waitFor(() => {
+    expect(boxes.map((box) => box.getAttribute("aria-invalid") === "true")).toEqual([refused === 0, refused === 1]);
+    expect(document.activeElement).toBe(boxes[refused]);
+  });
+});
