@@ -22,6 +22,7 @@ export function findLayoutFaults(): string[] {
     ...windowFaults(root),
     ...elements.filter(scrollsSideways).map((element) => `scrolls sideways: ${describe(element)}`),
     ...elements.filter(hidesItsValue).map((element) => `too narrow for its text: ${describe(element)}`),
+    ...elements.filter(isShortened).map((element) => `ends in an ellipsis: ${describe(element)}`),
     ...runs.flatMap(textFaults),
     ...overlaps(elements.filter((element) => element.matches(CONTROLS))),
   ];
@@ -68,6 +69,10 @@ const scrolls = (overflow: string): boolean => overflow === "auto" || overflow =
 const scrollsSideways = (element: Element): boolean =>
   scrolls(getComputedStyle(element).overflowX) && element.scrollWidth > element.clientWidth + SLACK;
 
+/** Intended for a long name, but not for a label. */
+const isShortened = (element: Element): boolean =>
+  getComputedStyle(element).textOverflow === "ellipsis" && element.scrollWidth > element.clientWidth + SLACK;
+
 function hidesItsValue(element: Element): boolean {
   if (!(element instanceof HTMLInputElement)) return false;
   const style = getComputedStyle(element);
@@ -109,8 +114,8 @@ function isCutOff({ element, boxes }: TextRun): boolean {
 
 function spillsOut({ element, boxes }: TextRun): boolean {
   const control = element.closest("button, td, th, [data-slot=badge]");
-  const isShortened = ancestorsOf(element).some((one) => getComputedStyle(one).textOverflow === "ellipsis");
-  return control !== null && !isShortened && boxes.some((box) => sticksOut(box, control));
+  const mayBeShortened = ancestorsOf(element).some((one) => getComputedStyle(one).textOverflow === "ellipsis");
+  return control !== null && !mayBeShortened && boxes.some((box) => sticksOut(box, control));
 }
 
 /** A line's box is taller than its letters, so only its middle counts upwards and downwards. */

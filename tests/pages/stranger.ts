@@ -16,10 +16,12 @@ const DIALOGS = "dialog[open], [role=alertdialog], [role=dialog]:not([data-side]
 const POPUPS = "[role=listbox], [role=menu], [role=dialog][data-side]";
 const OUT_OF_USE = ":disabled, [aria-disabled=true], [inert], [aria-hidden=true], [data-closed][role]";
 const FRAME = "[data-slot=sidebar], [data-slot=sidebar-rail], header:has([data-slot=sidebar-trigger])";
+const ALERTS = "[role=alert], [data-sonner-toast]";
 const BUSY = "[aria-busy=true], [data-slot=skeleton], [data-slot=spinner]";
 
 let seenControls: readonly Element[] = [];
 const seenTexts = new Set<string>();
+let lastAlertTexts: readonly string[] = [];
 
 /** The builder lives in a shadow root. */
 function rootsUnder(root: Element | ShadowRoot): (Element | ShadowRoot)[] {
@@ -72,6 +74,10 @@ function newTexts(): string[] {
     }
     return found;
   });
+  // A refusal that comes again is judged again: this time nothing may be marked.
+  for (const text of lastAlertTexts) if (!texts.includes(text)) seenTexts.delete(text.trim());
+  const alerts = findAll(document.body, ALERTS).map(({ textContent }) => textContent);
+  lastAlertTexts = texts.filter((text) => alerts.some((alert) => alert.includes(text)));
   const fresh = [...new Set(texts.map((text) => text.trim()))].filter((text) => !seenTexts.has(text));
   for (const text of fresh) seenTexts.add(text);
   return fresh;

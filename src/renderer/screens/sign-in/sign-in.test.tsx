@@ -89,7 +89,9 @@ describe("choosing a store", () => {
 });
 
 describe("changing one's password", () => {
-  const change = vi.fn<(request: object) => Promise<{ passwordHash: string }>>(async () => ({ passwordHash: NEW_HASH }));
+  const change = vi.fn<(request: object) => Promise<{ passwordHash: string }>>(async () => ({
+    passwordHash: NEW_HASH,
+  }));
   const markPasswordChanged = vi.fn<() => Promise<void>>(async () => {});
   async function fillIn(...passwords: readonly string[]) {
     standInForHost({ "auth:change-password": change });

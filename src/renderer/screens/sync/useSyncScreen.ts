@@ -49,7 +49,11 @@ export function useSyncScreen(): SyncScreenModel {
   return {
     status: useReplication(),
     waiting: waiting.length,
-    isCompared: useTolerantStream("the first pull", comparedWithHeadOffice$, brandId && storeId && { brandId, storeId }),
+    isCompared: useTolerantStream(
+      "the first pull",
+      comparedWithHeadOffice$,
+      brandId && storeId && { brandId, storeId },
+    ),
     refused: refused.map(({ id, collectionName, documentId, failureCode }) => ({
       id,
       documentId,
