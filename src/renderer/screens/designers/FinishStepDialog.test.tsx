@@ -6,7 +6,9 @@ import { renderScreen, WORDS } from "#ui/screens/testing.tsx";
 
 test("a failed read does not advise taking the garment back from its artisan", async () => {
   const { database } = await openTestTill();
-  vi.spyOn(database.order_details, "get").mockRejectedValue(new Error("The disk is gone."));
+  vi.spyOn(database.designer_assignments, "findOne").mockImplementation(() => {
+    throw new Error("The disk is gone.");
+  });
   const row = { garment: documentFor("order_details", { id: "g" }), order: documentFor("orders", { id: "o" }) };
   const brand = documentFor("brands", { id: "b" });
   const { remove } = renderScreen(

@@ -11,6 +11,7 @@ import { Notice } from "#ui/features/order-actions/order-pieces.tsx";
 import { GarmentAndCustomer } from "#ui/features/workshop/lane-pieces.tsx";
 import type { WorkRow } from "#ui/features/workshop/work-batch.ts";
 import { useStepRun } from "#ui/screens/designers/useStepRun.ts";
+import { errorText, renderError } from "#ui/strings/errors.ts";
 import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import { dayText } from "#ui/utils/brand-dates.ts";
@@ -25,7 +26,7 @@ interface FinishStepDialogProps {
   readonly onFinished: (fresh: WorkRow | undefined) => void;
 }
 
-type Preview = CompletionPreview | "loading" | "gone" | "failed";
+type Preview = CompletionPreview | "loading" | "gone" | { readonly failure: unknown };
 
 export function FinishStepDialog({
   row: { garment, order },
@@ -58,7 +59,7 @@ export function FinishStepDialog({
       title={forTrial ? t.trialCompleteTitle : t.designCuttingDoneTitle}
       body={<GarmentAndCustomer garment={garment} order={order} />}
       action={forTrial ? t.trialCompleteReady : t.designCuttingDone}
-      canConfirm={step.isReady && typeof preview === "object" && !preview.unpriced}
+      canConfirm={step.isReady && typeof preview === "object" && !("failure" in preview) && !preview.unpriced}
       isBusy={step.isBusy}
       error={step.error}
       onClose={onClose}
@@ -83,7 +84,7 @@ function Earning({ preview }: { readonly preview: Preview }) {
   const t = useStrings();
   if (preview === "loading") return <p className="text-muted-foreground">{t.loading}</p>;
   if (preview === "gone") return <Notice tone="warning">{t.designFinishStepGone}</Notice>;
-  if (preview === "failed") return <Notice tone="warning">{t.errorUnexpected}</Notice>;
+  if ("failure" in preview) return <Notice tone="warning">{errorText(renderError(preview.failure, t))}</Notice>;
   if (preview.unpriced) return <Notice tone="warning">{t.designFinishStepUnpriced}</Notice>;
   if (!preview.commission) return <p className="text-muted-foreground">{t.designNoCommission}</p>;
   return (
@@ -103,7 +104,7 @@ function usePreview(garmentId: string): Preview {
       (failure: unknown) => {
         if (!isWanted) return;
         log.warn("orders", "could not preview a finished step", { code: toAppError(failure).code });
-        setPreview("failed");
+        setPreview({ failure });
       },
     );
     return () => {
