@@ -24,7 +24,7 @@ import { issueNumbers, MARYAM } from "#ui/db/testing/till.ts";
 import { openTillDatabase, type TillDatabase } from "#ui/db/till-database.ts";
 import { standInForHost } from "#ui/testing/host.ts";
 import { HeadOffice } from "./pages/simulation/head-office.ts";
-import { Life, MortalPort } from "./pages/simulation/mortal-port.ts";
+import { ProgramRun, KillablePort } from "./pages/simulation/killable-port.ts";
 import { Random } from "./pages/simulation/random.ts";
 
 /*
@@ -114,7 +114,7 @@ class Day {
   readonly #program: FiscalProgram;
   readonly #office = new HeadOffice();
   #disk = new MemoryDisk();
-  #life = new Life();
+  #programRun = new ProgramRun();
   #replication: ReplicationLifecycle | undefined;
   #stopQueue = () => {};
   #backup: Backup | undefined;
@@ -173,7 +173,7 @@ class Day {
   }
 
   async kill(): Promise<void> {
-    this.#life.isOver = true;
+    this.#programRun.isOver = true;
     this.#stopQueue();
     void this.#replication?.stop();
     this.database.close();
@@ -250,13 +250,13 @@ class Day {
 
   /** Between any two steps of the store: of the writer, or of the queue behind it. */
   readonly #dieWhileTrading: Act = async () => {
-    const life = this.#life;
-    life.fuse = this.#random.below(160);
+    const programRun = this.#programRun;
+    programRun.stepsUntilKill = this.#random.below(160);
     let isDone = false;
     void this.#random
       .pick([this.#pay, this.#pay, this.#refund, this.#void])?.()
       .then(() => (isDone = true));
-    await until(() => life.isOver || (isDone && this.#requestsUnderWay === 0));
+    await until(() => programRun.isOver || (isDone && this.#requestsUnderWay === 0));
     await this.#restart();
   };
 
@@ -295,8 +295,8 @@ class Day {
   }
 
   async #boot(): Promise<void> {
-    this.#life = new Life();
-    this.database = await openTillDatabase(new MortalPort(new MemoryPort(this.#disk), this.#life));
+    this.#programRun = new ProgramRun();
+    this.database = await openTillDatabase(new KillablePort(new MemoryPort(this.#disk), this.#programRun));
     this.#startQueue();
     this.#replication = undefined;
     if (!this.#isOnline) return;
@@ -304,7 +304,7 @@ class Day {
     const office = this.#office;
     const replication = new ReplicationLifecycle(
       {
-        courier: {
+        syncClient: {
           pull: async ({ collection, checkpoint, limit }) => office.pull(collection, checkpoint, limit),
           push: async ({ collection, rows }) => office.push(collection, rows),
         },
@@ -339,10 +339,10 @@ class Day {
 
   /** A till that was killed sends no requests and gets no responses. */
   async #request<T>(ask: () => Promise<T>): Promise<T> {
-    const life = this.#life;
-    if (life.isOver) return new Promise<never>(() => {});
+    const programRun = this.#programRun;
+    if (programRun.isOver) return new Promise<never>(() => {});
     this.#requestsUnderWay++;
-    return life.survive(ask().finally(() => this.#requestsUnderWay--));
+    return programRun.unlessKilled(ask().finally(() => this.#requestsUnderWay--));
   }
 }
 

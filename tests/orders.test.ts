@@ -77,12 +77,12 @@ test("a till that is killed while it commits has each order whole or its draft, 
   const { till } = await openShop("IR", "localhost");
   await browser.kill();
   const begun: string[] = [];
-  for (const life of [20, 45, 70, 110]) {
+  for (const runMs of [20, 45, 70, 110]) {
     const page = await browser.open();
     const tokens = page.waitForEvent("console").then((message) => message.text().split(" "));
     ask(page, "keepSelling", till).catch(() => {}); // It never returns.
     begun.push(...(await tokens));
-    await pause(life);
+    await pause(runMs);
     await browser.kill();
   }
 

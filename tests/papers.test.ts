@@ -17,7 +17,7 @@ import { canPrint, type PrintServer, startPrintServer } from "./print-server.ts"
 import type { Printout } from "./printout.ts";
 import { type RunningTill, startTill } from "./running-till.ts";
 
-const PATIENCE = { timeout: 60_000 };
+const LONG_WAIT = { timeout: 60_000 };
 
 const amountsOn = (print: Printout) => new Set(print.text().match(/\d{1,3}(,\d{3})+(\.\d\d)?|\d+\.\d\d/g));
 
@@ -74,7 +74,7 @@ describe.skipIf(!canPrint())("the papers of a shop's own documents", { timeout: 
 
   const routeTo = (documentType: "customer_receipt" | "product_tag", deviceName: string) =>
     till.invoke("print:set-routing", { documentType, deviceName });
-  const resultOf = (id: string) => vi.waitUntil(() => till.office.archive.get("print_requests", id)?.result, PATIENCE);
+  const resultOf = (id: string) => vi.waitUntil(() => till.office.archive.get("print_requests", id)?.result, LONG_WAIT);
   const askByPhone = (request: PhoneRequest) => resultOf(till.office.requestPrint(request, storeId));
   const anOrderOf = (line: string) =>
     till.office.archive.all("orders").findLast((one) => one.businessLine === line && one.storeId === storeId)!;
@@ -90,7 +90,7 @@ describe.skipIf(!canPrint())("the papers of a shop's own documents", { timeout: 
   /** Waits for so many prints, and keeps their pictures. */
   async function takePrints(name: string, count: number): Promise<Printout[]> {
     const prints: Printout[] = [];
-    await vi.waitUntil(async () => prints.push(...(await server.takePrintouts())) >= count, PATIENCE);
+    await vi.waitUntil(async () => prints.push(...(await server.takePrintouts())) >= count, LONG_WAIT);
     shown.set(name, (await Promise.all(prints.map((one) => one.pictures()))).flat());
     return prints;
   }
@@ -115,7 +115,7 @@ describe.skipIf(!canPrint())("the papers of a shop's own documents", { timeout: 
       await takePrints("IR goods", 1);
       const paid = await vi.waitUntil(
         () => archive.all("payments").find(({ orderId }) => orderId === sale.id),
-        PATIENCE,
+        LONG_WAIT,
       );
       const line = archive.all("order_details").find(({ orderId }) => orderId === sale.id)!;
       const { method, amount } = paid;
@@ -290,7 +290,7 @@ describe.skipIf(!canPrint())("the papers of a shop's own documents", { timeout: 
       expect([receipt?.printer, await receipt?.paperSizes()]).toEqual(["Roll", ["80x297"]]);
       expect((await receipt?.codes())?.map(([code]) => code)).toEqual([`CODE-128:${formatOrderNumber(sale)}`]);
       expect(receipt!.text()).not.toContain("Close");
-      await vi.waitUntil(() => preview.isClosed(), PATIENCE);
+      await vi.waitUntil(() => preview.isClosed(), LONG_WAIT);
     });
   });
 

@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { PageUnderTest } from "./page-under-test.ts";
 
 /** From the first acknowledged order on; each kill hits another moment. */
-const LIVES_MS = [150, 290, 430, 570];
+const KILL_AFTER_MS = [150, 290, 430, 570];
 
 let store: PageUnderTest;
 beforeAll(async () => {
@@ -23,7 +23,7 @@ interface Found {
 
 test("a till that is killed while it takes orders and pulls keeps no partial write", async () => {
   const acknowledged: string[] = [];
-  for (const life of LIVES_MS) {
+  for (const runMs of KILL_AFTER_MS) {
     const page = await store.open();
     const firstOrder = new Promise<void>((resolve) => {
       page.on("console", (message) => {
@@ -33,7 +33,7 @@ test("a till that is killed while it takes orders and pulls keeps no partial wri
     });
     await page.evaluate("void pull(), void takeOrders()");
     await firstOrder;
-    await pause(life);
+    await pause(runMs);
     await store.kill();
   }
 

@@ -26,7 +26,7 @@ export declare const VALIDATORS: Readonly<Record<AnyCollectionName, CompiledVali
 export declare const COMPILED_SCHEMA_DIGESTS: Readonly<Record<AnyCollectionName, string>>;
 `;
 
-const sources = `// Sources ${digestOf([...sourcesOfTheDomain(), ...makers()])}`;
+const sources = `// Sources ${digestOf([...sourcesOfTheDomain(), ...generatorSources()])}`;
 const [oldSources, oldSchemas, ...oldLines] = previousModule().split("\n");
 
 if (sources !== oldSources) {
@@ -34,7 +34,7 @@ if (sources !== oldSources) {
   const digests = Object.fromEntries(
     Object.entries(ALL_SCHEMAS).map(([collection, schema]) => [collection, schemaDigest(schema)]),
   );
-  const schemas = `// Schemas ${digestOf([JSON.stringify(digests), ...makers()])}`;
+  const schemas = `// Schemas ${digestOf([JSON.stringify(digests), ...generatorSources()])}`;
   const lines = schemas === oldSchemas ? oldLines : await compile(ALL_SCHEMAS, digests);
   mkdirSync(FOLDER, { recursive: true });
   writeFileSync(join(FOLDER, "validators.d.ts"), DECLARATION);
@@ -62,7 +62,7 @@ function sourcesOfTheDomain() {
 }
 
 /** The other inputs that affect the generated module: the two tools, and the packages' versions. */
-function makers() {
+function generatorSources() {
   const files = ["tools/generate-validators.mjs", "tools/compile-validators.mjs", "package.json"];
   return files.map((path) => readFileSync(join(ROOT, path)));
 }

@@ -38,7 +38,7 @@ export function createFaults(initial: readonly Fault[]) {
     list: (): readonly Fault[] => active,
 
     /** Returns the fault that applies here, if any, and counts it against its `times`. */
-    strike<K extends Fault["kind"]>(
+    trigger<K extends Fault["kind"]>(
       kind: K,
       path: string,
       collection?: string,

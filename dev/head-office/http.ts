@@ -66,21 +66,21 @@ export async function listen(
   async function replyTo(request: IncomingMessage, response: ServerResponse): Promise<Reply> {
     const { pathname: path, searchParams: query } = new URL(request.url ?? "/", "http://localhost");
     // Faults never apply to the developer commands.
-    const strike: Faults["strike"] = (kind, place) =>
-      path.startsWith("/dev/") ? undefined : faults.strike(kind, place);
-    const slow = strike("slow", path);
+    const trigger: Faults["trigger"] = (kind, place) =>
+      path.startsWith("/dev/") ? undefined : faults.trigger(kind, place);
+    const slow = trigger("slow", path);
     if (slow) await wait(slow.ms);
-    if (strike("gone", path)) return CUT;
-    const proxyError = strike("proxy-error", path);
+    if (trigger("gone", path)) return CUT;
+    const proxyError = trigger("proxy-error", path);
     if (proxyError) return { status: proxyError.status, type: "text/html", content: "<h1>Bad gateway</h1>" };
-    const refusal = strike("refuse", path);
+    const refusal = trigger("refuse", path);
     if (refusal) throw appError(refusal.code, `Refused on demand with ${refusal.code}.`);
 
     const { handler, named } = find(request.method ?? "", path);
     const body = await readBody(request);
     const result = await handler({ headers: request.headers, query, body, named, response });
     if (result === HANDLED) return HANDLED;
-    if (strike("answer-lost", path)) return CUT;
+    if (trigger("answer-lost", path)) return CUT;
     if (Buffer.isBuffer(result)) return { status: 200, type: "application/octet-stream", content: result };
     return json(200, result ?? {});
   }

@@ -18,7 +18,7 @@ import { integrityRulesFor } from "#shared/rules/registry.ts";
  * The invariants that need only the document and its brand. The others need documents that may arrive later, so a push
  * is never refused for them.
  */
-const HOLDS = {
+const INVARIANT_CHECKS = {
   CURRENCY_MATCHES_BRAND: (document: unknown, { currencyCode }: Brand) =>
     currenciesIn(document).every((currency) => currency === currencyCode),
 
@@ -91,12 +91,12 @@ export function brokenInvariant(
   brand: Brand,
   isNew: boolean,
 ): InvariantCode | undefined {
-  const judges: Partial<Record<InvariantCode, (document: never, brand: Brand) => boolean>> = HOLDS;
+  const checks: Partial<Record<InvariantCode, (document: never, brand: Brand) => boolean>> = INVARIANT_CHECKS;
   return integrityRulesFor(collection)?.invariants?.find((code) => {
     if (code === "BUSINESS_LINE_ENABLED_ON_BRAND") {
       return isNew && !brand.enabledBusinessLines.some((line) => line === document["businessLine"]);
     }
-    return judges[code]?.(document as never, brand) === false;
+    return checks[code]?.(document as never, brand) === false;
   });
 }
 

@@ -2,8 +2,8 @@ import { isDeepStrictEqual } from "node:util";
 import type { Archive, Entry, Write } from "#dev/head-office/archive.ts";
 import { changed, type DeviceCall, type DeviceRoutes } from "#dev/head-office/devices.ts";
 import type { Faults } from "#dev/head-office/faults.ts";
-import { createJudge, isWithinReach } from "#dev/head-office/judge.ts";
 import type { Streams } from "#dev/head-office/streams.ts";
+import { createPushValidator, isWithinReach } from "#dev/head-office/validate-push.ts";
 import type { Checkpoint, PullPage, PushAnswer, PushRow, Rejection, WireDocument } from "#dev/head-office/wire.ts";
 import type { Device } from "#shared/collections/device/device.schema.ts";
 import { COLLECTION_NAMES, type CollectionName, SYNC_MAX_BATCH_SIZE } from "#shared/constants/collections.ts";
@@ -34,7 +34,7 @@ export function replicationRoutes(
   faults: Faults,
   onRefusal: (description: string) => void,
 ): DeviceRoutes {
-  const judge = createJudge(archive);
+  const validatePush = createPushValidator(archive);
   const checkpointAt = (at: number): Checkpoint => ({ updatedAt: String(at), id: archive.id });
   archive.onCommit(broadcast);
 
@@ -82,9 +82,9 @@ export function replicationRoutes(
     if (current && isWithinReach(device, collection, current) && !isDeepStrictEqual(current, assumed)) {
       return { current: onWire(current) };
     }
-    const fault = faults.strike("refuse-row", "/v1/sync/push", collection);
+    const fault = faults.trigger("refuse-row", "/v1/sync/push", collection);
     if (fault) return { code: fault.code, reason: `Refused on demand with ${fault.code}.` };
-    const refusal = judge(device, collection, next, current);
+    const refusal = validatePush(device, collection, next, current);
     if (refusal) {
       onRefusal(`${collection}: ${refusal.code}: ${refusal.reason}`);
       return refusal;

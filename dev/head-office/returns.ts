@@ -1,6 +1,6 @@
 import type { Archive, Write } from "#dev/head-office/archive.ts";
 import { brandOf, changed, type DeviceRoutes } from "#dev/head-office/devices.ts";
-import { refusal, settleVisit } from "#dev/head-office/settlement.ts";
+import { returnRefusal, settleVisit } from "#dev/head-office/settlement.ts";
 import { personWith } from "#dev/head-office/stock.ts";
 import { creditFiscalRecord } from "#shared/business/fiscal/fiscal-records.ts";
 import { fiscalRecordCovers } from "#shared/business/fiscal/fiscal-standing.ts";
@@ -38,8 +38,8 @@ export function returnRoutes(archive: Archive, newId: () => string): DeviceRoute
       const person = personWith(archive, "inventory.return", device, visit.recordedById);
 
       const order = archive.get("orders", visit.orderId);
-      if (!order) throw refusal("unknown_line");
-      if (order.storeId !== device.storeId) throw refusal("other_branch");
+      if (!order) throw returnRefusal("unknown_line");
+      if (order.storeId !== device.storeId) throw returnRefusal("other_branch");
       const garments = archive.all("order_details").filter(({ orderId }) => orderId === order.id);
       const occurredAt = new Date().toISOString();
       const base = stampOf(device, person, occurredAt);
@@ -61,13 +61,13 @@ export function returnRoutes(archive: Archive, newId: () => string): DeviceRoute
       const returned = new Map<string, OrderDetail>();
       const entries = visit.lines.map(({ orderDetailId, entryId, quantity, reason, note, disposition }) => {
         const garment = returned.get(orderDetailId) ?? garments.find(({ id }) => id === orderDetailId);
-        if (!garment?.goodsLine) throw refusal("unknown_line");
+        if (!garment?.goodsLine) throw returnRefusal("unknown_line");
         const { goodsLine, returns = [] } = garment;
         const exchangeFor = exchangedEntries.get(entryId);
         const kind = returnWindowKindFor(entryId, visit.exchangeLines);
         const isLate = !returnWindowFor({ ...calendar, kind, line: garment }).within;
         if (isLate) {
-          if (visit.windowOverrideApproverId === undefined) throw refusal("outside_window");
+          if (visit.windowOverrideApproverId === undefined) throw returnRefusal("outside_window");
           personWith(archive, "inventory.return_late", device, visit.windowOverrideApproverId);
         }
 
@@ -224,14 +224,14 @@ export function returnRoutes(archive: Archive, newId: () => string): DeviceRoute
       const person = archive.get("users", refund.recordedById) ?? approver;
       const variant = archive.get("product_variants", refund.variantId);
       const product = variant && archive.get("products", variant.productId);
-      if (!variant?.active || product?.status !== "active") throw refusal("not_on_sale");
+      if (!variant?.active || product?.status !== "active") throw returnRefusal("not_on_sale");
       const branchPrice = archive
         .all("product_variant_store_prices")
         .find(
           ({ variantId, storeId, deletedAt }) => variantId === variant.id && storeId === device.storeId && !deletedAt,
         );
       if (refund.unitPrice.amount > resolveVariantPrice(variant, branchPrice).price.amount) {
-        throw refusal("price_above_current");
+        throw returnRefusal("price_above_current");
       }
 
       const occurredAt = new Date().toISOString();

@@ -17,7 +17,7 @@ import { appError } from "#shared/errors.ts";
 import type { createReturnSchema } from "#shared/inputs/returns.ts";
 import { money } from "#shared/utils/money.ts";
 
-export const refusal = (constraint: string) =>
+export const returnRefusal = (constraint: string) =>
   appError("VALIDATION_FAILED", `The return is refused: ${constraint}.`, { constraint });
 
 /**
@@ -33,7 +33,7 @@ export function settleVisit(
 ) {
   const visit = previewReturnVisit(order, garments, earlierPayments, { ...body, currencyCode });
   const [problem] = visit.problems;
-  if (problem) throw refusal(constraintOf(problem, garments));
+  if (problem) throw returnRefusal(constraintOf(problem, garments));
 
   const rows = body.payments.map(({ clientPaymentId, type, amount, refundsPaymentId }): PaymentContribution => ({
     id: clientPaymentId,
@@ -41,7 +41,7 @@ export function settleVisit(
     amount: amount.amount,
     ...(refundsPaymentId !== undefined && { refundsPaymentId }),
   }));
-  if (!settles(calculateMoneyReceived(rows), visit.settlement)) throw refusal("settle_mismatch");
+  if (!settles(calculateMoneyReceived(rows), visit.settlement)) throw returnRefusal("settle_mismatch");
   const payments = [...earlierPayments.map(paymentContributionOf), ...rows];
   checkRefunds(rows, payments);
 
@@ -89,7 +89,7 @@ function checkRefunds(rows: readonly PaymentContribution[], payments: readonly P
   const receipts = refundableReceipts(payments);
   for (const { refundsPaymentId } of rows.filter(({ type }) => type === "refund")) {
     const receipt = receipts.find(({ id }) => id === refundsPaymentId);
-    if (!receipt) throw refusal("unknown_receipt");
-    if (receipt.remaining < 0) throw refusal("REFUND_WITHIN_RECEIPTS");
+    if (!receipt) throw returnRefusal("unknown_receipt");
+    if (receipt.remaining < 0) throw returnRefusal("REFUND_WITHIN_RECEIPTS");
   }
 }

@@ -21,7 +21,7 @@ export function createStreams(faults: Faults, heartbeatMs: number) {
       response.writeHead(200, { "content-type": "text/event-stream", "cache-control": "no-cache" });
       response.flushHeaders();
       response.on("close", () => open.delete(response));
-      if (faults.strike("silent-stream", PATH)) return HANDLED;
+      if (faults.trigger("silent-stream", PATH)) return HANDLED;
       open.set(response, device);
       // The terminal pulls whatever it missed.
       write(response, { type: "resync", reason: "the stream has just been opened" });
@@ -47,7 +47,7 @@ export function createStreams(faults: Faults, heartbeatMs: number) {
 
   function write(response: ServerResponse, event: StreamEvent): void {
     const frame = `data: ${JSON.stringify(event)}\n\n`;
-    const slow = faults.strike("slow", PATH);
+    const slow = faults.trigger("slow", PATH);
     if (slow) setTimeout(() => response.write(frame), slow.ms);
     else response.write(frame);
     if (response.writableLength > MAX_WAITING_BYTES) response.destroy();

@@ -4,14 +4,14 @@ import { EMIRATES } from "#dev/shop/countries/emirates.ts";
 import { IRAN } from "#dev/shop/countries/iran.ts";
 import { PAKISTAN } from "#dev/shop/countries/pakistan.ts";
 import { UNITED_STATES } from "#dev/shop/countries/united-states.ts";
-import { createClientele } from "#dev/shop/customers.ts";
+import { createCustomerPool } from "#dev/shop/customers.ts";
 import { linesOf, type ShopDescription } from "#dev/shop/description.ts";
 import { stockGoods } from "#dev/shop/goods.ts";
 import { writeForm } from "#dev/shop/order-form.ts";
 import { fillShelves, takeOrders } from "#dev/shop/orders.ts";
 import { addStitchedTiles, collectPatterns } from "#dev/shop/patterns.ts";
 import { payArtisans, payWages } from "#dev/shop/payroll.ts";
-import { declareHolidays, foundBrand, furnish, installTills } from "#dev/shop/premises.ts";
+import { declareHolidays, addBrandAndStores, addShelves, installTills } from "#dev/shop/premises.ts";
 import { createRandom } from "#dev/shop/random.ts";
 import { SHOP_SIZES, type ShopSize } from "#dev/shop/sizes.ts";
 import { hireStaff, keepAttendance } from "#dev/shop/staff.ts";
@@ -62,11 +62,11 @@ export function buildShop({ country, size, seed, now, days = SHOP_SIZES[size].da
     since: now - days * DAY,
   });
 
-  const { brand, store, newStore } = foundBrand(shop);
+  const { brand, store, newStore } = addBrandAndStores(shop);
   const staff = hireStaff(shop, [store.id, newStore.id]);
   declareHolidays(shop);
-  furnish(shop, staff, store.id);
-  furnish(shop, staff, newStore.id);
+  addShelves(shop, staff, store.id);
+  addShelves(shop, staff, newStore.id);
   const devices = installTills(shop, staff, store.id);
   const [firstTill] = devices;
   if (!firstTill) throw new Error("The shop has no till.");
@@ -87,7 +87,7 @@ export function buildShop({ country, size, seed, now, days = SHOP_SIZES[size].da
     till,
     patterns: forms["tappe"] && withTracedTiles(shop, staff.owner, collectPatterns(shop, staff.owner, forms["tappe"])),
     warehouse: stockGoods(shop, staff.owner, store.id, newStore.id),
-    clientele: createClientele(shop),
+    customerPool: createCustomerPool(shop),
     workshop: openWorkshop(shop, staff),
   };
   takeOrders(shop, counter);

@@ -14,9 +14,9 @@ export interface Customer {
   readonly profiles: Map<BusinessLine, Draft<"customer_profiles">>;
 }
 
-export type Clientele = ReturnType<typeof createClientele>;
+export type CustomerPool = ReturnType<typeof createCustomerPool>;
 
-export function createClientele(shop: ShopBuilder) {
+export function createCustomerPool(shop: ShopBuilder) {
   const { random, description, countryCode } = shop;
   const { people, words } = description;
   const byGender: Readonly<Record<"women" | "men", Customer[]>> = { women: [], men: [] };

@@ -122,7 +122,7 @@ export interface OptionDescription {
   readonly most?: number;
   readonly handRate?: number;
   /** The relative frequency with which it is chosen. */
-  readonly often?: number;
+  readonly frequency?: number;
 }
 
 export interface SizeDescription {

@@ -159,8 +159,8 @@ export function fillForm(
 }
 
 function choose({ field, options }: FormField, random: Random): readonly FormOption[] {
-  const often = ({ description }: FormOption) => description.often ?? 1;
-  const favourite = random.weighted(options, often);
+  const frequency = ({ description }: FormOption) => description.frequency ?? 1;
+  const favourite = random.weighted(options, frequency);
   if (field.maxSelections === 1) return [favourite];
   const isRequired = (field.minSelections ?? 0) > 0;
   return options.filter((option) => (isRequired && option === favourite) || random.chance(0.18));

@@ -1,6 +1,6 @@
 import { type Actor, type Draft, iso, type ShopBuilder } from "#dev/shop/builder.ts";
 import { DAY, HOUR, MINUTE, type ShopDay } from "#dev/shop/calendar.ts";
-import type { Clientele, Customer } from "#dev/shop/customers.ts";
+import type { CustomerPool, Customer } from "#dev/shop/customers.ts";
 import { type LineDescription, linesOf } from "#dev/shop/description.ts";
 import type { Warehouse } from "#dev/shop/goods.ts";
 import { fillForm, type FormField, type OrderForm, roundTo } from "#dev/shop/order-form.ts";
@@ -21,7 +21,7 @@ const DESIGNS_SINCE = 60 * DAY;
 /** A profile is saved when it has at least this many sizes. */
 const PROFILE_SIZES = 4;
 
-interface Counter {
+interface OrderTakingContext {
   readonly brand: Draft<"brands">;
   readonly store: Draft<"stores">;
   readonly devices: readonly Draft<"devices">[];
@@ -29,12 +29,12 @@ interface Counter {
   readonly forms: Readonly<Partial<Record<BusinessLine, OrderForm>>>;
   readonly patterns: PatternLibrary | undefined;
   readonly warehouse: Warehouse;
-  readonly clientele: Clientele;
+  readonly customerPool: CustomerPool;
   readonly workshop: Workshop;
   readonly till: Till;
 }
 
-export function takeOrders(shop: ShopBuilder, counter: Counter): void {
+export function takeOrders(shop: ShopBuilder, counter: OrderTakingContext): void {
   const { random, calendar, description, scale, now, since } = shop;
   const { opens, closes } = description.hours;
   for (const day of calendar.days) {
@@ -48,9 +48,9 @@ export function takeOrders(shop: ShopBuilder, counter: Counter): void {
   }
 }
 
-function takeOrder(shop: ShopBuilder, counter: Counter, at: number, day: ShopDay): void {
+function takeOrder(shop: ShopBuilder, counter: OrderTakingContext, at: number, day: ShopDay): void {
   const { random, calendar, description } = shop;
-  const { brand, store, staff, clientele, till } = counter;
+  const { brand, store, staff, customerPool, till } = counter;
   const { businessLine, line } = random.weighted(linesOf(description), ({ line: { share } }) => share);
 
   const post = random.whole(0, counter.devices.length - 1);
@@ -58,7 +58,7 @@ function takeOrder(shop: ShopBuilder, counter: Counter, at: number, day: ShopDay
   if (!device) throw new Error("The shop has no till.");
   // In its first weeks a shop meets new people; later most have been there before.
   const returning = Math.min(shop.scale.returning, (at - shop.since) / (40 * DAY));
-  const customer = clientele.next(line.customers, at - 3 * MINUTE, device, cashier, returning);
+  const customer = customerPool.next(line.customers, at - 3 * MINUTE, device, cashier, returning);
 
   const isGoods = businessLine === "retail";
   const isRush = !isGoods && random.chance(0.08);
@@ -122,14 +122,14 @@ function takeOrder(shop: ShopBuilder, counter: Counter, at: number, day: ShopDay
 
   const cancelledAt = calendar.whenOpen(at + random.between(0.5, 2) * HOUR);
   if (random.chance(0.02) && cancelledAt <= shop.now) cancel(visit, garments, deposit, cancelledAt);
-  else carryOut(visit, garments, total - deposit.amount, { total, device });
+  else workAndHandOver(visit, garments, total - deposit.amount, { total, device });
 }
 
 type Garment = Draft<"order_details">;
 
 interface Visit {
   readonly shop: ShopBuilder;
-  readonly counter: Counter;
+  readonly counter: OrderTakingContext;
   readonly order: Draft<"orders">;
   readonly line: LineDescription;
   readonly customer: Customer;
@@ -151,7 +151,7 @@ function takeGarment(visit: Visit, detailNumber: number): Garment {
   const profile = customer.profiles.get(businessLine);
   const measurement = profile?.measurements[0];
   if (!profile && sizes.size >= PROFILE_SIZES && random.chance(0.7)) {
-    counter.clientele.saveProfile(customer, businessLine, form, sizes, at, cashier);
+    counter.customerPool.saveProfile(customer, businessLine, form, sizes, at, cashier);
   }
   const hasTrial = line.workflow?.offersTrial && visit.promisedAt - at > 6 * DAY && random.chance(0.4);
   const id = random.id(at);
@@ -184,7 +184,7 @@ function takeGarment(visit: Visit, detailNumber: number): Garment {
   function answerTo(formField: FormField): string | number | undefined {
     const { field, description: question } = formField;
     if (question.type === "NUMBER") {
-      const size = counter.clientele.sizeOf(customer, field.id, question);
+      const size = counter.customerPool.sizeOf(customer, field.id, question);
       sizes.set(field.id, size);
       return size;
     }
@@ -225,7 +225,7 @@ function saveDesign(
 }
 
 /** Follows the garments through the workshop until the customer has them. */
-function carryOut(
+function workAndHandOver(
   visit: Visit,
   garments: readonly Garment[],
   balance: number,
@@ -237,8 +237,8 @@ function carryOut(
   const lastReadyAt = Math.max(...ready.map((readyAt) => readyAt ?? Infinity));
   if (lastReadyAt === Infinity) return;
 
-  const patience = random.weighted([1.5, 6, 25, 90], (days) => ({ 1.5: 60, 6: 30, 25: 8 })[days] ?? 1.5);
-  const collectedAt = calendar.whenOpen(lastReadyAt + random.between(0.1, patience) * DAY);
+  const daysUntilPickup = random.weighted([1.5, 6, 25, 90], (days) => ({ 1.5: 60, 6: 30, 25: 8 })[days] ?? 1.5);
+  const collectedAt = calendar.whenOpen(lastReadyAt + random.between(0.1, daysUntilPickup) * DAY);
   for (const garment of garments) {
     const changes = { status: "delivered", deliveredAt: iso(collectedAt) } as const;
     shop.change(garment, collectedAt, cashier, changes);

@@ -27,7 +27,7 @@ export function payArtisans(
       const account = owed.get(designerId) ?? { name, amount: 0 };
       account.amount += commissionAmount?.amount ?? 0;
       owed.set(designerId, account);
-      if (random.chance(0.01)) praise(spell, payday);
+      if (random.chance(0.01)) addBonus(spell, payday);
     }
     for (const [designerId, account] of owed) {
       const amount = Math.floor(account.amount / step) * step;
@@ -50,7 +50,7 @@ export function payArtisans(
     }
   }
 
-  function praise(spell: Draft<"designer_assignments">, at: number): void {
+  function addBonus(spell: Draft<"designer_assignments">, at: number): void {
     const { id: designerAssignmentId, orderId, orderDetailId, designerId, designerName } = spell;
     shop.add("designer_pay_corrections", at, manager, {
       storeId: store.id,

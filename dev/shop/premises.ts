@@ -10,7 +10,7 @@ const SHELF_ROWS = 8;
 const SHELF_COLUMNS = 9;
 
 /** The brand and its two stores. Everything else refers to them. */
-export function foundBrand(shop: ShopBuilder) {
+export function addBrandAndStores(shop: ShopBuilder) {
   const { description, countryCode, currencyCode, since } = shop;
   const lines = linesOf(description);
   const platform = PRODUCT_IDENTITIES[HOME_COUNTRY_OF_PRODUCT[PRODUCT_OF_COUNTRY[countryCode]]].name;
@@ -67,7 +67,7 @@ export function foundBrand(shop: ShopBuilder) {
   return { brand, store, newStore };
 }
 
-export function furnish(shop: ShopBuilder, staff: Staff, storeId: string): void {
+export function addShelves(shop: ShopBuilder, staff: Staff, storeId: string): void {
   for (let row = 0; row < SHELF_ROWS; row++) {
     for (let column = 0; column < SHELF_COLUMNS; column++) {
       shop.add("shelves", shop.since, staff.owner, {

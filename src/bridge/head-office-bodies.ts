@@ -9,13 +9,13 @@ import { isObject } from "#shared/utils/unknown-values.ts";
 export const RECORD_ID = /^[0-9A-Za-z_-]{1,64}$/;
 
 export const sharedBody = <Schema extends z.ZodType>(operation: Schema) =>
-  passedOn<z.input<Schema>>((body) => problemsOf(operation, body));
+  checkedUnchanged<z.input<Schema>>((body) => problemsOf(operation, body));
 
 type Body = Readonly<Record<string, unknown>>;
 
 /** Creates a pattern set. The request is the body itself, with the default flag sent as `makeDefault`. */
 export const tappeCreation = (operation: z.ZodType) =>
-  passedOn<Body>((request) => {
+  checkedUnchanged<Body>((request) => {
     if (!isObject(request)) return refusal("A request is an object.");
     return problemsOfRest(request, (rest) => {
       const { makeDefault, ...others } = rest;
@@ -25,7 +25,7 @@ export const tappeCreation = (operation: z.ZodType) =>
 
 /** Changes one pattern set or tile. Without an `operation` schema, the body may hold only the user's id. */
 export const tappeChange = (operation?: z.ZodType) =>
-  passedOn<{ readonly id: string; readonly body: Body }>((request) => {
+  checkedUnchanged<{ readonly id: string; readonly body: Body }>((request) => {
     if (!isObject(request)) return refusal("A request is an object.");
     const { id, body } = request;
     if (!isRecordId(id)) return refusal("A bad id.", "id");
@@ -40,18 +40,18 @@ interface Problem {
   readonly message: string;
   readonly path: readonly PropertyKey[];
 }
-type Judge<T> = (value: T) => readonly Problem[];
+type Validator<T> = (value: T) => readonly Problem[];
 
-const passedOn = <Request>(judge: Judge<unknown>) =>
+const checkedUnchanged = <Request>(validate: Validator<unknown>) =>
   z.custom<Request>().superRefine((request, context) => {
-    for (const { message, path } of judge(request)) context.addIssue({ code: "custom", message, path: [...path] });
+    for (const { message, path } of validate(request)) context.addIssue({ code: "custom", message, path: [...path] });
   });
 
 /** The user is validated first, then the change. */
-function problemsOfRest({ userId, ...rest }: Body, judge: Judge<Body>): readonly Problem[] {
+function problemsOfRest({ userId, ...rest }: Body, validate: Validator<Body>): readonly Problem[] {
   if (!isRecordId(userId)) return refusal("The signed-in person is required.", "userId");
   if (Object.hasOwn(rest, "brandId")) return refusal("The brand is the device's, never the request's.", "brandId");
-  return judge(rest);
+  return validate(rest);
 }
 
 const problemsOf = (operation: z.ZodType, body: unknown): readonly Problem[] =>

@@ -53,7 +53,7 @@ function createPlatform(options: { isFirst?: boolean; createWindow?: () => void 
   return {
     shell,
     asked,
-    tell: (event: AppEvent) => listeners[event]?.(),
+    emit: (event: AppEvent) => listeners[event]?.(),
     close() {
       windows.pop();
       close();
@@ -80,14 +80,14 @@ test("start-up and shutdown run in order: the scheme is registered first and the
   ]);
 
   till.asked.length = 0;
-  till.tell("second-instance");
+  till.emit("second-instance");
   expect(till.asked).toEqual(["window.restore", "window.focus"]);
   till.close();
-  till.tell("second-instance");
-  till.tell("activate");
-  till.tell("activate");
+  till.emit("second-instance");
+  till.emit("activate");
+  till.emit("activate");
   expect(till.asked.filter((step) => step === "createWindow")).toHaveLength(1);
-  till.tell("will-quit");
+  till.emit("will-quit");
   expect(till.asked.at(-1)).toBe("messages.removeListeners");
 });
 

@@ -29,7 +29,7 @@ import { createTerminal, type Terminal } from "#main/terminal/terminal.ts";
 import { resolveFeed } from "#main/updates/feed.ts";
 import { createUpdates, type Updates } from "#main/updates/updates.ts";
 
-interface ServiceSurroundings {
+interface ServicesOptions {
   readonly shell: Shell;
   readonly mode: BuildMode;
   readonly endpoints: Endpoints;
@@ -68,7 +68,7 @@ export interface HostServices {
   readonly relaunchTerminal: () => void;
 }
 
-export function createServices({ shell, mode, endpoints }: ServiceSurroundings): HostServices {
+export function createServices({ shell, mode, endpoints }: ServicesOptions): HostServices {
   const folder = shell.app.folder("userData");
   const record = createTerminalRecord({ folder });
   const secrets = createSecrets({ shell, record });

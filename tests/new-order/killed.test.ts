@@ -20,15 +20,15 @@ test(
     const startedAt = Date.now();
     const firstNumber = await cashier.confirmPayment();
     const quarter = (Date.now() - startedAt) / 4;
-    const lives = [0, 1, 2, 3].map((at) => Math.round((at + Math.random()) * quarter));
+    const killAfterMs = [0, 1, 2, 3].map((at) => Math.round((at + Math.random()) * quarter));
     await cashier.orderAtHeadOffice(firstNumber);
     const before = new Set(archive.all("orders").map(({ id }) => id));
 
     // Each order is known by its quantity.
-    for (const [at, life] of lives.entries()) {
+    for (const [at, runMs] of killAfterMs.entries()) {
       await ringUp(at + 1);
       await cashier.press("Enter");
-      await pause(life);
+      await pause(runMs);
       await till.crash();
       await till.start();
       await cashier.waitForShell();
@@ -53,7 +53,7 @@ test(
           .garments.map(({ goodsLine }) => goodsLine?.quantity)
           .join(),
       );
-      expect({ lives, quantities: quantities.sort() }).toEqual({ lives, quantities: ["1", "2", "3", "4"] });
+      expect({ killAfterMs, quantities: quantities.sort() }).toEqual({ killAfterMs, quantities: ["1", "2", "3", "4"] });
       expect(new Set(orders.map(({ orderNumber }) => orderNumber)).size).toBe(4);
       for (const order of orders) {
         const { payments, totals } = booked(order);

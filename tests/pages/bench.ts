@@ -194,7 +194,7 @@ async function pullAll(
 ): Promise<void> {
   const replication = new ReplicationLifecycle(
     {
-      courier: {
+      syncClient: {
         pull: async ({ checkpoint }) => {
           const at = Number(checkpoint?.updatedAt ?? 0);
           const documents = page(at);

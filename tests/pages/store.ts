@@ -32,7 +32,7 @@ async function pull(): Promise<void> {
   }
   const replication = new ReplicationLifecycle(
     {
-      courier: {
+      syncClient: {
         pull: async ({ collection, checkpoint, limit }) => headOffice.pull(collection, checkpoint, limit),
         push: async ({ collection, rows }) => headOffice.push(collection, rows),
       },

@@ -86,9 +86,9 @@ export const EMIRATES: ShopDescription = {
           inSummary: true,
           fields: [
             oneOf([
-              ["Kandura", 190, { often: 6 }],
+              ["Kandura", 190, { frequency: 6 }],
               ["Kandura, winter wool", 340],
-              ["Kandura, boy", 120, { often: 2 }],
+              ["Kandura, boy", 120, { frequency: 2 }],
               ["Kurta", 150],
             ]),
             oneOf([["Emirati, no collar"], ["Saudi collar"], ["Kuwaiti collar"]]),
@@ -130,10 +130,10 @@ export const EMIRATES: ShopDescription = {
           inSummary: true,
           fields: [
             oneOf([
-              ["Abaya", 350, { often: 5 }],
-              ["Jalabiya", 420, { often: 2 }],
-              ["Salwar suit", 180, { often: 2 }],
-              ["Evening gown", 1_250, { often: 0.5 }],
+              ["Abaya", 350, { frequency: 5 }],
+              ["Jalabiya", 420, { frequency: 2 }],
+              ["Salwar suit", 180, { frequency: 2 }],
+              ["Evening gown", 1_250, { frequency: 0.5 }],
             ]),
             extras([
               ["Lining", 60],
@@ -167,7 +167,7 @@ export const EMIRATES: ShopDescription = {
           inSummary: true,
           fields: [
             oneOf([
-              ["Full Balochi set", 620, { often: 3 }],
+              ["Full Balochi set", 620, { frequency: 3 }],
               ["Yoke and pocket", 380],
               ["Yoke only", 190],
             ]),
@@ -203,8 +203,8 @@ export const EMIRATES: ShopDescription = {
           fields: [
             extras(
               [
-                ["Shorten trousers", 30, { often: 5 }],
-                ["Take in sides", 45, { often: 3 }],
+                ["Shorten trousers", 30, { frequency: 5 }],
+                ["Take in sides", 45, { frequency: 3 }],
                 ["Shorten sleeves", 50],
                 ["Replace zip", 40],
               ],
@@ -227,10 +227,10 @@ export const EMIRATES: ShopDescription = {
           inSummary: true,
           fields: [
             oneOf([
-              ["Kandura, press only", 8, { often: 5 }],
-              ["Abaya", 25, { often: 3 }],
+              ["Kandura, press only", 8, { frequency: 5 }],
+              ["Abaya", 25, { frequency: 3 }],
               ["Suit", 45],
-              ["Ghutra", 6, { often: 2 }],
+              ["Ghutra", 6, { frequency: 2 }],
             ]),
           ],
         },

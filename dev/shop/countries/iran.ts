@@ -119,9 +119,9 @@ export const IRAN: ShopDescription = {
           inSummary: true,
           fields: [
             oneOf([
-              ["ست کامل", 5_200_000, { often: 5 }],
-              ["جیگ و پندول", 3_100_000, { often: 3 }],
-              ["جیگ و آستین", 2_700_000, { often: 2 }],
+              ["ست کامل", 5_200_000, { frequency: 5 }],
+              ["جیگ و پندول", 3_100_000, { frequency: 3 }],
+              ["جیگ و آستین", 2_700_000, { frequency: 2 }],
               ["فقط جیگ", 1_450_000],
               ["آستین و پاچه", 1_600_000],
             ]),
@@ -131,7 +131,7 @@ export const IRAN: ShopDescription = {
           label: "نخ",
           onReceipt: true,
           fields: [
-            oneOf([["دمسه"], ["ابریشم", 650_000], ["گلابتون", 1_100_000, { often: 0.4 }]]),
+            oneOf([["دمسه"], ["ابریشم", 650_000], ["گلابتون", 1_100_000, { frequency: 0.4 }]]),
             extras([["رنگ اضافه", 95_000, { per: "رنگ", most: 6 }]]),
             threadColours,
           ],
@@ -165,9 +165,9 @@ export const IRAN: ShopDescription = {
           fields: [
             extras(
               [
-                ["زه یقه", 4_800_000, { handRate: 2_400_000, often: 4 }],
-                ["سرآستین", 2_600_000, { handRate: 1_300_000, often: 3 }],
-                ["پندول", 5_500_000, { handRate: 2_900_000, often: 2 }],
+                ["زه یقه", 4_800_000, { handRate: 2_400_000, frequency: 4 }],
+                ["سرآستین", 2_600_000, { handRate: 1_300_000, frequency: 3 }],
+                ["پندول", 5_500_000, { handRate: 2_900_000, frequency: 2 }],
                 ["پاچه شلوار", 2_200_000, { handRate: 1_050_000 }],
               ],
               { isRequired: true, isHandWork: true },
@@ -228,8 +228,8 @@ export const IRAN: ShopDescription = {
           inSummary: true,
           fields: [
             oneOf([
-              ["پیراهن بلوچی", 980_000, { often: 5 }],
-              ["مانتو", 1_450_000, { often: 2 }],
+              ["پیراهن بلوچی", 980_000, { frequency: 5 }],
+              ["مانتو", 1_450_000, { frequency: 2 }],
               ["کت و دامن", 2_400_000],
               ["پیراهن مجلسی", 2_900_000],
             ]),
@@ -260,8 +260,8 @@ export const IRAN: ShopDescription = {
           inSummary: true,
           fields: [
             oneOf([
-              ["پیراهن و شلوار بلوچی", 1_150_000, { often: 6 }],
-              ["پیراهن بلوچی", 720_000, { often: 2 }],
+              ["پیراهن و شلوار بلوچی", 1_150_000, { frequency: 6 }],
+              ["پیراهن بلوچی", 720_000, { frequency: 2 }],
               ["پیراهن و شلوار بچگانه", 780_000],
             ]),
             oneOf([["یقه آخوندی"], ["یقه مردانه"]]),

@@ -102,10 +102,10 @@ export const PAKISTAN: ShopDescription = {
           inSummary: true,
           fields: [
             oneOf([
-              ["شلوار قمیض", 2_600, { often: 8 }],
-              ["کرتا پاجامہ", 2_400, { often: 3 }],
-              ["واسکٹ", 4_500, { often: 2 }],
-              ["شیروانی", 28_000, { often: 0.5 }],
+              ["شلوار قمیض", 2_600, { frequency: 8 }],
+              ["کرتا پاجامہ", 2_400, { frequency: 3 }],
+              ["واسکٹ", 4_500, { frequency: 2 }],
+              ["شیروانی", 28_000, { frequency: 0.5 }],
             ]),
             oneOf([["بین"], ["کالر"]]),
             extras([
@@ -150,10 +150,10 @@ export const PAKISTAN: ShopDescription = {
           inSummary: true,
           fields: [
             oneOf([
-              ["سادہ سوٹ", 2_200, { often: 6 }],
-              ["استر والا سوٹ", 3_200, { often: 3 }],
+              ["سادہ سوٹ", 2_200, { frequency: 6 }],
+              ["استر والا سوٹ", 3_200, { frequency: 3 }],
               ["فراک", 4_800],
-              ["لہنگا", 16_000, { often: 0.4 }],
+              ["لہنگا", 16_000, { frequency: 0.4 }],
             ]),
             extras([
               ["پائپنگ", 350],
@@ -191,7 +191,7 @@ export const PAKISTAN: ShopDescription = {
           inSummary: true,
           fields: [
             oneOf([
-              ["پورا بلوچی سیٹ", 14_500, { often: 3 }],
+              ["پورا بلوچی سیٹ", 14_500, { frequency: 3 }],
               ["گلا اور جیب", 8_500],
               ["صرف گلا", 4_200],
             ]),
@@ -227,8 +227,8 @@ export const PAKISTAN: ShopDescription = {
           fields: [
             extras(
               [
-                ["گلا", 7_500, { handRate: 3_600, often: 4 }],
-                ["بازو", 4_500, { handRate: 2_200, often: 2 }],
+                ["گلا", 7_500, { handRate: 3_600, frequency: 4 }],
+                ["بازو", 4_500, { handRate: 2_200, frequency: 2 }],
                 ["دامن", 9_500, { handRate: 4_800 }],
               ],
               { isRequired: true, isHandWork: true },

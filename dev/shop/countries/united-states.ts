@@ -76,7 +76,7 @@ export const UNITED_STATES: ShopDescription = {
           onReceipt: true,
           inSummary: true,
           fields: [
-            oneOf([["Pants", undefined, { often: 5 }], ["Jacket"], ["Dress"], ["Skirt"], ["Coat"]]),
+            oneOf([["Pants", undefined, { frequency: 5 }], ["Jacket"], ["Dress"], ["Skirt"], ["Coat"]]),
             written("Color", "Navy", "Charcoal", "Black", "Tan", "Gray check"),
           ],
         },
@@ -86,11 +86,11 @@ export const UNITED_STATES: ShopDescription = {
           fields: [
             extras(
               [
-                ["Hem", 18, { often: 6 }],
-                ["Take in", 26, { often: 3 }],
+                ["Hem", 18, { frequency: 6 }],
+                ["Take in", 26, { frequency: 3 }],
                 ["Let out", 28],
                 ["Replace zipper", 30],
-                ["Reline", 110, { often: 0.3 }],
+                ["Reline", 110, { frequency: 0.3 }],
               ],
               { isRequired: true },
             ),
@@ -111,12 +111,12 @@ export const UNITED_STATES: ShopDescription = {
           inSummary: true,
           fields: [
             oneOf([
-              ["Shirt, laundered", 4, { often: 6 }],
-              ["Two-piece suit", 17, { often: 3 }],
-              ["Dress", 18, { often: 2 }],
-              ["Pants", 9, { often: 3 }],
+              ["Shirt, laundered", 4, { frequency: 6 }],
+              ["Two-piece suit", 17, { frequency: 3 }],
+              ["Dress", 18, { frequency: 2 }],
+              ["Pants", 9, { frequency: 3 }],
               ["Winter coat", 24],
-              ["Comforter", 38, { often: 0.5 }],
+              ["Comforter", 38, { frequency: 0.5 }],
             ]),
             extras([
               ["Stain treatment", 5],
@@ -144,9 +144,9 @@ export const UNITED_STATES: ShopDescription = {
           inSummary: true,
           fields: [
             oneOf([
-              ["Two-piece suit", 890, { often: 3 }],
+              ["Two-piece suit", 890, { frequency: 3 }],
               ["Sport coat", 620],
-              ["Tuxedo", 1_150, { often: 0.5 }],
+              ["Tuxedo", 1_150, { frequency: 0.5 }],
             ]),
             oneOf([["Notch lapel"], ["Peak lapel"], ["Shawl collar"]]),
             extras([

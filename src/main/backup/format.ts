@@ -33,7 +33,7 @@ export interface ByteSource {
   read(offset: number, length: number): Promise<Buffer>;
 }
 
-interface Unlocking {
+interface PassphraseOptions {
   readonly argon2: Argon2;
   readonly passphrase: string;
 }
@@ -49,7 +49,7 @@ export interface BackupSealer {
 }
 
 export async function encryptBackup(
-  options: Unlocking & Pick<BackupHeader, "keyId" | "createdAt">,
+  options: PassphraseOptions & Pick<BackupHeader, "keyId" | "createdAt">,
 ): Promise<BackupSealer> {
   const salt = randomBytes(PASSWORD_SALT_BYTES);
   const dataKey = randomBytes(KEY_BYTES);
@@ -97,7 +97,7 @@ export interface OpenedBackup {
   readonly payload: AsyncGenerator<Buffer, void>;
 }
 
-export async function decryptBackup(options: Unlocking & { readonly file: ByteSource }): Promise<OpenedBackup> {
+export async function decryptBackup(options: PassphraseOptions & { readonly file: ByteSource }): Promise<OpenedBackup> {
   const { header, offset } = await readHeader(options.file);
   const chunks = openChunks(options.file, offset, await unwrapKey(options, header));
   const first = await chunks.next();
@@ -153,7 +153,7 @@ async function* openChunks(file: ByteSource, start: number, key: Buffer): AsyncG
 }
 
 /** Always uses this format's own cost: the cost in a header could keep the host busy for hours. */
-const deriveKey = ({ argon2, passphrase }: Unlocking, salt: Uint8Array): Promise<Uint8Array> =>
+const deriveKey = ({ argon2, passphrase }: PassphraseOptions, salt: Uint8Array): Promise<Uint8Array> =>
   argon2({ password: passphrase, salt, ...ARGON2_PARAMS, hashLength: KEY_BYTES });
 
 function wrapKey(wrappingKey: Uint8Array, dataKey: Buffer): BackupHeader["wrappedKey"] {
@@ -167,7 +167,7 @@ function wrapKey(wrappingKey: Uint8Array, dataKey: Buffer): BackupHeader["wrappe
   };
 }
 
-async function unwrapKey(unlocking: Unlocking, { kdf, wrappedKey }: BackupHeader): Promise<Buffer> {
+async function unwrapKey(unlocking: PassphraseOptions, { kdf, wrappedKey }: BackupHeader): Promise<Buffer> {
   const bytesOf = (text: string) => Buffer.from(text, "base64");
   try {
     const wrappingKey = await deriveKey(unlocking, bytesOf(kdf.salt));

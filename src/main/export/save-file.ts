@@ -13,13 +13,13 @@ type ExportKind = Export["kind"];
 const PNG_SIGNATURE = Buffer.from([137, 80, 78, 71, 13, 10, 26, 10]);
 
 const KINDS: Readonly<
-  Record<ExportKind, { readonly filter: string; readonly startsRight: (start: Buffer) => boolean }>
+  Record<ExportKind, { readonly filter: string; readonly hasSignature: (start: Buffer) => boolean }>
 > = {
   // Decoding drops a leading byte order mark.
-  svg: { filter: "SVG", startsRight: (start) => /^\s*<(svg|\?xml)/.test(new TextDecoder().decode(start)) },
-  png: { filter: "PNG", startsRight: (start) => start.subarray(0, PNG_SIGNATURE.length).equals(PNG_SIGNATURE) },
+  svg: { filter: "SVG", hasSignature: (start) => /^\s*<(svg|\?xml)/.test(new TextDecoder().decode(start)) },
+  png: { filter: "PNG", hasSignature: (start) => start.subarray(0, PNG_SIGNATURE.length).equals(PNG_SIGNATURE) },
   // A layered PDF, saved with the extension that the drawing program expects.
-  ai: { filter: "Illustrator (.ai)", startsRight: (start) => start.toString("latin1").startsWith("%PDF-") },
+  ai: { filter: "Illustrator (.ai)", hasSignature: (start) => start.toString("latin1").startsWith("%PDF-") },
 };
 
 interface FileExportOptions {
@@ -64,7 +64,7 @@ export function createFileExport({ dialogs, documentsFolder }: FileExportOptions
 }
 
 export const matchesKind = (kind: ExportKind, { buffer, byteOffset, length }: Uint8Array): boolean =>
-  KINDS[kind].startsRight(Buffer.from(buffer, byteOffset, Math.min(length, 64)));
+  KINDS[kind].hasSignature(Buffer.from(buffer, byteOffset, Math.min(length, 64)));
 
 // oxlint-disable-next-line no-control-regex -- Windows forbids them in names
 const FORBIDDEN_CHARACTERS = /[\u0000-\u001f/\\:*?"<>|]/g;

@@ -36,7 +36,7 @@ interface AtomicJsonFileOptions<T> {
 }
 export type FileSteps = Pick<typeof nodeSteps, "readFile" | "open" | "copyFile" | "rename" | "mkdir" | "rm">;
 
-type Judged<T> =
+type FileState<T> =
   | { readonly state: "readable"; readonly record: T }
   | { readonly state: "missing" }
   | { readonly state: "unreadable"; readonly reason: string };
@@ -50,13 +50,13 @@ export function openAtomicJsonFile<T>(options: AtomicJsonFileOptions<T>): Atomic
   const inTurn = createQueue();
 
   async function read(): Promise<T | null> {
-    const live = await judgeLiveFile();
+    const live = await inspectLiveFile();
     return live.state === "readable" ? live.record : inTurn(recover);
   }
 
   async function recover(): Promise<T | null> {
     // A write that was running during the first read may have repaired the file.
-    const live = await judgeLiveFile();
+    const live = await inspectLiveFile();
     if (live.state === "readable") return live.record;
     if (!keepsCopy) {
       if (live.state === "missing") return null;
@@ -66,7 +66,7 @@ export function openAtomicJsonFile<T>(options: AtomicJsonFileOptions<T>): Atomic
     if (live.state === "unreadable") {
       logger.error("config", `${label}: live file is unreadable, trying the backup`, { path, reason: live.reason });
     }
-    const copy = await judge(backup);
+    const copy = await inspect(backup);
     if (live.state === "missing" && copy.state === "missing") return null;
     if (copy.state === "unreadable") {
       logger.error("config", `${label}: the backup is unreadable too`, { path: backup, reason: copy.reason });
@@ -89,7 +89,7 @@ export function openAtomicJsonFile<T>(options: AtomicJsonFileOptions<T>): Atomic
   const write = (record: T): Promise<void> =>
     inTurn(async () => {
       // A damaged live file must not take the place of a good copy.
-      const replaced = keepsCopy ? await judge(path) : null;
+      const replaced = keepsCopy ? await inspect(path) : null;
       await replaceLiveFile(record, async () => {
         if (replaced?.state === "readable") await retryWhileLocked(() => steps.copyFile(path, backup));
       });
@@ -132,10 +132,10 @@ export function openAtomicJsonFile<T>(options: AtomicJsonFileOptions<T>): Atomic
     } catch {}
   }
 
-  const judgeLiveFile = async (): Promise<Judged<T>> =>
-    keepsCopy || (await judge(tombstone)).state === "missing" ? judge(path) : { state: "missing" };
+  const inspectLiveFile = async (): Promise<FileState<T>> =>
+    keepsCopy || (await inspect(tombstone)).state === "missing" ? inspect(path) : { state: "missing" };
 
-  async function judge(file: string): Promise<Judged<T>> {
+  async function inspect(file: string): Promise<FileState<T>> {
     let text: string;
     try {
       text = (await retryWhileLocked(() => steps.readFile(file, "utf8"))).trim();

@@ -8,10 +8,10 @@ import { createIssuedNumbers } from "#main/terminal/issued-numbers.ts";
 import { createTerminalRecord } from "#main/terminal/record.ts";
 import { PAIRED } from "#main/testing/paired.ts";
 
-const DEATHS = 40;
+const CRASHES = 40;
 
 /** The values that were acknowledged, in increasing order. Person 0 means that the previous person signed out. */
-const promised = { numbers: [0], offsets: [0], people: [0] };
+const acknowledged = { numbers: [0], offsets: [0], people: [0] };
 let lastPerson = 0;
 /** People with an odd number sign out again. */
 const signsOut = (person: number) => person % 2 === 1;
@@ -20,56 +20,56 @@ test("a till killed at any step of a write keeps every acknowledged value and re
   const folder = await fs.mkdtemp(join(tmpdir(), "till-crash-"));
   onTestFinished(() => fs.rm(folder, { recursive: true, force: true }));
   await createTerminalRecord({ folder }).writeTerminalConfig(PAIRED);
-  for (let step = 1; step <= DEATHS; step++) {
+  for (let step = 1; step <= CRASHES; step++) {
     // oxlint-disable-next-line no-await-in-loop -- each till finds what the one before it left
-    await runUntilDeath(folder, step);
+    await runUntilCrash(folder, step);
     // oxlint-disable-next-line no-await-in-loop
     const config = await createTerminalRecord({ folder }).readTerminalConfig();
     expect(config).toMatchObject(PAIRED);
     // The interrupted write may or may not be stored, but the value is never older than the last acknowledged one.
     const issued = config?.issuedNumbers?.["brand:A1"]?.lastIssuedOrderNumber ?? 0;
-    expect(issued).toBeGreaterThanOrEqual(promised.numbers.at(-1)!);
-    expect(config?.promisedDeliveryOffsetDays ?? 0).toBeGreaterThanOrEqual(promised.offsets.at(-1)!);
+    expect(issued).toBeGreaterThanOrEqual(acknowledged.numbers.at(-1)!);
+    expect(config?.promisedDeliveryOffsetDays ?? 0).toBeGreaterThanOrEqual(acknowledged.offsets.at(-1)!);
 
     // oxlint-disable-next-line no-await-in-loop
     const found = Number((await openSession(folder).readSession())?.user.username ?? 0);
-    expect(mayBeSignedIn(found), `${found} after ${promised.people.slice(-3).join(", ")}`).toBe(true);
+    expect(mayBeSignedIn(found), `${found} after ${acknowledged.people.slice(-3).join(", ")}`).toBe(true);
   }
-  expect(promised.numbers).toEqual([...new Set(promised.numbers)].sort((a, b) => a - b));
-  expect(promised.people.length).toBeGreaterThan(DEATHS / 2);
+  expect(acknowledged.numbers).toEqual([...new Set(acknowledged.numbers)].sort((a, b) => a - b));
+  expect(acknowledged.people.length).toBeGreaterThan(CRASHES / 2);
 });
 
 function mayBeSignedIn(found: number): boolean {
-  const last = promised.people.findLast((person) => person !== 0) ?? 0;
-  const hasSignedOut = promised.people.at(-1) === 0;
+  const last = acknowledged.people.findLast((person) => person !== 0) ?? 0;
+  const hasSignedOut = acknowledged.people.at(-1) === 0;
   if (found) return hasSignedOut ? found > last : found >= last;
   // The sign-out may have been under way.
   return hasSignedOut || signsOut(last);
 }
 
 /** Writes in a loop until the simulated crash. */
-async function runUntilDeath(folder: string, step: number): Promise<void> {
+async function runUntilCrash(folder: string, step: number): Promise<void> {
   const { steps, death } = stepsThatCrashAfter(step);
   const record = createTerminalRecord({ folder, steps });
   const numbers = createIssuedNumbers(record);
   const session = openSession(folder, steps);
 
   void forEver(async () => {
-    promised.numbers.push((await numbers.reserveIssuedNumber("lastIssuedOrderNumber", "A1", 0)).number);
+    acknowledged.numbers.push((await numbers.reserveIssuedNumber("lastIssuedOrderNumber", "A1", 0)).number);
   });
   void forEver(async () => {
     const days = ((await record.readTerminalConfig())?.promisedDeliveryOffsetDays ?? 0) + 1;
     await record.setPromisedDeliveryOffset(days);
-    promised.offsets.push(days);
+    acknowledged.offsets.push(days);
   });
   void forEver(async () => {
     const person = ++lastPerson;
     const user = { userId: "u", storeIds: [], role: "cashier", name: "A", username: `${person}` };
     await session.signIn({ password: "1", passwordHash: "$argon2id$v=19$m=19456,t=2,p=1", user });
-    promised.people.push(person);
+    acknowledged.people.push(person);
     if (!signsOut(person)) return;
     await session.signOut();
-    promised.people.push(0);
+    acknowledged.people.push(0);
   });
   await death;
 }
@@ -93,18 +93,18 @@ function stepsThatCrashAfter(stepsToLive: number) {
   let stepsLeft = stepsToLive;
   const underWay: Promise<unknown>[] = [];
   const opened: fs.FileHandle[] = [];
-  let tellLastStep = () => {};
-  const lastStep = new Promise<void>((resolve) => (tellLastStep = resolve));
+  let signalLastStep = () => {};
+  const lastStep = new Promise<void>((resolve) => (signalLastStep = resolve));
   const never = new Promise<never>(() => {});
 
-  const mortal =
+  const crashable =
     <A extends unknown[], R>(step: (...args: A) => Promise<R>, half?: (...args: A) => Promise<unknown>) =>
     async (...args: A): Promise<R> => {
       if (stepsLeft === 0) return never;
       stepsLeft -= 1;
       if (stepsLeft === 0) {
         underWay.push(Promise.resolve(half?.(...args)));
-        tellLastStep();
+        signalLastStep();
         return never;
       }
       const result = step(...args);
@@ -114,24 +114,24 @@ function stepsThatCrashAfter(stepsToLive: number) {
     };
 
   const steps = {
-    readFile: mortal(fs.readFile),
-    mkdir: mortal(fs.mkdir),
-    rename: mortal(fs.rename),
-    rm: mortal(fs.rm),
-    copyFile: mortal(fs.copyFile, async (from, to) => fs.writeFile(to, (await fs.readFile(from)).subarray(0, 40))),
-    open: mortal(async (...args: Parameters<typeof fs.open>) => {
+    readFile: crashable(fs.readFile),
+    mkdir: crashable(fs.mkdir),
+    rename: crashable(fs.rename),
+    rm: crashable(fs.rm),
+    copyFile: crashable(fs.copyFile, async (from, to) => fs.writeFile(to, (await fs.readFile(from)).subarray(0, 40))),
+    open: crashable(async (...args: Parameters<typeof fs.open>) => {
       const file = await fs.open(...args);
       opened.push(file);
       const write = file.writeFile.bind(file);
-      file.writeFile = mortal(write, (text) => write(String(text).slice(0, 40)));
+      file.writeFile = crashable(write, (text) => write(String(text).slice(0, 40)));
       return file;
     }),
   } as FileSteps;
 
-  async function die(): Promise<void> {
+  async function crash(): Promise<void> {
     await lastStep;
     await Promise.allSettled(underWay);
     await Promise.allSettled(opened.map((file) => file.close()));
   }
-  return { steps, death: die() };
+  return { steps, death: crash() };
 }

@@ -57,9 +57,9 @@ export function wrapHandler(
       );
     }
     try {
-      const judged = schema.safeParse(request);
-      if (!judged.success) return failure(malformed(channel, judged.error));
-      return { ok: true, value: await handler(judged.data, sender) };
+      const parsed = schema.safeParse(request);
+      if (!parsed.success) return failure(malformed(channel, parsed.error));
+      return { ok: true, value: await handler(parsed.data, sender) };
     } catch (thrown) {
       const error = toAppError(thrown);
       logger.error("ipc", `handler '${channel}' failed`, { code: error.code, message: error.message });

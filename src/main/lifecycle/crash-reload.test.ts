@@ -5,13 +5,13 @@ import { createTestClock } from "#main/testing/clock.ts";
 test("a crashed page is loaded again, three times in ten minutes at most", () => {
   const clock = createTestClock();
   const reload = vi.fn<() => void>();
-  let tellGone = () => {};
+  let emitGone = () => {};
   reloadAfterCrashes(
-    { on: (_, listener) => (tellGone = listener as () => void), reload, isDestroyed: () => false },
+    { on: (_, listener) => (emitGone = listener as () => void), reload, isDestroyed: () => false },
     clock,
   );
   const crash = () => {
-    tellGone();
+    emitGone();
     clock.pass(1000);
   };
 

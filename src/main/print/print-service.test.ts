@@ -138,8 +138,8 @@ describe("a silent print", () => {
     expect(print).toHaveBeenCalledOnce();
   });
 
-  type Mishap = (stage: ReturnType<typeof setUp>, window: TestWindow) => unknown;
-  test.each<[string, Mishap]>([
+  type InjectFault = (stage: ReturnType<typeof setUp>, window: TestWindow) => unknown;
+  test.each<[string, InjectFault]>([
     [
       "The document could not be laid out: bad code",
       ({ service }, { jobId, page }) => service.signalPrintFailed(jobId, page, "bad code"),
@@ -150,11 +150,11 @@ describe("a silent print", () => {
     ],
     ["The print window stopped working", (_, window) => window.emit("gone", { reason: "crashed", exitCode: 1 })],
     ["The print window did not start.", ({ clock }) => clock.pass(READY_TIMEOUT)],
-  ])("prints nothing when %s", async (sentence, mishap) => {
+  ])("prints nothing when %s", async (sentence, injectFault) => {
     const stage = setUp({ page: "silent" });
     const printing = stage.service.printDocument({ job: job(receipt) });
     await stage.clock.untilAwaited(READY_TIMEOUT);
-    mishap(stage, stage.windows[0]!);
+    injectFault(stage, stage.windows[0]!);
     await expect(printing).rejects.toThrow(sentence);
     expect(stage.print).not.toHaveBeenCalled();
     expect(stage.windows[0]?.isDestroyed()).toBe(true);

@@ -2,7 +2,7 @@ import type { AcceptedRequestOf, PrintPayload } from "#bridge/contract.ts";
 import type { PrintJob } from "#bridge/print-job.ts";
 import { logger } from "#main/log/logger.ts";
 import { groupByDestination, groupByPaper, type PrintGroup } from "#main/print/groups.ts";
-import { createPrintWindows, unknownJob, type PrintWindowSurroundings } from "#main/print/print-windows.ts";
+import { createPrintWindows, unknownJob, type PrintWindowsOptions } from "#main/print/print-windows.ts";
 import type { PrinterSettings } from "#main/print/printer-settings.ts";
 import { sendToSpooler } from "#main/print/spooler.ts";
 import { WARM_UP_JOB } from "#main/print/warm-up-job.ts";
@@ -12,7 +12,7 @@ import { appError } from "#shared/errors.ts";
 /** Late enough not to slow down the main window's start, and early enough to finish before the first order. */
 export const WARM_UP_DELAY = 10_000;
 
-interface PrintSurroundings extends PrintWindowSurroundings {
+interface PrintServiceOptions extends PrintWindowsOptions {
   readonly shell: Pick<Shell, "createWindow" | "printing">;
   readonly settings: Pick<PrinterSettings, "readPrinterRouting" | "readPrintingHalted">;
 }
@@ -20,9 +20,9 @@ interface PrintSurroundings extends PrintWindowSurroundings {
 export type PrintService = ReturnType<typeof createPrintService>;
 
 /** The only code that prints. Requests run in parallel; the groups of one request run one after another. */
-export function createPrintService(surroundings: PrintSurroundings) {
-  const { shell, settings, clock } = surroundings;
-  const windows = createPrintWindows(surroundings);
+export function createPrintService(options: PrintServiceOptions) {
+  const { shell, settings, clock } = options;
+  const windows = createPrintWindows(options);
   const spooler = { printing: shell.printing, clock };
   let cancelWarmUp = () => {};
   /** Incremented when all windows are destroyed, so that a running request opens no more of them. */

@@ -28,14 +28,14 @@ interface Entry extends PendingPrintJob {
   readonly lose: (reason: string) => void;
 }
 
-export interface PrintWindowSurroundings {
+export interface PrintWindowsOptions {
   readonly shell: Pick<Shell, "createWindow">;
   readonly mode: Pick<BuildMode, "devServerUrl">;
   readonly clock: Clock;
 }
 
 /** Manages the windows that lay out jobs. A job is available only to the page in its own window. */
-export function createPrintWindows({ shell, mode, clock }: PrintWindowSurroundings) {
+export function createPrintWindows({ shell, mode, clock }: PrintWindowsOptions) {
   const pending = new Map<string, Entry>();
 
   function ownedBy(jobId: string, page: ShellPage): Entry | undefined {

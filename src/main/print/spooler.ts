@@ -20,7 +20,7 @@ const PRINT_PAGE_SIZE: Readonly<Record<PrintPaper, PrintOptions["pageSize"]>> = 
   tag50x25: micronsOf(PAPER_SIZE_MM.tag50x25),
 };
 
-interface Sending {
+interface SpoolOptions {
   /** Otherwise through the system's print dialog. */
   readonly silent: boolean;
   readonly printer?: string | undefined;
@@ -31,7 +31,7 @@ interface Sending {
 export async function sendToSpooler(
   { printing, clock }: { readonly printing: ShellPrinting; readonly clock: Clock },
   { window, payload, lost }: PendingPrintJob,
-  sending: Sending,
+  sending: SpoolOptions,
 ): Promise<boolean> {
   let stopWaiting = () => {};
   const timeout = new Promise<never>((_, reject) => {
@@ -48,7 +48,7 @@ export async function sendToSpooler(
 }
 
 /** Never a margin, a scale or an orientation: the page's stylesheet decides those. */
-function printOptions({ silent, printer, copies }: Sending, paper: PrintPaper | null): PrintOptions {
+function printOptions({ silent, printer, copies }: SpoolOptions, paper: PrintPaper | null): PrintOptions {
   const pageSize = paper === null ? undefined : PRINT_PAGE_SIZE[paper];
   return {
     silent,

@@ -50,7 +50,7 @@ async function answer(shell: Shell, root: string, url: string): Promise<Response
 
   const pathname = address.path === "/" ? "/index.html" : address.path;
   const file = resolve(join(root, normalize(`.${pathname}`)));
-  if (climbs(pathname) || !isContainedIn(root, file)) {
+  if (escapesRoot(pathname) || !isContainedIn(root, file)) {
     logger.warn("protocol", "refused a request outside the renderer root", { url });
     return refusal(403, "Forbidden");
   }
@@ -65,7 +65,7 @@ async function answer(shell: Shell, root: string, url: string): Promise<Response
  * Checks the decoded path before it is normalised. Normalising clamps it at the root, which would turn a path traversal
  * attempt into a plain "not found".
  */
-function climbs(pathname: string): boolean {
+function escapesRoot(pathname: string): boolean {
   let depth = 0;
   for (const part of pathname.split(/[/\\]/)) {
     if (part === "..") depth -= 1;

@@ -222,7 +222,7 @@ interface StagePage {
   ask(request: unknown): Promise<unknown>;
   /** Resolves when the page's own script runs the next time, in a new document. */
   nextStart(): Promise<void>;
-  until(isSo: () => boolean): Promise<void>;
+  until(condition: () => boolean): Promise<void>;
 }
 
 const PAGE = `<!doctype html><title>Till</title><body>Hello<script src="/page.js"></script>`;
@@ -287,20 +287,20 @@ export async function setStage(shell: Shell): Promise<Stage> {
   async function openPage(url: string, known?: ShellWindow): Promise<StagePage> {
     const options = { width: 1024, height: 768, backgroundColor: "#0b0b0c", purpose: "main" } as const;
     const window = known ?? shell.createWindow(options);
-    const heard = (id: number) =>
+    const replyTo = (id: number) =>
       withinLimit(
         "a message from the page",
         new Promise<{ result?: unknown; error?: string }>((resolve) => waiting.set(`${window.page.id} ${id}`, resolve)),
       );
     const runWith = async (code: string, value?: unknown) => {
       const id = ++lastId;
-      const answer = heard(id);
+      const answer = replyTo(id);
       window.page.send("sync:event", { id, code, value });
       const { result, error } = await answer;
       if (error !== undefined) throw new Error(error);
       return result;
     };
-    const started = heard(0);
+    const started = replyTo(0);
     await Promise.all([withinLimit(`${url} to load`, window.page.load(url)), started]);
     const page: StagePage = {
       window,
@@ -308,10 +308,10 @@ export async function setStage(shell: Shell): Promise<Stage> {
       runUntil: (code) => poll(code, () => runWith(code)),
       ask: (request) => runWith(`return await korvanest.invoke("app:get-info", value)`, request),
       async nextStart() {
-        await heard(0);
+        await replyTo(0);
       },
-      async until(isSo) {
-        await poll(String(isSo), isSo);
+      async until(condition) {
+        await poll(String(condition), condition);
       },
     };
     return page;

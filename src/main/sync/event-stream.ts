@@ -14,9 +14,9 @@ const STREAM_SILENCE_LIMIT_MS = SYNC_HEARTBEAT_MS * 2 + 5000;
 
 export interface StreamListener {
   /** Called when the stream opens and on every frame, heartbeats included. */
-  reached(): void;
-  opened(): void;
-  heard(event: ChangeStreamEvent): void;
+  onContact(): void;
+  onOpen(): void;
+  onChange(event: ChangeStreamEvent): void;
 }
 
 /**
@@ -50,8 +50,8 @@ export async function listenToStream(
       throw appError("INTERNAL_ERROR", "The sync server returned a change stream with no body.");
     }
     logger.info("sync", "change stream open", { origin });
-    listener.reached();
-    listener.opened();
+    listener.onContact();
+    listener.onOpen();
     expectBytes();
     await relay(response.body, listener, expectBytes);
   } catch (error) {
@@ -65,9 +65,9 @@ async function relay(body: AsyncIterable<Uint8Array>, listener: StreamListener, 
   const decoder = new TextDecoder();
   const parser = createParser({
     onEvent: ({ data }) => {
-      listener.reached();
+      listener.onContact();
       const event = eventOf(data);
-      if (event) listener.heard(event);
+      if (event) listener.onChange(event);
     },
   });
   for await (const bytes of body) {

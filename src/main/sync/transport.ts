@@ -61,12 +61,12 @@ export function createSyncTransport(options: TransportOptions) {
     mine.reopenAtOnce = false;
     status.set("connecting");
     const listener: StreamListener = {
-      opened: () => {
+      onOpen: () => {
         mine.attempt = 0;
         status.set("online");
       },
-      reached: noteServerContact,
-      heard: (event) => push("sync:event", event),
+      onContact: noteServerContact,
+      onChange: (event) => push("sync:event", event),
     };
     const failure = await listenToStream(options, resolveEndpoint, listener, mine.stream).then(() => null, toAppError);
     // Stopped or restarted meanwhile: this run must no longer set the status.

@@ -7,7 +7,7 @@ import { DEVICE_CODE_PATTERN, MAX_DEVICE_CODE_LENGTH } from "#shared/utils/codes
 import { keysOf } from "#shared/utils/keys-of.ts";
 
 const id = z.string().min(1).max(MAX_ID_LENGTH);
-const filled = z.string().min(1);
+const nonEmptyText = z.string().min(1);
 const ISSUED_NUMBERS_KEY = new RegExp(`^[^:\\s]{1,${MAX_ID_LENGTH}}:[A-Z0-9]{1,${MAX_DEVICE_CODE_LENGTH}}$`);
 
 export const identitySchema = z.object({
@@ -17,7 +17,7 @@ export const identitySchema = z.object({
   storeId: id,
   deviceCode: z.string().regex(new RegExp(DEVICE_CODE_PATTERN)),
   countryCode: z.enum(keysOf(SUPPORTED_COUNTRIES)),
-  provisionedAt: filled,
+  provisionedAt: nonEmptyText,
 });
 export type TerminalIdentity = z.output<typeof identitySchema>;
 
@@ -31,12 +31,12 @@ export const terminalConfigSchema = z.object({
   source: z.enum(["hardware", "random"]),
   fallbackId: z.uuid().optional(),
   identity: identitySchema.optional(),
-  encryptedPepper: filled.optional(),
-  encryptedDeviceToken: filled.optional(),
+  encryptedPepper: nonEmptyText.optional(),
+  encryptedDeviceToken: nonEmptyText.optional(),
   /** Maps a library's name to its folder. */
-  imageLibraries: z.record(z.string().regex(/^[a-z0-9-]+$/), filled).optional(),
+  imageLibraries: z.record(z.string().regex(/^[a-z0-9-]+$/), nonEmptyText).optional(),
   /** Maps a document type, or "<document type>:<business line>", to the system's printer name. */
-  printers: z.record(filled, filled).optional(),
+  printers: z.record(nonEmptyText, nonEmptyText).optional(),
   printingHalted: z.boolean().optional(),
   promisedDeliveryOffsetDays: z.int().min(0).optional(),
   /** The highest numbers issued, under `issuedNumbersKey`. Nothing may ever lower or remove one. */
@@ -44,7 +44,7 @@ export const terminalConfigSchema = z.object({
     .record(z.string().regex(ISSUED_NUMBERS_KEY), z.partialRecord(z.enum(DEVICE_COUNTER_NAMES), z.int().min(0)))
     .optional(),
   /** When a snapshot last replaced the database. */
-  snapshotRestoredAt: filled.optional(),
+  snapshotRestoredAt: nonEmptyText.optional(),
   // These two are measured again regularly, so an invalid value is dropped rather than falling back to an older record.
   diskEncryption: z.enum(["on", "off", "unknown"]).optional().catch(undefined),
   lastServerContactAt: z.iso.datetime().optional().catch(undefined),

@@ -45,7 +45,7 @@ export function followBuilder(before: EditedSet, state: SetState, activeTileIds:
   }
   for (const group of groups) {
     const tileId = tileOf(state, group.id);
-    const brought = answerBrought(before, group, tileId);
+    const brought = inheritedAnswer(before, group, tileId);
     if (brought) answers.set(group.id, brought);
     const answer = answers.get(group.id);
     if (answer?.tileId === tileId) {
@@ -68,7 +68,7 @@ export function rebindGroup(before: EditedSet, groupId: string, binding: GroupBi
 }
 
 /** Returns the answer that the group inherited from items that came from a group bound to a question. */
-function answerBrought(before: EditedSet, group: Group, tileId: string | null): Answer | undefined {
+function inheritedAnswer(before: EditedSet, group: Group, tileId: string | null): Answer | undefined {
   const existed = before.groups.some(({ id }) => id === group.id);
   if (answerShown(before, group.id) || (existed && tileOf(before.state, group.id) === tileId)) return undefined;
   const own = before.groupBindings.find(({ groupId }) => groupId === group.id);

@@ -71,7 +71,7 @@ export function resolveTappeSet({
   const shownTileIds = items.flatMap((item) => resolveTileId(state, item) ?? []);
   const usedIds = distinct([...shownTileIds, ...groups.flatMap(({ tileId }) => tileId ?? [])]);
   const usedTiles = usedIds.flatMap((id) => index.byId.get(id) ?? []);
-  const searchedInVain = bindings
+  const unmatchedLookups = bindings
     .filter((_, at) => groups[at]?.gap === "not-found")
     .map((binding) => libraryOf(binding, answers));
   return {
@@ -90,7 +90,7 @@ export function resolveTappeSet({
     // Any code may be found in the unnamed library, so no library is reported as empty while that one has a tile.
     emptyLibraries: index.libraries.has("")
       ? []
-      : distinct(searchedInVain.filter((name) => name !== "" && !index.libraries.has(name))),
+      : distinct(unmatchedLookups.filter((name) => name !== "" && !index.libraries.has(name))),
     renderKey: renderKeyOf(set, state, usedTiles),
   };
 }

@@ -17,7 +17,7 @@ interface Line {
 }
 
 /** How far a vertex may leave its pixel corner, across and down. */
-const PLAY = 0.5;
+const MAX_SHIFT = 0.5;
 /** A faint pull towards the pixel corner, which decides where two edges are parallel. */
 const PULL = 1e-6;
 
@@ -118,7 +118,7 @@ function bestLine({ centre, xx, xy, yy }: Spread): Line {
   return { through: centre, normal: { x: -Math.sin(angle), y: Math.cos(angle) } };
 }
 
-/** The point within `PLAY` of the corner whose squared distances from the lines add up to the least. */
+/** The point within `MAX_SHIFT` of the corner whose squared distances from the lines add up to the least. */
 function nearestToBoth(corner: Point, lines: readonly Line[]): Point {
   // For a shift (x, y) that sum is xx x² + 2 xy x y + yy y² - 2 (towardX x + towardY y), plus a constant.
   let [xx, xy, yy, towardX, towardY] = [PULL, 0, PULL, 0, 0];
@@ -132,15 +132,15 @@ function nearestToBoth(corner: Point, lines: readonly Line[]): Point {
   }
   const determinant = xx * yy - xy * xy;
   const free = { x: (towardX * yy - towardY * xy) / determinant, y: (towardY * xx - towardX * xy) / determinant };
-  if (Math.abs(free.x) <= PLAY && Math.abs(free.y) <= PLAY) return moved(corner, free, 1);
+  if (Math.abs(free.x) <= MAX_SHIFT && Math.abs(free.y) <= MAX_SHIFT) return moved(corner, free, 1);
 
   const cost = ({ x, y }: Point) => xx * x * x + 2 * xy * x * y + yy * y * y - 2 * (towardX * x + towardY * y);
-  const onSides = [-PLAY, PLAY].flatMap((side) => [
-    { x: side, y: withinPlay((towardY - xy * side) / yy) },
-    { x: withinPlay((towardX - xy * side) / xx), y: side },
+  const onSides = [-MAX_SHIFT, MAX_SHIFT].flatMap((side) => [
+    { x: side, y: clampShift((towardY - xy * side) / yy) },
+    { x: clampShift((towardX - xy * side) / xx), y: side },
   ]);
   const nearest = onSides.reduce((best, shift) => (cost(shift) < cost(best) ? shift : best));
   return moved(corner, nearest, 1);
 }
 
-const withinPlay = (shift: number): number => Math.min(PLAY, Math.max(-PLAY, shift));
+const clampShift = (shift: number): number => Math.min(MAX_SHIFT, Math.max(-MAX_SHIFT, shift));

@@ -2,7 +2,7 @@ import type { Point, Polygon } from "#pattern/geometry/point.ts";
 import { signedArea } from "#pattern/geometry/polygons.ts";
 import type { Plane } from "#pattern/trace/pixels.ts";
 
-const WIDEST_LOOK = 4;
+const MAX_SAMPLE_RADIUS = 4;
 
 /**
  * The boundaries between ink and ground, each as the pixel corners along it, one step apart. The inside of each
@@ -40,7 +40,7 @@ function walkAround(remaining: Plane, original: Plane, start: Point): Point[] {
 
 /** Where pixels touch only at a corner, those of the rarer colour are joined, so that thin lines stay whole. */
 function minorityAround(grid: Plane, x: number, y: number): number {
-  for (let reach = 2; reach <= WIDEST_LOOK; reach++) {
+  for (let reach = 2; reach <= MAX_SAMPLE_RADIUS; reach++) {
     let inkLead = 0;
     for (let row = y - reach; row < y + reach; row++) {
       for (let column = x - reach; column < x + reach; column++) inkLead += pixel(grid, column, row) ? 1 : -1;

@@ -6,7 +6,7 @@ import { cn, type PartProps } from "#ui/components/cn.ts";
 export const BOX =
   "w-full min-w-0 rounded-control border border-input bg-card transition-colors duration-(--motion-press) hover:border-foreground";
 
-const TYPED =
+const TEXT_INPUT_CLASSES =
   "px-2.5 text-base md:text-sm focus-visible:box-focus aria-invalid:box-invalid disabled:pointer-events-none disabled:bg-muted disabled:opacity-62";
 
 /** These input types are left to right in every language. */
@@ -30,7 +30,7 @@ export function Input({
       type={type}
       dir={dir}
       list={suggestions && listId}
-      className={cn(BOX, TYPED, "h-control figure-box [&:not([dir])]:[unicode-bidi:plaintext]", className)}
+      className={cn(BOX, TEXT_INPUT_CLASSES, "h-control figure-box [&:not([dir])]:[unicode-bidi:plaintext]", className)}
       {...props}
     />
   );
@@ -53,7 +53,7 @@ export function Textarea({ className, ...props }: ComponentProps<"textarea">) {
       data-slot="textarea"
       className={cn(
         BOX,
-        TYPED,
+        TEXT_INPUT_CLASSES,
         "field-sizing-content min-h-16 resize-none py-1.5 figure-box [&:not([dir])]:[unicode-bidi:plaintext]",
         className,
       )}

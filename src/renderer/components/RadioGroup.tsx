@@ -1,6 +1,6 @@
 import { Radio as KitRadio } from "@base-ui/react/radio";
 import { RadioGroup as KitRadioGroup } from "@base-ui/react/radio-group";
-import { SMALL_CONTROL_REACH } from "#ui/components/Checkbox.tsx";
+import { WIDER_CLICK_TARGET } from "#ui/components/Checkbox.tsx";
 import { cn, type PartProps } from "#ui/components/cn.ts";
 
 export function RadioGroup({ className, ...props }: PartProps<typeof KitRadioGroup>) {
@@ -12,7 +12,7 @@ export function RadioGroupItem({ className, ...props }: PartProps<typeof KitRadi
     <KitRadio.Root
       data-slot="radio-group-item"
       className={cn(
-        SMALL_CONTROL_REACH,
+        WIDER_CLICK_TARGET,
         "inline-grid size-4 shrink-0 place-items-center rounded-full border-[1.5px] border-input bg-card",
         "data-checked:border-primary data-checked:bg-primary aria-invalid:border-destructive",
         "data-disabled:cursor-not-allowed data-disabled:opacity-48",

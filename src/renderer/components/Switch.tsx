@@ -1,5 +1,5 @@
 import { Switch as KitSwitch } from "@base-ui/react/switch";
-import { SMALL_CONTROL_REACH } from "#ui/components/Checkbox.tsx";
+import { WIDER_CLICK_TARGET } from "#ui/components/Checkbox.tsx";
 import { cn, type PartProps } from "#ui/components/cn.ts";
 
 export function Switch({
@@ -12,7 +12,7 @@ export function Switch({
       data-slot="switch"
       data-size={size}
       className={cn(
-        SMALL_CONTROL_REACH,
+        WIDER_CLICK_TARGET,
         "inline-flex shrink-0 items-center rounded-full bg-input px-px transition-colors duration-(--motion-float)",
         "data-[size=default]:h-[18.4px] data-[size=default]:w-8 data-[size=sm]:h-3.5 data-[size=sm]:w-6",
         "data-checked:bg-primary aria-invalid:ring-1 aria-invalid:ring-destructive",

@@ -59,7 +59,7 @@ function neighbourOf(gone: Node, changes: readonly MutationRecord[], region: HTM
   const isBefore = (control: Node) =>
     before?.contains(control) || (before?.compareDocumentPosition(control) ?? 0) & Node.DOCUMENT_POSITION_PRECEDING;
   for (let part = change?.target; part && region.contains(part); part = part.parentNode ?? undefined) {
-    const controls = [...(part as Element).querySelectorAll<HTMLElement>(CONTROLS)].filter(isReached);
+    const controls = [...(part as Element).querySelectorAll<HTMLElement>(CONTROLS)].filter(isTabbable);
     if (controls.length > 0) return controls.findLast(isBefore) ?? controls[0];
   }
   return undefined;
@@ -68,4 +68,4 @@ function neighbourOf(gone: Node, changes: readonly MutationRecord[], region: HTM
 const CONTROLS = "a[href], button, input, select, textarea, summary, [tabindex]";
 
 /** Whether Tab reaches the control, now or once it is enabled again. */
-const isReached = (control: HTMLElement): boolean => control.tabIndex >= 0 && control.checkVisibility();
+const isTabbable = (control: HTMLElement): boolean => control.tabIndex >= 0 && control.checkVisibility();

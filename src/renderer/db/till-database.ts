@@ -14,10 +14,10 @@ type Collections = { readonly [C in AnyCollectionName]: Collection<C> };
  * The till's database: `database.orders.find(…)` for one collection, `database.read` and `database.write` for several
  * at once.
  */
-export type TillDatabase = DocumentStore & Collections & Particulars;
+export type TillDatabase = DocumentStore & Collections & DatabaseInfo;
 
 /** What a backup records about the database. The schema digests are in `database.model.digests`. */
-interface Particulars {
+interface DatabaseInfo {
   readonly name: string;
   /** Different each time the database is opened. */
   readonly instanceToken: string;

@@ -16,12 +16,12 @@ import { Latin } from "#ui/components/Latin.tsx";
 import { SectionHeading } from "#ui/components/SectionHeading.tsx";
 import { Separator } from "#ui/components/Separator.tsx";
 import { Spinner } from "#ui/components/Spinner.tsx";
-import { Panel, useSay } from "#ui/gallery/frame.tsx";
+import { Panel, useSampleText } from "#ui/gallery/frame.tsx";
 
 const STATES = ["rest", "hover", "active", "focus"] as const;
 
 export function ActionsPage() {
-  const say = useSay();
+  const say = useSampleText();
   const buttons: [NonNullable<ButtonProps["variant"]>, string][] = [
     ["default", say("ثبت سفارش", "آرڈر لیں", "Take order")],
     ["outline", say("چاپ پیش‌فاکتور", "پری بل چھاپیں", "Print pre-bill")],

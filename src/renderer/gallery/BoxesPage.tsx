@@ -15,7 +15,7 @@ import { MoneyInput } from "#ui/components/MoneyInput.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { NumberEntryInput } from "#ui/components/NumberEntryInput.tsx";
 import { NumberStepper } from "#ui/components/NumberStepper.tsx";
-import { Panel, useBrand, useSay } from "#ui/gallery/frame.tsx";
+import { Panel, useBrand, useSampleText } from "#ui/gallery/frame.tsx";
 
 function MoneySample({
   initial,
@@ -77,7 +77,7 @@ function StepperSample({
 }
 
 export function BoxesPage() {
-  const say = useSay();
+  const say = useSampleText();
   const { currencyCode } = useBrand();
   const refusals = useMoneyRefusals();
   const [work, setWork] = useState("womens");

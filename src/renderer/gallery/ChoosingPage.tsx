@@ -8,10 +8,10 @@ import { RadioGroup, RadioGroupItem } from "#ui/components/RadioGroup.tsx";
 import { Segmented } from "#ui/components/Segmented.tsx";
 import { Switch } from "#ui/components/Switch.tsx";
 import { ToggleGroup, ToggleGroupItem } from "#ui/components/ToggleGroup.tsx";
-import { Panel, useSay } from "#ui/gallery/frame.tsx";
+import { Panel, useSampleText } from "#ui/gallery/frame.tsx";
 
 function SegmentedSample() {
-  const say = useSay();
+  const say = useSampleText();
   const [tier, setTier] = useState("normal");
   const options = [
     { value: "normal", label: say("عادی", "عام", "Normal") },
@@ -28,7 +28,7 @@ function SegmentedSample() {
 }
 
 export function ChoosingPage() {
-  const say = useSay();
+  const say = useSampleText();
   const [collar, setCollar] = useState("band");
   const [extras, setExtras] = useState(["lining"]);
   const [isGift, setGift] = useState(true);

@@ -9,7 +9,7 @@ import { FilterChips, FilterToggle } from "#ui/components/FilterChips.tsx";
 import { FilterDateRange } from "#ui/components/FilterDateRange.tsx";
 import { FilterSearch } from "#ui/components/FilterSearch.tsx";
 import { MonthTable } from "#ui/components/MonthTable.tsx";
-import { Panel, useBrand, useSay } from "#ui/gallery/frame.tsx";
+import { Panel, useBrand, useSampleText } from "#ui/gallery/frame.tsx";
 
 function MonthSample({ initial }: { initial: BusinessDate }) {
   const brand = useBrand();
@@ -28,7 +28,7 @@ function MonthSample({ initial }: { initial: BusinessDate }) {
 }
 
 export function DatesPage() {
-  const say = useSay();
+  const say = useSampleText();
   const brand = useBrand();
   const zone = tradingZoneFor(brand.countryCode);
   const today = todayBusinessDate(zone);

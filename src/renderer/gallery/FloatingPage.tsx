@@ -54,11 +54,11 @@ import {
 import { Sheet, SheetContent } from "#ui/components/Sheet.tsx";
 import { Spinner } from "#ui/components/Spinner.tsx";
 import { Tooltip, TooltipContent, TooltipTrigger } from "#ui/components/Tooltip.tsx";
-import { Panel, useSay } from "#ui/gallery/frame.tsx";
+import { Panel, useSampleText } from "#ui/gallery/frame.tsx";
 
 /** Saves for a while and then fails. It cannot be closed meanwhile, and its confirmation opens on top of it. */
 function SavingDialog() {
-  const say = useSay();
+  const say = useSampleText();
   const [isOpen, setOpen] = useState(false);
   const [isAsking, setAsking] = useState(false);
   const [state, setState] = useState<"idle" | "saving" | "refused">("idle");
@@ -143,7 +143,7 @@ function SavingDialog() {
 }
 
 function CappedDialog() {
-  const say = useSay();
+  const say = useSampleText();
   return (
     <Dialog>
       <Opener name="Capped dialog" />
@@ -174,7 +174,7 @@ const Opener = ({ name }: { name: string }) => (
 );
 
 export function FloatingPage() {
-  const say = useSay();
+  const say = useSampleText();
   const cloths = [
     say("کرپ مازراتی سرمه‌ای", "نیوی لان", "Navy crêpe"),
     say("کرپ حریر کرم", "کریم ریشم", "Cream silk"),

@@ -28,11 +28,11 @@ import { Sidebar, SidebarProvider } from "#ui/components/SidebarFrame.tsx";
 import { Skeleton } from "#ui/components/Skeleton.tsx";
 import { Spinner } from "#ui/components/Spinner.tsx";
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/components/Table.tsx";
-import { Panel, useBrand, useSay } from "#ui/gallery/frame.tsx";
+import { Panel, useBrand, useSampleText } from "#ui/gallery/frame.tsx";
 import { useLanguage } from "#ui/strings/language.tsx";
 
 function SidebarSample({ startsOpen }: { startsOpen: boolean }) {
-  const say = useSay();
+  const say = useSampleText();
   const { direction } = useLanguage();
   const [isOpen, setOpen] = useState(startsOpen);
   const entries = [
@@ -91,7 +91,7 @@ function SidebarSample({ startsOpen }: { startsOpen: boolean }) {
 }
 
 export function LayoutPage() {
-  const say = useSay();
+  const say = useSampleText();
   const { currencyCode } = useBrand();
   const [isOpen, setOpen] = useState(true);
   const people = [

@@ -7,7 +7,7 @@ import { cn } from "#ui/components/cn.ts";
 import { useLanguage } from "#ui/strings/language.tsx";
 
 /** Picks a sample text: `say("فارسی", "اردو", "English")`. */
-export function useSay() {
+export function useSampleText() {
   const { language } = useLanguage();
   return (fa: string, ur: string, en: string) => ({ fa, ur, en })[language];
 }

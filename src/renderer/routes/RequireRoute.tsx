@@ -3,7 +3,7 @@ import type { Capability } from "#shared/constants/capabilities.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { useBrand } from "#ui/hooks/frame.ts";
 import { Loading, Redirect } from "#ui/routes/guards.tsx";
-import { brandHas, missingFor } from "#ui/routes/navigation.ts";
+import { brandHas, missingCapabilitiesFor } from "#ui/routes/navigation.ts";
 import { NoticeCard } from "#ui/routes/NoticeCard.tsx";
 import type { AppRoute } from "#ui/routes/route-table.ts";
 import { useSession } from "#ui/session/session-value.ts";
@@ -19,7 +19,7 @@ export function RequireRoute({ route, children }: { readonly route: AppRoute; re
   }
   if (route.needs) {
     if (!authorizationReady) return <Loading />;
-    const missing = missingFor(route, can);
+    const missing = missingCapabilitiesFor(route, can);
     if (missing) return <CapabilityRefused wanted={missing} />;
   }
   return children;

@@ -8,37 +8,39 @@ import { useSession } from "#ui/session/session-value.ts";
 export type NavItem = NavEntry & Pick<AppRoute, "path">;
 
 /** The user's capabilities and brand, which decide whether a route is open. */
-interface Visitor {
+interface RouteAccess {
   readonly can: (capability: Capability) => boolean;
   /** `undefined` while it loads. */
   readonly brand: Brand | undefined;
 }
 
 /** Returns the first capability group of the route that the user lacks, or `undefined` if none. */
-export const missingFor = ({ needs }: AppRoute, can: Visitor["can"]): readonly Capability[] | undefined =>
-  needs?.find((anyOf) => !anyOf.some(can));
+export const missingCapabilitiesFor = (
+  { needs }: AppRoute,
+  can: RouteAccess["can"],
+): readonly Capability[] | undefined => needs?.find((anyOf) => !anyOf.some(can));
 
 export const brandHas = (brand: Brand | undefined, what: NonNullable<AppRoute["brandHas"]>): boolean =>
   what === "inventory" ? isInventoryEnabled(brand) : (brand?.enabledBusinessLines.includes(what) ?? false);
 
 /** Whether to offer a link: the route's guards would let the user in. */
-export const isOpenTo = (route: AppRoute, { can, brand }: Visitor): boolean =>
-  (route.brandHas === undefined || brandHas(brand, route.brandHas)) && missingFor(route, can) === undefined;
+export const isOpenTo = (route: AppRoute, { can, brand }: RouteAccess): boolean =>
+  (route.brandHas === undefined || brandHas(brand, route.brandHas)) && missingCapabilitiesFor(route, can) === undefined;
 
-/** For links outside the navigation: `isOpenTo(ROUTES.newOrder, visitor)`. */
-export function useVisitor(): Visitor {
+/** For links outside the navigation: `isOpenTo(ROUTES.newOrder, access)`. */
+export function useRouteAccess(): RouteAccess {
   return { can: useSession().can, brand: useBrand() };
 }
 
-const visibleNavItems = (visitor: Visitor): readonly NavItem[] =>
+const visibleNavItems = (access: RouteAccess): readonly NavItem[] =>
   Object.values<AppRoute>(ROUTES).flatMap((route) =>
-    route.entry && isOpenTo(route, visitor) ? [{ path: route.path, ...route.entry }] : [],
+    route.entry && isOpenTo(route, access) ? [{ path: route.path, ...route.entry }] : [],
   );
 
 /** The navigation entries for the signed-in user, in order. Empty until the capabilities have loaded. */
 export function useNavItems(): readonly NavItem[] {
-  const visitor = useVisitor();
-  return useSession().authorizationReady ? visibleNavItems(visitor) : [];
+  const access = useRouteAccess();
+  return useSession().authorizationReady ? visibleNavItems(access) : [];
 }
 
 /** The entry to highlight and to use as the title: the one with the longest path that is a prefix of `pathname`. */

@@ -26,7 +26,7 @@ export const PERSON: User = documentFor("users", {
   deletedAt: "",
 });
 
-interface Around {
+interface ScreenContext {
   readonly database: TillDatabase;
   readonly terminal?: Partial<TerminalInfo>;
   readonly session?: Partial<SessionValue>;
@@ -34,13 +34,13 @@ interface Around {
 }
 
 /** Renders a screen inside the application's providers. By default the terminal is paired and a user is signed in. */
-export function renderScreen(screen: ReactNode, first: Around) {
+export function renderScreen(screen: ReactNode, first: ScreenContext) {
   let pathname = "";
   function Address() {
     ({ pathname } = useLocation());
     return null;
   }
-  const inFrame = ({ database, terminal, session, status }: Around) => (
+  const inFrame = ({ database, terminal, session, status }: ScreenContext) => (
     <LanguageProvider>
       <BootContext
         value={{
@@ -65,7 +65,7 @@ export function renderScreen(screen: ReactNode, first: Around) {
     container,
     pathname: () => pathname,
     /** Renders again with other provider values. */
-    change: (around: Partial<Around>) => rerender(inFrame({ ...first, ...around })),
+    change: (context: Partial<ScreenContext>) => rerender(inFrame({ ...first, ...context })),
     remove: () => rerender(null),
   };
 }

@@ -126,10 +126,10 @@ export class TillSession {
       const person = kept && (await findUserById(this.#database, kept.user.userId));
       if (isOver()) return;
       if (!kept) {
-        this.#hold(null, null);
+        this.#setSession(null, null);
       } else if (person && this.#mayWorkHere(person, kept)) {
         const session = await invoke("auth:confirm-session");
-        if (!isOver()) this.#hold(session, person);
+        if (!isOver()) this.#setSession(session, person);
       } else {
         log.warn("auth", "restored session belongs to an account that is no longer valid", {
           userId: kept.user.userId,
@@ -141,7 +141,7 @@ export class TillSession {
     } catch (error) {
       if (isOver()) return;
       log.error("auth", "could not restore a session", { code: toAppError(error).code });
-      this.#hold(null, null);
+      this.#setSession(null, null);
     }
   }
 
@@ -158,7 +158,7 @@ export class TillSession {
       ...(activeStoreId && { activeStoreId }),
       ...(mustChangePassword !== undefined && { mustChangePassword }),
     });
-    this.#hold(session, person);
+    this.#setSession(session, person);
 
     // The user is signed in by now, so a failure below is only logged.
     const actor = { userId: asUserId(id), name };
@@ -189,14 +189,14 @@ export class TillSession {
     } catch (error) {
       log.error("auth", "sign-out failed in main", { reason: toAppError(error).code });
     }
-    this.#hold(null, null);
+    this.#setSession(null, null);
     log.info("auth", "session ended", { reason });
   }
 
   #update(ask: () => Promise<SessionInfo | null>): Promise<void> {
     return this.#inTurn(async () => {
       const session = await ask();
-      this.#hold(session, session && this.#state.user);
+      this.#setSession(session, session && this.#state.user);
     });
   }
 
@@ -244,7 +244,7 @@ export class TillSession {
     return isAccountOpen && (!brandId || !storeId || canAccessStore(person, storeId, brandId));
   }
 
-  #hold(session: SessionInfo | null, user: User | null): void {
+  #setSession(session: SessionInfo | null, user: User | null): void {
     this.#set(session ? { status: "signed-in", session, user } : SIGNED_OUT);
     const userId = session?.user.userId;
     if (userId !== this.#personId.value) this.#personId.next(userId);

@@ -1,6 +1,6 @@
 import { describe, expect, it } from "vitest";
 import {
-  type DatingBrand,
+  type BrandDateSettings,
   dayIn,
   dayText,
   dayWithWeekdayText,
@@ -10,10 +10,10 @@ import {
 } from "#ui/utils/brand-dates.ts";
 import { formatCalendarDay, formatCalendarMonth, formatTimeOfDayInZone } from "#ui/utils/day-text.ts";
 
-const IRAN: DatingBrand = { calendarSystem: "jalali", countryCode: "IR" };
-const PAKISTAN: DatingBrand = { calendarSystem: "gregorian", countryCode: "PK" };
-const US: DatingBrand = { calendarSystem: "gregorian", countryCode: "US" };
-const EMIRATES: DatingBrand = { calendarSystem: "gregorian", countryCode: "AE" };
+const IRAN: BrandDateSettings = { calendarSystem: "jalali", countryCode: "IR" };
+const PAKISTAN: BrandDateSettings = { calendarSystem: "gregorian", countryCode: "PK" };
+const US: BrandDateSettings = { calendarSystem: "gregorian", countryCode: "US" };
+const EMIRATES: BrandDateSettings = { calendarSystem: "gregorian", countryCode: "AE" };
 const TEHRAN = { kind: "offset", minutes: 210 } as const;
 const NEW_YORK = { kind: "iana", name: "America/New_York" } as const;
 

@@ -13,47 +13,47 @@ import {
 } from "#ui/utils/day-text.ts";
 
 /** The brand chooses the calendar; its country decides the order of a date and the clock. */
-export interface DatingBrand {
+export interface BrandDateSettings {
   readonly calendarSystem: CalendarSystem;
   readonly countryCode: CountryCode;
 }
 
-export const dayText = (day: BusinessDate, brand: DatingBrand): string =>
+export const dayText = (day: BusinessDate, brand: BrandDateSettings): string =>
   formatCalendarDay(day, brand.calendarSystem, dateOrderFor(brand.countryCode));
 
-const instantDayText = (instant: string, brand: DatingBrand, zone: TradingZone): string =>
+const instantDayText = (instant: string, brand: BrandDateSettings, zone: TradingZone): string =>
   formatInstantAsDayInZone(instant, brand.calendarSystem, zone, dateOrderFor(brand.countryCode));
 
-export const instantText = (instant: string, brand: DatingBrand, zone: TradingZone): string =>
+export const instantText = (instant: string, brand: BrandDateSettings, zone: TradingZone): string =>
   formatInstantInZone(instant, brand.calendarSystem, zone, {
     order: dateOrderFor(brand.countryCode),
     clock: clockFor(brand.countryCode),
   });
 
-export const timeText = (instant: string, brand: Pick<DatingBrand, "countryCode">, zone: TradingZone): string =>
+export const timeText = (instant: string, brand: Pick<BrandDateSettings, "countryCode">, zone: TradingZone): string =>
   formatTimeOfDayInZone(instant, zone, clockFor(brand.countryCode));
 
-export const weekdayDayText = (day: BusinessDate, brand: DatingBrand, language: LanguageCode): string =>
+export const weekdayDayText = (day: BusinessDate, brand: BrandDateSettings, language: LanguageCode): string =>
   formatShortWeekdayDay(day, brand.calendarSystem, language, dateOrderFor(brand.countryCode));
 
-export const dayWithWeekdayText = (day: BusinessDate, brand: DatingBrand, language: LanguageCode): string =>
+export const dayWithWeekdayText = (day: BusinessDate, brand: BrandDateSettings, language: LanguageCode): string =>
   formatDayWithWeekday(day, brand.calendarSystem, language, dateOrderFor(brand.countryCode));
 
 // While the zone is not known yet, the instant itself is shown.
 
 type MaybeZone = TradingZone | null | undefined;
 
-export const dayIn = (brand: DatingBrand, zone: MaybeZone, instant: string): string =>
+export const dayIn = (brand: BrandDateSettings, zone: MaybeZone, instant: string): string =>
   zone ? instantDayText(instant, brand, zone) : instant;
 
-export const timeIn = (brand: Pick<DatingBrand, "countryCode">, zone: MaybeZone, instant: string): string =>
+export const timeIn = (brand: Pick<BrandDateSettings, "countryCode">, zone: MaybeZone, instant: string): string =>
   zone ? timeText(instant, brand, zone) : instant;
 
-export const dayTimeIn = (brand: DatingBrand, zone: MaybeZone, instant: string): string =>
+export const dayTimeIn = (brand: BrandDateSettings, zone: MaybeZone, instant: string): string =>
   zone ? instantText(instant, brand, zone) : instant;
 
 /** For instants from outside: never throws, and returns an invalid one unchanged. */
-export function instantIn(brand: DatingBrand | null | undefined, zone: MaybeZone, instant: string): string {
+export function instantIn(brand: BrandDateSettings | null | undefined, zone: MaybeZone, instant: string): string {
   if (!brand || !zone) return instant;
   try {
     return instantText(instant, brand, zone);

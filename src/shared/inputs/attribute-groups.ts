@@ -4,7 +4,7 @@ import { countSchema, id, lineSchema, plainObject, shortTextSchema, versioned } 
 import { distinctIds, orderedIds } from "#shared/inputs/id-lists.ts";
 import { z } from "#shared/inputs/zod.ts";
 
-const whereItShows = {
+const displayFields = {
   showOnCustomerReceipt: z.boolean().optional(),
   showInOrdersListSummary: z.boolean().optional(),
   ticketLayout: z.enum(ATTRIBUTE_GROUP_TICKET_LAYOUTS).optional(),
@@ -15,14 +15,14 @@ export const createAttributeGroupSchema = plainObject({
   businessLine: lineSchema,
   label: shortTextSchema,
   ordinal: countSchema,
-  ...whereItShows,
+  ...displayFields,
 });
 
 export const updateAttributeGroupSchema = plainObject({
   ...versioned("group"),
   label: shortTextSchema.optional(),
   ordinal: countSchema.optional(),
-  ...whereItShows,
+  ...displayFields,
   /** A retired row still shows on orders already taken. */
   active: z.boolean().optional(),
 });

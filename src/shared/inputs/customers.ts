@@ -22,8 +22,8 @@ import { hasVisibleText } from "#shared/utils/text-folding.ts";
 export const optionalCustomerEmailSchema = optionalText(customerContactEmailSchema);
 
 /** Tags arrive as typed and are tidied before the stored limits apply, so the input limits are this much wider. */
-const ROOM_FOR_TIDYING = 4;
-export const typedTagSchema = z.string().max(ROOM_FOR_TIDYING * MAX_TAG_LENGTH);
+const TYPED_LIMIT_FACTOR = 4;
+export const typedTagSchema = z.string().max(TYPED_LIMIT_FACTOR * MAX_TAG_LENGTH);
 
 /** An absent or empty name is left to the schema around it, which reports it once. */
 const isNamed = (name: string | undefined): boolean => !name || hasVisibleText(name);
@@ -50,7 +50,7 @@ export const updateCustomerSchema = plainObject({
   email: optionalCustomerEmailSchema.nullish(),
   /** Replaces the stored list. */
   tags: list(typedTagSchema)
-    .max(ROOM_FOR_TIDYING * MAX_TAGS_PER_CUSTOMER)
+    .max(TYPED_LIMIT_FACTOR * MAX_TAGS_PER_CUSTOMER)
     .nullish(),
   /** Appended to the customer's consent history. */
   consent: strictObject({

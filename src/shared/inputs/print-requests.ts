@@ -8,7 +8,7 @@ import {
 import { MAX_REASON_LENGTH } from "#shared/constants/field-limits.ts";
 import { ERROR_CODES } from "#shared/errors.ts";
 import { clientIdSchema, enumOf, id, positiveCountSchema, strictObject } from "#shared/inputs/blocks.ts";
-import { firstStands, list } from "#shared/inputs/blocks/lists.ts";
+import { refuseLaterRepeats, list } from "#shared/inputs/blocks/lists.ts";
 import { z } from "#shared/inputs/zod.ts";
 
 /** One of an order's papers. */
@@ -56,7 +56,11 @@ export const createProductTagsRequestSchema = strictObject({
     .min(1)
     .max(MAX_PRODUCT_TAG_ROWS)
     .superRefine(
-      firstStands(({ variantId }) => variantId, "variantId", "Each variant appears once; add its tags together."),
+      refuseLaterRepeats(
+        ({ variantId }) => variantId,
+        "variantId",
+        "Each variant appears once; add its tags together.",
+      ),
     ),
 });
 

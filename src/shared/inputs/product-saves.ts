@@ -6,7 +6,7 @@ import {
   PRODUCT_STATUSES,
 } from "#shared/constants/products.ts";
 import { expectedVersionSchema, id, plainObject, strictObject, versioned } from "#shared/inputs/blocks.ts";
-import { firstStands, list } from "#shared/inputs/blocks/lists.ts";
+import { refuseLaterRepeats, list } from "#shared/inputs/blocks/lists.ts";
 import { quantityPrecisionSchema } from "#shared/inputs/blocks/quantities.ts";
 import {
   createVariantFields,
@@ -90,5 +90,7 @@ export const bulkEditProductsSchema = plainObject({
   rows: list(z.discriminatedUnion("kind", [bulkProductRowSchema, bulkVariantRowSchema]))
     .min(1)
     .max(MAX_BULK_ROWS)
-    .superRefine(firstStands((row) => `${row.kind} ${row.id}`, "id", "This record already has a row in this save.")),
+    .superRefine(
+      refuseLaterRepeats((row) => `${row.kind} ${row.id}`, "id", "This record already has a row in this save."),
+    ),
 });

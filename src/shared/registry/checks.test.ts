@@ -58,11 +58,11 @@ test("an indexed field is always present, or is declared as sparse", () => {
       indexes: [["deletedAt", "name", "badge.id"], ["logo.id"], ["kind"], ["name", "kind"]],
     },
   );
-  const judge = (declared: Record<string, string[]>) =>
+  const violationsOf = (declared: Record<string, string[]>) =>
     findSparseIndexViolations({ things: schema }, declared).map(({ field, index }) => [field, ...index].join(" "));
 
-  expect(judge({})).toEqual(["logo.id logo.id", "kind kind", "kind name kind"]);
-  expect(judge({ things: ["logo.id", "kind", "name"], gone: ["id"] })).toEqual(["name", "id"]);
+  expect(violationsOf({})).toEqual(["logo.id logo.id", "kind kind", "kind name kind"]);
+  expect(violationsOf({ things: ["logo.id", "kind", "name"], gone: ["id"] })).toEqual(["name", "id"]);
 });
 
 test("top-level fields do not use a name that the store reserves", () => {

@@ -11,10 +11,11 @@ test("no schema changed without a new version", () => {
 test("a rewritten schema is distinguished from a new version", () => {
   const { orders } = ALL_SCHEMAS;
   const accepted = { orders: { [orders.version]: schemaDigest(orders) } };
-  const judge = (schema: typeof orders) => findSchemaChanges(accepted, { orders: schema }).map((it) => it.isRewritten);
+  const rewritesOf = (schema: typeof orders) =>
+    findSchemaChanges(accepted, { orders: schema }).map((it) => it.isRewritten);
 
   const reordered = Object.fromEntries(Object.entries(orders).reverse()) as unknown as typeof orders;
-  expect(judge(reordered)).toEqual([]);
-  expect(judge({ ...orders, description: `${orders.description} ` })).toEqual([true]);
-  expect(judge({ ...orders, version: orders.version + 1 })).toEqual([false]);
+  expect(rewritesOf(reordered)).toEqual([]);
+  expect(rewritesOf({ ...orders, description: `${orders.description} ` })).toEqual([true]);
+  expect(rewritesOf({ ...orders, version: orders.version + 1 })).toEqual([false]);
 });

@@ -21,11 +21,11 @@ function itemOf(collection: string, { path, keyword, params }: SchemaProblem) {
   const field = [...path.split("/").slice(1), ...(typeof named === "string" ? [named] : [])].join(".");
   const subject = field === "" ? collection : `${collection}.${field}`;
   const bound = Object.values(params).join(" ");
-  const complaint = COMPLAINTS[keyword] ?? `breaks ${keyword} ${bound}`.trimEnd();
-  return errorItem("VALIDATION_FAILED", `${subject} ${complaint}.`, { collection, field, constraint: keyword });
+  const problemText = PROBLEM_TEXTS[keyword] ?? `breaks ${keyword} ${bound}`.trimEnd();
+  return errorItem("VALIDATION_FAILED", `${subject} ${problemText}.`, { collection, field, constraint: keyword });
 }
 
-const COMPLAINTS: Readonly<Record<string, string>> = {
+const PROBLEM_TEXTS: Readonly<Record<string, string>> = {
   required: "is missing",
   additionalProperties: "is not a field of the schema",
   enum: "is none of the permitted values",

@@ -4,7 +4,7 @@ import type { PushRow } from "#ui/db/replication/wire.ts";
 import { sameJson } from "#ui/db/store/plain.ts";
 
 export type ServerDocument = Readonly<Record<string, unknown>> & { readonly id: string; readonly _deleted?: true };
-type Judge = (
+type PushValidator = (
   collection: CollectionName,
   next: ServerDocument,
   isNew: boolean,
@@ -18,7 +18,7 @@ export class HeadOffice {
   #commits = 0;
   /** By collection and id, as the tills' outbox rows. */
   readonly refused = new Set<string>();
-  judge: Judge = () => undefined;
+  validatePush: PushValidator = () => undefined;
   /** What the server's own build makes of a document that it stores. */
   convert: (collection: CollectionName, document: ServerDocument) => ServerDocument = (_collection, document) =>
     document;
@@ -71,7 +71,7 @@ export class HeadOffice {
         conflicts.push(onWire(current));
         continue;
       }
-      const refusal = this.judge(collection, next, !current);
+      const refusal = this.validatePush(collection, next, !current);
       if (refusal) {
         rejected.push({ id: next.id, ...refusal });
         this.refused.add(`${collection}|${next.id}`);

@@ -2,14 +2,14 @@ import type { ChangeStreamEvent, SyncStatus } from "#bridge/sync.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import { type AppError, appError } from "#shared/errors.ts";
 import { ReplicationLifecycle, type SyncHost } from "#ui/db/replication/lifecycle.ts";
-import type { Courier } from "#ui/db/replication/wire.ts";
+import type { SyncClient } from "#ui/db/replication/wire.ts";
 import { recoverStrandedSagas } from "#ui/db/sagas/recovery.ts";
 import type { Model } from "#ui/db/store/model.ts";
 import type { StoragePort } from "#ui/db/store/port.ts";
 import { openTillDatabase, type TillDatabase } from "#ui/db/till-database.ts";
 import { NEW_BUILD } from "./builds.ts";
 import type { HeadOffice } from "./head-office.ts";
-import { Life, MortalPort } from "./mortal-port.ts";
+import { ProgramRun, KillablePort } from "./killable-port.ts";
 import { BRAND, STORE } from "./order-plan.ts";
 
 export const SYNC_SCOPE = { brandId: BRAND, storeId: STORE };
@@ -48,7 +48,7 @@ export class SimulatedTill {
   /** Head office now and then refuses a whole call. */
   callFailure: () => AppError | undefined = () => undefined;
   build: Model;
-  life = new Life();
+  programRun = new ProgramRun();
   database: TillDatabase | undefined;
   replication: ReplicationLifecycle | undefined;
   #storage: () => StoragePort;
@@ -79,18 +79,18 @@ export class SimulatedTill {
   /** Starts the program as the till does: the database, the runs that were cut off, replication. */
   async boot(storage = this.#storage): Promise<void> {
     this.#storage = storage;
-    this.life = new Life();
+    this.programRun = new ProgramRun();
     this.#isOffline = false;
-    const database = await openTillDatabase(new MortalPort(storage(), this.life), this.build);
+    const database = await openTillDatabase(new KillablePort(storage(), this.programRun), this.build);
     await recoverStrandedSagas(database);
     this.database = database;
-    this.replication = new ReplicationLifecycle(this.#host(this.life), this.#replicated);
+    this.replication = new ReplicationLifecycle(this.#host(this.programRun), this.#replicated);
     await this.replication.start(database, SYNC_SCOPE);
   }
 
   /** Opens the database and does nothing else, as a restore does. */
   async openAlone(): Promise<void> {
-    this.database = await openTillDatabase(new MortalPort(this.#storage(), this.life), this.build);
+    this.database = await openTillDatabase(new KillablePort(this.#storage(), this.programRun), this.build);
   }
 
   get deviceId(): string {
@@ -111,7 +111,7 @@ export class SimulatedTill {
 
   /** Stops the program at once. Requests already sent may still arrive. */
   kill(): void {
-    this.life.isOver = true;
+    this.programRun.isOver = true;
     this.database?.close();
     this.database = undefined;
     this.replication = undefined;
@@ -121,7 +121,7 @@ export class SimulatedTill {
   }
 
   get isAlive(): boolean {
-    return !this.life.isOver;
+    return !this.programRun.isOver;
   }
 
   openStream(): void {
@@ -142,9 +142,9 @@ export class SimulatedTill {
     if (event && this.isAlive) this.#onEvent(structuredClone(event));
   }
 
-  #host(life: Life): SyncHost {
+  #host(programRun: ProgramRun): SyncHost {
     return {
-      courier: this.#courier(life),
+      syncClient: this.#syncClient(programRun),
       start: async () => ({ ok: true, value: { state: "connecting", since: new Date(0).toISOString() } }),
       stop: async () => {
         this.stream = undefined;
@@ -160,18 +160,18 @@ export class SimulatedTill {
     };
   }
 
-  #courier(life: Life): Courier {
+  #syncClient(programRun: ProgramRun): SyncClient {
     return {
       pull: ({ collection, checkpoint, limit }) =>
-        this.#send(life, () => this.#headOffice.pull(collection, checkpoint, limit)),
+        this.#send(programRun, () => this.#headOffice.pull(collection, checkpoint, limit)),
       push: ({ collection, rows }) => {
         const sent = structuredClone(rows);
-        return this.#send(life, () => this.#headOffice.push(collection, sent));
+        return this.#send(programRun, () => this.#headOffice.push(collection, sent));
       },
     };
   }
 
-  #send<T>(life: Life, handle: () => T): Promise<T> {
+  #send<T>(programRun: ProgramRun, handle: () => T): Promise<T> {
     if (this.#isOffline) return Promise.reject(unreachable());
     const answer = new Promise<T>((resolve, reject) => {
       let arrive: (() => void) | undefined;
@@ -189,6 +189,6 @@ export class SimulatedTill {
         lose: () => reject(unreachable()),
       });
     });
-    return life.survive(answer);
+    return programRun.unlessKilled(answer);
   }
 }

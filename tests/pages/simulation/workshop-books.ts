@@ -9,12 +9,12 @@ import type { TillDatabase } from "#ui/db/till-database.ts";
 import type { HeadOffice } from "./head-office.ts";
 
 /** A garment as one till has it. */
-interface Holding {
+interface GarmentOnTill {
   readonly garment: OrderDetail;
   readonly spells: readonly DesignerAssignment[];
 }
 
-export const holdingOf = (db: TillDatabase, id: string): Promise<Holding> =>
+export const garmentOnTill = (db: TillDatabase, id: string): Promise<GarmentOnTill> =>
   db.read(["order_details", "designer_assignments"], function* ({ order_details, designer_assignments }) {
     return {
       garment: (yield* order_details.get(id)) as OrderDetail,
@@ -40,7 +40,7 @@ export class WorkshopBooks {
   readonly delivered = new Set<string>();
   earnedTwice = 0;
 
-  noteAct(before: Holding, after: Holding): void {
+  noteAct(before: GarmentOnTill, after: GarmentOnTill): void {
     const { id, status, shelfId } = after.garment;
     const fail = (problem: string) => this.problems.push(`${id}: ${problem}`);
     if (status === "delivered") this.delivered.add(id);
@@ -85,7 +85,7 @@ export class WorkshopBooks {
         fail("pays for work that earns nothing");
       }
       for (const db of tills) {
-        const held = await holdingOf(db, garment.id);
+        const held = await garmentOnTill(db, garment.id);
         if (!sameJson(held.garment, garment) || !sameJson(byId(held.spells), byId(own)))
           fail("a till differs from head office");
       }

@@ -8,11 +8,11 @@ import type { TillDatabase } from "#ui/db/till-database.ts";
 import { takeBackFromDesigner } from "#ui/db/workshop/take-back.ts";
 import type { Clock } from "./clock.ts";
 import { HeadOffice, type ServerDocument } from "./head-office.ts";
-import { underWay } from "./mortal-port.ts";
+import { underWay } from "./killable-port.ts";
 import { Random } from "./random.ts";
 import { SimulatedTill } from "./till.ts";
 import { BINS, pickAct } from "./workshop-acts.ts";
-import { holdingOf, WorkshopBooks } from "./workshop-books.ts";
+import { garmentOnTill, WorkshopBooks } from "./workshop-books.ts";
 
 const REPLICATED: readonly CollectionName[] = [
   "brands",
@@ -59,19 +59,20 @@ export class WorkshopWorld {
       office.commit("orders", order);
       office.commit("order_details", garment);
     }
-    office.judge = (collection, next) => (collection === "designer_assignments" ? this.#judgeSpell(next) : undefined);
+    office.validatePush = (collection, next) =>
+      collection === "designer_assignments" ? this.#refusalOfSpell(next) : undefined;
     office.onCommit = (event) => {
       for (const { stream } of this.#tills) stream?.push(event);
     };
   }
 
   async run(events: number): Promise<void> {
-    await this.#comeToRest();
+    await this.#runUntilIdle();
     for (let event = 0; event < events; event++) {
-      await this.#happen(this.#random.pick(this.#tills) as SimulatedTill);
+      await this.#nextEvent(this.#random.pick(this.#tills) as SimulatedTill);
       await this.#pass(1 + this.#random.below(3000));
     }
-    await this.#comeToRest();
+    await this.#runUntilIdle();
     const databases = this.#tills.map(({ database }) => database as TillDatabase);
     await this.#drive(this.books.close(this.#headOffice, databases));
     for (const db of databases) await this.#drive(this.#takeEverythingBack(db));
@@ -94,7 +95,7 @@ export class WorkshopWorld {
     }
   }
 
-  #happen(till: SimulatedTill): void | Promise<void> {
+  #nextEvent(till: SimulatedTill): void | Promise<void> {
     if (!till.isAlive) return this.#restart(till);
     const dice = this.#random.below(100);
     if (dice < 45) return till.database && void this.#act(till, till.database);
@@ -108,14 +109,14 @@ export class WorkshopWorld {
       return undefined;
     }
     this.kills++;
-    till.life.fuse = this.#random.below(60);
+    till.programRun.stepsUntilKill = this.#random.below(60);
     return undefined;
   }
 
   /** Never ends if the till dies meanwhile. */
   async #act(till: SimulatedTill, db: TillDatabase): Promise<void> {
     const { order } = this.#random.pick(WORK) as (typeof WORK)[number];
-    const before = await holdingOf(db, order.id);
+    const before = await garmentOnTill(db, order.id);
     const scene = { db, garment: before.garment, line: order.businessLine, random: this.#random };
     const act = pickAct(scene);
     const outcome = await act(scene).catch((error: unknown) => {
@@ -123,7 +124,7 @@ export class WorkshopWorld {
       if (!REFUSALS.has(code)) this.books.problems.push(`${act.name} failed: ${code} ${message}`);
       return message;
     });
-    const after = await holdingOf(db, order.id);
+    const after = await garmentOnTill(db, order.id);
     const spells = after.spells.map((spell) => `${spell.id.slice(-4)} ${spell.designerId} ${spell.outcome}`).join(", ");
     this.#trace(
       `till ${till.index}: ${act.name} ${order.id}: ${JSON.stringify(outcome)}, ${after.garment.status}: ${spells}`,
@@ -131,7 +132,7 @@ export class WorkshopWorld {
     this.books.noteAct(before, after);
   }
 
-  #judgeSpell(next: ServerDocument) {
+  #refusalOfSpell(next: ServerDocument) {
     const isRival = (spell: ServerDocument) =>
       spell.id !== next.id && spell["orderDetailId"] === next["orderDetailId"] && spell["outcome"] === "in_progress";
     if (this.#headOffice.get("designer_assignments", next.id)?.["endedAt"]) {
@@ -172,7 +173,7 @@ export class WorkshopWorld {
     while (underWay.count > 0);
   }
 
-  async #comeToRest(): Promise<void> {
+  async #runUntilIdle(): Promise<void> {
     for (const till of this.#tills) this.#restart(till);
     await this.#settle();
     for (let round = 0; round < 12; round++) {

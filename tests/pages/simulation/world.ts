@@ -9,7 +9,7 @@ import { NEW_BUILD, OLD_BUILD, withEmail } from "./builds.ts";
 import type { Clock } from "./clock.ts";
 import { editAtHeadOffice, fileDayClosing, registerTill } from "./head-office-edits.ts";
 import { HeadOffice, type ServerDocument } from "./head-office.ts";
-import { underWay } from "./mortal-port.ts";
+import { underWay } from "./killable-port.ts";
 import { Oracle } from "./oracle.ts";
 import { Random } from "./random.ts";
 import { SYNC_SCOPE, REPLICATED, SimulatedTill } from "./till.ts";
@@ -50,7 +50,7 @@ export class World {
       { length: TILLS },
       (_, index) => new SimulatedTill(index, OLD_BUILD, this.#headOffice, newDisk()),
     );
-    this.#headOffice.judge = (collection, next, isNew) => this.#judge(collection, next, isNew);
+    this.#headOffice.validatePush = (collection, next, isNew) => this.#refusalOf(collection, next, isNew);
     this.#headOffice.onCommit = (event) => {
       for (const { stream } of this.#tills) stream?.push(event);
       if (event.type === undefined)
@@ -75,16 +75,16 @@ export class World {
     // Tills that have never finished a pull share no documents to fight over.
     if (this.#random.chance(0.7)) for (const till of this.#tills) await this.#catchUp(till);
     for (let event = 0; event < events; event++) {
-      await this.#happen();
+      await this.#nextEvent();
       this.#clock.advance(this.#random.chance(0.1) ? this.#random.below(20_000) : 1);
       await this.#settle();
     }
-    await this.#comeToRest();
+    await this.#runUntilIdle();
     const problems = [...this.#crashes, ...(await this.#oracle.problems(this.#tills))];
     return { problems, promises: this.#oracle.size, kills: this.#kills };
   }
 
-  async #happen(): Promise<void> {
+  async #nextEvent(): Promise<void> {
     const random = this.#random;
     const till = random.pick(this.#tills) as SimulatedTill;
     const { database } = till;
@@ -102,14 +102,14 @@ export class World {
     if (dice < 91) return this.#breakConnection(till);
     if (dice < 97) {
       this.#kills++;
-      till.life.fuse = random.below(40);
-      return this.#trace(`till ${till.index} dies in ${till.life.fuse} steps`);
+      till.programRun.stepsUntilKill = random.below(40);
+      return this.#trace(`till ${till.index} dies in ${till.programRun.stepsUntilKill} steps`);
     }
-    return this.#upset(till, database);
+    return this.#injectRareEvent(till, database);
   }
 
   /** Injects one of the rarer events. */
-  async #upset(till: SimulatedTill, database: TillDatabase | undefined): Promise<void> {
+  async #injectRareEvent(till: SimulatedTill, database: TillDatabase | undefined): Promise<void> {
     const { replication } = till;
     switch (this.#random.below(6)) {
       case 0:
@@ -146,10 +146,10 @@ export class World {
 
   /** The till's disk is replaced by what a backup of this moment, or of an earlier one, holds. */
   async #restoreBackup(till: SimulatedTill, database: TillDatabase): Promise<void> {
-    if (till.life.fuse < Infinity) return;
+    if (till.programRun.stepsUntilKill < Infinity) return;
     const backup = await readAll(database);
     for (let later = this.#random.below(30); later > 0; later--) {
-      await this.#happenTo(till);
+      await this.#nextEventOf(till);
       await this.#settle();
     }
     if (!till.isAlive || till.database !== database) return;
@@ -165,7 +165,7 @@ export class World {
     this.#boot(till, disk);
   }
 
-  #happenTo(till: SimulatedTill): void | Promise<void> {
+  #nextEventOf(till: SimulatedTill): void | Promise<void> {
     if (!till.isAlive) return;
     if (till.database && this.#random.chance(0.4)) return this.#act(till, till.database);
     return this.#moveMessage(till);
@@ -198,7 +198,7 @@ export class World {
     for (const message of till.messages.splice(0)) message.lose();
   }
 
-  #judge(collection: CollectionName, next: ServerDocument, isNew: boolean) {
+  #refusalOf(collection: CollectionName, next: ServerDocument, isNew: boolean) {
     if (collection === "garment_designs" && isNew) {
       const rival = this.#headOffice
         .all(collection)
@@ -240,7 +240,7 @@ export class World {
   }
 
   /** Every till runs the new build, stays connected and gets every response, until nothing changes any more. */
-  async #comeToRest(): Promise<void> {
+  async #runUntilIdle(): Promise<void> {
     this.#trace("everything comes to rest");
     this.#upgradeHeadOffice();
     for (const till of this.#tills) {

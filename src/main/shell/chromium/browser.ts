@@ -107,7 +107,7 @@ export function createBrowser(options: BrowserOptions): Browser {
     let lastWords = "";
     errors.on("data", (text: Buffer) => (lastWords = `${lastWords}${text.toString()}`.slice(-500)));
 
-    const connection = createConnection({ input, output }, (event) => hear(event, connection.send));
+    const connection = createConnection({ input, output }, (event) => onProtocolEvent(event, connection.send));
     const { send } = connection;
     const ended = new Promise<BrowserEnd>((resolve, reject) => {
       process.on("error", reject);
@@ -148,19 +148,19 @@ export function createBrowser(options: BrowserOptions): Browser {
     return { send, ended, kill: () => void process.kill("SIGKILL") };
   }
 
-  function hear(event: ProtocolEvent, send: Send): void {
+  function onProtocolEvent(event: ProtocolEvent, send: Send): void {
     if (event.sessionId) {
       listeners.get(sessions.get(event.sessionId) ?? "")?.(event);
       return;
     }
-    const tellPage = (target: string) => listeners.get(target)?.(event);
+    const forwardToPage = (target: string) => listeners.get(target)?.(event);
     const events: EventTable = {
       "Fetch.requestPaused": (request) => void options.onRequest(request, send),
       "Target.attachedToTarget": (attached) => attach(attached, send),
-      "Target.targetCrashed": ({ targetId }) => tellPage(targetId),
+      "Target.targetCrashed": ({ targetId }) => forwardToPage(targetId),
       "Target.detachedFromTarget"({ sessionId }) {
         const target = sessions.get(sessionId) ?? "";
-        tellPage(target);
+        forwardToPage(target);
         listeners.delete(target);
         sessions.delete(sessionId);
       },

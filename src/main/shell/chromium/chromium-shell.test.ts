@@ -10,7 +10,7 @@ import { chromium } from "playwright-core";
 import { build } from "rolldown";
 import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from "vitest";
 import { createChromiumShell, type ChromiumShellOptions } from "#main/shell/chromium/chromium-shell.ts";
-import { askWithZenity, type DialogRequest } from "#main/shell/chromium/dialogs.ts";
+import { showWithZenity, type DialogRequest } from "#main/shell/chromium/dialogs.ts";
 import { takeInstanceLock } from "#main/shell/chromium/instance-lock.ts";
 import { CONTRACT, setStage, type Stage } from "#main/shell/shell.contract.ts";
 import { bundle } from "#main/testing/bundle.ts";
@@ -47,11 +47,11 @@ beforeAll(async () => {
     logLevel: "warn",
     output: { file: preload, format: "iife" },
   });
-  const askPerson = async (question: DialogRequest) => {
+  const showDialog = async (question: DialogRequest) => {
     questions.push(question);
     return answers.shift() ?? null;
   };
-  const started = await start({ debuggingPort: DEBUGGING_PORT, askPerson });
+  const started = await start({ debuggingPort: DEBUGGING_PORT, showDialog });
   ({ ended } = started);
   await started.shell.app.requestSingleInstanceLock();
   stage = await setStage(started.shell);
@@ -250,11 +250,11 @@ describe.skipIf(!existsSync("/usr/bin/Xvfb"))("on a screen", () => {
 test("dialogs ask through zenity", async () => {
   fakeProgram("zenity", `[ "$2" = "--directory" ] && exit 1; printf '%s\\n' "$*"`);
   const filters = [{ name: "Backups", extensions: ["kvb", "zip"] }];
-  const answer = await askWithZenity({ kind: "save", title: "Save", path: "/tmp/my backup.kvb", filters });
+  const answer = await showWithZenity({ kind: "save", title: "Save", path: "/tmp/my backup.kvb", filters });
   expect(answer).toBe(
     "--file-selection --title=Save --save --confirm-overwrite --filename=/tmp/my backup.kvb --file-filter=Backups | *.kvb *.zip",
   );
-  expect(await askWithZenity({ kind: "folder" })).toBeNull();
+  expect(await showWithZenity({ kind: "folder" })).toBeNull();
 });
 
 test("only its owner can read the key file, and an installed till does not use it", async () => {

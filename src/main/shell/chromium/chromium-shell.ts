@@ -4,7 +4,13 @@ import { BLANK_PAGE, toHost } from "#main/shell/chromium/addresses.ts";
 import { createApp } from "#main/shell/chromium/app.ts";
 import { createBrowser, type Browser, type BrowserEnd } from "#main/shell/chromium/browser.ts";
 import { openFolder, openOnDesktop } from "#main/shell/chromium/desktop.ts";
-import { askNobody, askWithZenity, createDialogs, type AskPerson, type Person } from "#main/shell/chromium/dialogs.ts";
+import {
+  refuseDialog,
+  showWithZenity,
+  createDialogs,
+  type ShowDialog,
+  type DialogOptions,
+} from "#main/shell/chromium/dialogs.ts";
 import { findBrowser, hasScreen } from "#main/shell/chromium/find-browser.ts";
 import { createMessages } from "#main/shell/chromium/messages.ts";
 import { createPage } from "#main/shell/chromium/page.ts";
@@ -34,7 +40,7 @@ export interface ChromiumShellOptions {
   /** The bundled page-side script. By default `preload-chromium.js` in the program's folder. */
   readonly preload?: string;
   /** Replaces the user in dialogs, for tests. */
-  readonly askPerson?: AskPerson;
+  readonly showDialog?: ShowDialog;
   /** Ends the process. */
   readonly exit?: () => void;
 }
@@ -45,8 +51,8 @@ const [MOST_ENDS, ENDS_WITHIN_MS] = [3, 60_000];
 export async function createChromiumShell(options: ChromiumShellOptions): Promise<Shell> {
   const preload = await readPreload(options.preload ?? join(options.programFolder, "preload-chromium.js"));
   const isHeadless = options.headless ?? !hasScreen();
-  const person: Person = {
-    ask: options.askPerson ?? (isHeadless ? askNobody : askWithZenity),
+  const person: DialogOptions = {
+    ask: options.showDialog ?? (isHeadless ? refuseDialog : showWithZenity),
     targetOf: (page) => [...windows].find((window) => window.page === page)?.page.target() ?? null,
   };
   const devServer = options.devServerUrl && !options.isPackaged ? new URL(options.devServerUrl) : null;
@@ -125,11 +131,11 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
   function restart(browser: Browser, end: BrowserEnd): void {
     const now = Date.now();
     ends.push(now);
-    const isHopeless = ends.filter((time) => now - time < ENDS_WITHIN_MS).length > MOST_ENDS;
+    const keepsCrashing = ends.filter((time) => now - time < ENDS_WITHIN_MS).length > MOST_ENDS;
     for (const window of [...windows].filter((window) => window.browser === browser)) {
       // The user or the system closed the browser.
       if (end.exitCode === 0) window.close();
-      else window.lose(end, !isHopeless);
+      else window.lose(end, !keepsCrashing);
     }
   }
 

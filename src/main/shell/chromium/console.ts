@@ -14,7 +14,7 @@ export const CONSOLE_EVENTS: EventTable<Entry | null> = {
     return entry("error", exception ? `${text} ${textOf(exception)}` : text, url, lineNumber);
   },
   "Log.entryAdded"({ entry: { level, text, url, lineNumber } }) {
-    return REMARKS.test(text) ? null : entry(LEVELS[level] ?? "info", text, url, lineNumber);
+    return EXPECTED_WARNINGS.test(text) ? null : entry(LEVELS[level] ?? "info", text, url, lineNumber);
   },
 };
 
@@ -22,7 +22,7 @@ export const CONSOLE_EVENTS: EventTable<Entry | null> = {
  * Expected browser warnings caused by the policy that `requests.ts` adds: one for every page, one for each blocked
  * window.
  */
-const REMARKS = /^(An iframe which has both allow-scripts and allow-same-origin|Blocked opening )/;
+const EXPECTED_WARNINGS = /^(An iframe which has both allow-scripts and allow-same-origin|Blocked opening )/;
 
 const LEVELS: Partial<Record<string, Entry["level"]>> = {
   error: "error",

@@ -20,13 +20,13 @@ export type DialogRequest =
   | { readonly kind: "printer"; readonly printers: readonly string[] };
 
 /** Shows a dialog to the user. Resolves to null when they cancel. */
-export type AskPerson = (request: DialogRequest) => Promise<string | null>;
-export interface Person {
-  readonly ask: AskPerson;
+export type ShowDialog = (request: DialogRequest) => Promise<string | null>;
+export interface DialogOptions {
+  readonly ask: ShowDialog;
   readonly targetOf: (page: ShellPage) => Target | null;
 }
 
-export function createDialogs({ ask, targetOf }: Person): ShellDialogs {
+export function createDialogs({ ask, targetOf }: DialogOptions): ShellDialogs {
   const askFrom = (window: ShellWindow | null, question: DialogRequest) =>
     modally(window && targetOf(window.page), () => ask(question));
   return {
@@ -48,7 +48,7 @@ export async function modally<T>(page: Target | null, ask: () => Promise<T>): Pr
   }
 }
 
-export const askWithZenity: AskPerson = async (request) => {
+export const showWithZenity: ShowDialog = async (request) => {
   const end = await runProgram("zenity", zenityArguments(request)).catch((error: unknown) => {
     throw isMissing(error) ? new Error("No dialog can be shown: the program zenity is not installed") : error;
   });
@@ -58,7 +58,7 @@ export const askWithZenity: AskPerson = async (request) => {
 };
 
 /** Used when there is no screen to show a dialog on. */
-export const askNobody: AskPerson = () => Promise.reject(new Error("No dialog can be shown: there is no screen"));
+export const refuseDialog: ShowDialog = () => Promise.reject(new Error("No dialog can be shown: there is no screen"));
 
 function zenityArguments(request: DialogRequest): readonly string[] {
   if (request.kind === "printer") return ["--list", "--title=Print", "--column=Printer", ...request.printers];

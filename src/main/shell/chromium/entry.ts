@@ -16,6 +16,6 @@ const shell = await createChromiumShell({
   isPackaged: false,
   programFolder: dirname(fileURLToPath(import.meta.url)),
   ...options,
-  ...(answerFile !== undefined && { askPerson: () => readFile(answerFile, "utf8").catch(() => null) }),
+  ...(answerFile !== undefined && { showDialog: () => readFile(answerFile, "utf8").catch(() => null) }),
 });
 await runHost(shell, options.devServerUrl ? { devServerUrl: options.devServerUrl } : {});

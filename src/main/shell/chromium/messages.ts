@@ -3,7 +3,7 @@ import type { MessageSender, ShellMessages } from "#main/shell/shell.ts";
 /** Holds the host's handlers and listeners, and routes the pages' messages to them. */
 export interface Messages extends ShellMessages {
   answer(channel: string, sender: MessageSender, request: unknown): Promise<unknown>;
-  tell(channel: string, sender: MessageSender, payload: unknown): void;
+  dispatch(channel: string, sender: MessageSender, payload: unknown): void;
 }
 
 export function createMessages(): Messages {
@@ -23,7 +23,7 @@ export function createMessages(): Messages {
       if (!handler) throw new Error(`Nothing answers on the channel "${channel}"`);
       return handler(sender, request);
     },
-    tell(channel, sender, payload) {
+    dispatch(channel, sender, payload) {
       for (const listener of listeners.get(channel) ?? []) listener(sender, payload);
     },
   };

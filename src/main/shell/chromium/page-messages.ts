@@ -6,9 +6,9 @@ import {
   BINDING,
   EVENT,
   pack,
-  SHORT,
+  MAX_INLINE_CHARS,
   unpack,
-  type Crossing,
+  type WireMessage,
   type FromPage,
   type Packed,
   type ToPage,
@@ -42,7 +42,7 @@ export function createPageMessages(options: PageMessagesOptions): PageMessages {
   const contexts = new Map<number, string>();
 
   async function receive(text: string, context: number): Promise<void> {
-    const crossing = JSON.parse(text) as Crossing<FromPage>;
+    const crossing = JSON.parse(text) as WireMessage<FromPage>;
     const message =
       crossing.type === "long" ? (JSON.parse(String(transfers.collect(crossing.text))) as FromPage) : crossing;
     if (message.type !== "invoke" && message.type !== "send") {
@@ -53,7 +53,7 @@ export function createPageMessages(options: PageMessagesOptions): PageMessages {
     const frameUrl = options.addressOf(contexts.get(context) ?? "");
     const sender: MessageSender = { ...options.sender(), frameUrl };
     if (message.type === "send") {
-      messages.tell(message.channel, sender, payload);
+      messages.dispatch(message.channel, sender, payload);
       return;
     }
     const { id, channel } = message;
@@ -71,8 +71,8 @@ export function createPageMessages(options: PageMessagesOptions): PageMessages {
     if (context === undefined) return;
     const text = JSON.stringify(message);
     // Offer only what the page will fetch: an offer stays in memory until then.
-    const offered = (): Crossing<ToPage> => ({ type: "long", text: transfers.offer(text) });
-    const value = text.length <= SHORT ? text : JSON.stringify(offered());
+    const offered = (): WireMessage<ToPage> => ({ type: "long", text: transfers.offer(text) });
+    const value = text.length <= MAX_INLINE_CHARS ? text : JSON.stringify(offered());
     // The document that sent the request may be gone by now.
     void target()
       ?.send("Runtime.callFunctionOn", {

@@ -35,7 +35,7 @@ export interface ChromiumPage extends ShellPage, GuardedPage {
   mayNavigate(url: string): boolean;
   isHidden(): boolean;
   sendSettings(): void;
-  tellGone(detail: PageEvents["gone"]): void;
+  emitGone(detail: PageEvents["gone"]): void;
   close(): void;
   oncePainted(listener: () => void): void;
   /** The browser closed the page, or the person did. */
@@ -44,7 +44,7 @@ export interface ChromiumPage extends ShellPage, GuardedPage {
 
 export function createPage(options: PageOptions): ChromiumPage {
   const notices = new EventEmitter();
-  const life = new EventEmitter<{ painted: []; closed: []; settled: [] }>();
+  const lifecycle = new EventEmitter<{ painted: []; closed: []; settled: [] }>();
   const navigationGuards: ((url: string) => boolean)[] = [];
   const windowListeners: ((url: string) => void)[] = [];
   /** The addresses of the live frames, in the browser's form. */
@@ -62,7 +62,7 @@ export function createPage(options: PageOptions): ChromiumPage {
   const emit = <E extends keyof PageEvents>(event: E, detail: PageEvents[E]) => notices.emit(event, detail);
   const isTop = (frame: string) => frame === target?.id;
 
-  function tell<C extends Command>(command: C, params?: Protocol.CommandParameters[C]): void {
+  function sendAndForget<C extends Command>(command: C, params?: Protocol.CommandParameters[C]): void {
     // A closed page needs no message.
     target?.send(command, params).catch(() => {});
   }
@@ -71,14 +71,14 @@ export function createPage(options: PageOptions): ChromiumPage {
     expected = withoutFragment(toBrowser(url));
     // There is no response if the page is gone. Closing or reopening it then settles the load.
     const answer = await target?.send("Page.navigate", { url: toBrowser(url) }).catch(() => null);
-    if (answer?.errorText) tellFailure(answer.errorText.replace("net::", ""), url);
+    if (answer?.errorText) emitLoadFailure(answer.errorText.replace("net::", ""), url);
     // Going back must not lead to the initial blank page.
-    else if (answer) tell("Page.resetNavigationHistory");
+    else if (answer) sendAndForget("Page.resetNavigationHistory");
   }
 
-  function tellFailure(errorDescription: string, url: string): void {
+  function emitLoadFailure(errorDescription: string, url: string): void {
     emit("load-failed", { errorCode: ERROR_CODES[errorDescription] ?? -2, errorDescription, url });
-    life.emit("settled");
+    lifecycle.emit("settled");
   }
 
   const messages = createPageMessages({
@@ -129,12 +129,12 @@ export function createPage(options: PageOptions): ChromiumPage {
     },
     "Target.targetCrashed"({ status, errorCode }) {
       emit("gone", { reason: status, exitCode: errorCode });
-      life.emit("settled");
+      lifecycle.emit("settled");
     },
-    "Target.detachedFromTarget": () => void life.emit("closed"),
+    "Target.detachedFromTarget": () => void lifecycle.emit("closed"),
   };
 
-  function hear(event: ProtocolEvent): void {
+  function onProtocolEvent(event: ProtocolEvent): void {
     handleEvent(messages.events, event);
     handleEvent(events, event);
     const entry = handleEvent(CONSOLE_EVENTS, event);
@@ -153,8 +153,8 @@ export function createPage(options: PageOptions): ChromiumPage {
       blankDocument = loaderId;
       if (address !== null) void navigate(address);
     } else if (loaderId !== blankDocument) {
-      if (name === "firstPaint") life.emit("painted");
-      if (name === "load") life.emit("settled");
+      if (name === "firstPaint") lifecycle.emit("painted");
+      if (name === "load") lifecycle.emit("settled");
     }
   }
 
@@ -166,7 +166,7 @@ export function createPage(options: PageOptions): ChromiumPage {
       target = next;
       blankDocument = null;
       frames.clear();
-      next.listen(hear);
+      next.listen(onProtocolEvent);
       await Promise.all([
         next.send("Page.enable"),
         next.send("Page.setLifecycleEventsEnabled", { enabled: true }),
@@ -180,13 +180,13 @@ export function createPage(options: PageOptions): ChromiumPage {
 
     async load(url) {
       address = url;
-      const settled = new Promise<void>((resolve) => life.once("settled", resolve));
+      const settled = new Promise<void>((resolve) => lifecycle.once("settled", resolve));
       if (blankDocument !== null) void navigate(url);
       if (!isClosed) await settled;
     },
     reload() {
       expected = withoutFragment(toBrowser(address ?? ""));
-      tell("Page.reload", { ignoreCache: true });
+      sendAndForget("Page.reload", { ignoreCache: true });
     },
     send: (channel, payload) => messages.push(channel, payload),
     // Nothing to do: the browser has no pinch zoom, and the page's guards block zooming by wheel and keys.
@@ -212,13 +212,13 @@ export function createPage(options: PageOptions): ChromiumPage {
 
     isHidden: () => isHidden,
     sendSettings: () => messages.send({ type: "settings", ...options.settings() }),
-    tellGone: (detail) => void emit("gone", detail),
+    emitGone: (detail) => void emit("gone", detail),
     close() {
       isClosed = true;
-      life.emit("settled");
+      lifecycle.emit("settled");
     },
-    oncePainted: (listener) => void life.once("painted", listener),
-    onceClosed: (listener) => void life.once("closed", listener),
+    oncePainted: (listener) => void lifecycle.once("painted", listener),
+    onceClosed: (listener) => void lifecycle.once("closed", listener),
   };
   return page;
 }

@@ -1,15 +1,15 @@
 import type { FromPage, ToPage } from "#main/shell/chromium/wire.ts";
 
-type Tell = (message: FromPage) => void;
+type SendToHost = (message: FromPage) => void;
 let shortcuts: readonly string[] = [];
 
 /** Disables the browser features that a till must not have, where the host cannot do that from outside the page. */
-export function guardPage(tell: Tell): void {
-  guardNavigation(tell);
-  guardLinks(tell);
-  guardKeys(tell);
-  reportPermissions(tell);
-  document.addEventListener("visibilitychange", () => tell({ type: "hidden", isHidden: document.hidden }));
+export function installPageGuards(sendToHost: SendToHost): void {
+  guardNavigation(sendToHost);
+  guardLinks(sendToHost);
+  guardKeys(sendToHost);
+  reportPermissions(sendToHost);
+  document.addEventListener("visibilitychange", () => sendToHost({ type: "hidden", isHidden: document.hidden }));
 }
 
 export function applySettings(settings: Extract<ToPage, { type: "settings" }>): void {
@@ -29,24 +29,24 @@ function pinTitle(title: string): void {
 }
 
 /** The host checks every address that is fetched, but never sees others such as `mailto:` or `about:blank`. */
-function guardNavigation(tell: Tell): void {
+function guardNavigation(sendToHost: SendToHost): void {
   navigation.addEventListener("navigate", (event) => {
     const { url } = event.destination;
     if (/^https?:/.test(url)) return;
     event.preventDefault();
     if (url.startsWith("app:")) location.assign(url.replace("app:", "https:"));
-    else tell({ type: "refused-navigation", url });
+    else sendToHost({ type: "refused-navigation", url });
   });
 }
 
 /** A link clicked with the middle button, or with a key held down, opens a window of the browser's own. */
-function guardLinks(tell: Tell): void {
+function guardLinks(sendToHost: SendToHost): void {
   const guard = (event: MouseEvent) => {
     const link = event.composedPath().find((target) => target instanceof HTMLAnchorElement);
     const opensWindow = event.button === 1 || event.ctrlKey || event.metaKey || event.shiftKey;
     if (!link?.href || !opensWindow || event.defaultPrevented) return;
     event.preventDefault();
-    tell({ type: "refused-window", url: link.href });
+    sendToHost({ type: "refused-window", url: link.href });
   };
   window.addEventListener("click", guard);
   window.addEventListener("auxclick", guard);
@@ -67,7 +67,7 @@ const EDITING_KEYS = /^(shift\+)?([acvxyz]|arrow\w+|home|end|backspace|delete|in
  * Blocks the browser's own shortcuts, except those for editing and those of the menu: none may print, zoom or open a
  * tab.
  */
-function guardKeys(tell: Tell): void {
+function guardKeys(sendToHost: SendToHost): void {
   const guard = (event: KeyboardEvent) => {
     const isCommand = (event.ctrlKey || event.metaKey) && !event.altKey;
     if (!isCommand && !/^F\d+$/.test(event.key)) return;
@@ -77,7 +77,7 @@ function guardKeys(tell: Tell): void {
     const key = `${event.shiftKey ? "shift+" : ""}${letter.toLowerCase()}`;
     const role = MENU_KEYS[key];
     if (role ? !shortcuts.includes(role) : !EDITING_KEYS.test(key)) event.preventDefault();
-    else if (role === "quit") tell({ type: "quit" });
+    else if (role === "quit") sendToHost({ type: "quit" });
   };
   // Moves the guard after all other listeners on every key press, because the till's shortcuts ignore a prevented
   // event.
@@ -93,7 +93,7 @@ function guardKeys(tell: Tell): void {
 }
 
 /** The browser denies permissions silently, so the functions that request them are wrapped to report each request. */
-function reportPermissions(tell: Tell): void {
+function reportPermissions(sendToHost: SendToHost): void {
   const questions: readonly (readonly [object | undefined, string, string])[] = [
     [globalThis.MediaDevices?.prototype, "getUserMedia", "media"],
     [globalThis.MediaDevices?.prototype, "getDisplayMedia", "display-capture"],
@@ -108,7 +108,7 @@ function reportPermissions(tell: Tell): void {
     const original: unknown = holder && Reflect.get(holder, method);
     if (!holder || typeof original !== "function") continue;
     const ask = function (this: unknown, ...input: unknown[]): unknown {
-      tell({ type: "permission", name });
+      sendToHost({ type: "permission", name });
       return Reflect.apply(original, this, input);
     };
     Reflect.set(holder, method, ask);

@@ -1,6 +1,6 @@
 import { BRIDGE_KEY } from "#bridge/channels.ts";
 import { createPageBridge, type PageTransport } from "#bridge/page/expose.ts";
-import { applySettings, guardPage } from "#main/shell/chromium/preload-guards.ts";
+import { applySettings, installPageGuards } from "#main/shell/chromium/preload-guards.ts";
 import {
   BINDING,
   EVENT,
@@ -9,12 +9,12 @@ import {
   pack,
   PIECES_PATH,
   pieceOf,
-  SHORT,
+  MAX_INLINE_CHARS,
   unpack,
-  type Carried,
-  type Crossing,
+  type ContentReference,
+  type WireMessage,
   type FromPage,
-  type Long,
+  type LongContent,
   type Packed,
   type ToPage,
 } from "#main/shell/chromium/wire.ts";
@@ -27,8 +27,8 @@ const { fetch, JSON } = globalThis;
 
 if (window === window.top) {
   Object.defineProperty(window, BRIDGE_KEY, { value: Object.freeze(createPageBridge(createTransport())) });
-  guardPage(tell);
-  tell({ type: "started" });
+  installPageGuards(sendToHost);
+  sendToHost({ type: "started" });
 }
 
 function createTransport(): PageTransport {
@@ -62,7 +62,7 @@ function createTransport(): PageTransport {
   };
   window.addEventListener(EVENT, (event) => {
     event.stopImmediatePropagation();
-    const message = JSON.parse((event as CustomEvent<string>).detail) as Crossing<ToPage>;
+    const message = JSON.parse((event as CustomEvent<string>).detail) as WireMessage<ToPage>;
     if (message.type === "answer") void receive(message);
     else arrivals = arrivals.then(async () => receive(await completed(message))).catch(reportError);
   });
@@ -89,20 +89,24 @@ function createTransport(): PageTransport {
   };
 }
 
-function tell(message: FromPage): void {
+function sendToHost(message: FromPage): void {
   post(JSON.stringify(message));
 }
 
 async function transmit(message: FromPage): Promise<void> {
   const text = JSON.stringify(message);
-  post(text.length <= SHORT ? text : JSON.stringify({ type: "long", text: await upload(carriedOf(text), text) }));
+  post(
+    text.length <= MAX_INLINE_CHARS
+      ? text
+      : JSON.stringify({ type: "long", text: await upload(referenceTo(text), text) }),
+  );
 }
 
 /** Packs a value, and resolves once its long contents are uploaded to the host. */
 async function deliver(value: unknown): Promise<Packed> {
-  const uploads: Promise<Carried>[] = [];
+  const uploads: Promise<ContentReference>[] = [];
   const packed = pack(value, (content) => {
-    const carried = carriedOf(content);
+    const carried = referenceTo(content);
     uploads.push(upload(carried, content));
     return carried;
   });
@@ -110,13 +114,13 @@ async function deliver(value: unknown): Promise<Packed> {
   return packed;
 }
 
-const carriedOf = (content: Long): Carried => ({
+const referenceTo = (content: LongContent): ContentReference => ({
   id: crypto.randomUUID(),
   kind: typeof content === "string" ? "text" : "bytes",
   length: content.length,
 });
 
-async function upload(carried: Carried, content: Long): Promise<Carried> {
+async function upload(carried: ContentReference, content: LongContent): Promise<ContentReference> {
   const suffix = carried.kind === "text" ? "?text" : "";
   await forEachPiece(carried.length, async (index) => {
     const piece = pieceOf(content, index);
@@ -137,8 +141,8 @@ function marked(piece: Uint8Array): Uint8Array<ArrayBuffer> {
   return body;
 }
 
-async function download(carried: Carried): Promise<Long> {
-  const pieces: Long[] = [];
+async function download(carried: ContentReference): Promise<LongContent> {
+  const pieces: LongContent[] = [];
   await forEachPiece(carried.length, async (index) => {
     const piece = new Uint8Array(await (await exchange(`${carried.id}/${index}`)).arrayBuffer());
     pieces[index] = carried.kind === "text" ? new TextDecoder("utf-8", { ignoreBOM: true }).decode(piece) : piece;
@@ -152,6 +156,6 @@ async function exchange(piece: string, request?: RequestInit): Promise<Response>
   return response;
 }
 
-async function completed(message: Crossing<ToPage>): Promise<ToPage> {
+async function completed(message: WireMessage<ToPage>): Promise<ToPage> {
   return message.type === "long" ? (JSON.parse(String(await download(message.text))) as ToPage) : message;
 }

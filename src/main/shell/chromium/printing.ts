@@ -1,12 +1,12 @@
 import type { Target } from "#main/shell/chromium/browser.ts";
-import { modally, type Person } from "#main/shell/chromium/dialogs.ts";
+import { modally, type DialogOptions } from "#main/shell/chromium/dialogs.ts";
 import { defaultPaper, mediaOf, NAMED_PAPERS, type PaperSize } from "#main/shell/chromium/paper.ts";
 import { describeQueue } from "#main/shell/chromium/print-queue.ts";
 import { isMissing, runProgram } from "#main/shell/chromium/run-program.ts";
 import type { ShellPage, ShellPrinting } from "#main/shell/shell.ts";
 
 /** Prints through CUPS, which Linux and macOS have: the page becomes a PDF and goes to the spooler. */
-export function createPrinting(person: Person): ShellPrinting {
+export function createPrinting(person: DialogOptions): ShellPrinting {
   return {
     list: async () => (await printerNames()).map((name) => ({ name, displayName: name })),
     async print(page, options) {
@@ -31,7 +31,7 @@ async function printerNames(): Promise<readonly string[]> {
   return output.split("\n").filter((name) => name !== "");
 }
 
-async function choosePrinter(page: ShellPage, { ask, targetOf }: Person): Promise<string | null> {
+async function choosePrinter(page: ShellPage, { ask, targetOf }: DialogOptions): Promise<string | null> {
   const printers = await printerNames();
   if (printers.length === 0) throw new Error("No printer is installed");
   return modally(targetOf(page), () => ask({ kind: "printer", printers }));

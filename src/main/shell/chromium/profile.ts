@@ -22,7 +22,7 @@ const PREFERENCES = {
 export function prepareProfile(folder: string): void {
   const file = join(folder, USER_FOLDER, "Preferences");
   mkdirSync(join(folder, USER_FOLDER), { recursive: true });
-  removeStrangeLock(folder);
+  removeLockOfOtherHost(folder);
   writeFileSync(file, JSON.stringify(merge(readPreferences(file), PREFERENCES)));
 }
 
@@ -30,7 +30,7 @@ export function prepareProfile(folder: string): void {
  * The browser refuses a profile that is locked by another computer. A killed browser's lock looks like that once this
  * computer has been renamed.
  */
-function removeStrangeLock(folder: string): void {
+function removeLockOfOtherHost(folder: string): void {
   const lock = join(folder, "SingletonLock");
   try {
     if (!readlinkSync(lock).startsWith(`${hostname()}-`)) rmSync(lock);

@@ -3,7 +3,7 @@ import type { Protocol, Send } from "#main/shell/chromium/connection.ts";
 import type { ChromiumPage } from "#main/shell/chromium/page.ts";
 import { isPieceRequest } from "#main/shell/chromium/transfers.ts";
 
-type Paused = Protocol.Events["Fetch.requestPaused"];
+type PausedRequest = Protocol.Events["Fetch.requestPaused"];
 type Header = Protocol.Fetch.HeaderEntry;
 
 interface RequestRules {
@@ -22,7 +22,7 @@ interface RequestRules {
  * server continue, and all others are refused.
  */
 export function createRequestHandler(rules: RequestRules) {
-  return async (paused: Paused, send: Send): Promise<void> => {
+  return async (paused: PausedRequest, send: Send): Promise<void> => {
     const { requestId } = paused;
     const refuse = (errorReason: Protocol.Network.ErrorReason) => send("Fetch.failRequest", { requestId, errorReason });
     try {
@@ -34,7 +34,7 @@ export function createRequestHandler(rules: RequestRules) {
   };
 
   async function decide(
-    paused: Paused,
+    paused: PausedRequest,
     send: Send,
     refuse: (reason: Protocol.Network.ErrorReason) => Promise<unknown>,
   ): Promise<unknown> {

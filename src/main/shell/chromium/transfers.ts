@@ -1,14 +1,21 @@
 import { randomUUID } from "node:crypto";
-import { countPieces, joinPieces, PIECES_PATH, pieceOf, type Carried, type Long } from "#main/shell/chromium/wire.ts";
+import {
+  countPieces,
+  joinPieces,
+  PIECES_PATH,
+  pieceOf,
+  type ContentReference,
+  type LongContent,
+} from "#main/shell/chromium/wire.ts";
 
 /** Holds the long contents being transferred between the host and one page. */
 export interface Transfers {
   /** Keeps a content until the page has fetched all of it. */
-  readonly offer: (content: Long) => Carried;
+  readonly offer: (content: LongContent) => ContentReference;
   /** Returns a content that the page has uploaded. */
-  collect(carried: Carried): Long;
+  collect(carried: ContentReference): LongContent;
   /** Stores an uploaded piece, or returns a requested one. Returns null when there is no such piece. */
-  exchange(request: PieceRequest): Long | null;
+  exchange(request: PieceRequest): LongContent | null;
   /** Drops all transfers, because their document is gone. */
   forget(): void;
 }
@@ -21,8 +28,8 @@ interface PieceRequest {
 export const isPieceRequest = (url: string): boolean => new URL(url).pathname.startsWith(PIECES_PATH);
 
 export function createTransfers(): Transfers {
-  const offered = new Map<string, { readonly content: Long; left: number }>();
-  const received = new Map<string, Long[]>();
+  const offered = new Map<string, { readonly content: LongContent; left: number }>();
+  const received = new Map<string, LongContent[]>();
 
   return {
     offer(content) {

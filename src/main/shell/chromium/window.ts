@@ -34,7 +34,7 @@ export function createWindow(options: WindowOptions, browser: Browser, page: Chr
     } catch {
       // If the browser crashed meanwhile, a newer attempt is already running.
       if (isClosed || thisAttempt !== attempt) return;
-      page.tellGone({ reason: "launch-failed", exitCode: -1 });
+      page.emitGone({ reason: "launch-failed", exitCode: -1 });
       close();
     }
   }
@@ -98,7 +98,7 @@ export function createWindow(options: WindowOptions, browser: Browser, page: Chr
     title: () => title,
     lose(end, opensAgain) {
       const exitCode = end.exitCode ?? (end.signal ? 128 + constants.signals[end.signal] : -1);
-      page.tellGone({ reason: end.signal === "SIGKILL" ? "killed" : "crashed", exitCode });
+      page.emitGone({ reason: end.signal === "SIGKILL" ? "killed" : "crashed", exitCode });
       if (opensAgain) void open();
       else close();
     },

@@ -9,9 +9,9 @@ export const BINDING = "__shell";
 export const EVENT = "shell:message";
 export const PIECES_PATH = "/.shell/pieces/";
 /** A message shorter than this many characters is sent inline. */
-export const SHORT = 1 << 16;
+export const MAX_INLINE_CHARS = 1 << 16;
 /** Byte arrays up to this size are sent inline as base64, which is three times as fast as a separate request. */
-const FEW_BYTES = 48_000;
+const MAX_INLINE_BYTES = 48_000;
 
 export type FromPage =
   | { readonly type: "invoke"; readonly id: number; readonly channel: string; readonly body: Packed }
@@ -30,11 +30,11 @@ export type ToPage =
   | { readonly type: "settings"; readonly title: string | null; readonly shortcuts: readonly string[] };
 
 /** A message, or a reference by which to fetch it when the message itself is long. */
-export type Crossing<M> = M | { readonly type: "long"; readonly text: Carried };
+export type WireMessage<M> = M | { readonly type: "long"; readonly text: ContentReference };
 
-export type Long = Uint8Array | string;
+export type LongContent = Uint8Array | string;
 /** A reference to a long content that is transferred separately. */
-export interface Carried {
+export interface ContentReference {
   readonly id: string;
   readonly kind: "bytes" | "text";
   readonly length: number;
@@ -42,18 +42,21 @@ export interface Carried {
 export interface Packed {
   readonly value: unknown;
   /** The paths in the value that hold long contents or short byte arrays (inline, as base64). */
-  readonly long: readonly { readonly path: Path; readonly content: Carried | string }[];
+  readonly long: readonly { readonly path: Path; readonly content: ContentReference | string }[];
 }
 type Path = readonly (string | number)[];
 
 /** Copies plain data, passing each long content to `carry`. */
-export function pack(value: unknown, carry: (content: Long) => Carried): Packed {
-  const long: { path: Path; content: Carried | string }[] = [];
+export function pack(value: unknown, carry: (content: LongContent) => ContentReference): Packed {
+  const long: { path: Path; content: ContentReference | string }[] = [];
   const path: (string | number)[] = [];
 
   const copy = (value: unknown): unknown => {
-    if (value instanceof Uint8Array || (typeof value === "string" && value.length > SHORT && isSound(value))) {
-      const isFew = value instanceof Uint8Array && value.length <= FEW_BYTES;
+    if (
+      value instanceof Uint8Array ||
+      (typeof value === "string" && value.length > MAX_INLINE_CHARS && isWellFormedText(value))
+    ) {
+      const isFew = value instanceof Uint8Array && value.length <= MAX_INLINE_BYTES;
       long.push({ path: [...path], content: isFew ? toBase64(value) : carry(value) });
       return null;
     }
@@ -73,7 +76,10 @@ export function pack(value: unknown, carry: (content: Long) => Carried): Packed 
 }
 
 /** Puts the long contents back, once they have arrived. */
-export async function unpack(packed: Packed, receive: (content: Carried) => Promise<Long>): Promise<unknown> {
+export async function unpack(
+  packed: Packed,
+  receive: (content: ContentReference) => Promise<LongContent>,
+): Promise<unknown> {
   const root = { value: packed.value };
   const contents = await Promise.all(
     packed.long.map(async ({ content }) => (typeof content === "string" ? fromBase64(content) : receive(content))),
@@ -110,16 +116,16 @@ function ownEntry(holder: Record<string, unknown>, key: string): unknown {
 }
 
 /** Lone surrogates would be lost in UTF-8, so a text that has any stays in the JSON, which preserves them. */
-const isSound = (text: string) => (text as string & { isWellFormed(): boolean }).isWellFormed();
+const isWellFormedText = (text: string) => (text as string & { isWellFormed(): boolean }).isWellFormed();
 
 /** Larger pieces are half as fast, because neither end can reuse their memory. */
-const PIECE = 1 << 15;
-const AT_ONCE = 8;
+const PIECE_SIZE = 1 << 15;
+const PIECES_AT_ONCE = 8;
 
-export const countPieces = (length: number): number => Math.ceil(length / PIECE);
+export const countPieces = (length: number): number => Math.ceil(length / PIECE_SIZE);
 
-export function pieceOf(content: Long, index: number): Long {
-  const [from, to] = [index * PIECE, (index + 1) * PIECE];
+export function pieceOf(content: LongContent, index: number): LongContent {
+  const [from, to] = [index * PIECE_SIZE, (index + 1) * PIECE_SIZE];
   return typeof content === "string"
     ? content.slice(characterStart(content, from), characterStart(content, to))
     : content.subarray(from, to);
@@ -133,13 +139,13 @@ export async function forEachPiece(length: number, carry: (index: number) => Pro
   const lane = async () => {
     while (next < countPieces(length)) await carry(next++);
   };
-  await Promise.all(Array.from({ length: AT_ONCE }, lane));
+  await Promise.all(Array.from({ length: PIECES_AT_ONCE }, lane));
 }
 
 /** Joins pieces in order. */
-export function joinPieces({ kind, length }: Carried, pieces: readonly Long[]): Long {
+export function joinPieces({ kind, length }: ContentReference, pieces: readonly LongContent[]): LongContent {
   if (kind === "text") return pieces.reduce<string>((text, piece) => text + String(piece), "");
   const bytes = new Uint8Array(length);
-  pieces.forEach((piece, index) => bytes.set(piece as Uint8Array, index * PIECE));
+  pieces.forEach((piece, index) => bytes.set(piece as Uint8Array, index * PIECE_SIZE));
   return bytes;
 }

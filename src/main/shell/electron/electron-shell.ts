@@ -19,7 +19,7 @@ interface ElectronShellOptions {
 }
 
 /** The one permission that pages have: without it the browser may clear their database when the disk is full. */
-const LASTING_STORAGE = "persistent-storage";
+const PERSISTENT_STORAGE = "persistent-storage";
 
 export function createElectronShell(options: ElectronShellOptions): Shell {
   const { app, BrowserWindow, dialog, ipcMain, Menu, net, protocol, safeStorage, screen, session, shell } =
@@ -100,9 +100,9 @@ export function createElectronShell(options: ElectronShellOptions): Shell {
       },
       denyPermissions(onRequest) {
         const { defaultSession } = session;
-        defaultSession.setPermissionCheckHandler((_, permission) => permission === LASTING_STORAGE);
+        defaultSession.setPermissionCheckHandler((_, permission) => permission === PERSISTENT_STORAGE);
         defaultSession.setPermissionRequestHandler((_, permission, answer) => {
-          const isGranted = permission === LASTING_STORAGE;
+          const isGranted = permission === PERSISTENT_STORAGE;
           if (!isGranted) onRequest(permission);
           answer(isGranted);
         });

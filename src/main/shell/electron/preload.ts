@@ -10,10 +10,10 @@ contextBridge.exposeInMainWorld(
     invoke: (channel, request) => ipcRenderer.invoke(channel, request),
     send: (channel, payload) => ipcRenderer.send(channel, payload),
     listen(channel, listener) {
-      const heard = (_: IpcRendererEvent, payload: unknown) => listener(payload);
-      ipcRenderer.on(channel, heard);
+      const forward = (_: IpcRendererEvent, payload: unknown) => listener(payload);
+      ipcRenderer.on(channel, forward);
       return () => {
-        ipcRenderer.off(channel, heard);
+        ipcRenderer.off(channel, forward);
       };
     },
   }),

@@ -9,14 +9,14 @@ const THIN_MARGIN = 0.04;
 const MAX_BITMAP_SIDE = 7000;
 
 /** The sheet as one frame shows it. */
-export interface Shot {
+export interface SheetFrame {
   readonly sheet: RenderedSheet;
   readonly view: ViewTransform;
   readonly size: Size;
   readonly dpr: number;
 }
 
-interface Painted extends Shot {
+interface Painted extends SheetFrame {
   /** How many pixels the bitmap reaches beyond each edge of the viewport. */
   readonly margin: number;
   readonly draft: boolean;
@@ -32,7 +32,7 @@ export class ArtCache {
   #painted?: Painted;
 
   /** Returns "stale" when a `refresh` should follow once things have settled. */
-  draw(target: CanvasRenderingContext2D, shot: Shot): "ok" | "stale" {
+  draw(target: CanvasRenderingContext2D, shot: SheetFrame): "ok" | "stale" {
     const painted = this.#paintedFor(shot);
     const { x, y, ratio, slack } = placementOf(painted, shot);
     const scaled = Math.abs(ratio - 1) > 0.0001;
@@ -48,7 +48,7 @@ export class ArtCache {
     return painted.draft || scaled || slack < painted.margin / 4 ? "stale" : "ok";
   }
 
-  refresh(shot: Shot): void {
+  refresh(shot: SheetFrame): void {
     this.#paint(shot, marginOf(shot, false), false);
   }
 
@@ -58,7 +58,7 @@ export class ArtCache {
     this.#bitmap.width = 0;
   }
 
-  #paintedFor(shot: Shot): Painted {
+  #paintedFor(shot: SheetFrame): Painted {
     const painted = this.#painted;
     if (painted && (painted.sheet !== shot.sheet || painted.dpr !== shot.dpr)) {
       return sameView(painted, shot) ? this.#patch(painted, shot) : this.#paint(shot, marginOf(shot, true), true);
@@ -66,7 +66,7 @@ export class ArtCache {
     return painted && covers(painted, shot) ? painted : this.#paint(shot, marginOf(shot, false), true);
   }
 
-  #paint(shot: Shot, margin: number, draft: boolean): Painted {
+  #paint(shot: SheetFrame, margin: number, draft: boolean): Painted {
     const { sheet, dpr } = shot;
     const { width, height } = bitmapSize(shot, margin);
     if (this.#bitmap.width !== width || this.#bitmap.height !== height) Object.assign(this.#bitmap, { width, height });
@@ -77,7 +77,7 @@ export class ArtCache {
   }
 
   /** Repaints only what has changed, out to a thin margin. The rest stays sharp. */
-  #patch(painted: Painted, shot: Shot): Painted {
+  #patch(painted: Painted, shot: SheetFrame): Painted {
     const { sheet, dpr } = shot;
     const margin = Math.min(painted.margin, marginOf(shot, true));
     if (margin < painted.margin) this.#crop(painted, margin);
@@ -105,30 +105,30 @@ export class ArtCache {
   }
 }
 
-const bitmapSize = ({ size, dpr }: Shot, margin: number): Size => ({
+const bitmapSize = ({ size, dpr }: SheetFrame, margin: number): Size => ({
   width: Math.ceil((size.width + 2 * margin) * dpr),
   height: Math.ceil((size.height + 2 * margin) * dpr),
 });
 
-const sameView = (a: Shot, b: Shot): boolean => a.view === b.view && a.size === b.size && a.dpr === b.dpr;
+const sameView = (a: SheetFrame, b: SheetFrame): boolean => a.view === b.view && a.size === b.size && a.dpr === b.dpr;
 
-const onBitmap = ({ view, dpr }: Shot, margin: number): ViewTransform => ({
+const onBitmap = ({ view, dpr }: SheetFrame, margin: number): ViewTransform => ({
   s: dpr * view.s,
   ox: dpr * (view.ox + margin),
   oy: dpr * (view.oy + margin),
 });
 
-function marginOf({ size, dpr }: Shot, thin: boolean): number {
+function marginOf({ size, dpr }: SheetFrame, thin: boolean): number {
   const side = Math.max(size.width, size.height);
   const room = Math.max(0, (MAX_BITMAP_SIDE / dpr - side) / 2);
   const margin = thin ? side * THIN_MARGIN : Math.min(side * FULL_MARGIN, room);
   return Math.floor(margin * dpr) / dpr;
 }
 
-const covers = (painted: Painted, shot: Shot): boolean => placementOf(painted, shot).slack >= 0;
+const covers = (painted: Painted, shot: SheetFrame): boolean => placementOf(painted, shot).slack >= 0;
 
 /** Where the bitmap's corner lies in another view, how it is scaled, and how far it reaches past the nearest edge. */
-function placementOf({ view: then, size, margin }: Painted, { view: now, size: viewport }: Shot) {
+function placementOf({ view: then, size, margin }: Painted, { view: now, size: viewport }: SheetFrame) {
   const ratio = now.s / then.s;
   const x = now.ox - then.ox * ratio - margin * ratio;
   const y = now.oy - then.oy * ratio - margin * ratio;

@@ -21,7 +21,7 @@ interface Job {
   readonly draft: boolean;
 }
 
-interface ArtOrder {
+interface PaintArtOptions {
   /** From millimetres to the bitmap's own pixels. */
   readonly view: ViewTransform;
   readonly dpr: number;
@@ -34,8 +34,8 @@ interface ArtOrder {
  * Paints the ink and the outlines. A draft repeats small pictures of the tiles instead of filling their paths: it is a
  * little soft, and takes the same time however fine the tiles are.
  */
-export function paintArt(context: CanvasRenderingContext2D, sheet: RenderedSheet, order: ArtOrder): void {
-  const { view, dpr, pixels, draft } = order;
+export function paintArt(context: CanvasRenderingContext2D, sheet: RenderedSheet, options: PaintArtOptions): void {
+  const { view, dpr, pixels, draft } = options;
   const { x0, y0, x1, y1 } = pixels;
   if (x1 <= x0 || y1 <= y0) return;
   const reach = inkReach(view, dpr);

@@ -6,7 +6,7 @@ import type { BuiltGeometry } from "#pattern/template/built-geometry.ts";
 import { resolveTileId } from "#pattern/template/tile-resolution.ts";
 import { isObject } from "#shared/utils/unknown-values.ts";
 import { boxOfSheet } from "#ui/builder/canvas/art-bounds.ts";
-import type { Shot } from "#ui/builder/canvas/art-cache.ts";
+import type { SheetFrame } from "#ui/builder/canvas/art-cache.ts";
 import { inkReach, paintArt } from "#ui/builder/canvas/paint-art.ts";
 import type { SheetViewData } from "#ui/builder/canvas/view-contract.ts";
 import { toScreen, type ViewTransform } from "#ui/builder/canvas/view-transform.ts";
@@ -42,11 +42,11 @@ export class PartPictures {
   readonly #drawings = new Map<string, Drawing>();
 
   /** Call it when a knob is pressed: the first move would otherwise have to render every part. */
-  prepare(data: SheetViewData, framing: Omit<Shot, "sheet">): void {
+  prepare(data: SheetViewData, framing: Omit<SheetFrame, "sheet">): void {
     this.#placedPictures(data, framing);
   }
 
-  draw(target: CanvasRenderingContext2D, data: SheetViewData, framing: Omit<Shot, "sheet">): void {
+  draw(target: CanvasRenderingContext2D, data: SheetViewData, framing: Omit<SheetFrame, "sheet">): void {
     target.save();
     target.resetTransform();
     for (const { canvas, pixels, x, y } of this.#placedPictures(data, framing)) {
@@ -62,7 +62,7 @@ export class PartPictures {
   }
 
   /** The pictures of the parts in view, each with the pixel from which its `pixels` count. */
-  #placedPictures(data: SheetViewData, { view, size, dpr }: Omit<Shot, "sheet">): (Picture & Point)[] {
+  #placedPictures(data: SheetViewData, { view, size, dpr }: Omit<SheetFrame, "sheet">): (Picture & Point)[] {
     const onDevice = { s: view.s * dpr, ox: view.ox * dpr, oy: view.oy * dpr };
     return [...partIdsOf(data.built)].flatMap((partId) => {
       const { drawing, shift } = this.#drawingOf(partId, data);

@@ -2,7 +2,7 @@ import type { Rect } from "#pattern/geometry/point.ts";
 import { t } from "#pattern/strings/lookup.ts";
 import type { BuiltGeometry } from "#pattern/template/built-geometry.ts";
 import { announcementOf } from "#ui/builder/canvas/announcement.ts";
-import { ArtCache, type Shot } from "#ui/builder/canvas/art-cache.ts";
+import { ArtCache, type SheetFrame } from "#ui/builder/canvas/art-cache.ts";
 import { clearHover, refreshHover, restingCursor } from "#ui/builder/canvas/input/hover.ts";
 import { listenToKeys } from "#ui/builder/canvas/input/keys.ts";
 import { listenToPointers } from "#ui/builder/canvas/input/pointers.ts";
@@ -221,7 +221,7 @@ export class SheetView {
     this.requestDraw();
   }
 
-  #framing(): Omit<Shot, "sheet"> {
+  #framing(): Omit<SheetFrame, "sheet"> {
     const { view, size } = this.#state.viewport;
     return { view, size, dpr: devicePixelRatio || 1 };
   }

@@ -16,9 +16,9 @@ interface DialogSpec {
   readonly className: string;
 }
 
-/** Opens a modal dialog under `wrapper`. It lives until `life` is aborted, and closing it aborts `life`. */
-export function showDialog(wrapper: HTMLElement, life: AbortController, spec: DialogSpec): OpenDialog {
-  const close = () => life.abort();
+/** Opens a modal dialog under `wrapper`. It lives until `controller` is aborted, and closing it aborts `controller`. */
+export function showDialog(wrapper: HTMLElement, controller: AbortController, spec: DialogSpec): OpenDialog {
+  const close = () => controller.abort();
   const headingId = `${spec.id}T`;
   const body = h("div", { class: "dlg-body" });
   const dialog = h(
@@ -32,17 +32,17 @@ export function showDialog(wrapper: HTMLElement, life: AbortController, spec: Di
     ),
     body,
   );
-  const opened = { dialog, body, close, closed: life.signal };
-  if (life.signal.aborted) return opened;
+  const opened = { dialog, body, close, closed: controller.signal };
+  if (controller.signal.aborted) return opened;
 
-  closeOnDismissal(dialog, close, life.signal);
+  closeOnDismissal(dialog, close, controller.signal);
   const remove = () => {
     if (dialog.open) dialog.close();
     dialog.remove();
     // What had the focus before may have been rebuilt meanwhile.
     if (!wrapper.matches(":focus-within")) wrapper.focus({ preventScroll: true });
   };
-  life.signal.addEventListener("abort", remove, { once: true });
+  controller.signal.addEventListener("abort", remove, { once: true });
   wrapper.append(dialog);
   dialog.showModal();
   return opened;

@@ -57,8 +57,8 @@ export class Inst extends Lifetime implements SheetViewEnv {
     this.wrapper = wrapper;
     this.init = init;
     this.store = store;
-    this.#hearKeys("keydown", this.#keydownHandlers);
-    this.#hearKeys("keyup", this.#keyupHandlers);
+    this.#listenToKeys("keydown", this.#keydownHandlers);
+    this.#listenToKeys("keyup", this.#keyupHandlers);
   }
 
   get readOnly(): boolean {
@@ -226,7 +226,7 @@ export class Inst extends Lifetime implements SheetViewEnv {
     this.#keyupHandlers.length = 0;
   }
 
-  #hearKeys(type: "keydown" | "keyup", handlers: readonly KeyHandler[]): void {
+  #listenToKeys(type: "keydown" | "keyup", handlers: readonly KeyHandler[]): void {
     this.on(this.wrapper, type, (event) => runAll(handlers, event));
     if (this.init.keyboard !== "global") return;
     this.on(document, type, (event) => {

@@ -4,11 +4,16 @@ import type { ChoiceOption } from "#pattern/template/choices.ts";
 import type { ParamDef } from "#pattern/template/params.ts";
 import { h } from "#ui/builder/dom.ts";
 import { iconFor } from "#ui/builder/inspector/choice-icons.ts";
-import { keepLive, type Live } from "#ui/builder/panels/locks.ts";
+import { keepLive, type LiveUpdates } from "#ui/builder/panels/locks.ts";
 import type { Store } from "#ui/builder/store/store.ts";
 
 /** The options of one choice, as radio buttons. `fullLabel` also names the piece. */
-export function choiceControl(param: ParamDef, store: Store, live: Live, { fullLabel = false } = {}): HTMLElement {
+export function choiceControl(
+  param: ParamDef,
+  store: Store,
+  live: LiveUpdates,
+  { fullLabel = false } = {},
+): HTMLElement {
   const { group, name } = paramText(param);
   const label = fullLabel && group ? t("param.full", { group, name }) : name;
   const buttons = (param.options ?? []).map((option) => {

@@ -2,7 +2,7 @@ import type { EngineTile } from "#pattern/render/tile.ts";
 import { h } from "#ui/builder/dom.ts";
 import type { Inst } from "#ui/builder/env/inst.ts";
 import { drawTileThumb } from "#ui/builder/library/tile-thumbs.ts";
-import type { Live } from "#ui/builder/panels/locks.ts";
+import type { LiveUpdates } from "#ui/builder/panels/locks.ts";
 import { section, type SectionSpec } from "#ui/builder/panels/section.ts";
 import type { FramesUi } from "#ui/builder/setups/starters.ts";
 import type { Store } from "#ui/builder/store/store.ts";
@@ -21,7 +21,7 @@ export interface InspectorContext {
 /** What one build of a view works with. */
 export interface View extends InspectorContext {
   readonly store: Store;
-  readonly live: Live;
+  readonly live: LiveUpdates;
   /** Survives a rebuild, but is not saved as a preference. */
   readonly tweaks: { open: boolean };
 }

@@ -7,7 +7,7 @@ import { viewLane } from "#ui/builder/inspector/item-view.ts";
 import { viewMulti } from "#ui/builder/inspector/pick-panel.ts";
 import { viewSet } from "#ui/builder/inspector/set-view.ts";
 import { keepingFocus } from "#ui/builder/keep-focus.ts";
-import type { Live } from "#ui/builder/panels/locks.ts";
+import type { LiveUpdates } from "#ui/builder/panels/locks.ts";
 import { activeStyle } from "#ui/builder/starter-styles.ts";
 import type { Store } from "#ui/builder/store/store.ts";
 import { setChildren } from "#ui/builder/widgets.ts";
@@ -18,7 +18,7 @@ export function createInspector(panel: HTMLElement, context: InspectorContext): 
   const { store } = inst;
   const tweaks = { open: false };
   let shown = { subject: "", structure: "" };
-  let live: Live = [];
+  let live: LiveUpdates = [];
   let isPressed = false;
 
   function render(): void {

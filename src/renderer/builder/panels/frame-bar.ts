@@ -3,7 +3,7 @@ import type { Frame } from "#pattern/template/built-geometry.ts";
 import { SHEET_LOCK } from "#pattern/template/locks.ts";
 import { h, setPressed } from "#ui/builder/dom.ts";
 import { lockIcon } from "#ui/builder/icons.ts";
-import { eyeToggle, type Live } from "#ui/builder/panels/locks.ts";
+import { eyeToggle, type LiveUpdates } from "#ui/builder/panels/locks.ts";
 import type { Store } from "#ui/builder/store/store.ts";
 
 interface FrameBar {
@@ -15,7 +15,7 @@ interface FrameBar {
 /** The chips under the canvas: 0 is the sheet, and the pieces follow. */
 export function createFrameBar(bar: HTMLElement, store: Store): FrameBar {
   let structure = "";
-  let live: Live = [];
+  let live: LiveUpdates = [];
   bar.role = "toolbar";
 
   function pick(digit: number): void {

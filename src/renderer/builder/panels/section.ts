@@ -1,6 +1,6 @@
 import { type Child, h } from "#ui/builder/dom.ts";
 import { ico } from "#ui/builder/icons.ts";
-import { keepLive, type Live } from "#ui/builder/panels/locks.ts";
+import { keepLive, type LiveUpdates } from "#ui/builder/panels/locks.ts";
 import type { Store } from "#ui/builder/store/store.ts";
 
 export interface SectionSpec {
@@ -12,7 +12,7 @@ export interface SectionSpec {
   /** Until the user has folded or opened it. */
   readonly open: boolean;
   /** The section adds its update here, to be run after every change of the store. */
-  readonly live: Live;
+  readonly live: LiveUpdates;
   readonly body: HTMLElement;
   readonly summary?: () => string | readonly Child[] | null | undefined;
   /** While it returns true, the section is open and cannot be folded. */

@@ -1,7 +1,7 @@
 import { expect, it } from "vitest";
 import type { ParamMap } from "#pattern/template/params.ts";
 import { h } from "#ui/builder/dom.ts";
-import type { Live } from "#ui/builder/panels/locks.ts";
+import type { LiveUpdates } from "#ui/builder/panels/locks.ts";
 import { sheetOverhang } from "#ui/builder/panels/overflow.ts";
 import { sheetSection, wajabSection } from "#ui/builder/panels/size-sections.ts";
 import { anInstance } from "#ui/builder/testing/instance.ts";
@@ -10,7 +10,7 @@ function open(params: ParamMap = {}, locked: string[] = []) {
   const inst = anInstance();
   const { store } = inst;
   store.loadDesign({ params, locked }, false);
-  const live: Live = [];
+  const live: LiveUpdates = [];
   const context = { inst, store, toast: inst.toast, fit() {}, sizeRow: () => h("div") };
   inst.wrapper.append(wajabSection(context, live), sheetSection(context, live, "cm"));
   store.subscribe(() => live.forEach((update) => update()));

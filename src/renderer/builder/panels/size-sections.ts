@@ -8,7 +8,7 @@ import type { TappeUnit } from "#shared/constants/patterns.ts";
 import { foldDecimalToAscii } from "#shared/utils/text-folding.ts";
 import { h, type Props, setPressed, setText } from "#ui/builder/dom.ts";
 import type { Inst } from "#ui/builder/env/inst.ts";
-import { keepLive, type Live, lockNote, lockToggle } from "#ui/builder/panels/locks.ts";
+import { keepLive, type LiveUpdates, lockNote, lockToggle } from "#ui/builder/panels/locks.ts";
 import {
   isStacked,
   lockedPieces,
@@ -39,7 +39,7 @@ const PAPERS = [
   { key: "sheet.a0", width: 841, height: 1189 },
 ];
 
-export function wajabSection({ inst, store, fit }: SizeContext, live: Live): HTMLElement {
+export function wajabSection({ inst, store, fit }: SizeContext, live: LiveUpdates): HTMLElement {
   const fitSoon = soon(inst, fit);
   const current = () => store.state.params.wajab ?? ADULT_WAJAB;
   const commit = (wajab: number) => {
@@ -84,7 +84,7 @@ export function wajabSection({ inst, store, fit }: SizeContext, live: Live): HTM
   );
 }
 
-export function sheetSection(context: SizeContext, live: Live, unit: TappeUnit): HTMLElement {
+export function sheetSection(context: SizeContext, live: LiveUpdates, unit: TappeUnit): HTMLElement {
   const { store, sizeRow } = context;
   const isFixed = () => isFixedSheet(store.state.params);
   const pinned = (): ParamMap => {
@@ -137,7 +137,7 @@ export function sheetSection(context: SizeContext, live: Live, unit: TappeUnit):
   );
 }
 
-function printChips(context: SizeContext, live: Live, unit: TappeUnit): HTMLElement[] {
+function printChips(context: SizeContext, live: LiveUpdates, unit: TappeUnit): HTMLElement[] {
   const { store } = context;
   const rolls = ROLLS.map((sheetWidth) => {
     const w = `${ltr(fmt(sheetWidth, unit))} ${unitLabel(unit)}`;
@@ -162,7 +162,7 @@ function printChips(context: SizeContext, live: Live, unit: TappeUnit): HTMLElem
 }
 
 /** The warning with its fixes while the pieces overhang a fixed sheet, else how much room is left. */
-function roomNotes({ inst, store, toast, fit }: SizeContext, live: Live, unit: TappeUnit): HTMLElement[] {
+function roomNotes({ inst, store, toast, fit }: SizeContext, live: LiveUpdates, unit: TappeUnit): HTMLElement[] {
   const fixes = overflowFixes(store, soon(inst, fit), toast);
   const sentence = h("p");
   const warning = h(
@@ -188,7 +188,7 @@ function roomNotes({ inst, store, toast, fit }: SizeContext, live: Live, unit: T
   return [warning, spareNote];
 }
 
-function lenInput({ inst, store, fit }: SizeContext, key: string, unit: TappeUnit, live: Live, label: string) {
+function lenInput({ inst, store, fit }: SizeContext, key: string, unit: TappeUnit, live: LiveUpdates, label: string) {
   const param = paramOf(key);
   const locked = store.isLocked(SHEET_LOCK);
   const input = numberField(inst, live, {
@@ -221,7 +221,7 @@ interface NumberField {
 }
 
 /** Follows the store except while it has the focus. After a change it shows what the store made of the number. */
-export function numberField(inst: Inst, live: Live, { props, read, write }: NumberField): HTMLInputElement {
+export function numberField(inst: Inst, live: LiveUpdates, { props, read, write }: NumberField): HTMLInputElement {
   const input = h("input", { type: "number", dir: "ltr", ...props });
   const show = () => (input.value = trim(read()));
   input.addEventListener("change", () => {
@@ -272,7 +272,7 @@ interface SheetChip {
 }
 
 /** A chip that sets the sheet's size, and so is disabled by its lock. */
-function sheetChip({ inst, store, fit }: SizeContext, live: Live, { label, title, isOn, patch }: SheetChip) {
+function sheetChip({ inst, store, fit }: SizeContext, live: LiveUpdates, { label, title, isOn, patch }: SheetChip) {
   const locked = store.isLocked(SHEET_LOCK);
   const onclick = () => {
     store.setParams(patch(), true);
@@ -281,7 +281,7 @@ function sheetChip({ inst, store, fit }: SizeContext, live: Live, { label, title
   return chip(live, label, isOn, { disabled: locked, title: locked ? t("lock.noteSheet") : title, onclick });
 }
 
-function chip(live: Live, label: string, isOn: () => boolean, props: Props): HTMLElement {
+function chip(live: LiveUpdates, label: string, isOn: () => boolean, props: Props): HTMLElement {
   const button = h("button", { type: "button", class: "chip", ...props }, label);
   keepLive(live, () => setPressed(button, isOn()));
   return button;

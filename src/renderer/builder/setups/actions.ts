@@ -7,8 +7,8 @@ import { stashCurrent } from "#ui/builder/project/saved-designs.ts";
 import { wajabOf } from "#ui/builder/setups/compare.ts";
 import type { Applied } from "#ui/builder/setups/setup-list.ts";
 import type { LinkMap, Setup } from "#ui/builder/setups/setup-record.ts";
-import type { Application, Setups } from "#ui/builder/setups/setups.ts";
-import { announceStarter, announceSwitch, appliedMessage } from "#ui/builder/setups/starters.ts";
+import type { ApplyResult, Setups } from "#ui/builder/setups/setups.ts";
+import { announceStarter, announceSetupSwitch, appliedMessage } from "#ui/builder/setups/starters.ts";
 import { activeStyle, starterParams, styleLabel } from "#ui/builder/starter-styles.ts";
 import { isFixedSheet } from "#ui/builder/store/state.ts";
 import { tryBuild } from "#ui/builder/thumbs/paint-params.ts";
@@ -36,7 +36,7 @@ export class SetupActions {
     const application = this.#setups.applySetup(id, { only });
     if (!application) return;
     const message = only ? t("set.toast.part", { frame: frameName(only), name }) : appliedMessage(name, wasUnsaved);
-    announceSwitch(this.#inst, { message, wasUnsaved, undo: this.#undoOf(application) });
+    announceSetupSwitch(this.#inst, { message, wasUnsaved, undo: this.#undoOf(application) });
   }
 
   applyStarter(style: StarterStyle): void {
@@ -100,7 +100,7 @@ export class SetupActions {
     inst.pToast(message, { ms: 9000, action: { label: t("set.undo"), run: () => inst.store.undo() } });
   }
 
-  #undoOf({ prev, recorded }: Application): (() => void) | undefined {
+  #undoOf({ prev, recorded }: ApplyResult): (() => void) | undefined {
     const undo = () => {
       this.#inst.store.undo();
       this.#setups.setApplied(prev);

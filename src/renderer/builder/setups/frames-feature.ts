@@ -9,7 +9,7 @@ import {
   ownSetups,
   type Piece,
   type PiecesContext,
-  type Standing,
+  type FramesState,
   topBarPiece,
 } from "#ui/builder/setups/frames-ui.ts";
 import { Setups } from "#ui/builder/setups/setups.ts";
@@ -37,7 +37,7 @@ export function createFramesFeature(inst: Inst, thumbs: Thumbs): { ui: FramesUi;
     if (!toggles) panel = new SwitcherPanel(context, { mode, anchor, naming });
   }
 
-  function standing(): Standing {
+  function standing(): FramesState {
     const current = setups.currentSetup();
     return { rec: current?.rec, diff: current?.diff, unsaved: setups.unsavedFrames() };
   }

@@ -12,7 +12,7 @@ import { button, buttonRow, note, setChildren, stack } from "#ui/builder/widgets
 const START_CARDS = 4;
 
 /** The state of the design's frames, as these controls show it. */
-export interface Standing {
+export interface FramesState {
   readonly rec: Setup | undefined;
   readonly diff: Difference | undefined;
   readonly unsaved: boolean;
@@ -25,7 +25,7 @@ export interface PiecesContext extends SetupsContext {
 /** An element, and the function that updates it. */
 export interface Piece {
   readonly element: HTMLElement;
-  readonly paint: (standing: Standing) => void;
+  readonly paint: (standing: FramesState) => void;
 }
 
 const dot = () => h("span", { class: "unsaved-dot", title: t("set.changed") });
@@ -47,7 +47,8 @@ function saveButtons(context: PiecesContext, holder: HTMLElement) {
     keepingFocus(context.inst, holder, () => setChildren(holder, update, saveAs));
     holder.hidden = !update && !saveAs;
   });
-  return ({ rec, diff, unsaved }: Standing, label: string) => fill(diff === "none" ? undefined : rec, label, unsaved);
+  return ({ rec, diff, unsaved }: FramesState, label: string) =>
+    fill(diff === "none" ? undefined : rec, label, unsaved);
 }
 
 export function topBarPiece(context: PiecesContext): Piece & { control: HTMLElement; newDesign: HTMLElement } {
@@ -56,7 +57,7 @@ export function topBarPiece(context: PiecesContext): Piece & { control: HTMLElem
   control.append(ico(ICONS.grid), name, mark, "▾");
   const newDesign = button("", () => context.actions.newDesignKeepFrames(), { class: "btn small quiet" });
   newDesign.append(ico(ICONS.plus), newLabel);
-  function paint({ rec, unsaved }: Standing): void {
+  function paint({ rec, unsaved }: FramesState): void {
     const shown = rec?.name ?? t("set.chip.none");
     setText(name, shown);
     Object.assign(mark, { hidden: !unsaved, title: t("set.changed") });
@@ -90,7 +91,7 @@ export function cardPiece(context: PiecesContext): Piece {
     summary: () => [summary, mark],
     body: stack(h("div", { class: "row" }, thumb(), h("div", { class: "item-text" }, name, meta)), status, buttons),
   });
-  function paint(standing: Standing): void {
+  function paint(standing: FramesState): void {
     const { rec, unsaved } = standing;
     summary.title = rec?.name ?? t(unsaved ? "set.card.custom" : "set.card.pick");
     setText(name, summary.title);
@@ -105,7 +106,7 @@ export function cardPiece(context: PiecesContext): Piece {
   return { element, paint };
 }
 
-function statusText({ rec, diff, unsaved }: Standing): string {
+function statusText({ rec, diff, unsaved }: FramesState): string {
   if (!rec) return t(unsaved ? "set.card.unsaved" : "set.card.pickHint");
   if (diff === "frames") return t("set.card.changed", { name: rec.name });
   return t(diff === "size" ? "set.card.sizeDiffers" : "set.card.same");
@@ -116,7 +117,7 @@ export function badgePiece(context: PiecesContext): Piece {
   const [text, buttons] = [h("span"), buttonRow()];
   const element = h("div", { class: "note warn", role: "status" }, h("div", { class: "row" }, dot(), text), buttons);
   const paintButtons = saveButtons(context, buttons);
-  function paint(standing: Standing): void {
+  function paint(standing: FramesState): void {
     const { rec, unsaved } = standing;
     element.hidden = !unsaved;
     setText(text, rec ? t("set.badge.changed", { name: rec.name }) : t("set.badge.unsaved"));

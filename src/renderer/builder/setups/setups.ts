@@ -9,7 +9,7 @@ import { putLocks } from "#ui/builder/store/state.ts";
 import type { Store } from "#ui/builder/store/store.ts";
 
 /** `prev` is the marker from before; `recorded` says whether the design has a new undo step. */
-export interface Application {
+export interface ApplyResult {
   readonly prev: Applied;
   readonly recorded: boolean;
 }
@@ -63,7 +63,7 @@ export class Setups extends SetupList {
     await this.change(id, previous);
   }
 
-  applySetup(id: string, { keep = this.prefs.sizeMode === "keep", only }: ApplyOptions = {}): Application | null {
+  applySetup(id: string, { keep = this.prefs.sizeMode === "keep", only }: ApplyOptions = {}): ApplyResult | null {
     const store = this.#store;
     const setup = this.getSetup(id);
     if (!setup) return null;
@@ -84,7 +84,7 @@ export class Setups extends SetupList {
     return { prev, recorded };
   }
 
-  applyStarter(params: ParamMap): Application {
+  applyStarter(params: ParamMap): ApplyResult {
     const prev = this.applied;
     const recorded = this.#store.applyStyle(params);
     this.setApplied(null);

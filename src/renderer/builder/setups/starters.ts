@@ -30,14 +30,14 @@ interface Switched {
 export const appliedMessage = (name: string, wasUnsaved: boolean): string =>
   t(wasUnsaved ? "set.toast.switchedUnsaved" : "set.toast.applied", { name });
 
-export function announceSwitch(inst: Inst, { message, wasUnsaved, undo }: Switched): void {
+export function announceSetupSwitch(inst: Inst, { message, wasUnsaved, undo }: Switched): void {
   inst.pToast(message, { ms: wasUnsaved ? 12_000 : 7000, action: undo && { label: t("set.undo"), run: undo } });
   inst.raf(() => inst.fit());
 }
 
 export function announceStarter(inst: Inst, style: StarterStyle, wasUnsaved: boolean, undo?: () => void): void {
   const message = `${appliedMessage(styleLabel(style), wasUnsaved)} ${t("set.toast.starterHint")}`;
-  announceSwitch(inst, { message, wasUnsaved, undo });
+  announceSetupSwitch(inst, { message, wasUnsaved, undo });
 }
 
 /** Returns the function that gives the start card its frames. A click survives a refresh: unchanged buttons are kept. */

@@ -24,7 +24,7 @@ export class SwitcherPanel {
   readonly mode: "apply" | "new";
   readonly #host: SwitcherHost;
   readonly #anchor: HTMLElement | undefined;
-  readonly #life: AbortController;
+  readonly #controller: AbortController;
   readonly #preview: StagePreview;
   readonly #list: SwitcherList;
   readonly #footer: ReturnType<typeof createFooter>;
@@ -41,7 +41,7 @@ export class SwitcherPanel {
     const { inst, setups } = context;
     this.mode = mode;
     this.#anchor = anchor;
-    this.#life = inst.child();
+    this.#controller = inst.child();
     this.#preview = new StagePreview(inst);
     this.#host = {
       ...context,
@@ -65,13 +65,13 @@ export class SwitcherPanel {
   }
 
   get isOpen(): boolean {
-    return !this.#life.signal.aborted;
+    return !this.#controller.signal.aborted;
   }
 
   close(giveFocusBack: boolean): void {
     if (!this.isOpen) return;
     const { inst } = this.#host;
-    this.#life.abort();
+    this.#controller.abort();
     this.#preview.hide();
     this.#list.removeMenus();
     this.#footer.removeMenu();
@@ -119,7 +119,7 @@ export class SwitcherPanel {
 
   #listen(): void {
     const { inst, setups } = this.#host;
-    const { signal } = this.#life;
+    const { signal } = this.#controller;
     const keepsOpen = (target: EventTarget) =>
       target === this.#element ||
       target === this.#anchor ||

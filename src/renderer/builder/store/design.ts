@@ -35,7 +35,7 @@ export interface StoreOptions {
 }
 
 /** The store's first layer: the design, what is built from it, the tiles, and the undo history. */
-export class DesignLayer {
+export class DesignStoreLayer {
   readonly readOnly: boolean;
   readonly local: LocalStore | undefined;
   /** Change it only inside `edit`. */
@@ -173,11 +173,11 @@ export class DesignLayer {
   }
 
   undo(): void {
-    this.#travel(this.past, this.future);
+    this.#moveInHistory(this.past, this.future);
   }
 
   redo(): void {
-    this.#travel(this.future, this.past);
+    this.#moveInHistory(this.future, this.past);
   }
 
   /* The next three do not create undo steps, and also work in read-only mode. */
@@ -231,7 +231,7 @@ export class DesignLayer {
     this.items = itemsOf(this.built);
   }
 
-  #travel(from: string[], to: string[]): void {
+  #moveInHistory(from: string[], to: string[]): void {
     const snapshot = this.readOnly ? undefined : from.pop();
     if (snapshot === undefined) return;
     to.push(this.snapshot());

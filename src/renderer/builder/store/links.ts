@@ -22,10 +22,10 @@ import {
 import type { SheetItem } from "#pattern/design/sheet-items.ts";
 import { MIX } from "#shared/business/tappe/sets.ts";
 import { tilesForEmptyGroups } from "#ui/builder/store/fill-empty.ts";
-import { SizesLayer } from "#ui/builder/store/sizes.ts";
+import { SizesStoreLayer } from "#ui/builder/store/sizes.ts";
 
 /** Which tile each link group shows, and which items are linked. Every change is one undo step. */
-export class LinksLayer extends SizesLayer {
+export class LinksStoreLayer extends SizesStoreLayer {
   /** While two tiles are being picked to change places; `a` is the first of them. */
   swapMode: { readonly a: string | null } | null = null;
 

@@ -3,13 +3,13 @@ import { lockIdOf, SHEET_LOCK, stripLocked } from "#pattern/template/locks.ts";
 import { clampParam, PARAM_BY_KEY, type ParamMap } from "#pattern/template/params.ts";
 import { sizedParams } from "#pattern/template/sizing.ts";
 import { isFixedSheet, putLocks } from "#ui/builder/store/state.ts";
-import { ViewingLayer } from "#ui/builder/store/viewing.ts";
+import { ViewingStoreLayer } from "#ui/builder/store/viewing.ts";
 
 /**
  * Parameters and their locks. Every way of writing one goes through `unlockedPatch`. A drag sends its values with
  * `commit` false and the last one with true, which records the whole drag as one undo step.
  */
-export class SizesLayer extends ViewingLayer {
+export class SizesStoreLayer extends ViewingStoreLayer {
   /** A direct gesture has hit this lock. */
   lockedTry: (lockId: string) => void = (id) => this.notify(t("lock.try", { label: this.lockLabel(id) }));
 

@@ -1,12 +1,12 @@
 import type { SetState } from "#shared/business/tappe/set-state.ts";
 import { completeState, freshState } from "#ui/builder/store/state.ts";
-import { UploadsLayer } from "#ui/builder/store/uploads.ts";
+import { UploadsStoreLayer } from "#ui/builder/store/uploads.ts";
 
 /**
  * The builder's one model of the design being edited. It is one object written in layers, one subject in each file:
  * design.ts, viewing.ts, sizes.ts, links.ts, uploads.ts. A read-only store silently refuses every change of the design.
  */
-export class Store extends UploadsLayer {
+export class Store extends UploadsStoreLayer {
   /** Starts again, in the same unit and with the same export options. */
   resetAll(): void {
     if (this.readOnly) return;

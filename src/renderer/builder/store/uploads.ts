@@ -1,7 +1,7 @@
 import type { EngineTile } from "#pattern/render/tile.ts";
 import { lsSet } from "#ui/builder/env/persistence.ts";
 import { UPLOADS_KEY } from "#ui/builder/store/design.ts";
-import { LinksLayer } from "#ui/builder/store/links.ts";
+import { LinksStoreLayer } from "#ui/builder/store/links.ts";
 import { isUserTile, UPLOAD_PREFIX } from "#ui/builder/tile-kind.ts";
 
 type TileIds = Readonly<Record<string, string | null>>;
@@ -18,7 +18,7 @@ interface UploadsHook {
 }
 
 /** The user's own tiles. */
-export class UploadsLayer extends LinksLayer {
+export class UploadsStoreLayer extends LinksStoreLayer {
   /** Set by the user tile library, which then keeps the uploads in its own storage. */
   uploadsHook: UploadsHook | null = null;
   #lastUploadNumber = 0;

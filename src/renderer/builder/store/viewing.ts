@@ -6,14 +6,14 @@ import { t } from "#pattern/strings/lookup.ts";
 import type { BuiltGeometry } from "#pattern/template/built-geometry.ts";
 import { rememberLast } from "#shared/utils/remember-last.ts";
 import { lsSet } from "#ui/builder/env/persistence.ts";
-import { DesignLayer } from "#ui/builder/store/design.ts";
+import { DesignStoreLayer } from "#ui/builder/store/design.ts";
 import { loadPrefs, type Prefs, PREFS_KEY } from "#ui/builder/store/prefs.ts";
 
 /** No frame owns the strips beside the pocket. They are hidden with it. */
 const FLANK_PARTS = ["flank-L", "flank-R"];
 
 /** What is selected, picked and hidden. None of it is in the design, so none of it is reported or undone. */
-export class ViewingLayer extends DesignLayer {
+export class ViewingStoreLayer extends DesignStoreLayer {
   /** A lane, stamp or fill. */
   selectedLaneId: string | null = null;
   selectedFrameId: string | null = null;

@@ -117,9 +117,9 @@ export class Intake {
   #report(): void {
     const failed = this.#failedNames;
     const added = t("lib.done", { n: this.#added });
-    const troubles = countTexts({ skipped: this.#skipped, dups: this.#dups, failed: failed.length });
+    const problemTexts = countTexts({ skipped: this.#skipped, dups: this.#dups, failed: failed.length });
     const names = failed.slice(0, NAMED_FAILURES).join(", ") + (failed.length > NAMED_FAILURES ? "…" : "");
-    if (troubles.length === 0 && this.#added > 0) this.#host.inst.toast(added);
-    else this.#host.note([added, ...troubles].join(" · ") + (names && ` (${names})`));
+    if (problemTexts.length === 0 && this.#added > 0) this.#host.inst.toast(added);
+    else this.#host.note([added, ...problemTexts].join(" · ") + (names && ` (${names})`));
   }
 }

@@ -11,7 +11,7 @@ export function libraryFile(uploads: readonly UserTile[], now = new Date()): { n
 }
 
 /** Returns the file's tiles that are not among `uploads`, still without ids, or `undefined` for another kind of file. */
-export function readLibraryFile(text: string, uploads: readonly UserTile[]) {
+export function parseUploadsFile(text: string, uploads: readonly UserTile[]) {
   const file = parseJson(text);
   if (!isRecord(file) || file.format !== FORMAT || !Array.isArray(file.tiles)) return undefined;
   const valid = file.tiles.flatMap((raw) => validTile(raw) ?? []);

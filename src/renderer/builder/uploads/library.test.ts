@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { tileOf } from "#pattern/testing/sheets.ts";
 import { anInstance } from "#ui/builder/testing/instance.ts";
-import { libraryFile, readLibraryFile } from "#ui/builder/uploads/library-file.ts";
+import { libraryFile, parseUploadsFile } from "#ui/builder/uploads/library-file.ts";
 import { Library } from "#ui/builder/uploads/library.ts";
 import { fromInput } from "#ui/builder/uploads/pictures.ts";
 import type { LibraryBackend, TracerPool } from "#ui/builder/uploads/user-tile.ts";
@@ -77,6 +77,6 @@ test("a library file is read back, without what is known already or unsafe", () 
   expect(written).toMatchObject({ kind: "border" });
   file.tiles.push({ ...written, name: "new", group: { not: "text" } }, { ...written, paths: ["m0 0"] });
   const tiles = [{ name: "new", kind: "strip", group: undefined }];
-  expect(readLibraryFile(JSON.stringify(file), [own])).toMatchObject({ tiles, dups: 1, failed: 1 });
-  expect(readLibraryFile("{", [])).toBeUndefined();
+  expect(parseUploadsFile(JSON.stringify(file), [own])).toMatchObject({ tiles, dups: 1, failed: 1 });
+  expect(parseUploadsFile("{", [])).toBeUndefined();
 });

@@ -3,7 +3,7 @@ import { messageOf } from "#shared/utils/unknown-values.ts";
 import type { Inst } from "#ui/builder/env/inst.ts";
 import { downloadText } from "#ui/builder/hand-over.ts";
 import { countTexts, Intake } from "#ui/builder/uploads/intake.ts";
-import { libraryFile, readLibraryFile } from "#ui/builder/uploads/library-file.ts";
+import { libraryFile, parseUploadsFile } from "#ui/builder/uploads/library-file.ts";
 import type { Pictures } from "#ui/builder/uploads/pictures.ts";
 import { UploadStorage } from "#ui/builder/uploads/upload-storage.ts";
 import { tileOfTrace, traceKindOf, type TracerPool, type UserTile } from "#ui/builder/uploads/user-tile.ts";
@@ -135,7 +135,7 @@ export class Library {
   async importJson(file: File): Promise<void> {
     const { store, toast } = this.#inst;
     const text = await file.text().catch(() => "");
-    const read = this.#inst.disposed ? undefined : readLibraryFile(text, store.uploads);
+    const read = this.#inst.disposed ? undefined : parseUploadsFile(text, store.uploads);
     if (!read) {
       toast(t("lib.importBad"));
       return;

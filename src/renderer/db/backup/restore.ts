@@ -6,7 +6,7 @@ import type { BulkOutcome } from "#ui/db/store/collection.ts";
 import { openTillDatabase, type TillDatabase } from "#ui/db/till-database.ts";
 
 /** A restored document can be refused only for not matching its schema. */
-const UNFIT_STATUS = 422;
+const INVALID_DOCUMENT_STATUS = 422;
 
 export interface RestoreOptions {
   /** This till's device id, whichever till wrote the backup. */
@@ -87,6 +87,6 @@ function assertNoneRefused({ name, documents, refused, firstRefused = "(unknown)
   throw appError(
     "INTERNAL_ERROR",
     `${refused} of ${documents} documents in '${name}' were refused by the local database, so this restore is ` +
-      `incomplete. The first refusal was on '${firstRefused}' (status ${UNFIT_STATUS}).`,
+      `incomplete. The first refusal was on '${firstRefused}' (status ${INVALID_DOCUMENT_STATUS}).`,
   );
 }

@@ -46,7 +46,7 @@ export function searchGoods(
   onHand: OnHandByVariant,
   { text, categoryId }: GoodsQuery,
 ): GoodsSearchResult {
-  const wanted = wantedFrom(text);
+  const wanted = searchKeysOf(text);
   const scope = categoryId === undefined ? undefined : categoryScope(catalogue.categories, categoryId);
   const matches = keysFor(catalogue).flatMap((keys) => {
     const { categoryId: filedUnder } = keys.product;
@@ -62,13 +62,13 @@ export function searchGoods(
   };
 }
 
-interface Wanted {
+interface SearchKeys {
   readonly terms: readonly string[];
   readonly sku: string;
   readonly barcode: string;
 }
 
-function wantedFrom(text: string): Wanted {
+function searchKeysOf(text: string): SearchKeys {
   const typed = withoutDirectionMarks(text);
   const folded = foldLettersForMatching(typed);
   return { terms: folded === "" ? [] : folded.split(" "), sku: folded, barcode: foldDigitsToAscii(typed).trim() };
@@ -78,7 +78,7 @@ interface Match extends Pick<GoodsHit, "product" | "variants" | "matched" | "exa
   readonly rank: number;
 }
 
-function matchOf(keys: ProductKeys, { terms, sku, barcode }: Wanted, onHand: OnHandByVariant): Match | undefined {
+function matchOf(keys: ProductKeys, { terms, sku, barcode }: SearchKeys, onHand: OnHandByVariant): Match | undefined {
   const open = terms.filter((term) => !keys.key.includes(term));
   const matched = keys.variantKeys.filter(({ key }) => open.every((term) => key.includes(term)));
   if (matched.length === 0) return undefined;

@@ -91,7 +91,7 @@ type Tests = readonly [(entry: Entry) => boolean, (entry: Entry) => boolean];
 
 function nameTests(typed: string): Tests {
   const wanted = nameTokensFor(typed);
-  if (wanted.length === 0) return [nobody, nobody];
+  if (wanted.length === 0) return [matchesNothing, matchesNothing];
   const whole = wanted.join(" ");
   return [
     // Exact matches first: many customers are registered under a first name alone, which hundreds of longer names
@@ -111,7 +111,7 @@ function phoneTests(typed: string, country: CountryCode | undefined): Tests {
   ];
 }
 
-const nobody = () => false;
+const matchesNothing = () => false;
 
 /** True for a term with digits and no letters. */
 export const isPhoneLikeTerm = (term: string): boolean => /\d/.test(foldDigitsToAscii(term)) && !/\p{L}/u.test(term);

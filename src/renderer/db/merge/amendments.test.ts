@@ -3,7 +3,7 @@ import { listedCodeOf } from "#shared/collections/sync-state/dead-letters.ts";
 import { money } from "#shared/utils/money.ts";
 import type { State } from "#ui/db/merge/state.ts";
 import { waitingRow } from "#ui/db/outbox/outbox-hook.ts";
-import { accepted, type Holding, receive } from "#ui/db/replication/reconcile.ts";
+import { accepted, type LocalRecord, receive } from "#ui/db/replication/reconcile.ts";
 
 /** A garment with a priced collar and a chest measurement, last written at the given second. */
 function garment(second: number, { collar = 100, chest = 100, ...fields }: Record<string, unknown> = {}): State {
@@ -24,7 +24,7 @@ function garment(second: number, { collar = 100, chest = 100, ...fields }: Recor
 }
 
 /** What this till holds once it has merged the other's change and head office has taken the result. */
-function afterMeeting(here: State, there: State): Holding {
+function afterMerge(here: State, there: State): LocalRecord {
   const held = { document: here, row: waitingRow("order_details", "g"), unsent: { edits: 1, base: garment(0) } };
   const merged = receive(held, there, { collection: "order_details", validate: () => undefined }) ?? held;
   if (merged.row?.status !== "pending" || !merged.unsent) return merged;
@@ -80,7 +80,7 @@ test.each([
     false,
   ],
 ])("%s", (_case, here, there, expected, isListed) => {
-  const { document, row } = afterMeeting(here, there);
+  const { document, row } = afterMerge(here, there);
   const { updatedAt: _at, version: _version, ...content } = garment(0, expected);
   expect(document).toMatchObject(content);
   expect(row && listedCodeOf(row)).toBe(isListed ? "WRITE_CONFLICT" : undefined);

@@ -51,7 +51,7 @@ export function isContestedAmendment(
   if (agreed.some((field) => isContested(master[field], fork[field], ancestor[field]))) return true;
   if (collection !== "order_details") return false;
 
-  if (overtakes(master, fork, ancestor) || overtakes(fork, master, ancestor)) return true;
+  if (advancedDespiteChange(master, fork, ancestor) || advancedDespiteChange(fork, master, ancestor)) return true;
   const [mine, theirs, common] = [quoteOf(master), quoteOf(fork), quoteOf(ancestor)];
   if (!isContested(mine, theirs, common)) return false;
   if (!sameTier(mine, theirs)) return true;
@@ -60,15 +60,15 @@ export function isContestedAmendment(
 }
 
 /** Whether one side advanced the garment's status while the other, unaware, cancelled or amended it. */
-function overtakes(mover: Fields, other: Fields, ancestor: Fields): boolean {
+function advancedDespiteChange(mover: Fields, other: Fields, ancestor: Fields): boolean {
   const status = mover["status"];
   if (status === ancestor["status"] || status === other["status"]) return false;
-  if (other["status"] === "cancelled") return ancestor["status"] === "pending" || WITH_SOMEBODY.includes(status);
+  if (other["status"] === "cancelled") return ancestor["status"] === "pending" || HANDED_OUT_STATUSES.includes(status);
   const isTooLate = ancestor["status"] === "pending" || status === "delivered" || status === "cancelled";
   return isTooLate && AMENDED_FIELDS.some((field) => !sameJson(other[field], ancestor[field]));
 }
 
-const WITH_SOMEBODY: readonly unknown[] = ["with_designer", "delivered"];
+const HANDED_OUT_STATUSES: readonly unknown[] = ["with_designer", "delivered"];
 const AMENDED_FIELDS = ["appliedAttributes", "quantity", "notes", "cloth"];
 
 /**

@@ -139,7 +139,7 @@ export async function addGarment(
     businessLine,
   });
   if (hasBlockingIssue(issues)) return { kind: "blocked", issues };
-  const verdict = draft.cloth && (await judgeCloth(database, draft.cloth, order, context));
+  const verdict = draft.cloth && (await verdictForCloth(database, draft.cloth, order, context));
   if (verdict && !verdict.ok) return { kind: "cloth_blocked", issues: verdict.issues };
 
   const tax = await readTicketTaxSnapshot(database, brandId, storeId, businessLine);
@@ -200,7 +200,7 @@ export async function setGarmentCloth(
   const order = await orderOf(database, garment.orderId);
   refuseIfCancelled(order);
   const salesToReverse = await goodsSalesToReverse(database, order, [garment]);
-  const verdict = choice ? await judgeCloth(database, choice, order, context, salesToReverse) : undefined;
+  const verdict = choice ? await verdictForCloth(database, choice, order, context, salesToReverse) : undefined;
   if (verdict && !verdict.ok) return { kind: "cloth_blocked", issues: verdict.issues };
 
   const { cloth: nextCloth, saleCancelMovementId } = verdict ?? {};
@@ -289,7 +289,7 @@ function requireClothDiscountCapability(choice: ClothChoice | null | undefined, 
   requireCapability(context, "order.discount", "Giving a discount");
 }
 
-const judgeCloth = (
+const verdictForCloth = (
   database: TillDatabase,
   choice: ClothChoice,
   { businessLine }: Order,

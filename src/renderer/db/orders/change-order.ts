@@ -52,7 +52,7 @@ export const changeBy = ({ actor }: ActionContext) => ({
 });
 
 /** Extra writes in the same transaction as a change, after the order's payment status is updated. */
-type Aftermath = (books: Books) => Steps<unknown>;
+type FollowUpWrites = (books: Books) => Steps<unknown>;
 
 /** Runs a plan together with the order's payment status. Resolves to `undefined` when it is written. */
 export async function runOrderChange(
@@ -60,11 +60,11 @@ export async function runOrderChange(
   orderId: string,
   plan: SagaPlan,
   context: ActionContext,
-  aftermath?: Aftermath,
+  followUp?: FollowUpWrites,
 ): Promise<FailedRun | undefined> {
   const run = await runSagaWithSequel(database, plan, context.actor.userId, {
     collections: BOOKS,
-    write: (books) => settleOrder(books, orderId, context, aftermath),
+    write: (books) => settleOrder(books, orderId, context, followUp),
   });
   return failureOf(run);
 }
@@ -73,10 +73,10 @@ export function* settleOrder(
   books: Books,
   orderId: string,
   context: ActionContext,
-  aftermath?: Aftermath,
+  followUp?: FollowUpWrites,
 ): Steps<void> {
   yield* mirrorPaymentStatus(books, orderId, context);
-  if (aftermath) yield* aftermath(books);
+  if (followUp) yield* followUp(books);
 }
 
 /** `undefined` when the run completed. */

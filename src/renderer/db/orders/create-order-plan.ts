@@ -13,7 +13,7 @@ import type { Order } from "#shared/collections/order/order.schema.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import { type AppError, appError } from "#shared/errors.ts";
 import { InvalidSagaInputError, insertStep, type SagaPlan, type SagaStep } from "#ui/db/sagas/plan.ts";
-import { type Sale, saleStep } from "#ui/db/sagas/stock-steps.ts";
+import { type StockSale, saleStep } from "#ui/db/sagas/stock-steps.ts";
 
 export const ORDER_CREATION_FAILED_REASON =
   "This order could not be completed when it was taken, so it was cancelled automatically. Nothing was charged for it.";
@@ -258,7 +258,7 @@ function clothSteps(input: CreateOrderInput, garment: PlannedGarment): readonly 
   ];
 }
 
-type Sold = Pick<Sale, "productId" | "variantId" | "quantity" | "saleMovementId" | "cancelMovementId">;
+type Sold = Pick<StockSale, "productId" | "variantId" | "quantity" | "saleMovementId" | "cancelMovementId">;
 
 function stockStep(
   input: CreateOrderInput,

@@ -104,7 +104,7 @@ export async function patchDraft(
 }
 
 /** Resolves once every edit that was started before has ended, and live reads have it. */
-export async function earlierEditsLanded(database: TillDatabase, id: string): Promise<void> {
+export async function waitForEarlierEdits(database: TillDatabase, id: string): Promise<void> {
   await database.write(["order_drafts"], ({ order_drafts: drafts }) => drafts.get(id));
 }
 

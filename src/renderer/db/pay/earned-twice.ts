@@ -1,5 +1,5 @@
 import { combineLatest, distinctUntilChanged, map, type Observable, switchMap } from "rxjs";
-import { paysUnquestioned, workKeyOf } from "#shared/business/pay/earned-twice.ts";
+import { paysWithoutReview, workKeyOf } from "#shared/business/pay/earned-twice.ts";
 import type { DesignerAssignment } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
 import type { DesignerPayCorrection } from "#shared/collections/designer-pay-correction/designer-pay-correction.schema.ts";
 import { groupBy } from "#shared/utils/group-by.ts";
@@ -24,7 +24,7 @@ export const earnedTwice$ = (database: TillDatabase, branch: Branch): Observable
     map(([spells, { corrections }]) => {
       const bySpell = groupBy(corrections, ({ designerAssignmentId }) => designerAssignmentId);
       const correctionsOf = (spellId: string) => bySpell.get(spellId) ?? [];
-      const paying = spells.filter((spell) => paysUnquestioned(spell, correctionsOf(spell.id)));
+      const paying = spells.filter((spell) => paysWithoutReview(spell, correctionsOf(spell.id)));
       return { cases: repeatedGroups(paying, workKeyOf), correctionsOf };
     }),
   );

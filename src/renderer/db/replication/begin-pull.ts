@@ -4,7 +4,7 @@ import type { CollectionName } from "#shared/constants/collections.ts";
 import { putRow, waitingRow } from "#ui/db/outbox/outbox-hook.ts";
 import { documentNotesOf, isPushed } from "#ui/db/outbox/unsent.ts";
 import { belongsTo } from "#ui/db/replication/held-writes.ts";
-import { rowRange } from "#ui/db/replication/holdings.ts";
+import { rowRange } from "#ui/db/replication/local-records.ts";
 import {
   fromTheStart,
   type SyncScope,

@@ -11,8 +11,8 @@ import { type IsHeldBack, waitingForUniqueValues } from "#ui/db/replication/push
 import { pushInSlices } from "#ui/db/replication/push-slices.ts";
 import { type Batch, recordFailure, takeBatch } from "#ui/db/replication/push-steps.ts";
 import { settlePush } from "#ui/db/replication/settle-push.ts";
-import { type Delivery, type SeenVersions, takeDocuments } from "#ui/db/replication/take-documents.ts";
-import type { Courier } from "#ui/db/replication/wire.ts";
+import { type ReceivedPage, type SeenVersions, takeDocuments } from "#ui/db/replication/take-documents.ts";
+import type { SyncClient } from "#ui/db/replication/wire.ts";
 import { Worker } from "#ui/db/replication/worker.ts";
 import type { DocumentStore } from "#ui/db/store/document-store.ts";
 
@@ -26,15 +26,15 @@ export const SYNC_DEFAULT_BATCH_SIZE = 50;
 const SLOW_PULL_MS = 10_000;
 
 /** What the replications of all collections share. */
-interface Surroundings {
+interface SharedContext {
   readonly store: DocumentStore;
   readonly syncScope: SyncScope;
   readonly heldWrites: HeldWrites;
-  readonly courier: Courier;
+  readonly syncClient: SyncClient;
   /** True while the host would not send a request. */
   readonly isOffline: () => boolean;
   /** A number that changes whenever the change stream may have missed events; `undefined` while there is no stream. */
-  readonly stretch: () => number | undefined;
+  readonly streamEpoch: () => number | undefined;
   /** Stores pulled pages one at a time, so that a write at the counter waits for one page instead of forty. */
   readonly inTurn: <T>(job: () => Promise<T>) => Promise<T>;
   readonly observer: ReplicationObserver;
@@ -55,23 +55,23 @@ type PushOutcome = "done" | "failed" | "stuck" | "offline";
 export class CollectionReplication {
   readonly active$ = new BehaviorSubject(false);
   readonly collection: CollectionName;
-  readonly #around: Surroundings;
+  readonly #shared: SharedContext;
   readonly #seen: SeenVersions = new Map();
   readonly #pulling: Worker;
   readonly #pushing: Worker;
   readonly #busy = new Set<Worker>();
   #isStopped = false;
   /**
-   * The value of `stretch` when the last pull reached the end. While it is unchanged, the stream has missed nothing.
+   * The value of `streamEpoch` when the last pull reached the end. While it is unchanged, the stream has missed nothing.
    */
   #caughtUpWith: number | undefined;
   #failedRounds = 0;
   #pageSize = SYNC_DEFAULT_BATCH_SIZE;
-  #isAnew = false;
+  #isFullPull = false;
 
-  constructor(collection: CollectionName, around: Surroundings) {
+  constructor(collection: CollectionName, shared: SharedContext) {
     this.collection = collection;
-    this.#around = around;
+    this.#shared = shared;
     this.#pulling = new Worker(
       () => this.#attemptOnline(() => this.#pull()),
       (isActive) => this.#note(this.#pulling, isActive),
@@ -119,14 +119,14 @@ export class CollectionReplication {
   }
 
   async #pull(): Promise<"done"> {
-    const { store, syncScope, courier, stretch, observer } = this.#around;
+    const { store, syncScope, syncClient, streamEpoch, observer } = this.#shared;
     let state = await this.#begin();
     for (;;) {
-      const reached = stretch();
+      const epochAtRequest = streamEpoch();
       const { checkpoint } = state;
       const limit = this.#pageSize;
       const askedAt = Date.now();
-      const page = await courier.pull({ collection: this.collection, checkpoint, limit }).catch((error: unknown) => {
+      const page = await syncClient.pull({ collection: this.collection, checkpoint, limit }).catch((error: unknown) => {
         if (Date.now() - askedAt >= SLOW_PULL_MS) this.#pageSize = Math.max(1, limit >> 1);
         throw error;
       });
@@ -136,7 +136,7 @@ export class CollectionReplication {
         // Head office no longer knows the checkpoint, so pull from the beginning.
         state = await this.#begin();
       } else if (page.documents.length < limit) {
-        this.#caughtUpWith = reached;
+        this.#caughtUpWith = epochAtRequest;
         break;
       } else if (JSON.stringify(page.checkpoint) === JSON.stringify(checkpoint)) {
         throw appError("INTERNAL_ERROR", `Head office sends the same page of ${this.collection} again and again.`);
@@ -145,23 +145,23 @@ export class CollectionReplication {
     this.#pageSize = SYNC_DEFAULT_BATCH_SIZE;
     await completePull(store, syncScope, state, () => this.#isStopped);
     if (this.#isStopped) return "done";
-    this.#isAnew = false;
+    this.#isFullPull = false;
     observer.ready(this.collection);
     return "done";
   }
 
   async #begin(): Promise<PullState> {
-    const state = await beginPull(this.#around.store, this.#around.syncScope, this.collection);
-    this.#isAnew = state.anew !== undefined;
+    const state = await beginPull(this.#shared.store, this.#shared.syncScope, this.collection);
+    this.#isFullPull = state.anew !== undefined;
     if (state.anew === 0) this.#seen.clear();
     return state;
   }
 
-  #take(page: Omit<Delivery, "advances">): Promise<PullState> {
-    const { store, syncScope, inTurn, stretch, observer } = this.#around;
+  #take(page: Omit<ReceivedPage, "advances">): Promise<PullState> {
+    const { store, syncScope, inTurn, streamEpoch, observer } = this.#shared;
     return inTurn(async () => {
       if (this.#isStopped) throw appError("INTERNAL_ERROR", `The replication of ${this.collection} was stopped.`);
-      const advances = page.source === "pull" || (stretch() !== undefined && stretch() === this.#caughtUpWith);
+      const advances = page.source === "pull" || (streamEpoch() !== undefined && streamEpoch() === this.#caughtUpWith);
       try {
         const taken = await takeDocuments(store, syncScope, this.collection, { ...page, advances }, this.#seen);
         observer.received(page.documents.length);
@@ -177,7 +177,7 @@ export class CollectionReplication {
 
   /** Sends every waiting row once. */
   async #push(): Promise<"done" | "retry"> {
-    const { store, heldWrites, syncScope } = this.#around;
+    const { store, heldWrites, syncScope } = this.#shared;
     // Halve the batch after each failed round, to isolate a document that makes the whole request fail.
     const size = Math.max(1, SYNC_DEFAULT_BATCH_SIZE >> this.#failedRounds);
     const outcomes = new Set<PushOutcome>();
@@ -198,9 +198,9 @@ export class CollectionReplication {
   }
 
   async #send({ outgoing }: Batch): Promise<PushOutcome> {
-    const { store, courier, isOffline, observer } = this.#around;
+    const { store, syncClient, isOffline, observer } = this.#shared;
     const answer = await pushInSlices(
-      courier,
+      syncClient,
       this.collection,
       outgoing.map(({ row }) => row),
     ).catch(toAppError);
@@ -215,7 +215,7 @@ export class CollectionReplication {
     const { accepted, shown, hasMore, isStuck } = settlement;
     for (const state of shown) {
       const version = Math.max(versionOf(state), this.#seen.get(state.id) ?? 0);
-      if (this.#isAnew || state._deleted) this.#seen.set(state.id, version);
+      if (this.#isFullPull || state._deleted) this.#seen.set(state.id, version);
     }
     // The status was reset by the stop, so this push must not be counted.
     if (this.#isStopped) return "done";
@@ -226,7 +226,7 @@ export class CollectionReplication {
 
   /** While offline, nothing is attempted and no error is reported. */
   #attemptOnline(job: () => Promise<"done" | "retry">): Promise<"done" | "retry"> {
-    return this.#around.isOffline() ? Promise.resolve("retry") : this.#attempt(job);
+    return this.#shared.isOffline() ? Promise.resolve("retry") : this.#attempt(job);
   }
 
   async #attempt(job: () => Promise<"done" | "retry">): Promise<"done" | "retry"> {
@@ -234,8 +234,8 @@ export class CollectionReplication {
       return await job();
     } catch (error) {
       // A restore closes the database while replication runs.
-      if (this.#isStopped || this.#around.store.isClosed) return "done";
-      this.#around.observer.failed(this.collection, toAppError(error));
+      if (this.#isStopped || this.#shared.store.isClosed) return "done";
+      this.#shared.observer.failed(this.collection, toAppError(error));
       return "retry";
     }
   }
@@ -246,6 +246,6 @@ export class CollectionReplication {
     const isBusy = this.#busy.size > 0;
     if (isBusy === this.active$.value) return;
     this.active$.next(isBusy);
-    this.#around.observer.active(this.collection, isBusy);
+    this.#shared.observer.active(this.collection, isBusy);
   }
 }

@@ -11,14 +11,14 @@ import { CollectionReplication, type ReplicationObserver } from "#ui/db/replicat
 import { claimOutbox, type HeldWrites } from "#ui/db/replication/held-writes.ts";
 import { forgetCheckpoints, type SyncScope } from "#ui/db/replication/pull-state.ts";
 import { StatusBoard } from "#ui/db/replication/status.ts";
-import type { Courier } from "#ui/db/replication/wire.ts";
+import type { SyncClient } from "#ui/db/replication/wire.ts";
 import { documentsWrittenBy, isUnfinished } from "#ui/db/sagas/unfinished.ts";
 import type { DocumentStore } from "#ui/db/store/document-store.ts";
 import { REPLICATION_TABLE } from "#ui/db/store/internal-tables.ts";
 
 /** What replication needs from the host. */
 export interface SyncHost {
-  readonly courier: Courier;
+  readonly syncClient: SyncClient;
   readonly start: () => Promise<Outcome<SyncStatus>>;
   readonly stop: () => Promise<unknown>;
   /** `onEvent` and `onStatus` return the unsubscribe function. */
@@ -36,7 +36,7 @@ export class ReplicationLifecycle {
   #subscriptions: (() => void)[] = [];
   #isRunning = false;
   /** Incremented whenever the change stream may have missed events. */
-  #stretch = 0;
+  #streamEpoch = 0;
   /** Starts, stops and full re-syncs. */
   readonly #steps = createQueue();
   /** The storing of pulled pages, across all collections. */
@@ -127,17 +127,17 @@ export class ReplicationLifecycle {
   }
 
   #replicate(store: DocumentStore, syncScope: SyncScope, heldWrites: HeldWrites): void {
-    const around = {
+    const shared = {
       store,
       syncScope,
       heldWrites,
-      courier: this.#host.courier,
+      syncClient: this.#host.syncClient,
       isOffline: () => this.status.current.connection.state === "offline",
-      stretch: () => (this.status.current.connection.state === "online" ? this.#stretch : undefined),
+      streamEpoch: () => (this.status.current.connection.state === "online" ? this.#streamEpoch : undefined),
       inTurn: this.#inTurn,
       observer: this.#observer(),
     };
-    for (const name of this.#collections) this.#replications.set(name, new CollectionReplication(name, around));
+    for (const name of this.#collections) this.#replications.set(name, new CollectionReplication(name, shared));
     for (const replication of this.#replications.values()) {
       replication.reSync();
       replication.push();
@@ -162,7 +162,7 @@ export class ReplicationLifecycle {
   #onConnection(connection: SyncStatus): void {
     const { state: before } = this.status.current.connection;
     if (connection.state === "online" && before !== "online") {
-      this.#stretch++;
+      this.#streamEpoch++;
       const collections = this.#replications.size;
       if (collections > 0) {
         log.info("sync", "connection restored; the server opens the stream with a catch-up", { collections });
@@ -182,7 +182,7 @@ export class ReplicationLifecycle {
   #onEvent(event: ChangeStreamEvent): void {
     if (event.type === "resync") {
       log.info("sync", "catching up after a resync", { reason: event.reason });
-      this.#stretch++;
+      this.#streamEpoch++;
       this.resyncAll();
     } else if (event.type === undefined) {
       const replication = this.#replications.get(event.collection as CollectionName);

@@ -5,7 +5,7 @@ import { integrityRulesFor } from "#shared/rules/registry.ts";
 import { uniqueEntriesOf } from "#shared/rules/unique-entries.ts";
 import type { State } from "#ui/db/merge/state.ts";
 import { unsentOf } from "#ui/db/outbox/unsent.ts";
-import { holdingOf, rowRange } from "#ui/db/replication/holdings.ts";
+import { localRecordOf, rowRange } from "#ui/db/replication/local-records.ts";
 import type { PushRow } from "#ui/db/replication/wire.ts";
 import type { DocumentStore } from "#ui/db/store/document-store.ts";
 import type { Steps } from "#ui/db/store/port.ts";
@@ -52,7 +52,7 @@ function* findGivers(collection: CollectionName, isHeldBack: IsHeldBack): Steps<
     edited.map((record) => String(record["documentId"])),
   );
   return edited.flatMap((record, at) => {
-    const { row, unsent, document = unsent?.removed } = holdingOf(documents[at], record);
+    const { row, unsent, document = unsent?.removed } = localRecordOf(documents[at], record);
     if (!row || !unsent || !document || wasDeadLettered(row.failureCode) || isHeldBack(row, document)) return [];
     const kept = uniqueValuesOf(collection, document);
     const earlier = [unsent.base, unsent.sent].flatMap((state) => uniqueValuesOf(collection, state));

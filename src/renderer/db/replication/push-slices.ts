@@ -1,14 +1,14 @@
 import { log } from "#bridge/page/client.ts";
 import type { PushAnswer } from "#bridge/sync.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
-import type { Courier, PushRow } from "#ui/db/replication/wire.ts";
+import type { SyncClient, PushRow } from "#ui/db/replication/wire.ts";
 
 /** The most characters of JSON in one request. */
 const PUSH_BODY_BUDGET = 1_500_000;
 
 /** Splits the rows by size, sends the requests one after another, and joins the answers. */
 export async function pushInSlices(
-  courier: Courier,
+  syncClient: SyncClient,
   collection: CollectionName,
   rows: readonly PushRow[],
 ): Promise<PushAnswer> {
@@ -16,7 +16,7 @@ export async function pushInSlices(
   if (slices.length > 1)
     log.info("sync", "push sliced by size", { collection, rows: rows.length, slices: slices.length });
   const answers: PushAnswer[] = [];
-  for (const slice of slices) answers.push(await courier.push({ collection, rows: slice }));
+  for (const slice of slices) answers.push(await syncClient.push({ collection, rows: slice }));
   return {
     conflicts: answers.flatMap((answer) => answer.conflicts),
     rejected: answers.flatMap((answer) => answer.rejected),

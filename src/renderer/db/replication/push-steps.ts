@@ -4,7 +4,7 @@ import type { AppError } from "#shared/errors.ts";
 import type { State } from "#ui/db/merge/state.ts";
 import { failureRecord } from "#ui/db/outbox/failure-record.ts";
 import { sentState } from "#ui/db/outbox/unsent.ts";
-import { holdingOf, loadHoldings, putHolding, rowRange } from "#ui/db/replication/holdings.ts";
+import { localRecordOf, loadLocalRecords, putLocalRecord, rowRange } from "#ui/db/replication/local-records.ts";
 import { inPushOrder, type IsHeldBack } from "#ui/db/replication/push-order.ts";
 import { type PushRow, toWire } from "#ui/db/replication/wire.ts";
 import { documentsWrittenBy, UNFINISHED_RUNS } from "#ui/db/sagas/unfinished.ts";
@@ -50,7 +50,7 @@ export const takeBatch = (
     );
     const outgoing: Outgoing[] = [];
     for (const [at, record] of records.entries()) {
-      const held = holdingOf(documents[at], record);
+      const held = localRecordOf(documents[at], record);
       const { document, notes, row, unsent } = held;
       const current = document ?? unsent?.removed;
       if (!row || !unsent || !current || wasDeadLettered(row.failureCode) || isHeldBack(row, current)) continue;
@@ -58,7 +58,10 @@ export const takeBatch = (
       const state = sentState(unsent, current) ?? current;
       const edit = unsent.sentEdit ?? unsent.edits;
       if (unsent.sentEdit === undefined) {
-        yield* putHolding(scope, collection, row.documentId, held, { ...held, unsent: { ...unsent, sentEdit: edit } });
+        yield* putLocalRecord(scope, collection, row.documentId, held, {
+          ...held,
+          unsent: { ...unsent, sentEdit: edit },
+        });
       }
       const assumed = unsent.base && !unsent.isGuess && { assumedMasterState: toWire(unsent.base, notes) };
       outgoing.push({ id: row.documentId, edit, state, row: { newDocumentState: toWire(state, notes), ...assumed } });
@@ -82,8 +85,8 @@ export const recordFailure = (
   failure: AppError,
 ): Promise<void> =>
   store.change([collection, "sync_state"], function* (scope) {
-    const holdings = yield* loadHoldings(collection, ids);
-    for (const held of holdings) {
+    const localRecords = yield* loadLocalRecords(collection, ids);
+    for (const held of localRecords) {
       const { row } = held;
       if (!row || wasDeadLettered(row.failureCode)) continue;
       const failed = {
@@ -93,6 +96,6 @@ export const recordFailure = (
         attempts: row.attempts + 1,
         updatedAt: new Date().toISOString(),
       };
-      yield* putHolding(scope, collection, row.documentId, held, { ...held, row: plainCopy(failed) });
+      yield* putLocalRecord(scope, collection, row.documentId, held, { ...held, row: plainCopy(failed) });
     }
   });

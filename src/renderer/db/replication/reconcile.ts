@@ -11,14 +11,14 @@ import { type DocumentNotes, sentState, type Unsent } from "#ui/db/outbox/unsent
 import { sameJson } from "#ui/db/store/plain.ts";
 
 /** Everything that the till stores about one document. */
-export interface Holding {
+export interface LocalRecord {
   readonly document?: State | undefined;
   readonly notes?: DocumentNotes | undefined;
   readonly row?: SyncState | undefined;
   readonly unsent?: Unsent | undefined;
 }
 
-export interface Received extends Holding {
+export interface Received extends LocalRecord {
   /** States of a garment whose cloth the merge has dropped. The caller puts it back in stock. */
   readonly withUnusedCloth?: readonly OrderDetail[];
 }
@@ -26,15 +26,15 @@ export interface Received extends Holding {
 interface Rules {
   readonly collection: CollectionName;
   /** Accept head office's state even if its version is lower, as in a pull from the beginning. */
-  readonly isAnew?: boolean;
+  readonly isFullPull?: boolean;
   readonly validate: (document: State) => AppError | undefined;
 }
 
 /**
- * Returns the holding after head office's state of the document has arrived, or `undefined` if nothing changes. Head
+ * Returns the local record after head office's state of the document has arrived, or `undefined` if nothing changes. Head
  * office's state replaces the local one, unless there is an unsent write: then the two are merged.
  */
-export function receive(held: Holding, master: State, rules: Rules): Received | undefined {
+export function receive(held: LocalRecord, master: State, rules: Rules): Received | undefined {
   const { document, notes, row, unsent } = held;
   if (!row || !unsent) {
     if (!document && master._deleted) return undefined;
@@ -43,14 +43,14 @@ export function receive(held: Holding, master: State, rules: Rules): Received | 
       return { document, row: waitingRow(rules.collection, document.id), unsent: { edits: 1, base: master } };
     }
     const known = notes?.known ?? (document && versionOf(document));
-    if (!rules.isAnew && known !== undefined && versionOf(master) < known) return undefined;
+    if (!rules.isFullPull && known !== undefined && versionOf(master) < known) return undefined;
     const isInDoubt = notes?.known !== undefined || notes?.heldBefore !== undefined;
     return document && !isInDoubt && sameJson(document, master) ? undefined : settled(master, notes);
   }
 
   const { base, isGuess } = unsent;
   if (base && !isGuess) {
-    const isOlder = !rules.isAnew && versionOf(master) < versionOf(base);
+    const isOlder = !rules.isFullPull && versionOf(master) < versionOf(base);
     if (isOlder || isTheSameState(master, base)) return undefined;
   }
 
@@ -92,8 +92,8 @@ export function receive(held: Holding, master: State, rules: Rules): Received | 
   return { document: merged, notes, row, unsent: next, ...dropped };
 }
 
-/** Returns the holding after head office has accepted the state that was sent. Clears any earlier failure. */
-export function accepted({ document, notes, row, unsent }: Holding): Holding {
+/** Returns the local record after head office has accepted the state that was sent. Clears any earlier failure. */
+export function accepted({ document, notes, row, unsent }: LocalRecord): LocalRecord {
   if (!row || !unsent) return { document, notes, row, unsent };
   if (unsent.sentEdit === unsent.edits) {
     const master = (document ?? unsent.removed) as State;
@@ -110,8 +110,8 @@ export function accepted({ document, notes, row, unsent }: Holding): Holding {
   };
 }
 
-/** Returns the holding after head office has refused the state that was sent. A later local write is still sent. */
-export function refused(held: Holding, code: string, reason: string): Holding {
+/** Returns the local record after head office has refused the state that was sent. A later local write is still sent. */
+export function refused(held: LocalRecord, code: string, reason: string): LocalRecord {
   const { row, unsent } = held;
   if (!row || !unsent) return held;
   const next = { ...unsent, sentEdit: undefined, sent: undefined };
@@ -128,14 +128,19 @@ const refusedRow = (row: SyncState, code: string, reason: string): SyncState => 
   ...refusalRecord(code, reason),
 });
 
-/** The holding of a document that is the same here and at head office. */
-const settled = (master: State, notes: DocumentNotes | undefined): Holding => ({
+/** The local record of a document that is the same here and at head office. */
+const settled = (master: State, notes: DocumentNotes | undefined): LocalRecord => ({
   document: master._deleted ? undefined : master,
   notes: notes?.attachments && { attachments: notes.attachments },
 });
 
 /** Synced, but the merge lost one of two amendments. It is listed like a refusal until a person dismisses it. */
-const contested = (master: State, notes: DocumentNotes | undefined, row: SyncState, { edits }: Unsent): Holding => ({
+const contested = (
+  master: State,
+  notes: DocumentNotes | undefined,
+  row: SyncState,
+  { edits }: Unsent,
+): LocalRecord => ({
   ...settled(master, notes),
   row: refusedRow(row, CONTESTED.failureCode, CONTESTED.failureReason),
   unsent: { edits, base: master, isContested: true },

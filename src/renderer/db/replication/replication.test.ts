@@ -11,7 +11,7 @@ import { ReplicationLifecycle } from "#ui/db/replication/lifecycle.ts";
 import { pulledInFull$, wasPulledInFull } from "#ui/db/replication/pull-state.ts";
 import { pushInSlices } from "#ui/db/replication/push-slices.ts";
 import { IDLE } from "#ui/db/replication/status.ts";
-import type { Courier, PushRow } from "#ui/db/replication/wire.ts";
+import type { SyncClient, PushRow } from "#ui/db/replication/wire.ts";
 import { RETRY_MS } from "#ui/db/replication/worker.ts";
 import { insertStep } from "#ui/db/sagas/plan.ts";
 import { runSaga } from "#ui/db/sagas/run-saga.ts";
@@ -49,7 +49,7 @@ afterEach(async () => {
 async function replicate(...collections: CollectionName[]): Promise<ReplicationLifecycle> {
   const started = new ReplicationLifecycle(
     {
-      courier: {
+      syncClient: {
         pull: async ({ checkpoint, limit }) => pull(checkpoint, limit),
         push: async ({ rows }) => {
           pushed.push(rows);
@@ -333,7 +333,7 @@ test("a pull that times out is retried with smaller pages", async () => {
 
 test("large documents are pushed in several requests", async () => {
   const sizes: number[] = [];
-  const courier: Courier = {
+  const syncClient: SyncClient = {
     pull: async () => pull(null, 50),
     push: async (request) => {
       sizes.push(request.rows.length);
@@ -341,7 +341,7 @@ test("large documents are pushed in several requests", async () => {
     },
   };
   const row = (length: number): PushRow => ({ newDocumentState: { text: "x".repeat(length) } });
-  await pushInSlices(courier, "tappe_tiles", [row(700_000), row(700_000), row(2_000_000), row(800_000), row(1)]);
+  await pushInSlices(syncClient, "tappe_tiles", [row(700_000), row(700_000), row(2_000_000), row(800_000), row(1)]);
   expect(sizes).toEqual([2, 1, 2]);
 });
 

@@ -1,12 +1,12 @@
 import { subscribe, tryInvoke } from "#bridge/page/client.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import { ReplicationLifecycle } from "#ui/db/replication/lifecycle.ts";
-import { HOST_COURIER } from "#ui/db/replication/wire.ts";
+import { HOST_SYNC_CLIENT } from "#ui/db/replication/wire.ts";
 import type { DocumentStore } from "#ui/db/store/document-store.ts";
 
 /** The page's only instance. */
 const lifecycle = new ReplicationLifecycle({
-  courier: HOST_COURIER,
+  syncClient: HOST_SYNC_CLIENT,
   start: () => tryInvoke("sync:start"),
   stop: () => tryInvoke("sync:stop"),
   onEvent: (listener) => subscribe("sync:event", listener),

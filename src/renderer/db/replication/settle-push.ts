@@ -5,9 +5,9 @@ import type { CollectionName } from "#shared/constants/collections.ts";
 import { versionOf } from "#ui/db/merge/merge.ts";
 import { documentsAreEqual, isTheSameState, type State } from "#ui/db/merge/state.ts";
 import { waitingRow } from "#ui/db/outbox/outbox-hook.ts";
-import { holdingTables, loadHoldings, putHolding } from "#ui/db/replication/holdings.ts";
+import { localRecordTables, loadLocalRecords, putLocalRecord } from "#ui/db/replication/local-records.ts";
 import type { Outgoing } from "#ui/db/replication/push-steps.ts";
-import { accepted, type Holding, receive, refused } from "#ui/db/replication/reconcile.ts";
+import { accepted, type LocalRecord, receive, refused } from "#ui/db/replication/reconcile.ts";
 import type { SeenVersions } from "#ui/db/replication/take-documents.ts";
 import { putBackUnusedCloth } from "#ui/db/replication/unused-cloth.ts";
 import { fromWire } from "#ui/db/replication/wire.ts";
@@ -46,18 +46,18 @@ export function settlePush(
   const validate = (document: State) => store.model.validate(collection, document);
   const isOutdated = (master: State) => versionOf(master) < (seen.get(master.id) ?? 0);
 
-  return store.change(holdingTables(collection), function* (scope) {
+  return store.change(localRecordTables(collection), function* (scope) {
     const shown: State[] = [];
     let taken = 0;
     let landed = 0;
     let isStuck = false;
     let hasMore = false;
-    const holdings = yield* loadHoldings(
+    const localRecords = yield* loadLocalRecords(
       collection,
       outgoing.map(({ id }) => id),
     );
     for (const [at, sent] of outgoing.entries()) {
-      const held = holdings[at] ?? {};
+      const held = localRecords[at] ?? {};
       // False if the document was merged with a newer state meanwhile: then this answer is outdated.
       const isAwaited = held.unsent?.sentEdit === sent.edit;
       const master = conflicts.get(sent.id);
@@ -70,9 +70,9 @@ export function settlePush(
       } else if (master) {
         shown.push(master);
         // If nothing newer has arrived since the push, this state counts whatever its version.
-        const merged = receive(next, master, { collection, validate, isAnew: isAwaited });
+        const merged = receive(next, master, { collection, validate, isFullPull: isAwaited });
         yield* putBackUnusedCloth(scope, merged);
-        next = withoutDoubt(merged ?? next, sent);
+        next = withoutSentState(merged ?? next, sent);
         isStuck ||= isAwaited && !merged && !rejection;
         if (isTheSameState(master, sent.state)) landed++;
         else if (documentsAreEqual(master, sent.state)) warnOfEqualStamps(collection, sent.id);
@@ -81,7 +81,7 @@ export function settlePush(
         taken++;
         if (isAwaited) next = accepted(held);
       }
-      yield* putHolding(scope, collection, sent.id, held, next);
+      yield* putLocalRecord(scope, collection, sent.id, held, next);
       const { row, unsent } = next;
       hasMore ||= row !== undefined && !wasDeadLettered(row.failureCode) && unsent?.sentEdit === undefined;
     }
@@ -93,10 +93,10 @@ export function settlePush(
 /** Marks the row as refused, unless the document was edited again and that edit is still to be sent. */
 function afterRefusal(
   collection: CollectionName,
-  held: Holding,
+  held: LocalRecord,
   sent: Outgoing,
   { code, reason }: PushAnswer["rejected"][number],
-): Holding {
+): LocalRecord {
   if (!held.row) {
     const unsent = { edits: sent.edit, sentEdit: sent.edit, base: held.document };
     return refused({ ...held, row: waitingRow(collection, sent.id), unsent }, code, reason);
@@ -118,7 +118,7 @@ function afterRefusal(
 }
 
 /** Forgets the sent state, now that head office is known not to have it. */
-function withoutDoubt(held: Holding, { edit }: Outgoing): Holding {
+function withoutSentState(held: LocalRecord, { edit }: Outgoing): LocalRecord {
   if (held.unsent?.sentEdit !== edit) return held;
   return { ...held, unsent: { ...held.unsent, sentEdit: undefined, sent: undefined } };
 }

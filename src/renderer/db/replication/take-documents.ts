@@ -4,7 +4,7 @@ import type { CollectionName } from "#shared/constants/collections.ts";
 import { versionOf } from "#ui/db/merge/merge.ts";
 import { isTheSameState, type State } from "#ui/db/merge/state.ts";
 import { keepFiles } from "#ui/db/replication/files.ts";
-import { holdingTables, loadHoldings, putHolding } from "#ui/db/replication/holdings.ts";
+import { localRecordTables, loadLocalRecords, putLocalRecord } from "#ui/db/replication/local-records.ts";
 import {
   type SyncScope,
   type PullState,
@@ -12,7 +12,7 @@ import {
   withGap,
   writePullState,
 } from "#ui/db/replication/pull-state.ts";
-import { type Holding, receive } from "#ui/db/replication/reconcile.ts";
+import { type LocalRecord, receive } from "#ui/db/replication/reconcile.ts";
 import { putBackUnusedCloth } from "#ui/db/replication/unused-cloth.ts";
 import { fromWire } from "#ui/db/replication/wire.ts";
 import type { DocumentStore } from "#ui/db/store/document-store.ts";
@@ -28,13 +28,13 @@ import type { WriteScope } from "#ui/db/store/write-scope.ts";
  */
 export type SeenVersions = Map<string, number>;
 
-export interface Delivery extends PullPage {
+export interface ReceivedPage extends PullPage {
   readonly source: "pull" | "stream";
   /** Whether to store the page's checkpoint: true only if nothing was missed since the stored one. */
   readonly advances: boolean;
 }
 
-interface Taken {
+interface TakeResult {
   readonly state: PullState;
   /** A document was merged with what was written here, and has to be sent. */
   readonly hasMerged: boolean;
@@ -48,12 +48,12 @@ export async function takeDocuments(
   store: DocumentStore,
   syncScope: SyncScope,
   collection: CollectionName,
-  delivery: Delivery,
+  delivery: ReceivedPage,
   seen: SeenVersions,
-): Promise<Taken> {
+): Promise<TakeResult> {
   const { attachments, version } = store.model.schemas[collection];
   const tables = [
-    ...holdingTables(collection),
+    ...localRecordTables(collection),
     REPLICATION_TABLE,
     DELIVERED_TABLE,
     ...(attachments ? [FILES_TABLE] : []),
@@ -66,11 +66,11 @@ export async function takeDocuments(
     tables,
     function* (scope) {
       const before = yield* readPullState(syncScope, collection);
-      const taker = { store, collection, isAnew: before.anew !== undefined, seen, shown };
-      const holdings = yield* loadHoldings(collection, [...page.keys()]);
+      const context = { store, collection, isFullPull: before.anew !== undefined, seen, shown };
+      const localRecords = yield* loadLocalRecords(collection, [...page.keys()]);
       const outcomes = new Map<string, Outcome>();
       for (const [at, [id, received]] of [...page].entries()) {
-        outcomes.set(id, yield* takeOne(scope, taker, id, holdings[at] ?? {}, received));
+        outcomes.set(id, yield* takeOne(scope, context, id, localRecords[at] ?? {}, received));
       }
       const ids = [...page.keys()];
       const unreadable = ids.filter((id) => outcomes.get(id) === "left out");
@@ -90,10 +90,10 @@ export async function takeDocuments(
 /** "left out": this build can't read it. */
 type Outcome = "left out" | "known" | "taken" | "merged";
 
-interface Taker {
+interface TakeContext {
   readonly store: DocumentStore;
   readonly collection: CollectionName;
-  readonly isAnew: boolean;
+  readonly isFullPull: boolean;
   readonly seen: SeenVersions;
   readonly shown: SeenVersions;
 }
@@ -101,9 +101,9 @@ interface Taker {
 /** Stores one pulled document. */
 function* takeOne(
   scope: WriteScope,
-  { store, collection, isAnew, seen, shown }: Taker,
+  { store, collection, isFullPull, seen, shown }: TakeContext,
   id: string,
-  held: Holding,
+  held: LocalRecord,
   { state, files }: ReturnType<typeof fromWire>,
 ): Steps<Outcome> {
   const validate = (document: State) => store.model.validate(collection, document);
@@ -120,10 +120,10 @@ function* takeOne(
   const floor = seen.get(id);
   if (floor !== undefined && versionOf(state) < floor) return "known";
 
-  const received = receive(held, state, { collection, isAnew: isAnew && floor === undefined, validate });
+  const received = receive(held, state, { collection, isFullPull: isFullPull && floor === undefined, validate });
   // A document may have come before its files did.
   const next = received ?? (files && isTheSameState(held.document, state) ? held : undefined);
-  if (state._deleted || isAnew) shown.set(id, versionOf(state));
+  if (state._deleted || isFullPull) shown.set(id, versionOf(state));
   if (!next) return "known";
   if (held.row && !next.row) {
     log.info("sync", "an outbox row was settled: head office holds this state", {
@@ -134,13 +134,13 @@ function* takeOne(
     });
   }
   const notes = files ? { ...next.notes, attachments: yield* keepFiles(collection, id, files) } : next.notes;
-  yield* putHolding(scope, collection, id, held, { ...next, notes });
+  yield* putLocalRecord(scope, collection, id, held, { ...next, notes });
   yield* putBackUnusedCloth(scope, received);
   return next.row ? "merged" : "taken";
 }
 
 /** Stores the pull state. A pull from the beginning also records the ids of each page, for `completePull`. */
-function* keepState(state: PullState, { source }: Delivery, ids: readonly string[]): Steps<PullState> {
+function* keepState(state: PullState, { source }: ReceivedPage, ids: readonly string[]): Steps<PullState> {
   const { id, anew } = state;
   const isCounted = anew !== undefined && source === "pull";
   if (isCounted) yield* putRecords(DELIVERED_TABLE, [{ id: `${id}|${anew}`, ids }]);

@@ -11,7 +11,7 @@ export interface PushRow {
 }
 
 /** Sends requests to head office through the host. */
-export interface Courier {
+export interface SyncClient {
   pull(request: {
     readonly collection: CollectionName;
     readonly checkpoint: SyncCheckpoint | null;
@@ -20,7 +20,7 @@ export interface Courier {
   push(request: { readonly collection: CollectionName; readonly rows: PushRow[] }): Promise<PushAnswer>;
 }
 
-export const HOST_COURIER: Courier = {
+export const HOST_SYNC_CLIENT: SyncClient = {
   pull: (request) => invoke("sync:pull", request),
   push: (request) => invoke("sync:push", request),
 };

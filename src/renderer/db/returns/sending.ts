@@ -94,7 +94,7 @@ async function sendWithOneResend<Answer>(
 }
 
 function keepWhileInDoubt<Body>(held: Map<string, Body>, content: string, body: Body, outcome: SendOutcome<unknown>) {
-  const isInDoubt = outcome.kind === "dropped" || (outcome.kind === "refused" && saysNothingOfTheBody(outcome.error));
+  const isInDoubt = outcome.kind === "dropped" || (outcome.kind === "refused" && leavesOutcomeUnknown(outcome.error));
   if (isInDoubt) held.set(content, body);
   else held.delete(content);
 }
@@ -103,7 +103,7 @@ function keepWhileInDoubt<Body>(held: Map<string, Body>, content: string, body: 
  * These errors (a timeout, "too many requests", failed authentication) leave open whether an earlier attempt was
  * recorded.
  */
-const saysNothingOfTheBody = (error: AppError): boolean =>
+const leavesOutcomeUnknown = (error: AppError): boolean =>
   error.shouldRetry(true) || error.category === "authentication";
 
 /** Compares goods and money only, because a cashier who enters a visit again may choose another reason. */

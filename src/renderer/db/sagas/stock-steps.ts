@@ -2,7 +2,7 @@ import type { StockMovement } from "#shared/collections/stock-movement/stock-mov
 import { insertStep, type SagaStep } from "#ui/db/sagas/plan.ts";
 
 /** Stock that is sold with a garment or goods line, and the ids of the movements that record and cancel the sale. */
-export interface Sale extends Pick<
+export interface StockSale extends Pick<
   StockMovement,
   "brandId" | "storeId" | "productId" | "variantId" | "referenceNumber"
 > {
@@ -14,7 +14,7 @@ export interface Sale extends Pick<
 
 type Audit = Pick<StockMovement, "createdAt" | "updatedAt" | "version" | "createdById" | "createdByName">;
 
-interface StockStep<S extends Sale> {
+interface StockStep<S extends StockSale> {
   readonly id: string;
   readonly description: string;
   readonly sale: S;
@@ -32,7 +32,7 @@ export const stockMovementAudit = (actorId: string, actorName: string | undefine
 });
 
 /** The fields that all movements of one sale share. */
-export const movementRow = (sale: Sale, audit: Audit, occurredAt: string) => ({
+export const movementRow = (sale: StockSale, audit: Audit, occurredAt: string) => ({
   ...audit,
   brandId: sale.brandId,
   storeId: sale.storeId,
@@ -46,7 +46,7 @@ export const movementRow = (sale: Sale, audit: Audit, occurredAt: string) => ({
 });
 
 /** Takes goods out of the stock; undone by a row that cancels the sale. */
-export function saleStep({ sale, audit, occurredAt, because, ...step }: StockStep<Sale>): SagaStep {
+export function saleStep({ sale, audit, occurredAt, because, ...step }: StockStep<StockSale>): SagaStep {
   const row = movementRow(sale, audit, occurredAt);
   return ledgerStep(step, { ...row, id: sale.saleMovementId, reason: "sale" }, cancellationOf(sale, row), because);
 }
@@ -58,12 +58,12 @@ export function saleReversalStep({
   occurredAt,
   because,
   ...step
-}: StockStep<Sale & { readonly resaleMovementId: string }>): SagaStep {
+}: StockStep<StockSale & { readonly resaleMovementId: string }>): SagaStep {
   const row = movementRow(sale, audit, occurredAt);
   return ledgerStep(step, cancellationOf(sale, row), { ...row, id: sale.resaleMovementId, reason: "sale" }, because);
 }
 
-export const cancellationOf = (sale: Sale, row: ReturnType<typeof movementRow>): StockMovement => ({
+export const cancellationOf = (sale: StockSale, row: ReturnType<typeof movementRow>): StockMovement => ({
   ...row,
   id: sale.cancelMovementId,
   reason: "sale_cancelled",

@@ -94,7 +94,10 @@ export async function composeClothForCommit(
       override: ticketOverrideFor(garments, variantId),
     });
     const refused = gate ?? (goods && "not_production");
-    verdicts.set(orderDetailId, refused ? refusal(refused) : await judgeCloth(database, ticket, cloth, others));
+    verdicts.set(
+      orderDetailId,
+      refused ? refusal(refused) : await verdictForTicketCloth(database, ticket, cloth, others),
+    );
   }
   return verdicts;
 }
@@ -110,7 +113,7 @@ export async function composeAmendCloth(
   const { cloth, puttingBack = [] } = amendment;
   const gate = await readClothGate(database, amendment);
   if (gate) return refusal(gate);
-  return judgeCloth(database, amendment, cloth, (variantId) => ({
+  return verdictForTicketCloth(database, amendment, cloth, (variantId) => ({
     alreadyOnTicket: 0,
     override: lineOverrideOf(cloth.override),
     comingBack: puttingBack.filter((sale) => sale.variantId === variantId).map(({ quantity }) => quantity),
@@ -118,24 +121,24 @@ export async function composeAmendCloth(
 }
 
 /** The other facts that affect the stock available for a cloth's variant. */
-interface Circumstances {
+interface ClothStockContext {
   readonly alreadyOnTicket: number;
   readonly override: StockOverride | undefined;
   readonly comingBack?: readonly number[];
 }
 
-async function judgeCloth(
+async function verdictForTicketCloth(
   database: TillDatabase,
   ticket: Ticket,
   cloth: DraftCloth,
-  circumstancesOf: (variantId: string) => Circumstances,
+  clothStockContextOf: (variantId: string) => ClothStockContext,
 ): Promise<ClothVerdict> {
   if (cloth.kind === "own") return ownClothVerdict(cloth);
   if (!isStockCloth(cloth)) return refusal("not_on_sale");
   const sources = await readSaleSources(database, ticket);
   const source = sources.sourceOf(cloth.variantId);
   if (needsConnection(source)) return refusal("needs_connection");
-  const { comingBack = [], ...others } = circumstancesOf(cloth.variantId);
+  const { comingBack = [], ...others } = clothStockContextOf(cloth.variantId);
   const onHand = sumStockQuantities([sources.onHandOf(cloth.variantId), ...comingBack]);
   const { currencyCode } = ticket;
   return stockClothVerdict(cloth, composeDraftCloth({ cloth, source, onHand, currencyCode, ...others }));

@@ -8,7 +8,7 @@ import { appError } from "#shared/errors.ts";
 import type { Branch } from "#ui/db/branch-reads.ts";
 import { newId } from "#ui/db/ids.ts";
 import { garmentsOf$ } from "#ui/db/orders/order-view.ts";
-import type { Sale } from "#ui/db/sagas/stock-steps.ts";
+import type { StockSale } from "#ui/db/sagas/stock-steps.ts";
 import { unsentMovementIds$ } from "#ui/db/stock/unsent-stock.ts";
 import { sameJson } from "#ui/db/store/plain.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
@@ -16,7 +16,7 @@ import type { TillDatabase } from "#ui/db/till-database.ts";
 const LEDGER_INDEX = ["brandId", "storeId", "variantId", "occurredAt"] as const;
 
 /** What `saleReversalStep` takes. */
-export type SaleToReverse = Sale & { readonly resaleMovementId: string };
+export type SaleToReverse = StockSale & { readonly resaleMovementId: string };
 
 /** Returns the garments' sales that have not been reversed, for a cancellation or a change of cloth. */
 export async function goodsSalesToReverse(
@@ -29,8 +29,8 @@ export async function goodsSalesToReverse(
   const ledger = await ledgerOf(database, order, tracked).exec();
   const garmentIds = tracked.map(({ id }) => id);
   const known = new Set(ledger.map(({ id }) => id));
-  const onTheirWay = tracked.flatMap(saleNamedBy).filter(({ id }) => !known.has(id));
-  return outstandingGoodsSales([...ledger, ...onTheirWay], garmentIds).map((sale) => {
+  const notYetReceived = tracked.flatMap(saleNamedBy).filter(({ id }) => !known.has(id));
+  return outstandingGoodsSales([...ledger, ...notYetReceived], garmentIds).map((sale) => {
     const { id, brandId, storeId, productId, variantId, sourceId, quantity, referenceNumber } = sale;
     if (quantity === undefined || !sourceId) {
       throw appError("INTERNAL_ERROR", "A stock sale on the ledger carries no quantity or source.", {

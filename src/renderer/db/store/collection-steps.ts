@@ -4,9 +4,9 @@ import type { Model } from "#ui/db/store/model.ts";
 import { deepFreeze, plainCopy, sameJson } from "#ui/db/store/plain.ts";
 import { type Plan, planQuery } from "#ui/db/store/plan.ts";
 import type { StoredRecord, Steps } from "#ui/db/store/port.ts";
-import { guardLook } from "#ui/db/store/query-guards.ts";
+import { guardLookup } from "#ui/db/store/query-guards.ts";
 import { findDocuments } from "#ui/db/store/query-reader.ts";
-import type { IndexOf, KeyQuery, KeysOf, NewDocument, PlainLook, PlainQuery, Query } from "#ui/db/store/query.ts";
+import type { IndexOf, KeyQuery, KeysOf, NewDocument, PlainLookup, PlainQuery, Query } from "#ui/db/store/query.ts";
 import { documentOf, notesOf, type PlainDocument } from "#ui/db/store/record.ts";
 import { getRecord, getRecords } from "#ui/db/store/requests.ts";
 import type { WriteHook, WriteScope } from "#ui/db/store/write-scope.ts";
@@ -127,18 +127,18 @@ export class WriteSteps<C extends AnyCollectionName> extends ReadSteps<C> {
 /** Plans a query before anything is read. Throws if it could miss documents or be unexpectedly slow. */
 export function planFor<C extends AnyCollectionName>(model: Model, collection: C, query: Query<C>) {
   const plain = query as PlainQuery;
-  for (const look of plain.anyOf ?? [plain]) guardLook(collection, look);
+  for (const lookup of plain.anyOf ?? [plain]) guardLookup(collection, lookup);
   return planQuery(model.schemas[collection], plain);
 }
 
 /** The plan of `findKeys`. Results come in the order of the index. */
-export function keyPlanFor(model: Model, collection: AnyCollectionName, look: PlainLook): Plan {
-  guardLook(collection, look);
-  const { index = [], selector = {} } = look;
+export function keyPlanFor(model: Model, collection: AnyCollectionName, lookup: PlainLookup): Plan {
+  guardLookup(collection, lookup);
+  const { index = [], selector = {} } = lookup;
   const foreign = Object.keys(selector).find((field) => !index.includes(field));
   if (foreign !== undefined) {
     throw appError("INTERNAL_ERROR", `The index ${JSON.stringify(index)} of ${collection} doesn't know ${foreign}.`);
   }
   const sort = Object.fromEntries(index.map((field) => [field, "asc" as const]));
-  return { ...planQuery(model.schemas[collection], { ...look, sort }), keysOnly: true };
+  return { ...planQuery(model.schemas[collection], { ...lookup, sort }), keysOnly: true };
 }

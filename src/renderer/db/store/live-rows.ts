@@ -3,20 +3,20 @@ import { deepFreeze, sameJson } from "#ui/db/store/plain.ts";
 import type { Plan } from "#ui/db/store/plan.ts";
 import type { PlainDocument } from "#ui/db/store/record.ts";
 
-type Judge = Pick<Plan, "matches" | "compare" | "limit">;
+type RowCriteria = Pick<Plan, "matches" | "compare" | "limit">;
 
 /**
  * The rows of a query, updated from changes without reading again. Unchanged rows stay the same frozen objects, so
  * screens can memoise by identity.
  */
 export class LiveRows {
-  readonly #plan: Judge;
+  readonly #plan: RowCriteria;
   #rows: readonly PlainDocument[] = [];
   #ids: ReadonlySet<string> = new Set();
   /** More documents may match beyond the limit. */
   #hasMore = false;
 
-  constructor(plan: Judge) {
+  constructor(plan: RowCriteria) {
     this.#plan = plan;
   }
 

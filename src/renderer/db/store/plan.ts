@@ -2,11 +2,11 @@ import { appError } from "#shared/errors.ts";
 import type { CollectionSchema } from "#shared/schema/fragment.ts";
 import { isEmptyRange, LAST_KEY } from "#ui/db/store/keys.ts";
 import type { KeyPart, KeyRange } from "#ui/db/store/port.ts";
-import type { PlainLook, PlainQuery } from "#ui/db/store/query.ts";
+import type { PlainLookup, PlainQuery } from "#ui/db/store/query.ts";
 import {
   type Comparator,
   comparatorOf,
-  type Direction,
+  type SortDirection,
   type FieldTest,
   type Matcher,
   matcherOf,
@@ -22,13 +22,13 @@ export interface Plan {
   readonly matches: Matcher;
   readonly compare: Comparator;
   readonly limit: number;
-  readonly looks: readonly LookPlan[];
+  readonly lookups: readonly LookupPlan[];
   /** Reads the index entries only, not the documents. */
   readonly keysOnly?: boolean;
 }
 
 /** How one selector is read: by ids, or by ranges of an index (of the primary key when there is no `index`). */
-export interface LookPlan {
+export interface LookupPlan {
   readonly matches: Matcher;
   readonly ids?: readonly string[];
   readonly index?: readonly string[];
@@ -38,40 +38,40 @@ export interface LookPlan {
   readonly reverse: boolean;
 }
 
-type Sort = Readonly<Record<string, Direction>>;
+type Sort = Readonly<Record<string, SortDirection>>;
 type Index = readonly string[];
 
 export function planQuery(schema: CollectionSchema, query: PlainQuery): Plan {
   const { limit = Infinity, anyOf, scans } = query;
   const sort = query.sort ?? (limit < Infinity && !anyOf ? indexOrderOf(schema, query) : {});
-  const looks = (anyOf ?? [query]).map((look) => {
-    const planned = planLook(schema, look, sort);
-    if (limit < Infinity && !scans && !planned.ids && !planned.isOrdered) throw unservable(schema, look, sort);
+  const lookups = (anyOf ?? [query]).map((lookup) => {
+    const planned = planLookup(schema, lookup, sort);
+    if (limit < Infinity && !scans && !planned.ids && !planned.isOrdered) throw missingIndexError(schema, lookup, sort);
     return planned;
   });
   return {
     schema,
-    matches: (document) => looks.some((look) => look.matches(document)),
+    matches: (document) => lookups.some((lookup) => lookup.matches(document)),
     compare: comparatorOf(schema, sort),
     limit,
-    looks,
+    lookups,
   };
 }
 
-function planLook(schema: CollectionSchema, look: PlainLook, sort: Sort): LookPlan {
-  const tests = testsOf(schema, look.selector ?? {});
+function planLookup(schema: CollectionSchema, lookup: PlainLookup, sort: Sort): LookupPlan {
+  const tests = testsOf(schema, lookup.selector ?? {});
   const matches = matcherOf(tests);
   const ids = tests.find(({ field }) => field === "id")?.among;
   if (ids) return { matches, ids: ids.map(String), ranges: [], isOrdered: false, reverse: false };
-  const index = look.index ?? bestIndex(schema, tests, sort);
+  const index = lookup.index ?? bestIndex(schema, tests, sort);
   if (!index) return { matches, ranges: [{}], ...orderOf([], 0, sort) };
   const { ranges, pinned } = rangesOf(index, tests);
   return { matches, index, ranges, ...orderOf(index, pinned, sort) };
 }
 
-/** The order in which the look's index returns documents anyway. */
-function indexOrderOf(schema: CollectionSchema, look: PlainLook): Sort {
-  const { index = [] } = planLook(schema, look, {});
+/** The order in which the lookup's index returns documents anyway. */
+function indexOrderOf(schema: CollectionSchema, lookup: PlainLookup): Sort {
+  const { index = [] } = planLookup(schema, lookup, {});
   return Object.fromEntries(index.map((field) => [field, "asc"]));
 }
 
@@ -132,9 +132,9 @@ function orderOf(index: Index, pinned: number, sort: Sort) {
   return { isOrdered, reverse: isOrdered && directions.has("desc") };
 }
 
-function unservable(schema: CollectionSchema, look: PlainLook, sort: Sort) {
+function missingIndexError(schema: CollectionSchema, lookup: PlainLookup, sort: Sort) {
   const fitting = schema.indexes?.find((index) => {
-    const tests = testsOf(schema, look.selector ?? {});
+    const tests = testsOf(schema, lookup.selector ?? {});
     const { pinned } = rangesOf(index, tests);
     return pinned > 0 && orderOf(index, pinned, sort).isOrdered;
   });

@@ -2,13 +2,13 @@ import { appError } from "#shared/errors.ts";
 import type { AnyCollectionName } from "#shared/registry/schemas.ts";
 import { completeScanIndex, declaredIndexes, sparseFieldsOf } from "#ui/db/store/index-helpers.ts";
 import { localIndexesOf } from "#ui/db/store/local-indexes.ts";
-import type { PlainLook } from "#ui/db/store/query.ts";
+import type { PlainLookup } from "#ui/db/store/query.ts";
 
 /**
  * Throws for a query that could miss documents, because an index leaves out every document that lacks one of its
  * fields. This is a programming error, so the message is written for developers.
  */
-export function guardLook(collection: AnyCollectionName, { index, selector = {} }: PlainLook): void {
+export function guardLookup(collection: AnyCollectionName, { index, selector = {} }: PlainLookup): void {
   assertDeclaredIndex(collection, index);
   assertHintedWhereSparse(collection, index, selector);
 }

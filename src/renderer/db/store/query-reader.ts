@@ -1,13 +1,13 @@
 import { indexKeyOf } from "#ui/db/store/keys.ts";
 import { PAGE_SIZE, pageSizeOf } from "#ui/db/store/page-size.ts";
-import type { LookPlan, Plan } from "#ui/db/store/plan.ts";
+import type { LookupPlan, Plan } from "#ui/db/store/plan.ts";
 import type { IndexEntry, KeyRange, Operation, Steps, StoredRecord } from "#ui/db/store/port.ts";
 import { documentOf, keyKindOf, type PlainDocument } from "#ui/db/store/record.ts";
 import { askAll, getRecords } from "#ui/db/store/requests.ts";
 
 /** A range that is not read to its end yet. */
 interface Walk {
-  readonly look: LookPlan;
+  readonly lookup: LookupPlan;
   readonly range: KeyRange;
   /** The last document read, whether it matched or not. */
   readonly last?: { readonly entry: IndexEntry; readonly document: PlainDocument };
@@ -28,8 +28,8 @@ export class QueryReader {
   constructor(plan: Plan) {
     this.#plan = plan;
     this.#pageSize = plan.keysOnly ? PAGE_SIZE : pageSizeOf(plan.schema.title);
-    this.#ids = plan.looks.flatMap(({ ids = [] }) => ids);
-    this.#walks = plan.looks.flatMap((look) => look.ranges.map((range) => ({ look, range })));
+    this.#ids = plan.lookups.flatMap(({ ids = [] }) => ids);
+    this.#walks = plan.lookups.flatMap((lookup) => lookup.ranges.map((range) => ({ lookup, range })));
   }
 
   get isDone(): boolean {
@@ -58,10 +58,10 @@ export class QueryReader {
     const share = Math.min(this.#pageSize, Math.ceil((1.5 * this.#pageSize) / walks.length));
     // While every document has matched, read no more than the limit still needs.
     const missing = this.#documentsRead === this.#found.size ? limit - this.#found.size : 0;
-    const countOf = ({ look }: Walk) => (look.isOrdered && missing > 0 ? Math.min(share, missing) : share);
+    const countOf = ({ lookup }: Walk) => (lookup.isOrdered && missing > 0 ? Math.min(share, missing) : share);
     const pages = yield* askAll<readonly StoredRecord[]>(
       walks.map((walk): Operation => {
-        const { index, reverse } = walk.look;
+        const { index, reverse } = walk.lookup;
         const page = { index, reverse, range: walk.range, after: walk.last?.entry, count: countOf(walk) };
         return { kind: keysOnly ? "entries" : "read", table: schema.title, ...page };
       }),
@@ -69,11 +69,11 @@ export class QueryReader {
 
     const unfinished = walks.flatMap((walk, at): Walk[] => {
       const rows = pages[at] ?? [];
-      const documents = rows.map((row) => this.#documentOf(walk.look, row));
+      const documents = rows.map((row) => this.#documentOf(walk.lookup, row));
       this.#keepMatches(documents);
       const [row, document] = [rows.at(-1), documents.at(-1)];
       if (!row || !document || rows.length < countOf(walk)) return [];
-      return [{ ...walk, last: { entry: this.#entryOf(walk.look, row), document } }];
+      return [{ ...walk, last: { entry: this.#entryOf(walk.lookup, row), document } }];
     });
     this.#walks = this.#stillNeeded([...this.#walks.slice(walks.length), ...unfinished]);
   }
@@ -90,7 +90,7 @@ export class QueryReader {
     const { limit, compare } = this.#plan;
     const lastWanted = this.#found.size >= limit ? this.#dropBeyondLimit() : undefined;
     if (!lastWanted) return walks;
-    return walks.filter(({ look, last }) => !look.isOrdered || !last || compare(last.document, lastWanted) < 0);
+    return walks.filter(({ lookup, last }) => !lookup.isOrdered || !last || compare(last.document, lastWanted) < 0);
   }
 
   /** Returns the last document that is kept. */
@@ -101,13 +101,13 @@ export class QueryReader {
     return documents.at(-1);
   }
 
-  #entryOf({ index }: LookPlan, row: StoredRecord): IndexEntry {
+  #entryOf({ index }: LookupPlan, row: StoredRecord): IndexEntry {
     if (this.#plan.keysOnly) return row as unknown as IndexEntry;
     return { id: row.id, key: (index && indexKeyOf(row, index)) ?? row.id };
   }
 
   /** An index entry becomes a document with the indexed fields only. */
-  #documentOf({ index = [] }: LookPlan, row: StoredRecord): PlainDocument {
+  #documentOf({ index = [] }: LookupPlan, row: StoredRecord): PlainDocument {
     if (!this.#plan.keysOnly) return documentOf(row);
     const values = index.length === 1 ? [row["key"]] : (row["key"] as readonly unknown[]);
     const fields = index.map((field, at) => {

@@ -46,16 +46,16 @@ export type Selector<C extends AnyCollectionName> = {
   >;
 };
 
-interface Look<C extends AnyCollectionName> {
+interface Lookup<C extends AnyCollectionName> {
   /** A document must meet all of these conditions. */
   readonly selector?: Selector<C>;
   /** The index to read. Required in a collection with sparse indexes. */
   readonly index?: IndexOf<C>;
 }
 
-export interface Query<C extends AnyCollectionName> extends Look<C> {
+export interface Query<C extends AnyCollectionName> extends Lookup<C> {
   /** Instead of one selector: the union of several, each read through its own index. */
-  readonly anyOf?: readonly Look<C>[];
+  readonly anyOf?: readonly Lookup<C>[];
   /** Ties are sorted by id. Without `sort` the order is by id, or that of the index if there is a `limit`. */
   readonly sort?: { readonly [F in keyof Selector<C>]?: "asc" | "desc" };
   /** The read stops at this many matches. That needs an index in the order of `sort`, or the query is refused. */
@@ -74,12 +74,12 @@ export type KeysOf<C extends AnyCollectionName, I extends readonly string[]> = P
 >;
 
 /** The untyped form that the store works with. */
-export interface PlainLook {
+export interface PlainLookup {
   readonly selector?: Readonly<Record<string, unknown>>;
   readonly index?: readonly string[];
 }
-export interface PlainQuery extends PlainLook {
-  readonly anyOf?: readonly PlainLook[];
+export interface PlainQuery extends PlainLookup {
+  readonly anyOf?: readonly PlainLookup[];
   readonly sort?: Readonly<Record<string, "asc" | "desc">>;
   readonly limit?: number;
   readonly scans?: true;

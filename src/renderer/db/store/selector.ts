@@ -89,10 +89,10 @@ export function matcherOf(tests: readonly FieldTest[]): Matcher {
 }
 
 export type Comparator = (a: PlainDocument, b: PlainDocument) => number;
-export type Direction = "asc" | "desc";
+export type SortDirection = "asc" | "desc";
 
 /** A total order: ties are broken by id, in the direction of the last sort field. */
-export function comparatorOf(schema: CollectionSchema, sort: Readonly<Record<string, Direction>>): Comparator {
+export function comparatorOf(schema: CollectionSchema, sort: Readonly<Record<string, SortDirection>>): Comparator {
   const fields = Object.entries(sort).map(([field, direction]) => ({
     field,
     kind: keyKindOf(schema.properties[field]),

@@ -8,7 +8,7 @@ import { createdBy, patchWithAudit } from "#ui/db/audit.ts";
 import { sameJson } from "#ui/db/store/plain.ts";
 import { readTappeTilesOnce } from "#ui/db/tappe/reads.ts";
 import { type CheckedTile, checkTile, tileKey } from "#ui/db/tappe/tile-checks.ts";
-import { runWrite, type TappeWriteResult, type WriteScope } from "#ui/db/tappe/write-result.ts";
+import { runWrite, type TappeWriteResult, type TappeWriteContext } from "#ui/db/tappe/write-result.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 export interface TileImportBatch {
@@ -89,7 +89,7 @@ function candidateOf(raw: unknown, batch: TileImportBatch) {
 /** `holder` is the active tile that has the code already. Its code, library and kind never change. */
 async function storeTile(
   database: TillDatabase,
-  { brandId, actor }: WriteScope,
+  { brandId, actor }: TappeWriteContext,
   tile: CheckedTile,
   holder: TappeTile | undefined,
 ): Promise<Outcome> {

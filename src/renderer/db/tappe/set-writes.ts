@@ -6,7 +6,7 @@ import { createdBy, patchWithAudit } from "#ui/db/audit.ts";
 import type { WriteSteps } from "#ui/db/store/collection-steps.ts";
 import type { Steps } from "#ui/db/store/port.ts";
 import { lineSetsQuery } from "#ui/db/tappe/reads.ts";
-import { ofBrand, runWrite, type TappeWriteResult, type WriteScope } from "#ui/db/tappe/write-result.ts";
+import { ofBrand, runWrite, type TappeWriteResult, type TappeWriteContext } from "#ui/db/tappe/write-result.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 /* Each write is one transaction with its checks, so a failure never leaves a line without its default. */
@@ -111,7 +111,7 @@ function changeSet(
   database: TillDatabase,
   userId: string,
   id: string,
-  steps: (sets: Sets, stored: TappeSet, scope: WriteScope) => Steps<TappeSet>,
+  steps: (sets: Sets, stored: TappeSet, scope: TappeWriteContext) => Steps<TappeSet>,
 ): SetResult {
   return runWrite(phrase, database, userId, (scope) =>
     database.write(["tappe_sets"], function* ({ tappe_sets: sets }) {
@@ -146,7 +146,7 @@ function assertShape(candidate: TappeSet): void {
   });
 }
 
-function* releaseOtherDefaults(sets: Sets, set: TappeSet, { actor }: WriteScope): Steps<void> {
+function* releaseOtherDefaults(sets: Sets, set: TappeSet, { actor }: TappeWriteContext): Steps<void> {
   for (const other of yield* sets.find(lineSetsQuery(set))) {
     if (isActiveDefault(other) && other.id !== set.id)
       yield* patchWithAudit(sets, other.id, { isDefault: false }, actor);

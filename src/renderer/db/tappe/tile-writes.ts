@@ -5,7 +5,7 @@ import { appError } from "#shared/errors.ts";
 import { patchWithAudit } from "#ui/db/audit.ts";
 import { readTappeSetsOnce, readTappeTilesOnce } from "#ui/db/tappe/reads.ts";
 import { checkTile, tileKey } from "#ui/db/tappe/tile-checks.ts";
-import { ofBrand, runWrite, type TappeWriteResult, type WriteScope } from "#ui/db/tappe/write-result.ts";
+import { ofBrand, runWrite, type TappeWriteResult, type TappeWriteContext } from "#ui/db/tappe/write-result.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 /*
@@ -59,7 +59,7 @@ export const restoreTile = (database: TillDatabase, userId: string, tileId: stri
     return patchWithAudit(database.tappe_tiles, tileId, { active: true }, scope.actor);
   });
 
-const findTile = async (database: TillDatabase, scope: WriteScope, id: string) =>
+const findTile = async (database: TillDatabase, scope: TappeWriteContext, id: string) =>
   ofBrand(await database.tappe_tiles.get(id), scope, { collection: "tappe_tiles", id });
 
 /** Keeps the changeable fields that are given, texts trimmed. `null` becomes `undefined`, which removes a field. */

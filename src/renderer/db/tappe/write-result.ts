@@ -25,7 +25,7 @@ export type TappeWriteResult<Value> =
   | { readonly ok: false; readonly code: TappeWriteCode; readonly params: ErrorParams };
 
 /** The acting user, and that user's brand. */
-export interface WriteScope {
+export interface TappeWriteContext {
   readonly brandId: string;
   readonly actor: Actor;
 }
@@ -35,7 +35,7 @@ export async function runWrite<Value>(
   phrase: string,
   database: TillDatabase,
   userId: string,
-  steps: (scope: WriteScope) => Promise<Value>,
+  steps: (scope: TappeWriteContext) => Promise<Value>,
 ): Promise<TappeWriteResult<Value>> {
   if (database.isClosed) return failed(phrase, "DATABASE_NOT_OPEN");
   try {
@@ -52,14 +52,14 @@ export async function runWrite<Value>(
 /** Returns the document, or refuses one that is missing or belongs to another brand. */
 export function ofBrand<Document extends { readonly brandId: string }>(
   document: Document | undefined,
-  scope: WriteScope,
+  scope: TappeWriteContext,
   sought: { readonly collection: "tappe_sets" | "tappe_tiles"; readonly id: string },
 ): Document {
   if (document?.brandId !== scope.brandId) throw notFound(sought);
   return document;
 }
 
-async function scopeOf(database: TillDatabase, userId: string): Promise<WriteScope> {
+async function scopeOf(database: TillDatabase, userId: string): Promise<TappeWriteContext> {
   const user = await database.users.get(userId);
   if (!user?.brandId) throw notFound({ collection: "users", id: userId });
   return { brandId: user.brandId, actor: { userId: asUserId(userId), name: user.name } };

@@ -25,7 +25,7 @@ import {
   changeHolder,
   decisionsOnOpenRedo,
   requireAssignable,
-  type Work,
+  type GarmentWork,
 } from "#ui/db/workshop/change-holder.ts";
 import type { WorkshopContext } from "#ui/db/workshop/context.ts";
 import type { NewAssignment } from "#ui/db/workshop/reassign-plan.ts";
@@ -147,7 +147,7 @@ export async function giveForTrialChanges(
 }
 
 function nextTrialRefusal(
-  { garment, order }: Work,
+  { garment, order }: GarmentWork,
   date: string,
   { workflow }: WorkshopContext,
 ): TrialRoundRefusal | undefined {
@@ -159,13 +159,13 @@ function nextTrialRefusal(
 }
 
 /** If two tills assigned the garment, it may disagree with its spell. Assigning it again repairs both. */
-const isHeldBy = ({ garment, openSpell, rivalSpells }: Work, designerId: string): boolean =>
+const isHeldBy = ({ garment, openSpell, rivalSpells }: GarmentWork, designerId: string): boolean =>
   rivalSpells.length === 0 &&
   openSpell?.designerId === designerId &&
   garment.status === "with_designer" &&
   garment.designerId === designerId;
 
-function requireMoveToArtisan({ garment: { status } }: Work): void {
+function requireMoveToArtisan({ garment: { status } }: GarmentWork): void {
   if (status === "with_designer" || canTransitionOrderDetailStatus(status, "with_designer")) return;
   refuse("status", "not_assignable", "This garment cannot go to an artisan from where it is now.");
 }

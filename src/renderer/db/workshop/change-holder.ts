@@ -20,7 +20,7 @@ import { holderOf, planReassignDesigner, type ReassignDesignerSagaInput } from "
 export type AssignOutcome = { readonly kind: "unchanged" } | { readonly kind: "assigned" } | FailedRun;
 
 /** A garment with its order and its spells, as they were when an act began. */
-export interface Work {
+export interface GarmentWork {
   readonly garment: OrderDetail;
   readonly order: Order;
   readonly openSpell: DesignerAssignment | undefined;
@@ -32,7 +32,7 @@ export async function requireAssignable(
   database: TillDatabase,
   garmentId: string,
   context: WorkshopContext,
-): Promise<Work> {
+): Promise<GarmentWork> {
   requireSaga(context, "reassign_designer", "Giving a garment to an artisan");
   const garment = requireGarment(await findGarment(database, garmentId), garmentId);
   const [order, [openSpell, ...rivalSpells], finishedSpells] = await Promise.all([
@@ -53,7 +53,7 @@ export async function requireAssignable(
 /** Closes the open spell, if there is one, and writes the change. */
 export async function changeHolder(
   database: TillDatabase,
-  { garment, openSpell, rivalSpells }: Work,
+  { garment, openSpell, rivalSpells }: GarmentWork,
   { actor, brandId, storeId }: WorkshopContext,
   change: Partial<ReassignDesignerSagaInput>,
 ): Promise<AssignOutcome> {
@@ -81,7 +81,7 @@ const settle = (run: SagaExecution): AssignOutcome => failureOf(run) ?? { kind: 
 /** Returns the live decisions on the first artisan's pay whose redo is unfinished, even if the redo was passed on. */
 export async function decisionsOnOpenRedo(
   database: TillDatabase,
-  { garment, openSpell, finishedSpells }: Work,
+  { garment, openSpell, finishedSpells }: GarmentWork,
 ): Promise<readonly string[]> {
   const finished = (spellId: string | undefined) => finishedSpells.find(({ id }) => id === spellId);
   const step = finished(openSpell?.redoOfAssignmentId) ?? faultyStepFor(garment, finishedSpells);

@@ -153,8 +153,8 @@ function boardLaneOf(
   }
   if (path === "cutting" || !isAvailableForDesigner(garment)) return undefined;
   if (path === "digital") return "waiting";
-  const isSpokenFor = garment.designerId || garment.readyForDesignAt || needsCutting(garment, workflow, businessLine);
-  return isSpokenFor ? undefined : "waiting";
+  const isRouted = garment.designerId || garment.readyForDesignAt || needsCutting(garment, workflow, businessLine);
+  return isRouted ? undefined : "waiting";
 }
 
 /** A holder without a role counts as a hand artisan. */

@@ -11,7 +11,7 @@ import {
   type Candidates,
   garmentHistory$,
   type HistoryQuery,
-  type LeftStatus,
+  type ClosedStatus,
 } from "#ui/db/workshop/garment-history.ts";
 import { type DayRange, instantBounds, isChosen, isWithinBounds } from "#ui/db/workshop/garment-rows.ts";
 import {
@@ -96,7 +96,7 @@ const historyOf = (
 ): HistoryQuery => ({
   brandId,
   storeId,
-  statuses: statuses.filter(hasLeft),
+  statuses: statuses.filter(isClosedStatus),
   sentOnly: release === "released",
   taken: takenRange ? instantBounds(takenRange, zone) : undefined,
   orderIds,
@@ -108,7 +108,7 @@ function statusesOf({ statuses, release, quarantined }: CandidateFilters): reado
   return release === "released" ? chosen.filter((status) => status !== "cancelled") : chosen;
 }
 
-const hasLeft = (status: OrderDetailStatus): status is LeftStatus => !isInShop(status);
+const isClosedStatus = (status: OrderDetailStatus): status is ClosedStatus => !isInShop(status);
 
 function matcherOf({ release, takenRange, quarantined, zone }: CandidateQuery, statuses: readonly OrderDetailStatus[]) {
   const bounds = takenRange && instantBounds(takenRange, zone);

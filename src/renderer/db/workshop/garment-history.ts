@@ -10,7 +10,7 @@ import { type GarmentWithOrder, withOrders$ } from "#ui/db/workshop/with-orders.
 
 /* The garments that have left the shop. They grow without end, so only the newest are looked at. */
 
-export type LeftStatus = Exclude<OrderDetailStatus, InShopStatus>;
+export type ClosedStatus = Exclude<OrderDetailStatus, InShopStatus>;
 
 export interface Candidates {
   /** The newest first. */
@@ -20,7 +20,7 @@ export interface Candidates {
 }
 
 export interface HistoryQuery extends Branch {
-  readonly statuses: readonly LeftStatus[];
+  readonly statuses: readonly ClosedStatus[];
   /** Only garments that were sent to design. */
   readonly sentOnly?: boolean;
   readonly taken?: ReturnType<typeof instantBounds> | undefined;
@@ -44,7 +44,7 @@ export function garmentHistory$(
 }
 
 /** The newest of all days stay in memory, so that a filter that rejects most of them costs no read. */
-const keptNewest = (status: LeftStatus, sentOnly: boolean) =>
+const keptNewest = (status: ClosedStatus, sentOnly: boolean) =>
   keptForSession((database, branch) => newest$(database, { ...branch, statuses: [status], sentOnly }, CANDIDATE_LIMIT));
 
 const KEPT = { delivered: keptNewest("delivered", false), cancelled: keptNewest("cancelled", false) };

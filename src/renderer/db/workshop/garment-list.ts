@@ -58,10 +58,11 @@ export interface GarmentListResult {
 const GARMENT_LIST_LIMIT = 50;
 
 export function garmentList$(database: TillDatabase, query: GarmentListQuery): Observable<GarmentListResult> {
-  const overfills = (candidates: readonly GarmentWithOrder[]) => passing(candidates, query).length > GARMENT_LIST_LIMIT;
-  const list$ = garmentCandidates$(database, query, rejectsMost(query) ? undefined : overfills).pipe(
+  const exceedsLimit = (candidates: readonly GarmentWithOrder[]) =>
+    matchingRows(candidates, query).length > GARMENT_LIST_LIMIT;
+  const list$ = garmentCandidates$(database, query, rejectsMost(query) ? undefined : exceedsLimit).pipe(
     switchMap(({ rows: candidates, isCut }) => {
-      const passed = passing(candidates, query);
+      const passed = matchingRows(candidates, query);
       const capped = passed.length > GARMENT_LIST_LIMIT || isCut;
       return withShelfLabels$(database, query, passed.slice(0, GARMENT_LIST_LIMIT)).pipe(
         map((rows) => ({ rows, summary: summariseGarmentList(rows, query.currencyCode), capped })),
@@ -82,7 +83,7 @@ const rejectsMost = ({ businessLines, tiers, dueRange, statuses }: GarmentFilter
   businessLines.length > 0 || tiers.includes("rush") || dueRange !== null || statuses.join() === "delivered";
 
 /** Stops at one row more than the list shows. */
-function passing(candidates: readonly GarmentWithOrder[], query: GarmentListQuery): GarmentRow[] {
+function matchingRows(candidates: readonly GarmentWithOrder[], query: GarmentListQuery): GarmentRow[] {
   const rows: GarmentRow[] = [];
   for (const candidate of candidates) {
     if (rows.length > GARMENT_LIST_LIMIT) break;

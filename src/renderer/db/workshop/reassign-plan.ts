@@ -56,7 +56,7 @@ type Input = ReassignDesignerSagaInput;
 
 /** Plans any change of who holds a garment. It must be atomic, or the wrong person could be paid. */
 export function planReassignDesigner(input: Input): SagaPlan {
-  refuseUnsound(input);
+  refuseInvalidInput(input);
   const {
     executionId,
     currentAssignment,
@@ -71,7 +71,7 @@ export function planReassignDesigner(input: Input): SagaPlan {
     newAssignment && openSpell(newAssignment, input),
     payDecision && recordDecision(payDecision, input),
     ...lapsedDecisionIds.map((id) => cancelDecision(id, input)),
-    pointGarment(input),
+    updateGarmentHolder(input),
   ];
   return { saga: "reassign_designer", executionId, steps: steps.filter((step) => step !== undefined) };
 }
@@ -82,7 +82,7 @@ export function holderOf({ designerId, designerName, designerRole, assignedAt }:
   return { designerId, designerName, designerRole, assignedAt };
 }
 
-function refuseUnsound({ currentAssignment, newAssignment, payDecision, previousStatus }: Input): void {
+function refuseInvalidInput({ currentAssignment, newAssignment, payDecision, previousStatus }: Input): void {
   // A garment that names an artisan without a spell can still be taken back.
   if (!currentAssignment && !newAssignment && previousStatus !== "with_designer") {
     throw appError(
@@ -187,7 +187,7 @@ function cancelDecision(id: string, input: Input): SagaStep {
   });
 }
 
-function pointGarment(input: Input): SagaStep {
+function updateGarmentHolder(input: Input): SagaStep {
   const { newAssignment, previousStatus } = input;
   const pooledAt = newAssignment ? undefined : input.withdrawFromPool;
   const previousHolder = holderOf(input.currentAssignment ?? input.previousGarmentHolder ?? {});

@@ -13,7 +13,7 @@ import type { DesignerAssignment } from "#shared/collections/designer-assignment
 import { isCuttingRole } from "#shared/constants/roles.ts";
 import { refuse } from "#ui/db/refuse.ts";
 import type { ActKind, Artisan } from "#ui/db/workshop/artisans.ts";
-import type { Work } from "#ui/db/workshop/change-holder.ts";
+import type { GarmentWork } from "#ui/db/workshop/change-holder.ts";
 import type { WorkshopContext } from "#ui/db/workshop/context.ts";
 
 type Act = { readonly kind: Exclude<ActKind, "redo"> } | { readonly kind: "redo"; readonly step: DesignerAssignment };
@@ -34,7 +34,7 @@ function refuseArtisan(constraint: keyof typeof REFUSALS): never {
 }
 
 /** Returns the kind of act that giving the garment to this artisan would be, whether or not it is allowed. */
-export function actKindFor({ garment, finishedSpells }: Work, artisanId: string, recut: boolean): ActKind {
+export function actKindFor({ garment, finishedSpells }: GarmentWork, artisanId: string, recut: boolean): ActKind {
   if (!recut && spellKindFor(garment, finishedSpells) === "trial_change") return "trial_change";
   const makerId = faultyStepFor(garment, finishedSpells)?.designerId;
   if (recut || isFaultFix(garment)) return (makerId ?? garment.designerId) === artisanId ? "fix" : "redo";
@@ -43,7 +43,7 @@ export function actKindFor({ garment, finishedSpells }: Work, artisanId: string,
 }
 
 /** Throws when the workshop's rules do not allow this artisan to take the garment. */
-export function resolveHandOver(work: Work, artisan: Artisan, context: WorkshopContext, recut: boolean): Act {
+export function resolveHandOver(work: GarmentWork, artisan: Artisan, context: WorkshopContext, recut: boolean): Act {
   const { garment, order, finishedSpells } = work;
   const kind = actKindFor(work, artisan.id, recut);
   const step = faultyStepFor(garment, finishedSpells);
@@ -59,7 +59,7 @@ export function resolveHandOver(work: Work, artisan: Artisan, context: WorkshopC
 }
 
 export function requireTrialChangeRole(
-  { garment, order }: Work,
+  { garment, order }: GarmentWork,
   { role }: Artisan,
   { workflow }: WorkshopContext,
 ): void {
@@ -77,7 +77,7 @@ function requireRecut(step: DesignerAssignment | undefined, { role }: Artisan): 
   if (!faultFixRolesFor(step).includes(role)) refuseArtisan("recut_master_only");
 }
 
-function requireRoleAllowed({ garment, order }: Work, { role }: Artisan, { workflow }: WorkshopContext): void {
+function requireRoleAllowed({ garment, order }: GarmentWork, { role }: Artisan, { workflow }: WorkshopContext): void {
   const allowed = assignableRolesFor(garment, workflow, order.businessLine);
   if (allowed.includes(role)) return;
   if (allowed.length === 0) refuseArtisan("finished_goes_to_shelf");

@@ -9,7 +9,7 @@ import {
   changeHolder,
   decisionsOnOpenRedo,
   requireAssignable,
-  type Work,
+  type GarmentWork,
 } from "#ui/db/workshop/change-holder.ts";
 import type { WorkshopContext } from "#ui/db/workshop/context.ts";
 import { type Holder, holderOf } from "#ui/db/workshop/reassign-plan.ts";
@@ -51,7 +51,7 @@ export async function takeBackFromDesigner(
  * still finished: if it became `pending`, it could only continue as new work and be paid again.
  */
 function makerOfRepaired(
-  { garment, finishedSpells }: Work,
+  { garment, finishedSpells }: GarmentWork,
   spell: Partial<Holder> & Pick<DesignerAssignment, "trialChange" | "faultFix">,
 ): Holder | undefined {
   if (spell.trialChange || isHeldByCutter(spell)) return undefined;

@@ -8,9 +8,9 @@ import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
 import { fill, plural } from "#ui/strings/fill.ts";
 import type { Strings } from "#ui/strings/string-table.ts";
 import { formatMoney } from "#ui/utils/amounts.ts";
-import { type DatingBrand, dayIn, dayText } from "#ui/utils/brand-dates.ts";
+import { type BrandDateSettings, dayIn, dayText } from "#ui/utils/brand-dates.ts";
 
-export interface AlertWordingContext extends DatingBrand {
+export interface AlertWordingContext extends BrandDateSettings {
   readonly t: Strings;
   readonly language: LanguageCode;
   /** The name of the store that this till is paired to. */
@@ -136,7 +136,7 @@ const isBranchType = (type: string): type is BranchType => DEFINITIONS[type]?.au
 const amountText = ({ amount }: TillAlert): string =>
   amount && Object.hasOwn(SUPPORTED_CURRENCIES, amount.currencyCode) ? formatMoney(amount) : "";
 
-function businessDateText(value: string, brand: DatingBrand): string {
+function businessDateText(value: string, brand: BrandDateSettings): string {
   if (!/^\d{4}-\d{2}-\d{2}$/.test(value)) return value;
   try {
     return dayText(value, brand);

@@ -16,11 +16,11 @@ import { useStoreZone } from "#ui/hooks/frame.ts";
 import { fill } from "#ui/strings/fill.ts";
 import { roleLabel } from "#ui/strings/labels.ts";
 import { useLanguage, useStrings } from "#ui/strings/language.tsx";
-import { type DatingBrand, dayWithWeekdayText } from "#ui/utils/brand-dates.ts";
+import { type BrandDateSettings, dayWithWeekdayText } from "#ui/utils/brand-dates.ts";
 
 const MAX_NOTE_LENGTH = 200;
 
-interface MarkLeaveDialogProps extends DatingBrand {
+interface MarkLeaveDialogProps extends BrandDateSettings {
   readonly person: Pick<User, "id" | "name" | "role">;
   readonly context: LeaveContext;
   readonly today: BusinessDate;
@@ -81,7 +81,7 @@ export function MarkLeaveDialog({ person, context, today, onCancel, onDone, ...b
 
 interface DatesProps {
   readonly form: LeaveForm;
-  readonly brand: DatingBrand;
+  readonly brand: BrandDateSettings;
   readonly today: BusinessDate;
 }
 
@@ -166,7 +166,7 @@ function Pay({ form }: { readonly form: LeaveForm }) {
   );
 }
 
-function CountLines({ count, brand }: { readonly count: LeaveCount; readonly brand: DatingBrand }) {
+function CountLines({ count, brand }: { readonly count: LeaveCount; readonly brand: BrandDateSettings }) {
   const { language, t } = useLanguage();
   if (count.uncounted.length === 0) return null;
   return (

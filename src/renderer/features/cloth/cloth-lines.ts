@@ -14,7 +14,7 @@ import type { ProductUnit } from "#shared/constants/products.ts";
 import type { Money } from "#shared/utils/money.ts";
 import { subtractStockQuantities, sumStockQuantities } from "#shared/utils/quantities.ts";
 import { priceOf, saleSourceOf } from "#ui/db/catalogue/goods-catalogue.ts";
-import { type Counter, lineStopsOrder, type StockLineState } from "#ui/features/goods/goods-ticket.ts";
+import { type StockContext, lineStopsOrder, type StockLineState } from "#ui/features/goods/goods-ticket.ts";
 
 export interface ClothItem {
   readonly orderDetailId: string;
@@ -70,7 +70,7 @@ export const draftClothItems = (garments: readonly DraftGarment[]): readonly Clo
     return [{ orderDetailId, cloth, alreadyOnTicket, override: ticketOverrideFor(garments, cloth.variantId) }];
   });
 
-interface ClothLineInput extends Counter {
+interface ClothLineInput extends StockContext {
   readonly item: ClothItem;
   /** Why this ticket may carry no cloth at all. */
   readonly gate: ClothIssueCode | undefined;
@@ -97,7 +97,7 @@ export function clothLineViewOf(input: ClothLineInput): ClothLineView {
   const line = { ...drawn, ...describe(cloth, source, input) };
   if (gate) return unavailable(line, gate);
   if (!online && isShopifyLinked(source)) return unavailable(line, "needs_connection");
-  return judge(line, cloth, source, input);
+  return checkedLine(line, cloth, source, input);
 }
 
 function describe(cloth: DraftStockCloth, { product, variant }: SaleSource, input: ClothLineInput) {
@@ -120,7 +120,12 @@ function describe(cloth: DraftStockCloth, { product, variant }: SaleSource, inpu
   };
 }
 
-function judge(line: Described, cloth: DraftStockCloth, source: SaleSource, input: ClothLineInput): ClothLineView {
+function checkedLine(
+  line: Described,
+  cloth: DraftStockCloth,
+  source: SaleSource,
+  input: ClothLineInput,
+): ClothLineView {
   const { onHand } = line;
   if (onHand === undefined) return { ...line, state: "checking", issues: [] };
   const { alreadyOnTicket, override } = input.item;

@@ -6,7 +6,7 @@ import type { DraftGarment, GarmentEntry, ProfileNotice } from "#shared/collecti
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import type { BusinessDate } from "#shared/utils/business-date.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
-import type { DatingBrand } from "#ui/utils/brand-dates.ts";
+import type { BrandDateSettings } from "#ui/utils/brand-dates.ts";
 
 type FormGarment = Pick<DraftGarment, "orderDetailId" | "entries" | "quantity" | "pricingTier" | "notes" | "trialDate">;
 
@@ -22,7 +22,7 @@ export interface ClothRow {
   readonly holdOpen?: (() => boolean) | undefined;
 }
 
-export interface TrialRow extends DatingBrand {
+export interface TrialRow extends BrandDateSettings {
   readonly zone: TradingZone | undefined;
   /** The trial must not be later than this. */
   readonly promised?: BusinessDate | undefined;

@@ -10,12 +10,12 @@ import { QuantityText } from "#ui/features/goods/QuantityText.tsx";
 import { useStoreZone } from "#ui/hooks/frame.ts";
 import { fillNodes } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
-import { type DatingBrand, instantIn } from "#ui/utils/brand-dates.ts";
+import { type BrandDateSettings, instantIn } from "#ui/utils/brand-dates.ts";
 
 interface Subject {
   readonly variantId: string;
   readonly unit: ProductUnit;
-  readonly brand: DatingBrand;
+  readonly brand: BrandDateSettings;
 }
 
 export function OtherBranchesPanel({ read, reload, ...subject }: OtherBranches & Subject) {

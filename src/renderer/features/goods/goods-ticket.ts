@@ -62,7 +62,7 @@ export interface GoodsTicketLine {
   readonly issues: Refusal<GoodsIssueCode>["issues"];
 }
 
-export interface Counter {
+export interface StockContext {
   readonly catalogue: GoodsCatalogue;
   /** `undefined` while it is being read. */
   readonly onHand: OnHandByVariant | undefined;
@@ -77,16 +77,18 @@ export const lineStopsOrder = (line: { readonly state: StockLineState }): boolea
   lineNeedsApproval(line) || line.state === "unavailable";
 
 /** The inventory switch and the business line are not looked at here: the commit checks both. */
-export const goodsTicketLines = (garments: readonly DraftGarment[], counter: Counter): readonly GoodsTicketLine[] =>
-  garments.filter(isGoodsGarment).map((garment) => lineOf(garment, garments, counter));
+export const goodsTicketLines = (
+  garments: readonly DraftGarment[],
+  context: StockContext,
+): readonly GoodsTicketLine[] => garments.filter(isGoodsGarment).map((garment) => lineOf(garment, garments, context));
 
-function lineOf(garment: GoodsGarment, garments: readonly DraftGarment[], counter: Counter): GoodsTicketLine {
-  const { catalogue, currencyCode } = counter;
-  const line = describe(garment, garments, counter);
+function lineOf(garment: GoodsGarment, garments: readonly DraftGarment[], context: StockContext): GoodsTicketLine {
+  const { catalogue, currencyCode } = context;
+  const line = describe(garment, garments, context);
   const { variantId, onHand } = line;
   const source = saleSourceOf(catalogue, variantId);
   if (!source) return { ...line, state: "unavailable", issues: [{ code: "not_on_sale" }] };
-  if (!counter.online && isShopifyLinked(source)) {
+  if (!context.online && isShopifyLinked(source)) {
     return { ...line, state: "unavailable", issues: [{ code: "needs_connection" }] };
   }
   if (onHand === undefined) return { ...line, state: "checking", issues: [] };
@@ -109,7 +111,7 @@ function lineOf(garment: GoodsGarment, garments: readonly DraftGarment[], counte
 function describe(
   garment: GoodsGarment,
   garments: readonly DraftGarment[],
-  { catalogue, onHand }: Counter,
+  { catalogue, onHand }: StockContext,
 ): Omit<GoodsTicketLine, "state" | "issues"> {
   const { orderDetailId } = garment;
   const { variantId, quantity } = garment.goods;

@@ -48,13 +48,13 @@ export function CancelConfirm({ view: liveView, target, actions, onCancelled, on
   const isOrder = target === "order";
   const held = garments.filter((garment) => isWithDesigner(garment) && (isOrder || garment.id === target.id));
   const restock = clothRestockGarments(garments, target);
-  const goesBack = ({ id, status }: OrderDetail) => switched[id] ?? defaultClothRestock(status);
+  const isRestocked = ({ id, status }: OrderDetail) => switched[id] ?? defaultClothRestock(status);
   const hasReason = reason.trim() !== "";
 
   async function confirm(): Promise<boolean> {
     setError(undefined);
     setConfirmedView(view);
-    const ids = restock.filter(({ garment }) => goesBack(garment)).map(({ garment }) => garment.id);
+    const ids = restock.filter(({ garment }) => isRestocked(garment)).map(({ garment }) => garment.id);
     const result = await actions.cancel(order.id, target, reason.trim(), restock.length > 0 ? ids : undefined);
     if (result.kind === "cancelled") {
       onCancelled(result);
@@ -92,7 +92,7 @@ export function CancelConfirm({ view: liveView, target, actions, onCancelled, on
               order={order}
               restock={restock}
               disabled={actions.saving}
-              isOn={goesBack}
+              isOn={isRestocked}
               onSwitch={({ id }, on) => setSwitched({ ...switched, [id]: on })}
             />
           )}

@@ -228,8 +228,8 @@ export class RequestConsumer {
     if (outcome.ok) log.info(LOG_SCOPE, "printed", { id });
     else log.warn(LOG_SCOPE, "could not print", { id, code: outcome.code });
     if (hasRow(request)) {
-      const fate = outcome.ok ? undefined : ({ kind: "failed", code: outcome.code, reason: outcome.reason } as const);
-      this.queue.settle(request, fate ?? { kind: "printed" });
+      const result = outcome.ok ? undefined : ({ kind: "failed", code: outcome.code, reason: outcome.reason } as const);
+      this.queue.settle(request, result ?? { kind: "printed" });
     }
     await this.#reporter.report(id, outcome);
   }

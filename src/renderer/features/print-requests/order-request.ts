@@ -20,14 +20,14 @@ type Composed = PrintJob | PrintFailure | undefined;
 /** Waits for the order to reach this till, then prints the paper. Never previews: nobody is at the screen for it. */
 export async function printOrderRequest(till: PrintingTill, request: PrintRequest): Promise<PrintOutcome> {
   await pullCollections(FRESH_COLLECTIONS);
-  const view = await arrivalOf(till, request);
+  const view = await waitForOrder(till, request);
   if (!view) return notPrinted("RECORD_NOT_FOUND", "The order did not reach this till in time.");
   const composed = await composeFor(till, view, request);
   if (!composed) return notPrinted("INTERNAL_ERROR", "The document could not be composed.");
   return "ok" in composed ? composed : sendJob(composed, false);
 }
 
-function arrivalOf({ database, brand }: PrintingTill, { orderId, orderDetailId, garmentCount = 0 }: PrintRequest) {
+function waitForOrder({ database, brand }: PrintingTill, { orderId, orderDetailId, garmentCount = 0 }: PrintRequest) {
   // Every order has a line, and a receipt without one is refused.
   const isWhole = ({ garments }: OrderView) =>
     garments.length >= Math.max(1, garmentCount) && (!orderDetailId || garments.some(({ id }) => id === orderDetailId));

@@ -1,4 +1,4 @@
-import type { PrintRequest, PrintRequestQueue, RequestFate } from "#ui/features/print-requests/requests.ts";
+import type { PrintRequest, PrintRequestQueue, RequestResult } from "#ui/features/print-requests/requests.ts";
 
 const OUTCOME_TTL_MS = 300_000;
 
@@ -28,10 +28,10 @@ export class QueueStore {
     this.publish({ working });
   }
 
-  settle({ id, orderId, kind: requestKind }: PrintRequest, fate: RequestFate): void {
+  settle({ id, orderId, kind: requestKind }: PrintRequest, result: RequestResult): void {
     this.publish({
       pending: this.#queue.pending.filter((request) => request.id !== id),
-      outcomes: new Map(this.#queue.outcomes).set(id, { ...fate, orderId, requestKind, at: Date.now() }),
+      outcomes: new Map(this.#queue.outcomes).set(id, { ...result, orderId, requestKind, at: Date.now() }),
     });
   }
 }

@@ -34,11 +34,11 @@ export interface RequestPrinter {
 
 export type ClaimRefusal = "taken" | "expired" | "gone";
 
-export type RequestFate =
+export type RequestResult =
   | { readonly kind: "printed" | ClaimRefusal }
   | { readonly kind: "failed"; readonly code: ErrorCode; readonly reason: string };
 
-export type RequestOutcome = RequestFate & {
+export type RequestOutcome = RequestResult & {
   readonly orderId: string;
   readonly requestKind: PrintRequest["kind"];
   /** In milliseconds. */

@@ -17,14 +17,14 @@ import { Disclosure } from "#ui/components/Disclosure.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { ProfileValueList } from "#ui/features/profiles/ProfileValueList.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
-import { type DatingBrand, dayIn } from "#ui/utils/brand-dates.ts";
+import { type BrandDateSettings, dayIn } from "#ui/utils/brand-dates.ts";
 
 interface ProfilePickerDialogProps {
   readonly profiles: readonly CustomerProfile[];
   /** The rows of the garment that hold values. With any, the dialog asks before it applies. */
   readonly replacing: readonly string[];
   readonly hasCustomer: boolean;
-  readonly calendar: DatingBrand | undefined;
+  readonly calendar: BrandDateSettings | undefined;
   readonly zone: TradingZone | undefined;
   /** The host applies the profile and then closes the dialog. */
   readonly onApply: (profile: CustomerProfile) => void | Promise<unknown>;

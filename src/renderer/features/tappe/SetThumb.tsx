@@ -35,7 +35,7 @@ interface SetThumbProps {
 /** A thumbnail of a set. It includes the outlines, or a new design would be blank. */
 export const SetThumb = memo(function SetThumb({ lazy = true, className, ...picture }: SetThumbProps) {
   const box = useRef<HTMLSpanElement>(null);
-  const isStarted = useCameNear(box, lazy);
+  const isStarted = useHasNearedViewport(box, lazy);
   return (
     <span ref={box} className={cn("block shrink-0 overflow-hidden rounded-chip bg-paper", className)}>
       {isStarted && <ThumbPicture {...picture} />}
@@ -43,19 +43,19 @@ export const SetThumb = memo(function SetThumb({ lazy = true, className, ...pict
   );
 });
 
-function useCameNear(box: RefObject<Element | null>, lazy: boolean): boolean {
-  const [cameNear, setCameNear] = useState(!lazy);
+function useHasNearedViewport(box: RefObject<Element | null>, lazy: boolean): boolean {
+  const [hasNeared, setHasNeared] = useState(!lazy);
   useEffect(() => {
-    if (cameNear || !box.current) return undefined;
+    if (hasNeared || !box.current) return undefined;
     // The margin of the window alone would be cut off by the list that scrolls inside it.
     const margins = { rootMargin: NEAR, scrollMargin: NEAR };
     const observer = new IntersectionObserver((entries) => {
-      if (entries.some(({ isIntersecting }) => isIntersecting)) startTransition(() => setCameNear(true));
+      if (entries.some(({ isIntersecting }) => isIntersecting)) startTransition(() => setHasNeared(true));
     }, margins);
     observer.observe(box.current);
     return () => observer.disconnect();
-  }, [box, cameNear]);
-  return cameNear;
+  }, [box, hasNeared]);
+  return hasNeared;
 }
 
 function ThumbPicture(props: Omit<SetThumbProps, "lazy" | "className">) {

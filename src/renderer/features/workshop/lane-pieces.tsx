@@ -15,7 +15,7 @@ import type { GarmentWithOrder } from "#ui/db/workshop/with-orders.ts";
 import { TicketNumber } from "#ui/features/order-actions/order-pieces.tsx";
 import { ticketHref } from "#ui/features/ticket-lookup/garment-mark.ts";
 import { useStrings } from "#ui/strings/language.tsx";
-import { type DatingBrand, dayText } from "#ui/utils/brand-dates.ts";
+import { type BrandDateSettings, dayText } from "#ui/utils/brand-dates.ts";
 
 /* The small pieces that every list of the workshop shows in the same way. */
 
@@ -55,7 +55,7 @@ export const GarmentAndCustomer = ({ garment, order }: GarmentWithOrder) => (
   </>
 );
 
-export function GarmentCount({ count }: { readonly count: number }) {
+export function GarmentCountText({ count }: { readonly count: number }) {
   const t = useStrings();
   return (
     <span>
@@ -80,7 +80,7 @@ export const CustomerCell = ({ name }: { readonly name: string }) => (
 interface DueDayProps {
   readonly day: BusinessDate | undefined;
   readonly overdue?: boolean;
-  readonly brand: DatingBrand;
+  readonly brand: BrandDateSettings;
 }
 
 export const DueDay = ({ day, overdue, brand }: DueDayProps) =>

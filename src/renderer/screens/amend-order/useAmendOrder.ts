@@ -89,7 +89,7 @@ export function useAmendOrder(sources: AmendSources) {
   const closedSale = !isProductionLine(businessLine);
   const lockedIds = new Set(garments.filter(({ status }) => !canEditOrderDetail(status)).map(({ id }) => id));
 
-  const tell = (change: Messages) => setMessages((current) => ({ ...current, ...change }));
+  const updateMessages = (change: Messages) => setMessages((current) => ({ ...current, ...change }));
 
   function show(next: OpenGarment | undefined, nextMessages: Messages = {}) {
     setOpen(next);
@@ -100,23 +100,23 @@ export function useAmendOrder(sources: AmendSources) {
   function edit(change: (current: OpenGarment) => OpenGarment) {
     setOpen((current) => current && change(current));
     // "Saved" must not be shown above unsaved changes.
-    if (messages.done) tell({ done: undefined });
+    if (messages.done) updateMessages({ done: undefined });
   }
 
   function refuseUnsaved() {
     setPane("garment");
-    tell({ notice: t.orderUnsavedGarment });
+    updateMessages({ notice: t.orderUnsavedGarment });
   }
 
   function askForCloth() {
     setPane("garment");
     cloth.nudge();
-    tell({ notice: cloth.pending === "length" ? t.clothPendingLength : t.clothPendingFabric });
+    updateMessages({ notice: cloth.pending === "length" ? t.clothPendingLength : t.clothPendingFabric });
   }
 
   function load(id: string) {
     const stored = storedOf(id);
-    if (lockedIds.has(id)) tell({ notice: t.orderGarmentLocked });
+    if (lockedIds.has(id)) updateMessages({ notice: t.orderGarmentLocked });
     else show(stored && openStored(stored));
   }
 
@@ -143,21 +143,21 @@ export function useAmendOrder(sources: AmendSources) {
 
   function discard() {
     setDiscards(discards + 1);
-    tell({ error: undefined });
+    updateMessages({ error: undefined });
     if (open?.opened) load(open.opened.id);
     else show(undefined);
   }
 
   function goToIssues(issues: readonly GarmentIssue[]) {
     setPendingFocusFieldId(blockingIssuesOf(issues)[0]?.fieldId);
-    tell({ notice: t.orderBlockedAnnounce });
+    updateMessages({ notice: t.orderBlockedAnnounce });
   }
 
   /** Shows what blocks the save, if anything. A lost priced option is left to the writer, which reports it itself. */
   function isReadyToSave({ record, opened }: OpenGarment, { result }: AmendRow): boolean {
     const dropped = droppedPricedOptions(opened?.appliedAttributes ?? [], result.appliedAttributes, record.entries);
     if (moneyRefusals.anyRefused) {
-      tell({ notice: t.moneyRefusedBeforeSave });
+      updateMessages({ notice: t.moneyRefusedBeforeSave });
     } else if (blocksAmendment(result.issues, dropped)) {
       goToIssues(result.issues);
     } else if (cloth.pending) {
@@ -165,7 +165,7 @@ export function useAmendOrder(sources: AmendSources) {
       askForCloth();
     } else if (cloth.isChanged && cloth.view && clothStopped(cloth.view)) {
       setPendingFocusFieldId(CLOTH_GROUP_ID);
-      tell({ notice: cloth.view.state === "unavailable" ? t.orderBlockedAnnounce : t.clothStopOne });
+      updateMessages({ notice: cloth.view.state === "unavailable" ? t.orderBlockedAnnounce : t.clothStopOne });
     } else {
       return true;
     }
@@ -180,23 +180,23 @@ export function useAmendOrder(sources: AmendSources) {
           return;
         }
         setOpen((current) => current && { ...current, cloth: undefined });
-        tell({ done: t.orderGarmentSaved });
+        updateMessages({ done: t.orderGarmentSaved });
         return;
       case "blocked":
         goToIssues(outcome.issues);
         return;
       case "would_drop":
-        tell({ error: result.tierChanged ? t.orderWouldDropOnRetier : t.orderWouldDropLines });
+        updateMessages({ error: result.tierChanged ? t.orderWouldDropOnRetier : t.orderWouldDropLines });
         return;
       case "cloth_blocked":
-        tell({ clothRefusals: outcome.issues, notice: t.orderBlockedAnnounce });
+        updateMessages({ clothRefusals: outcome.issues, notice: t.orderBlockedAnnounce });
         return;
       case "rolled_back":
-        tell({ error: t.designGiveRolledBack });
+        updateMessages({ error: t.designGiveRolledBack });
         return;
       case "needs_attention":
         log.error("orders", "a garment cloth change needs attention", { executionId: outcome.executionId });
-        tell({ error: t.designGiveNeedsAttention });
+        updateMessages({ error: t.designGiveNeedsAttention });
     }
   }
 
@@ -217,7 +217,7 @@ export function useAmendOrder(sources: AmendSources) {
       report(outcome, open, selected);
     } catch (failure) {
       log.warn("orders", "could not amend the garment", { code: toAppError(failure).code });
-      tell({ error: errorText(renderError(failure, t)) });
+      updateMessages({ error: errorText(renderError(failure, t)) });
     }
     isRunning.current = false;
     setSaving(false);
@@ -257,7 +257,7 @@ export function useAmendOrder(sources: AmendSources) {
       })),
     chooseCloth: (choice: ClothChoice | undefined) => {
       edit((current) => withCloth(current, choice));
-      if (messages.clothRefusals) tell({ clothRefusals: undefined });
+      if (messages.clothRefusals) updateMessages({ clothRefusals: undefined });
     },
   };
 }

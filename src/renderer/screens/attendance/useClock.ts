@@ -6,12 +6,12 @@ import { useClockContext, usePairedBranch } from "#ui/features/attendance/contex
 import type { BranchClock } from "#ui/features/attendance/punch-texts.ts";
 import { useBrand, useBusinessDateIn } from "#ui/hooks/frame.ts";
 import { useStream } from "#ui/hooks/streams.ts";
-import type { DatingBrand } from "#ui/utils/brand-dates.ts";
+import type { BrandDateSettings } from "#ui/utils/brand-dates.ts";
 
 /** What the history panels and their corrections need. */
 export interface ClockManager {
   readonly context: ClockContext;
-  readonly clock: BranchClock & DatingBrand;
+  readonly clock: BranchClock & BrandDateSettings;
 }
 
 export interface ClockModel {

@@ -121,18 +121,18 @@ function Identity({ customer: { phone, address, notes, createdAt }, dayText }: C
   return (
     <section className="grid gap-field rounded-card border bg-card p-group">
       <dl className="flex flex-wrap gap-x-screen gap-y-field">
-        <Particular label={t.customerPhone}>
+        <LabelledDetail label={t.customerPhone}>
           <Latin>{phone}</Latin>
-        </Particular>
+        </LabelledDetail>
         {address && (
-          <Particular label={t.customerAddress}>
+          <LabelledDetail label={t.customerAddress}>
             <bdi>{address}</bdi>
-          </Particular>
+          </LabelledDetail>
         )}
         {dayText && (
-          <Particular label={t.customerRegistered}>
+          <LabelledDetail label={t.customerRegistered}>
             <Latin>{dayText(createdAt)}</Latin>
-          </Particular>
+          </LabelledDetail>
         )}
       </dl>
       {notes && (
@@ -143,7 +143,7 @@ function Identity({ customer: { phone, address, notes, createdAt }, dayText }: C
   );
 }
 
-const Particular = ({ label, children }: { readonly label: string; readonly children: ReactNode }) => (
+const LabelledDetail = ({ label, children }: { readonly label: string; readonly children: ReactNode }) => (
   <div>
     <dt className="text-xs text-muted-foreground">{label}</dt>
     <dd className="font-title wrap-anywhere">{children}</dd>

@@ -6,7 +6,7 @@ import { type CustomerMatch, customerSearch$, isPhoneLikeTerm } from "#ui/db/cus
 import { customerStanding$ } from "#ui/db/customers/standing.ts";
 import { useBrand } from "#ui/hooks/frame.ts";
 import { useTolerantStream, useTolerantStreamState } from "#ui/hooks/streams.ts";
-import { isOpenTo, useVisitor } from "#ui/routes/navigation.ts";
+import { isOpenTo, useRouteAccess } from "#ui/routes/navigation.ts";
 import { ROUTES } from "#ui/routes/route-table.ts";
 import { useSession } from "#ui/session/session-value.ts";
 
@@ -48,6 +48,6 @@ export function useCustomerList(): CustomerListModel {
     found: read.value,
     failure: read.status === "failed" ? read.error : undefined,
     typedDigits: isPhoneLikeTerm(term) ? phoneKeyIn(country, term) : "",
-    mayRegister: isOpenTo(ROUTES.customerNew, useVisitor()),
+    mayRegister: isOpenTo(ROUTES.customerNew, useRouteAccess()),
   };
 }

@@ -14,12 +14,12 @@ import { Row, Rows } from "#ui/features/payments/Row.tsx";
 import { CashField, CountDialog } from "#ui/screens/day-closing/CountDialog.tsx";
 import { VarianceLine } from "#ui/screens/day-closing/Figures.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
-import { type DatingBrand, dayText } from "#ui/utils/brand-dates.ts";
+import { type BrandDateSettings, dayText } from "#ui/utils/brand-dates.ts";
 
 interface AmendDialogProps {
   readonly closing: DayClosing;
   readonly currencyCode: CurrencyCode;
-  readonly brand: DatingBrand;
+  readonly brand: BrandDateSettings;
   readonly onAmend: (input: AmendmentInput) => Promise<void>;
   readonly onClose: () => void;
 }

@@ -16,11 +16,11 @@ import { filterHistory, type HistoryFilters, NO_FILTERS } from "#ui/screens/day-
 import { HistoryRows } from "#ui/screens/day-closing/HistoryRows.tsx";
 import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
-import type { DatingBrand } from "#ui/utils/brand-dates.ts";
+import type { BrandDateSettings } from "#ui/utils/brand-dates.ts";
 
 interface ClosingHistoryProps {
   readonly scope: ClosingScope;
-  readonly brand: DatingBrand;
+  readonly brand: BrandDateSettings;
   readonly onOpenDay: (day: BusinessDate) => void;
 }
 

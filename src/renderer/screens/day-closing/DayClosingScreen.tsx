@@ -14,7 +14,7 @@ import { OpenDay } from "#ui/screens/day-closing/OpenDay.tsx";
 import { StillClockedIn } from "#ui/screens/day-closing/StillClockedIn.tsx";
 import { useDayClosing } from "#ui/screens/day-closing/useDayClosing.ts";
 import { useStrings } from "#ui/strings/language.tsx";
-import type { DatingBrand } from "#ui/utils/brand-dates.ts";
+import type { BrandDateSettings } from "#ui/utils/brand-dates.ts";
 
 export function DayClosingScreen() {
   const t = useStrings();
@@ -34,7 +34,7 @@ export function DayClosingScreen() {
 
 interface BranchDaysProps {
   readonly context: ClosingContext;
-  readonly brand: DatingBrand;
+  readonly brand: BrandDateSettings;
   readonly today: BusinessDate;
 }
 

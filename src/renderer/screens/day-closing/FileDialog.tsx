@@ -17,13 +17,13 @@ import { Row, Rows } from "#ui/features/payments/Row.tsx";
 import { CashField, CountDialog } from "#ui/screens/day-closing/CountDialog.tsx";
 import { VarianceLine, Warning } from "#ui/screens/day-closing/Figures.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
-import { type DatingBrand, dayText } from "#ui/utils/brand-dates.ts";
+import { type BrandDateSettings, dayText } from "#ui/utils/brand-dates.ts";
 
 interface FileDialogProps {
   readonly businessDate: BusinessDate;
   readonly figures: DayFigures;
   readonly currencyCode: CurrencyCode;
-  readonly brand: DatingBrand;
+  readonly brand: BrandDateSettings;
   readonly closing: DayClosing | null;
   readonly onFile: (input: FilingInput) => Promise<void>;
   readonly onClose: () => void;

@@ -12,7 +12,7 @@ import { AmendDialog } from "#ui/screens/day-closing/AmendDialog.tsx";
 import { Amount, MethodTable, Tile, Tiles, VarianceLine, Warning } from "#ui/screens/day-closing/Figures.tsx";
 import { useSession } from "#ui/session/session-value.ts";
 import { useStrings } from "#ui/strings/language.tsx";
-import { type DatingBrand, instantText } from "#ui/utils/brand-dates.ts";
+import { type BrandDateSettings, instantText } from "#ui/utils/brand-dates.ts";
 
 interface FiledCloseProps {
   readonly closing: DayClosing;
@@ -21,7 +21,7 @@ interface FiledCloseProps {
   readonly isDuplicate: boolean;
   readonly correctionRefused: boolean;
   readonly scope: ClosingScope;
-  readonly brand: DatingBrand;
+  readonly brand: BrandDateSettings;
   readonly onOpenDialog: () => void;
   readonly onAmend: (input: AmendmentInput) => Promise<void>;
 }

@@ -10,14 +10,14 @@ import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/components/Table.tsx";
 import { VarianceBadge } from "#ui/screens/day-closing/Figures.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
-import { type DatingBrand, dayText } from "#ui/utils/brand-dates.ts";
+import { type BrandDateSettings, dayText } from "#ui/utils/brand-dates.ts";
 
 const ROWS_PER_PAGE = 14;
 
 interface RowContext {
   readonly refusedCorrectionIds: readonly string[];
   readonly currencyCode: CurrencyCode;
-  readonly brand: DatingBrand;
+  readonly brand: BrandDateSettings;
   readonly onOpenDay: (day: BusinessDate) => void;
 }
 

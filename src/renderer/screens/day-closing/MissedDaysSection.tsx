@@ -7,11 +7,11 @@ import { Latin } from "#ui/components/Latin.tsx";
 import type { MissedDays } from "#ui/db/day-closing/reads.ts";
 import { Warning } from "#ui/screens/day-closing/Figures.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
-import { type DatingBrand, dayText } from "#ui/utils/brand-dates.ts";
+import { type BrandDateSettings, dayText } from "#ui/utils/brand-dates.ts";
 
 interface MissedDaysSectionProps {
   readonly missed: MissedDays;
-  readonly brand: DatingBrand;
+  readonly brand: BrandDateSettings;
   readonly onOpenDay: (day: BusinessDate) => void;
 }
 

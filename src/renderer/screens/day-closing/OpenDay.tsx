@@ -26,14 +26,14 @@ import {
 import { useSession } from "#ui/session/session-value.ts";
 import { fillNodes } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
-import type { DatingBrand } from "#ui/utils/brand-dates.ts";
+import type { BrandDateSettings } from "#ui/utils/brand-dates.ts";
 
 interface OpenDayProps {
   readonly businessDate: BusinessDate;
   readonly wasRefused: boolean;
   readonly booksArrived: boolean;
   readonly scope: ClosingScope;
-  readonly brand: DatingBrand;
+  readonly brand: BrandDateSettings;
   /** The day's close, if one appeared while the dialog is open. */
   readonly closing: DayClosing | null;
   readonly isFiling: boolean;

@@ -12,7 +12,7 @@ import {
   ActionsCell,
   CustomerCell,
   DueDay,
-  GarmentCount,
+  GarmentCountText,
   GarmentLink,
   HandBackReasons,
   HandedBackBadge,
@@ -25,7 +25,7 @@ import { isRushPossible } from "#ui/features/workshop/LineAndTierChips.tsx";
 import { groupByOrder, type OrderGroup } from "#ui/features/workshop/order-groups.ts";
 import { OrderGroupHeader } from "#ui/features/workshop/OrderGroupHeader.tsx";
 import { useRowsInSteps } from "#ui/hooks/useRowsInSteps.ts";
-import { endingOf, type LaneRights } from "#ui/screens/designers/row-offers.ts";
+import { finishKindOf, type LaneRights } from "#ui/screens/designers/row-offers.ts";
 import type { Act } from "#ui/screens/designers/useDesignerStation.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
@@ -87,13 +87,13 @@ export const Lane = memo(function Lane({ rows, declines, ...shared }: LaneProps)
   );
 });
 
-interface Offering extends Pick<Shared, "begin"> {
+interface RowActionContext extends Pick<Shared, "begin"> {
   readonly rights: LaneRights;
 }
 
-function GroupHeader({ group, rights, begin }: Offering & { readonly group: OrderGroup<DesignerBoardRow> }) {
+function GroupHeader({ group, rights, begin }: RowActionContext & { readonly group: OrderGroup<DesignerBoardRow> }) {
   const t = useStrings();
-  const rows = group.rows.filter((row) => endingOf(row, rights) === "shelve");
+  const rows = group.rows.filter((row) => finishKindOf(row, rights) === "shelve");
   const finishAll = rows.length > 0 && (
     <Button
       variant="outline"
@@ -101,7 +101,7 @@ function GroupHeader({ group, rights, begin }: Offering & { readonly group: Orde
       className="scroll-my-12 gap-tight"
       onClick={() => begin({ kind: "shelve", rows })}
     >
-      <GarmentCount count={rows.length} /> · {t.designFinishAll}
+      <GarmentCountText count={rows.length} /> · {t.designFinishAll}
     </Button>
   );
   return <OrderGroupHeader group={group} columns={COLUMNS} actions={finishAll} />;
@@ -152,9 +152,9 @@ const LaneRow = memo(function LaneRow({ row, facts, isGrouped, brand, rights, be
   );
 });
 
-function RowActions({ row, rights, begin }: Offering & { readonly row: DesignerBoardRow }) {
+function RowActions({ row, rights, begin }: RowActionContext & { readonly row: DesignerBoardRow }) {
   const t = useStrings();
-  const ending = endingOf(row, rights);
+  const ending = finishKindOf(row, rights);
   const number = formatOrderNumber({ ...row.order, detailNumber: row.garment.detailNumber });
   const button = (label: string, act: Act, variant?: ButtonProps["variant"]) => (
     <Button size="sm" variant={variant} aria-label={`${label} ${number}`} onClick={() => begin(act)}>

@@ -1,7 +1,7 @@
 import { Fragment } from "react";
 import { Latin } from "#ui/components/Latin.tsx";
 import type { ShelvingBatch } from "#ui/features/shelves/useBinPicker.ts";
-import { DoneNotice, GarmentCount, NoticeArea } from "#ui/features/workshop/lane-pieces.tsx";
+import { DoneNotice, GarmentCountText, NoticeArea } from "#ui/features/workshop/lane-pieces.tsx";
 import type { WorkBatch } from "#ui/features/workshop/work-batch.ts";
 import type { Notices } from "#ui/screens/designers/useDesignerStation.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -32,7 +32,7 @@ function JustGaveNotice({ batch, onDismiss }: Dismissible & { readonly batch: Wo
     <DoneNotice onDismiss={onDismiss}>
       <p>
         {t[CONFIRMATIONS[batch.kind]]} <bdi className="font-title">{batch.artisanName}</bdi> ·{" "}
-        <GarmentCount count={batch.rows.length} />
+        <GarmentCountText count={batch.rows.length} />
       </p>
       {batch.kind === "finished" && <p className="text-xs text-muted-foreground">{t.designFinishedFindIt}</p>}
       {batch.skipped > 0 && <p className="text-xs text-muted-foreground">{t.designAlreadyTheirs}</p>}
@@ -45,7 +45,7 @@ function JustFinishedNotice({ batch: { entries }, onDismiss }: Dismissible & { r
   return (
     <DoneNotice onDismiss={onDismiss}>
       <p>
-        {t.designFinishedConfirmation} · <GarmentCount count={entries.length} />
+        {t.designFinishedConfirmation} · <GarmentCountText count={entries.length} />
         {[...new Set(entries.map(({ binLabel }) => binLabel))].map((label) => (
           <Fragment key={label}>
             {" · "}

@@ -17,7 +17,7 @@ export const awaitsTrialAfter = ({ garment, order }: WorkRow, workflow: Business
   isAwaitingTrial({ ...garment, status: "returned_from_designer" }, workflow, order.businessLine);
 
 /** How the artisan's step can be finished here. Digital designers finish theirs in their own application. */
-export function endingOf(row: WorkRow, rights: LaneRights): "cut" | "trial" | "shelve" | undefined {
+export function finishKindOf(row: WorkRow, rights: LaneRights): "cut" | "trial" | "shelve" | undefined {
   const { path, workflow, mayShelve, mayFinish } = rights;
   if (path === "digital") return undefined;
   if (path === "cutting") return mayFinish ? "cut" : undefined;

@@ -23,7 +23,7 @@ interface Props {
 export function GarmentFilterBar({ model, boxProps }: Props & Pick<ReturnType<typeof useScanBox>, "boxProps">) {
   const t = useStrings();
   const { brand, zone, choice, filter } = model;
-  const dating = brand && { calendarSystem: brand.calendarSystem, countryCode: brand.countryCode, zone };
+  const dateSettings = brand && { calendarSystem: brand.calendarSystem, countryCode: brand.countryCode, zone };
   return (
     <FilterBar appliedCount={model.appliedCount} onClear={() => model.clearAll()} chips={<Chips model={model} />}>
       <FilterSearch
@@ -32,16 +32,16 @@ export function GarmentFilterBar({ model, boxProps }: Props & Pick<ReturnType<ty
         placeholder={t.garmentsSearchPlaceholder}
         hint={t.garmentsSearchHint}
       />
-      {dating && (
+      {dateSettings && (
         <>
           <FilterDateRange
-            {...dating}
+            {...dateSettings}
             label={t.garmentsColumnTaken}
             value={model.takenRange ?? undefined}
             onChange={(range) => filter({ taken: range ?? null })}
           />
           <FilterDateRange
-            {...dating}
+            {...dateSettings}
             label={t.garmentsColumnDue}
             value={choice.dueRange ?? undefined}
             onChange={(range) => filter({ dueRange: range ?? null })}

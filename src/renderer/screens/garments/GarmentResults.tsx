@@ -9,7 +9,7 @@ import { ScreenLoading } from "#ui/components/Screen.tsx";
 import type { GarmentListResult, TicketReason } from "#ui/db/workshop/garment-list.ts";
 import { MoneyFigure } from "#ui/features/order-actions/order-pieces.tsx";
 import { TicketLookupNotice } from "#ui/features/ticket-lookup/TicketLookupNotice.tsx";
-import { GarmentCount } from "#ui/features/workshop/lane-pieces.tsx";
+import { GarmentCountText } from "#ui/features/workshop/lane-pieces.tsx";
 import { isRushPossible } from "#ui/features/workshop/LineAndTierChips.tsx";
 import { joinsBatch } from "#ui/screens/garments/garment-offers.ts";
 import { GarmentTable } from "#ui/screens/garments/GarmentTable.tsx";
@@ -79,7 +79,7 @@ function SelectionBar({ list, brand, actions }: Listed & Pick<GarmentResultsProp
   return (
     <div className="flex items-center gap-near">
       <Button className="gap-tight" onClick={() => actions.ofRows.give(selected)}>
-        <GarmentCount count={selected.length} /> · {t.designGiveAll}
+        <GarmentCountText count={selected.length} /> · {t.designGiveAll}
       </Button>
       <Button variant="ghost" onClick={() => actions.clearSelection()}>
         {t.designClearSelection}

@@ -58,7 +58,7 @@ const idOf = ({ id }: GarmentListRow) => id;
 export const GarmentTable = memo(function GarmentTable({ rows, declines, selection, ...shared }: GarmentTableProps) {
   const t = useStrings();
   const shown = useRowsInSteps(rows, idOf, ROWS_PER_FRAME);
-  const unseenHead = (label: string) => (
+  const screenReaderHead = (label: string) => (
     <TableHead>
       <span className="sr-only">{label}</span>
     </TableHead>
@@ -68,7 +68,7 @@ export const GarmentTable = memo(function GarmentTable({ rows, declines, selecti
       <Table>
         <TableHeader>
           <TableRow>
-            {shared.mayAssign && unseenHead(t.designGiveAll)}
+            {shared.mayAssign && screenReaderHead(t.designGiveAll)}
             <TableHead>{t.garmentsColumnTicket}</TableHead>
             <TableHead>{t.garmentsColumnCustomer}</TableHead>
             <TableHead className={WIDE_ONLY}>{t.garmentsColumnGarment}</TableHead>
@@ -78,8 +78,8 @@ export const GarmentTable = memo(function GarmentTable({ rows, declines, selecti
             <TableHead>{t.garmentsColumnDue}</TableHead>
             <TableHead className={LARGE_ONLY}>{t.garmentsColumnTaken}</TableHead>
             <TableHead className="text-right">{t.garmentsColumnPrice}</TableHead>
-            {unseenHead(t.garmentsSize)}
-            {shared.mayAssign && unseenHead(t.designGive)}
+            {screenReaderHead(t.garmentsSize)}
+            {shared.mayAssign && screenReaderHead(t.designGive)}
           </TableRow>
         </TableHeader>
         <TableBody>
@@ -200,13 +200,16 @@ function RowButtons({ row, brand, mayAssign, isPulling, actions }: GarmentRowPro
       <ButtonsCell>
         {canSizeOrderDetail(garment.status) && button(t.garmentsSize, () => actions.size(row), { variant: "outline" })}
         {isInPool(garment) &&
-          button(t.garmentsTakeOutOfPool, () => void actions.takeOut(row), { ...SECOND, disabled: isPulling })}
+          button(t.garmentsTakeOutOfPool, () => void actions.takeOut(row), {
+            ...SECONDARY_BUTTON,
+            disabled: isPulling,
+          })}
       </ButtonsCell>
       {mayAssign && (
         <ButtonsCell>
           {isRoutable(row, brand) &&
             button(giveLabel, () => actions.give([row]), { variant: isFix ? "outline" : "default" })}
-          {offersRecut(garment) && button(t.faultRecutAction, () => actions.give([row], true), SECOND)}
+          {offersRecut(garment) && button(t.faultRecutAction, () => actions.give([row], true), SECONDARY_BUTTON)}
         </ButtonsCell>
       )}
     </>
@@ -222,7 +225,7 @@ const ButtonsCell = ({ children }: { readonly children: ReactNode }) => (
   </TableCell>
 );
 
-const SECOND = { variant: "link", size: "xs", className: "text-muted-foreground" } as const;
+const SECONDARY_BUTTON = { variant: "link", size: "xs", className: "text-muted-foreground" } as const;
 
 const numberOf = ({ order, garment }: GarmentListRow) =>
   formatOrderNumber({ ...order, detailNumber: garment.detailNumber });

@@ -23,13 +23,13 @@ import { QuantityText } from "#ui/features/goods/QuantityText.tsx";
 import type { GoodsTicket } from "#ui/features/goods/useGoodsTicket.ts";
 import { goodsScanBox, SCAN_BOX_ID } from "#ui/screens/new-order/focus.ts";
 import { GoodsResults } from "#ui/screens/new-order/GoodsResults.tsx";
+import { useDebounced } from "#ui/screens/new-order/useDebounced.ts";
 import {
   type AddGoods,
   type ScanMessage,
   type ScanStatus,
   useGoodsPanel,
 } from "#ui/screens/new-order/useGoodsPanel.ts";
-import { useLagging } from "#ui/screens/new-order/useLagging.ts";
 import { fillNodes } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import type { Strings } from "#ui/strings/string-table.ts";
@@ -57,7 +57,7 @@ export function GoodsPanel(props: GoodsPanelProps) {
   const [browsed, browse] = useState<Browsed>({});
   const categoryId = browsed.leaf ?? browsed.top;
   // A scan is typed and gone within a moment, and the list need not follow it.
-  const text = useLagging(panel.text, "");
+  const text = useDebounced(panel.text, "");
   const results = useMemo(
     () => catalogue && onHand && searchGoods(catalogue, onHand, { text, categoryId }),
     [catalogue, onHand, text, categoryId],

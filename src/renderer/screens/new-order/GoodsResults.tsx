@@ -6,7 +6,7 @@ import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import type { GoodsHit, GoodsSearchResult } from "#ui/db/catalogue/goods-search.ts";
 import { QuantityText } from "#ui/features/goods/QuantityText.tsx";
-import { useLagging } from "#ui/screens/new-order/useLagging.ts";
+import { useDebounced } from "#ui/screens/new-order/useDebounced.ts";
 import { fill, fillNodes } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
@@ -23,7 +23,7 @@ interface GoodsResultsProps {
 export function GoodsResults({ results, disabled, hasText, onPick }: GoodsResultsProps) {
   const t = useStrings();
   // Every new order mounts this list, and must not wait for the rows that are out of sight.
-  const rowLimit = useLagging(Infinity, ROWS_IN_SIGHT);
+  const rowLimit = useDebounced(Infinity, ROWS_IN_SIGHT);
   if (!results) return <p className="text-muted-foreground">{t.loading}</p>;
   const { hits, total, capped } = results;
   if (hits.length === 0) {

@@ -9,7 +9,7 @@ import { Button } from "#ui/components/Button.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { GoodsStockInline } from "#ui/features/goods/GoodsStockNote.tsx";
 import { ButtonLink } from "#ui/routes/ButtonLink.tsx";
-import { isOpenTo, useVisitor } from "#ui/routes/navigation.ts";
+import { isOpenTo, useRouteAccess } from "#ui/routes/navigation.ts";
 import { ROUTES } from "#ui/routes/route-table.ts";
 import type { NewOrderModel } from "#ui/screens/new-order/useNewOrder.ts";
 import { type JustTaken, takenOrderPath } from "#ui/screens/new-order/useTakeOrder.ts";
@@ -57,7 +57,7 @@ function TakenBanner({
   readonly model: NewOrderModel;
 }) {
   const t = useStrings();
-  const visitor = useVisitor();
+  const visitor = useRouteAccess();
   const isPaidAsTyped = order.recorded === "all";
   return (
     <Notice
@@ -116,7 +116,7 @@ export function PrintButton({ printer: { printing, halted }, label, size, onClic
 function PrintTagsLink() {
   const t = useStrings();
   return (
-    isOpenTo(ROUTES.printTags, useVisitor()) && (
+    isOpenTo(ROUTES.printTags, useRouteAccess()) && (
       <ButtonLink variant="outline" size="xs" to={ROUTES.printTags.path}>
         <Tag />
         {t.tagsFromOrder}

@@ -8,14 +8,14 @@ import { fill } from "#ui/strings/fill.ts";
 import type { Strings } from "#ui/strings/string-table.ts";
 
 /** The place that the screen sends the cashier to. */
-export type Culprit =
+export type ObstaclePlace =
   | { readonly kind: "garment"; readonly lineId: string; readonly fieldId?: string | undefined }
   | { readonly kind: "goods" | "cloth"; readonly lineId: string }
   | { readonly kind: "pending-cloth" | "business-line" | "customer" };
 
 interface Obstacle {
   readonly notice: string;
-  readonly culprit?: Culprit;
+  readonly place?: ObstaclePlace;
 }
 
 interface UnsavedInput {
@@ -44,29 +44,29 @@ export function firstObstacle(
     if (!issue) continue;
     return {
       notice: t.orderBlockedAnnounce,
-      culprit: { kind: "garment", lineId: garment.orderDetailId, fieldId: issue.fieldId },
+      place: { kind: "garment", lineId: garment.orderDetailId, fieldId: issue.fieldId },
     };
   }
   const stoppedGoods = goods.lines.find(lineStopsOrder);
   if (stoppedGoods) {
     return {
       notice: goodsStopNote(goods, t) ?? t.orderBlockedAnnounce,
-      culprit: { kind: "goods", lineId: stoppedGoods.orderDetailId },
+      place: { kind: "goods", lineId: stoppedGoods.orderDetailId },
     };
   }
   if (clothPending) {
     return {
       notice: clothPending === "length" ? t.clothPendingLength : t.clothPendingFabric,
-      culprit: { kind: "pending-cloth" },
+      place: { kind: "pending-cloth" },
     };
   }
   const stoppedCloth = [...cloth.lines.values()].find(clothStopped);
   if (stoppedCloth) {
     const notice = stopNote(cloth.needsApproval, t.clothStopOne, t.clothStopMany, t);
-    return { notice, culprit: { kind: "cloth", lineId: stoppedCloth.orderDetailId } };
+    return { notice, place: { kind: "cloth", lineId: stoppedCloth.orderDetailId } };
   }
-  if (!draft.businessLine) return { notice: t.orderPickLineFirst, culprit: { kind: "business-line" } };
-  if (!ticket.customer) return { notice: t.orderCustomerRequired, culprit: { kind: "customer" } };
+  if (!draft.businessLine) return { notice: t.orderPickLineFirst, place: { kind: "business-line" } };
+  if (!ticket.customer) return { notice: t.orderCustomerRequired, place: { kind: "customer" } };
   return undefined;
 }
 

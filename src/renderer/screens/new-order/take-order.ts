@@ -14,7 +14,7 @@ import type { PaymentWriteContext } from "#ui/db/payments/write-context.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 /** How many of the typed tenders were recorded. "all" also when there were none. */
-export type Recorded = "all" | "some" | "none";
+export type TendersRecorded = "all" | "some" | "none";
 
 type RunCheck =
   | AlreadyTaken
@@ -25,7 +25,7 @@ type RunCheck =
 
 export type TakeOutcome =
   | Exclude<RunCheck, { kind: "ready" }>
-  | (Extract<CommitOutcome, { kind: "committed" }> & { readonly recorded: Recorded })
+  | (Extract<CommitOutcome, { kind: "committed" }> & { readonly recorded: TendersRecorded })
   /** `draft` is the state that was refused. */
   | (Exclude<CommitOutcome, { kind: "committed" }> & { readonly draft: OrderDraft });
 
@@ -78,7 +78,7 @@ async function recordTenders(
   orderId: string,
   tenders: readonly TenderRow[],
   context: PaymentWriteContext,
-): Promise<Recorded> {
+): Promise<TendersRecorded> {
   if (tenders.length === 0) return "all";
   try {
     const { written, failed } = await recordPayments(database, orderId, tenders, context);

@@ -3,7 +3,7 @@ import { useLocation } from "react-router";
 import type { ClothPending } from "#ui/features/cloth/useClothEditor.ts";
 import { CLOTH_GROUP_ID } from "#ui/features/garment-form/field-anchors.ts";
 import { focusCustomerBox, focusLineSelect, goToGoodsLine } from "#ui/screens/new-order/focus.ts";
-import type { Culprit } from "#ui/screens/new-order/take-checks.ts";
+import type { ObstaclePlace } from "#ui/screens/new-order/take-checks.ts";
 import type { Ticket } from "#ui/screens/new-order/useTicket.ts";
 
 type EditorMode = "goods" | "other";
@@ -33,14 +33,14 @@ export function useEditor({ draft, composed, goods }: Ticket) {
   const show = (selectedId: string, pendingFocusFieldId?: string) =>
     change({ selectedId, mode: "other", showParked: false, pendingFocusFieldId });
 
-  function goTo(culprit: Culprit) {
-    if (culprit.kind === "garment") show(culprit.lineId, culprit.fieldId);
-    else if (culprit.kind === "cloth") show(culprit.lineId, CLOTH_GROUP_ID);
-    else if (culprit.kind === "goods") {
+  function goTo(place: ObstaclePlace) {
+    if (place.kind === "garment") show(place.lineId, place.fieldId);
+    else if (place.kind === "cloth") show(place.lineId, CLOTH_GROUP_ID);
+    else if (place.kind === "goods") {
       change({ showParked: false });
-      goToGoodsLine(culprit.lineId);
-    } else if (culprit.kind === "pending-cloth") nudgeCloth();
-    else if (culprit.kind === "customer") focusCustomerBox();
+      goToGoodsLine(place.lineId);
+    } else if (place.kind === "pending-cloth") nudgeCloth();
+    else if (place.kind === "customer") focusCustomerBox();
     else focusLineSelect();
   }
 

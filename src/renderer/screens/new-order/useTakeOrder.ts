@@ -4,16 +4,16 @@ import { useNavigate } from "react-router";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import type { TakenOrder } from "#ui/db/orders/commit-draft.ts";
-import { earlierEditsLanded } from "#ui/db/orders/drafts.ts";
+import { waitForEarlierEdits } from "#ui/db/orders/drafts.ts";
 import type { TenderRow } from "#ui/db/payments/outcome.ts";
 import { draftDesignCapturer } from "#ui/db/tappe/design-capture.ts";
 import { usePaymentContext } from "#ui/features/payments/usePaymentContext.ts";
 import type { OrderPrinter } from "#ui/features/printing/usePrintOrder.ts";
-import { isOpenTo, useVisitor } from "#ui/routes/navigation.ts";
+import { isOpenTo, useRouteAccess } from "#ui/routes/navigation.ts";
 import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
 import { focusOrderStart } from "#ui/screens/new-order/focus.ts";
 import { firstObstacle } from "#ui/screens/new-order/take-checks.ts";
-import { checkRun, type Recorded, takeOrder, type TakeOutcome } from "#ui/screens/new-order/take-order.ts";
+import { checkRun, type TendersRecorded, takeOrder, type TakeOutcome } from "#ui/screens/new-order/take-order.ts";
 import type { Editor } from "#ui/screens/new-order/useEditor.ts";
 import type { Notices } from "#ui/screens/new-order/useNotice.ts";
 import type { OpenDraft } from "#ui/screens/new-order/useOpenDraft.ts";
@@ -25,7 +25,7 @@ export interface JustTaken extends TakenOrder {
   readonly printed: boolean;
   /** An earlier attempt had taken it. */
   readonly already: boolean;
-  readonly recorded: Recorded;
+  readonly recorded: TendersRecorded;
 }
 
 interface TakeInputs {
@@ -39,10 +39,10 @@ interface TakeInputs {
   readonly setSaving: (isSaving: boolean) => void;
 }
 
-export const takenOrderPath = (orderId: string, recorded: Recorded = "all"): string =>
+export const takenOrderPath = (orderId: string, recorded: TendersRecorded = "all"): string =>
   `${pathTo(ROUTES.orderSummary, { orderId })}?taken=1${{ all: "", none: "&unpaid=1", some: "&unpaid=1&partial=1" }[recorded]}`;
 
-export type Taking = ReturnType<typeof useTakeOrder>;
+export type TakeOrderModel = ReturnType<typeof useTakeOrder>;
 
 /** From F10 through the payment dialog to the next order. */
 export function useTakeOrder({
@@ -58,7 +58,7 @@ export function useTakeOrder({
   const t = useStrings();
   const { database } = useBoot();
   const navigate = useNavigate();
-  const visitor = useVisitor();
+  const visitor = useRouteAccess();
   const payment = usePaymentContext();
   const [isPaymentOpen, setPaymentOpen] = useState(false);
   const [error, setError] = useState<string>();
@@ -95,12 +95,12 @@ export function useTakeOrder({
   const checkAndOpenPayment = () =>
     exclusively(async () => {
       // The checks must see the scan or digit that came just before the key. A failed edit has already reported itself.
-      await earlierEditsLanded(database, draft.id).catch(() => {});
+      await waitForEarlierEdits(database, draft.id).catch(() => {});
       flushSync(editor.markAttempted);
       const obstacle = findObstacle.current();
       if (obstacle) {
         notices.show({ text: obstacle.notice });
-        if (obstacle.culprit) editor.goTo(obstacle.culprit);
+        if (obstacle.place) editor.goTo(obstacle.place);
         return undefined;
       }
       const check = await checkRun(database, draft.id);

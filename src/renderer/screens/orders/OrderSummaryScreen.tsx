@@ -26,7 +26,7 @@ import { useOrderView } from "#ui/hooks/orders.ts";
 import { useTolerantStream } from "#ui/hooks/streams.ts";
 import { printsPieceTags } from "#ui/papers/piece-tags.ts";
 import { BackLink, ButtonLink } from "#ui/routes/ButtonLink.tsx";
-import { isOpenTo, useVisitor } from "#ui/routes/navigation.ts";
+import { isOpenTo, useRouteAccess } from "#ui/routes/navigation.ts";
 import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
 import { GarmentsCard } from "#ui/screens/orders/GarmentsCard.tsx";
 import { ReturnOrExchangeButton } from "#ui/screens/orders/GoodsLineReturns.tsx";
@@ -97,7 +97,7 @@ function OrderSummary({ view, brand }: { readonly view: OrderView; readonly bran
 
 function HeaderActions({ model: { view, offers, printer, haltedNoticeId } }: ModelProps) {
   const t = useStrings();
-  const visitor = useVisitor();
+  const visitor = useRouteAccess();
   const { order, garments } = view;
   const pieceCount = pieceCountOf(garments);
   const printButton = {
@@ -165,7 +165,7 @@ function TermsCard({ model }: ModelProps) {
   const t = useStrings();
   const { customerId, customerName, customerPhone, promisedDeliveryDate, notes } = model.view.order;
   const name = <bdi className="font-title wrap-anywhere">{customerName}</bdi>;
-  const mayOpenCustomer = isOpenTo(ROUTES.customerRecord, useVisitor());
+  const mayOpenCustomer = isOpenTo(ROUTES.customerRecord, useRouteAccess());
   return (
     <SummaryCard
       title={t.orderTermsTitle}

@@ -11,7 +11,7 @@ import { FormSelect } from "#ui/components/FormSelect.tsx";
 import { moveThroughRows } from "#ui/components/row-keys.ts";
 import { Screen, ScreenBody, ScreenHeader } from "#ui/components/Screen.tsx";
 import { ButtonLink } from "#ui/routes/ButtonLink.tsx";
-import { isOpenTo, useVisitor } from "#ui/routes/navigation.ts";
+import { isOpenTo, useRouteAccess } from "#ui/routes/navigation.ts";
 import { ROUTES } from "#ui/routes/route-table.ts";
 import { OrderResults } from "#ui/screens/orders/OrderResults.tsx";
 import { type OrdersModel, useOrdersScreen } from "#ui/screens/orders/useOrdersScreen.ts";
@@ -22,7 +22,7 @@ export function OrdersScreen() {
   const t = useStrings();
   const model = useOrdersScreen();
   const { search, filters, filter, brand, zone, takers } = model;
-  const mayCreate = isOpenTo(ROUTES.newOrder, useVisitor());
+  const mayCreate = isOpenTo(ROUTES.newOrder, useRouteAccess());
   const box = useRef<HTMLInputElement>(null);
   const results = useRef<HTMLDivElement>(null);
 

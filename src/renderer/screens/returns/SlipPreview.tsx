@@ -33,11 +33,11 @@ export function SlipPreview({ slip, language }: { readonly slip: Slip; readonly 
             {words.slipOriginalSale}: <Latin>{originalSale.number}</Latin> · <Latin>{originalSale.date}</Latin>
           </p>
         )}
-        {heading.customerName && <Dotted parts={[heading.customerName, heading.customerPhone]} />}
+        {heading.customerName && <DotSeparated parts={[heading.customerName, heading.customerPhone]} />}
         {buyer && (
           <p>
             {words.taxBuyer}:{" "}
-            <Dotted
+            <DotSeparated
               parts={[buyer.name, buyer.strn && `${words.taxStrn} ${isolateForDisplay(buyer.strn)}`, buyer.address]}
             />
           </p>
@@ -96,13 +96,13 @@ const Line = ({ label, strong, details = [], children }: LineProps) => (
     </p>
     {details.length > 0 && (
       <p className="text-muted-foreground">
-        <Dotted parts={details} />
+        <DotSeparated parts={details} />
       </p>
     )}
   </div>
 );
 
-const Dotted = ({ parts }: { readonly parts: readonly (string | undefined)[] }) =>
+const DotSeparated = ({ parts }: { readonly parts: readonly (string | undefined)[] }) =>
   parts.filter(Boolean).map((part, place) => (
     <Fragment key={place}>
       {place > 0 && " · "}

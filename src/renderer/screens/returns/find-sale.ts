@@ -40,7 +40,7 @@ interface FindContext {
 const MIN_PHONE_DIGITS = 7;
 
 const warning = (text: string): FindAnswer => ({ kind: "message", tone: "warning", text });
-const miss = (text: string): FindAnswer => ({ kind: "message", tone: "destructive", text });
+const notFound = (text: string): FindAnswer => ({ kind: "message", tone: "destructive", text });
 
 /** Tries the term as a ticket number, then as the code of a piece, then as a phone. Never rejects. */
 export async function findForReturn(context: FindContext, term: string, t: Strings): Promise<FindAnswer> {
@@ -58,12 +58,12 @@ export async function findForReturn(context: FindContext, term: string, t: Strin
       return { kind: "tag", piece, unit: product?.unit ?? "pcs", read };
     }
 
-    if (normalizePhoneForMatching(term).length < MIN_PHONE_DIGITS) return miss(t.retCodeNotGoods);
+    if (normalizePhoneForMatching(term).length < MIN_PHONE_DIGITS) return notFound(t.retCodeNotGoods);
     const result = await ticketsForPhone(database, branch, term);
-    return result ? { kind: "phone", result } : miss(t.retNoPhone);
+    return result ? { kind: "phone", result } : notFound(t.retNoPhone);
   } catch (error) {
     log.warn("returns", "the find step could not look the term up", { reason: shortReason(error) });
-    return miss(errorText(renderError(error, t)));
+    return notFound(errorText(renderError(error, t)));
   }
 }
 
@@ -75,7 +75,7 @@ export function variantForCode(catalogue: GoodsCatalogue, code: string): Product
 
 function ticketAnswer(ticket: Exclude<TicketLookup, { kind: "not_a_ticket" }>, t: Strings): FindAnswer {
   const code = ticket.label;
-  if (ticket.kind === "no_such_ticket") return miss(fill(t.retNotFound, { code }));
+  if (ticket.kind === "no_such_ticket") return notFound(fill(t.retNotFound, { code }));
   if (ticket.kind === "unsure") return warning(fill(t.retUnsure, { code }));
   if (ticket.kind === "this_branch_other_till") return warning(fill(t.retOtherTill, { code }));
   if (ticket.kind === "other_branch") {

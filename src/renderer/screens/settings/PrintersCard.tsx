@@ -8,7 +8,7 @@ import { Section } from "#ui/components/Section.tsx";
 import { Switch } from "#ui/components/Switch.tsx";
 import { FailureNotice, WarningNotice } from "#ui/screens/settings/Rows.tsx";
 import {
-  type PrinterSettings,
+  type PrinterSettingsModel,
   type RoutingTarget,
   usePrinterSettings,
 } from "#ui/screens/settings/usePrinterSettings.ts";
@@ -53,7 +53,7 @@ export function PrintersCard() {
 /** The select whose change failed may be a screen below the notice. */
 const reveal = (notice: HTMLElement | null) => notice?.scrollIntoView({ block: "nearest" });
 
-function Targets(settings: PrinterSettings) {
+function Targets(settings: PrinterSettingsModel) {
   const t = useStrings();
   const { targets, printers, hasFailed } = settings;
   if (!printers && !hasFailed) return <p className="late text-muted-foreground">{t.loading}</p>;
@@ -74,7 +74,12 @@ function Targets(settings: PrinterSettings) {
   );
 }
 
-function TargetRow({ target, printers, routing, choosePrinter }: PrinterSettings & { readonly target: RoutingTarget }) {
+function TargetRow({
+  target,
+  printers,
+  routing,
+  choosePrinter,
+}: PrinterSettingsModel & { readonly target: RoutingTarget }) {
   const t = useStrings();
   const documentLabel = t[DOCUMENT_LABELS[target.documentType]];
   const lineLabel = target.businessLine && businessLineLabel(target.businessLine, t);

@@ -9,7 +9,7 @@ import { useBrand, useStoreZone } from "#ui/hooks/frame.ts";
 import { usePendingWrites } from "#ui/hooks/usePendingWrites.ts";
 import { ImageLibrariesCard } from "#ui/screens/settings/ImageLibrariesCard.tsx";
 import { PrintersCard } from "#ui/screens/settings/PrintersCard.tsx";
-import { BackupCard, type Standing, StatusCards, SyncCard } from "#ui/screens/settings/StatusCards.tsx";
+import { BackupCard, type TerminalHealth, StatusCards, SyncCard } from "#ui/screens/settings/StatusCards.tsx";
 import { TerminalCard } from "#ui/screens/settings/TerminalCard.tsx";
 import { UpdatesCard } from "#ui/screens/settings/UpdatesCard.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -23,7 +23,7 @@ export function SettingsScreen() {
   const backups = useBackup().state;
   const { waiting, refused } = usePendingWrites();
   const lastBackup = backups?.lastBackup;
-  const standing: Standing = {
+  const standing: TerminalHealth = {
     connection: useReplication().connection,
     waitingCount: waiting.length,
     refusedCount: refused.length,

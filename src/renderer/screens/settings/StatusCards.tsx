@@ -8,7 +8,7 @@ import { ButtonLink } from "#ui/routes/ButtonLink.tsx";
 import { ROUTES } from "#ui/routes/route-table.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
-export interface Standing {
+export interface TerminalHealth {
   readonly connection: ReplicationStatus["connection"];
   readonly waitingCount: number;
   readonly refusedCount: number;
@@ -18,7 +18,7 @@ export interface Standing {
 
 const CONNECTION_WORDS = { online: "syncOnline", connecting: "syncConnecting", offline: "syncOffline" } as const;
 
-export function StatusCards({ connection, waitingCount, refusedCount, lastBackup }: Standing) {
+export function StatusCards({ connection, waitingCount, refusedCount, lastBackup }: TerminalHealth) {
   const t = useStrings();
   return (
     <div className="grid grid-cols-2 gap-field lg:grid-cols-4">
@@ -42,7 +42,7 @@ export function StatusCards({ connection, waitingCount, refusedCount, lastBackup
   );
 }
 
-export function SyncCard({ connection, refusedCount }: Standing) {
+export function SyncCard({ connection, refusedCount }: TerminalHealth) {
   const t = useStrings();
   return (
     <LinkCard
@@ -61,7 +61,7 @@ export function SyncCard({ connection, refusedCount }: Standing) {
   );
 }
 
-export function BackupCard({ lastBackup, backupCount }: Standing) {
+export function BackupCard({ lastBackup, backupCount }: TerminalHealth) {
   const t = useStrings();
   return (
     <LinkCard
@@ -98,7 +98,7 @@ const LinkCard = ({ title, intro, to, action, children }: LinkCardProps) => (
   </Section>
 );
 
-function LastBackup({ lastBackup }: Pick<Standing, "lastBackup">) {
+function LastBackup({ lastBackup }: Pick<TerminalHealth, "lastBackup">) {
   const t = useStrings();
   return lastBackup ? <Latin>{lastBackup.dateText}</Latin> : <span>{t.backupLastNever}</span>;
 }

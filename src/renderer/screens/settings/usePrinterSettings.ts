@@ -20,7 +20,7 @@ const ROUTING_TARGETS: readonly RoutingTarget[] = [
 ];
 const PRODUCT_TAG_TARGET: RoutingTarget = { documentType: "product_tag" };
 
-export interface PrinterSettings {
+export interface PrinterSettingsModel {
   readonly targets: readonly RoutingTarget[];
   /** `undefined` while they load, and when that failed. */
   readonly printers: AnswerOf<"print:printers"> | undefined;
@@ -33,9 +33,9 @@ export interface PrinterSettings {
   readonly setHalted: (halted: boolean) => Promise<void>;
 }
 
-export function usePrinterSettings(): PrinterSettings {
-  const [printers, setPrinters] = useState<PrinterSettings["printers"]>();
-  const [routing, setRouting] = useState<PrinterSettings["routing"]>({});
+export function usePrinterSettings(): PrinterSettingsModel {
+  const [printers, setPrinters] = useState<PrinterSettingsModel["printers"]>();
+  const [routing, setRouting] = useState<PrinterSettingsModel["routing"]>({});
   const [hasFailed, setFailed] = useState(false);
 
   useEffect(() => {

@@ -1,7 +1,7 @@
 import { useEffect } from "react";
 import { switchMap, timer } from "rxjs";
 import { useBoot } from "#ui/boot/boot-value.ts";
-import { isOpenTo, useVisitor } from "#ui/routes/navigation.ts";
+import { isOpenTo, useRouteAccess } from "#ui/routes/navigation.ts";
 import { ROUTES } from "#ui/routes/route-table.ts";
 import { useSession } from "#ui/session/session-value.ts";
 
@@ -13,8 +13,8 @@ export function usePreparedStations(): void {
   const { database, terminal } = useBoot();
   const { brandId } = terminal;
   const storeId = useSession().session?.activeStoreId;
-  const visitor = useVisitor();
-  const hasStation = [ROUTES.garments, ROUTES.design, ROUTES.shelves].some((route) => isOpenTo(route, visitor));
+  const access = useRouteAccess();
+  const hasStation = [ROUTES.garments, ROUTES.design, ROUTES.shelves].some((route) => isOpenTo(route, access));
   useEffect(() => {
     if (!hasStation || !brandId || !storeId) return undefined;
     const preparing = timer(DELAY_MS)

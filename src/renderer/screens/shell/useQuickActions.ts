@@ -1,5 +1,5 @@
 import { useLocation, useNavigate } from "react-router";
-import { isOpenTo, useVisitor } from "#ui/routes/navigation.ts";
+import { isOpenTo, useRouteAccess } from "#ui/routes/navigation.ts";
 import { type AppRoute, ROUTES } from "#ui/routes/route-table.ts";
 import { useAccountActions } from "#ui/screens/shell/useAccountActions.ts";
 import { CTRL_SHORTCUTS, SHORTCUTS } from "#ui/shortcuts/shortcuts.ts";
@@ -20,16 +20,16 @@ export function useQuickActions(): QuickActionsModel {
   const t = useStrings();
   const { pathname } = useLocation();
   const navigate = useNavigate();
-  const visitor = useVisitor();
+  const access = useRouteAccess();
   const { clock, switchStaff } = useAccountActions();
 
   const isAt = ({ path }: AppRoute) => pathname === path;
-  const wayTo = (route: AppRoute, state?: object) =>
-    isOpenTo(route, visitor) && !isAt(route) ? () => void navigate(route.path, { state }) : undefined;
-  const goToNewOrder = wayTo(ROUTES.newOrder);
-  const goToParked = wayTo(ROUTES.newOrder, { parked: true });
-  const goToShelves = wayTo(ROUTES.shelves);
-  const goToReturns = wayTo(ROUTES.returns);
+  const navigatorTo = (route: AppRoute, state?: object) =>
+    isOpenTo(route, access) && !isAt(route) ? () => void navigate(route.path, { state }) : undefined;
+  const goToNewOrder = navigatorTo(ROUTES.newOrder);
+  const goToParked = navigatorTo(ROUTES.newOrder, { parked: true });
+  const goToShelves = navigatorTo(ROUTES.shelves);
+  const goToReturns = navigatorTo(ROUTES.returns);
   useShortcut("newOrder", goToNewOrder ?? ignore, goToNewOrder !== undefined);
   useShortcut("parked", goToParked ?? ignore, goToParked !== undefined);
   useShortcut("shelves", goToShelves ?? ignore, goToShelves !== undefined);
@@ -44,7 +44,7 @@ export function useQuickActions(): QuickActionsModel {
     switchStaff && { keys: CTRL_SHORTCUTS.switchStaff.label, what: t.switchOpen },
     goToShelves !== undefined && { keys: SHORTCUTS.shelves.label, what: t.navShelves },
     goToReturns !== undefined && { keys: SHORTCUTS.returns.label, what: t.retNav },
-    isOpenTo(ROUTES.newOrder, visitor) && { keys: SHORTCUTS.parked.label, what: t.orderParked },
+    isOpenTo(ROUTES.newOrder, access) && { keys: SHORTCUTS.parked.label, what: t.orderParked },
     isNewOrder && { keys: SHORTCUTS.park.label, what: t.orderPark },
     isNewOrder && { keys: SHORTCUTS.finish.label, what: t.orderTake },
     isAt(ROUTES.returns) && { keys: SHORTCUTS.finish.label, what: t.shortcutsKeyFinishReturn },

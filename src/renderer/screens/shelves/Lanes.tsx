@@ -23,7 +23,7 @@ import {
 import { groupByOrder, type OrderGroup } from "#ui/features/workshop/order-groups.ts";
 import { OrderGroupHeader } from "#ui/features/workshop/OrderGroupHeader.tsx";
 import { useRowsInSteps } from "#ui/hooks/useRowsInSteps.ts";
-import type { RowActs } from "#ui/screens/shelves/useShelfActs.ts";
+import type { ShelfRowActions } from "#ui/screens/shelves/useShelfActions.ts";
 import type { ShelvesModel } from "#ui/screens/shelves/useShelves.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
@@ -47,7 +47,7 @@ type Lane = keyof typeof LANES;
 interface LaneProps {
   readonly lane: Lane;
   readonly model: ShelvesModel;
-  readonly acts: RowActs;
+  readonly acts: ShelfRowActions;
 }
 
 export function LaneSection({ lane, model, acts }: LaneProps) {
@@ -92,7 +92,7 @@ interface NoRowsProps {
 }
 
 /** One line high, so that the other lane stays in view. */
-const Nothing = ({
+const EmptyLane = ({
   icon: Icon,
   title,
   hint,
@@ -114,10 +114,10 @@ function NoRows({ lane, station, isFiltered }: NoRowsProps) {
   if (station.ticket.kind !== "not_a_ticket") {
     const isListed = station.toShelve.length + station.onShelf.length > 0;
     const hint = isListed ? t.shelvesTicketOtherLaneHint : t.shelvesTicketSeeAboveHint;
-    return <Nothing icon={icon} title={t.shelvesTicketNotInLane} hint={hint} />;
+    return <EmptyLane icon={icon} title={t.shelvesTicketNotInLane} hint={hint} />;
   }
-  if (isFiltered) return <Nothing icon={icon} title={t.shelvesNoMatch} hint={t.shelvesNoMatchHint} />;
-  return <Nothing icon={icon} title={t[nothing[0]]} hint={t[nothing[1]]} />;
+  if (isFiltered) return <EmptyLane icon={icon} title={t.shelvesNoMatch} hint={t.shelvesNoMatchHint} />;
+  return <EmptyLane icon={icon} title={t[nothing[0]]} hint={t[nothing[1]]} />;
 }
 
 interface RowsProps extends Omit<LaneProps, "model"> {

@@ -3,11 +3,11 @@ import { Button } from "#ui/components/Button.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { TicketNumber } from "#ui/features/order-actions/order-pieces.tsx";
 import type { ShelvingBatch } from "#ui/features/shelves/useBinPicker.ts";
-import { DoneNotice, GarmentCount, NoticeArea } from "#ui/features/workshop/lane-pieces.tsx";
-import type { ShelfActs } from "#ui/screens/shelves/useShelfActs.ts";
+import { DoneNotice, GarmentCountText, NoticeArea } from "#ui/features/workshop/lane-pieces.tsx";
+import type { ShelfActions } from "#ui/screens/shelves/useShelfActions.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
-export function Notices({ acts }: { readonly acts: ShelfActs }) {
+export function Notices({ acts }: { readonly acts: ShelfActions }) {
   const t = useStrings();
   const { justShelved, justHandedOver } = acts;
   return (
@@ -22,7 +22,7 @@ export function Notices({ acts }: { readonly acts: ShelfActs }) {
   );
 }
 
-function JustShelved({ batch, acts }: { readonly batch: ShelvingBatch; readonly acts: ShelfActs }) {
+function JustShelved({ batch, acts }: { readonly batch: ShelvingBatch; readonly acts: ShelfActions }) {
   const t = useStrings();
   const { entries, mode } = batch;
   const [first] = entries;
@@ -48,7 +48,7 @@ function JustShelved({ batch, acts }: { readonly batch: ShelvingBatch; readonly 
       {entries.length === 1 ? (
         <TicketNumber order={first.row.order} garment={first.row.garment} />
       ) : (
-        <GarmentCount count={entries.length} />
+        <GarmentCountText count={entries.length} />
       )}
       {" — "}
       <Latin className="font-mono text-lg font-title">{entries.map(({ binLabel }) => binLabel).join(" · ")}</Latin>

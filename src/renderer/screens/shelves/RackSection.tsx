@@ -76,7 +76,7 @@ function Board(props: BoardProps) {
   return (
     <div className="-my-near grid grid-cols-1 gap-near">
       {!rack.layoutMissing && <Grid {...props} />}
-      {rack.strays.length > 0 && <Strays {...props} />}
+      {rack.strays.length > 0 && <BinsOutsideGrid {...props} />}
       <Legend />
     </div>
   );
@@ -86,7 +86,7 @@ function Board(props: BoardProps) {
 const tabStopOf = (bins: readonly BinCell[], chosenId: string | undefined) =>
   bins.find(({ shelf }) => shelf.id === chosenId) ?? bins[0];
 
-function Strays({ rack: { strays }, chosenId, onChoose }: BoardProps) {
+function BinsOutsideGrid({ rack: { strays }, chosenId, onChoose }: BoardProps) {
   const t = useStrings();
   const tabStop = tabStopOf(strays, chosenId);
   return (

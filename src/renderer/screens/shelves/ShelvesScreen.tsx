@@ -12,7 +12,7 @@ import { useScanBox } from "#ui/features/workshop/useScanBox.ts";
 import { LaneSection } from "#ui/screens/shelves/Lanes.tsx";
 import { Notices } from "#ui/screens/shelves/Notices.tsx";
 import { RackSection } from "#ui/screens/shelves/RackSection.tsx";
-import { type ShelfActs, useShelfActs } from "#ui/screens/shelves/useShelfActs.ts";
+import { type ShelfActions, useShelfActions } from "#ui/screens/shelves/useShelfActions.ts";
 import { type ShelvesModel, useShelves } from "#ui/screens/shelves/useShelves.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
@@ -21,7 +21,7 @@ export function ShelvesScreen() {
   const t = useStrings();
   const model = useShelves();
   const scan = useScanBox(model.search);
-  const acts = useShelfActs(() => scan.readyForNextScan());
+  const acts = useShelfActions(() => scan.readyForNextScan());
   const { results } = scan;
   const { station, rack, filters, filter } = model;
 
@@ -49,8 +49,8 @@ export function ShelvesScreen() {
           onChoose={(binId) => filter({ binId })}
         />
         <div ref={results} aria-live="polite" aria-busy={!station} className="grid grid-cols-1 gap-field">
-          <LaneSection lane="toShelve" model={model} acts={acts.rowActs} />
-          <LaneSection lane="onShelf" model={model} acts={acts.rowActs} />
+          <LaneSection lane="toShelve" model={model} acts={acts.rowActions} />
+          <LaneSection lane="onShelf" model={model} acts={acts.rowActions} />
           {station?.capped && <p className="text-center text-xs text-muted-foreground">{t.shelvesTruncated}</p>}
         </div>
       </ScreenBody>
@@ -98,7 +98,7 @@ function TicketNotice({ model: { station, hasOtherFilters, clearOthers } }: Mode
   );
 }
 
-const Dialogs = ({ model: { rack, brand }, acts }: ModelProps & { readonly acts: ShelfActs }) => (
+const Dialogs = ({ model: { rack, brand }, acts }: ModelProps & { readonly acts: ShelfActions }) => (
   <>
     {acts.picking && rack && (
       <BinPickerDialog

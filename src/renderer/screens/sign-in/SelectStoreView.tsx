@@ -6,7 +6,7 @@ import { EntranceCard } from "#ui/screens/sign-in/EntranceCard.tsx";
 import type { StoreChoiceModel } from "#ui/screens/sign-in/useStoreChoice.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
-export function SelectStoreView({ stores, isOnTheWay, error, isBusy, choose, signOut }: StoreChoiceModel) {
+export function SelectStoreView({ stores, isAwaitingStore, error, isBusy, choose, signOut }: StoreChoiceModel) {
   const t = useStrings();
   if (!stores) {
     return (
@@ -22,7 +22,7 @@ export function SelectStoreView({ stores, isOnTheWay, error, isBusy, choose, sig
       {t.signOut}
     </Button>
   );
-  if (isOnTheWay) {
+  if (isAwaitingStore) {
     return (
       <EntranceCard title={t.syncPreparingTitle}>
         <FirstReplication />

@@ -18,7 +18,7 @@ export interface StoreChoiceModel {
   /** `undefined` while they load, and when there is no choice to make. */
   readonly stores: readonly { readonly id: string; readonly name: string; readonly deviceCode?: string }[] | undefined;
   /** On a new terminal the accounts can arrive before its own store. */
-  readonly isOnTheWay: boolean;
+  readonly isAwaitingStore: boolean;
   readonly error: string | undefined;
   readonly isBusy: boolean;
   readonly choose: (storeId: string) => void;
@@ -66,7 +66,7 @@ export function useStoreChoice(): StoreChoiceModel {
           name,
           ...(id === terminal.storeId && { deviceCode: terminal.deviceCode }),
         })),
-    isOnTheWay:
+    isAwaitingStore:
       read.status === "ready" && !read.value.some(({ id }) => id === terminal.storeId) && !ready.has("stores"),
     error: error ?? (read.status === "failed" ? errorText(renderError(read.error, t)) : undefined),
     isBusy,

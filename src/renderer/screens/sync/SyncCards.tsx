@@ -37,7 +37,7 @@ export function SessionCard({ status: { startedAt, received, sent }, dateText }:
   );
 }
 
-export function HowCard({ connection, total }: ReplicationStatus) {
+export function HowSyncWorksCard({ connection, total }: ReplicationStatus) {
   const t = useStrings();
   return (
     <Card>

@@ -17,7 +17,7 @@ import { Screen, ScreenBody, ScreenHeader } from "#ui/components/Screen.tsx";
 import { PairAgainNotice } from "#ui/features/pairing/PairAgainNotice.tsx";
 import { pairingRefusal } from "#ui/features/pairing/usePairAgainReason.ts";
 import { RefusedWrites } from "#ui/screens/sync/RefusedWrites.tsx";
-import { HowCard, LogCard, SessionCard } from "#ui/screens/sync/SyncCards.tsx";
+import { HowSyncWorksCard, LogCard, SessionCard } from "#ui/screens/sync/SyncCards.tsx";
 import type { SyncActions, SyncNotice } from "#ui/screens/sync/useSyncActions.ts";
 import type { SyncScreenModel } from "#ui/screens/sync/useSyncScreen.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -45,7 +45,7 @@ export function SyncView(props: SyncViewProps) {
         {!status.startedAt && <StoppedNotice {...props} />}
         {refused.length > 0 && <RefusedWrites rows={refused} mayDismiss={mayManage} onDismiss={dismiss} />}
         <SessionCard {...props} />
-        <HowCard {...status} />
+        <HowSyncWorksCard {...status} />
         <LogCard {...props} />
       </ScreenBody>
       {isConfirming && (

@@ -11,6 +11,6 @@ export const workKeyOf = ({ orderDetailId, designerRole, redoOfAssignmentId }: D
  * Whether the step still pays, and no manager has reviewed it against another spell (by a deduction or by keeping the
  * pay).
  */
-export const paysUnquestioned = (spell: DesignerAssignment, corrections: readonly DesignerPayCorrection[]): boolean =>
+export const paysWithoutReview = (spell: DesignerAssignment, corrections: readonly DesignerPayCorrection[]): boolean =>
   correctedStepAmount(spell, corrections) > 0 &&
   !corrections.some((correction) => isLiveCorrection(correction) && correction.redoAssignmentId);

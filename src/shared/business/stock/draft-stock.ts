@@ -53,7 +53,7 @@ export function ticketOverrideFor(garments: readonly DraftLine[], variantId: str
   return lineOverrideOf(approvals.toSorted((a, b) => b.quantity - a.quantity)[0]);
 }
 
-interface Shelf {
+interface VariantStock {
   /** `undefined` when the variant or its product is no longer in the catalogue. */
   readonly source: SaleSource | undefined;
   readonly onHand: number | null;
@@ -61,7 +61,7 @@ interface Shelf {
 }
 
 export function composeDraftGoods(
-  line: Shelf & { readonly garment: GoodsGarment; readonly garments: readonly DraftLine[] },
+  line: VariantStock & { readonly garment: GoodsGarment; readonly garments: readonly DraftLine[] },
 ): GoodsVerdict {
   const { garment, garments, source, onHand, currencyCode } = line;
   if (!source) return refusal("not_on_sale");
@@ -78,7 +78,7 @@ export function composeDraftGoods(
 }
 
 export function composeDraftCloth(
-  line: Shelf & {
+  line: VariantStock & {
     readonly cloth: DraftStockCloth;
     readonly alreadyOnTicket: number;
     readonly override?: StockOverride | undefined;

@@ -84,13 +84,13 @@ export function parseLibraryText(text: string, size = text.length): ParsedLibrar
     return refused(Array.isArray(file.setups) || file.format === "tappe-setups" ? "setups-only" : "unknown");
   }
   if (file.tiles.length > MAX_ENTRIES) return refused("too-big");
-  const codesMet = new Set<string>();
+  const seenCodes = new Set<string>();
   const tiles = file.tiles.flatMap((entry: unknown, index) => {
     if (!isRecord(entry)) return [];
     const tile = tileOf(entry);
     const bytes = JSON.stringify(tile).length;
-    const problems = problemsOf(tile, bytes, codesMet);
-    codesMet.add(tile.code.toLowerCase());
+    const problems = problemsOf(tile, bytes, seenCodes);
+    seenCodes.add(tile.code.toLowerCase());
     return [{ ...tile, index, problems, bytes }];
   });
   return tiles.length > 0 ? { ok: true, tiles } : refused("no-tiles");
@@ -127,7 +127,7 @@ function metaOf(meta: Entry): NonNullable<WireTile["meta"]> {
   return facts;
 }
 
-function problemsOf(tile: WireTile, bytes: number, codesMet: ReadonlySet<string>): EntryProblem[] {
+function problemsOf(tile: WireTile, bytes: number, seenCodes: ReadonlySet<string>): EntryProblem[] {
   const { code, paths } = tile;
   const checks: [EntryProblem, boolean][] = [
     ["no-paths", paths.length === 0],
@@ -135,7 +135,7 @@ function problemsOf(tile: WireTile, bytes: number, codesMet: ReadonlySet<string>
     ["bad-size", tile.widthUnits <= 0 || tile.heightUnits <= 0],
     ["bad-code", !CODE_PATTERN.test(code)],
     ["code-too-long", code.length > MAX_TAPPE_CODE_LENGTH],
-    ["duplicate-in-file", code !== "" && codesMet.has(code.toLowerCase())],
+    ["duplicate-in-file", code !== "" && seenCodes.has(code.toLowerCase())],
     ["too-large", bytes > MAX_TILE_WIRE_CHARS || paths.length > MAX_TAPPE_PATHS_PER_TILE],
   ];
   return checks.flatMap(([problem, holds]) => (holds ? [problem] : []));

@@ -38,7 +38,7 @@ export function refuseRepeats(
 }
 
 /** For lists in which the first entry with a key wins: reports each later one, at `field`. */
-export const firstStands =
+export const refuseLaterRepeats =
   <Entry>(keyOf: (entry: Entry) => string, field: keyof Entry & string, message: string): Refine<Entry> =>
   (entries, context) => {
     const earlier = new Set<string>();

@@ -8,12 +8,24 @@ import type { Lane } from "#pattern/template/built-geometry.ts";
 import { linePath, polyPath } from "#ui/builder/canvas/art-paths.ts";
 import { AMBER, hexA, TEAL } from "#ui/builder/canvas/constants.ts";
 import { accent } from "#ui/builder/canvas/paint/palette.ts";
-import { circlesPath, DASHED, type Look, offset, type Painting, paintPath } from "#ui/builder/canvas/paint/pen.ts";
+import {
+  circlesPath,
+  DASHED,
+  type PaintStyle,
+  offset,
+  type Painting,
+  paintPath,
+} from "#ui/builder/canvas/paint/pen.ts";
 import { drawBadge } from "#ui/builder/canvas/paint/symbols.ts";
 import type { Scene } from "#ui/builder/canvas/scene.ts";
 import { isInView, toScreen, type ViewTransform } from "#ui/builder/canvas/view-transform.ts";
 
-const highlight = (fill: string, edge: string, dash?: Look["dash"]): Look => ({ fill, edge, dash, width: 1.25 });
+const highlight = (fill: string, edge: string, dash?: PaintStyle["dash"]): PaintStyle => ({
+  fill,
+  edge,
+  dash,
+  width: 1.25,
+});
 
 const LOOKS = {
   empty: { fill: accent(0.06), edge: accent(0.5), dash: [5, 4] },
@@ -25,7 +37,7 @@ const LOOKS = {
   hovered: highlight(accent(0.14), accent(0.8)),
   picked: highlight(accent(0.26), TEAL),
   selected: highlight(accent(0.24), TEAL),
-} satisfies Record<string, Look>;
+} satisfies Record<string, PaintStyle>;
 
 /** The items that get a badge: with their place among the picked ones, or else with a chain link. */
 type Badges = Map<SheetItem, number | undefined>;
@@ -36,8 +48,9 @@ export function paintItems(painting: Painting): Badges {
   const { multiIds, showLinks } = scene.data;
   const selected = scene.selectedItem;
   const badges: Badges = new Map();
-  const tint = (items: readonly SheetItem[], look: Look) => items.forEach((item) => paintItem(painting, item, look));
-  const tintGroup = (item: SheetItem, others: readonly SheetItem[], look: Look) => {
+  const tint = (items: readonly SheetItem[], look: PaintStyle) =>
+    items.forEach((item) => paintItem(painting, item, look));
+  const tintGroup = (item: SheetItem, others: readonly SheetItem[], look: PaintStyle) => {
     tint(others, look);
     if (others.length > 0) for (const member of [item, ...others]) badges.set(member, undefined);
   };
@@ -89,7 +102,7 @@ export const twinsOf = (scene: Scene, item: SheetItem): SheetItem[] =>
 
 const itemsWithIds = (scene: Scene, ids: readonly string[]) => scene.items.filter(({ id }) => ids.includes(id));
 
-function paintItem({ context, view }: Painting, item: SheetItem, look: Look): void {
+function paintItem({ context, view }: Painting, item: SheetItem, look: PaintStyle): void {
   if (item.kind === "fill") paintPath(context, polyPath(item.fill.area), look, view.s);
   else if (item.kind === "stamp") paintPath(context, circlesPath(item.stamp.at, item.stamp.size / 2), look, view.s);
   else {

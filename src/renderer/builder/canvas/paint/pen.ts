@@ -14,7 +14,7 @@ export interface Painting {
 }
 
 /** Widths and dashes are in pixels. */
-export interface Look {
+export interface PaintStyle {
   readonly fill?: string;
   readonly edge?: string;
   readonly width?: number;
@@ -25,7 +25,7 @@ export interface Look {
 export const DASHED = [6, 4] as const;
 
 /** Fills and outlines a path. `scale` is how many pixels one unit of the path is long. */
-export function paintPath(context: Context, path: Path2D, look: Look, scale = 1): void {
+export function paintPath(context: Context, path: Path2D, look: PaintStyle, scale = 1): void {
   if (look.fill) {
     context.fillStyle = look.fill;
     context.fill(path);

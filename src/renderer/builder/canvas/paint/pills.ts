@@ -9,7 +9,7 @@ import { fmt, unitLabel } from "#ui/builder/units.ts";
 const HEIGHT = 18;
 const PADDING = 6;
 const CLEARANCE = 2;
-const DODGES = [0, -20, 20, -40, 40, -60, 60];
+const OFFSETS_TO_TRY = [0, -20, 20, -40, 40, -60, 60];
 
 export interface PillStyle {
   /** Which part of the pill lies at the given point. Vertically it is always the middle. */
@@ -39,9 +39,9 @@ export function pill(context: Context, text: string, at: Point, style: PillStyle
 /** Moves the pill up or down to avoid those in `placed`, or skips it if there is no room. Adds it to `placed`. */
 export function pillAvoid(context: Context, text: string, at: Point, style: PillStyle, placed: Rect[]): Rect | null {
   const box = measure(context, text, at, style);
-  const dodge = DODGES.find((dy) => !placed.some((other) => hit({ ...box, y: box.y + dy }, other)));
-  if (dodge === undefined) return null;
-  const drawn = pill(context, text, { x: at.x, y: at.y + dodge }, style);
+  const freeOffset = OFFSETS_TO_TRY.find((dy) => !placed.some((other) => hit({ ...box, y: box.y + dy }, other)));
+  if (freeOffset === undefined) return null;
+  const drawn = pill(context, text, { x: at.x, y: at.y + freeOffset }, style);
   placed.push(drawn);
   return drawn;
 }

@@ -31,7 +31,7 @@ export function createDesignSaver(
 
   const wanted = (name = typedName): DesignPayload => ({ ...latest, name: name || saved.name });
 
-  function reportRest(): void {
+  function reportIdleStatus(): void {
     if (changesBetween(saved, wanted())) onStatus({ kind: "dirty" });
     else onStatus({ kind: saved === stored ? "upToDate" : "saved" });
   }
@@ -41,7 +41,7 @@ export function createDesignSaver(
     clearTimeout(timer);
     const changes = changesBetween(saved, sent);
     if (!changes) {
-      reportRest();
+      reportIdleStatus();
       return undefined;
     }
     isSaving = true;
@@ -53,7 +53,7 @@ export function createDesignSaver(
       return result.code;
     }
     saved = sent;
-    reportRest();
+    reportIdleStatus();
     return undefined;
   }
 
@@ -71,7 +71,7 @@ export function createDesignSaver(
   function saveSoon(): void {
     clearTimeout(timer);
     timer = setTimeout(() => void flush(), DEBOUNCE_MS);
-    if (!isSaving) reportRest();
+    if (!isSaving) reportIdleStatus();
   }
 
   return {

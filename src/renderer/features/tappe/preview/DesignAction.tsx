@@ -10,18 +10,18 @@ interface DesignActionProps {
   /** Performs the action inside the order, where that is possible. */
   readonly onClick: (() => void) | undefined;
   /** Otherwise links to this design screen, which offers a way back. */
-  readonly orPath: string;
+  readonly fallbackPath: string;
   readonly children: ReactNode;
 }
 
-export function DesignAction({ onClick, orPath, children }: DesignActionProps) {
+export function DesignAction({ onClick, fallbackPath, children }: DesignActionProps) {
   const { pathname, search } = useLocation();
   return onClick ? (
     <Button variant="outline" size="sm" onClick={onClick}>
       {children}
     </Button>
   ) : (
-    <ButtonLink variant="outline" size="sm" to={orPath} state={{ returnTo: pathname + search }}>
+    <ButtonLink variant="outline" size="sm" to={fallbackPath} state={{ returnTo: pathname + search }}>
       {children}
     </ButtonLink>
   );

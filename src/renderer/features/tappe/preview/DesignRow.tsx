@@ -34,13 +34,13 @@ export function DesignRow({ design, adjust, onEdit, onNew, isCustomising }: Desi
         <bdi className="font-label">{activeSets.find(({ id }) => id === chosenSetId)?.name}</bdi>
       )}
       {canEditDesigns && chosenSetId && !isCustomising && (
-        <DesignAction onClick={onEdit} orPath={pathTo(ROUTES.tappeEditor, { setId: chosenSetId })}>
+        <DesignAction onClick={onEdit} fallbackPath={pathTo(ROUTES.tappeEditor, { setId: chosenSetId })}>
           <Pencil />
           {t.designEdit}
         </DesignAction>
       )}
       {canEditDesigns && (
-        <DesignAction onClick={onNew} orPath={NEW_DESIGN_PATH}>
+        <DesignAction onClick={onNew} fallbackPath={NEW_DESIGN_PATH}>
           <Plus />
           {t.designNew}
         </DesignAction>

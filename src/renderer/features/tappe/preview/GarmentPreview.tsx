@@ -124,7 +124,7 @@ function ViewSwitch({ preview: { design, creation, chosenView, setChosenView } }
   }
   if (!design?.noDefaultSet || !design.canEditDesigns) return null;
   return (
-    <DesignAction onClick={creation && (() => void creation.createFirstDesign())} orPath={NEW_DESIGN_PATH}>
+    <DesignAction onClick={creation && (() => void creation.createFirstDesign())} fallbackPath={NEW_DESIGN_PATH}>
       <Plus />
       {t.designCreate}
     </DesignAction>

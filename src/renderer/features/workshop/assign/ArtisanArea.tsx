@@ -34,8 +34,8 @@ function Candidates({ model }: Props) {
   if (singleFault?.isLoading) return <Caption>{t.loading}</Caption>;
   if (obstacle === "fix_unavailable") return <FixUnavailable model={model} />;
   if (singleFault) return <FaultChoices model={model} fault={singleFault} />;
-  if (obstacle) return <Nobody title={t.designNoneFitsBatch} hint={t.designNoneFitsBatchHint} />;
-  if (candidates.length === 0) return <Nobody title={t[WORDING[kind].nobody]} hint={t[WORDING[kind].nobodyHint]} />;
+  if (obstacle) return <NoArtisans title={t.designNoneFitsBatch} hint={t.designNoneFitsBatchHint} />;
+  if (candidates.length === 0) return <NoArtisans title={t[WORDING[kind].nobody]} hint={t[WORDING[kind].nobodyHint]} />;
   return (
     <Searchable artisans={candidates}>
       {(matching) =>
@@ -62,9 +62,9 @@ function Candidates({ model }: Props) {
 function FixUnavailable({ model: { offer, target } }: Props) {
   const t = useStrings();
   const { nobody, nobodyHint } = WORDING[target.recut ? "cutting" : "hand"];
-  if (offer.singleFault?.allowsAnother) return <Nobody title={t[nobody]} hint={t[nobodyHint]} />;
+  if (offer.singleFault?.allowsAnother) return <NoArtisans title={t[nobody]} hint={t[nobodyHint]} />;
   return (
-    <Nobody
+    <NoArtisans
       title={target.recut ? t.faultRecutUnavailable : t.designFaultFixUnavailable}
       hint={offer.singleFault?.isSwitchedOff ? t.faultSwitchHint : undefined}
     />
@@ -81,7 +81,7 @@ function FaultChoices({ model, fault: { maker, makerName, others } }: Props & { 
           // The dialog opened before there was anybody to focus.
           <ArtisanChoice autoFocus tag={t.designFaultFixTag} {...choiceProps(model, maker)} />
         ) : (
-          <Nobody title={makerName} hint={t.faultNotOnList} />
+          <NoArtisans title={makerName} hint={t.faultNotOnList} />
         )}
       </Group>
       {others.length > 0 && (
@@ -142,7 +142,7 @@ const Group = (props: {
   </div>
 );
 
-const Nobody = ({ title, hint }: { readonly title: string; readonly hint?: string | undefined }) => (
+const NoArtisans = ({ title, hint }: { readonly title: string; readonly hint?: string | undefined }) => (
   <div className="grid gap-tight rounded-card border border-dashed p-field">
     <p className="font-label">
       <bdi>{title}</bdi>

@@ -28,7 +28,7 @@ import {
   useAssignDialog,
 } from "#ui/features/workshop/assign/useAssignDialog.ts";
 import { titleKey } from "#ui/features/workshop/assign/wording.ts";
-import { GarmentCount } from "#ui/features/workshop/lane-pieces.tsx";
+import { GarmentCountText } from "#ui/features/workshop/lane-pieces.tsx";
 import { WithAmount } from "#ui/features/workshop/WithAmount.tsx";
 import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -66,7 +66,7 @@ function OpenDialog(props: AssignDialogProps) {
             <DialogTitle>{t[titleKey(target, offer)]}</DialogTitle>
             <DialogDescription>
               <Latin>{order && formatOrderNumber(order)}</Latin> · <bdi>{order?.customerName}</bdi> ·{" "}
-              <GarmentCount count={target.rows.length} />
+              <GarmentCountText count={target.rows.length} />
             </DialogDescription>
           </CappedDialogHeader>
           <DialogScrollBody className={cn("grid scroll-pb-28 items-start gap-group", isWide && "grid-cols-2")}>

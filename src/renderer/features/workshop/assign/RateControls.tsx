@@ -13,14 +13,14 @@ import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { Switch } from "#ui/components/Switch.tsx";
 import { Percent } from "#ui/features/workshop/assign/EarningsPreview.tsx";
 import type { PayForm, PayMode } from "#ui/features/workshop/assign/pay-form.ts";
-import type { PricedGarment } from "#ui/features/workshop/assign/usePayTerms.ts";
+import type { GarmentToPay } from "#ui/features/workshop/assign/usePayTerms.ts";
 import { PieceRateBreakdown } from "#ui/features/workshop/PieceRateBreakdown.tsx";
 import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 interface RateControlsProps {
   readonly mode: PayMode;
-  readonly garments: readonly PricedGarment[];
+  readonly garments: readonly GarmentToPay[];
   readonly currencyCode: CurrencyCode;
   readonly maySetRate: boolean;
   readonly isLocked: boolean;
@@ -77,7 +77,7 @@ function CardControls(props: RateControlsProps) {
   );
 }
 
-const differsFromStanding = ({ id, standing }: PricedGarment, { card }: PayForm): boolean =>
+const differsFromStanding = ({ id, standing }: GarmentToPay, { card }: PayForm): boolean =>
   id in card && card[id] !== standing.pieceRate?.amount;
 
 function CardRow({
@@ -87,7 +87,7 @@ function CardRow({
   isLocked,
   form,
   onChange,
-}: RateControlsProps & { readonly garment: PricedGarment }) {
+}: RateControlsProps & { readonly garment: GarmentToPay }) {
   const t = useStrings();
   const { id, number, quantity, standing } = garment;
   const { pieceRate, cardLines = [] } = standing;

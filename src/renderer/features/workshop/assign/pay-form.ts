@@ -52,7 +52,7 @@ export function oneOffTermsFor(
 }
 
 /** The first reason why these terms cannot be confirmed. `fresh` is the preview of the form as it stands. */
-export function rateBlock(
+export function rateObstacle(
   form: PayForm,
   mode: PayMode,
   maySetRate: boolean,

@@ -17,7 +17,7 @@ export const worthOf = (step: FaultyStep | undefined): number => (step?.salaried
 
 export const deductionOf = ({ typed }: RedoForm, worth: number): number | undefined => (typed ? typed.amount : worth);
 
-export function reasonBlock({ reason, note }: RedoForm): StringKey | undefined {
+export function reasonObstacle({ reason, note }: RedoForm): StringKey | undefined {
   if (!reason) return "faultNeedReason";
   return reason === "other" && !note.trim() ? "faultNeedNote" : undefined;
 }

@@ -10,10 +10,10 @@ import { assignDesigner, type FaultHandOver } from "#ui/db/workshop/assign.ts";
 import type { WorkshopContext } from "#ui/db/workshop/context.ts";
 import { type FaultContext, readFaultContext } from "#ui/db/workshop/previews.ts";
 import { type AssignTarget, offerFor, type RosterGroup, singleFaultRow } from "#ui/features/workshop/assign/offer.ts";
-import { EMPTY_PAY_FORM, rateBlock } from "#ui/features/workshop/assign/pay-form.ts";
-import { EMPTY_REDO_FORM, payChoiceOf, reasonBlock, worthOf } from "#ui/features/workshop/assign/redo-form.ts";
-import { useAnswer } from "#ui/features/workshop/assign/useAnswer.ts";
-import { useGiving } from "#ui/features/workshop/assign/useGiving.ts";
+import { EMPTY_PAY_FORM, rateObstacle } from "#ui/features/workshop/assign/pay-form.ts";
+import { EMPTY_REDO_FORM, payChoiceOf, reasonObstacle, worthOf } from "#ui/features/workshop/assign/redo-form.ts";
+import { useAssignBatch } from "#ui/features/workshop/assign/useAssignBatch.ts";
+import { useKeyedResult } from "#ui/features/workshop/assign/useKeyedResult.ts";
 import { usePayTerms } from "#ui/features/workshop/assign/usePayTerms.ts";
 import { redoReasonText } from "#ui/features/workshop/redo-reason.ts";
 import { useWorkshopContext } from "#ui/features/workshop/useWorkshopContext.ts";
@@ -46,7 +46,7 @@ export function useAssignDialog({ target: opened, groups, brand, onGave }: Assig
   const [payForm, setPayForm] = useState(EMPTY_PAY_FORM);
   const [redoForm, setRedoForm] = useState(EMPTY_REDO_FORM);
   const refusals = useMoneyRefusals();
-  const giving = useGiving();
+  const assigning = useAssignBatch();
 
   const fault = useFaultContext(target, context);
   const offer = offerFor(target, groups, brand ?? undefined, fault);
@@ -64,18 +64,18 @@ export function useAssignDialog({ target: opened, groups, brand, onGave }: Assig
   const mayCorrect = can("designer_pay.correct");
   const payChoice = payChoiceOf(redoForm, isRedo ? worthOf(fault?.step) : 0, mayCorrect);
 
-  function termsBlock(): StringKey | undefined {
-    if (pay.mode && !isFix && !isTrialChange) return rateBlock(payForm, pay.mode, maySetRate, pay.fresh);
+  function termsObstacle(): StringKey | undefined {
+    if (pay.mode && !isFix && !isTrialChange) return rateObstacle(payForm, pay.mode, maySetRate, pay.fresh);
     return pay.fresh === "failed" ? "designPreviewFailed" : undefined;
   }
   const blocks: readonly (StringKey | false | undefined)[] = [
-    isRedo && reasonBlock(redoForm),
-    termsBlock(),
+    isRedo && reasonObstacle(redoForm),
+    termsObstacle(),
     payChoice.kind === "invalid" && "faultFixAmount",
     refusals.anyRefused && "moneyRefusedBeforeSave",
   ];
   const block = blocks.find(Boolean);
-  const canConfirm = !giving.isSaving && !singleFault?.isLoading && pay.fresh !== undefined && !block;
+  const canConfirm = !assigning.isSaving && !singleFault?.isLoading && pay.fresh !== undefined && !block;
 
   function faultHandOver(name: string, clientDesignerPayCorrectionId: string): FaultHandOver {
     const { reason, note } = redoForm;
@@ -96,7 +96,7 @@ export function useAssignDialog({ target: opened, groups, brand, onGave }: Assig
   function confirm() {
     if (!canConfirm || !artisan || !context) return;
     const { id, name } = artisan;
-    void giving.give(
+    void assigning.give(
       target.rows,
       ({ garment }, at, payDecisionId) =>
         assignDesigner(database, garment.id, id, context, pay.oneOffs[at], faultHandOver(name, payDecisionId)),
@@ -131,8 +131,8 @@ export function useAssignDialog({ target: opened, groups, brand, onGave }: Assig
     maySetRate,
     refusals,
     block: block ? t[block] : undefined,
-    isSaving: giving.isSaving,
-    error: giving.error,
+    isSaving: assigning.isSaving,
+    error: assigning.error,
     canConfirm,
     confirm,
   };
@@ -147,5 +147,5 @@ function useFaultContext(target: AssignTarget, context: WorkshopContext | undefi
       log.warn("orders", "could not read the fault on a garment", { code: toAppError(error).code });
       return { kind: "same_only" };
     });
-  return useAnswer(garmentId ?? "", garmentId && context ? () => read(garmentId, context) : undefined)?.value;
+  return useKeyedResult(garmentId ?? "", garmentId && context ? () => read(garmentId, context) : undefined)?.value;
 }

@@ -16,10 +16,10 @@ import {
   type PayMode,
   type PreviewAnswer,
 } from "#ui/features/workshop/assign/pay-form.ts";
-import { useAnswer } from "#ui/features/workshop/assign/useAnswer.ts";
+import { useKeyedResult } from "#ui/features/workshop/assign/useKeyedResult.ts";
 import { useStream } from "#ui/hooks/streams.ts";
 
-export interface PricedGarment {
+export interface GarmentToPay {
   readonly id: string;
   readonly number: string;
   readonly quantity: number;
@@ -42,7 +42,7 @@ export function usePayTerms(
     mode === "card" && context && { brandId: context.brandId, storeId: context.storeId },
   );
   const isKnown = artisan && context && (mode !== "card" || card);
-  const garments: readonly PricedGarment[] = isKnown
+  const garments: readonly GarmentToPay[] = isKnown
     ? rows.map(({ garment, order }) => ({
         id: garment.id,
         number: formatOrderNumber({ ...order, detailNumber: garment.detailNumber }),
@@ -70,7 +70,7 @@ export function usePayTerms(
   }
   // With the standing terms, so that a rate that head office changes meanwhile is previewed again.
   const key = JSON.stringify([artisan?.id, oneOffs, garments]);
-  const last = useAnswer(key, artisan && context && (() => preview(artisan.id, context)));
+  const last = useKeyedResult(key, artisan && context && (() => preview(artisan.id, context)));
   const answer = artisan && last?.value.artisanId === artisan.id ? last.value.answer : undefined;
   return {
     mode,

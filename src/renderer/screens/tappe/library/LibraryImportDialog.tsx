@@ -24,7 +24,11 @@ import type { LibraryImportOutcome } from "#ui/db/tappe/import-library.ts";
 import { tappeWriteErrorText } from "#ui/features/tappe/write-error-text.ts";
 import { Count } from "#ui/screens/tappe/Count.tsx";
 import { ImportPreview, TraceReport } from "#ui/screens/tappe/library/ImportPreview.tsx";
-import { type LibraryImportModel, useLibraryImport, type Work } from "#ui/screens/tappe/library/useLibraryImport.ts";
+import {
+  type LibraryImportModel,
+  useLibraryImport,
+  type ImportWork,
+} from "#ui/screens/tappe/library/useLibraryImport.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 const REFUSAL_TEXTS = {
@@ -166,7 +170,7 @@ function FileButton({ input, disabled, onChoose, children }: FileButtonProps) {
   );
 }
 
-const WorkProgress = ({ label, work }: { readonly label: string; readonly work: Work }) => (
+const WorkProgress = ({ label, work }: { readonly label: string; readonly work: ImportWork }) => (
   <div className="grid flex-1 gap-tight">
     <Count label={label} value={work.done} total={work.total} />
     <Progress aria-label={label} value={work.done} max={work.total} />

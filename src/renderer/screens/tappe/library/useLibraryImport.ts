@@ -17,7 +17,7 @@ interface Source {
   readonly imported?: LibraryImportOutcome | undefined;
 }
 
-export interface Work {
+export interface ImportWork {
   readonly kind: "reading" | "tracing" | "importing";
   readonly done: number;
   readonly total: number;
@@ -29,7 +29,7 @@ export type LibraryImportModel = ReturnType<typeof useLibraryImport>;
 export function useLibraryImport(userId: string) {
   const { database } = useBoot();
   const [source, setSource] = useState<Source>({});
-  const [work, setWork] = useState<Work>();
+  const [work, setWork] = useState<ImportWork>();
   const [library, setLibrary] = useState("");
   const [kind, setKind] = useState<ImportKind>("auto");
   const tracing = useRef<AbortController>(undefined);
@@ -38,7 +38,8 @@ export function useLibraryImport(userId: string) {
   const tiles = source.parsed?.ok ? source.parsed.tiles : undefined;
   const sendable = tiles?.filter(({ problems }) => problems.length === 0).length ?? 0;
   const canImport = !work && sendable > 0 && isLibraryName(library);
-  const progressOf = (doing: Work["kind"]) => (done: number, total: number) => setWork({ kind: doing, done, total });
+  const progressOf = (doing: ImportWork["kind"]) => (done: number, total: number) =>
+    setWork({ kind: doing, done, total });
 
   function finish(next: Source) {
     setSource(next);

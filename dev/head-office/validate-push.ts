@@ -25,7 +25,7 @@ interface Refusal {
  * Validates pushed documents by the same schemas and rules as terminals do. It never checks references to documents
  * that terminals push: the collections replicate in parallel, and a garment may arrive before its order.
  */
-export function createJudge(archive: Archive) {
+export function createPushValidator(archive: Archive) {
   const uniqueKeys = new Map<CollectionName, UniqueKeys>();
   archive.onCommit((entries) => {
     for (const { table, document, previous } of entries) {
@@ -40,7 +40,7 @@ export function createJudge(archive: Archive) {
     return keys;
   }
 
-  return function judge(
+  return function validatePush(
     device: Device,
     collection: CollectionName,
     next: WireDocument,
@@ -61,7 +61,7 @@ export function createJudge(archive: Archive) {
       return { code: "IMMUTABLE_FIELD", reason: `${collection}.${frozen} can no longer change.` };
     }
 
-    const forbidden = refuseBeyondCounter(archive, device, collection, next);
+    const forbidden = refuseIfNotAllowedFromTill(archive, device, collection, next);
     if (forbidden) return forbidden;
     const brand = brandOf(archive, device);
     const [notOffered] = collection in GATED_FIELDS ? countryFeatureProblems(brand.countryCode, collection, next) : [];
@@ -114,7 +114,7 @@ function frozenFieldChanged(rules: Immutability = { fields: [] }, current: WireD
 }
 
 /** Refuses documents that are valid, but that a terminal is not allowed to write. */
-function refuseBeyondCounter(
+function refuseIfNotAllowedFromTill(
   archive: Archive,
   device: Device,
   collection: CollectionName,

@@ -2,7 +2,7 @@ import { type SyncState, syncStateId } from "#shared/collections/sync-state/sync
 import type { CollectionName } from "#shared/constants/collections.ts";
 import { putRow } from "#ui/db/outbox/outbox-hook.ts";
 import { documentNotesOf, isPushed, unsentOf } from "#ui/db/outbox/unsent.ts";
-import type { Holding } from "#ui/db/replication/reconcile.ts";
+import type { LocalRecord } from "#ui/db/replication/reconcile.ts";
 import type { StoredRecord, Steps } from "#ui/db/store/port.ts";
 import { documentOf } from "#ui/db/store/record.ts";
 import { getRecords, readIds } from "#ui/db/store/requests.ts";
@@ -15,17 +15,17 @@ export const rowRange = (collection: CollectionName, after = "") => ({
   upper: `${collection}|\uffff`,
 });
 
-/** The tables that `putHolding` writes, and `putBackUnusedCloth` after a merge. */
-export const holdingTables = (collection: CollectionName): readonly string[] => [
+/** The tables that `putLocalRecord` writes, and `putBackUnusedCloth` after a merge. */
+export const localRecordTables = (collection: CollectionName): readonly string[] => [
   collection,
   ...(isPushed(collection) ? ["sync_state"] : []),
   ...(collection === "order_details" ? ["stock_movements"] : []),
 ];
 
-export function* loadHoldings(collection: CollectionName, ids: readonly string[]): Steps<readonly Holding[]> {
+export function* loadLocalRecords(collection: CollectionName, ids: readonly string[]): Steps<readonly LocalRecord[]> {
   const documents = yield* getRecords(collection, ids);
   const rows = isPushed(collection) ? yield* loadRows(collection, ids) : [];
-  return documents.map((document, at) => holdingOf(document, rows[at]));
+  return documents.map((document, at) => localRecordOf(document, rows[at]));
 }
 
 function* loadRows(collection: CollectionName, ids: readonly string[]): Steps<readonly (StoredRecord | undefined)[]> {
@@ -39,7 +39,7 @@ function* loadRows(collection: CollectionName, ids: readonly string[]): Steps<re
       );
 }
 
-export const holdingOf = (document: StoredRecord | undefined, row: StoredRecord | undefined): Holding => ({
+export const localRecordOf = (document: StoredRecord | undefined, row: StoredRecord | undefined): LocalRecord => ({
   document: document && documentOf(document),
   notes: documentNotesOf(document),
   row: row && (documentOf(row) as unknown as SyncState),
@@ -47,12 +47,12 @@ export const holdingOf = (document: StoredRecord | undefined, row: StoredRecord 
 });
 
 /** Writes the parts that differ between `before` and `after`. */
-export function* putHolding(
+export function* putLocalRecord(
   scope: WriteScope,
   collection: CollectionName,
   id: string,
-  before: Holding,
-  after: Holding,
+  before: LocalRecord,
+  after: LocalRecord,
 ): Steps<void> {
   const change = { collection, id, before: before.document, after: after.document };
   if (before.document !== after.document || before.notes !== after.notes) yield* scope.put(change, after.notes);

@@ -9,14 +9,14 @@ import { useWorkshopContext } from "#ui/features/workshop/useWorkshopContext.ts"
 import type { WorkRow } from "#ui/features/workshop/work-batch.ts";
 import { useSession } from "#ui/session/session-value.ts";
 
-export type ShelfActs = ReturnType<typeof useShelfActs>;
-export type RowActs = ShelfActs["rowActs"];
+export type ShelfActions = ReturnType<typeof useShelfActions>;
+export type ShelfRowActions = ShelfActions["rowActions"];
 
 /**
  * What is done at the station, with its dialogs and notices. `onFinished` follows each act that ends in a dialog.
  * Taking off and undoing report a failure only to the log: the lanes show what really happened.
  */
-export function useShelfActs(onFinished: () => void) {
+export function useShelfActions(onFinished: () => void) {
   const { database } = useBoot();
   const { can } = useSession();
   const context = useWorkshopContext();
@@ -28,7 +28,7 @@ export function useShelfActs(onFinished: () => void) {
   const mayDeliver = can("work.deliver");
 
   // A stable reference, so that a key press in the search box renders no row again.
-  const rowActs = useMemo(() => {
+  const rowActions = useMemo(() => {
     function pick(target: BinPickerTarget) {
       setJustShelved(undefined);
       setPicking(target);
@@ -55,7 +55,7 @@ export function useShelfActs(onFinished: () => void) {
   }, [database, context, mayShelve, mayDeliver]);
 
   return {
-    rowActs,
+    rowActions,
     picking,
     handingOver,
     justShelved,

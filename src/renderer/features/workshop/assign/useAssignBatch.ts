@@ -6,19 +6,19 @@ import type { WorkRow } from "#ui/features/workshop/work-batch.ts";
 import { useWrite } from "#ui/hooks/useWrite.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
-type GiveOne = (row: WorkRow, at: number, payDecisionId: string) => Promise<AssignOutcome>;
+type AssignOne = (row: WorkRow, at: number, payDecisionId: string) => Promise<AssignOutcome>;
 
 /** Gives garments one after another, and stops at the first that fails. Those before it stay given. */
-export function useGiving() {
+export function useAssignBatch() {
   const t = useStrings();
   const write = useWrite("orders");
   const [stop, setStop] = useState<string>();
   const payDecisionId = useRef<string>(undefined);
 
-  async function giveEach(rows: readonly WorkRow[], giveOne: GiveOne): Promise<WorkRow[] | undefined> {
+  async function assignEach(rows: readonly WorkRow[], assignOne: AssignOne): Promise<WorkRow[] | undefined> {
     const given: WorkRow[] = [];
     for (const [at, row] of rows.entries()) {
-      const outcome = await giveOne(row, at, (payDecisionId.current ??= newClientId()));
+      const outcome = await assignOne(row, at, (payDecisionId.current ??= newClientId()));
       if (outcome.kind === "assigned") given.push(row);
       if (outcome.kind === "needs_attention") {
         log.error("orders", "giving a garment to an artisan needs attention", { executionId: outcome.executionId });
@@ -39,10 +39,10 @@ export function useGiving() {
   return {
     isSaving: write.isBusy,
     error: write.error ?? stop,
-    give: (rows: readonly WorkRow[], giveOne: GiveOne, onDone: (given: readonly WorkRow[]) => void) =>
+    give: (rows: readonly WorkRow[], assignOne: AssignOne, onDone: (given: readonly WorkRow[]) => void) =>
       write.run("could not give the garment to an artisan", async () => {
         setStop(undefined);
-        const given = await giveEach(rows, giveOne);
+        const given = await assignEach(rows, assignOne);
         if (given) onDone(given);
       }),
   };

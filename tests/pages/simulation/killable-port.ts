@@ -1,26 +1,26 @@
 import type { Committed, Mode, StoragePort, Steps, StoreRequest, Table } from "#ui/db/store/port.ts";
 
 /** One run of a till's program. After it ends, none of its responses, writes or timers take effect. */
-export class Life {
+export class ProgramRun {
   isOver = false;
   /** The number of steps left before the crash, once one is scheduled. */
-  fuse = Infinity;
+  stepsUntilKill = Infinity;
 
   /** Counts one step. Returns false if the program has been killed. */
-  goesOn(): boolean {
-    if (!this.isOver && --this.fuse < 0) this.isOver = true;
+  countStep(): boolean {
+    if (!this.isOver && --this.stepsUntilKill < 0) this.isOver = true;
     return !this.isOver;
   }
 
   /** Passes a result on, unless the program has been killed meanwhile. */
-  async survive<T>(work: Promise<T>): Promise<T> {
+  async unlessKilled<T>(work: Promise<T>): Promise<T> {
     const outcome = await work.then(
       (value) => () => value,
       (error: unknown) => () => {
         throw error;
       },
     );
-    return this.goesOn() ? outcome() : never();
+    return this.countStep() ? outcome() : never();
   }
 }
 
@@ -32,13 +32,13 @@ const never = () => new Promise<never>(() => {});
 const KILLED = new Error("killed");
 
 /** A port whose program can be killed between any two steps, losing whatever it had not committed. */
-export class MortalPort implements StoragePort {
+export class KillablePort implements StoragePort {
   readonly #port: StoragePort;
-  readonly #life: Life;
+  readonly #programRun: ProgramRun;
 
-  constructor(port: StoragePort, life: Life) {
+  constructor(port: StoragePort, programRun: ProgramRun) {
     this.#port = port;
-    this.#life = life;
+    this.#programRun = programRun;
   }
 
   get tables(): readonly string[] {
@@ -46,15 +46,15 @@ export class MortalPort implements StoragePort {
   }
 
   open(): Promise<void> {
-    return this.#live(() => this.#port.open());
+    return this.#unlessKilled(() => this.#port.open());
   }
 
   restructure(tables: readonly Table[], convert: () => Steps<void>): Promise<void> {
-    return this.#live(() => this.#port.restructure(tables, () => this.#mortal(convert())));
+    return this.#unlessKilled(() => this.#port.restructure(tables, () => this.#killable(convert())));
   }
 
   run<T>(mode: Mode, tables: readonly string[], start: () => Steps<T>): Promise<Committed<T>> {
-    return this.#live(() => this.#port.run(mode, tables, () => this.#mortal(start())));
+    return this.#unlessKilled(() => this.#port.run(mode, tables, () => this.#killable(start())));
   }
 
   close(): void {
@@ -62,19 +62,19 @@ export class MortalPort implements StoragePort {
   }
 
   destroy(): Promise<void> {
-    return this.#live(() => this.#port.destroy());
+    return this.#unlessKilled(() => this.#port.destroy());
   }
 
-  #live<T>(work: () => Promise<T>): Promise<T> {
-    if (!this.#life.goesOn()) return never();
+  #unlessKilled<T>(work: () => Promise<T>): Promise<T> {
+    if (!this.#programRun.countStep()) return never();
     underWay.count++;
-    return this.#life.survive(work().finally(() => underWay.count--));
+    return this.#programRun.unlessKilled(work().finally(() => underWay.count--));
   }
 
-  *#mortal<T>(steps: Steps<T>): Steps<T> {
+  *#killable<T>(steps: Steps<T>): Steps<T> {
     for (let answer: unknown; ;) {
       const step: IteratorResult<StoreRequest, T> = steps.next(answer);
-      if (!this.#life.goesOn()) throw KILLED;
+      if (!this.#programRun.countStep()) throw KILLED;
       if (step.done) return step.value;
       answer = yield step.value;
     }

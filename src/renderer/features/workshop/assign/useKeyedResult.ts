@@ -4,7 +4,7 @@ import { useEffect, useEffectEvent, useState } from "react";
  * Calls `ask` whenever `key` changes, and returns the last result with whether it is for the current key. A late result
  * for an earlier key is dropped. `ask` must not reject, and is skipped while it is `undefined`.
  */
-export function useAnswer<T>(
+export function useKeyedResult<T>(
   key: string,
   ask: (() => Promise<T>) | undefined,
 ): { readonly value: T; readonly isFresh: boolean } | undefined {

@@ -4,7 +4,7 @@ import { startTransition, useEffect, useState } from "react";
 const PAUSE_MS = 80;
 
 /** Returns `first`, and then each `value` that has been unchanged for a moment. It renders at low priority. */
-export function useLagging<Value>(value: Value, first: Value): Value {
+export function useDebounced<Value>(value: Value, first: Value): Value {
   const [shown, show] = useState(first);
   useEffect(() => {
     const timer = setTimeout(() => startTransition(() => show(value)), PAUSE_MS);
