@@ -205,7 +205,7 @@ test("of 2,000 tiles the strips panel makes only the cards near what is seen", a
 test.each([
   ["en", "light"],
   ["fa", "dark"],
-])("pictures to look at, in %s and %s", async (lang, theme) => {
+])("takes screenshots of the canvas in %s and %s", async (lang, theme) => {
   await builder.open(`lang=${lang}&theme=${theme}&filled`);
   const { page } = builder;
   const shoot = async (name: string) => {

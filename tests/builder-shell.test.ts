@@ -48,7 +48,7 @@ it("takes the keys of a Persian layout, and none but ? while a dialog is open", 
   expect([await builder.page.locator("dialog").count(), await builder.run("store.canUndo")]).toEqual([0, false]);
 });
 
-it("keeps the till's function keys still, wherever the focus is, and an Escape that it used from the host", async () => {
+it("keeps function keys from the till wherever the focus is, and also an Escape that it handled", async () => {
   await builder.open();
   const { page } = builder;
   await page.evaluate("window.escapes = 0; addEventListener('keydown', ({ key }) => (escapes += key === 'Escape'))");

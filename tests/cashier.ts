@@ -117,7 +117,7 @@ export class Cashier {
     return this.page.getByRole("link", { name: this.t.navNewOrder }).first().waitFor();
   }
 
-  /** From the menu. */
+  /** Opens a screen from the menu. */
   async openScreen(name: string): Promise<void> {
     await this.use(this.page.getByRole("link", { name, exact: true }).first());
     await this.page.getByRole("heading", { level: 1, name }).waitFor();
@@ -191,7 +191,7 @@ export class Cashier {
     await this.page.locator("[id^=garment-field-]").first().waitFor();
   }
 
-  /** For the garment that is open. */
+  /** Adds a length of stock cloth to the open garment. */
   async cutCloth(sku: string, length: string): Promise<void> {
     const section = this.page.locator("#garment-field-__cloth__");
     await this.use(section.getByRole("button", { name: this.t.clothModeStock, exact: true }), "Space");
@@ -217,7 +217,7 @@ export class Cashier {
     await payment.locator("input:focus").waitFor();
   }
 
-  /** In the select that has the focus. */
+  /** Chooses the named option of the focused select. */
   async chooseOption(name: string): Promise<void> {
     await this.press("Enter");
     const focused = this.page.locator("[role=option]:focus");
@@ -228,7 +228,7 @@ export class Cashier {
     await this.page.getByRole("listbox").waitFor({ state: "hidden" });
   }
 
-  /** In the select that has the focus. */
+  /** Chooses the last option of the focused select. */
   async chooseLastOption(): Promise<void> {
     await this.press("Enter");
     await this.page.locator("[role=option]:focus").waitFor();

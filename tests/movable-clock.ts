@@ -36,7 +36,7 @@ export class MovableClock {
     }
   }
 
-  /** For Node's `--import`. */
+  /** Returns the address of a module that shifts the host's clock, for Node's `--import`. */
   hostModule(): string {
     const file = join(this.#folder, "host.mjs");
     const shift = `() => Number(readFileSync(${JSON.stringify(this.#shiftFile)}, "utf8"))`;
@@ -52,7 +52,7 @@ export class MovableClock {
     return file;
   }
 
-  /** Keeps a page that is open in step with later settings. */
+  /** Applies later changes of the clock to a page that is already open. */
   follow(page: Page): void {
     this.#pages.add(page);
   }
@@ -79,7 +79,7 @@ function shiftedDate(RealDate: DateConstructor, shiftMs: () => number): DateCons
   });
 }
 
-/** A running till may be reading it. */
+/** Replaces the file atomically, because a running till may be reading it. */
 function replaceFile(file: string, text: string): void {
   writeFileSync(`${file}.new`, text);
   renameSync(`${file}.new`, file);

@@ -168,7 +168,7 @@ describe.skipIf(!canPrint())("the papers of a shop's own documents", { timeout: 
       expect(await server.takePrintouts()).toEqual([]);
     });
 
-    test("in queue mode a person prints the request, and a missing printer is a sentence, not 'printed'", async () => {
+    test("in queue mode a person prints the request, and a missing printer is reported as a failure", async () => {
       const { page, office } = till;
       await page.locator("nav a").filter({ hasText: cashier.t.navHome }).click();
       office.setPrintMode("queue");

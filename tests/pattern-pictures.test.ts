@@ -90,7 +90,7 @@ test.each([
   [{}, 2400, 2766],
   [{ widthPx: 0, title: "سارا" }, 2400, 2853],
   [{ widthPx: 150 }, 200, 231],
-])("a PNG of a sheet of 1120 x 1300 with %j", async (options, width, height) => {
+])("a PNG of a 1120 x 1300 sheet with the options %j has the expected size", async (options, width, height) => {
   const png = Buffer.from(await ourPng({ sheetMode: 1 }, PLAIN_TILES, options), "base64");
   expect([png.readUInt32BE(16), png.readUInt32BE(20)]).toEqual([width, height]);
   if ("title" in options) await writeFile(join(FOLDER, "with-title.png"), png);

@@ -12,7 +12,7 @@ export async function startEmbroideredGarment(cashier: Cashier) {
   return findSheet(cashier);
 }
 
-/** For the embroidered garment that is open. `stripBox` takes the code of the default design's first strip. */
+/** Finds the open embroidered garment's preview. `stripBox` is the input for the default design's first strip. */
 export async function findSheet(cashier: Cashier) {
   const { page, t, till } = cashier;
   const pane = page.getByRole("complementary", { name: t.previewTitle });

@@ -72,7 +72,7 @@ describe.skipIf(!canPrint())("printing through a real print server", () => {
     expect(roll?.flat().map((place) => place < 150)).toEqual([true]);
   });
 
-  test("a missing printer fails its own papers with a sentence, and the others come out", async () => {
+  test("a missing printer fails its own papers with a message, and the others are printed", async () => {
     expect(await till.invoke("print:printers")).toContainEqual({ name: "Roll", displayName: "Roll" });
     await routeReceiptsTo("Unplugged");
     await expect(print(job(receipt, productTag))).rejects.toMatchObject({

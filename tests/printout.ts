@@ -30,7 +30,7 @@ export class Printout {
     return [...new Set(pages.map(([, ...points]) => points.map(wholeMillimetres).join("x")))];
   }
 
-  /** Its words, line by line as they stand. */
+  /** Returns the printed text, line by line. */
   text(): string {
     return execFileSync("pdftotext", ["-layout", this.sentFile, "-"]).toString();
   }

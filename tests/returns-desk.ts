@@ -1,7 +1,7 @@
 import type { Locator } from "playwright-core";
 import type { Cashier } from "./cashier.ts";
 
-/** From the order's page to a return of one piece, which still lacks its reason. */
+/** Opens the order and starts a return of one piece, without choosing its reason. */
 export async function startReturn(cashier: Cashier, ticket: string, barcode: string): Promise<void> {
   const { page, t } = cashier;
   await cashier.openOrder(ticket);
@@ -11,7 +11,7 @@ export async function startReturn(cashier: Cashier, ticket: string, barcode: str
   await page.getByText(t.retNeedReason).waitFor();
 }
 
-/** Tab leads into a group of toggles, and the arrow keys to this one. */
+/** Presses a toggle directly. A person would reach it with Tab and the arrow keys. */
 export const choose = (toggle: Locator) => toggle.press("Enter");
 
 export async function recordReturn(cashier: Cashier): Promise<void> {

@@ -20,7 +20,7 @@ const ANSWER_FILE = "dialog-answer";
 
 interface TillOptions {
   readonly country?: CountryCode;
-  /** Without it, the machine's own time. */
+  /** Defaults to the machine's own time. */
   readonly clock?: MovableClock;
 }
 
@@ -43,7 +43,9 @@ export async function startTill(
   }
 }
 
-/** Another new till beside a paired one. Stop it before the first: stopping either closes the office. */
+/**
+ * Starts a second, unpaired till on the same head office. Stop it before the first: stopping either closes the office.
+ */
 export async function startSecondTill({ office, options }: RunningTill): Promise<RunningTill> {
   // All tills run on this machine, and head office keeps one registration for a machine.
   const { archive } = office;

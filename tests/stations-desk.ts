@@ -6,7 +6,7 @@ export function stationsDesk(cashier: Cashier) {
   const dialog = () => cashier.page.locator("[role=dialog], [role=alertdialog]");
   const usable = () => cashier.page.locator(":not([aria-disabled=true])");
 
-  /** A button of the dialog. */
+  /** Presses a button of the open dialog. */
   const press = (name: string) => cashier.use(dialog().getByRole("button", { name, exact: true }).and(usable()));
 
   /** Scans a garment's tag at a station, and presses one of its row's buttons. The designers' station has a `path`. */
@@ -21,13 +21,13 @@ export function stationsDesk(cashier: Cashier) {
     await cashier.use(button);
   }
 
-  /** The dialog's last step. */
+  /** Presses the dialog's final button, and waits until the dialog has closed. */
   async function confirm(name: string): Promise<void> {
     await press(name);
     await dialog().waitFor({ state: "detached" });
   }
 
-  /** In the assign dialog. */
+  /** Chooses an artisan in the assign dialog, and confirms. */
   async function giveTo({ name }: { readonly name: string }, beforeConfirming?: () => Promise<void>): Promise<void> {
     await cashier.use(dialog().getByRole("button", { name }).first(), "Space");
     await beforeConfirming?.();

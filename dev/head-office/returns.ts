@@ -300,7 +300,8 @@ export function returnRoutes(archive: Archive, newId: () => string): DeviceRoute
       const issue = { id: newId(), now: refund.paidAt, deviceId, posId, actor };
       const records = [...earlier, ...credits];
       const correction = { ...issue, declared, receipt, refund, covered, garments, records };
-      // The slip reverses the tax of the pieces that came back, so the credit names those, if they can carry all of it.
+      // The slip reverses the tax of the returned pieces, so credit only their lines if those can cover the whole
+      // refund.
       const lines = declared.lines.filter(({ key }) => returned.has(key));
       const ofPieces = creditFiscalRecord({
         ...correction,

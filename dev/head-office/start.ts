@@ -124,7 +124,7 @@ export async function startHeadOffice(options: HeadOfficeOptions = {}) {
     updateFeedUrl: `${origin}/updates/`,
     updatePublicKey: publicKeyOf(office.releaseKey),
     archive,
-    /** Why pushed documents were refused, oldest first. Refusals on demand are not among them. */
+    /** Why pushed documents were refused, oldest first. Refusals caused by an injected fault are not listed. */
     refusals: refusals as readonly string[],
     ...controls,
     pairingCodes: archive

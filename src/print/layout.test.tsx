@@ -59,7 +59,7 @@ describe("the totals", () => {
       { salesTaxInvoice: { ...invoice, afterDiscount } },
       { a5: DECLARED, roll80: DECLARED, letter: [GROSS] },
     ],
-  ])("lead up to the total with %s", (_, tax, expected) => {
+  ])("list the rows before the total on every paper, with %s", (_, tax, expected) => {
     for (const paper of ["a5", "roll80", "letter"] as const) {
       const rows = textsOf({ ...receipt, totals, ...tax, paper }, ROWS);
       expect(rows).toEqual([...expected[paper], "Total|118", "Paid|18", "Balance due|82"]);
@@ -70,7 +70,7 @@ describe("the totals", () => {
     ["a5", ["Paid|18"]],
     ["roll80", ["Paid|18", "Card"]],
     ["letter", ["Paid · Card|18"]],
-  ] as const)("on %s go on with included tax, rounding and the way of paying", (paper, paid) => {
+  ] as const)("on %s are followed by included tax, cash rounding and the payment method", (paper, paid) => {
     const taxed = {
       ...receipt,
       paper,
@@ -104,7 +104,7 @@ test.each<[Partial<Receipt>, boolean]>([
   [{ taxWording: "vat", taxIncluded: [taxSummary] }, true],
   [{ salesTaxInvoice: invoice, notTaxInvoice: true }, false],
   [{ salesTaxInvoice: invoice, heading: provisional }, false],
-])("which receipts are titled a tax invoice (%#)", (change, isTitled) => {
+])("a receipt is titled a tax invoice only when it is one (%#)", (change, isTitled) => {
   expect(printsTaxInvoiceTitle({ ...receipt, ...change })).toBe(isTitled);
 });
 

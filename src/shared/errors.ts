@@ -232,7 +232,7 @@ export class AppError extends Error implements AppErrorPayload {
 export const appError = (code: ErrorCode, message: string, params?: ErrorParams): AppError =>
   new AppError([errorItem(code, message, params)]);
 
-/** Refuses one field of an input. A screen words the refusal from the constraint. */
+/** An error about one field of an input. A screen chooses its message by the constraint. */
 export const fieldRefusal = (field: string, constraint: string, message: string): AppError =>
   appError("VALIDATION_FAILED", message, { field, constraint });
 

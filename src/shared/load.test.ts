@@ -17,10 +17,13 @@ test("every schema is registered under its own name, in the order of the collect
   expect(Object.values(ALL_SCHEMAS).map((schema) => schema.title)).toEqual(keysOf(ALL_SCHEMAS));
 });
 
-test.each(COLLECTION_NAMES)("documents of %s say where they belong", (collection) => {
-  const { required, properties } = schemaFor(collection);
-  expect(required.includes("deletedAt")).toBe(COLLECTION_SOFT_DELETES[collection]);
-  expect("deletedAt" in properties).toBe(COLLECTION_SOFT_DELETES[collection]);
-  expect(required.includes("brandId")).toBe(COLLECTION_TENANCY[collection] === "brand");
-  expect(required.includes("storeId") || !storeScoped(collection)).toBe(true);
-});
+test.each(COLLECTION_NAMES)(
+  "the schema of %s requires the fields that its tenancy and soft deletion need",
+  (collection) => {
+    const { required, properties } = schemaFor(collection);
+    expect(required.includes("deletedAt")).toBe(COLLECTION_SOFT_DELETES[collection]);
+    expect("deletedAt" in properties).toBe(COLLECTION_SOFT_DELETES[collection]);
+    expect(required.includes("brandId")).toBe(COLLECTION_TENANCY[collection] === "brand");
+    expect(required.includes("storeId") || !storeScoped(collection)).toBe(true);
+  },
+);

@@ -4,7 +4,7 @@ const CONTROLS = "a[href], button, input:not([type=hidden]), textarea, select, [
 const POPUPS = "[role=dialog], [role=alertdialog], [role=menu]";
 const EASTERN_DIGITS = /[\u0660-\u0669\u06f0-\u06f9]/;
 const PLACEHOLDER = /\{\w+\}|\bundefined\b|\bNaN\b|\[object /;
-/** Pixels that rounding and hairlines account for. */
+/** The tolerance in pixels, for rounding and hairline borders. */
 const SLACK = 2;
 
 interface TextRun {
@@ -29,7 +29,7 @@ export function findLayoutFaults(): string[] {
   return [...new Set(faults)];
 }
 
-/** Also inside shadow roots, where the builder is. */
+/** Includes the elements inside shadow roots, where the builder is. */
 function elementsIn(root: ParentNode): Element[] {
   return [...root.querySelectorAll("*")].flatMap((element) =>
     element.shadowRoot ? [element, ...elementsIn(element.shadowRoot)] : [element],
@@ -118,14 +118,17 @@ function spillsOut({ element, boxes }: TextRun): boolean {
   return control !== null && !mayBeShortened && boxes.some((box) => sticksOut(box, control));
 }
 
-/** A line's box is taller than its letters, so only its middle counts upwards and downwards. */
+/** A line's box is taller than its letters, so vertically only its middle is checked. */
 function sticksOut(box: DOMRect, frame: Element): boolean {
   const { left, right, top, bottom } = frame.getBoundingClientRect();
   const middle = box.top + box.height / 2;
   return box.left < left - SLACK || box.right > right + SLACK || middle < top || middle > bottom;
 }
 
-/** Controls that are laid over others on purpose are positioned, and those in other scrolling areas pass under. */
+/**
+ * Compares only controls in the same layer: positioned ones, and those in other scrolling areas, may overlap on
+ * purpose.
+ */
 function overlaps(controls: readonly Element[]): string[] {
   const placed = controls.map((control) => ({
     control,

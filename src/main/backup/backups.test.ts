@@ -132,11 +132,14 @@ describe("reading", () => {
   test.each([
     [COMPILED_SCHEMA_DIGESTS.orders, false],
     ["an older version's", true],
-  ])("an order that this build refuses, under the schema %s, verifies: %s", async (schemaHash, ok) => {
-    const { invoke, write } = await readyHost();
-    const state = await write(JSON.stringify({ collections: [{ name: "orders", schemaHash, docs: [{ id: "1" }] }] }));
-    expect(await invoke("backup:validate", { id: state.backups[0]?.id ?? "" })).toEqual({ ok });
-  });
+  ])(
+    "a backup with an order that this build refuses, written under the schema %s, passes verification: %s",
+    async (schemaHash, ok) => {
+      const { invoke, write } = await readyHost();
+      const state = await write(JSON.stringify({ collections: [{ name: "orders", schemaHash, docs: [{ id: "1" }] }] }));
+      expect(await invoke("backup:validate", { id: state.backups[0]?.id ?? "" })).toEqual({ ok });
+    },
+  );
 
   test("a file outside the folder can be read but not deleted, and an unknown id is refused", async () => {
     const { invoke, write, read, world, folder, files, userData } = await readyHost();
@@ -198,14 +201,14 @@ describe("the schedule", () => {
     ["15:00", { "23:00": "" }, "23:00"],
     ["00:00:30", { "00:00": "2026-03-09" }, "00:00"],
     ["14:00", { "13:00": "2036-03-10" }, "13:00"],
-  ])("on 10 March at %s, after %j, %s is due", (time, runs, due) => {
+  ])("on 10 March at %s, with the last runs %j, the due slot is %s", (time, runs, due) => {
     expect(dueSlot(Object.keys(runs), runs, new Date(`2026-03-10T${time}`))).toBe(due);
   });
 
   test.each([
     ["2026-03-31T14:59", "2026-03-31T15:00"],
     ["2026-03-31T15:00", "2026-04-01T09:00"],
-  ])("at %s the next is %s", (now, next) => {
+  ])("at %s the next backup is scheduled for %s", (now, next) => {
     expect(nextScheduledAt(["15:00", "09:00"], true, new Date(now))).toBe(new Date(next).toISOString());
   });
 

@@ -143,7 +143,7 @@ export function createSnapshots({ settings, record, userData, sessionData, appVe
     await finishInterruptedSwap();
   }
 
-  /** The snapshot believes itself up to date with head office. This is how the page learns that it is not. */
+  /** Records the time of the restore, from which the page learns that its data may be behind head office. */
   async function recordRestore(): Promise<void> {
     if (!(await record.readTerminalConfig())) return;
     await record.updateTerminalConfig({ snapshotRestoredAt: new Date().toISOString() });

@@ -44,7 +44,7 @@ test.each([
   ["png", PNG, true],
   ["png", PDF, false],
   ["ai", PDF, true],
-] as const)("as %s the bytes %o count: %s", (kind, bytes, expected) => {
+] as const)("a %s export accepts a file that starts with %o: %s", (kind, bytes, expected) => {
   expect(matchesKind(kind, bytes)).toBe(expected);
 });
 

@@ -82,7 +82,7 @@ test.each<[FiscalFault, object]>([
     { outcome: "unknown", message: expect.stringContaining("no readable answer") },
   ],
   [{ kind: "answer-lost" }, NO_ANSWER],
-])("%j is %j", async (fault, verdict) => {
+])("the fault %j gives the verdict %j", async (fault, verdict) => {
   program.setFaults([fault]);
   expect(await createImsClient(program).imsPost(payloadOf())).toEqual(verdict);
 });

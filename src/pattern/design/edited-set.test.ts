@@ -37,13 +37,13 @@ test.each([
   ["unlinking", unlink],
   ["linking", (state: EditableLinks) => linkItems(items, state, [lane, otherLane])],
   ["a frame's own group", (state: EditableLinks) => frameOwn(items, state, "jeeg", [lane])],
-])("%s takes the question along, not the customer's strip", (_, change) => {
+])("%s keeps the binding to the question, and does not fix the customer's strip", (_, change) => {
   const edited = edit(opened(), change);
   expect(groupOfLane(edited)).not.toBe("ring-1");
   expect(bindingOfLane(edited)).toEqual(asked(groupOfLane(edited), "edge"));
 });
 
-test("the question is taken along also while it is unanswered", () => {
+test("the binding to the question is kept also while it is unanswered", () => {
   expect(bindingOfLane(edit(opened(null), unlink))).toMatchObject({ source: "field", fieldId: "edge" });
 });
 

@@ -40,7 +40,7 @@ test.each<["strip" | "motif", Partial<TappeField>, string]>([
   ["strip", {}, "b"],
   ["strip", { imageLibrary: "ab" }, "a"],
   ["strip", { imageLibrary: "empty" }, "a"],
-])("the sample %s for %o is %s", (kind, field, id) => {
+])("the sample %s for the question %o is the tile %s", (kind, field, id) => {
   expect(sampleTileFor({ class: kind }, aField(field), tiles)?.id).toBe(id);
 });
 
@@ -130,7 +130,7 @@ test.each<[string, Partial<TappeField>, Partial<TappeSet>, number[]]>([
     { groupBindings: [fixed("ring-1", "retired"), { groupId: "centre", source: "none" }] },
     [9, 0, 1],
   ],
-])("the readiness of a set with %s", (_, field, changes, counts) => {
+])("readiness counts the gaps of a set with %s", (_, field, changes, counts) => {
   const groupBindings = describeLinkGroups(stateOf(aSet()), "en").map(({ id }) =>
     id.startsWith("ring") ? asked(id, "q") : fixed(id, "a"),
   );

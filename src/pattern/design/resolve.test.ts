@@ -77,7 +77,7 @@ describe("codes", () => {
     });
   });
 
-  test("every gap has its reason", () => {
+  test("every group without a tile has a reason", () => {
     const groupBindings = [
       asked("@set", "lost"),
       fixed("centre", "retired"),
@@ -187,7 +187,7 @@ describe("the choice of a set", () => {
     ["Rose ۲", undefined, { set: { id: "rose" }, source: "question" }],
     ["Old", "lotus", { set: { id: "lotus" }, source: "memory", notFoundName: "Old" }],
     ["", "old", { set: { id: "classic" }, source: "default" }],
-  ])("answered %j with %s remembered", (design, memoryChoiceId, choice) => {
+  ])("the set is chosen from the answer %j and the remembered choice %s", (design, memoryChoiceId, choice) => {
     expect(chooseTappeSet({ sets, memoryChoiceId, ...answering({ design, other: "Lotus" }) })).toMatchObject(choice);
   });
 

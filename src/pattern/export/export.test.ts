@@ -84,7 +84,7 @@ describe("reused shapes", () => {
     expect(symbols.length).toBeLessThan(10);
   });
 
-  test("a fit finds a turn with a shear", () => {
+  test("an affine fit finds a rotation with a shear", () => {
     const map = fitAffine([0, 0, 1, 0, 0, 1, 1, 1], [5, 6, 6, 8, 2, 10, 3, 12], 0.02);
     expect(map).toEqual([1, 2, -3, 4, 5, 6].map((value) => expect.closeTo(value)));
   });
@@ -138,7 +138,7 @@ const SMALL: RenderedSheet = {
 };
 
 describe("SVG", () => {
-  test("the document of a bare sheet", () => {
+  test("a bare sheet gives exactly this document", () => {
     expect(exportSvg(SMALL)).toBe(
       '<svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink" xmlns:inkscape="http://www.inkscape.org/namespaces/inkscape" width="200mm" height="100mm" viewBox="0 0 200 100">' +
         `<defs><path id="t0" d="${TRIANGLE}"/><clipPath id="sheet"><rect x="0" y="0" width="200" height="100"/></clipPath><clipPath id="c0"><path d="M0 0 L25.4 0 L0 0.333 Z"/></clipPath></defs>` +

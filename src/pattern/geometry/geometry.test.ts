@@ -57,7 +57,7 @@ describe("offsets", () => {
     ["a side that runs backward", offsetExact(points(0, 0, 1, 0, 1, 10), -2)],
     ["sides shrunk to 1", offsetClosed(square(0, 10), 4.5)],
     ["a repeated point", offsetClosed([...square(0, 10), { x: 0, y: 10 }], 1)],
-  ])("there is none for %s", (_, offset) => {
+  ])("no offset polygon is returned for %s", (_, offset) => {
     expect(offset).toBeNull();
   });
 });
@@ -69,7 +69,7 @@ test.each<[ScatterMode, number, number, number[]]>([
   ["sided", 340, 300, [2, 2, 2]],
   ["sided", 30, 0, []],
   ["rows", 340, 700, []],
-])("spot motifs: %s, %d wide, from %d up", (mode, x1, startFromBottom, rows) => {
+])("spot motifs are laid out in mode %s, %d wide, starting %d from the bottom", (mode, x1, startFromBottom, rows) => {
   const options = { size: 40, gapX: 100, gapY: 100, base: 5, startFromBottom };
   const spots = scatterPoints(mode, { x0: 0, y0: 0, x1, y1: 600 }, options);
   const heights = [...new Set(spots.map(({ y }) => y))];

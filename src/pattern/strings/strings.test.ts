@@ -60,7 +60,7 @@ test("listeners are notified only of real changes, and a temporary language is r
   expect(listener.mock.calls).toEqual([["en"]]);
 });
 
-test("numbers and composed names", () => {
+test("numbers are formatted, and composed names are translated part by part", () => {
   expect([fmtNum(1.5), fmtNum(1 / 3), fmtNum(2, 2), fmtNum(Infinity)]).toEqual(["1.5", "0.333333", "2.00", "-"]);
   expect(trLabel("Back side column, left, lane 2")).toBe("ستون کناری پشت، چپ، ردیف 2");
   expect(trLabel("Sleeve (aasteen) 2, lane 1")).toBe("آستین 2، ردیف 1");

@@ -27,7 +27,7 @@ test.each<[string, ParamMap, number, number]>([
   ["a separate triangle", style("kit-triangle"), 1158, 1130],
   ["no front", { includeJeeg: 0, includePendul: 0, includeDaaman: 0 }, 584, 1060],
   ["flanks without yoke and hem", { flankMotifs: 2, includeJeeg: 0, hemStyle: 0 }, 1158, 1060],
-])("the sheet of %s", (_, changes, width, height) => {
+])("the sheet fits exactly around %s", (_, changes, width, height) => {
   const { content, sheet } = newSet(changes);
   expect(content).toEqual({ width, height: expect.closeTo(height, 2) });
   expect(sheet).toEqual(content);
@@ -92,7 +92,7 @@ test.each<[ParamMap, number | undefined]>([
   [{ pocketFill: 1 }, 1],
   [{ pocketFill: 2 }, undefined],
   [{ pocketFill: 4 }, 3],
-])("the pocket of %o holds %s motifs", (changes, count) => {
+])("a pocket with %o holds %s motifs", (changes, count) => {
   expect(byId(newSet(changes).fills, "pendul.fill").count).toBe(count);
 });
 
@@ -101,7 +101,7 @@ test.each<[ParamMap, number, number]>([
   [{ flankOffsetX: 20 }, 477, 566],
   [{ flankOffsetX: -150 }, 437, 461],
   [{ flankWidth: 50 }, 476.5, 526.5],
-])("the flank column of %o stays between pocket and side", (changes, x0, x1) => {
+])("with %o the flank column stays between the pocket and the side", (changes, x0, x1) => {
   expect(polyBox(byId(newSet({ flankMotifs: 1, ...changes }).fills, "flank.R").area)).toMatchObject({ x0, x1 });
 });
 
@@ -140,7 +140,7 @@ test("a band's knobs move its sizes as far as the pointer moves", () => {
   ]);
 });
 
-test("any sizes give a sound sheet", () => {
+test("any sizes give a valid sheet", () => {
   fc.assert(
     fc.property(anyParams, (params) => {
       expect(faultsOf(build(params))).toEqual([]);

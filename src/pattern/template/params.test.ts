@@ -47,7 +47,7 @@ test.each([
   [{ pocketInset: -50 }, -30],
   [{ pocketShape: 1 }, 0],
   [{ pocketShape: 1, separateTriangle: 1 }, 90],
-])("the pocket of %o reaches %d into the yoke", (params, inset) => {
+])("a pocket with %o reaches %d into the yoke", (params, inset) => {
   expect(effectivePocketInset(params)).toBe(inset);
 });
 

@@ -30,7 +30,7 @@ test.each([
   ["one figure at the edge of a ground", strip([GROUND, box(0.5, 4, 12, 12)]), ["13.5x14:2"]],
   ["a bare ground", strip([GROUND]), []],
   ["a tile without height", strip([box(1, 1, 6, 6)], 100, 0), ["6x6:1"]],
-])("the motifs of %s", (_, tile, expected) => {
+])("the right motifs are found in %s", (_, tile, expected) => {
   const found = extractMotifs(tile).map((motif) => `${motif.widthUnits}x${motif.heightUnits}:${motif.paths.length}`);
   expect(found).toEqual(expected);
 });

@@ -186,7 +186,7 @@ test.each([
   [3999, 1000, "motif", 2000, 500],
   [20_000, 2000, "border", 15_492, 1549],
   [1, 9000, "motif", 1, 2000],
-])("%i by %i is a %s, traced at %i by %i", (w, h, kind, width, height) => {
+])("a picture of %i by %i is taken for a %s, and traced at %i by %i", (w, h, kind, width, height) => {
   expect([guessKind(w, h), tracedSize(w, h, guessKind(w, h))]).toEqual([kind, { width, height }]);
 });
 

@@ -16,7 +16,7 @@ it.each([
   expect(rulerStep(scale, unit)).toEqual({ major, minor });
 });
 
-it("tells a strip by its declared kind, else by being one whole repeat", () => {
+it("recognises a strip by its declared kind, or else by its being one whole repeat", () => {
   const whole = fallbackTiles()[0]!;
   const cut = { ...whole, widthUnits: 39 };
   const tiles = [

@@ -105,7 +105,7 @@ function ChipFrame({
       className={cn(
         "flex items-center gap-near rounded-card border border-dashed border-input px-near py-tight",
         isOn && "border-solid border-primary",
-        // A frame ties chips to their caption.
+        // The border groups the chips with their caption, so it is hidden when there is none.
         !caption && "border-transparent px-0",
       )}
     >

@@ -80,7 +80,7 @@ it.each([
   { precision: 2, min: 0.01, typed: ["۲٫۵۵", "2.555"], box: "2.55", reported: [2.55] },
   { precision: 0, min: 1, typed: [""], box: "", reported: [1] },
   { precision: 0, min: 1, max: 9, typed: ["0", "12"], box: "12", reported: [1, 9] },
-])("takes $typed as $reported", ({ typed, box: shown, reported: expected, ...limits }) => {
+])("reports the typed texts $typed as $reported", ({ typed, box: shown, reported: expected, ...limits }) => {
   const { box, reported } = drawStepper({ initial: 3, ...limits });
   for (const text of typed) typeInto(box, text);
   expect([box.value, reported]).toEqual([shown, expected]);

@@ -42,7 +42,7 @@ describe("presets", () => {
     ["2025-03-21T08:00:00Z", "last_month", "jalali", "IR", "2025-02-19 2025-03-20"],
     ["2026-03-01T08:00:00Z", "last_month", "gregorian", "AE", "2026-02-01 2026-02-28"],
     ["2026-03-01T08:00:00Z", "last_30_days", "gregorian", "AE", "2026-01-31 2026-03-01"],
-  ] as const)("%s %s %s %s", (now, preset, calendar, country, expected) => {
+  ] as const)("at %s the preset %s gives the right range (%s, %s)", (now, preset, calendar, country, expected) => {
     expect(range(now, preset, calendar, country)).toBe(expected);
   });
 });

@@ -71,18 +71,21 @@ describe("lines", () => {
   test.each([
     ["2026-05-04", "2026/05/04", []],
     ["2026-05-06", undefined, ["2026/05/04", "2026/05/06"]],
-  ])("with a second fitting on %s", (second, once, perGarment) => {
-    const paper = printed({
-      garments: [garment(1, 1, { trialDate: "2026-05-04" }), garment(2, 1, { trialDate: second })],
-    });
-    expect([paper.trialDate, paper.lines.flatMap((line) => line.description.flatMap(({ values }) => values))]).toEqual([
-      once,
-      perGarment,
-    ]);
-  });
+  ])(
+    "the trial date is printed once, or on each garment if they differ (second garment: %s)",
+    (second, once, perGarment) => {
+      const paper = printed({
+        garments: [garment(1, 1, { trialDate: "2026-05-04" }), garment(2, 1, { trialDate: second })],
+      });
+      expect([
+        paper.trialDate,
+        paper.lines.flatMap((line) => line.description.flatMap(({ values }) => values)),
+      ]).toEqual([once, perGarment]);
+    },
+  );
 });
 
-test("rounded cash and a discount in dollars", () => {
+test("cash rounding and a discount are printed in dollars and cents", () => {
   const payments = [receipt("p", 0, { amount: money(3100, "USD"), method: "cash", cashRounding: money(3, "USD") })];
   expect(
     printed({ brand: US, garments: [garment(1, 3203)], order: { discount: money(100, "USD") }, payments }).totals,
@@ -94,7 +97,7 @@ test("rounded cash and a discount in dollars", () => {
   });
 });
 
-test("methods carry their amounts until something is refunded", () => {
+test("payment methods are printed with their amounts, unless something was refunded", () => {
   const payments = [
     receipt("b", 700, { method: "card", paidAt: minute(2) }),
     receipt("a", 500, { method: "cash", paidAt: minute(1) }),
@@ -108,7 +111,7 @@ test.each([
   ["https://track.example/o/", { value: "https://track.example/o/token" }],
   ["http://track.example", undefined],
   ["https://track.example/?shop=1", undefined],
-])("the tracking code on %s", (orderTrackingBaseUrl, code) => {
+])("the tracking code is printed only for a valid base address: %s", (orderTrackingBaseUrl, code) => {
   const sale = {
     garments: [garment(1, 1)],
     order: { trackingToken: "token" },
@@ -126,7 +129,7 @@ describe("tax", () => {
     expect([paper.taxRegistration, paper.taxWording]).toEqual([undefined, "vat"]);
   });
 
-  test("a walk-in sees the tax in the discounted price, a business the columns too", () => {
+  test("a walk-in customer sees the tax included in the discounted price, and a business also gets the tax columns", () => {
     expect(printed(discounted)).toMatchObject({
       taxRegistration: { strn: "today" },
       taxIncluded: [{ rate: "15%", tax: "120" }],
@@ -155,7 +158,7 @@ describe("tax", () => {
     );
   });
 
-  test("on top, it stands under a subtotal without it", () => {
+  test("tax on top is listed under a subtotal that excludes it", () => {
     const garments = [garment(1, 1000, onTop(17)), garment(2, 1000, onTop(16))];
     const paper = printed({ brand, garments, order: { discount: rupees(200) } });
     expect(paper.totals).toMatchObject({ grossTotal: "2,000", payable: "2,097" });

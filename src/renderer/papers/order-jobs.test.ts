@@ -36,7 +36,7 @@ test.each([
   ["mens", { orderTotals: { payable: "13.00", balanceDue: "$13.00" }, garmentPrice: undefined }],
   ["sareeg", { orderTotals: { payable: "13.00", balanceDue: "13.00" }, garmentPrice: "10.00" }],
   ["cleaning", undefined],
-] as const)("the money on a %s ticket", (businessLine, expected) => {
+] as const)("a %s ticket shows only the amounts that belong on it", (businessLine, expected) => {
   const ticket = composeGarmentTicket(contextOf({ brand: US, garments, order: { businessLine } }), "g1")?.documents[0];
   expect({ ticket }).toMatchObject({ ticket: expected });
 });
@@ -46,7 +46,7 @@ test.each([
   ["Cher", "Cher"],
   ["مریم   احمدی", "مریم احمدی"],
   [" ", undefined],
-])("piece tags for %j", (customerName, short) => {
+])("each live piece gets a tag, with the customer name %j shortened", (customerName, short) => {
   const piece = (index: number, value: string) => ({ index, code: { value } });
   expect(
     composePieceTags(contextOf({ garments, order: { businessLine: "cleaning", customerName } }))?.documents,

@@ -32,7 +32,7 @@ test.each([
   [1000, ["price", "compareAtPrice"], { now: "1,200 / m" }],
   [1500, ["price"], { now: "1,200 / m" }],
   [1500, ["compareAtPrice"], null],
-] as const)("an earlier price of %i with the fields %j", (earlier, fields, price) => {
+] as const)("a tag's price follows the earlier price %i and the fields %j", (earlier, fields, price) => {
   const facts = factsOf({ compareAtPrice: rupees(earlier) })!;
   expect(plain(composeProductTag(fields, { facts, count: 1 }).price)).toEqual(price);
 });
@@ -43,12 +43,12 @@ test.each([
   [{ fbrTier: 1 }, {}, null],
   [{ fbrTier: 2 }, { tagTaxNote: false }, null],
   [{ fbrTier: 2 }, { pricing: "on_top" }, null],
-] as const)("the tax note of a brand with %j and %j", (fields, settings, note) => {
+] as const)("the tax note on a tag follows the brand's %j and settings %j", (fields, settings, note) => {
   const taxSettings = { ...DEFAULT_TAX_SETTINGS, pricing: "included", tagTaxNote: true, ...settings } as const;
   expect(plain(tagTaxNoteFor(contextOf({ brand: { ...fields, taxSettings }, garments: [] })))).toBe(note);
 });
 
-test("jobs hold 500 documents, none of them of count 0", () => {
+test("a job holds at most 500 documents, and entries with a count of 0 are left out", () => {
   const facts = { barcode: OURS };
   const entries = Array.from({ length: 502 }, (_, count) => ({ facts, count }));
   expect(composeTagJobs(entries, [], "en").map(({ documents }) => documents.length)).toEqual([500, 1]);

@@ -99,7 +99,7 @@ test.each([
   ["of a VAT credit note", AE, INCLUDED, { name: "Al Noor", strn: "100234", address: "Deira" }],
   ["of an untaxed piece", AE, {}, undefined],
   ["in Pakistan", {}, INCLUDED, undefined],
-])("the business buyer on a slip %s", (_name, brand, tax, buyer) => {
+])("a slip names the business buyer only where required: a slip %s", (_name, brand, tax, buyer) => {
   const sale = { brand, businessBuyer: { name: " Al Noor ", strn: "100234 " }, buyerAddress: " Deira" };
   expect(slipOf([goodsRow(1, piece(1150), tax)], 1150, {}, sale).heading.buyer).toEqual(buyer);
 });

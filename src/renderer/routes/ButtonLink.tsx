@@ -9,7 +9,7 @@ export function ButtonLink({ variant, size, className, ...props }: LinkProps & V
   return <Link data-slot="button" className={cn(buttonVariants({ variant, size }), className)} {...props} />;
 }
 
-/** The way from a record back to where it was opened. */
+/** A link from a record back to the screen that it was opened from. */
 export const BackLink = ({ children, ...props }: LinkProps) => (
   <ButtonLink variant="ghost" size="sm" {...props}>
     <ArrowLeft className="mirrored" />

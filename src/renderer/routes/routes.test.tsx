@@ -115,7 +115,7 @@ test.each([
   ["/orders/01ABC/edit", "/orders"],
   ["/settings/sync", "/settings/sync"],
   ["/alerts", undefined],
-])("at %s the entry of %s lights up", (pathname, path) => {
+])("at %s the navigation entry of %s is highlighted", (pathname, path) => {
   const entries = Object.values<AppRoute>(ROUTES).flatMap(({ path, entry }) => (entry ? [{ path, ...entry }] : []));
   expect(activeNavItem(pathname, entries)?.path).toBe(path);
 });

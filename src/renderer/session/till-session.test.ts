@@ -96,7 +96,7 @@ test("keeps to the old hash of accounts whose password head office takes from no
   expect(await database.user_credentials.get("Sara-key")).toMatchObject({ passwordHash: HASH });
 });
 
-test("a renewed hash that cannot be stored is a warning, and the person works", async () => {
+test("a renewed hash that cannot be stored is logged as a warning, and the sign-in succeeds", async () => {
   vi.spyOn(database.user_credentials, "modify").mockRejectedValue(new Error("the disk is full"));
   const session = await signedIn();
   expect(session.current().status).toBe("signed-in");
@@ -175,7 +175,7 @@ describe("another member of staff", () => {
     expect(session.current().user?.id).toBe("ali");
   });
 
-  test("keeps the till when the account of the first is closed in that very moment", async () => {
+  test("stays signed in when the first person's account is deactivated during the switch", async () => {
     await person("reza", {});
     const session = await signedIn();
     meanwhile = async () => {

@@ -17,6 +17,6 @@ it.each([
     `${t.errorUnexpected} (TIMEOUT)`,
   ],
   ["what is no error at all", "oops", `${t.errorUnexpected} (INTERNAL_ERROR)`],
-])("words %s", (_, failure, expected) => {
+])("gives the sentence for %s", (_, failure, expected) => {
   expect(errorText(renderError(failure, t))).toBe(expected);
 });

@@ -5,7 +5,7 @@ import { stringsFor } from "#ui/strings/string-table.ts";
 
 const t = stringsFor("en");
 
-it("tells a cut garment from a sewn one", () => {
+it("labels a cut garment differently from a sewn one", () => {
   const back = (designerRole: "master" | "hand_designer") =>
     garmentStateLabel({ status: "returned_from_designer", designerRole }, t);
   expect([back("master"), back("hand_designer")]).toEqual([t.garmentStatusCut, t.garmentStatusReturnedFromDesigner]);

@@ -48,11 +48,11 @@ describe("inconsistent tables throw", () => {
       { ...features, IR: { ...features.IR, taxRegime: "fbr" as const, fbr: true } },
       "COUNTRY_FEATURES.IR.fbr disagrees with FBR_COUNTRY.",
     ],
-  ])("features %#", (bad, message) => {
+  ])("for the countries' features (%#)", (bad, message) => {
     expect(() => checkCountries(countries, bad)).toThrow(new Error(message));
   });
 
-  it("countries", () => {
+  it("for countries with conflicting time zones or currencies", () => {
     expect(() => checkCountries({ ...countries, US: { ...countries.US, utcOffsetMinutes: -300 } })).toThrow(
       "COUNTRY_FEATURES.US.timeZones must be null exactly when SUPPORTED_COUNTRIES.US has a fixed utcOffsetMinutes.",
     );
@@ -61,7 +61,7 @@ describe("inconsistent tables throw", () => {
     );
   });
 
-  it("editions", () => {
+  it("for an edition whose home country belongs to another", () => {
     expect(() => checkEditions({ korvanest: "IR", virno: "US" })).not.toThrow();
     expect(() => checkEditions({ korvanest: "IR", virno: "IR" })).toThrow(
       "HOME_COUNTRY_OF_PRODUCT.virno is not a country of virno in PRODUCT_OF_COUNTRY.",

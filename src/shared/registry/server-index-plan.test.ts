@@ -94,6 +94,6 @@ test.each<[string[], "brand" | "store" | "global", RegExp]>([
   [["orderNumber"], "brand", /^declared 'brand'-scoped but/],
   [["orderNumber"], "global", /^$/],
   [["brandId", "orderNumber"], "global", /^declared 'global' but/],
-])("a key over %j of scope %s", (fields, scope, problem) => {
+])("a unique key over %j is checked against its declared scope %s", (fields, scope, problem) => {
   expect(scopeProblemOf("orders", { fields, scope, message: "" }) ?? "").toMatch(problem);
 });

@@ -17,6 +17,6 @@ it.each([
   ["https://evil.example", undefined],
   ["orders", undefined],
   [7, undefined],
-])("goes back to %j: %j", (returnTo, expected) => {
+])("the return path %j is read as %j", (returnTo, expected) => {
   expect(returnToOf({ returnTo })).toBe(expected);
 });

@@ -35,7 +35,7 @@ test.each([
   expect(new RegExp(DEVICE_CODE_PATTERN).test(normalizeDeviceCode(typed))).toBe(valid);
 });
 
-test("check digits of EAN-13 barcodes", () => {
+test("EAN-13 check digits are computed and verified", () => {
   expect(ean13CheckDigit("000000000000")).toBe(0);
   expect(["4006381333931", "6260000000019"].map(isValidEan13)).toEqual([true, true]);
   expect(["4006381333932", "400638133393", "40063813339310", "۴۰۰۶۳۸۱۳۳۳۹۳۱", ""].filter(isValidEan13)).toEqual([]);

@@ -9,7 +9,7 @@ test.each<[number, CurrencyCode, string, string]>([
   [-5, "USD", "-$0.05", "-0.05"],
   [1250, "AED", "AED 12.50", "12.50"],
   [999_999_999_999, "AED", "AED 9,999,999,999.99", "9,999,999,999.99"],
-])("%d minor units of %s", (amount, currencyCode, withSymbol, bare) => {
+])("%d minor units of %s are formatted with and without the currency", (amount, currencyCode, withSymbol, bare) => {
   expect(formatMinorUnits(amount, SUPPORTED_CURRENCIES[currencyCode])).toBe(withSymbol);
   expect(formatMinorUnits(amount, SUPPORTED_CURRENCIES[currencyCode], { symbol: false })).toBe(bare);
 });

@@ -6,6 +6,6 @@ test.each([
   [0.12345, undefined, "0.123"],
   [12, 1, "12.0"],
   [-0.001, 2, "0.00"],
-])("the number %d with %s decimals", (value, decimals, text) => {
+])("the number %d is formatted with %s decimals", (value, decimals, text) => {
   expect(formatNumber(value, decimals)).toBe(text);
 });

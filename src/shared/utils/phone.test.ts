@@ -28,7 +28,7 @@ test.each<[string, CountryCode, string]>([
   ["+1 212 555 0123", "IR", "12125550123"],
   ["+98", "IR", "0"],
   ["no digits", "IR", ""],
-])("%j in %s keeps %j", (typed, country, key) => {
+])("the phone %j in %s has the matching key %j", (typed, country, key) => {
   expect(phoneMatchingKey(typed, country)).toBe(key);
 });
 

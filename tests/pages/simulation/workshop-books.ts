@@ -53,7 +53,8 @@ export class WorkshopBooks {
     const paidBefore = before.spells.filter(isPaid);
     for (const spell of after.spells.filter((one) => isPaid(one) && !paidBefore.some((paid) => paid.id === one.id))) {
       this.earned.set(spell.id, spell);
-      // A take-back merged with the other till's giving can leave the garment without a name. Then the spell says who.
+      // A take-back merged with the other till's assignment can leave the garment without an artisan. Then use the
+      // spell's.
       const holderId = before.garment.designerId ?? spell.designerId;
       if (spell.designerId !== holderId) fail(`paid ${spell.designerId}, who was not its holder`);
       const isSameWork = (paid: DesignerAssignment) =>

@@ -10,7 +10,7 @@ test.each([
   ["copies=1 media=om_receipt_80x200mm", ROLL_DRIVER, [80_000, 200_000]],
   ["PageSize=w144h72", "", [50_800, 25_400]],
   ["", "", [210_000, 297_000]],
-])("a queue with the options %j and the driver %j has its own paper", (options, driver, [width, height]) => {
+])("the default paper size is read from the queue's options %j and driver %j", (options, driver, [width, height]) => {
   expect(defaultPaper({ options, driver })).toEqual({ width, height });
 });
 

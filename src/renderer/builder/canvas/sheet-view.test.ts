@@ -155,7 +155,7 @@ describe("handles", () => {
     ["mouse", 11, true],
     ["mouse", 13, false],
     ["touch", 13, true],
-  ])("a %s %d px beside a knob takes it: %s", (pointerType, away, taken) => {
+  ])("a %s pressed %d px beside a knob drags it: %s", (pointerType, away, taken) => {
     const { store, drag, knob, s } = openCanvas({ jeegWidth: 400 });
     store.selectFrame("jeeg");
     const { x, y } = knob("jeeg.w");
@@ -187,13 +187,13 @@ describe("handles", () => {
     [23, false, 1140],
     [23, true, 1143],
     [-2000, false, 100],
-  ])("the sheet's edge dragged by %d mm, fine %s, lands on %d", (mm, shiftKey, width) => {
+  ])("the sheet's edge dragged by %d mm (Shift: %s) gives a width of %d", (mm, shiftKey, width) => {
     const { store, drag, at, s } = openCanvas({ sheetMode: 1, sheetWidth: 1120, sheetHeight: 1503 });
     drag(at({ x: 1120, y: 751 }), mm * s, 30, { shiftKey });
     expect(store.built.sheet).toEqual({ width, height: 1503 });
   });
 
-  it("a viewer has none", () => {
+  it("are not offered to a viewer", () => {
     const { store, drag, knob, key, sheetPointAt } = openCanvas({}, true);
     store.selectFrame("jeeg");
     const from = knob("jeeg.w");
@@ -209,7 +209,7 @@ describe("arrow keys", () => {
     ["cm", false, 570],
     ["cm", true, 561],
     ["in", false, 565.15],
-  ] as const)("in %s, fine %s, widen the yoke from 560 to %d", (unit, shiftKey, expected) => {
+  ] as const)("in %s (Shift: %s) widen the yoke from 560 to %d", (unit, shiftKey, expected) => {
     const { store, key } = openCanvas({ jeegWidth: 560 });
     expect(key("ArrowRight")).toBe(false);
     store.setUnit(unit);

@@ -29,7 +29,7 @@ it("runs its clean-ups in reverse order, even if one fails, and nothing afterwar
 it.each([
   ["scoped", ["inside"]],
   ["global", ["inside", "nowhere"]],
-] as const)("hears keys in %s mode", (keyboard, expected) => {
+] as const)("receives only the keys that belong to it in %s mode", (keyboard, expected) => {
   const inst = anInstance({ keyboard });
   const heard: string[] = [];
   inst.keydown(({ key }) => heard.push(key));
@@ -63,7 +63,7 @@ it("leaves toasts to a host that asks for them", () => {
   expect([onNotify.mock.calls, inst.wrapper.children.length]).toEqual([[["done", { action }]], 0]);
 });
 
-it("answers a question with no when it is replaced, escaped or disposed", async () => {
+it("resolves a confirmation as false when it is replaced, escaped or disposed", async () => {
   const inst = anInstance();
   const answers = [inst.confirm("replaced"), inst.confirm("accepted")];
   expect(inst.qa("dialog")).toHaveLength(1);
@@ -80,7 +80,7 @@ it.each([
   [true, 0],
   ["yes", 1],
   [undefined, 1],
-])("downloads a file unless the host answers true (%s)", async (answer, downloads) => {
+])("downloads a file unless the host's callback returns true (%s)", async (answer, downloads) => {
   const click = vi.spyOn(HTMLAnchorElement.prototype, "click").mockImplementation(() => {});
   const onExport = vi.fn<() => unknown>(() => answer);
   await anInstance({ onExport }).deliver("png", new Blob([Uint8Array.of(7)]), "a.png", "image/png");

@@ -3,7 +3,7 @@ import { PARAMS } from "#pattern/template/params.ts";
 import { iconFor } from "#ui/builder/inspector/choice-icons.ts";
 
 // Icons are chosen by the options' wording, so rewording an option can give it another's icon.
-test("only choices of a look have icons, and no two options of one share theirs", () => {
+test("only choices of appearance have icons, and the options of one choice have different icons", () => {
   const iconsByKey = PARAMS.map(({ key, options = [] }) => ({
     key,
     icons: options.flatMap(({ label }) => iconFor(key, label)?.innerHTML ?? []),

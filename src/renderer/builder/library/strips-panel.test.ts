@@ -109,7 +109,7 @@ it("puts a clicked tile on the selected group, with Alt on the item alone, and s
 it.each([
   ["Enter", [["upload-1", "new"]]],
   ["Escape", []],
-])("ends a renaming by %s, once", (key, calls) => {
+])("ends a renaming once on %s, although a blur follows", (key, calls) => {
   const { card, rename, toast } = openPanel([strip("upload-1", "old")]);
   card("upload-1").querySelector<HTMLElement>("[aria-label=Rename]")?.click();
   const box = Object.assign(card("upload-1").querySelector("input")!, { value: "new" });

@@ -28,7 +28,7 @@ function open(params: ParamMap = {}, locked: string[] = []) {
   };
 }
 
-it("shows what the store made of a typed size, and leaves a field alone while it is typed in", () => {
+it("shows a typed size as the store clamped it, and leaves a field alone during typing", () => {
   const { store, enter, field } = open({ sheetMode: 1 });
   expect(["150.5", "", "999"].map((text) => enter("p-sheetWidth", text))).toEqual(["150.5", "150.5", "300"]);
   expect([store.state.params.sheetWidth, enter("p-wajab", "4.1")]).toEqual([3000, "4"]);
@@ -54,18 +54,21 @@ it.each([
   [38, 0.3, "The pieces are 3.8 cm too wide for the sheet."],
   [-9, 20, "The pieces are 2 cm too high for the sheet."],
   [10, 20, "The pieces are 1 cm too wide and 2 cm too high for the sheet."],
-])("words an overhang of %d by %d mm", (dx, dy, sentence) => {
+])("describes an overhang of %d by %d mm in a sentence", (dx, dy, sentence) => {
   const { store, warning } = open();
   store.setSheetSize(store.built.content.width - dx, store.built.content.height - dy);
   expect(warning()).toBe(sentence);
 });
 
-it.each(["Shrink the set to fit", "Enlarge the sheet", "Stack the pieces"])("ends an overflow by: %s", (fix) => {
-  const { store, button } = open({ sheetMode: 1, sheetWidth: 1000, sheetHeight: 4000 });
-  expect([sheetOverhang(store) !== null, button(fix).hidden]).toEqual([true, false]);
-  button(fix).click();
-  expect(sheetOverhang(store)).toBeNull();
-});
+it.each(["Shrink the set to fit", "Enlarge the sheet", "Stack the pieces"])(
+  "removes an overflow with the button: %s",
+  (fix) => {
+    const { store, button } = open({ sheetMode: 1, sheetWidth: 1000, sheetHeight: 4000 });
+    expect([sheetOverhang(store) !== null, button(fix).hidden]).toEqual([true, false]);
+    button(fix).click();
+    expect(sheetOverhang(store)).toBeNull();
+  },
+);
 
 it("offers no way around a lock, and says why the set cannot shrink", () => {
   const { button, field, warning } = open({ sheetMode: 1, sheetWidth: 500, sheetHeight: 500 }, ["sheet", "jeeg"]);

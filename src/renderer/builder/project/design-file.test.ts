@@ -11,7 +11,7 @@ test.each([{ format: "other" }, { state: null }, { state: { templateId: "other" 
   expect(() => read(fields)).toThrow(/format|template/);
 });
 
-test("keeps of a state only what a design is made of", () => {
+test("keeps only the design's own fields of a state", () => {
   const file = read({
     name: "n".repeat(121),
     state: {

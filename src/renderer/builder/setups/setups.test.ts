@@ -11,7 +11,7 @@ function aModel(persistence?: Persistence) {
 const fileOf = (setups: readonly unknown[]) => JSON.stringify({ format: "tappe-setups", setups });
 const named = (name: string, params: object = { jeegLanes: 2 }) => ({ id: name, name, params });
 
-test("tells a change of the whole size from a change of the frames", async () => {
+test("distinguishes a change of the whole size from a change of the frames", async () => {
   const { store, setups } = aModel();
   store.setWajab(4);
   expect(setups.unsavedFrames()).toBe(false);

@@ -45,7 +45,7 @@ test("a line's chain includes retired rows, but not deleted ones or those of ano
   ]);
 });
 
-test("summary and grid know retired groups, and the grid never fails", async () => {
+test("summary and grid include retired groups, and a failed read gives an empty grid", async () => {
   const { database } = counter;
   expect([...(await firstValueFrom(summaryGroups$(database, "brand"))).keys()]).toEqual(["sizes"]);
   const fields = [

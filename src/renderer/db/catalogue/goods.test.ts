@@ -48,7 +48,7 @@ test.each<[GoodsQuery, readonly string[]]>([
   [{ text: "rs" }, ["Silk band out", "Raw silk in"]],
   [{ text: "rs-3" }, []],
   [{ text: "", categoryId: "cloth" }, ["Raw silk in"]],
-])("the search for %j ranks", async (query, expected) => {
+])("the search for %j lists its hits in order of rank", async (query, expected) => {
   expect((await search(query)).hits.map(({ product, stock }) => `${product.title} ${stock}`)).toEqual(expected);
 });
 
@@ -83,7 +83,7 @@ test.each([
   ["2000000000002", { kind: "not_on_sale", why: "variant_inactive" }],
   ["2000000000004", { kind: "not_on_sale", why: "product_not_active" }],
   ["۲۰ ۰", { kind: "unknown", scanned: "200" }],
-])("the scan %j", async (scanned, verdict) => {
+])("the scan %j resolves to its variant, or to a reason", async (scanned, verdict) => {
   expect(resolveBarcode((await catalogue()).barcodes, scanned)).toMatchObject(verdict);
 });
 

@@ -39,7 +39,7 @@ test.each([
   ["Omid ", undefined, true],
   ["omid", undefined, false],
   ["Omid", "first", false],
-])("the label %j, saved over %s, is another's: %s", (label, sourceId, expected) => {
+])("the label %j, saved over the profile %s, belongs to another profile: %s", (label, sourceId, expected) => {
   const existing = [documentFor("customer_profiles", { id: "first", label: " Omid" })];
   expect(anotherProfileHasLabel(existing, label, sourceId)).toBe(expected);
 });

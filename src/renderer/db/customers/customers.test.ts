@@ -118,7 +118,7 @@ describe("registration", () => {
   it.each([
     ["IR", "VALIDATION_FAILED: A customer email is for US shops only."],
     ["AE", "done"],
-  ] as const)("takes an e-mail address where customers are written to: %s", async (countryCode, outcome) => {
+  ] as const)("accepts an e-mail address only in countries that use one: %s", async (countryCode, outcome) => {
     const till = await openTestTill({ countryCode });
     const customer = { name: "Sara", phone: "0501234567", email: "sara@mail.example" };
     expect(await refusalOf(register(till, customer))).toBe(outcome);

@@ -127,7 +127,7 @@ describe("amending a garment", () => {
     expect(await order(2000)).toBe("not refused");
   });
 
-  test("answers are compared by field, wherever the form has put them", async () => {
+  test("the order of the answers does not count as a change by another till", async () => {
     const { database, context, first, garment } = await openOrder(undefined);
     const stored = recordOfGarment(await garment(first));
     const opened = { ...stored, entries: stored.entries.toReversed() };
@@ -141,13 +141,13 @@ describe("amending a garment", () => {
     ["with_designer", { intent: "sizing", pricingTier: "rush" }, "sizing_only"],
     ["with_designer", { intent: "sizing", entries: [] }, "sizing_only"],
     ["delivered", { intent: "sizing" }, "left_the_shop"],
-  ])("%s, %o: %s", async (status, edit, expected) => {
+  ])("a garment that is %s, amended with %o, gives: %s", async (status, edit, expected) => {
     const { database, context, first, change } = await openOrder(undefined);
     await change(first, { status });
     expect(await refusalOf(amendGarment(database, first, { ...shirt(104), ...edit }, context))).toBe(expected);
   });
 
-  test("cloth is cut, changed and taken off with the stock following, and its own length counts as available", async () => {
+  test("stock follows when cloth is added, changed and removed, and the garment's own length counts as available", async () => {
     const { database, context, first, garment, onHand, total } = await openOrder(silk(4));
     expect([await onHand(), await total()]).toEqual([6, 1800]);
     const opened = await garment(first);
@@ -159,7 +159,7 @@ describe("amending a garment", () => {
     expect([await onHand(), await total(), (await garment(first)).cloth]).toEqual([10, 1000, undefined]);
   });
 
-  test("an added garment never takes the number of a cancelled one, and a cancelled order takes none", async () => {
+  test("an added garment never gets the number of a cancelled one, and nothing can be added to a cancelled order", async () => {
     const { database, context, second, view } = await openOrder(undefined, undefined);
     await cancelGarment(database, second, "Not wanted", context);
     await addGarment(database, "order", shirt(), newId(), context);
@@ -170,7 +170,7 @@ describe("amending a garment", () => {
 });
 
 describe("an order's terms", () => {
-  test("a note leaves a discount given meanwhile alone, and a second discount is a conflict", async () => {
+  test("saving a note keeps a discount that was given meanwhile, and saving a second discount is a conflict", async () => {
     const { database, context, view } = await openOrder(undefined);
     const save = (typed: object) => amendOrderHeader(database, "order", headerEditsOf({}, typed), context);
     await save({ discount: 500 });
@@ -183,7 +183,7 @@ describe("an order's terms", () => {
     });
   });
 
-  test("the discount stays within the subtotal and the promise after the trial", async () => {
+  test("the discount cannot exceed the subtotal, and the promised day cannot be before the trial", async () => {
     const { database, context, first, change, view } = await openOrder(undefined);
     const save = (edits: object) => refusalOf(amendOrderHeader(database, "order", edits, context));
     await change(first, { trialDate: "2027-01-10" });
@@ -194,7 +194,7 @@ describe("an order's terms", () => {
   });
 });
 
-test("no writer works without its capability", async () => {
+test("every writer refuses a user who lacks its capability", async () => {
   const { database, context, first } = await openOrder(undefined);
   const nobody = { ...context, user: NO_ONE };
   const writes = [
@@ -209,7 +209,7 @@ test("no writer works without its capability", async () => {
 });
 
 describe("cancelling", () => {
-  test("uncut cloth goes back, cut cloth does not, and the last garment takes the order with it", async () => {
+  test("uncut cloth goes back into stock, cut cloth does not, and cancelling the last garment cancels the order", async () => {
     const { database, context, first, second, change, onHand, view } = await openOrder(silk(2), silk(3));
     await change(second, { status: "ready_for_delivery", shelfId: "bin" });
     await cancelGarment(database, first, "Not wanted", context);
@@ -223,7 +223,7 @@ describe("cancelling", () => {
     [{}, " ", "required", "required"],
     [{ status: "with_designer" }, "x", "with_designer", "with_designer"],
     [{ status: "delivered" }, "x", "delivered", "nothing_cancellable"],
-  ])("%o with the reason '%s' is refused", async (fields, reason, ofGarment, ofOrder) => {
+  ])("is refused for a garment with %o and the reason '%s'", async (fields, reason, ofGarment, ofOrder) => {
     const { database, context, first, change } = await openOrder(undefined);
     await change(first, fields);
     expect(await refusalOf(cancelGarment(database, first, reason, context))).toBe(ofGarment);
@@ -239,7 +239,7 @@ describe("cancelling", () => {
     expect(await onHand()).toBe(10);
   });
 
-  test("a sale of goods is cancelled with its lines left delivered and its stock back", async () => {
+  test("a cancelled sale of goods keeps its lines delivered, and puts its stock back", async () => {
     const { database, context, draftFor, take, onHand } = await openOrder();
     const draftId = await draftFor("retail");
     await addGoods(database, draftId, { variantId: "silk", quantity: 3 });
@@ -258,7 +258,7 @@ describe("cancelling", () => {
   test.each([
     ["unpaid, the order stays open", 0, true],
     ["paid, the order is cancelled", 1000, false],
-  ])("with a garment handed over and %s; its final is declared", async (_case, paid, isLeftOpen) => {
+  ])("after a hand-over the final invoice is declared; %s", async (_case, paid, isLeftOpen) => {
     const { database, context, deliver, pay, records } = await openCashDesk(1000);
     const handedOver = await deliver();
     await database.order_details.insert({
@@ -276,7 +276,7 @@ describe("cancelling", () => {
     expect((await records()).slice(declared)).toMatchObject([{ kind: "final" }]);
   });
 
-  test("a power cut right after the last garment is cancelled leaves the final declared", async () => {
+  test("a power cut right after the last garment is cancelled leaves the final invoice declared", async () => {
     const { database, context, deliver, records } = await openCashDesk(1000);
     const handedOver = await deliver();
     await database.order_details.insert({

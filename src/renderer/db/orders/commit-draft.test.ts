@@ -42,8 +42,8 @@ async function shirtOfSilk(draftId: string, quantity: number): Promise<string> {
   return line;
 }
 
-describe("a committed order", () => {
-  test("of garments holds its prices, dates, provenance and cloth, and its draft is gone", async () => {
+describe("committing a draft", () => {
+  test("an order of garments stores its prices, dates, provenance and cloth, and its draft is removed", async () => {
     const id = await counter.draftFor("mens");
     const rush = await addDraftGarment(database, id, "rush", SHIRT);
     await updateGarment(database, id, rush, (line) => ({ ...line, quantity: 2, sourceProfileId: "father", notes: "" }));
@@ -94,7 +94,7 @@ describe("a committed order", () => {
     });
   });
 
-  test("of goods is delivered at once, has no promised day, and names who approved it", async () => {
+  test("an order of goods is delivered at once, has no promised day, and names who approved it", async () => {
     await counter.stock("thread", 0, {}, { tracked: false });
     const id = await counter.draftFor("retail");
     const { orderDetailId } = await addGoods(database, id, { variantId: "silk", quantity: 3.5 });
@@ -116,7 +116,7 @@ describe("a committed order", () => {
     });
   });
 
-  test("has neither a rush price nor a trial on a line that offers none", async () => {
+  test("a line that offers no rush price and no trial stores neither", async () => {
     const id = await counter.draftFor("mens");
     await addDraftGarment(database, id, "rush", SHIRT);
     await updateDraftHeader(database, id, { promisedDeliveryDate: "2026-05-10" });
@@ -132,7 +132,7 @@ describe("a committed order", () => {
   test.each([
     ["Maryam", 1],
     ["", 0],
-  ])("taken by %j keeps %i design", async (name, count) => {
+  ])("an order taken by a user named %j stores %i design", async (name, count) => {
     const id = await counter.draftFor("mens");
     const line = await addDraftGarment(database, id, "normal", SHIRT);
     const stray = documentFor("garment_designs", { id: "stray", designRevision: 7, cause: "amend" });
@@ -143,7 +143,7 @@ describe("a committed order", () => {
     expect(await database.garment_designs.find().exec()).toMatchObject(Array.from({ length: count }, () => design));
   });
 
-  test("can have its cloth lengthened by what its own sale would put back", async () => {
+  test("when its cloth is lengthened later, the length that was already sold counts as available", async () => {
     const id = await counter.draftFor("mens");
     await shirtOfSilk(id, 2);
     const { garments, orderId } = await readDraft(database, id);
@@ -193,7 +193,7 @@ describe("nothing is written and no number is used up", () => {
       WITH_TRIALS,
     ],
     ["has not been paired", () => ({}), { deviceId: undefined }],
-  ])("on the refusal: %s", async (message, change, context) => {
+  ])("when the draft is refused: %s", async (message, change, context) => {
     const id = await counter.draftFor("mens");
     await shirtOfSilk(id, 1);
     await patchDraft(database, id, (draft) => ({ ...draft, ...change(draft) }));
@@ -231,7 +231,7 @@ describe("nothing is written and no number is used up", () => {
       () => database.products.modify("silk", (silk) => ({ ...silk, externalRefs: { shopifyGid: "gid://1" } })),
     ],
     ["out_of_stock_blocked", () => counter.move("silk", { reason: "damaged", quantity: 2.5 })],
-  ])("when goods or cloth meet %s at the last moment", async (code, happen) => {
+  ])("when goods or cloth are blocked with %s at the last moment", async (code, happen) => {
     const [sale, tailoring] = [await counter.draftFor("retail"), await counter.draftFor("mens")];
     await addGoods(database, sale, { variantId: "silk", quantity: 1 });
     await shirtOfSilk(tailoring, 1);
@@ -252,14 +252,14 @@ describe("when the store fails", () => {
   const isSecondSale = (collection: string, document: Readonly<Record<string, unknown>>) =>
     collection === "stock_movements" && document["quantity"] === 1.5;
 
-  test("once, the order is still taken", async () => {
+  test("after a single failure the order is still taken", async () => {
     let failures = 1;
     refuseWrites(database, (...write) => isSecondSale(...write) && failures-- > 0);
     expect(await counter.take(id)).toMatchObject({ kind: "committed", orderNumber: 1 });
     expect([await onHand("silk"), await database.order_drafts.get(id)]).toEqual([0.5, undefined]);
   });
 
-  test("from the first write of the order on, nothing is left that would keep the next attempt waiting", async () => {
+  test("if every write of the order fails, nothing is left that would block the next attempt", async () => {
     let isDiskFull = false;
     const failing = refuseWrites(database, (collection) => (isDiskFull ||= collection === "orders"));
     await expect(counter.take(id)).rejects.toThrow("The disk said no.");
@@ -268,7 +268,7 @@ describe("when the store fails", () => {
     expect([(await orders()).length, await onHand("silk")]).toEqual([1, 0.5]);
   });
 
-  test("once and then for the draft, the order is reported as taken and is not taken again", async () => {
+  test("after one failure and a failed removal of the draft, the order is reported as taken and is not taken again", async () => {
     let failures = 1;
     refuseWrites(database, (...write) => isSecondSale(...write) && failures-- > 0);
     const write = database.write.bind(database);
@@ -300,7 +300,7 @@ describe("when the store fails", () => {
     ]);
   });
 
-  test("permanently, the order is undone, and the next attempt is a new order with its own sales", async () => {
+  test("after a permanent failure the order is undone, and the next attempt is a new order with its own sales", async () => {
     const failing = refuseWrites(database, isSecondSale);
     expect(await counter.take(id)).toEqual({ kind: "rolled_back", failureReason: "The disk said no." });
     const spent = await readDraft(database, id);
@@ -321,7 +321,7 @@ describe("when the store fails", () => {
     expect(await onHand("silk")).toBe(0.5);
   });
 
-  test("during the undo too, the run needs attention and the draft stays", async () => {
+  test("if the undo fails too, the run needs attention and the draft stays", async () => {
     refuseWrites(database, (...write) => isSecondSale(...write) || write[1]["reason"] === "sale_cancelled");
     const { executionId } = await readDraft(database, id);
     expect(await counter.take(id)).toEqual({ kind: "needs_attention", executionId });

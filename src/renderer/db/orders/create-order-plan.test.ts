@@ -57,7 +57,7 @@ test.each<[Partial<CreateOrderInput>, string]>([
     },
     "create-order create-garment-1 create-garment-2 save-design-1 save-design-2 sell-cloth-2",
   ],
-])("stock moves last, and only where it is tracked: %#", (input, steps) => {
+])("stock is written last, and only for tracked variants (%#)", (input, steps) => {
   expect(plan(input).steps.map(({ id }) => id)).toEqual(steps.split(" "));
 });
 
@@ -73,6 +73,6 @@ test.each<[string, Partial<CreateOrderInput>]>([
   ["never beside a goods line", { garments: [garment(1, { ...goods(), ...CLOTH })] }],
   ["cloth rides only on", { businessLine: "cleaning", garments: [garment(1, { cloth: { cloth: { kind: "own" } } })] }],
   ["the id that would cancel it", { garments: [garment(1, { cloth: { cloth: CLOTH.cloth.cloth } })] }],
-])("refused: %s", (message, input) => {
+])("an invalid input is refused with a message about: %s", (message, input) => {
   expect(() => plan(input)).toThrow(message);
 });

@@ -63,7 +63,7 @@ describe("beginning an order", () => {
     expect(await stored()).toEqual(reused);
   });
 
-  test("twice at once makes one draft", async () => {
+  test("creates one draft when it is called twice at once", async () => {
     await addDraftGarment(database, id);
     const [first, second] = await Promise.all([0, 1].map(() => reuseOrCreateDraft(database, BRANCH)));
     expect(second?.id).toBe(first?.id);
@@ -91,7 +91,7 @@ describe("beginning an order", () => {
 });
 
 describe("edits", () => {
-  test("the header stores 0 and removes what is empty", async () => {
+  test("the header stores a discount of 0, and removes empty fields", async () => {
     await updateDraftHeader(database, id, { customerId: "omid", notes: "soon", label: "kept" });
     await updateDraftHeader(database, id, { customerId: "", notes: undefined, discountAmount: 0 });
     const draft = await stored();
@@ -99,7 +99,7 @@ describe("edits", () => {
     expect([draft.customerId, draft.notes]).toEqual([undefined, undefined]);
   });
 
-  test("that run concurrently do not overwrite each other", async () => {
+  test("concurrent edits do not overwrite each other", async () => {
     const line = await addDraftGarment(database, id);
     await Promise.all([
       setEntry(database, id, line, { fieldId: "chest", numberValue: 0 }),
@@ -114,14 +114,14 @@ describe("edits", () => {
     ]);
   });
 
-  test("of a draft that is gone are dropped", async () => {
+  test("edits of a draft that no longer exists are dropped", async () => {
     await discardDraft(database, id);
     await updateDraftHeader(database, id, { label: "late" });
     expect(await addGoods(database, id, { variantId: "silk", quantity: 1 })).toMatchObject({ orderDetailId: "" });
     await expect(stored()).rejects.toMatchObject({ code: "RECORD_NOT_FOUND" });
   });
 
-  test("that are refused leave the draft as it was", async () => {
+  test("a refused edit leaves the draft unchanged", async () => {
     const garment = await addDraftGarment(database, id);
     const { orderDetailId: goods } = await addGoods(database, id, { variantId: "m", quantity: 2 });
     const before = await stored();
@@ -137,7 +137,7 @@ describe("edits", () => {
     expect(await stored()).toEqual(before);
   });
 
-  test("the trial day reaches every line, also one that is added later", async () => {
+  test("the trial day is set on every line, also on one that is added later", async () => {
     await addDraftGarment(database, id);
     await setDraftTrialDate(database, id, "2026-05-16");
     await adoptDraftTrialDate(database, id, await addDraftGarment(database, id));
@@ -201,7 +201,7 @@ describe("copies", () => {
   });
 });
 
-test("a renewed draft keeps its approvals and its designs, which go when it is discarded", async () => {
+test("a renewed draft keeps its approvals and its designs; discarding it removes the designs", async () => {
   const line = await addDraftGarment(database, id);
   const { orderDetailId: goods } = await addGoods(database, id, { variantId: "cap", quantity: 5 });
   await setGoodsOverride(database, id, goods, APPROVAL);
@@ -226,7 +226,7 @@ describe("a saved profile", () => {
     profileNotices: [{ code: "field_gone", fieldId: "hem", groupLabel: "Hem" }],
   };
 
-  test("can be undone down to a blank garment, until the first edit by hand", async () => {
+  test("applying it can be undone, even to a blank garment, until the first edit by hand", async () => {
     const line = await addDraftGarment(database, id);
     const [blank] = await lines();
     await seedGarmentFromProfile(database, id, line, SEED);
@@ -240,7 +240,7 @@ describe("a saved profile", () => {
     expect(await lines()).toEqual([{ ...blank, ...SEED }]);
   });
 
-  test("never leaves another profile's measurement beside its own name", async () => {
+  test("a garment never keeps the measurement id of a different profile", async () => {
     const line = await addDraftGarment(database, id);
     await seedGarmentFromProfile(database, id, line, SEED);
     await seedGarmentFromProfile(database, id, line, {

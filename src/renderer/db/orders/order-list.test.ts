@@ -117,7 +117,7 @@ test("an order counts as partly delivered after a hand-over, and when a garment 
   await vi.waitFor(() => expect(numbersOf(list)).toEqual([5, 3, 1]));
 });
 
-test("a full list of cancelled orders has those without a stamp in their place", async () => {
+test("a full list of cancelled orders includes, in the right position, those without a cancellation time", async () => {
   for (let n = 10; n < 80; n++) await addOrder(n, ["cancelled"], n === 40 ? {} : { cancelledAt: dayOf(200 - n) });
   const list = await firstValueFrom(list$({ workStatuses: ["cancelled"] }));
   expect([numbersOf(list), list.capped]).toEqual([Array.from({ length: 50 }, (_, at) => 79 - at), true]);

@@ -47,7 +47,7 @@ test.each<[string, TicketLookup]>([
   ["B2-1", { kind: "other_branch", label: "B2-0001" }],
   ["X2-1", { kind: "other_branch", label: "X2-0001" }],
   ["X1-1", { kind: "unsure", label: "X1-0001" }],
-])("%j is not here", async (term, verdict) => {
+])("the ticket %j is not on this till, and the verdict says why", async (term, verdict) => {
   expect(await firstValueFrom(lookUp(term))).toEqual(verdict);
 });
 

@@ -30,7 +30,7 @@ interface BranchEarnings extends EarnedSpells {
 export const earnedSpells$ = (database: TillDatabase, branch: Branch): Observable<BranchEarnings> =>
   earningsOrProgress$(database, branch).pipe(filter((state) => typeof state !== "number"));
 
-/** How many spells `earnedSpells$` has read so far, and `null` once it has them all. Silent during a short read. */
+/** Emits how many spells `earnedSpells$` has read so far, then `null` when it is done. A short read emits no counts. */
 export const spellsReadSoFar$ = (database: TillDatabase, branch: Branch): Observable<number | null> =>
   earningsOrProgress$(database, branch).pipe(
     map((state) => (typeof state === "number" ? state : null)),

@@ -115,7 +115,7 @@ describe("the ledger", () => {
     expect((await zahra())?.setByHand).toBe(2);
   });
 
-  test("after a snapshot is put back nobody is paid until the till has caught up, and that only once", async () => {
+  test("after a snapshot is restored nobody is paid until the till has pulled again, and the same restore blocks only once", async () => {
     const { database, work, paid, pay, zahra, finishPull } = await open();
     await work(500);
     await noteSnapshotRestore(database, NOW);
@@ -146,7 +146,7 @@ describe("the ledger", () => {
     },
   );
 
-  test("a long read tells how far it is, and counts every spell once", async () => {
+  test("a long read reports its progress, and counts every spell once", async () => {
     const { database, context, addMany, zahra } = await open();
     const spell = {
       storeId: context.storeId,
@@ -165,7 +165,7 @@ describe("the ledger", () => {
 });
 
 describe("payouts", () => {
-  test("refusals write nothing", async () => {
+  test("a refused payout writes nothing", async () => {
     const { database, context, hire, work, pay, asCashier } = await open();
     await work(500);
     const self = await hire("Sara", { role: "cashier", salaryAmount: toman(9), salaryStartDate: "2025-01-01" });
@@ -190,7 +190,7 @@ describe("payouts", () => {
     expect(await database.designer_payments.find().exec()).toEqual([]);
   });
 
-  test("today's keeps its moment, yesterday's is dated at that day's start, and a retry pays once", async () => {
+  test("today's payout keeps its time, yesterday's is dated at that day's start, and a retry pays once", async () => {
     const { database, context, work, pay, zahra } = await open();
     await work(500);
     const input = { clientDesignerPaymentId: newId(), paidOn: TODAY, notes: "Advance" };
@@ -213,7 +213,7 @@ describe("payouts", () => {
     ]);
   });
 
-  test("a void needs the right and a reason, happens once, and the amount is owed again", async () => {
+  test("a void needs the capability and a reason, happens once, and makes the amount owed again", async () => {
     const { database, context, work, pay, zahra, asCashier } = await open();
     await work(500);
     const { id } = await pay(500);
@@ -226,7 +226,7 @@ describe("payouts", () => {
 });
 
 describe("corrections", () => {
-  test("refusals", async () => {
+  test("each invalid correction is refused with its own reason", async () => {
     const { work, correct, asCashier } = await open();
     const { id } = await work(500);
     await correct(id, "deduction", 200);
@@ -249,7 +249,7 @@ describe("corrections", () => {
     ]);
   });
 
-  test("a step never goes below zero: not by two deductions at once, nor by withdrawing a bonus", async () => {
+  test("a step's pay never goes below zero, neither by two deductions at once nor by withdrawing a bonus", async () => {
     const { database, context, work, correct, zahra } = await open();
     const { id } = await work(100);
     const bonus = await correct(id, "bonus", 300);

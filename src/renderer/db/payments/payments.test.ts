@@ -32,7 +32,7 @@ const voidIt = ({ database, context }: Desk, id: string, reason = " mis-keyed ")
   voidPayment(database, id, reason, context);
 
 describe("taking payments", () => {
-  test("a visit gives a receipt for each tender, one fee, one fiscal record and the order's status", async () => {
+  test("one visit writes a receipt for each tender, one fee, one fiscal record and the order's status", async () => {
     const desk = await openCashDesk(1500);
     const { written, failed } = await desk.pay(tender("card", 700), tender("cash", 300));
     expect(failed).toEqual([]);
@@ -100,7 +100,7 @@ describe("taking payments", () => {
     await expect(desk.pay()).rejects.toMatchObject(refused("cancelled"));
   });
 
-  test("when one tender fails the other carries the fee, and a key is never recorded twice", async () => {
+  test("when one tender fails the other carries the fee, and a repeated tender is not recorded twice", async () => {
     let asked = 0;
     const desk = await openCashDesk(2000, INTEGRATED, {
       "terminal:reserve-number"({ floor }) {
@@ -120,7 +120,7 @@ describe("taking payments", () => {
   });
 });
 
-describe("the final at hand-over", () => {
+describe("the final invoice at hand-over", () => {
   test("waits for delivery, and is written once", async () => {
     const desk = await openCashDesk(1000);
     const final = () => recordFinalInvoice(desk.database, "order", desk.context);
@@ -142,7 +142,7 @@ describe("the final at hand-over", () => {
     expect(await declared(desk)).toEqual(["advance 1000"]);
   });
 
-  test("a receipt that it carries can be voided and taken again, and the sale stays declared", async () => {
+  test("a receipt that it declared can be voided and taken again, and the sale stays declared", async () => {
     const desk = await openCashDesk(1000);
     const { database, context } = desk;
     const { outcome } = await handOverWithPayment(database, "order", ["garment"], [tender("cash", 400)], context);
@@ -169,7 +169,7 @@ describe("the final at hand-over", () => {
 });
 
 describe("refunds and voids", () => {
-  test("a refund comes off the oldest receipt first, and off rounded cash last", async () => {
+  test("a refund is taken from the oldest receipt first, and from rounded cash last", async () => {
     const desk = await openCashDesk(1998, ROUNDING);
     const { written } = await desk.pay(tender("card", 1000), tender("bank_transfer", 500), tender("cash", 495, 3));
     const payments = written.map((one) => (one.cashRounding ? { ...one, paidAt: "2020-01-01T00:00:00.000Z" } : one));

@@ -18,7 +18,7 @@ test.each<[string, (counter: TestCounter) => Promise<unknown>, boolean]>([
     ({ database }) => database.products.modify("silk", (one) => ({ ...one, deletedAt: one.createdAt })),
     false,
   ],
-])("two pieces about to go out, when %s", async (_case, change, mayGo) => {
+])("two exchange pieces are checked again just before sending, when %s", async (_case, change, mayGo) => {
   const counter = await openTestCounter();
   const { database, context } = counter;
   const branch = { brandId: context.brandId, storeId: context.storeId, currencyCode: "IRT" } as const;

@@ -23,7 +23,7 @@ async function openOrder(secondStatus: OrderDetailStatus = "ready_for_delivery")
 
 const BOTH = ["garment", "second"];
 
-test("a first visit's payment is an advance, and the last one's is carried by the final", async () => {
+test("a payment at the first hand-over is an advance, and one at the last is declared by the final invoice", async () => {
   const { database, payAndHandOver, handOver, kinds } = await openOrder();
   const first = await payAndHandOver(["garment"], tender("cash", 1000));
   expect(first.report).toMatchObject({ delivered: ["garment"], visitFolded: false, finalFailed: false });
@@ -37,7 +37,7 @@ test("a first visit's payment is an advance, and the last one's is carried by th
 });
 
 test.each([1, 2, 3, 4])(
-  "a power cut after write %i leaves money, garments and final, or none of them",
+  "a power cut after write %i leaves either all of payment, hand-over and final invoice, or none",
   async (writes) => {
     const { database, payAndHandOver, kinds, statuses, ledger } = await openOrder();
     const write = database.write.bind(database);
@@ -51,7 +51,7 @@ test.each([1, 2, 3, 4])(
   },
 );
 
-test("the garments and the final are one write, so that a power cut cannot part them", async () => {
+test("the hand-over and the final invoice are written together, so a power cut cannot separate them", async () => {
   const { database, handOver, kinds, statuses } = await openOrder();
   const write = database.write.bind(database);
   vi.spyOn(database, "write").mockImplementationOnce(write).mockRejectedValue(new Error("The power is gone."));
@@ -71,19 +71,22 @@ test.each([
   ["with_designer", "advance"],
   // The first garment was the last live one, so nothing else would ever write the final.
   ["cancelled", "final"],
-] as const)("a garment that is %s stops the hand-over; the money stays, declared once", async (status, kind) => {
-  const { payAndHandOver, kinds, statuses, ledger } = await openOrder(status);
-  const { handOverFailure } = await payAndHandOver(BOTH, tender("cash", 1000));
-  expect(handOverFailure).toMatchObject({ errors: [{ params: { constraint: "not_ready_for_delivery" } }] });
-  expect([await statuses(), await kinds()]).toEqual([["delivered", status], [kind]]);
-  expect((await ledger()).amountPaid).toBe(1000);
-});
+] as const)(
+  "a garment that is %s stops the hand-over; the payment stays, and is declared once",
+  async (status, kind) => {
+    const { payAndHandOver, kinds, statuses, ledger } = await openOrder(status);
+    const { handOverFailure } = await payAndHandOver(BOTH, tender("cash", 1000));
+    expect(handOverFailure).toMatchObject({ errors: [{ params: { constraint: "not_ready_for_delivery" } }] });
+    expect([await statuses(), await kinds()]).toEqual([["delivered", status], [kind]]);
+    expect((await ledger()).amountPaid).toBe(1000);
+  },
+);
 
 test.each([
   [500, true],
   [2000, false],
 ])(
-  "when the final fails, a payment of %i becomes an advance, and what it leaves open is reported",
+  "when the final invoice fails, a payment of %i becomes an advance, and an undeclared rest is reported",
   async (paid, finalFailed) => {
     const { database, payAndHandOver, kinds, statuses } = await openOrder();
     refuseWrites(database, (collection, { kind }) => collection === "fiscal_invoices" && kind === "final");
@@ -97,7 +100,7 @@ test.each([
   [500, true],
   [2000, false],
 ])(
-  "a till without a POS id hands over an order paid %i, and reports a final only once one is due",
+  "a till without a POS id hands over an order with %i paid, and reports a missing final invoice only when one is due",
   async (paid, isDue) => {
     const { database, context, pay, handOver } = await openOrder();
     await pay(tender("cash", paid));

@@ -28,7 +28,7 @@ describe("the writers", () => {
     [{ ...SEWN, designerRole: "master", trialDate: "2030-01-10" }, "bin", "cut_only"],
     [{ ...SEWN, trialDate: "2030-01-10" }, "bin", "awaiting_trial"],
     [SEWN, "retired", "inactive"],
-  ])("%o into %s is refused as %s", async (fields, bin, constraint) => {
+  ])("shelving a garment with %o in the bin %s is refused as %s", async (fields, bin, constraint) => {
     const { database, addGarment, garment } = await openShelves();
     await addGarment("g", "mens", fields);
     const before = await garment("g");
@@ -39,25 +39,28 @@ describe("the writers", () => {
   test.each([
     ["mens", SEWN],
     ["cleaning", { status: "pending" }],
-  ] as const)("a garment of the %s line is shelved, moved, and taken off to where it stood", async (line, fields) => {
-    const { database, addGarment, garment } = await openShelves();
-    await database.brands.modify(context.brandId, (brand) => ({ ...brand, readyAtFrom: brand.createdAt }));
-    await addGarment("g", line, fields);
-    await expect(moveGarment(database, "g", "other", context)).rejects.toMatchObject(refusal("not_shelved"));
-    await shelveGarment(database, "g", "bin", context);
-    const shelved = await garment("g");
-    expect(shelved).toMatchObject({ ...SHELVED, readyAt: expect.any(String) });
+  ] as const)(
+    "a garment of the %s line is shelved, moved, and returns to its earlier status when taken off",
+    async (line, fields) => {
+      const { database, addGarment, garment } = await openShelves();
+      await database.brands.modify(context.brandId, (brand) => ({ ...brand, readyAtFrom: brand.createdAt }));
+      await addGarment("g", line, fields);
+      await expect(moveGarment(database, "g", "other", context)).rejects.toMatchObject(refusal("not_shelved"));
+      await shelveGarment(database, "g", "bin", context);
+      const shelved = await garment("g");
+      expect(shelved).toMatchObject({ ...SHELVED, readyAt: expect.any(String) });
 
-    await shelveGarment(database, "g", "bin", context);
-    await moveGarment(database, "g", "bin", context);
-    expect(await garment("g")).toEqual(shelved);
+      await shelveGarment(database, "g", "bin", context);
+      await moveGarment(database, "g", "bin", context);
+      expect(await garment("g")).toEqual(shelved);
 
-    await moveGarment(database, "g", "other", context);
-    expect(await garment("g")).toMatchObject({ shelfId: "other", readyAt: shelved?.readyAt });
-    await takeOffShelf(database, "g", context);
-    expect(await garment("g")).toMatchObject({ status: fields.status });
-    expect(await garment("g")).not.toHaveProperty("shelfId");
-  });
+      await moveGarment(database, "g", "other", context);
+      expect(await garment("g")).toMatchObject({ shelfId: "other", readyAt: shelved?.readyAt });
+      await takeOffShelf(database, "g", context);
+      expect(await garment("g")).toMatchObject({ status: fields.status });
+      expect(await garment("g")).not.toHaveProperty("shelfId");
+    },
+  );
 
   test("taking off a garment that an artisan holds does not finish their work", async () => {
     const { database, addGarment, garment } = await openShelves();
@@ -66,7 +69,7 @@ describe("the writers", () => {
     expect((await garment("g"))?.status).toBe("with_designer");
   });
 
-  test("a hand-over that lands during a move is not put back into a bin", async () => {
+  test("a hand-over that is written during a move is not undone by it", async () => {
     const { database, addGarment, garment } = await openShelves();
     await addGarment("g", "mens", SHELVED);
     const move = moveGarment(database, "g", "other", context);

@@ -42,7 +42,7 @@ test("a movement written while the ledger is being read counts once", async () =
   expect(await figures()).toEqual({ silk: 9 });
 });
 
-test("unsent stock is what this branch's waiting sales took, without those that were undone or refused", async () => {
+test("unsent stock is what this branch's unsent sales took, without those that were cancelled or refused", async () => {
   const { database, move } = counter;
   const sell = (variantId: string, more = {}) => move(variantId, { reason: "sale", quantity: 2, ...more });
   const rowOf = ({ id }: { readonly id: string }) => syncStateId("stock_movements", id);
@@ -69,7 +69,7 @@ test.each<[object, () => unknown]>([
   [{ kind: "offline" }, () => Promise.reject(appError("NETWORK_UNAVAILABLE", "No line."))],
   [{ kind: "unavailable", code: "CAPABILITY_REQUIRED" }, () => Promise.reject(appError("CAPABILITY_REQUIRED", "No."))],
   [{ kind: "unavailable", code: "VALIDATION_FAILED" }, () => ({ items: null })],
-])("other branches: %j", async (expected, answer) => {
+])("asking for the stock of other branches can give %j", async (expected, answer) => {
   standInForHost({ "stock:elsewhere": answer });
   expect(await stockElsewhere("silk", "maryam")).toEqual(expected);
 });

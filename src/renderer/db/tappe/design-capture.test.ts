@@ -70,7 +70,7 @@ test("a design that is too large or fails does not affect the other garments' de
   expect(warnings()).toEqual(["garment design over the size cap, not saved", "garment design not captured"]);
 });
 
-test("other lines read nothing, and a failing read is a warning", async () => {
+test("lines without patterns read nothing, and a failed read is logged as a warning", async () => {
   const { database, captureDraft } = await tillWith([classic]);
   vi.spyOn(database.tappe_sets, "find").mockImplementation(() => {
     throw new Error("disk");
@@ -87,7 +87,7 @@ test("other lines read nothing, and a failing read is a warning", async () => {
 });
 
 test.each([{ active: false }, { deletedAt: "2026-01-01T00:00:00.000Z" }])(
-  "an ordered garment keeps its set and tile after %o",
+  "an ordered garment keeps its set and tile after both are changed to %o",
   async (removal) => {
     const { database } = await tillWith([classic, lotus]);
     const capture = tillDesignCapturer(database, BRAND_ID, form);

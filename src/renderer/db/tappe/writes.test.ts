@@ -76,7 +76,7 @@ describe("sets", () => {
     expect(await defaults()).toEqual([]);
   });
 
-  test("of two defaults from two tills either can be made the only one", async () => {
+  test("when two tills each set a default, either can be made the only one", async () => {
     for (const name of ["A", "B"]) await database.tappe_sets.insert(aSet({ id: name, name, isDefault: true }));
     const offers = async () => (await lineSets()).map((set, _, sets) => offersSetDefault(set, sets));
     expect(await offers()).toEqual([true, true]);
@@ -103,7 +103,7 @@ describe("sets", () => {
     });
   });
 
-  test("every failure is a result", async () => {
+  test("every failure is returned as a result, not thrown", async () => {
     await database.tappe_sets.insert(aSet({ id: "foreign", brandId: "other" }));
     expect(await retireSet(database, "nobody", "foreign")).toMatchObject({
       code: "RECORD_NOT_FOUND",

@@ -3,7 +3,7 @@ import { readFbrStanding, readPaperBuyer } from "#ui/db/tax/standing.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { BRAND_ID, openTestTill } from "#ui/db/testing/till.ts";
 
-test("the standing is read from what the terminal holds", async () => {
+test("the tax standing is read from the stored brand and store, with defaults when one is missing", async () => {
   const { database } = await openTestTill({ countryCode: "AE" });
   await database.stores.insert(documentFor("stores", { id: "registered", fbrTier: 2 }));
   expect(await readFbrStanding(database, BRAND_ID, "registered")).toMatchObject({ tier: 2, tax: { ratePercent: 5 } });

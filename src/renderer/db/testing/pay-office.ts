@@ -36,7 +36,7 @@ export async function openPayOffice({ calendarSystem = "jalali", stillArriving =
     const document = documentFor(collection, { id: newId(), brandId, ...fields });
     return (database[collection] as unknown as Collection<C>).insert(document);
   };
-  /** Straight into the table: thousands of ordinary writes would take too long. */
+  /** Writes directly to the table, because thousands of ordinary writes would take too long. */
   const addMany = <C extends CollectionName>(collection: C, count: number, fields: Fields<C>) => {
     const document = documentFor(collection, { id: newId(), brandId, ...fields });
     const records = Array.from({ length: count }, () => ({ ...document, id: newId() }));

@@ -36,7 +36,7 @@ export function trialsList$(database: TillDatabase, query: TrialsQuery): Observa
     selector: { brandId, storeId, status: { $in: TRIAL_CANDIDATE_STATUSES }, trialDate: { $lte: today } },
     index: ["brandId", "storeId", "status", "trialDate"],
     sort: { trialDate: "desc" },
-    // One more, to learn whether there are more.
+    // One above the limit, to detect that the list is capped.
     limit: TRIALS_CANDIDATE_LIMIT + 1,
   }).$;
   return combineLatest([withOrders$(database, garments$), garments$]).pipe(

@@ -54,7 +54,7 @@ test("a fix at the counter needs its note, and can be handed over at once", asyn
   });
 });
 
-test("changes go to an artisan, and their refusals are values", async () => {
+test("changes after a trial go to an artisan, and a refusal is returned, not thrown", async () => {
   const { database, garment } = await openTrial();
   const send = (nextTrialDate: string, by: typeof DESIGNER | typeof context = context) =>
     recordTrialChanges(database, "g", { note: "Shorten", artisanId: "ali", nextTrialDate }, by);
@@ -80,7 +80,7 @@ test.each([
   },
 );
 
-test("a trial moves as an amendment, until the garment is closed", async () => {
+test("moving a trial is recorded as an amendment, and is refused once the garment is handed over", async () => {
   const { database, garment } = await openTrial({ trials: [changes(TODAY)] });
   expect(await moveTrialDate(database, "g", "2030-01-20", DESIGNER)).toEqual(refused("no_capability"));
   await moveTrialDate(database, "g", "2030-01-20", context);

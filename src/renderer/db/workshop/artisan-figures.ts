@@ -77,7 +77,7 @@ function keptSpells(days: number) {
 
 /** Covers the last thirty days and this month, in any time zone. */
 export const ONE_MONTH = keptSpells(31);
-/** Covers the month before this one too. Apart, so that the station's opening does not wait for it. */
+/** Also covers last month. It is a separate read, so that opening the station does not wait for it. */
 export const TWO_MONTHS = keptSpells(63);
 
 const completedSpells$ = (database: TillDatabase, branch: Branch, endedAt: Condition<string>) =>

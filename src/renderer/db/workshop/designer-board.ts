@@ -66,7 +66,7 @@ interface Lanes {
 }
 
 export interface DesignerBoard extends Lanes {
-  /** What was asked for. While the next query is read, a screen still holds the board of this one. */
+  /** The path and range that this board was read for. A screen keeps showing it while the next query loads. */
   readonly path: WorkPath;
   readonly range: DayRange;
   readonly artisans: readonly ArtisanSummary[];

@@ -62,8 +62,8 @@ async function refusalOf(act: Promise<unknown>): Promise<unknown> {
   return params["constraint"] ?? params["capability"] ?? code;
 }
 
-describe("a garment's way", () => {
-  test("cut, passed on, sewn and shelved: only finished steps are paid", async () => {
+describe("a garment in the workshop", () => {
+  test("when it is cut, passed on, sewn and shelved, only the finished steps are paid", async () => {
     await shop.database.brands.modify("brand", (brand) => ({ ...brand, readyAtFrom: "2020-01-01T00:00:00.000Z" }));
     await make("suit", "cutter");
     const { cutAt } = (await garment("suit")) ?? {};
@@ -91,7 +91,7 @@ describe("a garment's way", () => {
     });
   });
 
-  test("taken back, it names nobody and earns nothing", async () => {
+  test("when it is taken back, it has no artisan and the spell earns nothing", async () => {
     await give("dress", "dara");
     await takeBack("dress", " ill ");
     expect(await takeBack("dress")).toEqual({ kind: "unchanged" });
@@ -136,7 +136,7 @@ describe("a garment's way", () => {
   });
 });
 
-describe("a fault", () => {
+describe("a faulty garment", () => {
   beforeEach(() => make("suit", "cutter", "ali"));
 
   async function passRedoOn() {
@@ -148,47 +148,55 @@ describe("a fault", () => {
   test.each([
     [300, { type: "deduction", amount: { amount: 300 } }],
     [undefined, { type: "kept", amount: { amount: 0 } }],
-  ])("given to somebody else is paid, with the decision on the first pay (%s)", async (deduct, decision) => {
-    expect(await readFaultContext(shop.database, "suit", context)).toMatchObject({
-      kind: "same_or_other",
-      step: { designerId: "ali", worth: 500, salaried: false },
-    });
-    await give("suit", "bahar", redo(deduct));
-    await finish("suit");
-    const [, first, second] = await shop.spellsOf("suit");
-    expect(second).toMatchObject({
-      redoOfAssignmentId: first?.id,
-      redoReason: "left",
-      commissionAmount: { amount: 400 },
-    });
-    expect(await shop.corrections()).toMatchObject([{ ...decision, designerId: "ali", redoAssignmentId: second?.id }]);
-  });
+  ])(
+    "a redo by another artisan is paid, and the decision about the first artisan's pay is stored (%s)",
+    async (deduct, decision) => {
+      expect(await readFaultContext(shop.database, "suit", context)).toMatchObject({
+        kind: "same_or_other",
+        step: { designerId: "ali", worth: 500, salaried: false },
+      });
+      await give("suit", "bahar", redo(deduct));
+      await finish("suit");
+      const [, first, second] = await shop.spellsOf("suit");
+      expect(second).toMatchObject({
+        redoOfAssignmentId: first?.id,
+        redoReason: "left",
+        commissionAmount: { amount: 400 },
+      });
+      expect(await shop.corrections()).toMatchObject([
+        { ...decision, designerId: "ali", redoAssignmentId: second?.id },
+      ]);
+    },
+  );
 
   test.each<[string, () => Promise<unknown>, number]>([
     ["its maker", () => give("suit", "ali"), 0],
     ["somebody else", () => give("suit", "bahar", redo(500)), 1],
     ["whom it was passed on to", () => give("suit", "ali").then(() => give("suit", "bahar")), 0],
     ["whom a redo was passed on to", passRedoOn, 1],
-  ])("taken back from %s is finished work again, and nothing stays deducted", async (_who, handOut, decisions) => {
-    const { designerId, designerName, designerRole, assignedAt, status } = (await garment("suit")) ?? {};
-    await handOut();
-    await takeBack("suit");
-    expect(await garment("suit")).toMatchObject({ designerId, designerName, designerRole, assignedAt, status });
-    expect((await shop.corrections()).map(({ cancelledAt }) => Boolean(cancelledAt))).toEqual(
-      Array(decisions).fill(true),
-    );
-    await make("suit", "ali");
-    expect((await ledger("suit")).at(-1)).toBe("ali completed");
-  });
+  ])(
+    "when it is taken back from %s it is finished work again, and nothing stays deducted",
+    async (_who, handOut, decisions) => {
+      const { designerId, designerName, designerRole, assignedAt, status } = (await garment("suit")) ?? {};
+      await handOut();
+      await takeBack("suit");
+      expect(await garment("suit")).toMatchObject({ designerId, designerName, designerRole, assignedAt, status });
+      expect((await shop.corrections()).map(({ cancelledAt }) => Boolean(cancelledAt))).toEqual(
+        Array(decisions).fill(true),
+      );
+      await make("suit", "ali");
+      expect((await ledger("suit")).at(-1)).toBe("ali completed");
+    },
+  );
 
-  test("passed back to its maker is not paid again, and the deduction lapses", async () => {
+  test("when it is passed back to its maker the work is not paid again, and the deduction is cancelled", async () => {
     await give("suit", "bahar", redo(500));
     await make("suit", "ali");
     expect((await shop.spellsOf("suit")).at(-1)).toMatchObject({ faultFix: true });
     expect(await shop.corrections()).toMatchObject([{ cancelledAt: expect.any(String) }]);
   });
 
-  test("in the cut, taken back, waits at the counter", async () => {
+  test("when a re-cut is taken back the garment is pending again, and the deduction is cancelled", async () => {
     await shop.addGarment("coat", "mens");
     await make("coat", "cutter");
     await give("coat", "cutter2", { recut: true, ...redo(100) });
@@ -273,7 +281,7 @@ test.each<[string, () => Promise<unknown>, (() => Promise<unknown>)?]>([
   ["no_pool_on_cutting_line", () => markReadyForDesign(shop.database, "suit", context)],
   ["order.update", () => markReadyForDesign(shop.database, "dress", STRANGER)],
   ["not_pending", () => undoReadyForDesign(shop.database, "dress", context), () => give("dress", "dara")],
-])("refused with nothing written: %s", async (expected, act, prepare) => {
+])("a refusal writes nothing: %s", async (expected, act, prepare) => {
   await prepare?.();
   const state = () => Promise.all(["suit", "dress"].flatMap((id) => [garment(id), shop.spellsOf(id)]));
   const before = await state();
@@ -303,7 +311,7 @@ const openSpell = (fields: object) =>
 
 describe("after two tills worked offline", () => {
   test.each(["ali", "bahar"])(
-    "a garment and a spell that disagree pay nobody, until it is given to %s",
+    "when a garment and its spell name different artisans nobody is paid, until it is given to %s",
     async (right) => {
       await give("dress", "ali");
       await edit("dress", { designerId: "bahar" });
@@ -370,7 +378,7 @@ describe("a run that fails", () => {
     expect((await shop.corrections()).map(({ cancelledAt }) => cancelledAt)).toEqual([undefined]);
   });
 
-  test("finishing leaves nothing earned", async () => {
+  test("a failed finish leaves nothing earned", async () => {
     await give("dress", "ali");
     refuseGarments("ready_for_delivery");
     expect(await completeAndShelveGarment(shop.database, "dress", "bin", context)).toMatchObject({
@@ -380,7 +388,7 @@ describe("a run that fails", () => {
     expect(await garment("dress")).toMatchObject({ status: "with_designer" });
   });
 
-  test("of two acts at once, the second is undone", async () => {
+  test("of two concurrent actions on one garment, the second is undone", async () => {
     await Promise.all([give("dress", "ali"), give("dress", "bahar")]);
     expect(await ledger("dress")).toEqual(["ali in_progress", "bahar cancelled"]);
     await Promise.all([finish("dress"), takeBack("dress")]);
@@ -389,7 +397,7 @@ describe("a run that fails", () => {
   });
 });
 
-test("a missing rate is a problem of the preview, not a failure", async () => {
+test("a missing rate is reported by the preview as a problem, and is not thrown", async () => {
   await shop.database.users.insert(personFor("x", "hand_designer", { compensationModel: "fixed" }));
   const preview = (oneOff?: object) => previewAssignment(shop.database, "dress", "x", context, oneOff);
   expect(await preview()).toMatchObject({ termsProblem: { field: "pieceRate" } });

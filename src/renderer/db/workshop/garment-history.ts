@@ -8,14 +8,14 @@ import type { instantBounds } from "#ui/db/workshop/garment-rows.ts";
 import { newestFirst } from "#ui/db/workshop/garments-in-shop.ts";
 import { type GarmentWithOrder, withOrders$ } from "#ui/db/workshop/with-orders.ts";
 
-/* The garments that have left the shop. They grow without end, so only the newest are looked at. */
+/* Delivered and cancelled garments. Their number keeps growing, so only the newest are read. */
 
 export type ClosedStatus = Exclude<OrderDetailStatus, InShopStatus>;
 
 export interface Candidates {
   /** The newest first. */
   readonly rows: readonly GarmentWithOrder[];
-  /** There are older garments that were not looked at. */
+  /** True when there are older garments that were not read. */
   readonly isCut: boolean;
 }
 
@@ -43,7 +43,7 @@ export function garmentHistory$(
   );
 }
 
-/** The newest of all days stay in memory, so that a filter that rejects most of them costs no read. */
+/** The newest garments of any date stay in memory, so that a filter that rejects most of them needs no read. */
 const keptNewest = (status: ClosedStatus, sentOnly: boolean) =>
   keptForSession((database, branch) => newest$(database, { ...branch, statuses: [status], sentOnly }, CANDIDATE_LIMIT));
 

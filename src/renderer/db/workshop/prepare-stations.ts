@@ -11,7 +11,7 @@ import { declines$ } from "#ui/db/workshop/declines.ts";
 import { garmentHistory$ } from "#ui/db/workshop/garment-history.ts";
 import { garmentsInStatus$ } from "#ui/db/workshop/garments-in-shop.ts";
 
-/** A shop that never moves its garments on has years of them in one status. Those are read only when somebody asks. */
+/** A shop that never updates its garments' statuses has years of them in one status. Such a status is not preloaded. */
 const MOST_IN_A_STATUS = 5000;
 
 /**
@@ -26,7 +26,7 @@ export const prepareStations$ = (database: TillDatabase, branch: Branch): Observ
     concatMap((read$) => read$.pipe(take(1))),
   );
 
-/** What a station opens with comes before what its filters need. */
+/** In order: first the data that a station shows when it opens, then the data for its filters. */
 const keptReads = (database: TillDatabase, branch: Branch): readonly Observable<unknown>[] => [
   ...IN_SHOP_STATUSES.map((status) =>
     defer(() => isCrowded(database, branch, status)).pipe(

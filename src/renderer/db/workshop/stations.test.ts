@@ -85,7 +85,7 @@ describe("the designer board", () => {
     [{ businessLines: ["mens"] }, [], ["cut"]],
     [{ term: "2" }, ["rush"], []],
     [{ term: "nobody" }, [], []],
-  ])("%j", async (query, withArtisan, waiting) => {
+  ])("the filters %j put the right garments in each lane", async (query, withArtisan, waiting) => {
     await take("late", { ...heldBy("ali"), promisedDeliveryDate: day(-1) });
     await take("rush", { ...heldBy("bahar"), pricingTier: "rush" }, { promisedDeliveryDate: today });
     await take("cutting", heldBy("cutter", "master"), { businessLine: "mens" });
@@ -168,7 +168,7 @@ describe("the designer board", () => {
     expect((await board({ range: days(-5, 0) })).artisans[0]).toMatchObject({ finished: 0 });
   });
 
-  test("hand-backs count different designers since the last pooling, however much work was finished", async () => {
+  test("hand-backs are counted by distinct designer since the garment last entered the pool, however much other work was finished", async () => {
     await database.users.insert(personFor("dena", "digital_designer"));
     await take("stuck", { readyForDesignAt: at(-3) });
     await take("sent-again", { readyForDesignAt: at(-1) });
@@ -243,7 +243,7 @@ describe("the garment list", () => {
     [{ term: "T1-4" }, ["gone"]],
     [{ term: "4" }, ["gone"]],
     [{ term: "4", release: "held" }, []],
-  ])("%j", async (query, ids) => {
+  ])("the filters %j list the right garments", async (query, ids) => {
     await takeOneOfEach();
     expect(idsOf((await list(query)).rows)).toEqual(ids);
   });
@@ -267,7 +267,7 @@ describe("the garment list", () => {
     expect([rows[0]?.shelfLabel, rows[1]?.shelfLabel, capped]).toEqual([BIN.label, undefined, false]);
   });
 
-  test("newer goods and sent garments hide neither held nor stuck ones", async () => {
+  test("newer goods and garments sent to design do not push held or stuck garments out of the list", async () => {
     await take("held", { createdAt: at(-30) });
     await take("stuck", { createdAt: at(-30), readyForDesignAt: at(-30) });
     await takeMany("goods", 400, { status: "delivered" }, { businessLine: "retail" });
@@ -291,14 +291,14 @@ describe("the garment list", () => {
     },
   );
 
-  test("old open work does not stand in for newer garments that a short read missed", async () => {
+  test("a newer garment beyond the first short read is still listed before old open work", async () => {
     await takeMany("sewing", 51, heldBy("ali"));
     await take("gone", { status: "delivered" });
     await takeMany("goods", 100, { status: "delivered" }, { businessLine: "retail" });
     expect((await list({ takenRange: days(0) })).rows[0]?.id).toBe("gone");
   });
 
-  test("garments that have left hide no open work, and only a cut is reported as one", async () => {
+  test("delivered garments do not push open work out of the list, which is reported as capped only when it is", async () => {
     await take("rush", { createdAt: at(-30), pricingTier: "rush" });
     await takeMany("sewing", 400, heldBy("ali"));
     await takeMany("goods", 400, { status: "delivered" }, { businessLine: "retail" });

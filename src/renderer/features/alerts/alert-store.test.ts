@@ -77,7 +77,7 @@ test.each<[ErrorCode, "review" | "archive", string, string]>([
   ["STATE_CONFLICT", "review", "conflict", "ready"],
   ["STATE_CONFLICT", "archive", "failed", "ready"],
   ["NETWORK_UNAVAILABLE", "review", "offline", "offline"],
-])("%s to a %s ends as %s", async (code, refused, outcome, state) => {
+])("the error %s in response to %s ends as %s", async (code, refused, outcome, state) => {
   const alert = anAlert({ reviewedByName: "Sara" });
   const { act, snapshot } = await started({
     "alerts:act": ({ action }) => (action === "read" ? alert : failWith(code)()),

@@ -45,7 +45,7 @@ test.each<[string, TillAlert["params"], string, string?]>([
   ["cancelled_after_payment", { orderNumber: "T1-9" }, "Order T1-9 was cancelled after a payment at Oak"],
   ["export_ready", {}, "Alerts"],
   ["from_a_newer_head_office", {}, "Alerts"],
-])("words %s with %j", (type, params, title, detail) => {
+])("gives the sentence for %s with %j", (type, params, title, detail) => {
   const alert = anAlert({ type, params, amount: { amount: 1250, currencyCode: "USD" } });
   expect(alertSentence(alert, context)).toEqual({ title, detail });
 });

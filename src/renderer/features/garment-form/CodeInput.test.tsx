@@ -34,7 +34,7 @@ test.each([
   ["گل", { key: "ArrowLeft" }, "گلدان", false],
   ["گل", { key: "ArrowRight" }, "گل", true],
   ["rose", { key: "ArrowRight" }, "rose", true],
-])("%s and then %j gives %s", (typed, key, value, hasUsualEffect) => {
+])("typing %s and then pressing %j gives %s", (typed, key, value, hasUsualEffect) => {
   const { box, press } = typeCode(typed);
   expect([press(key), box.value]).toEqual([hasUsualEffect, value]);
 });

@@ -25,7 +25,7 @@ test.each([
   ["e", "Home", "ltr", "d"],
   ["d", "End", "rtl", "e"],
   ["a", "Tab", "ltr", undefined],
-] as const)("from %s, %s in %s leads to %s", (from, key, direction, to) => {
+] as const)("from the cell %s, the key %s in %s moves to %s", (from, key, direction, to) => {
   expect(gridStep(LAYOUT, from, key, direction)).toBe(to);
 });
 

@@ -22,7 +22,7 @@ beforeEach(async () => {
   draftId = await counter.draftFor("retail");
 });
 
-test("a line beyond stock follows its approvals, its quantity and the shelf", async () => {
+test("a line that exceeds the stock is checked again when its approval, its quantity or the stock changes", async () => {
   const { database } = counter;
   await counter.stock("silk", 2);
   const { orderDetailId: line } = await addGoods(database, draftId, { variantId: "silk", quantity: 3 });
@@ -64,7 +64,7 @@ test("a line beyond stock follows its approvals, its quantity and the shelf", as
   });
 });
 
-test("what else a line can be", async () => {
+test("untracked, linked, unknown and other special lines each get their own state", async () => {
   const { database, stock } = counter;
   await stock("lenient", 0, { sellWhenOutOfStock: true });
   await stock("loose", 0, {}, { tracked: false });

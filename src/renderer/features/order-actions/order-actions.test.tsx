@@ -49,7 +49,7 @@ test.each<[string, OrderView, object]>([
     viewOf([{ status: "delivered", ...RETURNED }], { businessLine: "retail" }),
     { cancel: { refusal: "retCancelHasReturns" } },
   ],
-])("the offers of an order: %s", (_case, view, offers) => {
+])("the actions offered depend on the order and on capabilities: %s", (_case, view, offers) => {
   expect(orderOffers(view, () => true)).toMatchObject(offers);
   const withoutRights = [
     orderOffers(view, () => false),

@@ -129,7 +129,7 @@ function GarmentCard(props: GarmentListProps & ListedGarment & { readonly number
           <span className="truncate text-sm font-label text-foreground">{summary}</span>
           {cloth && (
             <span className={cn(cloth.stopped && "text-destructive")}>
-              {/* The amount is a box of its own: right to left, its "Rs" would join the one that ends the label. */}
+              {/* Inline-block, or in a right-to-left line its "Rs" would run into the "Rs" that ends the label. */}
               {cloth.label} {cloth.amount && <span className="inline-block font-title">{cloth.amount}</span>}
             </span>
           )}

@@ -19,7 +19,7 @@ const typed = (state: PaymentFormState, index: number, amount: number) => setAmo
 const sent = (state: PaymentFormState, terms: PaymentTerms) =>
   tendersOf(paymentFigures(state, terms)).map(({ method, amount, cashRounding = 0 }) => [method, amount, cashRounding]);
 
-test("cash starts rounded, is exact as a card, and goes out last", () => {
+test("cash starts with the rounded amount, a card with the exact one, and cash is sent last", () => {
   const first = openForm(ROUNDING);
   expect(sent(first, ROUNDING)).toEqual([["cash", 1995, 3]]);
   expect(sent(typed(first, 0, 1998), ROUNDING)).toEqual([["cash", 1998, 0]]);

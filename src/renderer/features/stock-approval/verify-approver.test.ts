@@ -18,19 +18,22 @@ test.each<[string, string, Partial<User>, object]>([
   ["reza2", "right", { role: "cashier" }, CANNOT],
   ["reza2", "wrong", { role: "cashier" }, REFUSED],
   ["reza2", "right", { storeIds: ["other"] }, CANNOT],
-])("%j with the password %j, as %j", async (username, password, person, answer) => {
-  const { database } = await openTestTill();
-  const live = { brandId, deletedAt: "" };
-  const manager = { id: "reza", name: "Reza", username: "reza2", role: "store_manager", active: true } as const;
-  await database.users.insert(documentFor("users", { ...live, ...manager, storeIds: ["store"], ...person }));
-  const credential = await database.user_credentials.insert(
-    documentFor("user_credentials", { ...live, id: "credential", userId: "reza" }),
-  );
-  standInForHost({
-    "auth:verify-approver": (asked) => ({
-      ok: asked.password === "right" && asked.passwordHash === credential.passwordHash,
-    }),
-  });
-  const store = { id: "store", brandId };
-  expect(await verifyApprover({ database, brandId, store, roleConfigs: [], username, password })).toEqual(answer);
-});
+])(
+  "the approver %j with the password %j and the fields %j is accepted or refused",
+  async (username, password, person, answer) => {
+    const { database } = await openTestTill();
+    const live = { brandId, deletedAt: "" };
+    const manager = { id: "reza", name: "Reza", username: "reza2", role: "store_manager", active: true } as const;
+    await database.users.insert(documentFor("users", { ...live, ...manager, storeIds: ["store"], ...person }));
+    const credential = await database.user_credentials.insert(
+      documentFor("user_credentials", { ...live, id: "credential", userId: "reza" }),
+    );
+    standInForHost({
+      "auth:verify-approver": (asked) => ({
+        ok: asked.password === "right" && asked.passwordHash === credential.passwordHash,
+      }),
+    });
+    const store = { id: "store", brandId };
+    expect(await verifyApprover({ database, brandId, store, roleConfigs: [], username, password })).toEqual(answer);
+  },
+);

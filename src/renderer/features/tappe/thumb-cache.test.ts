@@ -20,7 +20,7 @@ function start() {
   return { drawn, show };
 }
 
-test("a picture is drawn once, a failure too, and one that left before its turn never", async () => {
+test("a picture is drawn once, also when it fails, and not at all if it is hidden before its turn", async () => {
   const { drawn, show } = start();
   const [first, gone, second, broken] = [show("a"), show("gone"), show("a"), show("broken")];
   gone.hide();

@@ -27,16 +27,19 @@ test.each([
     badges: 0,
     link: "/orders/o?garment=07",
   },
-] as const)("a list of $level rows, asked for garment $named (pulled: $isPulled)", async (row) => {
-  pulled.clear();
-  if (row.isPulled) pulled.add("order_details");
-  const order = sample("orders", { id: "o" });
-  const lookup = { kind: "here", label: "T1-0005", order, garments, detailNumber: row.named } as const;
-  const { container } = renderScreen(
-    <TicketLookupNotice lookup={lookup} level={row.level} icon={ReceiptText} filtered={false} openTicket={{}} />,
-    await openTestTill(),
-  );
-  expect(container.textContent).toContain(row.says);
-  expect(container.querySelectorAll("[data-slot=badge]")).toHaveLength(row.badges);
-  expect(container.querySelector("a")?.getAttribute("href")).toBe(row.link);
-});
+] as const)(
+  "says where the ticket is, in a list of $level rows asked for garment $named (pulled: $isPulled)",
+  async (row) => {
+    pulled.clear();
+    if (row.isPulled) pulled.add("order_details");
+    const order = sample("orders", { id: "o" });
+    const lookup = { kind: "here", label: "T1-0005", order, garments, detailNumber: row.named } as const;
+    const { container } = renderScreen(
+      <TicketLookupNotice lookup={lookup} level={row.level} icon={ReceiptText} filtered={false} openTicket={{}} />,
+      await openTestTill(),
+    );
+    expect(container.textContent).toContain(row.says);
+    expect(container.querySelectorAll("[data-slot=badge]")).toHaveLength(row.badges);
+    expect(container.querySelector("a")?.getAttribute("href")).toBe(row.link);
+  },
+);

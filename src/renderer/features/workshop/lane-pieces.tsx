@@ -26,7 +26,7 @@ export const ROWS_PER_FRAME = 5;
 export const ROW_LINK = "scroll-my-12 font-title after:absolute after:inset-0";
 
 interface LinkedRowProps extends ComponentProps<typeof TableRow> {
-  /** The row stands under an `OrderGroupHeader`, whose colour runs down its side to show where the order ends. */
+  /** The row is under an `OrderGroupHeader`, and gets a side border in its colour to show where the order ends. */
   readonly isGrouped?: boolean;
 }
 

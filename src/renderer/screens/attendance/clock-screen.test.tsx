@@ -22,7 +22,7 @@ async function openScreen(now: string) {
   return { ...screen, rows };
 }
 
-test("left open over the branch's midnight, it shows the new day and the missing clock-out", async () => {
+test("a screen left open over the branch's midnight shows the new day and the missing clock-out", async () => {
   vi.useFakeTimers({ toFake: ["Date", "setTimeout", "clearTimeout"] });
   const { rows } = await openScreen("2026-03-10 23:59");
   await act(() => vi.advanceTimersByTimeAsync(60_000));

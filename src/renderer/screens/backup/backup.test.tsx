@@ -182,7 +182,7 @@ test("a restore whose screen is left stops, so that the work done afterwards is 
   expect(await database.customers.get("afterwards")).toBeDefined();
 });
 
-test("a failing slot is tried ever more rarely, and not at all during a restore", async () => {
+test("a failing scheduled backup is retried at growing intervals, and not at all during a restore", async () => {
   let minute = 0;
   const tries: number[] = [];
   const write = vi.fn<() => BackupState>(() => STATE);

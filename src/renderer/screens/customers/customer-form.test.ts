@@ -44,6 +44,6 @@ it.each([
   ["۰۹۱۲ ۳۴۸", "09123", "۰۹۱۲ ۳"],
   ["0912 348 7716", "", ""],
   ["0912 348 7716", "555", ""],
-])("shows in %s where %s was found", (phone, typed, part) => {
+])("marks the part of the phone %s that matches %s", (phone, typed, part) => {
   expect(phone.slice(...matchedPart(phone, typed))).toBe(part);
 });

@@ -20,12 +20,12 @@ test.each<[Partial<HistoryFilters>, string[], number]>([
   [{ outcomes: ["short", "exact"] }, ["short", "corrected"], 1],
   [{ correctedOnly: true, closedBy: ALI }, ["corrected"], 2],
   [{ closedBy: { id: "left", name: "Left" } }, [], 1],
-])("%j keeps %j", (filters, ids, applied) => {
+])("the filters %j keep the closes %j", (filters, ids, applied) => {
   const { rows, appliedCount } = filterHistory(CLOSES, { ...NO_FILTERS, ...filters }, "USD");
   expect([rows.map(({ id }) => id), appliedCount]).toEqual([ids, applied]);
 });
 
-test("one closer is no choice, and no filter", () => {
+test("with only one person who closed, the filter by person is neither offered nor applied", () => {
   const history = filterHistory(CLOSES.slice(0, 1), { ...NO_FILTERS, closedBy: ALI }, "USD");
   expect(history).toMatchObject({ closers: [], appliedCount: 0 });
 });

@@ -37,7 +37,7 @@ export function ArtisansSection({ model }: { readonly model: StationModel }) {
   const wanted = isSearchable ? typed.trim().toLocaleLowerCase() : "";
   const shown = board?.artisans.filter(({ user }) => user.name.toLocaleLowerCase().includes(wanted));
 
-  // A long period takes seconds to read, and the last period's earnings must not stand under its dates meanwhile.
+  // A long period takes seconds to read. Meanwhile the previous period's earnings must not show under the new dates.
   const isOfPeriod = board?.range.from === period?.from && board?.range.to === period?.to;
 
   const summary = period && brand && (

@@ -38,7 +38,7 @@ test.each<[Capability | undefined, string[]]>([
   [undefined, [finishAll(2), t.trialCompleteReady, t.shelvesComplete, t.shelvesComplete]],
   ["work.update_status", [finishAll(3), t.shelvesComplete, t.shelvesComplete, t.shelvesComplete]],
   ["work.shelve", [t.trialCompleteReady, t.designReassign, t.designReassign]],
-])("what a row offers first to somebody who lacks %s", async (lacking, buttons) => {
+])("a row's main button changes for a user who lacks %s", async (lacking, buttons) => {
   await show((capability) => capability !== lacking);
   expect(mainButtons()).toEqual(buttons);
 });
@@ -78,7 +78,7 @@ test("a refused take-back keeps its dialog and its note for another try", async 
   expect(await spellsOf("dress2")).toMatchObject([{ outcome: "cancelled", notes: "Wrong garment" }]);
 });
 
-test("the artisans' toggle narrows the lane, and their name search comes with the ninth", async () => {
+test("an artisan's toggle narrows the lane, and the name search appears from nine artisans on", async () => {
   const { database } = await show();
   await pressButton(`${t.designShowTheirWork} bahar`);
   await untilShown(t.designNoMatchHint);

@@ -47,7 +47,7 @@ const box = (name: string) =>
   vi.waitUntil(() => document.querySelector<HTMLInputElement>(`[aria-label="Size ${name}"]`));
 const measured = (garment: OrderDetail | undefined) => appliedAttributesToEntries(garment?.appliedAttributes ?? []);
 
-test("opens on today's held garments, and each toggle leads to those that it counts", async () => {
+test("opens on today's held garments, and each toggle lists the garments that it counts", async () => {
   const { database } = await show([
     ["womens"],
     ["womens", { createdAt: LONG_AGO }],
@@ -140,7 +140,7 @@ test.each<[string, Work, boolean, string[]]>([
   ["to be cut", ["mens"], true, [t.garmentSizingSaveAndGiveMaster]],
   ["to be cut, without the right to give", ["mens"], false, [t.garmentSizingSave]],
   ["ready", ["womens", { status: "ready_for_delivery" }], true, [t.garmentSizingSave]],
-])("where a garment can go from its measuring: %s", async (_, work, mayAssign, labels) => {
+])("the measuring dialog offers only the next steps that apply: %s", async (_, work, mayAssign, labels) => {
   await show([work], (capability) => mayAssign || capability !== "work.assign");
   await pressButton(t.garmentsHeld);
   await pressButton(t.garmentsSize);

@@ -98,7 +98,7 @@ function Discount({ model: { brand, ticket, writer, saving } }: { readonly model
           invalid={error !== undefined}
           disabled={saving}
           value={amount || undefined}
-          // A draft cannot hold more.
+          // A larger amount cannot be stored in a draft, so it is ignored.
           onChange={(discountAmount = 0) => discountAmount <= MAX_MONEY_AMOUNT && writer.setHeader({ discountAmount })}
         />
       </Field>

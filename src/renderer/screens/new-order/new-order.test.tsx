@@ -153,7 +153,7 @@ test("an order on a line that head office has switched off meanwhile is stopped 
   expect(document.querySelector("[role=dialog]")).toBeNull();
 });
 
-test("a refused take says why until the order changes", async () => {
+test("the reason why an order was refused is shown until the order changes", async () => {
   const { container, sees, scan, press } = await openScreen("retail", { discountAmount: 201 });
   scan(BARCODES.cap);
   press("F10");

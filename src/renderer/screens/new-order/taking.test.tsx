@@ -38,7 +38,7 @@ async function openPayment() {
 const isSaleOfCap = (collection: string, document: Readonly<Record<string, unknown>>) =>
   collection === "stock_movements" && document["variantId"] === "cap";
 
-test("stock that goes while the customer pays blocks the order and leads to its line", async () => {
+test("stock that is sold elsewhere while the customer pays blocks the order, and its line gets the focus", async () => {
   const { move, confirm, sees, orders, paid } = await openPayment();
   await move("cap", { reason: "sale", quantity: 5 });
   await confirm();
@@ -63,7 +63,7 @@ test("an order that was undone says so, takes no money, and can be taken again",
   expect(await paid()).toEqual([400]);
 });
 
-test("an order that could not be undone asks for a person, and its lines stay", async () => {
+test("an order that could not be undone is reported as needing attention, and its lines stay", async () => {
   const { database, confirm, sees, stored, paid } = await openPayment();
   refuseWrites(database, (...write) => isSaleOfCap(...write) || write[1]["reason"] === "sale_cancelled");
   await confirm();

@@ -7,7 +7,7 @@ import type { PayDesk } from "#ui/screens/pay/usePayDesk.ts";
 import { fillNodes } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
-/** For the seconds in which years of work are added up, once in each run of the program. */
+/** Shown while the ledger adds up years of work, which takes a few seconds once after each start. */
 export function LedgerProgress({ desk: { context } }: { readonly desk: PayDesk }) {
   const t = useStrings();
   const spellsRead = useStream(spellsReadSoFar$, { brandId: context.brandId, storeId: context.storeId });

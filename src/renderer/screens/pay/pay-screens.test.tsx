@@ -121,7 +121,7 @@ describe.each(MONTHS)("a month in the $calendarSystem calendar", ({ calendarSyst
   const ZAHRA = [1_850_000, 1_000_000, 850_000];
   const NIMA = [0, wages.nima, 0, wages.nima];
 
-  test("the payouts screen matches it, and updates itself at the midnight that begins the last day", async () => {
+  test("the payouts screen shows the expected amounts, and updates at the midnight that begins the last day", async () => {
     show(<PayoutsScreen />, await openMonth(beforeMidnight));
     const saraOnEve = wages.saraFirst - 250_000;
     const eve = [NIMA, ZAHRA, [0, saraOnEve, 5_000_000, saraOnEve - 5_000_000]];
@@ -136,7 +136,7 @@ describe.each(MONTHS)("a month in the $calendarSystem calendar", ({ calendarSyst
     await showsAmounts("[role=dialog] section", [[wages.reza, wages.reza, wages.rezaElsewhere]]);
   });
 
-  test("the artisans' records and a person's own pay equal it", async () => {
+  test("the artisans' records and a person's own pay show the same amounts", async () => {
     const office = await openMonth(beforeMidnight + 60_000);
     let leave = show(<ArtisanScreen designerId="zahra" />, office);
     await showsAmounts("[data-slot=owed], [data-slot=figures]", [[850_000], [1_850_000]]);
@@ -178,7 +178,7 @@ test("the record offers no correction while earlier ones may still be on their w
   await vi.waitUntil(() => button(WORDS.designCorrectPay));
 });
 
-test("the pay dialog blocks one unit too many, and stays open when another till has paid meanwhile", async () => {
+test("the pay dialog blocks an amount above the balance, and stays open when another till has paid meanwhile", async () => {
   const office = await openPayOffice();
   await office.work(500);
   show(<PayoutsScreen />, office, office.user, "designer_payment.void");

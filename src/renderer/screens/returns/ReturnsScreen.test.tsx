@@ -96,7 +96,7 @@ async function openCart(...answers: readonly object[]) {
 const finishStopped = (reason: string) =>
   until(() => buttons("F10")[0]?.disabled && document.querySelector("footer")?.textContent.includes(reason));
 
-test("a sale that head office lists and this till lacks says so", async () => {
+test("opening a sale that head office lists but this till lacks shows a message", async () => {
   const { find } = await openScreen();
   await find(barcodeOf("shirt"));
   await press(t.retOpen);
@@ -135,7 +135,7 @@ test("scans add pieces one by one and lengths whole, and can be undone", async (
   await shows("− 60");
 });
 
-test("a visit waits for its note, and for head office to have all of the sale", async () => {
+test("a return cannot be recorded without its note, or while part of the sale is unsent", async () => {
   const { database, emptyOutbox, returns } = await openCart();
   await scan("shirt");
   await finishStopped(t.retNeedReason);
@@ -180,7 +180,7 @@ test("a split is recorded only when it fits, and a reload after a refusal starts
   expect(returns).toMatchObject([{ payments: [{ method: "cash", amount: toman(200) }] }]);
 });
 
-test("a dearer piece is paid for, and one out of stock goes out only with an approval that covers it", async () => {
+test("a more expensive exchange piece is paid for, and one out of stock needs an approval that covers it", async () => {
   const { returns } = await openCart();
   const approve = async () => {
     await press(t.retChange);

@@ -22,7 +22,7 @@ test.each([
   ["skulace۱", { kind: "tag", unit: "m" }],
   ["123456", { text: t.retCodeNotGoods }],
   ["09121110000", { text: t.retNoPhone }],
-])("the term %s", async (term, answer) => {
+])("the term %s opens a sale or gives the right message", async (term, answer) => {
   expect(await (await openFinder()).find(term)).toMatchObject(answer);
 });
 
@@ -31,7 +31,7 @@ test.each([
   [["north", "south"], fill(t.retOtherBranchUnnamed, { code: "T5-0001" })],
   [["here"], fill(t.retOtherTill, { code: "T5-0001" })],
   [["here", "north"], fill(t.retUnsure, { code: "T5-0001" })],
-])("an absent ticket whose till code has been used at %j", async (places, text) => {
+])("the message for a missing ticket depends on where its till code was used: %j", async (places, text) => {
   const { database, branch, find } = await openFinder();
   const { brandId } = branch;
   await database.stores.insert(documentFor("stores", { id: "north", brandId, name: "North" }));
@@ -50,7 +50,7 @@ test("a failed read is not reported as an unknown code", async () => {
   expect(await find("T1-7")).toMatchObject({ text: expect.stringContaining(t.errorUnexpected) as string });
 });
 
-test("a ticket opens until exactly nothing is left of it", async () => {
+test("a ticket can be opened until everything on it has been returned", async () => {
   const { find, bringBack } = await openFinder();
   await bringBack("shirt", 2);
   await bringBack("lace", 0.1);
@@ -84,6 +84,6 @@ test.each([
   ["unlinked", "VALIDATION_FAILED", { constraint: "not_on_sale" }, t.urNotOnSale, false],
   ["return", "STATE_CONFLICT", { constraint: "new" }, t.retRefusedSettle, true],
   ["unlinked", "STATE_CONFLICT", { constraint: "new" }, `${t.errorUnexpected} (STATE_CONFLICT)`, false],
-] as const)("a refused %s: %s %j", (kind, code, params, message, reload) => {
+] as const)("a refused %s with %s %j gets its message", (kind, code, params, message, reload) => {
   expect(returnRefusal(appError(code, "No.", params), t, kind)).toEqual({ message, reload });
 });

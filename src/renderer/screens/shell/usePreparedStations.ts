@@ -5,7 +5,7 @@ import { isOpenTo, useRouteAccess } from "#ui/routes/navigation.ts";
 import { ROUTES } from "#ui/routes/route-table.ts";
 import { useSession } from "#ui/session/session-value.ts";
 
-/** The home screen and the reads that an order needs go first. */
+/** The delay lets the home screen and the reads for a new order load first. */
 const DELAY_MS = 1500;
 
 /** Reads the workshop's garments in the background, once somebody who can open a station has signed in. */

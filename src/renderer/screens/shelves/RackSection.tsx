@@ -180,7 +180,7 @@ function CellBox({
   const isChosen = cell.shelf.id === chosenId;
   return (
     <div className={cn(BOX, LOOKS[cell.state], "relative hover:border-foreground", isChosen && "ring-2 ring-primary")}>
-      {/* Lies over the texts: inside a button with a name of its own, a screen reader would skip them. */}
+      {/* Covers the texts instead of containing them: a screen reader skips the content of a labelled button. */}
       <button
         type="button"
         aria-label={`${t.shelvesRackShowBin} ${cell.label}`}

@@ -32,7 +32,7 @@ const credential = (fields = {}) =>
 const person = () => database.users.insert(PERSON);
 
 describe("signing in", () => {
-  test("waits for the first account: the password and whose it is", async () => {
+  test("waits until both a password and its user have arrived", async () => {
     const { container } = renderScreen(<SignInScreen />, { database });
     const title = () => container.querySelector("h1")?.textContent;
     await vi.waitFor(() => expect(title()).toBe(WORDS.syncPreparingTitle));

@@ -71,7 +71,7 @@ test.each([
   ["۲۰۰۰۰۰۰۰۰۰۰۰۸", ["S-1"], "S-1"],
   ["c-1 shawl", ["C-1"], undefined],
   [" ", [], undefined],
-])("a search for %j", (text, skus, exactSku) => {
+])("a search for %j finds its variants and any exact match", (text, skus, exactSku) => {
   const { hits, exact } = searchTagVariants(catalogue, text);
   expect([hits.map((hit) => hit.variant.sku), exact?.variant.sku]).toEqual([skus, exactSku]);
 });

@@ -41,7 +41,7 @@ function Query() {
   return <output>{useLocation().search}</output>;
 }
 
-test("an order asks for the first design: it becomes the default, and the way back survives the dialog", async () => {
+test("the first design, asked for from an order, becomes the default, and the link back to the order stays", async () => {
   await addSet({ active: false });
   show(
     <Routes>

@@ -39,7 +39,7 @@ it.each<Case>([
   ["US", "stores", { designerTicketPaper: { mens: "letter" } }, []],
   ["AE", "customers", { email: "sara@example.com" }, []],
   ["PK", "customers", { email: "sara@example.com" }, ["email us_only_field"]],
-])("a brand in %s: %s %j", (country, collection, document, expected) => {
+])("a brand in %s may store only its own country's fields: %s %j", (country, collection, document, expected) => {
   const problems = countryFeatureProblems(country, collection, document);
   expect(problems.map(({ field, code }) => `${field} ${code}`)).toEqual(expected);
 });

@@ -9,6 +9,6 @@ test.each([
   [[monday, monday], "A weekday appears twice in the week."],
   [[{ ...monday, end: "24:00" }], "A time is HH:MM, 24-hour."],
   [[{ ...monday, end: "09:00" }], "A working day ends after it starts, on the same day."],
-])("work pattern %j: %s", (week, problem) => {
+])("the work pattern %j has the problem: %s", (week, problem) => {
   expect(workPatternProblem(week)).toBe(problem);
 });

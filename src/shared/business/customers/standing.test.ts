@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { deriveCustomerTier, standingOf } from "#shared/business/customers/standing.ts";
 
-test("a tier begins with its first order", () => {
+test("the tier follows the number of orders, exactly at each boundary", () => {
   expect([0, 1, 5, 6, 20, 21, 400].map(deriveCustomerTier).join(" ")).toBe("new tier1 tier1 tier2 tier4 tier5 tier5");
 });
 

@@ -152,7 +152,7 @@ describe("spreading payments", () => {
       values.map((value) => ({ value: rupees(value) })),
     ).map((shares) => shares.map(({ amount }) => amount));
 
-  test("by largest remainder, each payment over what the previous one left", () => {
+  test("each payment is spread by largest remainder over what the previous one left", () => {
     expect(allocate([33, 0], [50, 50])).toEqual([
       [17, 16],
       [0, 0],
@@ -180,7 +180,7 @@ describe("spreading payments", () => {
   });
 });
 
-test("an order's lines: names, quantities, rules and values", () => {
+test("an order's lines have the right names, quantities, tax rules and values", () => {
   const lines = orderFiscalLines({
     currencyCode: "PKR",
     businessLine: "mens",
@@ -208,7 +208,7 @@ test("an order's lines: names, quantities, rules and values", () => {
 });
 
 describe("the chain of records", () => {
-  test("an advance of two tenders, a refund and the final", () => {
+  test("an advance of two tenders, a refund and the final invoice each declare their share", () => {
     const order = openOrder([garment(1, 1180), garment(2, 2360)]);
     const advance = order.pay(1000, 770);
     expect(advance).toMatchObject({
@@ -244,7 +244,7 @@ describe("the chain of records", () => {
     expect([order.pay(2070), order.handOver()]).toEqual([undefined, undefined]);
   });
 
-  test("by hand: 18 % on top of a garment, its cloth and another garment, less an order discount", () => {
+  test("matches figures worked out by hand: 18 % on top of a garment, its cloth and another garment, less an order discount", () => {
     // 600 off 3000, 1000 and 1999 leaves 2700, 900 and 1799. With taxes of 486, 162 and 324 they are 3186, 1062 and 2123.
     const garments = [garment(1, 3000, { ...onTop(18), cloth: stockCloth(400, 2.5) }), garment(2, 1999, onTop(18))];
     const order = openOrder(garments, DEFAULT_TAX_SETTINGS, 600);
@@ -258,7 +258,7 @@ describe("the chain of records", () => {
     ]);
   });
 
-  test("goods alone are a sale, and no final follows", () => {
+  test("an order of goods alone is declared as a sale, and gets no final invoice", () => {
     const order = openOrder([garment(1, 500, { status: "cancelled" }), goodsRow(2, goodsLine(1000, 1))]);
     expect([order.pay(400)?.kind, order.handOver(), order.pay(600)?.kind]).toEqual(["sale", undefined, "sale"]);
   });
@@ -269,7 +269,7 @@ describe("the chain of records", () => {
     expect(openOrder([garment(1, 3000)], SPLIT).handOver()).toBeUndefined();
   });
 
-  test("a void copies its advance, or its own part of a visit", () => {
+  test("a void credits the lines of its advance, or its own share when the advance had several tenders", () => {
     const order = openOrder([garment(1, 50), garment(2, 50)]);
     const advance = order.pay(33);
     expect(order.voidPayment("p1")).toMatchObject({
@@ -302,7 +302,7 @@ describe("the chain of records", () => {
     expect(order.pay(500)).toBeUndefined();
   });
 
-  test("an order that was paid in full gets no final", () => {
+  test("an order that was paid in full gets no final invoice", () => {
     const order = openOrder([garment(1, 1000)]);
     order.pay(1000);
     expect(order.handOver()).toBeUndefined();
@@ -437,7 +437,7 @@ describe("whatever is paid, refunded, voided and cancelled", () => {
   }, 120_000);
 });
 
-test("what a receipt says of its record", () => {
+test("a receipt's FBR state follows the tier and the outcome of its record", () => {
   const answered = (outcome: "accepted" | "rejected" | "unknown") => ({
     attempts: [{ at: minute(0), channel: "ims_local", outcome }] as const,
   });

@@ -29,11 +29,11 @@ test.each([
   ["goods sold", cloth, 2900],
   ["goods of which a third came back", { ...cloth, returns: [{ quantity: 1 }] }, 1933],
   ["goods that all came back, in pieces", { ...cloth, returns: [{ quantity: 0.1 }, { quantity: 2.9 }] }, 0],
-])("line total: %s", (_, document, total) => {
+])("the line total is computed: %s", (_, document, total) => {
   expect(calculateLineTotal(garmentContributionOf(document))).toBe(total);
 });
 
-test("a contribution leaves out what the garment does not have", () => {
+test("a garment's contribution omits the fields that the garment does not have", () => {
   const plain = { unitAmount: rupees(5000), quantity: 1, status: "cancelled", returns: [] };
   expect(garmentContributionOf(plain)).toStrictEqual({ unitAmount: 5000, quantity: 1, isCancelled: true });
   const taxed = { ...plain, discount: rupees(0), taxRatePercent: 0, taxPricing: "on_top" as const };

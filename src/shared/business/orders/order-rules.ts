@@ -21,7 +21,7 @@ export function ticketPieces(
     .map(({ id, detailNumber }, position) => ({ index: position + 1, orderDetailId: id, detailNumber }));
 }
 
-/** The number of `ticketPieces`, without making them. */
+/** Returns how many pieces `ticketPieces` would list, without creating them. */
 export const pieceCountOf = (garments: readonly Pick<OrderDetail, "quantity" | "cancelledAt">[]): number =>
   garments.reduce((count, { quantity, cancelledAt }) => count + (cancelledAt ? 0 : copiesOf(quantity)), 0);
 

@@ -156,7 +156,7 @@ describe("payments", () => {
     [24, "down_to_25", 0],
     [1998, "off", 0],
     [1998, undefined, 0],
-  ] as const)("%i owed with %s rounds by %i", (owed, cashRounding, rounding) => {
+  ] as const)("%i owed, with cash rounding %s, is rounded by %i", (owed, cashRounding, rounding) => {
     expect(cashRoundingFor(owed, { cashRounding })).toBe(rounding);
   });
 });

@@ -117,7 +117,7 @@ describe("what a spell earns on two pieces of 1500, less 50", () => {
     ],
     [{ compensationModel: "fixed", commissionRate: 0.35 }, { kind: "unpriced" }],
     [{ compensationModel: "salary" }, { kind: "none" }],
-  ] as const)("%j", (terms, earning) => {
+  ] as const)("the terms %j give the expected earning", (terms, earning) => {
     expect(calculateSpellEarning({ ...terms, designerRole: "hand_designer" }, line)).toEqual(earning);
   });
 

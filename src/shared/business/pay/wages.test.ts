@@ -55,7 +55,7 @@ test.each<[string, WagePlace[], string[]]>([
     ],
     ["2026-01-01 a"],
   ],
-])("who pays a wage: %s", (_, rows, expected) => {
+])("the place that pays a wage is found: %s", (_, rows, expected) => {
   expect(wagePlacePeriods(SARA, rows).map(({ from, place }) => `${from} ${place}`)).toEqual(expected);
 });
 
@@ -92,6 +92,6 @@ test.each([
   ["2026-02-14", "2026-02-14", 1500],
   ["2027-06-01", "2026-02-14", 1500],
   ["2027-06-01", "2025-12-31", 0],
-])("on %s, leaving on %s, %i has accrued", (today, salaryEndDate, total) => {
+])("on %s, with the leaving date %s, a salary of %i has accrued", (today, salaryEndDate, total) => {
   expect(accrueSalary({ ...TERMS, ...(salaryEndDate && { salaryEndDate }) }, [], on(today)).total.amount).toBe(total);
 });

@@ -35,10 +35,10 @@ function visitOf(
   return previewReturnVisit(order, rows, [receipt("paid", paid)], { currencyCode: "PKR", lines, exchangeLines });
 }
 
-describe("two pieces of 1000, less 500", () => {
+describe("a sale of two pieces at 1000 with a discount of 500", () => {
   const rows = [piece(1, 1000), piece(2, 1000)];
 
-  test("one is returned with its share of the discount", () => {
+  test("one piece is returned with its share of the discount", () => {
     expect(visitOf(rows, { discount: 500, paid: 1500 }, [["g1", 1]])).toEqual({
       paid: 1500,
       orderDiscountBefore: 500,
@@ -60,7 +60,7 @@ describe("two pieces of 1000, less 500", () => {
     ["swapped for a dearer one", 1500, swapFor(1200), { kind: "collect", minimum: 200, maximum: 200 }],
     ["the same, beside an older debt", 1000, swapFor(1200), { kind: "collect", minimum: 200, maximum: 700 }],
     ["returned against a debt", 500, [], { kind: "collect", minimum: 0, maximum: 250 }],
-  ])("one is %s", (_, paid, exchange, settlement) => {
+  ])("the settlement is right when one piece is %s", (_, paid, exchange, settlement) => {
     expect(visitOf(rows, { discount: 500, paid }, [["g1", 1]], exchange).settlement).toEqual(settlement);
   });
 });
@@ -140,7 +140,7 @@ test.each([
   ["return", "2026-05-11T18:59:00Z", { daysSince: 7, windowDays: 7, within: true }],
   ["return", "2026-05-11T19:00:00Z", { daysSince: 8, windowDays: 7, within: false }],
   ["exchange", "2026-05-11T19:00:00Z", { daysSince: 8, within: true }],
-] as const)("the window of a %s at %s", (kind, now, verdict) => {
+] as const)("the time limit for a %s is checked at %s", (kind, now, verdict) => {
   const line = { createdAt: "2026-05-04T18:30:00Z" };
   expect(returnWindowFor({ settings: { returnWindowDays: 7 }, kind, line, now, zone: tradingZoneFor("PK") })).toEqual(
     verdict,

@@ -92,7 +92,7 @@ test.each([
   [rupees(-1), ["discount_shape"]],
   [rupees(0.5), ["discount_shape"]],
   [money(1, "USD"), ["discount_shape"]],
-])("cloth of 833 with a discount of %j", (discount, codes) => {
+])("a discount of %j on cloth worth 833 is validated", (discount, codes) => {
   expect(codesOf(composeClothLine({ ...SALE, discount }))).toEqual(codes);
 });
 
@@ -142,7 +142,7 @@ describe("on a ticket", () => {
   });
 });
 
-test("the brand's switches and settings", () => {
+test("the brand's settings decide whether cloth is sold, and which quick lengths are offered", () => {
   const inventorySettings = { ...DEFAULT_INVENTORY_SETTINGS, clothOnTickets: true, quickLengths: { m: [2.25, 3] } };
   const brand = { inventoryEnabled: true, inventorySettings };
   expect([

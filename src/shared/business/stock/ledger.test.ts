@@ -26,7 +26,7 @@ test.each([
   ],
   ["and what shares its instant", [row(1, "count", 5), row(1, "sale", 1)], 5],
   ["the latest count holds, also one of 0", [row(1, "count", 9), row(2, "count", 0), row(3, "sale", 1)], -1],
-])("on hand: %s", (_, rows, onHand) => {
+])("the quantity on hand is computed from the ledger: %s", (_, rows, onHand) => {
   expect([computeOnHand(rows), computeOnHand(rows.toReversed())]).toEqual([onHand, onHand]);
 });
 

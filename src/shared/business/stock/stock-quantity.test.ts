@@ -12,6 +12,6 @@ test.each([
   [{ reason: "count", countedQuantity: 1, quantity: 1 }, "count_takes_no_quantity"],
   [{ reason: "count" }, "count_needs_counted_quantity"],
   [{ reason: "count", countedQuantity: -1 }, "counted_quantity_out_of_range"],
-] as const)("stock movement %j: %s", (movement, problem) => {
+] as const)("the stock movement %j is validated: %s", (movement, problem) => {
   expect(stockQuantityProblem(movement)).toBe(problem);
 });

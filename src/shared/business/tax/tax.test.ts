@@ -23,12 +23,19 @@ describe("a store's standing", () => {
     ["IR", 1, {}, 18],
     ["US", 1, {}, 18],
     ["AE", 3, { strn: "17-00" }, 5],
-  ] as const)("in %s", (countryCode, tier, registration, ratePercent) => {
-    const standing = resolveFbrStanding({ ...registered, countryCode });
-    expect([standing.tier, standing.registration, standing.tax.ratePercent]).toEqual([tier, registration, ratePercent]);
-  });
+  ] as const)(
+    "in %s the tier, registration and rate follow the country's rules",
+    (countryCode, tier, registration, ratePercent) => {
+      const standing = resolveFbrStanding({ ...registered, countryCode });
+      expect([standing.tier, standing.registration, standing.tax.ratePercent]).toEqual([
+        tier,
+        registration,
+        ratePercent,
+      ]);
+    },
+  );
 
-  test("a payment stores it from tier 2, and the buyer only when named", () => {
+  test("a payment stores it from tier 2 on, and stores the buyer only when there is a name", () => {
     const at = (fbrTier: 1 | 2) => resolveFbrStanding({ countryCode: "PK", fbrTier });
     expect(paymentFbrSnapshot(at(1), { name: "Acme" })).toBeUndefined();
     expect(paymentFbrSnapshot(at(2), { name: "  " })).toEqual({ tier: 2, registration: {} });
@@ -45,7 +52,7 @@ describe("a store's standing", () => {
     ["US", 1, "mens", 8.875, undefined],
     ["US", 1, "retail", 0, undefined],
   ] as const)(
-    "a garment in %s at tier %i on %s with a store rate of %d",
+    "a garment's tax snapshot in %s at tier %i, on the %s line, with a store rate of %d",
     (countryCode, fbrTier, businessLine, salesTaxRatePercent, snapshot) => {
       const brand = { countryCode, fbrTier, salesTaxableLines: ["retail"] } as const;
       const standing = resolveFbrStanding(brand);
@@ -54,7 +61,7 @@ describe("a store's standing", () => {
   );
 });
 
-test("a line's rule", () => {
+test("a line's tax rule comes from the product, else from its business line, else from the brand", () => {
   const tax: TaxSettings = {
     pricing: "included",
     tagTaxNote: false,
@@ -89,7 +96,7 @@ test.each([
   [1000, 18, "included", [847, 153, 1000]],
   [1000, 10.25, "on_top", [1000, 103, 1103]],
   [1e12, 8.875, "on_top", [1e12, 88_750_000_000, 1_088_750_000_000]],
-] as const)("%i at %d %% %s", (amount, rate, pricing, parts) => {
+] as const)("%i at %d %% (%s) is split into net, tax and total", (amount, rate, pricing, parts) => {
   expect(partsOf(splitLineTax(rupees(amount), rate, pricing))).toEqual(parts);
 });
 
@@ -100,7 +107,7 @@ describe("a receipt's tax", () => {
     { gross: 1000, net: 1000, ratePercent: 0 },
   ];
 
-  test("included", () => {
+  test("included tax is taken out of the list prices and of the discounted prices", () => {
     // 400 off leaves 1800, 900 and 900, which hold 274.6 and 42.9.
     const figures = receiptTaxFigures(lines, "included", "PKR", rupees(400));
     expect([partsOf(figures.list), partsOf(figures.discounted)]).toEqual([
@@ -111,7 +118,7 @@ describe("a receipt's tax", () => {
     expect(receiptTaxFigures(lines, "included", "PKR").orderDiscountMoved).toBe(false);
   });
 
-  test("on top, by rate only in the United States", () => {
+  test("tax on top is added after the discount, and is listed by rate only in the United States", () => {
     const figures = receiptTaxFigures(lines, "on_top", "USD", money(400, "USD"));
     expect(partsOf(figures.discounted)).toEqual([3600, 369, 3969]);
     expect(figures.byRate?.map(({ ratePercent, base, tax }) => [ratePercent, base.amount, tax.amount])).toEqual([
@@ -122,7 +129,7 @@ describe("a receipt's tax", () => {
     expect([plain.onTop.amount, plain.orderDiscountMoved, plain.byRate]).toEqual([410, false, undefined]);
   });
 
-  test("its words follow the currency", () => {
+  test("its wording follows the currency", () => {
     expect(["IRT", "USD", "AED"].map((currency) => taxWordingSet(taxPaperKind(currency)))).toEqual([
       "sales_tax",
       "sales_tax",

@@ -9,7 +9,7 @@ test("rush prices apply unless the line has them switched off", () => {
   expect(resolvePricingTier(undefined, "mens", undefined)).toBe("normal");
 });
 
-test("the prompt for saved measurements: store, brand, line", () => {
+test("the prompt for saved measurements comes from the store, else the brand, else the line's default", () => {
   const workflow = { mens: { requiresDesignerStep: true, profilePrompt: "auto_open" } } as const;
   expect(resolveProfilePrompt(workflow, { mens: "off" }, "mens")).toBe("off");
   expect(resolveProfilePrompt(workflow, { womens: "off" }, "mens")).toBe("auto_open");

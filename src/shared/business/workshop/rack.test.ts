@@ -60,7 +60,7 @@ test.each<[string, number[], string[], string[]]>([
   ["a full sibling's bin plays no part", [0, 0, 1], ["B1"], ["A1 emptiest"]],
   ["full bins take turns", [2, 2, 1], [], ["A1 all_full", "A2 all_full", "B1 all_full", "A1 all_full"]],
   ["the least crowded is measured against its capacity", [4, 3, 2], [], ["A2 all_full"]],
-])("planning: %s", (_, [a1 = 0, a2 = 0, b1 = 0], siblings, expected) => {
+])("bins are suggested: %s", (_, [a1 = 0, a2 = 0, b1 = 0], siblings, expected) => {
   const { bins } = rackOf(TWO_BY_THREE, [
     ["A1", 0, 0, 2, a1],
     ["A2", 0, 1, 2, a2],

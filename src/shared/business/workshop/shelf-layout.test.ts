@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { validateShelfLayout } from "#shared/business/workshop/shelf-layout.ts";
 
-test("shelf grids", () => {
+test("a shelf layout is validated, and each problem has its message", () => {
   const alpha = (count: number) => ({ kind: "alpha", count }) as const;
   const numeric = (count: number) => ({ kind: "numeric", count }) as const;
   expect(validateShelfLayout({ rows: alpha(26), columns: numeric(26) })).toEqual([]);

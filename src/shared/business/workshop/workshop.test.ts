@@ -51,10 +51,13 @@ test.each<[string, BusinessLine, Partial<OrderDetail>, DesignerRole[], boolean]>
   ["ready", "tappe", { status: "ready_for_delivery", designerRole: "hand_designer" }, [], true],
   ["delivered", "tappe", { status: "delivered" }, [], false],
   ["cancelled", "mens", { status: "cancelled" }, [], false],
-])("who takes a garment that is %s, and whether it may be shelved", (_, line, fields, roles, mayBeShelved) => {
-  expect(assignableRolesFor(garment(1, 0, fields), WORKFLOW, line)).toEqual(roles);
-  expect(canAssignShelf(garment(1, 0, fields), WORKFLOW, line)).toBe(mayBeShelved);
-});
+])(
+  "a garment that is %s can go to the right artisans, and to a shelf only when allowed",
+  (_, line, fields, roles, mayBeShelved) => {
+    expect(assignableRolesFor(garment(1, 0, fields), WORKFLOW, line)).toEqual(roles);
+    expect(canAssignShelf(garment(1, 0, fields), WORKFLOW, line)).toBe(mayBeShelved);
+  },
+);
 
 test("without an artisan step a garment is shelved directly, even one that came back before the step was switched off", () => {
   expect(canAssignShelf({ status: "pending" }, undefined, "mens")).toBe(true);

@@ -6,7 +6,7 @@ test.each([
   ["a", "1c2ba782c97901"],
   ["b", "1eda5bc254d2bf"],
   ["revenge", "0e64cc3b748385"],
-])("the hash of %s", (text, hash) => {
+])("%s has its known hash", (text, hash) => {
   expect(cyrb53(text)).toBe(hash);
 });
 

@@ -69,7 +69,7 @@ test("a refused save is reported, and sent again only when asked", async () => {
   expect(sent()).toEqual([{ unit: "in" }, { unit: "in" }]);
 });
 
-test("a duplicate name blocks every save but the last, which stores the rest without it", async () => {
+test("a duplicate name blocks every save except the one on closing, which stores the rest without the name", async () => {
   const { saver, saves, sent } = start();
   const answerWith = async (result: TappeWriteResult<null>) => {
     await vi.advanceTimersByTimeAsync(400);

@@ -74,7 +74,7 @@ test.each([
   ["an empty library", asked("ring-1", "lace"), [], t.tdNeedsFix, [fill(t.tdLibraryEmpty, laces)]],
   ["an empty library and aliases", asked("ring-1", "lace"), [alias], t.tdBound, [fill(t.tdLibraryEmptyAliases, laces)]],
   ["a retired strip", fixed("ring-1", "old"), [], t.tdNeedsFix, []],
-])("a lane bound to %s", (_, binding, codeAliases, verdict, alerts) => {
+])("shows the verdict and alerts for a lane bound to %s", (_, binding, codeAliases, verdict, alerts) => {
   show({ groupBindings: [binding], codeAliases });
   expect(labelled(verdict)).toHaveLength(1);
   expect(textsOf("[role=alert]")).toEqual(alerts);

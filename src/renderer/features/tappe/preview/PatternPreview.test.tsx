@@ -127,7 +127,7 @@ test("the first design is created as the default and opens for customising; a re
 test.each([
   [0, WORDS.designNotSaved],
   [1, WORDS.designNeedsOption],
-])("a design that the form does not offer, where %i answers are required", async (minSelections, note) => {
+])("picking a design that the form does not offer shows a note (required answers: %i)", async (minSelections, note) => {
   await database.tappe_sets.insert(classic);
   await database.tappe_sets.insert(aSet({ id: "rose", name: "Rose", brandId: "b" }));
   show({ minSelections });

@@ -18,14 +18,17 @@ test.each([
   ["SELECT", "Rose", "key", [{ fieldId: "set", selectedOptions: [{ optionId: "rose", quantity: 1 }] }], undefined],
   ["SELECT", "Lotus", "key", [{ fieldId: "set" }], "picked"],
   ["SELECT", "Lotus", undefined, [], "earlier"],
-] as const)("picking through a %s question: %s, memory key %s", (inputType, name, memoryKey, written, remembered) => {
-  rememberDesign("key", "earlier");
-  const onEntry = vi.fn<(entry: unknown) => void>();
-  const choiceField = { id: "set", inputType, active: true };
-  pickDesign({ choiceField, options, memoryKey }, { fields: [], entries: [answer], onEntry }, { id: "picked", name });
-  expect(onEntry.mock.calls.flat()).toEqual(written);
-  expect(readRememberedDesign("key")).toBe(remembered);
-});
+] as const)(
+  "picking a design writes the answer or remembers the choice (%s question, design %s, memory key %s)",
+  (inputType, name, memoryKey, written, remembered) => {
+    rememberDesign("key", "earlier");
+    const onEntry = vi.fn<(entry: unknown) => void>();
+    const choiceField = { id: "set", inputType, active: true };
+    pickDesign({ choiceField, options, memoryKey }, { fields: [], entries: [answer], onEntry }, { id: "picked", name });
+    expect(onEntry.mock.calls.flat()).toEqual(written);
+    expect(readRememberedDesign("key")).toBe(remembered);
+  },
+);
 
 test("a proposed name gets the first free number", () => {
   expect(uniqueDesignName("New", [{ name: "new " }, { name: "New 2" }])).toBe("New 3");

@@ -86,7 +86,7 @@ async function isBlockedBy(text: string) {
   expect((await find<HTMLButtonElement>("[type=submit]")).disabled).toBe(true);
 }
 
-test("a batch at a rate typed in Persian digits, with one garment that the artisan has already", async () => {
+test("a batch is assigned at a rate typed in Persian digits, and skips a garment that the artisan already has", async () => {
   await assignDesigner(shop.database, "dress", "ali", WORKSHOP_CONTEXT);
   const onGave = await open(["dress", "skirt"]);
   await pick("ali");
@@ -152,7 +152,7 @@ test.each([
   ["cut and uncut lines together", ["suit", "skirt"], ARTISANS, t.designNoneFitsBatch],
   ["a maker who has left, where nobody else may mend it", ["dress"], ARTISANS.slice(1), t.faultSwitchHint],
   ["no cutters", ["suit"], [], t.designNoMastersHint],
-])("nobody is offered: %s", async (_case, ids, people, text) => {
+])("no artisan is offered, and the dialog says why: %s", async (_case, ids, people, text) => {
   await make("dress", "ali");
   await open(ids, { people });
   await isBlockedBy(text);
@@ -164,14 +164,17 @@ test.each([
   ["agreed", "cashier", t.designAgreedNeedsPermission],
   ["fixed", "store_manager", t.designCardNeedsAmount],
   ["fixed", "cashier", t.designNoRateNoPermission],
-] as const)("an artisan paid %s without a figure, before a %s", async (compensationModel, role, text) => {
-  await open(["dress"], { role, people: [personFor("omid", "hand_designer", { compensationModel })] });
-  await pick("omid");
-  await isBlockedBy(text);
-  expect((await find("[type=submit]")).getAttribute("aria-describedby")).toBe((await find("[role=status]", text)).id);
-});
+] as const)(
+  "an artisan paid %s without a rate blocks the dialog, with a hint for a %s",
+  async (compensationModel, role, text) => {
+    await open(["dress"], { role, people: [personFor("omid", "hand_designer", { compensationModel })] });
+    await pick("omid");
+    await isBlockedBy(text);
+    expect((await find("[type=submit]")).getAttribute("aria-describedby")).toBe((await find("[role=status]", text)).id);
+  },
+);
 
-test("the rate card's figure fills the box, and an emptied box blocks until it is put back", async () => {
+test("the rate card's amount fills the box, and an emptied box blocks the dialog until the amount is restored", async () => {
   const live = { brandId: "brand", deletedAt: "" };
   await shop.database.attribute_fields.insert(
     documentFor("attribute_fields", { ...live, id: "work", karigarWork: true }),
@@ -202,7 +205,7 @@ test("the rate card's figure fills the box, and an emptied box blocks until it i
   expect((await shop.spellsOf("gown"))[0]).not.toHaveProperty("rateIsOneOff");
 });
 
-test("eight artisans get a search box, and one that it hides stays chosen", async () => {
+test("eight artisans get a search box, and a chosen artisan stays chosen when the search hides them", async () => {
   const people = ["علي", ..."abcdefg".split("")].map((name, at) => personFor(`p${at}`, "hand_designer", { name }));
   const onGave = await open(["dress"], { people });
   await pick("g");
