@@ -61,6 +61,7 @@ test.each([1, 1.25, 2])("a draft has its ink where the sharp artwork has it, at 
   const changes = {
     typed: `store.setParam("jeegHeight", 500);`,
     "dragged, which only moves most parts": `store.setParam("jeegWidth", 580, false); ${frames(2)} store.setParam("jeegWidth", 620, false);`,
+    "dragged, with halves that differ": `store.assignOnly("jeeg.R.field", null); store.setParam("jeegWidth", 600, false);`,
   };
   for (const change of Object.values(changes)) {
     const draft = await builder.run<number[]>(`(async () => { ${change} ${frames(3)} return ${shades}; })()`);

@@ -3,6 +3,7 @@ import type { TileLibrary } from "#pattern/render/tile.ts";
 import type { Lang } from "#pattern/strings/lookup.ts";
 import type { SetState } from "#shared/business/tappe/set-state.ts";
 import { type BuilderHandle, type BuilderTheme, mount } from "#ui/builder/mount.ts";
+import { cn } from "#ui/components/cn.ts";
 
 export interface BuilderHostProps {
   /** Read once, like `readOnly`. To change either, give the component a new `key`. */
@@ -26,6 +27,13 @@ const TILL_CHROME = {
   exportButton: false,
   help: true,
 };
+
+/**
+ * The border, with a shadow that covers the builder's square corners. Clipping them round instead makes a machine
+ * without a graphics card mask the whole builder in every frame of a drag, which takes half the frame.
+ */
+const FRAME =
+  "after:pointer-events-none after:absolute after:inset-0 after:rounded-card after:border after:border-border after:shadow-[0_0_0_var(--radius-card)_var(--background)]";
 
 interface Mounted {
   readonly handle: BuilderHandle;
@@ -70,5 +78,7 @@ export function BuilderHost({ initialState, readOnly, library, lang, theme, onCh
     void mounted.current.handle.setLibrary(library);
   }, [library]);
 
-  return <div ref={element} data-owns-keys="" className="size-full min-h-0 overflow-hidden rounded-card border" />;
+  return (
+    <div ref={element} data-owns-keys="" className={cn("relative size-full min-h-0 overflow-hidden p-px", FRAME)} />
+  );
 }

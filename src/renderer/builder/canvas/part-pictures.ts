@@ -4,6 +4,7 @@ import { renderSheet } from "#pattern/render/render-sheet.ts";
 import type { RenderedSheet } from "#pattern/render/sheet.ts";
 import type { BuiltGeometry } from "#pattern/template/built-geometry.ts";
 import { resolveTileId } from "#pattern/template/tile-resolution.ts";
+import { YOKE_PART_IDS } from "#pattern/template/yoke.ts";
 import { isObject } from "#shared/utils/unknown-values.ts";
 import { boxOfSheet } from "#ui/builder/canvas/art-bounds.ts";
 import type { SheetFrame } from "#ui/builder/canvas/art-cache.ts";
@@ -16,6 +17,7 @@ const MARGIN_PX = 64;
 /** Canvases grow in steps, so that a growing part does not need a new one in every frame. */
 const CANVAS_STEP_PX = 64;
 const SAME_MM = 1e-6;
+const [LEFT_HALF, RIGHT_HALF] = YOKE_PART_IDS;
 
 type PartGeometry = Pick<BuiltGeometry, "parts" | "lanes" | "stamps" | "fills" | "solids" | "cuts">;
 
@@ -34,6 +36,12 @@ interface Picture {
   readonly pixels: Box;
 }
 
+/** A picture, and the pixel from which its `pixels` count. */
+interface PlacedPicture extends Picture, Point {
+  /** Its `pixels` count leftwards. */
+  readonly isMirrored?: boolean;
+}
+
 /**
  * The artwork while a size is dragged. A drag reshapes one or two parts and only moves the others, so each part has a
  * draft of its own, and only a reshaped one is rendered and painted again.
@@ -48,10 +56,10 @@ export class PartPictures {
 
   draw(target: CanvasRenderingContext2D, data: SheetViewData, framing: Omit<SheetFrame, "sheet">): void {
     target.save();
-    target.resetTransform();
-    for (const { canvas, pixels, x, y } of this.#placedPictures(data, framing)) {
+    for (const { canvas, pixels, x, y, isMirrored } of this.#placedPictures(data, framing)) {
       const { x0, y0, x1, y1 } = pixels;
-      target.drawImage(canvas, 0, 0, x1 - x0, y1 - y0, x + x0, y + y0, x1 - x0, y1 - y0);
+      target.setTransform(isMirrored ? -1 : 1, 0, 0, 1, x, y);
+      target.drawImage(canvas, 0, 0, x1 - x0, y1 - y0, x0, y0, x1 - x0, y1 - y0);
     }
     target.restore();
   }
@@ -61,16 +69,21 @@ export class PartPictures {
     this.#drawings.clear();
   }
 
-  /** The pictures of the parts in view, each with the pixel from which its `pixels` count. */
-  #placedPictures(data: SheetViewData, { view, size, dpr }: Omit<SheetFrame, "sheet">): (Picture & Point)[] {
+  /** The pictures of the parts in view. */
+  #placedPictures(data: SheetViewData, { view, size, dpr }: Omit<SheetFrame, "sheet">): PlacedPicture[] {
     const onDevice = { s: view.s * dpr, ox: view.ox * dpr, oy: view.oy * dpr };
+    const axis = yokeMirrorAxis(data, onDevice);
     return [...partIdsOf(data.built)].flatMap((partId) => {
+      if (partId === RIGHT_HALF && axis !== undefined) return [];
       const { drawing, shift } = this.#drawingOf(partId, data);
       const origin = toScreen(onDevice, shift);
       const [x, y] = [Math.round(origin.x), Math.round(origin.y)];
       const seen = { x0: -x, y0: -y, x1: Math.ceil(size.width * dpr) - x, y1: Math.ceil(size.height * dpr) - y };
       const picture = pictureOf(drawing, onDevice.s, dpr, seen);
-      return picture ? [{ ...picture, x, y }] : [];
+      if (!picture) return [];
+      const placed = { ...picture, x, y };
+      if (partId !== LEFT_HALF || axis === undefined) return [placed];
+      return [placed, { ...placed, x: Math.round(2 * axis - origin.x), isMirrored: true }];
     });
   }
 
@@ -78,10 +91,7 @@ export class PartPictures {
   #drawingOf(partId: string, data: SheetViewData): { drawing: Drawing; shift: Point } {
     const { built, state, lib, outlines } = data;
     const geometry = geometryOf(built, partId);
-    const tileIds = [...geometry.lanes, ...geometry.stamps, ...geometry.fills].map((item) =>
-      resolveTileId(state, item),
-    );
-    const look = [uidOf(lib), outlines, state.params.cornerFit, ...tileIds].join();
+    const look = [uidOf(lib), outlines, state.params.cornerFit, tilesOf(data, partId)].join();
 
     const known = this.#drawings.get(partId);
     if (known?.look === look) {
@@ -110,6 +120,23 @@ function geometryOf({ parts, lanes, stamps, fills, solids, cuts }: BuiltGeometry
     solids: solids.filter(isOwn),
     cuts: cuts.filter(({ partIds }) => partIds.includes(id)),
   };
+}
+
+const tilesOf = ({ built: { lanes, stamps, fills }, state }: SheetViewData, partId: string): string =>
+  [...lanes, ...stamps, ...fills]
+    .filter((item) => item.partId === partId)
+    .map((item) => resolveTileId(state, item))
+    .join();
+
+/**
+ * The yoke is the costliest piece to draw, and its right half is usually the left one mirrored. Returns the x between
+ * the halves, or `undefined` if their tiles differ or the left one is cut off by the viewport.
+ */
+function yokeMirrorAxis(data: SheetViewData, view: ViewTransform): number | undefined {
+  const outer = data.built.frames.find(({ id }) => id === "jeeg")?.outer;
+  if (!outer || tilesOf(data, LEFT_HALF) !== tilesOf(data, RIGHT_HALF)) return undefined;
+  const left = toScreen(view, outer).x;
+  return left < 0 ? undefined : left + (outer.w * view.s) / 2;
 }
 
 const anchorOf = ({ parts, lanes, fills }: PartGeometry): Point =>
