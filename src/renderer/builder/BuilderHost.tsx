@@ -3,7 +3,6 @@ import type { TileLibrary } from "#pattern/render/tile.ts";
 import type { Lang } from "#pattern/strings/lookup.ts";
 import type { SetState } from "#shared/business/tappe/set-state.ts";
 import { type BuilderHandle, type BuilderTheme, mount } from "#ui/builder/mount.ts";
-import { cn } from "#ui/components/cn.ts";
 
 export interface BuilderHostProps {
   /** Read once, like `readOnly`. To change either, give the component a new `key`. */
@@ -78,7 +77,5 @@ export function BuilderHost({ initialState, readOnly, library, lang, theme, onCh
     void mounted.current.handle.setLibrary(library);
   }, [library]);
 
-  return (
-    <div ref={element} data-owns-keys="" className={cn("relative size-full min-h-0 overflow-hidden p-px", FRAME)} />
-  );
+  return <div ref={element} data-owns-keys="" className={`relative size-full min-h-0 overflow-hidden p-px ${FRAME}`} />;
 }
