@@ -28,7 +28,7 @@ export default defineConfig({
           name: "pages",
           include: ["src/renderer/**/*.test.{ts,tsx}", "src/print/**/*.test.{ts,tsx}"],
           environment: "happy-dom",
-          setupFiles: ["src/renderer/testing/patience.ts"],
+          setupFiles: ["src/renderer/testing/wait-timeout.ts"],
           testTimeout: 30_000,
         },
       },

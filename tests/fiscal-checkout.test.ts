@@ -1,15 +1,13 @@
 import { expect, onTestFinished, test, vi } from "vitest";
-import { startFiscalProgram } from "#dev/fiscal/program.ts";
 import { fbrNumberOf } from "#shared/business/fiscal/fiscal-standing.ts";
 import { Cashier, personWith } from "./cashier.ts";
+import { startFiscalProgramForTest } from "./fiscal-program.ts";
 import { startTill } from "./running-till.ts";
 
 const WAIT = { timeout: 40_000 };
 
 test("an integrated branch declares a sale, keeps selling while the FBR program is down, and catches up", async () => {
-  const program = await startFiscalProgram();
-  onTestFinished(() => program.stop());
-  vi.stubEnv("KORVANEST_DEV_FBR_ORIGIN", program.origin);
+  const program = await startFiscalProgramForTest();
   const till = await startTill({ country: "PK" });
   onTestFinished(() => till.stop());
   const { archive, pairingCodes } = till.office;

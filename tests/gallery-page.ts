@@ -1,11 +1,10 @@
-import { mkdtempSync, rmSync } from "node:fs";
+import { mkdtempSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import tailwindcss from "@tailwindcss/vite";
-import { chromium, type Page } from "playwright-core";
-import { build, preview } from "vite";
-import { contentSecurityPolicy } from "#main/security/policy.ts";
-import { findBrowser } from "#main/shell/chromium/find-browser.ts";
+import type { Page } from "playwright-core";
+import { build } from "vite";
+import { servePages } from "./served-pages.ts";
 
 export interface GalleryPage {
   readonly page: Page;
@@ -26,15 +25,8 @@ export async function startGallery(htmlFile: string): Promise<GalleryPage> {
     worker: { format: "es" },
     build: { outDir, assetsInlineLimit: 0, rolldownOptions: { input: `src/${htmlFile}` } },
   });
-  const headers = { "Content-Security-Policy": contentSecurityPolicy([], null) };
-  const server = await preview({
-    configFile: false,
-    logLevel: "error",
-    build: { outDir },
-    preview: { port: 0, headers },
-  });
-  const browser = await chromium.launch({ executablePath: findBrowser() ?? "", args: ["--no-sandbox"] });
-  const page = await browser.newPage({ viewport: { width: 1366, height: 768 } });
+  const served = await servePages(outDir);
+  const page = await served.browser.newPage({ viewport: { width: 1366, height: 768 } });
   const complaints: string[] = [];
   page.on("console", (message) => message.type() === "error" && complaints.push(message.text()));
   page.on("pageerror", (error) => complaints.push(error.message));
@@ -42,12 +34,8 @@ export async function startGallery(htmlFile: string): Promise<GalleryPage> {
     page,
     complaints,
     async open(query) {
-      await page.goto(`${server.resolvedUrls?.local[0]}${htmlFile}?${query}`);
+      await page.goto(`${served.baseUrl}${htmlFile}?${query}`);
     },
-    async close() {
-      await browser.close();
-      await server.close();
-      rmSync(outDir, { recursive: true, force: true });
-    },
+    close: () => served.close(),
   };
 }

@@ -1,6 +1,5 @@
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { startFiscalProgram } from "#dev/fiscal/program.ts";
 import { changed } from "#dev/head-office/devices.ts";
 import { STAFF_PASSWORD } from "#dev/head-office/start.ts";
 import { fbrNumberOf } from "#shared/business/fiscal/fiscal-standing.ts";
@@ -8,6 +7,7 @@ import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import { formatNumber } from "#shared/utils/numbers.ts";
 import { fill } from "#ui/strings/fill.ts";
 import { Cashier, personWith } from "./cashier.ts";
+import { startFiscalProgramForTest } from "./fiscal-program.ts";
 import { choose, recordReturn, startReturn } from "./returns-desk.ts";
 import { type RunningTill, startTill } from "./running-till.ts";
 
@@ -17,9 +17,7 @@ const LONG = 180_000;
 test(
   "an integrated branch returns a piece once through lost answers, declares the refund once, and counts it in the day",
   async () => {
-    const program = await startFiscalProgram();
-    onTestFinished(() => program.stop());
-    vi.stubEnv("KORVANEST_DEV_FBR_ORIGIN", program.origin);
+    const program = await startFiscalProgramForTest();
     const till = await startTill({ country: "PK" });
     onTestFinished(() => till.stop());
     const { archive, pairingCodes } = till.office;

@@ -1,12 +1,11 @@
-import { mkdtempSync, rmSync } from "node:fs";
+import { mkdtempSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import tailwindcss from "@tailwindcss/vite";
-import { type Browser, chromium, type Page } from "playwright-core";
-import { build, preview, type PreviewServer } from "vite";
+import type { Page } from "playwright-core";
+import { build } from "vite";
 import { vi } from "vitest";
-import { contentSecurityPolicy } from "#main/security/policy.ts";
-import { findBrowser } from "#main/shell/chromium/find-browser.ts";
+import { type ServedPages, servePages } from "./served-pages.ts";
 
 /** What `tests/pages/till.ts` reads from its address. */
 export interface TillOptions {
@@ -19,14 +18,10 @@ export interface TillOptions {
  * what a person sees and does on one screen family; what crosses to the host or to head office is tested elsewhere.
  */
 export class TillPages {
-  readonly #folder: string;
-  readonly #server: PreviewServer;
-  readonly #browser: Browser;
+  readonly #served: ServedPages;
 
-  private constructor(folder: string, server: PreviewServer, browser: Browser) {
-    this.#folder = folder;
-    this.#server = server;
-    this.#browser = browser;
+  private constructor(served: ServedPages) {
+    this.#served = served;
   }
 
   static async serve(): Promise<TillPages> {
@@ -40,30 +35,20 @@ export class TillPages {
       build: { outDir, assetsInlineLimit: 0, target: "chrome120", rolldownOptions: { input: "tests/pages/till.html" } },
     });
     vi.unstubAllEnvs();
-    const headers = { "Content-Security-Policy": contentSecurityPolicy([], null) };
-    const server = await preview({
-      configFile: false,
-      logLevel: "error",
-      build: { outDir },
-      preview: { port: 0, headers },
-    });
-    const browser = await chromium.launch({ executablePath: findBrowser() ?? "", args: ["--no-sandbox"] });
-    return new TillPages(outDir, server, browser);
+    return new TillPages(await servePages(outDir));
   }
 
   /** Somebody is signed in, and the home screen is shown. */
   async open({ lang = "fa", customers = 0 }: TillOptions = {}): Promise<Page> {
-    const context = await this.#browser.newContext({ viewport: { width: 1366, height: 768 } });
+    const context = await this.#served.browser.newContext({ viewport: { width: 1366, height: 768 } });
     const page = await context.newPage();
-    await page.goto(`${this.#server.resolvedUrls?.local[0]}till.html?lang=${lang}&customers=${customers}`);
+    await page.goto(`${this.#served.baseUrl}till.html?lang=${lang}&customers=${customers}`);
     await page.locator("nav a").first().waitFor();
     return page;
   }
 
-  async close(): Promise<void> {
-    await this.#browser.close();
-    await this.#server.close();
-    rmSync(this.#folder, { recursive: true, force: true });
+  close(): Promise<void> {
+    return this.#served.close();
   }
 }
 

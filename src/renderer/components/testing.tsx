@@ -22,4 +22,5 @@ export function typeInto(box: HTMLInputElement | HTMLTextAreaElement, text: stri
   });
 }
 
-export const untilShown = (text: string) => vi.waitFor(() => expect(document.body.textContent).toContain(text));
+export const untilShown = (text: string, options?: { readonly timeout: number }) =>
+  vi.waitFor(() => expect(document.body.textContent).toContain(text), options);

@@ -7,6 +7,7 @@ import type { User } from "#shared/collections/user/user.schema.ts";
 import { hasBrandWideStoreAccess } from "#shared/constants/roles.ts";
 import { appError, toAppError } from "#shared/errors.ts";
 import { createQueue } from "#shared/utils/queue.ts";
+import { watchedValue } from "#shared/utils/watched-value.ts";
 import { patchWithAudit } from "#ui/db/audit.ts";
 import { asUserId, nowAsDateString } from "#ui/db/ids.ts";
 import { findCredentialForUser, findUserById } from "#ui/db/readers.ts";
@@ -29,10 +30,9 @@ const SIGNED_OUT = { status: "signed-out", session: null, user: null } as const;
 export class TillSession {
   readonly #database: TillDatabase;
   readonly #terminal: TerminalInfo;
-  readonly #listeners = new Set<() => void>();
   /** The user whose document is subscribed to. */
   readonly #personId = new BehaviorSubject<string | undefined>(undefined);
-  #state: SessionState = { ...SIGNED_OUT, status: "restoring", roleConfigs: [] };
+  readonly #state = watchedValue<SessionState>({ ...SIGNED_OUT, status: "restoring", roleConfigs: [] });
   /** Sign-ins and sign-outs run one at a time, so that page and host always agree on who is signed in. */
   readonly #inTurn = createQueue();
 
@@ -41,12 +41,9 @@ export class TillSession {
     this.#terminal = terminal;
   }
 
-  readonly current = (): SessionState => this.#state;
+  readonly current = this.#state.get;
 
-  readonly subscribe = (listener: () => void): (() => void) => {
-    this.#listeners.add(listener);
-    return () => this.#listeners.delete(listener);
-  };
+  readonly subscribe = this.#state.subscribe;
 
   /** Restores the previous run's session and subscribes to its user. Returns the unsubscribe function. */
   start(): () => void {
@@ -77,7 +74,7 @@ export class TillSession {
   }
 
   async switchStaff(userId: string, password: string): Promise<"ok" | "credentials"> {
-    const { session } = this.#state;
+    const { session } = this.current();
     const { brandId } = this.#terminal;
     if (!session?.activeStoreId || !brandId) {
       throw appError("NOT_AUTHENTICATED", "Nobody is signed in to this till, so there is nobody to switch from.");
@@ -109,7 +106,7 @@ export class TillSession {
   }
 
   signOut(): Promise<void> {
-    return this.#end("user signed out", this.#state.session?.user.userId);
+    return this.#end("user signed out", this.current().session?.user.userId);
   }
 
   setActiveStore(storeId?: string): Promise<void> {
@@ -178,7 +175,7 @@ export class TillSession {
   /** Signs this user out, unless another user has taken over meanwhile. */
   #end(reason: string, userId: string | undefined): Promise<void> {
     return this.#inTurn(async () => {
-      const { session } = this.#state;
+      const { session } = this.current();
       if (session && session.user.userId === userId) await this.#endNow(reason);
     });
   }
@@ -196,7 +193,7 @@ export class TillSession {
   #update(ask: () => Promise<SessionInfo | null>): Promise<void> {
     return this.#inTurn(async () => {
       const session = await ask();
-      this.#setSession(session, session && this.#state.user);
+      this.#setSession(session, session && this.current().user);
     });
   }
 
@@ -210,7 +207,7 @@ export class TillSession {
   }
 
   #onPerson(person: User | undefined): void {
-    const { session } = this.#state;
+    const { session } = this.current();
     if (!session) return;
     const { userId } = session.user;
     if (!person) {
@@ -256,8 +253,7 @@ export class TillSession {
   }
 
   #set(changes: Partial<SessionState>): void {
-    this.#state = { ...this.#state, ...changes };
-    for (const listener of this.#listeners) listener();
+    this.#state.set({ ...this.current(), ...changes });
   }
 }
 

@@ -32,12 +32,12 @@ export class ArtCache {
   #painted?: Painted;
 
   /** Returns "stale" when a `refresh` should follow once things have settled. */
-  draw(target: CanvasRenderingContext2D, shot: SheetFrame): "ok" | "stale" {
-    const painted = this.#paintedFor(shot);
-    const { x, y, ratio, slack } = placementOf(painted, shot);
+  draw(target: CanvasRenderingContext2D, frame: SheetFrame): "ok" | "stale" {
+    const painted = this.#paintedFor(frame);
+    const { x, y, ratio, slack } = placementOf(painted, frame);
     const scaled = Math.abs(ratio - 1) > 0.0001;
     const { width, height } = this.#bitmap;
-    const { dpr } = shot;
+    const { dpr } = frame;
     target.save();
     target.resetTransform();
     target.imageSmoothingQuality = "high";
@@ -48,8 +48,8 @@ export class ArtCache {
     return painted.draft || scaled || slack < painted.margin / 4 ? "stale" : "ok";
   }
 
-  refresh(shot: SheetFrame): void {
-    this.#paint(shot, marginOf(shot, false), false);
+  refresh(frame: SheetFrame): void {
+    this.#paint(frame, marginOf(frame, false), false);
   }
 
   /** Frees the bitmap's memory at once, because it can be hundreds of megabytes. */
@@ -58,30 +58,30 @@ export class ArtCache {
     this.#bitmap.width = 0;
   }
 
-  #paintedFor(shot: SheetFrame): Painted {
+  #paintedFor(frame: SheetFrame): Painted {
     const painted = this.#painted;
-    if (painted && (painted.sheet !== shot.sheet || painted.dpr !== shot.dpr)) {
-      return sameView(painted, shot) ? this.#patch(painted, shot) : this.#paint(shot, marginOf(shot, true), true);
+    if (painted && (painted.sheet !== frame.sheet || painted.dpr !== frame.dpr)) {
+      return sameView(painted, frame) ? this.#patch(painted, frame) : this.#paint(frame, marginOf(frame, true), true);
     }
-    return painted && covers(painted, shot) ? painted : this.#paint(shot, marginOf(shot, false), true);
+    return painted && covers(painted, frame) ? painted : this.#paint(frame, marginOf(frame, false), true);
   }
 
-  #paint(shot: SheetFrame, margin: number, draft: boolean): Painted {
-    const { sheet, dpr } = shot;
-    const { width, height } = bitmapSize(shot, margin);
+  #paint(frame: SheetFrame, margin: number, draft: boolean): Painted {
+    const { sheet, dpr } = frame;
+    const { width, height } = bitmapSize(frame, margin);
     if (this.#bitmap.width !== width || this.#bitmap.height !== height) Object.assign(this.#bitmap, { width, height });
     const pixels = { x0: 0, y0: 0, x1: width, y1: height };
-    paintArt(this.#bitmap.getContext("2d")!, sheet, { view: onBitmap(shot, margin), dpr, pixels, draft });
-    this.#painted = { ...shot, margin, draft };
+    paintArt(this.#bitmap.getContext("2d")!, sheet, { view: onBitmap(frame, margin), dpr, pixels, draft });
+    this.#painted = { ...frame, margin, draft };
     return this.#painted;
   }
 
   /** Repaints only what has changed, out to a thin margin. The rest stays sharp. */
-  #patch(painted: Painted, shot: SheetFrame): Painted {
-    const { sheet, dpr } = shot;
-    const margin = Math.min(painted.margin, marginOf(shot, true));
+  #patch(painted: Painted, frame: SheetFrame): Painted {
+    const { sheet, dpr } = frame;
+    const margin = Math.min(painted.margin, marginOf(frame, true));
     if (margin < painted.margin) this.#crop(painted, margin);
-    const view = onBitmap(shot, margin);
+    const view = onBitmap(frame, margin);
     const reach = inkReach(view, dpr);
     const { x0, y0, x1, y1 } = changedArea(painted.sheet, sheet);
     const pixels = {
@@ -91,7 +91,7 @@ export class ArtCache {
       y1: Math.min(this.#bitmap.height, Math.ceil(view.oy + y1 * view.s + reach)),
     };
     paintArt(this.#bitmap.getContext("2d")!, sheet, { view, dpr, pixels, draft: true });
-    this.#painted = { ...shot, margin, draft: true };
+    this.#painted = { ...frame, margin, draft: true };
     return this.#painted;
   }
 
@@ -125,7 +125,7 @@ function marginOf({ size, dpr }: SheetFrame, thin: boolean): number {
   return Math.floor(margin * dpr) / dpr;
 }
 
-const covers = (painted: Painted, shot: SheetFrame): boolean => placementOf(painted, shot).slack >= 0;
+const covers = (painted: Painted, frame: SheetFrame): boolean => placementOf(painted, frame).slack >= 0;
 
 /** Where the bitmap's corner lies in another view, how it is scaled, and how far it reaches past the nearest edge. */
 function placementOf({ view: then, size, margin }: Painted, { view: now, size: viewport }: SheetFrame) {

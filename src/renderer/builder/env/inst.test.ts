@@ -31,13 +31,13 @@ it.each([
   ["global", ["inside", "nowhere"]],
 ] as const)("receives only the keys that belong to it in %s mode", (keyboard, expected) => {
   const inst = anInstance({ keyboard });
-  const heard: string[] = [];
-  inst.keydown(({ key }) => heard.push(key));
+  const received: string[] = [];
+  inst.keydown(({ key }) => received.push(key));
   const elsewhere = document.body.appendChild(document.createElement("input"));
   for (const [key, target] of Object.entries({ inside: inst.wrapper, nowhere: document.body, elsewhere })) {
     target.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true }));
   }
-  expect(heard).toEqual(expected);
+  expect(received).toEqual(expected);
 });
 
 it("shows each toast for its own time, and a sticky notice until it is closed", () => {

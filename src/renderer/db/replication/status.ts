@@ -1,6 +1,7 @@
 import type { SyncStatus } from "#bridge/sync.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import type { ErrorCode } from "#shared/errors.ts";
+import { watchedValue } from "#shared/utils/watched-value.ts";
 
 /** The status of replication. Every change publishes a new object. */
 export interface ReplicationStatus {
@@ -40,28 +41,25 @@ const PUBLISH_COALESCE_MS = 250;
 
 /** Holds the current status and notifies its subscribers. */
 export class StatusBoard {
-  readonly #listeners = new Set<() => void>();
-  #status = IDLE;
+  readonly #status = watchedValue(IDLE);
   #counters: Partial<ReplicationStatus> = {};
   #timer: ReturnType<typeof setTimeout> | undefined;
 
   get current(): ReplicationStatus {
-    return this.#status;
+    return this.#status.get();
   }
 
   /** Includes the counters that are not published yet. */
   get latest(): ReplicationStatus {
-    return { ...this.#status, ...this.#counters };
+    return { ...this.current, ...this.#counters };
   }
 
   subscribe(listener: () => void): () => void {
-    this.#listeners.add(listener);
-    return () => this.#listeners.delete(listener);
+    return this.#status.subscribe(listener);
   }
 
   publish(fields: Partial<ReplicationStatus>): void {
-    this.#status = { ...this.#status, ...fields };
-    for (const listener of this.#listeners) listener();
+    this.#status.set({ ...this.current, ...fields });
   }
 
   count(counters: Partial<ReplicationStatus>): void {
@@ -75,8 +73,7 @@ export class StatusBoard {
 
   reset(): void {
     this.#forgetCounters();
-    this.#status = IDLE;
-    this.publish({});
+    this.#status.set(IDLE);
   }
 
   #forgetCounters(): void {

@@ -59,13 +59,13 @@ describe.each(PORTS)("on %s", (_name, createPort) => {
 
   test("a change listener that throws neither fails the write nor silences other listeners", async () => {
     const { logged } = standInForHost({});
-    const heard = vi.fn<() => void>();
+    const listener = vi.fn<() => void>();
     db.feed.subscribe("orders", () => {
       throw new Error("A mistake in a screen.");
     });
-    db.feed.subscribe("orders", heard);
+    db.feed.subscribe("orders", listener);
     await expect(db.orders.insert(order("1"))).resolves.toMatchObject({ id: "1" });
-    expect(heard).toHaveBeenCalledOnce();
+    expect(listener).toHaveBeenCalledOnce();
     expect(JSON.stringify(logged)).toContain("A mistake in a screen.");
   });
 

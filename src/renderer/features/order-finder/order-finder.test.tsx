@@ -23,8 +23,8 @@ async function openFinder(mode: FinderMode) {
   await database.order_details.insert(goodsRow(2, goodsLine(3000, 3), { id: "silk", orderId: "o46" }));
   await database.order_details.insert(garment(2, 100, { id: "o112-2", orderId: "o112" }));
   const session = { session: { user: { userId: "u" }, activeStoreId: "store" } } as Partial<SessionValue>;
-  const around = { database, terminal: { brandId, deviceId: "T1" }, session };
-  const { remove } = renderScreen(<OrderFinder mode={mode} onClose={() => {}} />, around);
+  const context = { database, terminal: { brandId, deviceId: "T1" }, session };
+  const { remove } = renderScreen(<OrderFinder mode={mode} onClose={() => {}} />, context);
   onTestFinished(() => remove());
   await vi.waitUntil(() => options().length > 0);
 }

@@ -1,5 +1,5 @@
 import { type ReactNode, useState } from "react";
-import { currentProfileValues, liveMeasurements } from "#shared/business/customers/profile-measurements.ts";
+import { liveMeasurements } from "#shared/business/customers/profile-measurements.ts";
 import type { CustomerProfile } from "#shared/collections/customer-profile/customer-profile.schema.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
 import { Alert } from "#ui/components/Alert.tsx";
@@ -13,9 +13,8 @@ import {
   DialogTitle,
   FlushDialogFooter,
 } from "#ui/components/Dialog.tsx";
-import { Disclosure } from "#ui/components/Disclosure.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
-import { ProfileValueList } from "#ui/features/profiles/ProfileValueList.tsx";
+import { ProfileContent } from "#ui/features/profiles/ProfileContent.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
 import { type BrandDateSettings, dayIn } from "#ui/utils/brand-dates.ts";
 
@@ -116,9 +115,8 @@ interface ProfileCardProps {
   readonly children?: ReactNode;
 }
 
-function ProfileCard({ profile, measuredOn, showsNote, children }: ProfileCardProps) {
+function ProfileCard({ profile, measuredOn, showsNote = false, children }: ProfileCardProps) {
   const t = useStrings();
-  const values = currentProfileValues(profile.measurements);
   return (
     <article className="grid grid-cols-1 gap-near rounded-card border bg-card p-field">
       <header className="flex items-center gap-near">
@@ -134,14 +132,7 @@ function ProfileCard({ profile, measuredOn, showsNote, children }: ProfileCardPr
         </div>
         {children}
       </header>
-      {showsNote && profile.notes && (
-        <p className="wrap-anywhere">
-          {t.profileNote}: <bdi>{profile.notes}</bdi>
-        </p>
-      )}
-      <Disclosure summary={t.profileValues} count={values.length}>
-        <ProfileValueList values={values} />
-      </Disclosure>
+      <ProfileContent profile={profile} showsNote={showsNote} />
     </article>
   );
 }

@@ -4,7 +4,6 @@ import Plus from "lucide-react/icons/plus";
 import Ruler from "lucide-react/icons/ruler";
 import Trash from "lucide-react/icons/trash-2";
 import { useState } from "react";
-import { currentProfileValues } from "#shared/business/customers/profile-measurements.ts";
 import type { CustomerProfile } from "#shared/collections/customer-profile/customer-profile.schema.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import { Badge } from "#ui/components/Badge.tsx";
@@ -15,7 +14,7 @@ import { EmptyNotice } from "#ui/components/Empty.tsx";
 import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
 import { Field } from "#ui/components/Field.tsx";
 import { FormSelect } from "#ui/components/FormSelect.tsx";
-import { ProfileValueList } from "#ui/features/profiles/ProfileValueList.tsx";
+import { ProfileContent } from "#ui/features/profiles/ProfileContent.tsx";
 import { ProfileEditor } from "#ui/screens/customers/ProfileEditor.tsx";
 import { ProfileHistory } from "#ui/screens/customers/ProfileHistory.tsx";
 import { type ProfileActions, useProfileActions } from "#ui/screens/customers/useProfileActions.ts";
@@ -157,7 +156,6 @@ function ProfileCard({
   readonly onVoid: (measurementId: string) => void;
 }) {
   const t = useStrings();
-  const values = currentProfileValues(profile.measurements);
   return (
     <article className="overflow-hidden rounded-card border bg-card">
       <div className="grid gap-near p-group">
@@ -185,14 +183,7 @@ function ProfileCard({
             </Button>
           )}
         </header>
-        {profile.notes && (
-          <p className="wrap-anywhere">
-            {t.profileNote}: <bdi>{profile.notes}</bdi>
-          </p>
-        )}
-        <Disclosure summary={t.profileValues} count={values.length}>
-          <ProfileValueList values={values} />
-        </Disclosure>
+        <ProfileContent profile={profile} showsNote />
       </div>
       <footer className="border-t bg-muted px-group py-field">
         {profile.measurements.length === 0 ? (

@@ -5,7 +5,7 @@ import { FilterSearch } from "#ui/components/FilterSearch.tsx";
 import { Screen, ScreenBody, ScreenHeader } from "#ui/components/Screen.tsx";
 import { Segmented } from "#ui/components/Segmented.tsx";
 import { LineAndTierChips } from "#ui/features/workshop/LineAndTierChips.tsx";
-import { useScanBox } from "#ui/features/workshop/useScanBox.ts";
+import { useScanBox } from "#ui/hooks/useScanBox.ts";
 import { ArtisansSection } from "#ui/screens/designers/ArtisansSection.tsx";
 import { LaneSections } from "#ui/screens/designers/LaneSections.tsx";
 import { StationDialogs } from "#ui/screens/designers/StationDialogs.tsx";

@@ -26,14 +26,14 @@ import { groupByOrder, type OrderGroup } from "#ui/features/workshop/order-group
 import { OrderGroupHeader } from "#ui/features/workshop/OrderGroupHeader.tsx";
 import { useRowsInSteps } from "#ui/hooks/useRowsInSteps.ts";
 import { finishKindOf, type LaneRights } from "#ui/screens/designers/row-offers.ts";
-import type { Act } from "#ui/screens/designers/useDesignerStation.ts";
+import type { StationAction } from "#ui/screens/designers/useDesignerStation.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 interface Shared {
   readonly brand: Brand;
   /** Absent for garments that are not with an artisan: they show their status, and offer nothing. */
   readonly rights: LaneRights | undefined;
-  readonly begin: (act: Act) => void;
+  readonly begin: (act: StationAction) => void;
 }
 
 interface LaneProps extends Shared {
@@ -156,7 +156,7 @@ function RowActions({ row, rights, begin }: RowActionContext & { readonly row: D
   const t = useStrings();
   const ending = finishKindOf(row, rights);
   const number = formatOrderNumber({ ...row.order, detailNumber: row.garment.detailNumber });
-  const button = (label: string, act: Act, variant?: ButtonProps["variant"]) => (
+  const button = (label: string, act: StationAction, variant?: ButtonProps["variant"]) => (
     <Button size="sm" variant={variant} aria-label={`${label} ${number}`} onClick={() => begin(act)}>
       {label}
     </Button>

@@ -13,7 +13,7 @@ import { useSettledTerm } from "#ui/hooks/useSettledTerm.ts";
 import { useAssignableRoster, useStationInput } from "#ui/hooks/workshop.ts";
 
 /** What the counter is doing with some garments. Each kind has its dialog. */
-export type Act =
+export type StationAction =
   | { readonly kind: "reassign" | "take_back" | "finish"; readonly row: WorkRow }
   | { readonly kind: "shelve"; readonly rows: readonly WorkRow[] }
   /** A garment that was just cut is offered to the next artisan. */
@@ -42,7 +42,7 @@ export function useDesignerStation() {
   const [path, setPath] = useState<WorkPath>("hand");
   const [filters, setFilters] = useState(NO_FILTERS);
   const [chosenPeriod, choosePeriod] = useState<DateRange>();
-  const [act, setAct] = useState<Act>();
+  const [act, setAct] = useState<StationAction>();
   const [notices, setNotices] = useState<Notices>({});
 
   const period =
@@ -87,7 +87,7 @@ export function useDesignerStation() {
     },
     act,
     /** A stable reference. */
-    begin: useCallback((next: Act) => {
+    begin: useCallback((next: StationAction) => {
       setNotices({});
       setAct(next);
     }, []),

@@ -9,7 +9,7 @@ import { FilterSearch } from "#ui/components/FilterSearch.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import type { GarmentCount } from "#ui/db/workshop/garment-counts.ts";
 import { LineAndTierChips } from "#ui/features/workshop/LineAndTierChips.tsx";
-import type { useScanBox } from "#ui/features/workshop/useScanBox.ts";
+import type { useScanBox } from "#ui/hooks/useScanBox.ts";
 import { isShowingReturned, releaseChoice, returnedToggle, stuckToggle } from "#ui/screens/garments/garment-filters.ts";
 import type { GarmentsModel } from "#ui/screens/garments/useGarmentsScreen.ts";
 import { useStrings } from "#ui/strings/language.tsx";

@@ -1,7 +1,7 @@
 import { Screen, ScreenBody, ScreenHeader } from "#ui/components/Screen.tsx";
 import { AssignDialog } from "#ui/features/workshop/assign/AssignDialog.tsx";
 import { rosterGroups } from "#ui/features/workshop/roster-groups.ts";
-import { useScanBox } from "#ui/features/workshop/useScanBox.ts";
+import { useScanBox } from "#ui/hooks/useScanBox.ts";
 import { GarmentFilterBar } from "#ui/screens/garments/GarmentFilterBar.tsx";
 import { GarmentNotices } from "#ui/screens/garments/GarmentNotices.tsx";
 import { GarmentResults } from "#ui/screens/garments/GarmentResults.tsx";

@@ -3,7 +3,7 @@ import { expect, test, vi } from "vitest";
 import { MAX_MONEY_AMOUNT } from "#shared/constants/field-limits.ts";
 import { shiftBusinessDate, todayBusinessDate } from "#shared/utils/business-date.ts";
 import { tradingZoneFor } from "#shared/utils/trading-zone.ts";
-import { typeInto } from "#ui/components/testing.tsx";
+import { typeInto, untilShown } from "#ui/components/testing.tsx";
 import { setDraftCloth } from "#ui/db/orders/draft-cloth.ts";
 import { addDraftGarment, updateGarment } from "#ui/db/orders/draft-garments.ts";
 import { setDraftTrialDate, updateDraftHeader } from "#ui/db/orders/drafts.ts";
@@ -17,7 +17,7 @@ import { fill } from "#ui/strings/fill.ts";
 const TODAY = todayBusinessDate(tradingZoneFor("IR", undefined, undefined));
 
 test("no scan is lost while the store is slow, and F10 checks the order with all of them", async () => {
-  const { database, sees, scan, press, stored } = await openScreen("retail");
+  const { database, scan, press, stored } = await openScreen("retail");
   let answer: (() => void) | undefined;
   const answered = new Promise<void>((resolve) => (answer = resolve));
   const write = database.write.bind(database);
@@ -27,7 +27,7 @@ test("no scan is lost while the store is slow, and F10 checks the order with all
   press("F10");
   answer?.();
 
-  await sees(WORDS.goodsBlockedFooterOne);
+  await untilShown(WORDS.goodsBlockedFooterOne);
   await vi.waitFor(() => expect(document.activeElement?.getAttribute("data-state")).toBe("blocked"));
   expect((await stored()).garments.map(({ goods }) => [goods?.variantId, goods?.quantity])).toEqual([
     ["belt", 6],
@@ -36,12 +36,12 @@ test("no scan is lost while the store is slow, and F10 checks the order with all
 });
 
 test("a scan that cannot be written says so and is back in the box, for the next scan to replace", async () => {
-  const { database, sees, scanBox, scan, stored } = await openScreen("retail");
+  const { database, scanBox, scan, stored } = await openScreen("retail");
   scan(BARCODES.cap);
-  await sees(fill(WORDS.goodsLeftAfter, { qty: "4" }));
+  await untilShown(fill(WORDS.goodsLeftAfter, { qty: "4" }));
   vi.spyOn(database, "write").mockRejectedValueOnce(new Error("The disk is full."));
   scan(BARCODES.belt);
-  await sees(WORDS.errorUnexpected);
+  await untilShown(WORDS.errorUnexpected);
   expect(scanBox()).toMatchObject({ value: BARCODES.belt, selectionStart: 0, selectionEnd: 13 });
   expect((await stored()).garments).toHaveLength(1);
 });
@@ -84,7 +84,7 @@ test("a garment that is added or duplicated after the trial day was set has the 
 });
 
 test("a length is asked for, and can be changed on the ticket", async () => {
-  const { database, scan, scanBox, press, click, sees, stored } = await openScreen("retail");
+  const { database, scan, scanBox, press, click, stored } = await openScreen("retail");
   const lengths = async () => (await stored()).garments.map(({ goods }) => goods?.quantity);
   async function submit(text: string) {
     const box = await vi.waitUntil(() => dialog()?.querySelector("input"));
@@ -102,10 +102,10 @@ test("a length is asked for, and can be changed on the ticket", async () => {
   await closed();
   await edit();
   await submit("1.255");
-  await sees(fill(WORDS.goodsLengthError, { places: "2" }));
+  await untilShown(fill(WORDS.goodsLengthError, { places: "2" }));
   vi.spyOn(database, "write").mockRejectedValueOnce(new Error("The disk is full."));
   await submit("1.25");
-  await sees(WORDS.errorUnexpected);
+  await untilShown(WORDS.errorUnexpected);
   expect(await lengths()).toEqual([2.5]);
   await submit("1.25");
   await closed();
@@ -113,18 +113,18 @@ test("a length is asked for, and can be changed on the ticket", async () => {
 });
 
 test("more cloth than there is stops the order until it is approved", async () => {
-  const { database, draftId, press, click, sees, stored } = await openScreen("mens");
+  const { database, draftId, press, click, stored } = await openScreen("mens");
   await updateDraftHeader(database, draftId, { customerId: CUSTOMER_ID });
   const lineId = (await addDraftGarment(database, draftId, "normal", SHIRT)) ?? "";
   await setDraftCloth(database, draftId, lineId, { kind: "stock", variantId: "silk", quantity: 6 });
-  await sees(WORDS.goodsApproveSelf);
+  await untilShown(WORDS.goodsApproveSelf);
   press("F10");
-  await sees(WORDS.clothStopOne);
+  await untilShown(WORDS.clothStopOne);
 
   const approve = fill(WORDS.approvalApproveAs, { name: "Ali" });
   await click(WORDS.goodsApproveSelf);
   await click(approve);
-  await sees(WORDS.approvalReasonRequired);
+  await untilShown(WORDS.approvalReasonRequired);
   await click(WORDS.approvalReasonCount);
   await click(approve);
   await vi.waitFor(() => expect(dialog()).toBeNull());
@@ -132,7 +132,7 @@ test("more cloth than there is stops the order until it is approved", async () =
     { cloth: { override: { approvedById: "u", reason: "count_wrong", quantity: 6 } } },
   ]);
   press("F10");
-  await sees(WORDS.paymentTakeAndPay);
+  await untilShown(WORDS.paymentTakeAndPay);
 });
 
 test("the scan box has the focus again when the list of parked orders closes", async () => {
@@ -145,16 +145,16 @@ test("the scan box has the focus again when the list of parked orders closes", a
 });
 
 test("an order on a line that head office has switched off meanwhile is stopped before any money is taken", async () => {
-  const { database, sees, scan, press } = await openScreen("retail");
+  const { database, scan, press } = await openScreen("retail");
   scan(BARCODES.cap);
   await act(() => database.brands.modify("brand", (brand) => ({ ...brand, enabledBusinessLines: ["mens"] })));
   press("F10");
-  await sees(WORDS.orderLineSwitchedOff);
+  await untilShown(WORDS.orderLineSwitchedOff);
   expect(document.querySelector("[role=dialog]")).toBeNull();
 });
 
 test("the reason why an order was refused is shown until the order changes", async () => {
-  const { container, sees, scan, press } = await openScreen("retail", { discountAmount: 201 });
+  const { container, scan, press } = await openScreen("retail", { discountAmount: 201 });
   scan(BARCODES.cap);
   press("F10");
   const notices = () => [...container.querySelectorAll("[role=status]")].map((one) => one.textContent).join();
@@ -162,7 +162,7 @@ test("the reason why an order was refused is shown until the order changes", asy
   scan(BARCODES.cap);
   await vi.waitFor(() => expect(container.textContent).not.toContain(WORDS.orderDiscountTooBig));
   press("F10");
-  await sees(WORDS.orderCustomerRequired);
+  await untilShown(WORDS.orderCustomerRequired);
 });
 
 test.each([

@@ -1,6 +1,6 @@
 import { act } from "react";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { typeInto } from "#ui/components/testing.tsx";
+import { typeInto, untilShown } from "#ui/components/testing.tsx";
 import { commitDraft } from "#ui/db/orders/commit-draft.ts";
 import { updateDraftHeader } from "#ui/db/orders/drafts.ts";
 import { refuseWrites } from "#ui/db/testing/refused-writes.ts";
@@ -11,14 +11,14 @@ import { WORDS } from "#ui/screens/testing.tsx";
 /** A belt and a cap for 400, with the payment dialog open. */
 async function openPayment() {
   const screen = await openScreen("retail");
-  const { database, draftId, scan, press, click, sees } = screen;
+  const { database, draftId, scan, press, click } = screen;
   await updateDraftHeader(database, draftId, { customerId: CUSTOMER_ID });
   scan(BARCODES.belt);
   scan(BARCODES.cap);
   await vi.waitUntil(() => document.querySelector(`[aria-label="${WORDS.orderChangeCustomer}"]`));
   async function take() {
     press("F10");
-    await sees(WORDS.paymentTakeAndPay);
+    await untilShown(WORDS.paymentTakeAndPay);
   }
   await take();
   return {
@@ -39,35 +39,35 @@ const isSaleOfCap = (collection: string, document: Readonly<Record<string, unkno
   collection === "stock_movements" && document["variantId"] === "cap";
 
 test("stock that is sold elsewhere while the customer pays blocks the order, and its line gets the focus", async () => {
-  const { move, confirm, sees, orders, paid } = await openPayment();
+  const { move, confirm, orders, paid } = await openPayment();
   await move("cap", { reason: "sale", quantity: 5 });
   await confirm();
-  await sees(WORDS.orderBlockedAnnounce);
+  await untilShown(WORDS.orderBlockedAnnounce);
   await vi.waitFor(() => expect(document.activeElement?.matches("li[data-state=blocked]")).toBe(true));
   expect([dialog(), await orders(), await paid()]).toEqual([null, [], []]);
 });
 
 test("an order that was undone says so, takes no money, and can be taken again", async () => {
-  const { database, container, take, confirm, sees, orders, paid } = await openPayment();
+  const { database, container, take, confirm, orders, paid } = await openPayment();
   const refusal = refuseWrites(database, isSaleOfCap);
   await confirm();
-  await sees(WORDS.orderRolledBack);
+  await untilShown(WORDS.orderRolledBack);
   expect([dialog(), await paid()]).toEqual([null, []]);
 
   refusal.mockRestore();
   await take();
   await confirm();
-  await sees(WORDS.orderTakenBanner);
+  await untilShown(WORDS.orderTakenBanner);
   expect(container.textContent).not.toContain(WORDS.orderRolledBack);
   expect((await orders()).filter(({ cancellationReason }) => !cancellationReason)).toHaveLength(1);
   expect(await paid()).toEqual([400]);
 });
 
 test("an order that could not be undone is reported as needing attention, and its lines stay", async () => {
-  const { database, confirm, sees, stored, paid } = await openPayment();
+  const { database, confirm, stored, paid } = await openPayment();
   refuseWrites(database, (...write) => isSaleOfCap(...write) || write[1]["reason"] === "sale_cancelled");
   await confirm();
-  await sees(WORDS.orderNeedsAttention);
+  await untilShown(WORDS.orderNeedsAttention);
   expect([(await stored()).garments.length, await paid()]).toEqual([2, []]);
 });
 
@@ -85,11 +85,11 @@ test.each([
 });
 
 test("a draft whose order exists already is not taken twice", async () => {
-  const { click, press, sees, container, orders, leaveDraftBehind } = await openPayment();
+  const { click, press, container, orders, leaveDraftBehind } = await openPayment();
   await click(WORDS.paymentCancel);
   await leaveDraftBehind();
   press("F10");
-  await sees(WORDS.orderAlreadyTaken);
+  await untilShown(WORDS.orderAlreadyTaken);
   expect(container.textContent).not.toContain(WORDS.orderNotPrinted);
   expect([dialog(), (await orders()).length]).toEqual([null, 1]);
 });
@@ -103,18 +103,18 @@ test("tenders typed for an order that exists already are not recorded, and its p
 });
 
 test("paying later takes the order without a payment", async () => {
-  const { click, sees, orders, paid } = await openPayment();
+  const { click, orders, paid } = await openPayment();
   await click(WORDS.paymentPayLater);
   await click(WORDS.paymentTakeUnpaid);
-  await sees(WORDS.orderTakenBanner);
+  await untilShown(WORDS.orderTakenBanner);
   expect([await orders(), await paid()]).toMatchObject([[{ paymentStatus: "unpaid" }], []]);
 });
 
 test("Enter confirms the payment although a second take got in as the dialog opened", async () => {
-  const { press, sees, paid } = await openPayment();
+  const { press, paid } = await openPayment();
   act(() => document.getElementById(TAKE_BUTTON_ID)?.click());
   press("Enter", dialog()?.querySelector("input[inputmode]") as Element);
-  await sees(WORDS.orderTakenBanner);
+  await untilShown(WORDS.orderTakenBanner);
   expect(await paid()).toEqual([400]);
 });
 
@@ -129,11 +129,11 @@ test("a focus move whose frame comes late does not take the focus from the payme
 });
 
 test("an order whose total no receipt can hold is refused before the payment, and stays as typed", async () => {
-  const { database, click, press, sees, stored, orders } = await openPayment();
+  const { database, click, press, stored, orders } = await openPayment();
   await click(WORDS.paymentCancel);
   await database.product_variants.modify("cap", (cap) => ({ ...cap, price: { ...cap.price, amount: 1e12 } }));
-  await sees("1,000,000,000,200");
+  await untilShown("1,000,000,000,200");
   press("F10");
-  await sees(WORDS.orderTotalTooLarge);
+  await untilShown(WORDS.orderTotalTooLarge);
   expect([dialog(), await orders(), (await stored()).garments.length]).toEqual([null, [], 2]);
 });

@@ -1,10 +1,10 @@
 import { act } from "react";
 import { useLocation } from "react-router";
-import { expect, onTestFinished, vi } from "vitest";
+import { onTestFinished, vi } from "vitest";
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import { BARCODE_KINDS } from "#shared/constants/products.ts";
-import { typeInto } from "#ui/components/testing.tsx";
+import { typeInto, untilShown } from "#ui/components/testing.tsx";
 import { createDraft, readDraft } from "#ui/db/orders/drafts.ts";
 import { openTestCounter } from "#ui/db/testing/counter.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
@@ -50,8 +50,7 @@ export async function openScreen(businessLine: BusinessLine, left: Partial<Order
   onTestFinished(remove);
 
   /** Dialogs included. */
-  const sees = (text: string) => vi.waitFor(() => expect(document.body.textContent).toContain(text));
-  await sees(businessLine === "retail" ? "belt" : WORDS.orderPickGarment);
+  await untilShown(businessLine === "retail" ? "belt" : WORDS.orderPickGarment);
   const scanBox = () => goodsScanBox() as HTMLInputElement;
   const press = (key: string, target: Element = container) =>
     act(() => void target.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true })));
@@ -71,7 +70,7 @@ export async function openScreen(businessLine: BusinessLine, left: Partial<Order
   }
   const address = () => container.querySelector("#address")?.getAttribute("value");
   const stored = () => readDraft(database, id);
-  return { ...counter, draftId: id, container, sees, scanBox, scan, press, click, address, stored };
+  return { ...counter, draftId: id, container, scanBox, scan, press, click, address, stored };
 }
 
 export const dialog = () => document.querySelector("[role=dialog]");

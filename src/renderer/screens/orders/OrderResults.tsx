@@ -49,14 +49,14 @@ export function OrderResults({ model }: { readonly model: OrdersModel }) {
   return <NoOrders title={t.ordersNoMatch} hint={list.capped ? t.ordersMayBeMore : t.ordersNoMatchHint} />;
 }
 
-interface Dating {
+interface DateContext {
   readonly brand: Brand;
   readonly zone: TradingZone | undefined;
 }
 
 const WIDE_ONLY = "max-xl:hidden";
 
-const Listed = memo(function Listed({ list, brand, zone }: Dating & { readonly list: OrderList }) {
+const Listed = memo(function Listed({ list, brand, zone }: DateContext & { readonly list: OrderList }) {
   const t = useStrings();
   const { rows, summary, capped } = list;
   return (
@@ -100,7 +100,7 @@ const Listed = memo(function Listed({ list, brand, zone }: Dating & { readonly l
 
 const orderIdOf = ({ order }: OrderListRow) => order.id;
 
-function OrderRows({ rows, ...dating }: Dating & Pick<OrderList, "rows">) {
+function OrderRows({ rows, ...dating }: DateContext & Pick<OrderList, "rows">) {
   return useRowsInSteps(rows, orderIdOf).map((row) => <OrderRow key={row.order.id} row={row} {...dating} />);
 }
 
@@ -108,7 +108,7 @@ const OrderRow = memo(function OrderRow({
   row: { order, status, totals },
   brand,
   zone,
-}: Dating & { readonly row: OrderListRow }) {
+}: DateContext & { readonly row: OrderListRow }) {
   const t = useStrings();
   const {
     computedDetailCount: active,

@@ -1,5 +1,4 @@
 import Plus from "lucide-react/icons/plus";
-import { useRef } from "react";
 import { ORDER_STATUSES } from "#shared/business/orders/order-status.ts";
 import { ORDER_PAYMENT_STATUSES } from "#shared/constants/catalogue.ts";
 import { BusinessLineChips } from "#ui/components/BusinessLineChips.tsx";
@@ -8,8 +7,8 @@ import { FilterBar } from "#ui/components/FilterBar.tsx";
 import { FilterDateRange } from "#ui/components/FilterDateRange.tsx";
 import { FilterSearch } from "#ui/components/FilterSearch.tsx";
 import { FormSelect } from "#ui/components/FormSelect.tsx";
-import { moveThroughRows } from "#ui/components/row-keys.ts";
 import { Screen, ScreenBody, ScreenHeader } from "#ui/components/Screen.tsx";
+import { useScanBox } from "#ui/hooks/useScanBox.ts";
 import { ButtonLink } from "#ui/routes/ButtonLink.tsx";
 import { isOpenTo, useRouteAccess } from "#ui/routes/navigation.ts";
 import { ROUTES } from "#ui/routes/route-table.ts";
@@ -23,14 +22,7 @@ export function OrdersScreen() {
   const model = useOrdersScreen();
   const { search, filters, filter, brand, zone, takers } = model;
   const mayCreate = isOpenTo(ROUTES.newOrder, useRouteAccess());
-  const box = useRef<HTMLInputElement>(null);
-  const results = useRef<HTMLDivElement>(null);
-
-  function submit(text: string) {
-    search.settle(text);
-    // The next scan replaces the term.
-    box.current?.select();
-  }
+  const { boxProps, results, onKeyDown } = useScanBox(search);
 
   return (
     <Screen>
@@ -42,18 +34,11 @@ export function OrdersScreen() {
           </ButtonLink>
         )}
       </ScreenHeader>
-      <ScreenBody
-        className="grid grid-cols-1 content-start gap-group"
-        onKeyDown={(event) => moveThroughRows(event, box.current, results.current)}
-      >
+      <ScreenBody className="grid grid-cols-1 content-start gap-group" onKeyDown={onKeyDown}>
         <FilterBar appliedCount={model.appliedCount} onClear={() => model.clearAll()} chips={<Chips model={model} />}>
           <FilterSearch
-            autoFocus
+            {...boxProps}
             className="w-72"
-            inputRef={box}
-            value={search.term}
-            onChange={search.type}
-            onSubmit={submit}
             placeholder={t.ordersSearchPlaceholder}
             hint={t.ordersSearchHint}
           />

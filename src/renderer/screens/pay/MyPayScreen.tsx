@@ -15,7 +15,7 @@ import { branchPayouts$ } from "#ui/db/pay/payouts.ts";
 import { useFreshStream } from "#ui/hooks/streams.ts";
 import { PayoutNumber } from "#ui/screens/pay/PayoutTable.tsx";
 import { PayTable } from "#ui/screens/pay/PayTable.tsx";
-import { Block, LoadingScreen, Nothing, Problem, StillReceiving, Tiles } from "#ui/screens/pay/pieces.tsx";
+import { Block, LoadingScreen, EmptyState, Problem, StillReceiving, Tiles } from "#ui/screens/pay/pieces.tsx";
 import { type PayDesk, usePayDesk, usePayoutLedger } from "#ui/screens/pay/usePayDesk.ts";
 import { PayByMonth } from "#ui/screens/pay/WageMonths.tsx";
 import { paymentMethodLabel } from "#ui/strings/labels.ts";
@@ -56,7 +56,7 @@ function MyPay({ desk }: { readonly desk: PayDesk }) {
   const [here] = ledger.balances;
   const [elsewhere] = ledger.paidElsewhere;
   const row = here ?? elsewhere;
-  if (!row || !salaryTermsOf(row.user)) return <Nothing icon={<Wallet />} title={t.myPayNoSalary} />;
+  if (!row || !salaryTermsOf(row.user)) return <EmptyState icon={<Wallet />} title={t.myPayNoSalary} />;
 
   const months = here ? (shareAt(here.wageShares, desk.context.storeId)?.months ?? []) : monthsOfAllPlaces(row);
   return (

@@ -75,7 +75,7 @@ interface NothingProps {
   readonly action?: ReactNode;
 }
 
-export const Nothing = ({ icon, title, hint, action }: NothingProps) => (
+export const EmptyState = ({ icon, title, hint, action }: NothingProps) => (
   <Empty className={icon ? undefined : "rounded-card border border-dashed p-group"}>
     <EmptyHeader className="max-w-md">
       {icon}

@@ -8,7 +8,7 @@ import { Screen, ScreenBody, ScreenHeader } from "#ui/components/Screen.tsx";
 import { BinPickerDialog } from "#ui/features/shelves/BinPickerDialog.tsx";
 import { HandOverDialog } from "#ui/features/shelves/HandOverDialog.tsx";
 import { TicketLookupNotice } from "#ui/features/ticket-lookup/TicketLookupNotice.tsx";
-import { useScanBox } from "#ui/features/workshop/useScanBox.ts";
+import { useScanBox } from "#ui/hooks/useScanBox.ts";
 import { LaneSection } from "#ui/screens/shelves/Lanes.tsx";
 import { Notices } from "#ui/screens/shelves/Notices.tsx";
 import { RackSection } from "#ui/screens/shelves/RackSection.tsx";

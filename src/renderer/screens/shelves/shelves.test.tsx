@@ -30,8 +30,8 @@ async function show(shelfLayout: ShelfLayout | undefined, bins: Partial<typeof B
   for (const shelfId of ["A1", "C2"]) await addGarment(shelfId, "womens", { status: "ready_for_delivery", shelfId });
   await addGarment("dress", "womens");
   await assignDesigner(database, "dress", "ali", WORKSHOP_CONTEXT);
-  const around = { database, terminal: { brandId, deviceId: "T1" }, session: sessionOf(user, storeId) };
-  const { remove } = renderScreen(<ShelvesScreen />, around);
+  const context = { database, terminal: { brandId, deviceId: "T1" }, session: sessionOf(user, storeId) };
+  const { remove } = renderScreen(<ShelvesScreen />, context);
   onTestFinished(() => remove());
   await untilShown(t.shelvesRackBinsActive);
   await vi.waitUntil(() => buttonNamed(t.shelvesHandOver));

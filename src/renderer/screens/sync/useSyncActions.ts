@@ -24,12 +24,12 @@ export interface SyncNotice {
   readonly until?: SyncStatus["state"];
 }
 
-type Act = "probe" | "start" | "resync";
+type SyncAction = "probe" | "start" | "resync";
 
 export interface SyncActions {
   /** The result of the last action. */
   readonly notice: SyncNotice | undefined;
-  readonly isRunning: (act: Act) => boolean;
+  readonly isRunning: (act: SyncAction) => boolean;
   readonly probe: () => void;
   readonly syncNow: () => void;
   readonly fullResync: () => void;
@@ -42,7 +42,7 @@ export function useSyncActions(): SyncActions {
   const t = useStrings();
   const { database } = useBoot();
   const status = useReplication();
-  const [running, setRunning] = useState<readonly Act[]>([]);
+  const [running, setRunning] = useState<readonly SyncAction[]>([]);
   const [notice, setNotice] = useState<SyncNotice>();
   /** A full sync has restarted replication, which is now pulling everything. */
   const [isReading, setReading] = useState(false);
@@ -58,7 +58,7 @@ export function useSyncActions(): SyncActions {
     setNotice(undefined);
     setReading(false);
   };
-  const run = async (act: Act, work: () => Promise<SyncNotice | undefined>) => {
+  const run = async (act: SyncAction, work: () => Promise<SyncNotice | undefined>) => {
     begin();
     setRunning((acts) => [...acts, act]);
     setNotice(await work());

@@ -3,7 +3,7 @@ import { Navigate, Route, Routes, useLocation } from "react-router";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { aSet } from "#pattern/testing/documents.ts";
 import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
-import { typeInto } from "#ui/components/testing.tsx";
+import { typeInto, untilShown } from "#ui/components/testing.tsx";
 import { ThemeProvider } from "#ui/components/theme.tsx";
 import { openTestTill } from "#ui/db/testing/till.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
@@ -33,7 +33,7 @@ afterEach(() => shown.remove());
 const show = (screen: ReactNode) => (shown = renderScreen(<ThemeProvider>{screen}</ThemeProvider>, { database }));
 const addSet = (fields: Partial<TappeSet> = {}) =>
   act(() => database.tappe_sets.insert(aSet({ brandId: "b", ...fields })));
-const untilSaid = (text: string) => vi.waitFor(() => expect(document.body.textContent).toContain(text), WAIT);
+const untilLoaded = (text: string) => untilShown(text, WAIT);
 const box = (selector: string) => document.querySelector<HTMLInputElement>(selector) as HTMLInputElement;
 const storedSet = () => database.tappe_sets.get("set");
 
@@ -49,7 +49,7 @@ test("the first design, asked for from an order, becomes the default, and the li
       <Route path="/tappe" element={[<TappeListScreen key="list" />, <Query key="query" />]} />
     </Routes>,
   );
-  await untilSaid(WORDS.tdMakeDefaultFirst);
+  await untilLoaded(WORDS.tdMakeDefaultFirst);
   typeInto(box("[role=dialog] input"), "Rose");
   act(() => box("[role=dialog] [type=submit]").click());
   await vi.waitFor(() => expect(box("output").textContent).toBe(""), WAIT);
@@ -61,39 +61,39 @@ test("the first design, asked for from an order, becomes the default, and the li
 
 test("without any design the list says so, and offers the first", async () => {
   show(<TappeListScreen />);
-  await untilSaid(WORDS.tdEmptyTitle);
+  await untilLoaded(WORDS.tdEmptyTitle);
   act(() => buttonNamed(WORDS.tdNewDesign)?.click());
   await expect.poll(() => box("[role=dialog]")?.textContent, WAIT).toContain(WORDS.tdMakeDefaultFirst);
 });
 
 test("an import into the empty library that is refused half way says why, and what was saved", async () => {
   show(<TappeLibraryScreen />);
-  await untilSaid(WORDS.tdLibEmptyTitle);
+  await untilLoaded(WORDS.tdLibEmptyTitle);
   act(() => buttonNamed(WORDS.tdImportButton)?.click());
-  await untilSaid(WORDS.tdImportHelp);
+  await untilLoaded(WORDS.tdImportHelp);
   const tiles = Array.from({ length: 41 }, (_, id) => ({ id, widthUnits: 9, heightUnits: 4, paths: ["M0 0 L9 4 Z"] }));
   const picker = box("input[type=file]");
   Object.defineProperty(picker, "files", { value: [new File([JSON.stringify(tiles)], "library.json")] });
   act(() => void picker.dispatchEvent(new Event("change", { bubbles: true })));
-  await untilSaid(`${WORDS.tdImportRun}: 41`);
+  await untilLoaded(`${WORDS.tdImportRun}: 41`);
 
   // Each batch looks its user up.
   vi.spyOn(database.users, "get").mockResolvedValueOnce(PERSON).mockResolvedValueOnce(undefined);
   act(() => buttonNamed(WORDS.tdImportRun)?.click());
-  await untilSaid(`${tappeWriteErrorText(WORDS, "RECORD_NOT_FOUND")} ${WORDS.tdImpStopped}`);
+  await untilLoaded(`${tappeWriteErrorText(WORDS, "RECORD_NOT_FOUND")} ${WORDS.tdImpStopped}`);
   expect(document.body.textContent).toContain(`${WORDS.tdImpAdded}: 40`);
   expect(document.body.textContent).not.toContain(WORDS.tdImportDone);
 
   act(() => buttonNamed(WORDS.tdImportRun)?.click());
-  await untilSaid(`${WORDS.tdImpAdded}: 1 · ${WORDS.tdImpUpdated}: 0 · ${WORDS.tdImpUnchanged}: 40`);
+  await untilLoaded(`${WORDS.tdImpAdded}: 1 · ${WORDS.tdImpUpdated}: 0 · ${WORDS.tdImpUnchanged}: 40`);
   expect(document.body.textContent).not.toContain(WORDS.tdImpStopped);
 });
 
 test("the editor opens when its design arrives, keeps a change from elsewhere, and saves a name typed as it closes", async () => {
   show(<TappeEditorScreen setId="set" />);
-  await untilSaid(WORDS.tdNotHereYet);
+  await untilLoaded(WORDS.tdNotHereYet);
   const { version } = await addSet();
-  await untilSaid(WORDS.tdUpToDate);
+  await untilLoaded(WORDS.tdUpToDate);
   await act(() => database.tappe_sets.modify("set", (set) => ({ ...set, unit: "in" })));
   typeInto(box(`[aria-label="${WORDS.tdNameLabel}"]`), " Rose ");
   shown.remove();
@@ -104,14 +104,14 @@ test("a size that the template does not list is dropped on opening", async () =>
   const { params } = aSet();
   await addSet({ params: [...params, { key: "gone", value: 1 }] });
   show(<TappeEditorScreen setId="set" />);
-  await untilSaid(WORDS.tdSavedState);
+  await untilLoaded(WORDS.tdSavedState);
   expect((await storedSet())?.params).toHaveLength(params.length);
 });
 
 test("a newer till's design is not opened, so it loses nothing", async () => {
   const stored = await addSet({ templateVersion: 2, params: [{ key: "newer", value: 1 }] });
   show(<TappeEditorScreen setId="set" />);
-  await untilSaid(WORDS.tappeUnavailable);
+  await untilLoaded(WORDS.tappeUnavailable);
   shown.remove();
   expect(await storedSet()).toEqual(stored);
 });

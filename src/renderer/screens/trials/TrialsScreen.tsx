@@ -9,7 +9,7 @@ import { Screen, ScreenBody, ScreenHeader } from "#ui/components/Screen.tsx";
 import { Segmented } from "#ui/components/Segmented.tsx";
 import { ChangeTrialDateDialog } from "#ui/features/trials/ChangeTrialDateDialog.tsx";
 import { TrialDialog } from "#ui/features/trials/TrialDialog.tsx";
-import { useScanBox } from "#ui/features/workshop/useScanBox.ts";
+import { useScanBox } from "#ui/hooks/useScanBox.ts";
 import { TrialResults } from "#ui/screens/trials/TrialResults.tsx";
 import { type TrialsModel, useTrials } from "#ui/screens/trials/useTrials.ts";
 import { fill } from "#ui/strings/fill.ts";

@@ -48,10 +48,10 @@ export function paintItems(painting: Painting): Badges {
   const { multiIds, showLinks } = scene.data;
   const selected = scene.selectedItem;
   const badges: Badges = new Map();
-  const tint = (items: readonly SheetItem[], look: PaintStyle) =>
-    items.forEach((item) => paintItem(painting, item, look));
-  const tintGroup = (item: SheetItem, others: readonly SheetItem[], look: PaintStyle) => {
-    tint(others, look);
+  const tint = (items: readonly SheetItem[], style: PaintStyle) =>
+    items.forEach((item) => paintItem(painting, item, style));
+  const tintGroup = (item: SheetItem, others: readonly SheetItem[], style: PaintStyle) => {
+    tint(others, style);
     if (others.length > 0) for (const member of [item, ...others]) badges.set(member, undefined);
   };
 
@@ -102,12 +102,12 @@ export const twinsOf = (scene: Scene, item: SheetItem): SheetItem[] =>
 
 const itemsWithIds = (scene: Scene, ids: readonly string[]) => scene.items.filter(({ id }) => ids.includes(id));
 
-function paintItem({ context, view }: Painting, item: SheetItem, look: PaintStyle): void {
-  if (item.kind === "fill") paintPath(context, polyPath(item.fill.area), look, view.s);
-  else if (item.kind === "stamp") paintPath(context, circlesPath(item.stamp.at, item.stamp.size / 2), look, view.s);
+function paintItem({ context, view }: Painting, item: SheetItem, style: PaintStyle): void {
+  if (item.kind === "fill") paintPath(context, polyPath(item.fill.area), style, view.s);
+  else if (item.kind === "stamp") paintPath(context, circlesPath(item.stamp.at, item.stamp.size / 2), style, view.s);
   else {
-    paintPath(context, centreLineOf(item.lane), { edge: look.fill, width: item.lane.width });
-    paintPath(context, edgesOf(item.lane), { ...look, fill: undefined }, view.s);
+    paintPath(context, centreLineOf(item.lane), { edge: style.fill, width: item.lane.width });
+    paintPath(context, edgesOf(item.lane), { ...style, fill: undefined }, view.s);
   }
 }
 

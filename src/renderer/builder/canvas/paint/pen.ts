@@ -25,17 +25,17 @@ export interface PaintStyle {
 export const DASHED = [6, 4] as const;
 
 /** Fills and outlines a path. `scale` is how many pixels one unit of the path is long. */
-export function paintPath(context: Context, path: Path2D, look: PaintStyle, scale = 1): void {
-  if (look.fill) {
-    context.fillStyle = look.fill;
+export function paintPath(context: Context, path: Path2D, style: PaintStyle, scale = 1): void {
+  if (style.fill) {
+    context.fillStyle = style.fill;
     context.fill(path);
   }
-  if (!look.edge) return;
+  if (!style.edge) return;
   context.save();
-  context.strokeStyle = look.edge;
-  context.lineWidth = (look.width ?? 1) / scale;
-  context.setLineDash((look.dash ?? []).map((length) => length / scale));
-  if (look.round) context.lineCap = context.lineJoin = "round";
+  context.strokeStyle = style.edge;
+  context.lineWidth = (style.width ?? 1) / scale;
+  context.setLineDash((style.dash ?? []).map((length) => length / scale));
+  if (style.round) context.lineCap = context.lineJoin = "round";
   context.stroke(path);
   context.restore();
 }

@@ -5,6 +5,7 @@ import { answering, asked, aSet, aTile } from "#pattern/testing/documents.ts";
 import type { AttributeChain } from "#shared/business/pricing/attribute-chain.ts";
 import { appError } from "#shared/errors.ts";
 import { seedPrintingHalted } from "#ui/boot/printing-halted.ts";
+import { untilShown } from "#ui/components/testing.tsx";
 import { ThemeProvider } from "#ui/components/theme.tsx";
 import { rememberDesign } from "#ui/db/tappe/design-memory.ts";
 import * as setWrites from "#ui/db/tappe/set-writes.ts";
@@ -66,7 +67,7 @@ function show({ plan = NO_LAYERS, minSelections = 0 } = {}) {
   );
 }
 
-const untilSaid = (text: string) => vi.waitFor(() => expect(document.body.textContent).toContain(text), WAIT);
+const untilLoaded = (text: string) => untilShown(text, WAIT);
 const button = (name: string) =>
   [...document.querySelectorAll("button")].find((one) => (one.getAttribute("aria-label") ?? one.textContent) === name);
 
@@ -78,7 +79,7 @@ async function press(name: string) {
 test("a line with picture layers starts on its pictures", async () => {
   await database.tappe_sets.insert(classic);
   show({ plan: { ...NO_LAYERS, gaps: [{ layerId: "collar", reason: "unfilled", label: "Collar" }] } });
-  await untilSaid(WORDS.tappeViewSet);
+  await untilLoaded(WORDS.tappeViewSet);
   expect(document.body.textContent).toContain(WORDS.previewWaitingForCodes);
 });
 
@@ -95,7 +96,7 @@ test("the customer's paper lists the codes that were drawn; a failed print is re
     if (print.mock.calls.length === 0) await press(WORDS.tappePrintCustomer);
     expect(print).toHaveBeenCalled();
   }, WAIT);
-  await untilSaid(WORDS.tappePrintFailed);
+  await untilLoaded(WORDS.tappePrintFailed);
   expect(print.mock.calls).toMatchObject([
     [{ job: { documents: [{ heading: { customerName: "Mina" }, codes: ["7"] }] } }],
   ]);
@@ -110,13 +111,13 @@ test("the first design is created as the default and opens for customising; a re
   const showError = vi.spyOn(toast, "error");
   show();
   await press(WORDS.designCreate);
-  await untilSaid(WORDS.tdUpToDate);
+  await untilLoaded(WORDS.tdUpToDate);
   const [created] = await database.tappe_sets.find({ selector: { brandId: "b" } }).exec();
   expect(created).toMatchObject({ name: WORDS.designBlankName, isDefault: true });
 
   await press(WORDS.tdLinksShow);
   await press(WORDS.tdSrcField);
-  await untilSaid(WORDS.tdPickFieldNone);
+  await untilLoaded(WORDS.tdPickFieldNone);
   vi.spyOn(setWrites, "saveSet").mockResolvedValue({ ok: false, code: "FAILED", params: {} });
   await press(WORDS.tdSrcNone);
   await press(WORDS.modeView);
@@ -131,7 +132,7 @@ test.each([
   await database.tappe_sets.insert(classic);
   await database.tappe_sets.insert(aSet({ id: "rose", name: "Rose", brandId: "b" }));
   show({ minSelections });
-  await untilSaid(WORDS.tappeLanesFilled);
+  await untilLoaded(WORDS.tappeLanesFilled);
   await press(WORDS.previewExpandAction);
   await press("Rose");
   await expect.poll(() => document.body.textContent, WAIT).toContain(note);

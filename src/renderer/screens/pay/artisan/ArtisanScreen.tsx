@@ -18,7 +18,15 @@ import { WageSection } from "#ui/screens/pay/artisan/WageSection.tsx";
 import { WorkHistory } from "#ui/screens/pay/artisan/WorkHistory.tsx";
 import { LedgerProgress } from "#ui/screens/pay/LedgerProgress.tsx";
 import { PayoutTable } from "#ui/screens/pay/PayoutTable.tsx";
-import { Amount, Block, Count, DoneRegion, LoadingScreen, Nothing, StillReceiving } from "#ui/screens/pay/pieces.tsx";
+import {
+  Amount,
+  Block,
+  Count,
+  DoneRegion,
+  LoadingScreen,
+  EmptyState,
+  StillReceiving,
+} from "#ui/screens/pay/pieces.tsx";
 import { type PayDesk, usePayDesk } from "#ui/screens/pay/usePayDesk.ts";
 import { roleLabel } from "#ui/strings/labels.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -63,7 +71,7 @@ function ArtisanRecordView({ desk, designerId }: { readonly desk: PayDesk; reado
             >
               <DoneRegion text={writes.voidDone} />
               {payouts.length === 0 ? (
-                <Nothing title={t.designArtisanPayoutsNone} />
+                <EmptyState title={t.designArtisanPayoutsNone} />
               ) : (
                 <PayoutTable
                   key={JSON.stringify(record.chosenRange)}

@@ -24,13 +24,16 @@ import { designerOutcomeLabel } from "#ui/strings/labels.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import { dayIn } from "#ui/utils/brand-dates.ts";
 
-interface Around {
+interface SpellTableContext {
   readonly desk: PayDesk;
   readonly record: ArtisanRecord;
   readonly writes: ArtisanWrites;
 }
 
-export function SpellTable({ spells, ...around }: Around & { readonly spells: readonly DesignerAssignment[] }) {
+export function SpellTable({
+  spells,
+  ...around
+}: SpellTableContext & { readonly spells: readonly DesignerAssignment[] }) {
   const t = useStrings();
   const { brandId, storeId } = around.desk.context;
   const { shown, showMore } = usePages(spells);
@@ -68,7 +71,7 @@ export function SpellTable({ spells, ...around }: Around & { readonly spells: re
 const garmentIdsOf = (spells: readonly DesignerAssignment[]): string[] =>
   [...new Set(spells.map(({ orderDetailId }) => orderDetailId))].sort();
 
-interface SpellRowProps extends Around {
+interface SpellRowProps extends SpellTableContext {
   readonly spell: DesignerAssignment;
   readonly subject: GarmentWithOrder | null;
   readonly redos: readonly DesignerAssignment[];

@@ -9,7 +9,7 @@ import { TableCell, TableHead, TableRow } from "#ui/components/Table.tsx";
 import { artisanAccrual$ } from "#ui/db/pay/wages.ts";
 import { useStream } from "#ui/hooks/streams.ts";
 import { PayTable, usePages } from "#ui/screens/pay/PayTable.tsx";
-import { Amount, Block, Nothing, Problem } from "#ui/screens/pay/pieces.tsx";
+import { Amount, Block, EmptyState, Problem } from "#ui/screens/pay/pieces.tsx";
 import type { PayDesk } from "#ui/screens/pay/usePayDesk.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
@@ -38,7 +38,7 @@ export function WageSection({ desk: { context, today }, designerId, terms }: Wag
       ) : !accrual ? (
         <Problem text={t.designWageUnavailable} />
       ) : accrual.months.length === 0 ? (
-        <Nothing title={t.designWageNoMonths} hint={t.designWageNoMonthsHint} />
+        <EmptyState title={t.designWageNoMonths} hint={t.designWageNoMonthsHint} />
       ) : (
         <MonthTable months={accrual.months} />
       )}

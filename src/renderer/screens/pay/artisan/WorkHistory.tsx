@@ -12,7 +12,7 @@ import { ScreenLoading } from "#ui/components/Screen.tsx";
 import { SpellTable } from "#ui/screens/pay/artisan/SpellTable.tsx";
 import type { ArtisanRecord } from "#ui/screens/pay/artisan/useArtisanRecord.ts";
 import type { ArtisanWrites } from "#ui/screens/pay/artisan/useArtisanWrites.ts";
-import { Amount, Count, DoneRegion, Nothing, Problem, Tiles } from "#ui/screens/pay/pieces.tsx";
+import { Amount, Count, DoneRegion, EmptyState, Problem, Tiles } from "#ui/screens/pay/pieces.tsx";
 import type { PayDesk } from "#ui/screens/pay/usePayDesk.ts";
 import { designerOutcomeLabel } from "#ui/strings/labels.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -81,12 +81,12 @@ function SpellList({ desk, record, writes }: WorkHistoryProps) {
   const t = useStrings();
   const { spells, outcomes, chosenRange } = record;
   if (record.isLoading) return <ScreenLoading />;
-  if (!spells) return <Nothing title={t.designArtisanTooMany} />;
+  if (!spells) return <EmptyState title={t.designArtisanTooMany} />;
   if (spells.length === 0) {
     return outcomes.length === 0 ? (
-      <Nothing icon={<Scissors />} title={t.designArtisanNothing} hint={t.designArtisanNothingHint} />
+      <EmptyState icon={<Scissors />} title={t.designArtisanNothing} hint={t.designArtisanNothingHint} />
     ) : (
-      <Nothing icon={<SearchX />} title={t.designArtisanNoMatch} hint={t.designArtisanNoMatchHint} />
+      <EmptyState icon={<SearchX />} title={t.designArtisanNoMatch} hint={t.designArtisanNoMatchHint} />
     );
   }
   return (

@@ -12,7 +12,7 @@ import { FilterSearch } from "#ui/components/FilterSearch.tsx";
 import { ScreenLoading } from "#ui/components/Screen.tsx";
 import { Segmented } from "#ui/components/Segmented.tsx";
 import { BalanceTable, type BalanceActions } from "#ui/screens/pay/payouts/BalanceTable.tsx";
-import { Nothing } from "#ui/screens/pay/pieces.tsx";
+import { EmptyState } from "#ui/screens/pay/pieces.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
 
 type Kind = "all" | "artisans" | "counter";
@@ -38,12 +38,12 @@ export function Balances({ ledger, ...actions }: BalanceActions & { readonly led
           {t.staffShowEveryone}
         </Button>
       );
-      return <Nothing icon={<Users />} title={t.staffCounterEmpty} hint={t.staffCounterEmptyHint} action={action} />;
+      return <EmptyState icon={<Users />} title={t.staffCounterEmpty} hint={t.staffCounterEmptyHint} action={action} />;
     }
     return all.balances.length + all.paidElsewhere.length === 0 ? (
-      <Nothing icon={<Users />} title={t.payoutsNoArtisans} hint={t.payoutsNoArtisansHint} />
+      <EmptyState icon={<Users />} title={t.payoutsNoArtisans} hint={t.payoutsNoArtisansHint} />
     ) : (
-      <Nothing icon={<SearchX />} title={t.payoutsNoMatch} hint={t.payoutsNoMatchHint} />
+      <EmptyState icon={<SearchX />} title={t.payoutsNoMatch} hint={t.payoutsNoMatchHint} />
     );
   }
 

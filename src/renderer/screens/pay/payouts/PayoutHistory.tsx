@@ -15,7 +15,7 @@ import type { DayRange } from "#ui/db/workshop/garment-rows.ts";
 import { METHOD_ORDER } from "#ui/features/payments/tender-rows.ts";
 import { useStream } from "#ui/hooks/streams.ts";
 import { PayoutTable } from "#ui/screens/pay/PayoutTable.tsx";
-import { Nothing } from "#ui/screens/pay/pieces.tsx";
+import { EmptyState } from "#ui/screens/pay/pieces.tsx";
 import type { PayDesk } from "#ui/screens/pay/usePayDesk.ts";
 import { paymentMethodLabel } from "#ui/strings/labels.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -109,7 +109,7 @@ export function PayoutHistory({ desk, people, onVoid }: PayoutHistoryProps) {
         {!entries ? (
           <ScreenLoading />
         ) : entries.length === 0 ? (
-          <Nothing icon={<HandCoins />} title={t.payoutsHistoryNone} hint={t.payoutsHistoryNoneHint} />
+          <EmptyState icon={<HandCoins />} title={t.payoutsHistoryNone} hint={t.payoutsHistoryNoneHint} />
         ) : (
           <PayoutTable
             key={JSON.stringify([range, methods, voidedOnly, person?.id])}

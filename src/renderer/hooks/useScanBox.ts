@@ -2,7 +2,7 @@ import { type KeyboardEvent, useRef } from "react";
 import { moveThroughRows } from "#ui/components/row-keys.ts";
 import type { useSettledTerm } from "#ui/hooks/useSettledTerm.ts";
 
-/** Wires a station's search box for a scanner and the keyboard. `results` goes on the element that holds the rows. */
+/** Wires a list's search box for a scanner and the keyboard. `results` goes on the element that holds the rows. */
 export function useScanBox(search: ReturnType<typeof useSettledTerm>) {
   const box = useRef<HTMLInputElement>(null);
   const results = useRef<HTMLDivElement>(null);
@@ -22,7 +22,7 @@ export function useScanBox(search: ReturnType<typeof useSettledTerm>) {
     },
     /** For the screen's body. Keys pressed in a dialog do not count: the focus is then on neither the box nor a row. */
     onKeyDown: (event: KeyboardEvent) => moveThroughRows(event, box.current, results.current),
-    /** Call when an act on a scanned ticket is done: the box takes the focus again, once the dialog has given it up. */
+    /** Call when an action on a scanned ticket is done: the box takes the focus again, once the dialog has given it up. */
     readyForNextScan: () => {
       if (search.term === "") return;
       setTimeout(() => {
