@@ -20,7 +20,7 @@ import type { WorkshopContext } from "#ui/db/workshop/context.ts";
 
 export type Artisan = User & { readonly role: DesignerRole };
 
-export type ActKind = "ordinary" | "trial_change" | "fix" | "redo";
+export type AssignmentKind = "ordinary" | "trial_change" | "fix" | "redo";
 
 export async function requireArtisan(
   database: TillDatabase,
@@ -54,11 +54,15 @@ export async function requireArtisan(
 }
 
 /**
- * Returns the terms of the spell that an act opens. The preview and the write both call this, so they cannot differ.
+ * Returns the terms of the spell that an assignment opens. The preview and the write both call this, so they cannot differ.
  */
 export async function resolveTerms(
   database: TillDatabase,
-  { kind, artisan, garment }: { readonly kind: ActKind; readonly artisan: Artisan; readonly garment: OrderDetail },
+  {
+    kind,
+    artisan,
+    garment,
+  }: { readonly kind: AssignmentKind; readonly artisan: Artisan; readonly garment: OrderDetail },
   context: WorkshopContext,
   oneOff: OneOffTerms | undefined,
 ): Promise<SpellPayTerms> {

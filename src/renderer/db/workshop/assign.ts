@@ -29,7 +29,7 @@ import {
 } from "#ui/db/workshop/change-holder.ts";
 import type { WorkshopContext } from "#ui/db/workshop/context.ts";
 import type { NewAssignment } from "#ui/db/workshop/reassign-plan.ts";
-import { requireTrialChangeRole, resolveHandOver } from "#ui/db/workshop/resolve-act.ts";
+import { requireTrialChangeRole, resolveHandOver } from "#ui/db/workshop/resolve-assignment.ts";
 
 export type { AssignOutcome };
 

@@ -19,7 +19,7 @@ import { holderOf, planReassignDesigner, type ReassignDesignerSagaInput } from "
 
 export type AssignOutcome = { readonly kind: "unchanged" } | { readonly kind: "assigned" } | FailedRun;
 
-/** A garment with its order and its spells, as they were when an act began. */
+/** A garment with its order and its spells, as they were when an action began. */
 export interface GarmentWork {
   readonly garment: OrderDetail;
   readonly order: Order;

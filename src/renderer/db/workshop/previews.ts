@@ -11,7 +11,7 @@ import type { TillDatabase } from "#ui/db/till-database.ts";
 import { requireArtisan, resolveTerms } from "#ui/db/workshop/artisans.ts";
 import { requireAssignable } from "#ui/db/workshop/change-holder.ts";
 import type { WorkshopContext } from "#ui/db/workshop/context.ts";
-import { actKindFor } from "#ui/db/workshop/resolve-act.ts";
+import { assignmentKindFor } from "#ui/db/workshop/resolve-assignment.ts";
 
 export interface AssignmentPreview {
   readonly garmentId: string;
@@ -56,7 +56,7 @@ export async function previewAssignment(
     ...(openSpell && { currentDesignerName: openSpell.designerName }),
   };
   try {
-    const kind = actKindFor(work, designerId, recut);
+    const kind = assignmentKindFor(work, designerId, recut);
     const terms = await resolveTerms(database, { kind, artisan, garment }, context, oneOff);
     const earning = calculateSpellEarning({ ...terms, designerRole: artisan.role }, garment);
     return { ...line, terms, ...(earning.kind === "earned" && { earning: earning.amount }) };

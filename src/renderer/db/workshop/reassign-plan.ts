@@ -26,7 +26,7 @@ export interface ReassignDesignerSagaInput {
   readonly storeId: string;
   readonly orderId: string;
   readonly orderDetailId: string;
-  /** The version on which the act was checked. If the garment has changed since, the run is undone. */
+  /** The version on which the action was checked. If the garment has changed since, the run is undone. */
   readonly garmentVersion: number;
   /** The open spell, which is closed. */
   readonly currentAssignment?: (Holder & Pick<DesignerAssignment, "id" | "version">) | undefined;

@@ -140,7 +140,7 @@ export const DoneNotice = ({ onDismiss, actions, children }: DoneNoticeProps) =>
   </Alert>
 );
 
-/** Keeps the notices in view when the act was begun far down a list. */
+/** Keeps the notices in view when the action was begun far down a list. */
 export const NoticeArea = ({ children }: { readonly children: ReactNode }) => (
   <div className="sticky top-0 z-20 grid gap-near empty:hidden">{children}</div>
 );

@@ -11,7 +11,7 @@ import type { Notices, StationModel } from "#ui/screens/designers/useDesignerSta
 
 interface StationDialogsProps {
   readonly model: StationModel;
-  /** An act has been written, and its dialog is closing. */
+  /** An action has been written, and its dialog is closing. */
   readonly onDone: () => void;
 }
 

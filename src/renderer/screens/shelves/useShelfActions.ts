@@ -13,7 +13,7 @@ export type ShelfActions = ReturnType<typeof useShelfActions>;
 export type ShelfRowActions = ShelfActions["rowActions"];
 
 /**
- * What is done at the station, with its dialogs and notices. `onFinished` follows each act that ends in a dialog.
+ * What is done at the station, with its dialogs and notices. `onFinished` follows each action that ends in a dialog.
  * Taking off and undoing report a failure only to the log: the lanes show what really happened.
  */
 export function useShelfActions(onFinished: () => void) {

@@ -19,7 +19,7 @@ export function canAssignShelf(
   return garment.status === "pending" && !requiresDesignerStep(workflow, line);
 }
 
-/** Whether finishing the artisan's step and shelving may be one act. */
+/** Whether finishing the artisan's step and shelving may be one action. */
 export const canCompleteAndShelve = (
   garment: TrialGarment,
   workflow: BusinessLineWorkflow | undefined,

@@ -12,11 +12,13 @@ import { trialChangeRolesFor } from "#shared/business/workshop/trials.ts";
 import type { DesignerAssignment } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
 import { isCuttingRole } from "#shared/constants/roles.ts";
 import { refuse } from "#ui/db/refuse.ts";
-import type { ActKind, Artisan } from "#ui/db/workshop/artisans.ts";
+import type { AssignmentKind, Artisan } from "#ui/db/workshop/artisans.ts";
 import type { GarmentWork } from "#ui/db/workshop/change-holder.ts";
 import type { WorkshopContext } from "#ui/db/workshop/context.ts";
 
-type Act = { readonly kind: Exclude<ActKind, "redo"> } | { readonly kind: "redo"; readonly step: DesignerAssignment };
+type ResolvedAssignment =
+  | { readonly kind: Exclude<AssignmentKind, "redo"> }
+  | { readonly kind: "redo"; readonly step: DesignerAssignment };
 
 const REFUSALS = {
   finished_goes_to_shelf: "This garment is finished. Its next place is a shelf.",
@@ -33,8 +35,12 @@ function refuseArtisan(constraint: keyof typeof REFUSALS): never {
   refuse("designerId", constraint, REFUSALS[constraint]);
 }
 
-/** Returns the kind of act that giving the garment to this artisan would be, whether or not it is allowed. */
-export function actKindFor({ garment, finishedSpells }: GarmentWork, artisanId: string, recut: boolean): ActKind {
+/** Returns the kind of assignment that giving the garment to this artisan would be, whether or not it is allowed. */
+export function assignmentKindFor(
+  { garment, finishedSpells }: GarmentWork,
+  artisanId: string,
+  recut: boolean,
+): AssignmentKind {
   if (!recut && spellKindFor(garment, finishedSpells) === "trial_change") return "trial_change";
   const makerId = faultyStepFor(garment, finishedSpells)?.designerId;
   if (recut || isFaultFix(garment)) return (makerId ?? garment.designerId) === artisanId ? "fix" : "redo";
@@ -43,9 +49,14 @@ export function actKindFor({ garment, finishedSpells }: GarmentWork, artisanId: 
 }
 
 /** Throws when the workshop's rules do not allow this artisan to take the garment. */
-export function resolveHandOver(work: GarmentWork, artisan: Artisan, context: WorkshopContext, recut: boolean): Act {
+export function resolveHandOver(
+  work: GarmentWork,
+  artisan: Artisan,
+  context: WorkshopContext,
+  recut: boolean,
+): ResolvedAssignment {
   const { garment, order, finishedSpells } = work;
-  const kind = actKindFor(work, artisan.id, recut);
+  const kind = assignmentKindFor(work, artisan.id, recut);
   const step = faultyStepFor(garment, finishedSpells);
   if (kind === "trial_change") requireTrialChangeRole(work, artisan, context);
   else if (recut) requireRecut(step, artisan);
