@@ -21,8 +21,8 @@ export type Draft<C extends CollectionName> = { -readonly [F in keyof Documents[
 export type ShopDocuments = { readonly [C in CollectionName]: Draft<C>[] };
 
 /** What `add` fills in by itself; `id` and `brandId` only where they are not given. */
-type Filled = "id" | "createdAt" | "updatedAt" | "version" | "deletedAt" | "brandId";
-type NewDocument<C extends CollectionName> = Omit<Documents[C], Filled> & { readonly id?: string };
+type AutomaticField = "id" | "createdAt" | "updatedAt" | "version" | "deletedAt" | "brandId";
+type NewDocument<C extends CollectionName> = Omit<Documents[C], AutomaticField> & { readonly id?: string };
 
 export type Actor = Pick<User, "id" | "name">;
 
@@ -81,7 +81,7 @@ export function createBuilder(options: {
     },
 
     /** Changes a document as of the instant `at`. Returns false, and changes nothing, if that is in the future. */
-    change<D extends Stamped>(document: D, at: number, actor: Actor, changes: Partial<D>): boolean {
+    change<D extends AuditStamp>(document: D, at: number, actor: Actor, changes: Partial<D>): boolean {
       if (at > now) return false;
       const instant = iso(at);
       Object.assign(document, changes, {
@@ -96,7 +96,7 @@ export function createBuilder(options: {
   };
 }
 
-interface Stamped {
+interface AuditStamp {
   updatedAt: string;
   version: number;
   lastModifiedById?: string;

@@ -26,13 +26,13 @@ interface ReaderOptions {
   readonly push: typeof pushToRenderer;
 }
 
-interface Reading extends Transfer {
+interface ReadTransfer extends Transfer {
   readonly pieces: AsyncGenerator<Uint8Array, void>;
 }
 
 /** Opens backup files, to inspect or verify them, or to send their dump to the page for a restore. */
 export function createBackupReader({ settings, store, record, argon2, clock, push }: ReaderOptions) {
-  const transfers = createTransferSlot<Reading>(clock);
+  const transfers = createTransferSlot<ReadTransfer>(clock);
 
   const withBackup = <T>(id: string, passphrase: string, use: (opened: OpenedBackup) => T | Promise<T>) =>
     withFile(store.pathOf(id), async (file) => use(await decryptBackup({ argon2, passphrase, file })));
@@ -86,7 +86,7 @@ export function createBackupReader({ settings, store, record, argon2, clock, pus
     }
   }
 
-  const nextPiece = async ({ pieces }: Reading) => (await pieces.next()).value ?? null;
+  const nextPiece = async ({ pieces }: ReadTransfer) => (await pieces.next()).value ?? null;
 
   return {
     inspectBackup,

@@ -21,10 +21,10 @@ const TILL_FILENAME = /^[a-z]+-([A-Z0-9]{1,6})-\d{4}-\d\d-\d\dT\d\d-\d\d-\d\d-\d
 export const filenameFor = (deviceCode: string, createdAt: string): string =>
   `${PRODUCT_NAME.toLowerCase()}-${deviceCode}-${stampOf(createdAt)}${EXTENSION}`;
 
-interface Listed {
+interface ListedBackup {
   readonly entry: BackupFileEntry;
   /** The file could not be read just now. Its content may be fine. */
-  readonly isOutOfReach: boolean;
+  readonly isTemporarilyUnreadable: boolean;
 }
 
 interface StoreOptions {
@@ -52,29 +52,32 @@ export function createBackupStore({ settings, record }: StoreOptions) {
   }
 
   /** `undefined` when the folder cannot be read. */
-  async function list({ folder, keyId }: BackupConfig): Promise<Listed[] | undefined> {
+  async function list({ folder, keyId }: BackupConfig): Promise<ListedBackup[] | undefined> {
     if (folder === null) return [];
     const names = await readdir(folder).catch(() => {
       logger.warn("backup", "backup folder could not be read");
     });
     if (!names) return undefined;
-    const listed: Listed[] = [];
+    const listed: ListedBackup[] = [];
     for (const name of names) if (name.endsWith(EXTENSION)) listed.push(await examine(join(folder, name), keyId));
     return listed.sort((a, b) => newestFirst(a.entry, b.entry));
   }
 
-  async function examine(path: string, currentKeyId: string | null): Promise<Listed> {
+  async function examine(path: string, currentKeyId: string | null): Promise<ListedBackup> {
     const named = { id: remember(path), filename: basename(path) };
     try {
       return await withFile(path, async (file) => {
         const { createdAt, keyId } = await readBackupKeyId(file);
         const opensWithCurrentPassphrase = currentKeyId !== null && keyId === currentKeyId;
-        return { entry: { ...named, byteSize: file.size, createdAt, opensWithCurrentPassphrase }, isOutOfReach: false };
+        return {
+          entry: { ...named, byteSize: file.size, createdAt, opensWithCurrentPassphrase },
+          isTemporarilyUnreadable: false,
+        };
       });
     } catch (error) {
       logger.warn("backup", "a backup file could not be read", { filename: named.filename });
       const entry = { ...named, byteSize: 0, createdAt: "", opensWithCurrentPassphrase: false };
-      return { entry, isOutOfReach: !(error instanceof AppError) };
+      return { entry, isTemporarilyUnreadable: !(error instanceof AppError) };
     }
   }
 
@@ -146,17 +149,17 @@ export const newestFirst = (a: { readonly createdAt: string }, b: { readonly cre
 
 /** Returns the backups that are too old or exceed the count. Never includes another till's, or this till's newest. */
 function expiredOf(
-  listed: readonly Listed[],
+  listed: readonly ListedBackup[],
   { keepCount, deleteAfterDays }: BackupConfig["retention"],
   deviceCode: string | undefined,
 ): BackupFileEntry[] {
   const cutOff = Date.now() - deleteAfterDays * DAY_MS;
-  const timeOf = ({ entry }: Listed) => Date.parse(entry.createdAt);
-  const isTooOld = (file: Listed) => timeOf(file) < cutOff;
-  const isOwn = ({ entry }: Listed) => (TILL_FILENAME.exec(entry.filename)?.[1] ?? deviceCode) === deviceCode;
+  const timeOf = ({ entry }: ListedBackup) => Date.parse(entry.createdAt);
+  const isTooOld = (file: ListedBackup) => timeOf(file) < cutOff;
+  const isOwn = ({ entry }: ListedBackup) => (TILL_FILENAME.exec(entry.filename)?.[1] ?? deviceCode) === deviceCode;
   const newest = listed.find((file) => isOwn(file) && !Number.isNaN(timeOf(file)));
   const surplus = listed.filter((file) => !isTooOld(file)).slice(keepCount);
   return [...listed.filter(isTooOld), ...surplus]
-    .filter((file) => isOwn(file) && file !== newest && !file.isOutOfReach)
+    .filter((file) => isOwn(file) && file !== newest && !file.isTemporarilyUnreadable)
     .map(({ entry }) => entry);
 }

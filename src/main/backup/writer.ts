@@ -30,7 +30,7 @@ interface WriterOptions {
   readonly appVersion: string;
 }
 
-interface Writing extends Transfer {
+interface WriteTransfer extends Transfer {
   readonly createdAt: string;
   readonly identity: TerminalIdentity;
   readonly sealer: BackupSealer;
@@ -45,11 +45,11 @@ interface Writing extends Transfer {
 export function createBackupWriter(options: WriterOptions) {
   const { settings, store, record, argon2, push, appVersion } = options;
   const spool = join(options.userData, "backup.spool");
-  const transfers = createTransferSlot<Writing>(options.clock);
+  const transfers = createTransferSlot<WriteTransfer>(options.clock);
   const removeSpool = () => retryWhileLocked(() => rm(spool, { force: true })).catch(() => {});
 
   /** Fails early on known problems, before the page reads the whole database. */
-  async function prepare(createdAt: string): Promise<Writing> {
+  async function prepare(createdAt: string): Promise<WriteTransfer> {
     const config = await settings.readBackupConfig();
     const passphrase = await settings.getBackupPassphrase(config);
     if (passphrase === null || config.keyId === null) {
@@ -65,7 +65,7 @@ export function createBackupWriter(options: WriterOptions) {
     return { createdAt, identity, sealer, sealedChunks: 0, abandon, release: removeSpool };
   }
 
-  async function keepChunks(writing: Writing, chunks: readonly Buffer[]): Promise<void> {
+  async function keepChunks(writing: WriteTransfer, chunks: readonly Buffer[]): Promise<void> {
     for (const chunk of chunks) {
       await retryWhileLocked(() => appendFile(spool, chunk));
       const done = ++writing.sealedChunks;
@@ -73,7 +73,7 @@ export function createBackupWriter(options: WriterOptions) {
     }
   }
 
-  async function finish(writing: Writing, request: AcceptedRequestOf<"backup:write">): Promise<void> {
+  async function finish(writing: WriteTransfer, request: AcceptedRequestOf<"backup:write">): Promise<void> {
     const { createdAt, sealer } = writing;
     const { brandId, storeId, deviceId, deviceCode } = writing.identity;
     const { schemaHashes, documentCounts, slot } = request;
@@ -124,7 +124,11 @@ export function createBackupWriter(options: WriterOptions) {
     });
   }
 
-  const runStep = (transferId: string, step: (writing: Writing) => Promise<void>, { isLast }: { isLast: boolean }) =>
+  const runStep = (
+    transferId: string,
+    step: (writing: WriteTransfer) => Promise<void>,
+    { isLast }: { isLast: boolean },
+  ) =>
     transfers.runStep(
       transferId,
       (writing) => recordingFailure(writing.createdAt, step(writing)),

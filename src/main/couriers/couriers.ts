@@ -2,7 +2,7 @@ import type { AcceptedRequestOf } from "#bridge/contract.ts";
 import { queryOf } from "#main/net/fetch.ts";
 import { postOf, type SyncTransport } from "#main/sync/transport.ts";
 
-type Accepted = {
+type AcceptedRequests = {
   [C in "alerts:history" | "alerts:act" | "stock:elsewhere" | "print-request:finish"]: AcceptedRequestOf<C>;
 };
 
@@ -22,17 +22,18 @@ export function createCouriers({ askServer }: Pick<SyncTransport, "askServer">) 
     listPendingProductTagsRequests: () => get("/v1/print-requests/tags", { status: "pending" }),
     listClaimedProductTagsRequests: () => get("/v1/print-requests/tags", { status: "claimed" }),
     claimPrintRequest: (id: string) => askServer(requestPath(id, "claim"), { method: "POST" }),
-    finishPrintRequest: ({ id, result }: Accepted["print-request:finish"]) => post(requestPath(id, "done"), result),
+    finishPrintRequest: ({ id, result }: AcceptedRequests["print-request:finish"]) =>
+      post(requestPath(id, "done"), result),
 
-    fetchStockElsewhere: ({ productId, userId }: Accepted["stock:elsewhere"]) =>
+    fetchStockElsewhere: ({ productId, userId }: AcceptedRequests["stock:elsewhere"]) =>
       get("/v1/sync/stock-elsewhere", { productId, userId }),
 
     fetchTillAlerts: (userId: string) => get("/v1/sync/alerts", { userId }),
     fetchTillAlertCount: (userId: string) => get("/v1/sync/alerts/count", { userId }),
-    fetchTillAlertHistory: ({ userId, view }: Accepted["alerts:history"]) =>
+    fetchTillAlertHistory: ({ userId, view }: AcceptedRequests["alerts:history"]) =>
       get("/v1/sync/alerts/history", { userId, view }),
     postTillAlertsSeen: (userId: string) => post("/v1/sync/alerts/seen", { userId }),
-    postTillAlertAction: ({ userId, id, action }: Accepted["alerts:act"]) =>
+    postTillAlertAction: ({ userId, id, action }: AcceptedRequests["alerts:act"]) =>
       post(`/v1/sync/alerts/${encodeURIComponent(id)}/${encodeURIComponent(action)}`, { userId }),
 
     postReturn: (body: unknown) => post("/v1/sync/returns", body),

@@ -34,7 +34,7 @@ const TILL_CHROME = {
 const FRAME =
   "after:pointer-events-none after:absolute after:inset-0 after:rounded-card after:border after:border-border after:shadow-[0_0_0_var(--radius-card)_var(--background)]";
 
-interface Mounted {
+interface MountedBuilder {
   readonly handle: BuilderHandle;
   readonly wrapper: HTMLElement | null;
   library: TileLibrary;
@@ -45,7 +45,7 @@ interface Mounted {
  */
 export function BuilderHost({ initialState, readOnly, library, lang, theme, onChange, onReady }: BuilderHostProps) {
   const element = useRef<HTMLDivElement>(null);
-  const mounted = useRef<Mounted>(null);
+  const mounted = useRef<MountedBuilder>(null);
   const reportChange = useEffectEvent((state: SetState) => onChange?.(state));
   const reportReady = useEffectEvent((handle: BuilderHandle | null) => onReady?.(handle));
   const currentOptions = useEffectEvent(() => ({ state: initialState, readOnly, library, lang, theme }));

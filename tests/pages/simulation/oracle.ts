@@ -11,7 +11,7 @@ import { REPLICATED, type SimulatedTill } from "./till.ts";
 
 type Check = (document: ServerDocument) => boolean;
 
-interface Promised {
+interface AcknowledgedWrite {
   readonly till: SimulatedTill | undefined;
   readonly collection: CollectionName;
   readonly id: string;
@@ -25,7 +25,7 @@ interface Promised {
  */
 export class Oracle {
   readonly books: Books;
-  readonly #promises = new Map<string, Promised>();
+  readonly #promises = new Map<string, AcknowledgedWrite>();
   readonly #headOffice: HeadOffice;
 
   constructor(headOffice: HeadOffice) {

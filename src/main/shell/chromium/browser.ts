@@ -56,11 +56,11 @@ export interface Target {
   listen(listener: (event: ProtocolEvent) => void): void;
 }
 
-interface Opening {
+interface PendingWindow {
   readonly resolve: (target: Target) => void;
   readonly reject: (error: Error) => void;
 }
-interface Running {
+interface RunningBrowser {
   readonly send: Send;
   readonly ended: Promise<BrowserEnd>;
   kill(): void;
@@ -72,16 +72,16 @@ const STOP_WAIT_MS = 5_000;
 
 export function createBrowser(options: BrowserOptions): Browser {
   /** The windows that are being opened, keyed by their initial address. */
-  const opening = new Map<string, Opening>();
+  const opening = new Map<string, PendingWindow>();
   const listeners = new Map<string, (event: ProtocolEvent) => void>();
   const sessions = new Map<string, string>();
-  let running: Promise<Running> | null = null;
+  let running: Promise<RunningBrowser> | null = null;
   let version = "";
   let openedCount = 0;
 
   const start = () => (running ??= launch());
 
-  async function launch(): Promise<Running> {
+  async function launch(): Promise<RunningBrowser> {
     const deadline = Date.now() + PROFILE_WAIT_MS;
     try {
       for (;;) {
@@ -98,7 +98,7 @@ export function createBrowser(options: BrowserOptions): Browser {
   }
 
   /** Returns the browser's output if it exited at once. */
-  async function launchOnce(): Promise<Running | string> {
+  async function launchOnce(): Promise<RunningBrowser | string> {
     const process = spawn(options.program, [...flagsOf(options), ...START_FLAGS, ...portFlag(options)], {
       stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
       env: environmentOf(options),

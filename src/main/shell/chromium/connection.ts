@@ -43,7 +43,7 @@ export function createConnection(
   pipe: { readonly input: Writable; readonly output: Readable },
   onEvent: (event: ProtocolEvent) => void,
 ): Connection {
-  const waiting = new Map<number, Waiting>();
+  const waiting = new Map<number, PendingCommand>();
   let lastId = 0;
   let closed: string | null = null;
 
@@ -94,7 +94,7 @@ export function createConnection(
   };
 }
 
-interface Waiting {
+interface PendingCommand {
   readonly command: string;
   readonly resolve: (result: never) => void;
   readonly reject: (error: Error) => void;

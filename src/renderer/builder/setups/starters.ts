@@ -20,7 +20,7 @@ export interface FramesUi {
   applyStarter(style: StarterStyle): void;
 }
 
-interface Switched {
+interface SwitchResult {
   readonly message: string;
   readonly wasUnsaved: boolean;
   /** Absent when no step was recorded: Undo would then take back an earlier edit. */
@@ -30,7 +30,7 @@ interface Switched {
 export const appliedMessage = (name: string, wasUnsaved: boolean): string =>
   t(wasUnsaved ? "set.toast.switchedUnsaved" : "set.toast.applied", { name });
 
-export function announceSetupSwitch(inst: Inst, { message, wasUnsaved, undo }: Switched): void {
+export function announceSetupSwitch(inst: Inst, { message, wasUnsaved, undo }: SwitchResult): void {
   inst.pToast(message, { ms: wasUnsaved ? 12_000 : 7000, action: undo && { label: t("set.undo"), run: undo } });
   inst.raf(() => inst.fit());
 }

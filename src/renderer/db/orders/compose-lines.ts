@@ -37,13 +37,16 @@ export interface LineRefusal {
 export interface PricedLine {
   readonly garment: DraftGarment;
   readonly detailNumber: number;
-  readonly priced: Priced;
+  readonly priced: LinePricing;
 }
 
-type Priced = Pick<PlannedGarment, "quantity" | "pricingTier" | "appliedAttributes" | "unitAmount" | "goods" | "cloth">;
+type LinePricing = Pick<
+  PlannedGarment,
+  "quantity" | "pricingTier" | "appliedAttributes" | "unitAmount" | "goods" | "cloth"
+>;
 
 /** `priced` is absent if the line was refused. */
-type Composed = Pick<LineRefusal, "issues" | "goodsIssues"> & { readonly priced?: Priced };
+type LineResult = Pick<LineRefusal, "issues" | "goodsIssues"> & { readonly priced?: LinePricing };
 
 /** Prices every line of a draft, and lists all the lines that cannot go on the order. */
 export async function composeLines(
@@ -72,7 +75,7 @@ export async function composeLines(
   return { lines, refusals };
 }
 
-function composeGoods({ saleCancelMovementId }: DraftGoods, verdict: GoodsVerdict): Composed {
+function composeGoods({ saleCancelMovementId }: DraftGoods, verdict: GoodsVerdict): LineResult {
   if (!verdict.ok) return { issues: [], goodsIssues: verdict.issues };
   const { goodsLine, quantity, unitAmount } = verdict.line;
   const goods = { goodsLine, saleCancelMovementId };
@@ -84,7 +87,7 @@ function composeWork(
   clothVerdict: ClothVerdict | undefined,
   businessLine: BusinessLine,
   { chain, storeId, currencyCode, businessLineWorkflow }: Pricing,
-): Composed {
+): LineResult {
   const tier = resolvePricingTier(businessLineWorkflow, businessLine, pricingTier);
   const composed = composeGarment({ entries, chain, tier, storeId, currencyCode });
   const issues = composed.issues.filter((issue) => hasBlockingIssue([issue]));

@@ -258,12 +258,12 @@ function clothSteps(input: CreateOrderInput, garment: PlannedGarment): readonly 
   ];
 }
 
-type Sold = Pick<StockSale, "productId" | "variantId" | "quantity" | "saleMovementId" | "cancelMovementId">;
+type SoldStock = Pick<StockSale, "productId" | "variantId" | "quantity" | "saleMovementId" | "cancelMovementId">;
 
 function stockStep(
   input: CreateOrderInput,
   garment: PlannedGarment,
-  { sold, ...step }: Pick<SagaStep, "id" | "description"> & { readonly sold: Sold },
+  { sold, ...step }: Pick<SagaStep, "id" | "description"> & { readonly sold: SoldStock },
 ): SagaStep {
   const { brandId, storeId, order, now } = input;
   return saleStep({

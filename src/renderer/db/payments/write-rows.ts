@@ -33,7 +33,7 @@ interface Visit<Row extends MoneyRow> {
   readonly declare: (books: Books, written: readonly Payment[]) => Steps<void>;
 }
 
-type Numbered<Row> = { readonly row: Row } & ({ readonly number: DeviceNumber } | { readonly failure: unknown });
+type NumberedRow<Row> = { readonly row: Row } & ({ readonly number: DeviceNumber } | { readonly failure: unknown });
 
 /**
  * Numbers the rows of one visit, then saves them together with their fiscal records and the order's payment status. A row
@@ -74,7 +74,7 @@ export async function writeRows<Row extends MoneyRow>(
 }
 
 async function numberRows<Row extends MoneyRow>(database: TillDatabase, { rows, context }: Visit<Row>) {
-  const numbered: Numbered<Row>[] = [];
+  const numbered: NumberedRow<Row>[] = [];
   for (const row of rows) {
     try {
       const number = await reserveDeviceNumber(database, context.deviceId, "lastIssuedPaymentNumber", context.actor);

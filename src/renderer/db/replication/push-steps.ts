@@ -15,7 +15,7 @@ import type { Steps } from "#ui/db/store/port.ts";
 import { getRecords, readRecords } from "#ui/db/store/requests.ts";
 
 /** A document that is being pushed. */
-export interface Outgoing {
+export interface OutgoingDocument {
   readonly id: string;
   /** The number of the local write that is sent. */
   readonly edit: number;
@@ -24,7 +24,7 @@ export interface Outgoing {
 }
 
 export interface Batch {
-  readonly outgoing: readonly Outgoing[];
+  readonly outgoing: readonly OutgoingDocument[];
   /** The document id after which the next batch starts; `undefined` after the last batch. */
   readonly next: string | undefined;
 }
@@ -48,7 +48,7 @@ export const takeBatch = (
       collection,
       records.map((record) => String(record["documentId"])),
     );
-    const outgoing: Outgoing[] = [];
+    const outgoing: OutgoingDocument[] = [];
     for (const [at, record] of records.entries()) {
       const held = localRecordOf(documents[at], record);
       const { document, notes, row, unsent } = held;

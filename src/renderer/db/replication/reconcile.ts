@@ -18,7 +18,7 @@ export interface LocalRecord {
   readonly unsent?: Unsent | undefined;
 }
 
-export interface Received extends LocalRecord {
+export interface ReceiveResult extends LocalRecord {
   /** States of a garment whose cloth the merge has dropped. The caller puts it back in stock. */
   readonly withUnusedCloth?: readonly OrderDetail[];
 }
@@ -34,7 +34,7 @@ interface Rules {
  * Returns the local record after head office's state of the document has arrived, or `undefined` if nothing changes. Head
  * office's state replaces the local one, unless there is an unsent write: then the two are merged.
  */
-export function receive(held: LocalRecord, master: State, rules: Rules): Received | undefined {
+export function receive(held: LocalRecord, master: State, rules: Rules): ReceiveResult | undefined {
   const { document, notes, row, unsent } = held;
   if (!row || !unsent) {
     if (!document && master._deleted) return undefined;

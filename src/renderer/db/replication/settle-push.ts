@@ -6,7 +6,7 @@ import { versionOf } from "#ui/db/merge/merge.ts";
 import { documentsAreEqual, isTheSameState, type State } from "#ui/db/merge/state.ts";
 import { waitingRow } from "#ui/db/outbox/outbox-hook.ts";
 import { localRecordTables, loadLocalRecords, putLocalRecord } from "#ui/db/replication/local-records.ts";
-import type { Outgoing } from "#ui/db/replication/push-steps.ts";
+import type { OutgoingDocument } from "#ui/db/replication/push-steps.ts";
 import { accepted, type LocalRecord, receive, refused } from "#ui/db/replication/reconcile.ts";
 import type { SeenVersions } from "#ui/db/replication/take-documents.ts";
 import { putBackUnusedCloth } from "#ui/db/replication/unused-cloth.ts";
@@ -37,7 +37,7 @@ interface Settlement {
 export function settlePush(
   store: DocumentStore,
   collection: CollectionName,
-  outgoing: readonly Outgoing[],
+  outgoing: readonly OutgoingDocument[],
   answer: PushAnswer,
   seen: SeenVersions,
 ): Promise<Settlement> {
@@ -94,7 +94,7 @@ export function settlePush(
 function afterRefusal(
   collection: CollectionName,
   held: LocalRecord,
-  sent: Outgoing,
+  sent: OutgoingDocument,
   { code, reason }: PushAnswer["rejected"][number],
 ): LocalRecord {
   if (!held.row) {
@@ -118,7 +118,7 @@ function afterRefusal(
 }
 
 /** Forgets the sent state, now that head office is known not to have it. */
-function withoutSentState(held: LocalRecord, { edit }: Outgoing): LocalRecord {
+function withoutSentState(held: LocalRecord, { edit }: OutgoingDocument): LocalRecord {
   if (held.unsent?.sentEdit !== edit) return held;
   return { ...held, unsent: { ...held.unsent, sentEdit: undefined, sent: undefined } };
 }

@@ -1,7 +1,7 @@
 import type { StockMovement } from "#shared/collections/stock-movement/stock-movement.schema.ts";
 import { newId, nowAsDateString } from "#ui/db/ids.ts";
 import { OUTBOX_HOOK } from "#ui/db/outbox/outbox-hook.ts";
-import type { Received } from "#ui/db/replication/reconcile.ts";
+import type { ReceiveResult } from "#ui/db/replication/reconcile.ts";
 import { cancellationOf, movementRow, stockMovementAudit } from "#ui/db/sagas/stock-steps.ts";
 import type { Steps } from "#ui/db/store/port.ts";
 import { getRecord } from "#ui/db/store/requests.ts";
@@ -11,7 +11,7 @@ import type { WriteScope } from "#ui/db/store/write-scope.ts";
  * Cancels the sale of cloth that a merge has dropped, in the name of the user who chose it. This must run in the
  * merge's transaction: afterwards no garment refers to the sale, so it could never be reversed.
  */
-export function* putBackUnusedCloth(scope: WriteScope, received: Received | undefined): Steps<void> {
+export function* putBackUnusedCloth(scope: WriteScope, received: ReceiveResult | undefined): Steps<void> {
   for (const garment of received?.withUnusedCloth ?? []) {
     const { id: orderDetailId, brandId, storeId, amendedById, amendedByName } = garment;
     const { saleMovementId, productId, variantId, quantity } = garment.cloth ?? {};

@@ -21,7 +21,7 @@ import type { IndexOf, KeyQuery, KeysOf, NewDocument, Query } from "#ui/db/store
 import type { PlainDocument } from "#ui/db/store/record.ts";
 
 /** A prepared query: run it once with `exec`, or subscribe to `$`. */
-interface Found<T> {
+interface PreparedQuery<T> {
   exec(): Promise<T>;
   /** Emits the result, and again whenever it changes. Equal queries share one subscription. */
   readonly $: Observable<T>;
@@ -64,7 +64,7 @@ export class Collection<C extends AnyCollectionName> {
    * Reads page by page. Throws `INTERNAL_ERROR` at once for a query that could miss documents, or whose limit no index
    * serves.
    */
-  find(query: Query<C> = {}): Found<readonly Documents[C][]> {
+  find(query: Query<C> = {}): PreparedQuery<readonly Documents[C][]> {
     const plan = planFor(this.#store.model, this.name, query);
     const live = () => this.#live(query, plan);
     return {
@@ -75,7 +75,7 @@ export class Collection<C extends AnyCollectionName> {
     };
   }
 
-  findOne(query: Query<C>): Found<Documents[C] | undefined> {
+  findOne(query: Query<C>): PreparedQuery<Documents[C] | undefined> {
     const found = this.find({ ...query, limit: 1 });
     return {
       exec: async () => (await found.exec())[0],

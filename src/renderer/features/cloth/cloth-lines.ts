@@ -76,7 +76,7 @@ interface ClothLineInput extends StockContext {
   readonly gate: ClothIssueCode | undefined;
 }
 
-type Described = Omit<ClothLineView, "state" | "issues">;
+type UncheckedLine = Omit<ClothLineView, "state" | "issues">;
 
 export function clothLineViewOf(input: ClothLineInput): ClothLineView {
   const { item, gate, catalogue, online } = input;
@@ -121,7 +121,7 @@ function describe(cloth: DraftStockCloth, { product, variant }: SaleSource, inpu
 }
 
 function checkedLine(
-  line: Described,
+  line: UncheckedLine,
   cloth: DraftStockCloth,
   source: SaleSource,
   input: ClothLineInput,
@@ -143,7 +143,7 @@ function checkedLine(
   return { ...accepted, state: verdict.notes.length > 0 ? "warn" : "ok" };
 }
 
-const blankLine = ({ orderDetailId, cloth }: ClothItem): Described => ({
+const blankLine = ({ orderDetailId, cloth }: ClothItem): UncheckedLine => ({
   orderDetailId,
   kind: cloth.kind,
   variantId: "",
@@ -159,7 +159,7 @@ const blankLine = ({ orderDetailId, cloth }: ClothItem): Described => ({
   amount: 0,
 });
 
-const unavailable = (line: Described, code: ClothIssueCode): ClothLineView => ({
+const unavailable = (line: UncheckedLine, code: ClothIssueCode): ClothLineView => ({
   ...line,
   state: "unavailable",
   issues: [{ code }],

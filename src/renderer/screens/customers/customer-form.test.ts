@@ -1,7 +1,7 @@
 import { expect, it } from "vitest";
 import {
   editsOf,
-  type Entered,
+  type EnteredFields,
   problemsOf,
   withEntered,
   EMPTY_CUSTOMER_FORM,
@@ -9,7 +9,7 @@ import {
 import { matchedPart } from "#ui/screens/customers/matched-part.ts";
 
 it("saves what the person changed, and leaves the other boxes to whoever changed them meanwhile", () => {
-  const entered: Entered = {
+  const entered: EnteredFields = {
     name: { from: "Sara", text: "Sara " },
     notes: { from: "", text: " calls after lunch " },
     address: { from: "Enqelab 4", text: " " },

@@ -26,15 +26,15 @@ export const formOf = ({ name, phone, address = "", notes = "", email = "" }: Cu
 });
 
 /** The fields that the user has typed in: the current text, and the value before the first keystroke. */
-export type Entered = Readonly<Partial<Record<CustomerField, { readonly from: string; readonly text: string }>>>;
+export type EnteredFields = Readonly<Partial<Record<CustomerField, { readonly from: string; readonly text: string }>>>;
 
-export const withEntered = (shown: CustomerFormValues, entered: Entered): CustomerFormValues => ({
+export const withEntered = (shown: CustomerFormValues, entered: EnteredFields): CustomerFormValues => ({
   ...shown,
   ...Object.fromEntries(Object.entries(entered).map(([field, { text }]) => [field, text])),
 });
 
 /** Returns only the changed fields, so that saving does not overwrite another till's changes to the others. */
-export function editsOf(entered: Entered): CustomerEdits {
+export function editsOf(entered: EnteredFields): CustomerEdits {
   const edits: Record<string, string | null> = {};
   for (const [field, { from, text }] of Object.entries(entered)) {
     const [before, after] = [from.trim(), text.trim()];
@@ -46,7 +46,7 @@ export function editsOf(entered: Entered): CustomerEdits {
 export type Problems = Readonly<Partial<Record<CustomerField, StringKey>>>;
 
 /** Checks the required fields always, and the format only of what the user has typed: stored values are not theirs to fix. */
-export function problemsOf(values: CustomerFormValues, { phone, email }: Entered): Problems {
+export function problemsOf(values: CustomerFormValues, { phone, email }: EnteredFields): Problems {
   const isPhoneInvalid = phone && !phoneSchema.safeParse(phone.text).success;
   const isEmailInvalid = email && !optionalCustomerEmailSchema.safeParse(email.text).success;
   return {

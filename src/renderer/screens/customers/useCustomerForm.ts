@@ -7,7 +7,7 @@ import { useWrite, type Write } from "#ui/hooks/useWrite.ts";
 import {
   type CustomerField,
   type CustomerFormValues,
-  type Entered,
+  type EnteredFields,
   type Problems,
   problemsOf,
   withEntered,
@@ -32,7 +32,7 @@ export interface CustomerFormModel {
  */
 export function useCustomerForm(shown: CustomerFormValues, exceptId?: string) {
   const offersEmail = countryOffers(useBrand()?.countryCode, "customerEmail");
-  const [entered, setEntered] = useState<Entered>({});
+  const [entered, setEntered] = useState<EnteredFields>({});
   const [showsProblems, setShowsProblems] = useState(false);
   const { isBusy, error, run } = useWrite("customers");
 

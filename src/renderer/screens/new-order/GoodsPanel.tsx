@@ -42,7 +42,7 @@ interface GoodsPanelProps {
   readonly onAdd: AddGoods;
 }
 
-interface Browsed {
+interface CategorySelection {
   readonly top?: string | undefined;
   readonly leaf?: string | undefined;
 }
@@ -54,7 +54,7 @@ export function GoodsPanel(props: GoodsPanelProps) {
   const t = useStrings();
   const panel = useGoodsPanel(ticket, onAdd);
   const list = useRef<HTMLDivElement>(null);
-  const [browsed, browse] = useState<Browsed>({});
+  const [browsed, browse] = useState<CategorySelection>({});
   const categoryId = browsed.leaf ?? browsed.top;
   // A scan is typed and gone within a moment, and the list need not follow it.
   const text = useDebounced(panel.text, "");
@@ -202,8 +202,8 @@ function addedText(
 
 interface CategoryRowProps {
   readonly categories: readonly ProductCategory[];
-  readonly browsed: Browsed;
-  readonly onBrowse: (browsed: Browsed) => void;
+  readonly browsed: CategorySelection;
+  readonly onBrowse: (browsed: CategorySelection) => void;
 }
 
 /** One level at a time. */

@@ -8,7 +8,7 @@ import { combinations, keyOf, nameOfValues } from "#ui/features/goods/goods-grid
 
 const MAX_OTHER_PIECES = 8;
 
-type Returned = Pick<ReturnableLine, "variantId" | "unit">;
+type ReturnedVariant = Pick<ReturnableLine, "variantId" | "unit">;
 
 export interface ExchangeCell {
   readonly key: string;
@@ -25,7 +25,7 @@ interface ExchangeGrid {
 }
 
 /** The variants of the returned piece's own product; `undefined` when it has none that is active. */
-export function exchangeGrid(catalogue: GoodsCatalogue, line: Returned): ExchangeGrid | undefined {
+export function exchangeGrid(catalogue: GoodsCatalogue, line: ReturnedVariant): ExchangeGrid | undefined {
   const product = saleSourceOf(catalogue, line.variantId)?.product;
   const variants = product && catalogue.variantsByProduct.get(product.id)?.filter(({ active }) => active);
   if (!product || !variants?.length) return undefined;
@@ -50,7 +50,7 @@ export function exchangeGrid(catalogue: GoodsCatalogue, line: Returned): Exchang
 export function otherPieces(
   catalogue: GoodsCatalogue,
   onHand: OnHandByVariant,
-  line: Returned,
+  line: ReturnedVariant,
   search: string,
 ): SaleSource[] {
   const text = search.trim();

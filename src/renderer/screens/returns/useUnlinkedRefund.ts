@@ -15,7 +15,7 @@ import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import { formatMoney } from "#ui/utils/amounts.ts";
 
-type Sending =
+type SendState =
   | { readonly phase: "idle" | "saving" }
   | { readonly phase: "dropped"; readonly body: UnlinkedRefundBody }
   | { readonly phase: "refused"; readonly message: string }
@@ -38,7 +38,7 @@ export function useUnlinkedRefund({ brand, catalogue, online }: ReturnsShop) {
   const [scan, setScan] = useState<{ readonly code: string; readonly failure?: string }>({ code: "" });
   const [details, setDetails] = useState<RefundDetails>();
   const [isApproving, setApproving] = useState(false);
-  const [sending, setSending] = useState<Sending>({ phase: "idle" });
+  const [sending, setSending] = useState<SendState>({ phase: "idle" });
 
   function lookUp(): void {
     if (!catalogue) return;

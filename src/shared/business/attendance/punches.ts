@@ -90,10 +90,10 @@ export function punchRowProblem(
   return undefined;
 }
 
-type Reading = Pick<TimePunch, "at" | "trustedAt">;
+type ClockReading = Pick<TimePunch, "at" | "trustedAt">;
 
 /** How far the recording device's clock was behind. */
-export const clockGapMinutes = ({ at, trustedAt = at }: Reading): number =>
+export const clockGapMinutes = ({ at, trustedAt = at }: ClockReading): number =>
   Math.round(compareInstants(trustedAt, at) / 60_000);
 
-export const hasClockGap = (punch: Reading): boolean => clockGapMinutes(punch) >= CLOCK_GAP_MINUTES;
+export const hasClockGap = (punch: ClockReading): boolean => clockGapMinutes(punch) >= CLOCK_GAP_MINUTES;

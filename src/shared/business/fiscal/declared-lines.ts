@@ -20,12 +20,12 @@ import { splitByWeight, sumOf } from "#shared/utils/whole-numbers.ts";
 export type PastRecord = Pick<FiscalInvoice, "id" | "kind" | "issuedAt" | "lines" | "refUsin" | "advanceUsins">;
 
 /** In minor units. */
-interface Declared {
+interface DeclaredAmounts {
   readonly total: number;
   readonly tax: number;
 }
 
-type DeclaredByKey = (key: string) => Declared;
+type DeclaredByKey = (key: string) => DeclaredAmounts;
 
 /**
  * Returns the lines that each amount of a payment visit would declare. An empty list means that the amount is not
@@ -164,7 +164,7 @@ interface OpenLine {
   readonly onTop?: NonNullable<FiscalShareLine["onTop"]>;
 }
 
-function openLine(line: OrderFiscalLine, declared: Declared, before: number, room: number): OpenLine {
+function openLine(line: OrderFiscalLine, declared: DeclaredAmounts, before: number, room: number): OpenLine {
   const { value, onTopTax, ...item } = line;
   if (!onTopTax) return { item, room };
   const taxAhead = declared.tax - onTopShareTax(declared.total, 0, value.amount, onTopTax.amount);

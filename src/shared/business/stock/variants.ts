@@ -1,6 +1,6 @@
 import type { Money } from "#shared/utils/money.ts";
 
-interface Priced {
+interface PriceFields {
   readonly price: Money;
   /** The previous price, shown beside the current one. */
   readonly compareAtPrice?: Money;
@@ -19,7 +19,7 @@ export function variantLabelFor(
 }
 
 /** A branch's own price also replaces the variant's compare-at price, even if it has none. */
-export function resolveVariantPrice(variant: Priced, branchPrice: Priced | undefined): Priced {
+export function resolveVariantPrice(variant: PriceFields, branchPrice: PriceFields | undefined): PriceFields {
   const { price, compareAtPrice } = branchPrice ?? variant;
   return { price, ...(compareAtPrice && { compareAtPrice }) };
 }

@@ -10,7 +10,7 @@ export interface SheetPicture {
   readonly height: number;
 }
 
-interface Drawn {
+interface DrawnPicture {
   readonly renderKey: string;
   readonly format: PictureJob["format"];
   /** `undefined` when drawing failed. */
@@ -21,7 +21,7 @@ interface Drawn {
 
 /** Draws again only for a new `renderKey`, and returns the previous picture meanwhile. */
 export function useSheetPicture(drawing: SheetDrawing & { readonly renderKey: string }, format: PictureJob["format"]) {
-  const [drawn, setDrawn] = useState<Drawn>();
+  const [drawn, setDrawn] = useState<DrawnPicture>();
   // Deferred, so that a keystroke shows in the form first. Only the picture lags: an export needs the latest answers.
   const deferred = useDeferredValue(drawing);
   const { renderKey } = deferred;
@@ -49,7 +49,9 @@ export function useSheetPicture(drawing: SheetDrawing & { readonly renderKey: st
 }
 
 /** The address is released when the source changes or the view goes. */
-export function usePictureUrl(source: Pick<Drawn, "blob" | "width" | "height"> | undefined): SheetPicture | undefined {
+export function usePictureUrl(
+  source: Pick<DrawnPicture, "blob" | "width" | "height"> | undefined,
+): SheetPicture | undefined {
   const [picture, setPicture] = useState<SheetPicture>();
   useEffect(() => {
     if (!source?.blob) return undefined;
