@@ -94,7 +94,8 @@ function withChildren(database: TillDatabase, candidates: readonly Order[], quer
   );
 }
 
-const MIN_ORDERS_PER_READ = 16;
+/** The store reads the garments of this many orders in one page. */
+const ORDERS_PER_READ = 16;
 
 /**
  * Emits the rows with a wanted status. Nearly all candidates match, so only slightly more than one list's worth is
@@ -108,10 +109,15 @@ function matchingRows$(
 ): Observable<readonly OrderListRow[]> {
   const missing = ORDER_LIST_LIMIT + 1 - earlier.length;
   if (orders.length === 0 || missing <= 0) return of(earlier);
-  const batch = orders.slice(0, Math.max(missing, MIN_ORDERS_PER_READ));
-  return viewsOfOrders$(database, batch, query).pipe(
+  const batch = orders.slice(0, Math.max(missing, ORDERS_PER_READ));
+  // Side by side, because each further page of a single read would wait for a frame to be painted first.
+  const reads = Array.from({ length: Math.ceil(batch.length / ORDERS_PER_READ) }, (_, at) =>
+    viewsOfOrders$(database, batch.slice(at * ORDERS_PER_READ, (at + 1) * ORDERS_PER_READ), query),
+  );
+  return combineLatest(reads).pipe(
     switchMap((views) => {
       const found = views
+        .flat()
         .map((view) => ({ ...view, status: orderStatusOf(view.order, view.garments) }))
         .filter(({ status }) => isAmong(query.workStatuses, status));
       return matchingRows$(database, orders.slice(batch.length), query, [...earlier, ...found]);
