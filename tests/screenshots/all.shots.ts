@@ -1,12 +1,16 @@
 import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { test } from "vitest";
+import { test, vi } from "vitest";
+import { startFiscalProgram } from "#dev/fiscal/program.ts";
+import { changed } from "#dev/head-office/devices.ts";
 import { ROUTES } from "#ui/routes/route-table.ts";
-import { Cashier } from "../cashier.ts";
+import { Cashier, personWith } from "../cashier.ts";
 import { ARTEFACTS, saveContactSheet } from "../contact-sheet.ts";
 import { type RunningTill, startTill } from "../running-till.ts";
+import { laterScenes } from "./later-scenes.ts";
 import { callForTrials, DESIGN_SCENES, dialogScenes, play, recordsIn, routeScenes, type Scene } from "./scenes.ts";
+import { troubleScenes } from "./trouble-scenes.ts";
 import { findLayoutFaults, goTo, paintIn, scrollOn, waitUntilStill } from "./window.ts";
 
 const SHOP = new RegExp(process.env["SHOTS_SHOP"] ?? "");
@@ -36,17 +40,30 @@ test.concurrent.for(SHOPS)("$country, $size", async ({ country, size }, { expect
   const { archive } = till.office;
   const records = recordsIn(archive);
   const scenes = routeScenes(records);
-  if (size !== "empty") scenes.push(...dialogScenes(records));
+  if (size !== "empty") scenes.push(...dialogScenes(records), ...laterScenes(records));
   if (size !== "empty" && archive.all("tappe_sets").length > 0) scenes.push(...DESIGN_SCENES);
-  for (const scene of scenes.filter(({ name }) => SCENE.test(name))) {
-    try {
-      await show(scene, cashier);
-      await album.add(scene.name);
-    } catch (error) {
-      album.note(scene.name, `not reached: ${String(error).split("\n")[0]}`);
-    }
-  }
+  await album.addAll(scenes, cashier);
   album.save(`${country}-${size}`);
+  expect(till.complaints).toEqual([]);
+});
+
+const TROUBLES = (["fa", "ur", "en"] as const).filter((language) => SHOP.test(`trouble-${language}`));
+
+test.for(TROUBLES)("trouble, %s", async (languageCode, { expect, onTestFinished }) => {
+  const program = await startFiscalProgram();
+  onTestFinished(() => program.stop());
+  vi.stubEnv("KORVANEST_DEV_FBR_ORIGIN", program.origin);
+  const till = await startTill({ country: "PK" });
+  onTestFinished(() => till.stop());
+  const { archive, pairingCodes } = till.office;
+  const admins = archive.all("users").filter(({ role }) => role === "brand_admin");
+  archive.commit(admins.map((admin) => ["users", changed(admin, { languageCode })]));
+  const person = { ...personWith(till, "brand_admin"), languageCode };
+  // The second branch is the one that reports to the FBR.
+  const cashier = await Cashier.pairAndSignInAs(till, person, pairingCodes[1]?.code ?? "");
+  const album = new Album(till);
+  await album.addAll(troubleScenes(), cashier);
+  album.save(`trouble-${languageCode}`);
   expect(till.complaints).toEqual([]);
 });
 
@@ -69,6 +86,18 @@ class Album {
 
   constructor(till: RunningTill) {
     this.#till = till;
+  }
+
+  async addAll(scenes: readonly Scene[], cashier: Cashier): Promise<void> {
+    for (const scene of scenes.filter(({ name }) => SCENE.test(name))) {
+      try {
+        await show(scene, cashier);
+        await this.add(scene.name);
+      } catch (error) {
+        this.note(scene.name, `not reached: ${String(error).split("\n")[0]}`);
+        await this.#shoot(`${scene.name}, not reached`);
+      }
+    }
   }
 
   /** Light, dark, and then further down. */

@@ -19,22 +19,22 @@ export interface Scene {
   readonly steps: readonly Step[];
 }
 
-const at = (name: string, path: string, ...steps: Step[]): Scene => ({ name, path, steps });
-const then = (name: string, ...steps: Step[]): Scene => ({ name, steps });
+export const at = (name: string, path: string, ...steps: Step[]): Scene => ({ name, path, steps });
+export const andThen = (name: string, ...steps: Step[]): Scene => ({ name, steps });
 
 /** Presses the first button with this text. */
-const click =
+export const click =
   (key: StringKey, within = "body"): Step =>
   async ({ page, t }) => {
     const name = new RegExp(t[key].replaceAll(/[.?()]/g, "\\$&").replaceAll(/\{\w+\}/g, ".*"));
     await clickFirst(page.locator(within).getByRole("button", { name, disabled: false }));
   };
-const clickFirst = (control: Locator) => control.first().click({ timeout: 3000 });
-const press =
+export const clickFirst = (control: Locator) => control.first().click({ timeout: 3000 });
+export const press =
   (key: string): Step =>
   (cashier) =>
     cashier.press(key);
-const type =
+export const type =
   (text: string, ...keys: string[]): Step =>
   (cashier) =>
     cashier.type(text, ...keys);
@@ -88,7 +88,7 @@ export function recordsIn(archive: Archive) {
   };
 }
 
-type Records = ReturnType<typeof recordsIn>;
+export type Records = ReturnType<typeof recordsIn>;
 
 /** Every route of the table, so a new one needs no line here. */
 export function routeScenes(records: Records): Scene[] {
@@ -109,9 +109,9 @@ export function dialogScenes(records: Records): Scene[] {
     at("user-menu", home, (cashier) => clickFirst(cashier.button(personWith(cashier.till, "store_manager").name))),
     at("date-filter", ROUTES.garments.path, click("garmentsColumnDue")),
     at("finder", home, press("F2")),
-    then("finder-preview", type(records.ticket, "Enter")),
+    andThen("finder-preview", type(records.ticket, "Enter")),
     at("summary-ready", pathTo(ROUTES.orderSummary, { orderId: records.readyOrderId })),
-    then("hand-over", click("shelvesHandOver")),
+    andThen("hand-over", click("shelvesHandOver")),
     at("summary-sale", pathTo(ROUTES.orderSummary, { orderId: records.saleId })),
     at("collect", summary, click("paymentTakeAction")),
     at("refund", summary, click("paymentRefundAction")),
@@ -126,7 +126,7 @@ export function dialogScenes(records: Records): Scene[] {
     at("take-back", ROUTES.design.path, click("designTakeBack")),
     at("bin-picker", ROUTES.shelves.path, click("shelvesMove", "#shelf-lane-on-shelf")),
     at("trial", ROUTES.trials.path, click("trialRecord", "tbody")),
-    then("trial-changes", press("ArrowDown"), press("ArrowDown"), click("trialContinue")),
+    andThen("trial-changes", press("ArrowDown"), press("ArrowDown"), click("trialContinue")),
     at("trial-date", ROUTES.trials.path, click("trialsChangeDate", "tbody")),
     at("correct-pay", pathTo(ROUTES.artisan, records), click("designCorrectPay")),
     at("pay", ROUTES.payouts.path, click("staffPayName")),
@@ -136,10 +136,10 @@ export function dialogScenes(records: Records): Scene[] {
     at("return-unlinked", ROUTES.returns.path, click("urEntry")),
     at("passphrase", ROUTES.backup.path, click("passphraseSet")),
     at("clock-recent", CLOCK_PATH, click("clockRecent")),
-    then("clock-fix", click("clockFix")),
+    andThen("clock-fix", click("clockFix")),
     at("order-goods", ROUTES.newOrder.path, (cashier) => cashier.chooseLine("retail")),
-    then("order-cart", (cashier) => cashier.scan(cashier.piecesForSale()[0]?.barcode ?? "")),
-    then("order-parked", press("F8"), press("F7")),
+    andThen("order-cart", (cashier) => cashier.scan(cashier.piecesForSale()[0]?.barcode ?? "")),
+    andThen("order-parked", press("F8"), press("F7")),
     at(
       "order-garment",
       ROUTES.newOrder.path,
@@ -147,9 +147,9 @@ export function dialogScenes(records: Records): Scene[] {
       (cashier) => cashier.findCustomer(cashier.customers()[0]?.phone ?? ""),
       (cashier) => cashier.addGarment(),
     ),
-    then("order-refused", press("F10")),
-    then("payment", (cashier) => cashier.openPayment()),
-    then("order-taken", (cashier) => cashier.confirmPayment()),
+    andThen("order-refused", press("F10")),
+    andThen("payment", (cashier) => cashier.openPayment()),
+    andThen("order-taken", (cashier) => cashier.confirmPayment()),
   ];
 }
 
@@ -158,8 +158,8 @@ export const DESIGN_SCENES: readonly Scene[] = [
   at("design-new", ROUTES.tappeList.path, click("tdNewDesign")),
   at("design-import", ROUTES.tappeLibrary.path, click("tdImportButton")),
   at("order-pattern", ROUTES.home.path, startPatternOrder),
-  then("order-pattern-large", click("previewExpandAction")),
-  then("order-pattern-builder", click("designEdit")),
+  andThen("order-pattern-large", click("previewExpandAction")),
+  andThen("order-pattern-builder", click("designEdit")),
 ];
 
 export async function startPatternOrder(cashier: Cashier): Promise<void> {

@@ -8,11 +8,10 @@ import { tradingZoneFor } from "#shared/utils/trading-zone.ts";
 import { newId } from "#ui/db/ids.ts";
 import { LEDGER_COLLECTIONS } from "#ui/db/pay/ledger.ts";
 import type { PayContext } from "#ui/db/pay/pay-context.ts";
-import { readPullState, writePullState } from "#ui/db/replication/pull-state.ts";
 import type { Collection } from "#ui/db/store/collection.ts";
-import { REPLICATION_TABLE } from "#ui/db/store/internal-tables.ts";
 import { putRecords } from "#ui/db/store/requests.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
+import { finishFirstPull } from "#ui/db/testing/first-pull.ts";
 import { issueNumbers, MARYAM, openTestTill } from "#ui/db/testing/till.ts";
 import { standInForHost } from "#ui/testing/host.ts";
 
@@ -44,10 +43,7 @@ export async function openPayOffice({ calendarSystem = "jalali", stillArriving =
   };
   const hire = (name: string, fields: Partial<User>) =>
     add("users", { id: name.toLowerCase(), name, active: true, deletedAt: "", storeIds: [storeId], ...fields });
-  const finishPull = (collection: CollectionName) =>
-    database.change([REPLICATION_TABLE], function* () {
-      yield* writePullState({ ...(yield* readPullState(till, collection)), completedAt: new Date().toISOString() });
-    });
+  const finishPull = (collection: CollectionName) => finishFirstPull(database, till, [collection]);
 
   await database.devices.modify(till.deviceId, (device) => ({ ...device, lastIssuedDesignerPayoutNumber: 0 }));
   await add("stores", { id: storeId });

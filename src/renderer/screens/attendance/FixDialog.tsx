@@ -9,20 +9,21 @@ import { hasVisibleText } from "#shared/utils/text-folding.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { DatePicker } from "#ui/components/DatePicker.tsx";
 import { Field, FieldGroup } from "#ui/components/Field.tsx";
-import { Input, Textarea } from "#ui/components/Input.tsx";
+import { Textarea } from "#ui/components/Input.tsx";
 import { Segmented } from "#ui/components/Segmented.tsx";
+import { TimeInput } from "#ui/components/TimeInput.tsx";
 import { WriteDialog } from "#ui/components/WriteDialog.tsx";
 import type { ClockRow } from "#ui/db/attendance/board.ts";
 import { correctPunch } from "#ui/db/attendance/punch.ts";
 import { newClientId } from "#ui/db/ids.ts";
 import { clockTime } from "#ui/features/attendance/punch-texts.ts";
 import { useWrite } from "#ui/hooks/useWrite.ts";
-import { typedTimeOfDay } from "#ui/screens/attendance/typed-time.ts";
 import type { ClockManager } from "#ui/screens/attendance/useClock.ts";
 import { fill } from "#ui/strings/fill.ts";
 import { useLanguage, useStrings } from "#ui/strings/language.tsx";
 import { dayWithWeekdayText } from "#ui/utils/brand-dates.ts";
 import { formatTimeOfDayInZone } from "#ui/utils/day-text.ts";
+import { typedTimeOfDay } from "#ui/utils/typed-time.ts";
 
 export interface FixTarget {
   readonly kind: PunchKind;
@@ -37,12 +38,6 @@ interface FixDialogProps {
   readonly manager: ClockManager;
   readonly onClose: () => void;
 }
-
-/** The browser's own time box follows the computer's language: it may ask for AM or PM, and ignore Persian digits. */
-const TIME_BOXES = {
-  "12h": { type: "time" },
-  "24h": { dir: "ltr", placeholder: "HH:MM", autoComplete: "off" },
-} as const;
 
 const KIND_LABELS = { in: "clockKindIn", out: "clockKindOut" } as const;
 
@@ -99,10 +94,9 @@ export function FixDialog({ row, target, manager: { context, clock }, onClose }:
         </div>
       )}
       <Field label={t.clockFixTime}>
-        <Input
-          {...TIME_BOXES[clockFor(clock.countryCode)]}
+        <TimeInput
+          clock={clockFor(clock.countryCode)}
           autoFocus
-          className="w-36"
           value={time}
           onValueChange={setTime}
           aria-invalid={isTimeBad}

@@ -2,6 +2,7 @@ import FolderOpen from "lucide-react/icons/folder-open";
 import KeyRound from "lucide-react/icons/key-round";
 import X from "lucide-react/icons/x";
 import { type SubmitEvent, useState } from "react";
+import { TIME_OF_DAY_PATTERN } from "#shared/constants/calendars.ts";
 import { foldDigitsToAscii } from "#shared/utils/text-folding.ts";
 import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";
@@ -10,9 +11,11 @@ import { Input } from "#ui/components/Input.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { Section } from "#ui/components/Section.tsx";
 import { Switch } from "#ui/components/Switch.tsx";
+import { TimeInput } from "#ui/components/TimeInput.tsx";
 import { PassphraseDialog } from "#ui/screens/backup/PassphraseDialog.tsx";
 import type { BackupScreenModel } from "#ui/screens/backup/useBackupScreen.ts";
-import { useStrings } from "#ui/strings/language.tsx";
+import { useLanguage, useStrings } from "#ui/strings/language.tsx";
+import { typedTimeOfDay } from "#ui/utils/typed-time.ts";
 
 const RETENTION_RANGE = { min: 1, max: 365 };
 
@@ -32,8 +35,10 @@ export function PassphraseCard({ state, busy, setPassphrase }: BackupScreenModel
 }
 
 export function ScheduleCard({ state, busy, setSchedule }: BackupScreenModel) {
-  const t = useStrings();
-  const [added, setAdded] = useState("");
+  const { language, t } = useLanguage();
+  const [typed, setTyped] = useState("");
+  const added = typedTimeOfDay(typed);
+  const isTime = new RegExp(TIME_OF_DAY_PATTERN).test(added);
   const { enabled = false, times = [] } = state?.schedule ?? {};
   // Before the state has loaded, a change would replace the stored times with none.
   const isLocked = busy || !state;
@@ -42,7 +47,7 @@ export function ScheduleCard({ state, busy, setSchedule }: BackupScreenModel) {
   function add(event: SubmitEvent): void {
     event.preventDefault();
     setTimes([...times, added].sort());
-    setAdded("");
+    setTyped("");
   }
 
   return (
@@ -76,8 +81,13 @@ export function ScheduleCard({ state, busy, setSchedule }: BackupScreenModel) {
         </div>
       </div>
       <form className="flex gap-near" onSubmit={add}>
-        <Input type="time" aria-label={t.backupScheduleAdd} className="w-36" value={added} onValueChange={setAdded} />
-        <Button type="submit" variant="outline" size="sm" disabled={isLocked || !added || times.includes(added)}>
+        <TimeInput
+          clock={language === "en" ? "12h" : "24h"}
+          aria-label={t.backupScheduleAdd}
+          value={typed}
+          onValueChange={setTyped}
+        />
+        <Button type="submit" variant="outline" size="sm" disabled={isLocked || !isTime || times.includes(added)}>
           {t.backupScheduleAdd}
         </Button>
       </form>

@@ -88,7 +88,9 @@ test("times are sent in the order of the day; limits only when they are new, who
   });
   type(t.backupScheduleAdd, "12:00");
   expect(button(t.backupScheduleAdd)?.disabled).toBe(true);
-  type(t.backupScheduleAdd, "07:30");
+  type(t.backupScheduleAdd, "25:00");
+  expect(button(t.backupScheduleAdd)?.disabled).toBe(true);
+  type(t.backupScheduleAdd, "۷:۳۰");
   await press(t.backupScheduleAdd);
   expect(setSchedule).toHaveBeenCalledExactlyOnceWith({ enabled: true, times: ["07:30", "12:00", "23:15"] });
 

@@ -44,7 +44,7 @@ function BreakdownSection({ group }: { readonly group: BreakdownGroup }) {
         {group.entries.map(({ label, garments, pieces }) => (
           <li key={label} className="rounded-chip bg-muted px-near py-tight">
             <bdi className="me-near font-label">{label}</bdi>
-            <Latin>{formatNumber(garments)}</Latin> {t.garmentsSummaryGarments}
+            <Latin>{formatNumber(garments)}</Latin> {garments === 1 ? t.designGarmentWord : t.garmentsSummaryGarments}
             {pieces !== garments && (
               <>
                 {" · "}

@@ -72,7 +72,7 @@ export function BackupCard({ lastBackup, backupCount }: TerminalHealth) {
     >
       <LastBackup lastBackup={lastBackup} />
       <span className="font-normal text-muted-foreground">
-        <Latin>{formatNumber(backupCount)}</Latin> {t.backupCountTitle}
+        <Latin>{formatNumber(backupCount)}</Latin> {backupCount === 1 ? t.backupCountOne : t.backupCountTitle}
       </span>
     </LinkCard>
   );

@@ -17,9 +17,18 @@ import { useStrings } from "#ui/strings/language.tsx";
 /** The connection state, and the numbers of unsent and refused writes. */
 export function SyncIndicator() {
   const t = useStrings();
-  const { connection, waiting, refused, unsentHours } = useSyncIndicator();
+  const { connection, waiting, refused, isCompared, unsentHours } = useSyncIndicator();
   return (
     <div className="flex shrink-0 items-center gap-near text-xs whitespace-nowrap">
+      {waiting === 0 && isCompared === false && (
+        <Link
+          to={ROUTES.sync.path}
+          title={t.syncNotCompared}
+          className="font-label text-warning underline-offset-4 hover:underline"
+        >
+          {t.syncNotComparedShort}
+        </Link>
+      )}
       {waiting > 0 && (
         <span className="text-muted-foreground max-xl:hidden">
           <Latin className="font-title text-foreground">{formatNumber(waiting)}</Latin> {t.syncPendingWrites}

@@ -3,6 +3,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import type { ServerContact } from "#bridge/contract.ts";
 import { seedServerContact } from "#ui/boot/server-contact.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
+import { finishFirstPull } from "#ui/db/testing/first-pull.ts";
 import { MemoryPort } from "#ui/db/testing/memory-port.ts";
 import { openTillDatabase } from "#ui/db/till-database.ts";
 import { SyncIndicator } from "#ui/screens/shell/SyncIndicator.tsx";
@@ -12,6 +13,7 @@ import { standInForHost } from "#ui/testing/host.ts";
 
 afterEach(() => void vi.useRealTimers());
 
+const BRANCH = { brandId: "b", storeId: "s" };
 const NOON = Date.parse("2026-03-01T12:00:00.000Z");
 const reachedAt = (time: string): ServerContact => ({
   contact: { exempt: false, lastServerContactAt: `2026-03-01T${time}:00.000Z` },
@@ -22,6 +24,7 @@ test("says how long writes have waited, from the second full hour on", async () 
   const host = standInForHost({});
   seedServerContact(reachedAt("10:01"));
   const database = await openTillDatabase(new MemoryPort());
+  await finishFirstPull(database, BRANCH);
   const { container } = renderScreen(<SyncIndicator />, { database });
   await act(async () => {});
   const warning = (n: number) => fill(WORDS.tlSyncUnsentFor, { n });
@@ -36,4 +39,13 @@ test("says how long writes have waited, from the second full hour on", async () 
 
   act(() => host.push("terminal:server-contact", { contact: { exempt: true } }));
   expect(container.textContent).not.toContain(warning(2));
+});
+
+test("says that a till has not compared its data yet, as after a restore, when nothing seems to wait", async () => {
+  standInForHost({});
+  const database = await openTillDatabase(new MemoryPort());
+  const { container } = renderScreen(<SyncIndicator />, { database });
+  await vi.waitFor(() => expect(container.textContent).toContain(WORDS.syncNotComparedShort));
+  await finishFirstPull(database, BRANCH);
+  await vi.waitFor(() => expect(container.textContent).toBe(WORDS.syncOffline));
 });

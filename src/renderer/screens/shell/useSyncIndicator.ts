@@ -2,14 +2,19 @@ import { useEffect, useState } from "react";
 import type { ServerContact } from "#bridge/contract.ts";
 import type { SyncStatus } from "#bridge/sync.ts";
 import { HOUR_MS } from "#shared/constants/durations.ts";
+import { useBoot } from "#ui/boot/boot-value.ts";
 import { useReplication } from "#ui/boot/replication.ts";
 import { useServerContact } from "#ui/boot/server-contact.ts";
+import { comparedWithHeadOffice$ } from "#ui/db/replication/pull-state.ts";
+import { useTolerantStream } from "#ui/hooks/streams.ts";
 import { usePendingWrites } from "#ui/hooks/usePendingWrites.ts";
 
 interface SyncIndicatorModel {
   readonly connection: SyncStatus;
   readonly waiting: number;
   readonly refused: number;
+  /** While this is false, `waiting` may lack the unsent writes of a restored backup. */
+  readonly isCompared: boolean | undefined;
   /** Full hours since the terminal last reached head office, while something waits for it. */
   readonly unsentHours: number;
 }
@@ -17,12 +22,19 @@ interface SyncIndicatorModel {
 export function useSyncIndicator(): SyncIndicatorModel {
   const { connection } = useReplication();
   const { waiting, refused } = usePendingWrites();
+  const { brandId, storeId } = useBoot().terminal;
+  const isCompared = useTolerantStream(
+    "the first pull",
+    comparedWithHeadOffice$,
+    brandId && storeId && { brandId, storeId },
+  );
   const contact = useServerContact();
   const now = useMinute();
   return {
     connection,
     waiting: waiting.length,
     refused: refused.length,
+    isCompared,
     unsentHours: waiting.length > 0 ? hoursSince(contact, now) : 0,
   };
 }

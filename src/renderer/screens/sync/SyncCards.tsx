@@ -77,7 +77,8 @@ export function LogCard({ status: { errorCount }, logPath, openLogs }: SyncScree
           <p className="text-muted-foreground">{t.syncErrorsEmpty}</p>
         ) : (
           <p>
-            <Latin className="font-title text-destructive">{formatNumber(errorCount)}</Latin> {t.syncErrorCount}
+            <Latin className="font-title text-destructive">{formatNumber(errorCount)}</Latin>{" "}
+            {errorCount === 1 ? t.syncErrorCountOne : t.syncErrorCount}
           </p>
         )}
         <div className="flex items-end justify-between gap-group border-t pt-field">

@@ -19,6 +19,7 @@ const en = {
   backupNextOff: "Schedule is off",
   backupNextNone: "No time is set",
   backupCountTitle: "Backup files",
+  backupCountOne: "Backup file",
   backupStorageTitle: "Space used",
 
   // The passphrase
@@ -135,6 +136,7 @@ const fa: Translated<typeof en> = {
   backupNextOff: "زمان‌بندی خاموش است",
   backupNextNone: "ساعتی تعیین نشده",
   backupCountTitle: "فایل پشتیبان",
+  backupCountOne: "فایل پشتیبان",
   backupStorageTitle: "فضای مصرف‌شده",
 
   passphraseTitle: "عبارت عبور",
@@ -243,6 +245,7 @@ const ur: Translated<typeof en> = {
   backupNextOff: "شیڈول بند ہے",
   backupNextNone: "کوئی وقت مقرر نہیں",
   backupCountTitle: "بیک اپ فائلیں",
+  backupCountOne: "بیک اپ فائل",
   backupStorageTitle: "استعمال شدہ جگہ",
 
   passphraseTitle: "پاس فریز",

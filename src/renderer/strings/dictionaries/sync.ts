@@ -8,6 +8,7 @@ const en = {
   syncOffline: "Disconnected",
   syncNow: "Sync now",
   syncPendingWrites: "waiting to be sent",
+  syncNotComparedShort: "Not fully synced yet",
   syncRefusedWrites: "refused",
   syncRefusedWritesHint:
     "Head office did not accept these writes and they are not tried again. The sync screen names each one.",
@@ -76,6 +77,7 @@ const en = {
   syncReceived: "Received",
   syncSent: "Sent",
   syncErrorCount: "errors",
+  syncErrorCountOne: "error",
   syncNotCompared:
     "This till has not finished comparing its data with head office. Unsent work from a restored backup is only counted and sent after that, so keep the till on and connected.",
   syncNotRunning: "Sync is not running on this till.",
@@ -109,6 +111,7 @@ const fa: Translated<typeof en> = {
   syncOffline: "قطع",
   syncNow: "همگام‌سازی",
   syncPendingWrites: "در انتظار ارسال",
+  syncNotComparedShort: "همگام‌سازی هنوز کامل نیست",
   syncRefusedWrites: "ردشده",
   syncRefusedWritesHint: "مرکز این نوشته‌ها را نپذیرفت و دوباره تلاش نمی‌شود. صفحهٔ همگام‌سازی هر کدام را نام می‌برد.",
   syncNothingPending: "همه چیز ارسال شده است.",
@@ -173,6 +176,7 @@ const fa: Translated<typeof en> = {
   syncReceived: "دریافت شده",
   syncSent: "فرستاده شده",
   syncErrorCount: "خطا",
+  syncErrorCountOne: "خطا",
   syncNotCompared:
     "مقایسهٔ داده‌های این صندوق با دفتر مرکزی هنوز تمام نشده است. کارهای ارسال‌نشدهٔ پشتیبانِ بازیابی‌شده پس از آن شمرده و فرستاده می‌شوند؛ صندوق را روشن و وصل نگه دارید.",
   syncNotRunning: "همگام‌سازی روی این پایانه در حال اجرا نیست.",
@@ -206,6 +210,7 @@ const ur: Translated<typeof en> = {
   syncOffline: "منقطع",
   syncNow: "ابھی ہم آہنگ کریں",
   syncPendingWrites: "بھیجے جانے کے منتظر",
+  syncNotComparedShort: "ہم آہنگی ابھی مکمل نہیں",
   syncRefusedWrites: "مسترد",
   syncRefusedWritesHint:
     "ہیڈ آفس نے یہ اندراج قبول نہیں کیے اور دوبارہ کوشش نہیں ہوگی۔ ہم آہنگی کی اسکرین ہر ایک کا نام بتاتی ہے۔",
@@ -271,6 +276,7 @@ const ur: Translated<typeof en> = {
   syncReceived: "موصول",
   syncSent: "بھیجے گئے",
   syncErrorCount: "خرابیاں",
+  syncErrorCountOne: "خرابی",
   syncNotCompared:
     "اس ٹرمینل نے ابھی اپنے ڈیٹا کا ہیڈ آفس سے موازنہ مکمل نہیں کیا۔ بحال کیے گئے بیک اپ کا نہ بھیجا گیا کام اس کے بعد ہی گنا اور بھیجا جاتا ہے، اس لیے ٹرمینل کو چالو اور منسلک رکھیں۔",
   syncNotRunning: "اس ٹرمینل پر ہم آہنگی چل نہیں رہی۔",

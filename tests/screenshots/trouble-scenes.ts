@@ -1,0 +1,95 @@
+import type { UpdateStatus } from "#bridge/contract.ts";
+import { changed } from "#dev/head-office/devices.ts";
+import { EVENT, type ToPage } from "#main/shell/chromium/wire.ts";
+import { HOUR_MS } from "#shared/constants/durations.ts";
+import { documentFor } from "#ui/db/testing/documents.ts";
+import { ROUTES } from "#ui/routes/route-table.ts";
+import type { Cashier } from "../cashier.ts";
+import { at, click, type Scene, andThen } from "./scenes.ts";
+
+/** The frame's banners and indicators, one on top of the other, at a branch that reports to the FBR. */
+export const troubleScenes = (): Scene[] => [
+  at("fbr-overdue", ROUTES.home.path, leaveInvoicesUnaccepted, click("fbrNearDetails")),
+  at("banners", ROUTES.orders.path, click("fbrNearHide"), cancelOrderOnly, loseFinalInvoice),
+  at("printing-off-update-ready", ROUTES.settings.path, haltPrinting, announceUpdate),
+  at("writes-refused", ROUTES.newOrder.path, ({ till }) => Promise.resolve(till.office.setFaults([REFUSAL])), sell),
+  andThen("writes-waiting", ({ till }) => Promise.resolve(till.office.setFaults([{ kind: "gone" }])), sell),
+  andThen("unsent-for-hours", (cashier) =>
+    push(cashier, "terminal:server-contact", { contact: { exempt: false, lastServerContactAt: hoursAgo(26) } }),
+  ),
+  at("sync-in-trouble", ROUTES.sync.path),
+  at("revoked", ROUTES.newOrder.path, revoke),
+];
+
+const REFUSAL = { kind: "refuse-row", code: "VALIDATION_FAILED", collection: "payments", times: 1 } as const;
+
+const hoursAgo = (hours: number) => new Date(Date.now() - hours * HOUR_MS).toISOString();
+
+async function ordersOfBranch({ till }: Cashier) {
+  const { storeId } = await till.invoke("terminal:get-info");
+  return till.office.archive.all("orders").filter((order) => order.storeId === storeId);
+}
+
+async function leaveInvoicesUnaccepted(cashier: Cashier): Promise<void> {
+  const { brandId = "", storeId = "", deviceId = "" } = await cashier.till.invoke("terminal:get-info");
+  const invoice = (hours: number) =>
+    documentFor("fiscal_invoices", {
+      id: `invoice-${hours}`,
+      brandId,
+      storeId,
+      deviceId,
+      invoiceNumber: `T1-00${hours}`,
+      issuedAt: hoursAgo(hours),
+      attempts: [{ at: hoursAgo(hours), channel: "ims_local", outcome: "rejected" }],
+    });
+  cashier.till.office.archive.commit([21, 23].map((hours) => ["fiscal_invoices", invoice(hours)]));
+  await cashier.button(cashier.t.fbrNearDetails).waitFor();
+}
+
+/** As if another till had added a garment meanwhile. */
+async function cancelOrderOnly(cashier: Cashier): Promise<void> {
+  const { archive } = cashier.till.office;
+  const pending = archive.all("order_details").filter(({ status }) => status === "pending");
+  const orders = (await ordersOfBranch(cashier)).filter(({ id }) => pending.some(({ orderId }) => orderId === id));
+  archive.commit(orders.slice(0, 2).map((order) => ["orders", changed(order, { cancelledAt: hoursAgo(0) })]));
+  await cashier.page.getByText(cashier.t.orderLeftoverGarment).waitFor();
+}
+
+async function loseFinalInvoice(cashier: Cashier): Promise<void> {
+  const ids = (await ordersOfBranch(cashier)).slice(0, 2).map(({ id }) => id);
+  await cashier.page.evaluate(`localStorage.setItem("korvanest.fbr.missingFinals", "${ids.join(" ")}")`);
+  await cashier.page.reload();
+  await cashier.button(cashier.t.shelvesFinalRetry).waitFor();
+  await cashier.page.getByText(cashier.t.orderLeftoverGarment).waitFor();
+}
+
+const haltPrinting = ({ page, t }: Cashier) => page.getByRole("switch", { name: t.settingsPrintingHaltLabel }).click();
+
+/** Only a packaged till looks for updates. */
+const announceUpdate = (cashier: Cashier) =>
+  push(cashier, "update:status", {
+    state: "ready",
+    availableVersion: "9.0.0",
+    since: hoursAgo(0),
+  } satisfies UpdateStatus);
+
+/** Sends the page a message in the host's name. */
+async function push({ page }: Cashier, channel: string, value: unknown): Promise<void> {
+  const message: ToPage = { type: "push", channel, body: { value, long: [] } };
+  await page.evaluate(
+    `dispatchEvent(new CustomEvent("${EVENT}", { detail: ${JSON.stringify(JSON.stringify(message))} }))`,
+  );
+}
+
+async function sell(cashier: Cashier): Promise<void> {
+  await cashier.chooseLine("retail");
+  await cashier.findCustomer(cashier.customers()[0]?.phone ?? "");
+  await cashier.scan(cashier.piecesForSale()[0]?.barcode ?? "");
+  await cashier.openPayment();
+  await cashier.confirmPayment();
+}
+
+async function revoke({ till, page, t }: Cashier): Promise<void> {
+  till.office.setFaults([{ kind: "refuse", code: "DEVICE_REVOKED" }]);
+  await page.getByRole("link", { name: t.pairAgain }).first().waitFor({ timeout: 60_000 });
+}
