@@ -106,7 +106,7 @@ export function backupDesk(till: RunningTill, language: LanguageCode = "fa") {
 }
 
 /** Reads IndexedDB directly, so that a bug in the dump cannot affect the comparison. */
-const OPEN_LIVE = `
+export const OPEN_LIVE = `
   const answer = (request) => new Promise((done) => (request.onsuccess = () => done(request.result)));
   const read = (database, table, ...range) => answer(database.transaction(table).objectStore(table).getAll(...range));
   const pointers = await answer(indexedDB.open("korvanest_pos_live"));

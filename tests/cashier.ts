@@ -26,11 +26,18 @@ interface Person {
  */
 export class Cashier {
   readonly till: RunningTill;
+  readonly language: LanguageCode;
   readonly t: Strings;
 
   private constructor(till: RunningTill, language: LanguageCode) {
     this.till = till;
+    this.language = language;
     this.t = stringsFor(language);
+  }
+
+  /** Whoever is signed in already. */
+  static at(till: RunningTill, language: LanguageCode): Cashier {
+    return new Cashier(till, language);
   }
 
   /** Pairs a new till with the first branch. */

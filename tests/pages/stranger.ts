@@ -17,6 +17,7 @@ const POPUPS = "[role=listbox], [role=menu], [role=dialog][data-side]";
 const OUT_OF_USE = ":disabled, [aria-disabled=true], [inert], [aria-hidden=true], [data-closed][role]";
 const FRAME = "[data-slot=sidebar], [data-slot=sidebar-rail], header:has([data-slot=sidebar-trigger])";
 const ALERTS = "[role=alert], [data-sonner-toast]";
+const MARKS = "[aria-invalid=true], [data-invalid=true]";
 const BUSY = "[aria-busy=true], [data-slot=skeleton], [data-slot=spinner]";
 
 let seenControls: readonly Element[] = [];
@@ -55,7 +56,7 @@ function describe(element: Element, index: number): Control {
     shape: `${element.tagName} ${element.getAttribute("class")?.length}`,
     accepts: `${type} ${inputMode}`,
     isEmpty: element.matches(BOXES) ? value === "" : element.hasAttribute("data-placeholder"),
-    isInvalid: element.closest("[aria-invalid=true], [data-invalid=true]") !== null,
+    isInvalid: element.closest(MARKS) !== null,
     isPrimary: element.matches("[type=submit], button.bg-primary, button.bg-destructive-surface"),
     isInFrame: element.closest(FRAME) !== null,
   };
@@ -101,6 +102,7 @@ async function look(): Promise<View> {
     dialog: dialog && nameOf(dialog),
     hasPopup: popup !== undefined && popup !== dialog,
     isBusy: topmost(BUSY) !== undefined || seenControls.length === 0,
+    hasMarks: findAll(document.body, MARKS).length > 0,
     controls: seenControls.map(describe),
     newTexts: newTexts(),
   };

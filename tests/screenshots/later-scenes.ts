@@ -1,7 +1,7 @@
 import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import { CLOCK_PATH, pathTo, ROUTES } from "#ui/routes/route-table.ts";
 import { backupDesk } from "../backup-desk.ts";
-import { type Cashier, personWith } from "../cashier.ts";
+import type { Cashier } from "../cashier.ts";
 import { choose, startReturn } from "../returns-desk.ts";
 import { at, click, clickFirst, press, type Records, type Scene, andThen, type } from "./scenes.ts";
 
@@ -118,8 +118,8 @@ async function sellAndStartReturn(cashier: Cashier): Promise<void> {
   await startReturn(cashier, formatOrderNumber(order), barcode);
 }
 
-async function prepareRestore({ till }: Cashier): Promise<void> {
-  const desk = backupDesk(till, personWith(till, "store_manager").languageCode);
+async function prepareRestore({ till, language }: Cashier): Promise<void> {
+  const desk = backupDesk(till, language);
   await desk.setUp();
   await desk.prepareRestore(await desk.backUp());
 }

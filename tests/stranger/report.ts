@@ -25,6 +25,8 @@ const EXPECTED_ERRORS = [
 export class Report {
   readonly routes = new Set<string>();
   readonly dialogs = new Set<string>();
+  /** Scenes whose steps could not be played, because the shop no longer had what they need. */
+  readonly missedScenes = new Set<string>();
   /** Each fault once, with the seed and the steps that led to it. */
   readonly faults = new Map<string, string>();
   readonly #till: RunningTill;
@@ -62,7 +64,9 @@ export class Report {
     const { complaints, office, page } = this.#till;
     for (const complaint of complaints.splice(0)) this.found(`In the console: ${complaint}`);
     for (const refusal of office.refusals) this.found(`Head office refused ${refusal}`);
-    const log = this.#till.log();
+    // The last line may be half written.
+    const written = this.#till.log();
+    const log = written.slice(0, written.lastIndexOf("\n") + 1);
     for (const line of log.slice(this.#logLength).split("\n")) {
       const entry = line.slice(line.indexOf(" ") + 1);
       if (entry.startsWith("ERROR") && !EXPECTED_ERRORS.some((text) => entry.includes(text)))
@@ -81,6 +85,7 @@ export class Report {
       `${this.#name}: ${this.#steps.length} steps, ${this.faults.size} faults`,
       `${this.routes.size} routes: ${[...this.routes].sort().join(" ")}`,
       `${this.dialogs.size} dialogs: ${[...this.dialogs].sort().join(" | ")}`,
+      `${this.missedScenes.size} scenes missed: ${[...this.missedScenes].join(" ")}`,
     ].join("\n");
     this.#write(summary);
     console.log(summary);

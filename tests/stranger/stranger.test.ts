@@ -6,7 +6,7 @@ import { ROUTES } from "#ui/routes/route-table.ts";
 import type { Report } from "./report.ts";
 import { ALL_PATHS, takeTour, type Visit } from "./tour.ts";
 
-const { STRANGER_MOVES, STRANGER_SEED = "1", STRANGER_PATHS } = process.env;
+const { STRANGER_MOVES, STRANGER_SEED = "1", STRANGER_PATHS, STRANGER_SCENES } = process.env;
 
 const faultsOf = ({ faults }: Report): string => [...faults.values()].join("\n\n");
 
@@ -16,7 +16,7 @@ test.skipIf(STRANGER_MOVES)("a careless stranger breaks nothing on any screen", 
     country: "IR",
     seed: 1,
     visits: [
-      { role: "brand_admin", language: "fa", moves: 5, paths: ALL_PATHS },
+      { role: "brand_admin", language: "fa", moves: 5, paths: ALL_PATHS, insists: true },
       { role: "cashier", language: "ur", moves: 4, paths: [newOrder.path, orderSummary.path, myPay.path] },
       { role: "digital_designer", language: "en", moves: 4, paths: [home.path, garments.path, myPay.path] },
     ],
@@ -36,7 +36,12 @@ const SHOPS = [
 
 test.each(STRANGER_MOVES ? SHOPS : [])("the long walk: $name", { timeout: 0 }, async (shop) => {
   const seed = Number(STRANGER_SEED);
-  const report = await takeTour({ ...shop, seed, visits: everyRoleAndLanguage(seed, Number(STRANGER_MOVES)) });
+  const moves = Number(STRANGER_MOVES);
+  const visits = [
+    ...(STRANGER_PATHS || "size" in shop ? [] : fromScenes(seed, moves)),
+    ...(STRANGER_SCENES ? [] : everyRoleAndLanguage(seed, moves)),
+  ];
+  const report = await takeTour({ ...shop, seed, visits });
   expect(faultsOf(report)).toBe("");
 });
 
@@ -66,4 +71,19 @@ function everyRoleAndLanguage(seed: number, moves: number): Visit[] {
       paths: shuffledPaths(),
     })),
   );
+}
+
+/** A cashier sees other dialogs only where a manager has to approve. */
+function fromScenes(seed: number, moves: number): Visit[] {
+  const visit = (role: UserRole, turn: number, scenes: RegExp): Visit => ({
+    role,
+    language: LANGUAGES[(seed + turn) % LANGUAGES.length]!,
+    moves,
+    paths: [],
+    scenes,
+  });
+  return [
+    visit("store_manager", 0, new RegExp(STRANGER_SCENES ?? "")),
+    visit("cashier", 1, /^(goods-approval|return-unlinked-piece)$/),
+  ];
 }

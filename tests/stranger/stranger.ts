@@ -113,7 +113,12 @@ export class Stranger {
     // A few new controls are a part of the screen that has opened.
     if (this.view.isBusy || (this.#audited.has(place) && news.size < 3)) return;
     for (const one of [place, ...news]) this.#audited.add(one);
-    if (this.view.dialog !== undefined) this.#report.dialogs.add(place);
+    await this.audit();
+  }
+
+  /** Runs axe-core on the top dialog, or else on the screen. */
+  async audit(): Promise<void> {
+    if (this.view.dialog !== undefined) this.#report.dialogs.add(this.#place());
     const first = await audit(this.#till.page);
     if (first.length === 0) return;
     // The page may have changed under the first run.

@@ -1,7 +1,7 @@
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { ulid } from "ulid";
-import { onTestFinished, vi } from "vitest";
+import { expect, onTestFinished, vi } from "vitest";
 import { startFiscalProgram } from "#dev/fiscal/program.ts";
 import type { Archive } from "#dev/head-office/archive.ts";
 import { changed } from "#dev/head-office/devices.ts";
@@ -12,10 +12,13 @@ import type { LanguageCode } from "#shared/constants/languages.ts";
 import { isDesignerRole, type UserRole } from "#shared/constants/roles.ts";
 import { CLOCK_PATH, ROUTES } from "#ui/routes/route-table.ts";
 import { stringsFor } from "#ui/strings/string-table.ts";
+import { OPEN_LIVE } from "../backup-desk.ts";
 import { Cashier } from "../cashier.ts";
 import { type RunningTill, startTill } from "../running-till.ts";
+import { callForTrials } from "../screenshots/scenes.ts";
 import { HEAD_STARTS } from "./head-starts.ts";
 import { Report } from "./report.ts";
+import { leadTo, sceneNames } from "./scene-starts.ts";
 import { routeOf, Stranger } from "./stranger.ts";
 
 export interface Visit {
@@ -24,6 +27,10 @@ export interface Visit {
   /** Moves on a screen of ordinary size. */
   readonly moves: number;
   readonly paths: readonly string[];
+  /** Each route is tried until it opens: a record may be refused, and an earlier move may still lead away. */
+  readonly insists?: boolean;
+  /** The scenes of tests/screenshots to start from, by their names, before the paths. */
+  readonly scenes?: RegExp;
 }
 
 export interface Tour {
@@ -35,13 +42,8 @@ export interface Tour {
   readonly visits: readonly Visit[];
 }
 
-export const ALL_PATHS = [
-  ...Object.values(ROUTES).map(({ path }) => path),
-  CLOCK_PATH,
-  "/change-password",
-  "/select-store",
-  "/sign-in",
-];
+const ROUTE_PATHS: readonly string[] = Object.values(ROUTES).map(({ path }) => path);
+export const ALL_PATHS = [...ROUTE_PATHS, CLOCK_PATH, "/change-password", "/select-store", "/sign-in"];
 
 /** Screens with much more, or much less, to try than the others. */
 const SIZES: Readonly<Record<string, number>> = {
@@ -59,7 +61,10 @@ const SIZES: Readonly<Record<string, number>> = {
   "/select-store": 0.1,
   "/sign-in": 0.3,
 };
-const WAIT = { timeout: 40_000, interval: 50 };
+/** Only a till that is stuck takes this long, however busy the machine is. */
+const WAIT = { timeout: 180_000, interval: 50 };
+
+const SCENE_STEP_TIMEOUT = 20_000;
 
 /** Pairs a new till, and lets the stranger loose on each screen of each visit. */
 export async function takeTour({ country, seed, size = "small", isFiscal = false, visits }: Tour): Promise<Report> {
@@ -70,6 +75,7 @@ export async function takeTour({ country, seed, size = "small", isFiscal = false
   }
   const till = await startTill({ country, seed, size });
   onTestFinished(() => till.stop());
+  till.page.setDefaultTimeout(WAIT.timeout);
   const report = new Report(till, `${country} ${size}${isFiscal ? " fiscal" : ""} seed ${seed}`);
   const stranger = new Stranger(till, seed, report);
   try {
@@ -91,6 +97,7 @@ async function walk(
   await till.page.getByRole("textbox").waitFor();
   await stranger.look();
   for (let move = 0; move < 4; move++) await stranger.move();
+  if (visits.some(({ scenes }) => scenes)) callForTrials(till.office.archive);
   await pair(till, isFiscal ? 1 : 0);
 
   // Not every shop employs a digital designer.
@@ -99,6 +106,7 @@ async function walk(
     report.did(`as ${visit.role} in ${visit.language}`);
     await till.page.emulateMedia({ colorScheme: stranger.random.pick(["light", "dark"] as const) });
     stranger.forgetAudits();
+    if (visit.scenes) await wanderFromScenes(till, stranger, report, visit);
     for (const path of visit.paths) await wander(till, stranger, report, visit, path);
   }
   await waitUntilPushed(till);
@@ -117,32 +125,38 @@ async function pair(till: RunningTill, branch: number): Promise<void> {
       archive.commit([["user_credentials", { ...credentials, id: ulid(), userId: user.id }]]);
     }
   }
-  const backups = join(till.userData, "..", "backups");
-  mkdirSync(backups);
-  till.answerDialogs(backups);
+  chooseFolderInFileDialogs(till);
   page.on("filechooser", (chooser) => {
     const file = { name: "junk.svg", mimeType: "image/svg+xml", buffer: Buffer.from("<svg><g") };
     // The input may be gone by now.
     chooser.setFiles(file).catch(() => {});
   });
   await page.emulateMedia({ reducedMotion: "reduce" });
+  // The form ignores Enter while it is still busy with the stranger's last code.
+  await page.reload();
   await page.getByRole("textbox").fill(office.pairingCodes[branch]?.code ?? "");
   await page.keyboard.press("Enter");
   await (await Cashier.signIn(till, "brand_admin")).waitUntilPulled();
 }
 
+function chooseFolderInFileDialogs(till: RunningTill): void {
+  const backups = join(till.userData, "..", "backups");
+  mkdirSync(backups, { recursive: true });
+  till.answerDialogs(backups);
+}
+
 async function wander(till: RunningTill, stranger: Stranger, report: Report, visit: Visit, path: string) {
   const t = stringsFor(visit.language);
   let movesLeft = Math.ceil(visit.moves * (SIZES[path] ?? 1));
-  let refusals = 0;
+  // Another record may be let in, such as an order that can still be changed.
+  let triesLeft = visit.insists && ROUTE_PATHS.includes(path) ? 30 : path.includes(":") ? 4 : 1;
   while (movesLeft > 0) {
     await closePrintPreviews(till);
     await signIn(till, stranger, visit);
     if (path === "/sign-in") await signOut(till);
     await stranger.open(withIds(path, till.office.archive, stranger.random));
     const isOpen = routeOf(stranger.view.path) === path && !(await till.page.getByText(t.notFoundDetail).isVisible());
-    // Another record may be let in, such as an order that can still be changed.
-    if (!isOpen && path.includes(":") && ++refusals < 4) continue;
+    if (!isOpen && --triesLeft > 0) continue;
     if (!isOpen) return;
     report.routes.add(path);
     if (stranger.random.chance(0.8)) await HEAD_STARTS[path]?.(stranger, till.office.archive);
@@ -152,6 +166,33 @@ async function wander(till: RunningTill, stranger: Stranger, report: Report, vis
       await stranger.move();
       strayed = routeOf(stranger.view.path) === path ? 0 : strayed + 1;
     }
+  }
+}
+
+/** Chance seldom gets deep into a dialog, so the stranger is led to each scene and let loose there. */
+async function wanderFromScenes(till: RunningTill, stranger: Stranger, report: Report, visit: Visit): Promise<void> {
+  const { archive } = till.office;
+  const cashier = Cashier.at(till, visit.language);
+  const names = sceneNames(archive).filter((name) => visit.scenes?.test(name));
+  for (const name of names) {
+    await closePrintPreviews(till);
+    await signIn(till, stranger, visit);
+    report.did(`scene ${name}`);
+    try {
+      till.page.setDefaultTimeout(SCENE_STEP_TIMEOUT);
+      await leadTo(name, cashier, stranger);
+    } catch (error) {
+      report.missedScenes.add(name);
+      report.did(`missed: ${String(error).split("\n", 3).join(" ")}`);
+      continue;
+    } finally {
+      till.page.setDefaultTimeout(WAIT.timeout);
+      // The scene may have chosen a file, which no real dialog returns when asked for a folder.
+      chooseFolderInFileDialogs(till);
+    }
+    await stranger.settle();
+    await stranger.audit();
+    for (let move = 0; move < visit.moves; move++) await stranger.move();
   }
 }
 
@@ -174,24 +215,29 @@ function withIds(path: string, archive: Archive, random: Random): string {
   });
 }
 
-/** The stranger may have signed out, or switched to somebody else. */
+/** The stranger may have signed out, switched to somebody else or reloaded the page, and any of it may be under way. */
 async function signIn(till: RunningTill, stranger: Stranger, { role, language }: Visit): Promise<void> {
   const { archive } = till.office;
-  const user = archive.all("users").find((one) => one.role === role);
-  if (!user) throw new Error(`The sample shop has no ${role}.`);
-  await stranger.look();
-  await stranger.closeDialogs();
-  if (user.languageCode !== language) archive.commit([["users", changed(user, { languageCode: language })]]);
-  if ((await till.invoke("auth:get-session"))?.user.userId !== user.id) {
-    restorePassword(archive, user.id);
-    await signOut(till);
-    await Cashier.enterPassword(till, user.username);
-  }
-  await vi.waitUntil(async () => {
-    const view = await stranger.look();
-    return view.language === language && view.path !== "/sign-in";
+  await vi.waitFor(async () => {
+    const user = archive.all("users").find((one) => one.role === role);
+    if (!user) throw new Error(`The sample shop has no ${role}.`);
+    await stranger.look();
+    await stranger.closeDialogs();
+    if (user.languageCode !== language) archive.commit([["users", changed(user, { languageCode: language })]]);
+    if ((await signedInUserId(till)) !== user.id) {
+      restorePassword(archive, user.id);
+      await signOut(till);
+      await Cashier.enterPassword(till, user.username);
+      await vi.waitUntil(() => signedInUserId(till), WAIT);
+      await stranger.look();
+    }
+    const { view } = stranger;
+    if (view.language !== language || view.path === "/sign-in")
+      throw new Error(`The ${role} is at ${view.path} in ${view.language}.`);
   }, WAIT);
 }
+
+const signedInUserId = async (till: RunningTill) => (await till.invoke("auth:get-session"))?.user.userId;
 
 /** The stranger may have changed it. A till never changes the owner's. */
 function restorePassword(archive: Archive, userId: string): void {
@@ -205,11 +251,11 @@ function restorePassword(archive: Archive, userId: string): void {
 async function signOut(till: RunningTill): Promise<void> {
   const { page } = till;
   const passwordBox = page.locator("input[type=password]");
-  await vi.waitUntil(async () => {
+  await vi.waitFor(async () => {
     await till.invoke("auth:sign-out");
     await page.goto(new URL("/sign-in", page.url()).href);
-    await passwordBox.or(page.locator("nav")).first().waitFor();
-    return (await till.invoke("auth:get-session")) === null && (await passwordBox.isVisible());
+    await vi.waitUntil(async () => (await passwordBox.isVisible()) || signedInUserId(till), WAIT);
+    if (await signedInUserId(till)) throw new Error("Somebody is still signed in.");
   }, WAIT);
 }
 
@@ -224,13 +270,9 @@ async function closePrintPreviews({ page }: RunningTill): Promise<void> {
 /** Head office has had its say on every write when only refused ones are left in the outbox. */
 async function waitUntilPushed({ page }: RunningTill): Promise<void> {
   const waiting = () =>
-    page.evaluate<number>(`new Promise((done) => {
-      indexedDB.open("korvanest_pos").onsuccess = ({ target: { result: database } }) => {
-        database.transaction("sync_state").objectStore("sync_state").getAll().onsuccess = ({ target }) => {
-          done(target.result.filter((row) => row.status !== "failed").length);
-          database.close();
-        };
-      };
-    })`);
-  await vi.waitUntil(async () => (await waiting()) === 0, WAIT);
+    page.evaluate<number>(`(async () => {${OPEN_LIVE}
+      const rows = await read(database, "sync_state").finally(() => database.close());
+      return rows.filter((row) => row.status !== "failed").length;
+    })()`);
+  await vi.waitFor(async () => expect(await waiting(), "writes that wait to be sent").toBe(0), WAIT);
 }

@@ -24,6 +24,8 @@ export interface View {
   /** A menu, list or calendar is open. */
   readonly hasPopup: boolean;
   readonly isBusy: boolean;
+  /** Something is marked as invalid, even if it is disabled or lies behind a popup. */
+  readonly hasMarks: boolean;
   /** Those of the top popup or dialog, if one is open. */
   readonly controls: readonly Control[];
   /** Texts and labels that no earlier view had. */

@@ -89,9 +89,9 @@ export function wordingFinder(language: string): (text: string) => Wording | und
 
 const LEFT_OVER = /\{[A-Za-z]+\}|undefined|NaN|Infinity|∞|\bnull\b|\[object |Invalid Date|\de\+\d/;
 
-export function isBrokenText(text: string, { language, controls }: View): boolean {
+export function isBrokenText(text: string, { language, hasMarks }: View): boolean {
   const t = stringsFor(language);
   // This one points to marks.
-  if (text.includes(t.errorValidationFailed)) return !controls.some(({ isInvalid }) => isInvalid);
+  if (text.includes(t.errorValidationFailed)) return !hasMarks;
   return LEFT_OVER.test(text) || text.includes(t.errorUnexpected) || text.includes(t.screenFailedTitle);
 }
