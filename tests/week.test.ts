@@ -1,6 +1,5 @@
 import { expect, test } from "vitest";
 import { backupDesk } from "./backup-desk.ts";
-import { canPrint } from "./print-server.ts";
 import { stationsDesk } from "./stations-desk.ts";
 import { auditFiscalProgram, auditHeadOffice, auditPapers, auditTill } from "./week/audit.ts";
 import { closeDay, payOut, punch } from "./week/back-office.ts";
@@ -56,7 +55,7 @@ const EMBROIDERY: Wish = {
 };
 const buys = (customer: Customer, ...goods: readonly Goods[]): Wish => ({ customer, line: "retail", goods });
 
-test.skipIf(!canPrint())(
+test(
   "after a week in the shop, everybody agrees on the money and the stock",
   async () => {
     const branch = await openBranch(MONDAY);
@@ -156,7 +155,6 @@ test.skipIf(!canPrint())(
     await oldDesk.openScreen();
     await oldDesk.setUp();
     const backup = await oldDesk.backUp();
-    const deadTill = side.till;
     await pullPlug(branch, side);
     branch.mendLine();
 
@@ -195,7 +193,7 @@ test.skipIf(!canPrint())(
     await Promise.all([auditTill(branch, front, WEEK), auditTill(branch, side, WEEK)]);
     auditHeadOffice(branch, WEEK);
     await auditFiscalProgram(branch);
-    auditPapers(branch);
+    if (branch.papers) auditPapers(branch, branch.papers.kept);
 
     const { archive } = office;
     expect(archive.all("garment_designs").flatMap(({ tiles }) => tiles.map(({ code }) => code))).toContain(
@@ -215,7 +213,7 @@ test.skipIf(!canPrint())(
         [day, "out", 21],
       ]),
     );
-    expect([front.till, deadTill, side.till].flatMap(({ complaints }) => complaints)).toEqual([]);
+    expect(branch.tills.flatMap(({ complaints }) => complaints)).toEqual([]);
   },
   1_200_000,
 );

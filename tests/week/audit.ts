@@ -3,7 +3,7 @@ import type { Cashier } from "../cashier.ts";
 import { figuresInRow, FLOAT, takingsShown } from "./back-office.ts";
 import { figureIn, METHODS, sum, type Ticket, type Visit } from "./books.ts";
 import { type Branch, PATIENCE } from "./branch.ts";
-import { after } from "./papers.ts";
+import { after, type Paper } from "./papers.ts";
 
 /* Each witness of the week is held against the books. */
 
@@ -141,13 +141,13 @@ export async function auditFiscalProgram(branch: Branch): Promise<void> {
   }
 }
 
-export function auditPapers(branch: Branch): void {
-  const { books, papers } = branch;
+export function auditPapers(branch: Branch, papers: readonly Paper[]): void {
+  const { books } = branch;
   const cancelled = books.tickets
     .filter(({ lines }) => lines.length === 0)
     .map((ticket) => visitsOf(branch, ticket).at(-1));
-  expect(papers.kept.map(({ visit }) => visit)).toEqual(books.visits.filter((visit) => !cancelled.includes(visit)));
-  for (const paper of papers.kept) {
+  expect(papers.map(({ visit }) => visit)).toEqual(books.visits.filter((visit) => !cancelled.includes(visit)));
+  for (const paper of papers) {
     const { text, visit, figures } = paper;
     const printed = (...labels: string[]) => labels.map((label) => figureIn(after(label, paper)));
     expect(text).toContain(visit.ticket);

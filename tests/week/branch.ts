@@ -4,7 +4,7 @@ import { changed } from "#dev/head-office/devices.ts";
 import type { HeadOffice } from "#dev/head-office/start.ts";
 import { Cashier } from "../cashier.ts";
 import { MovableClock } from "../movable-clock.ts";
-import { startPrintServer } from "../print-server.ts";
+import { canPrint, startPrintServer } from "../print-server.ts";
 import { type RunningTill, startSecondTill, startTill } from "../running-till.ts";
 import { Books, type Ticket } from "./books.ts";
 import { keepPapers } from "./papers.ts";
@@ -18,8 +18,13 @@ export type Branch = Awaited<ReturnType<typeof openBranch>>;
 export async function openBranch(firstDay: string) {
   const clock = new MovableClock(inLahore(firstDay, "10:00"));
   onTestFinished(() => clock.stop());
-  const [printers, fiscalProgram] = await Promise.all([startPrintServer(), startFiscalProgram()]);
-  onTestFinished(() => printers.stop());
+  // Without our print server, the week's receipts must not come out of the machine's own printer.
+  vi.stubEnv("CUPS_SERVER", "/no-print-server");
+  const [printers, fiscalProgram] = await Promise.all([
+    canPrint() ? startPrintServer() : undefined,
+    startFiscalProgram(),
+  ]);
+  onTestFinished(() => printers?.stop());
   onTestFinished(() => fiscalProgram.stop());
   vi.stubEnv("KORVANEST_DEV_FBR_ORIGIN", fiscalProgram.origin);
 
@@ -29,7 +34,9 @@ export async function openBranch(firstDay: string) {
   const { id: pairingCode = "", storeId = "" } = office.archive.all("pairing_codes")[1] ?? {};
   transferStaff(office, storeId);
 
+  const tills: RunningTill[] = [];
   async function install(till: RunningTill, username: string): Promise<Cashier> {
+    tills.push(till);
     const cashier = await Cashier.pairAndSignInAs(till, { username, languageCode: "en" }, pairingCode);
     await till.invoke("print:set-routing", { documentType: "customer_receipt", deviceName: "Roll" });
     return cashier;
@@ -47,11 +54,14 @@ export async function openBranch(firstDay: string) {
     storeId,
     fiscalProgram,
     books,
-    papers: keepPapers(printers, books),
+    /** `undefined` where the print server cannot run. */
+    papers: printers && keepPapers(printers, books),
     /** The phone numbers that were registered. */
     customers: new Set<string>(),
     firstTill: await install(first, "imran"),
     addTill,
+    /** Also those that are switched off or dead. */
+    tills: tills as readonly RunningTill[],
     /** By username. */
     person: (name: string) => office.archive.all("users").find(({ username }) => username === name)!,
 
@@ -76,8 +86,13 @@ export async function pullPlug(branch: Branch, ...cashiers: readonly Cashier[]):
   await Promise.all(cashiers.map(({ till }) => till.crash()));
 }
 
-export async function untilDeclared({ fiscalProgram, books }: Branch): Promise<void> {
-  await vi.waitFor(() => expect(fiscalProgram.accepted).toHaveLength(books.visits.length), PATIENCE);
+/** Waits until the fiscal program has every visit, and the tills have stored its answers. */
+export async function untilDeclared({ fiscalProgram, books, tills }: Branch): Promise<void> {
+  await vi.waitFor(() => {
+    expect(fiscalProgram.accepted).toHaveLength(books.visits.length);
+    const answers = tills.flatMap((till) => till.log().match(/fiscal record sent to the IMS.*/g) ?? []).join();
+    for (const { USIN } of fiscalProgram.accepted) expect(answers).toContain(USIN);
+  }, PATIENCE);
 }
 
 /** Waits until the till has heard that the order has this status. */

@@ -71,7 +71,7 @@ export async function checkOut(branch: Branch, cashier: Cashier, wish: Wish, ten
   const ticket = { number, lines };
   books.tickets.push(ticket);
   books.receive(ticket, tenders);
-  await branch.papers.keepNext(ticket);
+  await branch.papers?.keepNext(ticket);
   return ticket;
 }
 
@@ -97,7 +97,7 @@ export async function takeBack(branch: Branch, cashier: Cashier, ticket: Ticket,
   await recordReturn(cashier);
   await cashier.waitForFocus(cashier.button(t.retNextReturn));
   branch.books.takeBack(ticket, goods);
-  await branch.papers.keepNext(ticket);
+  await branch.papers?.keepNext(ticket);
 }
 
 /** The customer gets no paper for this. */
@@ -158,7 +158,7 @@ async function collect(branch: Branch, cashier: Cashier, ticket: Ticket, tenders
   branch.books.receive(ticket, tenders);
   await cashier.openOrder(ticket.number);
   await cashier.use(cashier.button(cashier.t.orderPrintReceipt));
-  await branch.papers.keepNext(ticket);
+  await branch.papers?.keepNext(ticket);
 }
 
 /** Leaves the focus in the last amount. */
