@@ -55,165 +55,161 @@ const EMBROIDERY: Wish = {
 };
 const buys = (customer: Customer, ...goods: readonly Goods[]): Wish => ({ customer, line: "retail", goods });
 
-test(
-  "after a week in the shop, everybody agrees on the money and the stock",
-  async () => {
-    const branch = await openBranch(MONDAY);
-    const { books, office, fiscalProgram, person, turnTo } = branch;
-    const front = branch.firstTill;
-    let side = await branch.addTill("hira");
-    const { t } = front;
-    const workshop = stationsDesk(front);
-    const [hira, imran, cutter] = [person("hira"), person("imran"), person("rafiq")];
-    const [akram, shabbir, razia] = [person("akram"), person("shabbir"), person("razia")];
+test("after a week in the shop, everybody agrees on the money and the stock", async () => {
+  const branch = await openBranch(MONDAY);
+  const { books, office, fiscalProgram, person, turnTo } = branch;
+  const front = branch.firstTill;
+  let side = await branch.addTill("hira");
+  const { t } = front;
+  const workshop = stationsDesk(front);
+  const [hira, imran, cutter] = [person("hira"), person("imran"), person("rafiq")];
+  const [akram, shabbir, razia] = [person("akram"), person("shabbir"), person("razia")];
 
-    async function morning(day: string): Promise<void> {
-      await turnTo(day, "11:00");
-      if (day !== MONDAY) await switchOn(side);
-      await punch(side, hira, "in");
-    }
+  async function morning(day: string): Promise<void> {
+    await turnTo(day, "11:00");
+    if (day !== MONDAY) await switchOn(side);
+    await punch(side, hira, "in");
+  }
 
-    async function evening(): Promise<void> {
-      await turnTo(books.today, "21:00");
-      await punch(side, hira, "out");
-      await sendEverything(front, side);
-      await side.till.quit();
-    }
-
-    async function passFromCutter(ticket: Ticket, tailor: typeof cutter): Promise<void> {
-      await workshop.actAt(t.navDesigners, tagOf(ticket), t.designCuttingDone, t.designPathCutting);
-      await workshop.press(t.designCuttingDone);
-      await workshop.giveTo(tailor);
-    }
-
-    // Monday: a suit with cloth from the shelf, a dress that is to be tried on, and some trimmings.
-    await morning(MONDAY);
-    const suit = await takeOrder(branch, front, SUIT, { cash: 5_000 });
-    const dress = await takeOrder(branch, side, DRESS, { card: 1_000 });
-    const trimmings = await takeOrder(branch, side, buys(AHMED, LACE, LACE, LACE, CUFFLINKS), {
-      cash: 2_000,
-      card: 550,
-    });
-    await evening();
-    await closeDay(branch, front);
-
-    // Tuesday: the line is down all day. The power fails as Zainab is about to pay, and again once the cutter has his work.
-    await morning(TUESDAY);
-    await Promise.all([untilKnown(front, dress, t.orderStatusPending), untilKnown(side, suit, t.orderStatusPending)]);
-    branch.cutLine();
-    await writeUp(branch, front, EMBROIDERY);
-    await pullPlug(branch, front);
-    await switchOn(front);
-    await resume(front, EMBROIDERY);
-    const embroidery = await checkOut(branch, front, EMBROIDERY, { bank_transfer: 4_000 });
-    const kurta = await takeOrder(branch, side, KURTA, { cash: 3_000 });
-    await takeAdvance(branch, side, suit, { cash: 2_000 });
-    for (const ticket of [suit, dress]) {
-      await workshop.actAt(t.navGarments, tagOf(ticket), t.designGiveMasterTitle);
-      await workshop.giveTo(cutter);
-    }
-    await pullPlug(branch, front, side);
-    branch.mendLine();
-    await switchOn(front, side);
-    await evening();
-    await closeDay(branch, front);
-
-    // Wednesday: the tailors get their work, and Ahmed asks Imran to take back a roll of lace and cancel the kurta.
-    // The fiscal program is down when Zainab pays more. Imran sells until after midnight, and forgets to close the day.
-    await morning(WEDNESDAY);
-    await passFromCutter(suit, akram);
-    await passFromCutter(dress, shabbir);
-    await workshop.actAt(t.navGarments, tagOf(embroidery), t.designGiveAnyTitle);
-    await workshop.giveTo(razia);
-    await takeBack(branch, front, trimmings, LACE);
-    await cancelOrder(branch, front, kurta, KURTA.cloth);
-    await untilDeclared(branch);
-    await fiscalProgram.stop();
-    await takeAdvance(branch, side, embroidery, { cash: 2_500 });
-    await evening();
-    await fiscalProgram.resume();
-    await turnTo(THURSDAY, "00:20");
-    await takeOrder(branch, front, buys(ZAINAB, CUFFLINKS, CUFFLINKS), { cash: 2_400 });
-
-    // Thursday: the dress fits. With the line down again, the side till makes a sale and a backup, and then dies for good.
-    await morning(THURSDAY);
-    await closeDay(branch, front, WEDNESDAY);
-    await workshop.actAt(t.navDesigners, tagOf(dress), t.trialCompleteReady, t.designPathHand);
-    await workshop.confirm(t.trialCompleteReady);
-    books.payOf(shabbir.name).earned += 1_071; // 42 % of the sewing, and nothing of the cloth
-    await workshop.actAt(t.navTrials, tagOf(dress), t.trialRecord);
-    await front.use(front.dialog.getByRole("radio").first(), "Space");
-    await workshop.press(t.trialContinue);
-    await workshop.press(t.trialPutOnShelf);
-    await workshop.confirm(t.shelvesShelve);
-
-    branch.cutLine();
-    await takeOrder(branch, side, buys(ZAINAB, LACE, LACE, LACE, LACE), { card: 1_800 });
-    await untilDeclared(branch);
-    await side.switchTo(imran.name);
-    const oldDesk = backupDesk(side.till, "en");
-    await oldDesk.openScreen();
-    await oldDesk.setUp();
-    const backup = await oldDesk.backUp();
-    await pullPlug(branch, side);
-    branch.mendLine();
-
-    side = await branch.addTill("imran");
-    const newDesk = backupDesk(side.till, "en");
-    await newDesk.openScreen();
-    await newDesk.prepareRestore(backup, oldDesk.folder);
-    await newDesk.restore();
-    await evening();
-    await closeDay(branch, front);
-
-    // Friday: both garments go home, the dress from the new till while the line is down. Akram draws some of his pay.
-    await morning(FRIDAY);
-    await workshop.actAt(t.navShelves, tagOf(suit), t.shelvesComplete);
-    await workshop.confirm(t.shelvesComplete);
-    books.payOf(akram.name).earned += 1_170; // 45 %
-    await workshop.actAt(t.navShelves, tagOf(embroidery), t.shelvesComplete);
-    await workshop.confirm(t.shelvesComplete);
-    books.payOf(razia.name).earned += 900; // her rate for a piece
-    await handOver(branch, front, suit, { cash: 2_500, bank_transfer: 5_000 });
-    await untilKnown(side, dress, t.orderStatusReadyForDelivery);
-    branch.cutLine();
-    await handOver(branch, side, dress, { cash: 2_200 });
-    await payOut(branch, front, akram, 1_000);
-    await takeOrder(branch, side, buys(AHMED, LACE), { cash: 450 });
-    await pullPlug(branch, side);
-    await switchOn(side);
-    branch.mendLine();
-    await evening();
-    await closeDay(branch, front);
-
-    // Saturday: the audit.
-    await turnTo(SATURDAY, "10:00");
-    await switchOn(side);
+  async function evening(): Promise<void> {
+    await turnTo(books.today, "21:00");
+    await punch(side, hira, "out");
     await sendEverything(front, side);
-    await Promise.all([auditTill(branch, front, WEEK), auditTill(branch, side, WEEK)]);
-    auditHeadOffice(branch, WEEK);
-    await auditFiscalProgram(branch);
-    if (branch.papers) auditPapers(branch, branch.papers.kept);
+    await side.till.quit();
+  }
 
-    const { archive } = office;
-    expect(archive.all("garment_designs").flatMap(({ tiles }) => tiles.map(({ code }) => code))).toContain(
-      EMBROIDERY.strip,
-    );
-    const garments = archive.all("order_details").filter(({ goodsLine }) => !goodsLine);
-    expect(garments.toSorted((a, b) => a.createdAt.localeCompare(b.createdAt))).toMatchObject([
-      { status: "delivered" },
-      { status: "delivered", trials: [{ outcome: "fits" }] },
-      { status: "ready_for_delivery" },
-      { status: "cancelled" },
-    ]);
-    const punches = archive.all("time_punches").filter(({ storeId }) => storeId === branch.storeId);
-    expect(punches.map(({ businessDate, kind, at }) => [businessDate, kind, new Date(at).getUTCHours() + 5])).toEqual(
-      WEEK.flatMap((day) => [
-        [day, "in", 11],
-        [day, "out", 21],
-      ]),
-    );
-    expect(branch.tills.flatMap(({ complaints }) => complaints)).toEqual([]);
-  },
-  1_200_000,
-);
+  async function passFromCutter(ticket: Ticket, tailor: typeof cutter): Promise<void> {
+    await workshop.actAt(t.navDesigners, tagOf(ticket), t.designCuttingDone, t.designPathCutting);
+    await workshop.press(t.designCuttingDone);
+    await workshop.giveTo(tailor);
+  }
+
+  // Monday: a suit with cloth from the shelf, a dress that is to be tried on, and some trimmings.
+  await morning(MONDAY);
+  const suit = await takeOrder(branch, front, SUIT, { cash: 5_000 });
+  const dress = await takeOrder(branch, side, DRESS, { card: 1_000 });
+  const trimmings = await takeOrder(branch, side, buys(AHMED, LACE, LACE, LACE, CUFFLINKS), {
+    cash: 2_000,
+    card: 550,
+  });
+  await evening();
+  await closeDay(branch, front);
+
+  // Tuesday: the line is down all day. The power fails as Zainab is about to pay, and again once the cutter has his work.
+  await morning(TUESDAY);
+  await Promise.all([untilKnown(front, dress, t.orderStatusPending), untilKnown(side, suit, t.orderStatusPending)]);
+  branch.cutLine();
+  await writeUp(branch, front, EMBROIDERY);
+  await pullPlug(branch, front);
+  await switchOn(front);
+  await resume(front, EMBROIDERY);
+  const embroidery = await checkOut(branch, front, EMBROIDERY, { bank_transfer: 4_000 });
+  const kurta = await takeOrder(branch, side, KURTA, { cash: 3_000 });
+  await takeAdvance(branch, side, suit, { cash: 2_000 });
+  for (const ticket of [suit, dress]) {
+    await workshop.actAt(t.navGarments, tagOf(ticket), t.designGiveMasterTitle);
+    await workshop.giveTo(cutter);
+  }
+  await pullPlug(branch, front, side);
+  branch.mendLine();
+  await switchOn(front, side);
+  await evening();
+  await closeDay(branch, front);
+
+  // Wednesday: the tailors get their work, and Ahmed asks Imran to take back a roll of lace and cancel the kurta.
+  // The fiscal program is down when Zainab pays more. Imran sells until after midnight, and forgets to close the day.
+  await morning(WEDNESDAY);
+  await passFromCutter(suit, akram);
+  await passFromCutter(dress, shabbir);
+  await workshop.actAt(t.navGarments, tagOf(embroidery), t.designGiveAnyTitle);
+  await workshop.giveTo(razia);
+  await takeBack(branch, front, trimmings, LACE);
+  await cancelOrder(branch, front, kurta, KURTA.cloth);
+  await untilDeclared(branch);
+  await fiscalProgram.stop();
+  await takeAdvance(branch, side, embroidery, { cash: 2_500 });
+  await evening();
+  await fiscalProgram.resume();
+  await turnTo(THURSDAY, "00:20");
+  await takeOrder(branch, front, buys(ZAINAB, CUFFLINKS, CUFFLINKS), { cash: 2_400 });
+
+  // Thursday: the dress fits. With the line down again, the side till makes a sale and a backup, and then dies for good.
+  await morning(THURSDAY);
+  await closeDay(branch, front, WEDNESDAY);
+  await workshop.actAt(t.navDesigners, tagOf(dress), t.trialCompleteReady, t.designPathHand);
+  await workshop.confirm(t.trialCompleteReady);
+  books.payOf(shabbir.name).earned += 1_071; // 42 % of the sewing, and nothing of the cloth
+  await workshop.actAt(t.navTrials, tagOf(dress), t.trialRecord);
+  await front.use(front.dialog.getByRole("radio").first(), "Space");
+  await workshop.press(t.trialContinue);
+  await workshop.press(t.trialPutOnShelf);
+  await workshop.confirm(t.shelvesShelve);
+
+  branch.cutLine();
+  await takeOrder(branch, side, buys(ZAINAB, LACE, LACE, LACE, LACE), { card: 1_800 });
+  await untilDeclared(branch);
+  await side.switchTo(imran.name);
+  const oldDesk = backupDesk(side.till, "en");
+  await oldDesk.openScreen();
+  await oldDesk.setUp();
+  const backup = await oldDesk.backUp();
+  await pullPlug(branch, side);
+  branch.mendLine();
+
+  side = await branch.addTill("imran");
+  const newDesk = backupDesk(side.till, "en");
+  await newDesk.openScreen();
+  await newDesk.prepareRestore(backup, oldDesk.folder);
+  await newDesk.restore();
+  await evening();
+  await closeDay(branch, front);
+
+  // Friday: both garments go home, the dress from the new till while the line is down. Akram draws some of his pay.
+  await morning(FRIDAY);
+  await workshop.actAt(t.navShelves, tagOf(suit), t.shelvesComplete);
+  await workshop.confirm(t.shelvesComplete);
+  books.payOf(akram.name).earned += 1_170; // 45 %
+  await workshop.actAt(t.navShelves, tagOf(embroidery), t.shelvesComplete);
+  await workshop.confirm(t.shelvesComplete);
+  books.payOf(razia.name).earned += 900; // her rate for a piece
+  await handOver(branch, front, suit, { cash: 2_500, bank_transfer: 5_000 });
+  await untilKnown(side, dress, t.orderStatusReadyForDelivery);
+  branch.cutLine();
+  await handOver(branch, side, dress, { cash: 2_200 });
+  await payOut(branch, front, akram, 1_000);
+  await takeOrder(branch, side, buys(AHMED, LACE), { cash: 450 });
+  await pullPlug(branch, side);
+  await switchOn(side);
+  branch.mendLine();
+  await evening();
+  await closeDay(branch, front);
+
+  // Saturday: the audit.
+  await turnTo(SATURDAY, "10:00");
+  await switchOn(side);
+  await sendEverything(front, side);
+  await Promise.all([auditTill(branch, front, WEEK), auditTill(branch, side, WEEK)]);
+  auditHeadOffice(branch, WEEK);
+  await auditFiscalProgram(branch);
+  if (branch.papers) auditPapers(branch, branch.papers.kept);
+
+  const { archive } = office;
+  expect(archive.all("garment_designs").flatMap(({ tiles }) => tiles.map(({ code }) => code))).toContain(
+    EMBROIDERY.strip,
+  );
+  const garments = archive.all("order_details").filter(({ goodsLine }) => !goodsLine);
+  expect(garments.toSorted((a, b) => a.createdAt.localeCompare(b.createdAt))).toMatchObject([
+    { status: "delivered" },
+    { status: "delivered", trials: [{ outcome: "fits" }] },
+    { status: "ready_for_delivery" },
+    { status: "cancelled" },
+  ]);
+  const punches = archive.all("time_punches").filter(({ storeId }) => storeId === branch.storeId);
+  expect(punches.map(({ businessDate, kind, at }) => [businessDate, kind, new Date(at).getUTCHours() + 5])).toEqual(
+    WEEK.flatMap((day) => [
+      [day, "in", 11],
+      [day, "out", 21],
+    ]),
+  );
+  expect(branch.tills.flatMap(({ complaints }) => complaints)).toEqual([]);
+}, 1_200_000);

@@ -57,11 +57,9 @@ function TakenBanner({
   readonly model: NewOrderModel;
 }) {
   const t = useStrings();
-  const visitor = useRouteAccess();
-  const isPaidAsTyped = order.recorded === "all";
   return (
     <Notice
-      tone={isPaidAsTyped ? "success" : "warning"}
+      tone="success"
       actions={
         <>
           <PrintButton
@@ -70,11 +68,9 @@ function TakenBanner({
             label={t.orderPrintFull}
             onClick={() => void printer.printBundle(order.orderId)}
           />
-          {isOpenTo(ROUTES.orderSummary, visitor) && (
-            <ButtonLink variant="outline" size="xs" to={takenOrderPath(order.orderId)}>
-              {t.orderOpenTicket}
-            </ButtonLink>
-          )}
+          <ButtonLink variant="outline" size="xs" to={takenOrderPath(order.orderId)}>
+            {t.orderOpenTicket}
+          </ButtonLink>
           {ticket.draft.businessLine === "retail" && <PrintTagsLink />}
         </>
       }
@@ -83,7 +79,6 @@ function TakenBanner({
       <Latin data-slot="taken-number" className="mx-tight font-mono font-title">
         {formatOrderNumber(order)}
       </Latin>{" "}
-      {!isPaidAsTyped && <strong className="font-title">{t.orderTakenUnpaid} </strong>}
       {!order.printed && !order.already && t.orderNotPrinted}
       <GoodsStockInline orderId={order.orderId} />
     </Notice>

@@ -9,7 +9,6 @@ import type { TenderRow } from "#ui/db/payments/outcome.ts";
 import { draftDesignCapturer } from "#ui/db/tappe/design-capture.ts";
 import { usePaymentContext } from "#ui/features/payments/usePaymentContext.ts";
 import type { OrderPrinter } from "#ui/features/printing/usePrintOrder.ts";
-import { isOpenTo, useRouteAccess } from "#ui/routes/navigation.ts";
 import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
 import { focusOrderStart } from "#ui/screens/new-order/focus.ts";
 import { firstObstacle } from "#ui/screens/new-order/take-checks.ts";
@@ -25,7 +24,6 @@ export interface JustTaken extends TakenOrder {
   readonly printed: boolean;
   /** An earlier attempt had taken it. */
   readonly already: boolean;
-  readonly recorded: TendersRecorded;
 }
 
 interface TakeInputs {
@@ -58,7 +56,6 @@ export function useTakeOrder({
   const t = useStrings();
   const { database } = useBoot();
   const navigate = useNavigate();
-  const visitor = useRouteAccess();
   const payment = usePaymentContext();
   const [isPaymentOpen, setPaymentOpen] = useState(false);
   const [error, setError] = useState<string>();
@@ -136,11 +133,11 @@ export function useTakeOrder({
     const already = outcome.kind === "already_taken";
     const recorded = already ? (tenders.length > 0 ? "none" : "all") : outcome.recorded;
     if (!already) void printer.printBundle(outcome.orderId);
-    if (recorded !== "all" && isOpenTo(ROUTES.orderSummary, visitor)) {
+    if (recorded !== "all") {
       void navigate(takenOrderPath(outcome.orderId, recorded), { replace: true });
       return "left";
     }
-    await moveToNextOrder({ ...outcome, printed: !already && !printer.halted, already, recorded });
+    await moveToNextOrder({ ...outcome, printed: !already && !printer.halted, already });
     return undefined;
   }
 

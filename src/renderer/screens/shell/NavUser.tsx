@@ -19,7 +19,6 @@ import {
 import { Kbd } from "#ui/components/Kbd.tsx";
 import { SidebarMenu, SidebarMenuButton, SidebarMenuItem } from "#ui/components/Sidebar.tsx";
 import { SwitchStaffDialog } from "#ui/features/staff-switch/SwitchStaffDialog.tsx";
-import { isOpenTo, useRouteAccess } from "#ui/routes/navigation.ts";
 import { CLOCK_PATH, ROUTES } from "#ui/routes/route-table.ts";
 import { useAccountActions } from "#ui/screens/shell/useAccountActions.ts";
 import { useActiveStoreName } from "#ui/screens/shell/useActiveStoreName.ts";
@@ -31,7 +30,6 @@ import { useStrings } from "#ui/strings/language.tsx";
 /** The signed-in user, with the account menu. */
 export function NavUser() {
   const { user, signOut } = useSession();
-  const access = useRouteAccess();
   const navigate = useNavigate();
   const { clock, switchStaff } = useAccountActions();
   const storeName = useActiveStoreName();
@@ -47,7 +45,7 @@ export function NavUser() {
         name={user.name}
         role={USER_ROLES[user.role].name}
         storeName={storeName}
-        hasMyPay={isSalaried && isOpenTo(ROUTES.myPay, access)}
+        hasMyPay={isSalaried}
         hasClock={clock}
         onSwitchStaff={switchStaff ? () => setSwitching(true) : undefined}
         onSignOut={() => void signOut()}

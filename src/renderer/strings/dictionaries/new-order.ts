@@ -57,7 +57,6 @@ const en = {
   orderTakenBanner: "Order taken:",
   orderAlreadyTaken: "This order had already been taken:",
   orderNotPrinted: "Nothing was printed.",
-  orderTakenUnpaid: "Its payment was not recorded in full.",
   orderOpenTicket: "Open the order",
 } as const;
 
@@ -118,7 +117,6 @@ const fa: Translated<typeof en> = {
   orderTakenBanner: "سفارش ثبت شد:",
   orderAlreadyTaken: "این سفارش قبلاً ثبت شده بود:",
   orderNotPrinted: "چیزی چاپ نشد.",
-  orderTakenUnpaid: "پرداخت آن کامل ثبت نشد.",
   orderOpenTicket: "باز کردن سفارش",
 };
 
@@ -179,7 +177,6 @@ const ur: Translated<typeof en> = {
   orderTakenBanner: "آرڈر درج ہو گیا:",
   orderAlreadyTaken: "یہ آرڈر پہلے ہی درج ہو چکا تھا:",
   orderNotPrinted: "کچھ پرنٹ نہیں ہوا۔",
-  orderTakenUnpaid: "اس کی ادائیگی پوری درج نہیں ہوئی۔",
   orderOpenTicket: "آرڈر کھولیں",
 };
 
