@@ -2,9 +2,9 @@ import { Input as KitInput } from "@base-ui/react/input";
 import { type ComponentProps, useId } from "react";
 import { cn, type PartProps } from "#ui/components/cn.ts";
 
-/** The border and states shared by all inputs. */
+/** The border and states shared by all inputs. Disabling is not animated: the frames would hold up a dialog's write. */
 export const BOX =
-  "w-full min-w-0 rounded-control border border-input bg-card transition-colors duration-(--motion-press) hover:border-foreground";
+  "w-full min-w-0 rounded-control border border-input bg-card transition-colors duration-(--motion-press) hover:border-foreground disabled:transition-none has-disabled:transition-none";
 
 const TEXT_INPUT_CLASSES =
   "px-2.5 text-base md:text-sm focus-visible:box-focus aria-invalid:box-invalid disabled:pointer-events-none disabled:bg-muted disabled:opacity-62";

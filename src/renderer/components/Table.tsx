@@ -32,7 +32,7 @@ export function TableRow({ className, ...props }: ComponentProps<"tr">) {
   return (
     <tr
       data-slot="table-row"
-      className={cn("in-[tbody]:hover:bg-accent data-[state=selected]:bg-selected", className)}
+      className={cn("last:[--row-line:0px] in-[tbody]:hover:bg-accent data-[state=selected]:bg-selected", className)}
       {...props}
     />
   );
@@ -52,11 +52,15 @@ export function TableHead({ className, ...props }: ComponentProps<"th">) {
   );
 }
 
+/**
+ * The last row removes the line through `--row-line`. With a selector like `tr:last-child td`, the browser would restyle
+ * every cell whenever a dialog is added to or removed from the end of the page.
+ */
 export function TableCell({ className, ...props }: ComponentProps<"td">) {
   return (
     <td
       data-slot="table-cell"
-      className={cn("h-row-dense border-b px-field py-tight in-[tr:last-child]:border-b-0", className)}
+      className={cn("h-row-dense border-b-[length:var(--row-line,1px)] px-field py-tight", className)}
       {...props}
     />
   );

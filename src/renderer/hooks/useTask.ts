@@ -7,10 +7,22 @@ export interface Task {
   /** Resolves to whether the work succeeded. Never rejects. */
   readonly run: (work: () => Promise<unknown>) => Promise<boolean>;
   readonly forgetError: () => void;
+  /** Whether the work is under way at this moment, which `isBusy` may not show yet. For event handlers. */
+  readonly isRunning: () => boolean;
 }
 
+export interface TaskOptions {
+  /**
+   * `isBusy` waits until the wait is noticeable. Disabling a large form takes a quarter of a quick write's time. Until
+   * then the caller must guard with `isRunning` whatever may not happen during the work.
+   */
+  readonly showsBusyLate?: boolean;
+}
+
+const NOTICEABLE_MS = 150;
+
 /** Tracks an action that the user waits for, such as submitting a form. A second `run` while busy is ignored. */
-export function useTask(describeFailure: (failure: unknown) => string): Task {
+export function useTask(describeFailure: (failure: unknown) => string, { showsBusyLate }: TaskOptions = {}): Task {
   const [state, setState] = useState<Pick<Task, "isBusy" | "error">>({ isBusy: false, error: undefined });
   const isRunning = useRef(false);
   return {
@@ -18,18 +30,23 @@ export function useTask(describeFailure: (failure: unknown) => string): Task {
     async run(work) {
       if (isRunning.current) return false;
       isRunning.current = true;
-      setState({ isBusy: true, error: undefined });
+      const showBusy = () => setState({ isBusy: true, error: undefined });
+      // After a failure it shows at once, so that the old message goes.
+      const timer = showsBusyLate && !state.error ? setTimeout(showBusy, NOTICEABLE_MS) : undefined;
+      if (timer === undefined) showBusy();
       let error: string | undefined;
       try {
         await work();
       } catch (failure) {
         error = describeFailure(failure);
       }
+      clearTimeout(timer);
       isRunning.current = false;
       setState({ isBusy: false, error });
       return error === undefined;
     },
     forgetError: () => setState((state) => ({ ...state, error: undefined })),
+    isRunning: () => isRunning.current,
   };
 }
 

@@ -1,6 +1,6 @@
 import { log } from "#bridge/page/client.ts";
 import { toAppError } from "#shared/errors.ts";
-import { type Task, useTask } from "#ui/hooks/useTask.ts";
+import { type Task, type TaskOptions, useTask } from "#ui/hooks/useTask.ts";
 import { errorText, renderError } from "#ui/strings/errors.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
@@ -10,9 +10,9 @@ export interface Write extends Omit<Task, "run"> {
 }
 
 /** `useTask` for database writes: a failure becomes a translated `error` and is logged under `scope`. */
-export function useWrite(scope: string): Write {
+export function useWrite(scope: string, options?: TaskOptions): Write {
   const t = useStrings();
-  const task = useTask((failure) => errorText(renderError(failure, t)));
+  const task = useTask((failure) => errorText(renderError(failure, t)), options);
   return {
     ...task,
     run: (failureLog, work) =>

@@ -209,7 +209,7 @@ describe("payouts", () => {
     expect((await zahra())?.owed).toEqual(toman(0));
     const range = { from: "2026-03-10", to: "2026-03-10" };
     expect(await firstValueFrom(branchPayouts$(database, { ...context, range }))).toEqual([
-      { payout: second, voided: false, recordedOn: TODAY },
+      { id: second.id, payout: second, voided: false, recordedOn: TODAY },
     ]);
   });
 

@@ -9,6 +9,8 @@ import type { TillDatabase } from "#ui/db/till-database.ts";
 import { type DayRange, instantBounds, isWithinBounds } from "#ui/db/workshop/garment-rows.ts";
 
 export interface PayoutEntry {
+  /** The payout's, by which a screen recognises the entries that have not changed. */
+  readonly id: string;
   readonly payout: DesignerPayment;
   readonly voided: boolean;
   /** The day on which it was written, when that is not the day on which it was paid. */
@@ -52,7 +54,7 @@ export function branchPayouts$(
 }
 
 function entryOf(payout: DesignerPayment, zone: TradingZone): PayoutEntry {
-  const entry = { payout, voided: !isLivePayout(payout) };
+  const entry = { id: payout.id, payout, voided: !isLivePayout(payout) };
   // Saves most rows two time zone conversions, which are slow.
   if (payout.createdAt === payout.paidAt) return entry;
   const recordedOn = businessDateInZone(payout.createdAt, zone);

@@ -111,6 +111,8 @@ function runSteps<T>(
     finish(value) {
       result = { value };
       transaction.commit();
+      // A read has nothing to store, so it need not wait another round trip for "complete".
+      if (transaction.mode === "readonly") resolve(value);
     },
     fail(error) {
       failure = error;

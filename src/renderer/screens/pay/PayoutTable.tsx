@@ -1,3 +1,4 @@
+import { memo } from "react";
 import { formatPayoutNumber } from "#shared/business/orders/order-number.ts";
 import type { DesignerPayment } from "#shared/collections/designer-payment/designer-payment.schema.ts";
 import { Badge } from "#ui/components/Badge.tsx";
@@ -38,7 +39,7 @@ export function PayoutTable({ entries, ...columns }: Columns & { readonly entrie
   return (
     <PayTable heads={heads} onShowMore={showMore}>
       {shown.map((entry) => (
-        <PayoutRow key={entry.payout.id} entry={entry} {...columns} />
+        <PayoutRow key={entry.id} entry={entry} {...columns} />
       ))}
     </PayTable>
   );
@@ -48,7 +49,11 @@ export const PayoutNumber = ({ payout }: { readonly payout: DesignerPayment }) =
   <Latin className="font-mono whitespace-nowrap">{formatPayoutNumber(payout)}</Latin>
 );
 
-function PayoutRow({ entry, desk: { brand, context }, showsName, onVoid }: Columns & { readonly entry: PayoutEntry }) {
+interface PayoutRowProps extends Columns {
+  readonly entry: PayoutEntry;
+}
+
+const PayoutRow = memo(function PayoutRow({ entry, desk: { brand, context }, showsName, onVoid }: PayoutRowProps) {
   const t = useStrings();
   const { payout, voided, recordedOn } = entry;
   const struck = cn(voided && "line-through");
@@ -99,4 +104,4 @@ function PayoutRow({ entry, desk: { brand, context }, showsName, onVoid }: Colum
       )}
     </TableRow>
   );
-}
+});

@@ -1,4 +1,5 @@
 import { act, type ReactNode } from "react";
+import { firstValueFrom, Subject } from "rxjs";
 import { afterEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import type { SessionInfo } from "#bridge/contract.ts";
 import type { User } from "#shared/collections/user/user.schema.ts";
@@ -10,6 +11,7 @@ import { MyPayScreen } from "#ui/screens/pay/MyPayScreen.tsx";
 import { PayoutsScreen } from "#ui/screens/pay/payouts/PayoutsScreen.tsx";
 import { renderScreen, WORDS } from "#ui/screens/testing.tsx";
 import { fill } from "#ui/strings/fill.ts";
+import { standInForHost } from "#ui/testing/host.ts";
 
 type Office = Awaited<ReturnType<typeof openPayOffice>>;
 
@@ -197,6 +199,29 @@ test("the pay dialog blocks an amount above the balance, and stays open when ano
   await shows(WORDS.payoutDialogDone);
   await showsAmounts(BALANCES, [[500, 500, 0]]);
   expect(button(`${WORDS.payoutVoid} `)).toBeUndefined();
+});
+
+test("a payout that is being written can be neither dismissed nor sent again, and a slow one says so", async () => {
+  const office = await openPayOffice();
+  await office.work(500);
+  const hostAnswers = new Subject<{ number: number; recorded: number }>();
+  standInForHost({ "terminal:reserve-number": () => firstValueFrom(hostAnswers) });
+  show(<PayoutsScreen />, office);
+  await press(fill(WORDS.staffPayName, { name: "Zahra" }));
+  const confirm = await vi.waitUntil(() => button(WORDS.payoutDialogConfirm));
+  act(() => {
+    confirm.click();
+    confirm.click();
+    button(WORDS.cancel)?.click();
+  });
+  await shows(WORDS.paymentWorking);
+  expect(button(WORDS.cancel)).toHaveProperty("disabled", true);
+
+  await vi.waitUntil(() => hostAnswers.observed);
+  hostAnswers.next({ number: 1, recorded: 0 });
+  await shows(WORDS.payoutDialogDone);
+  await showsAmounts(BALANCES, [[500, 500, 0]]);
+  expect(all("[role=dialog]")).toEqual([]);
 });
 
 test("a step that somebody else redid is undecided until it is deducted from or kept", async () => {

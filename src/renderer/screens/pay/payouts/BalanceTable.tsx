@@ -1,3 +1,4 @@
+import { memo } from "react";
 import { Link } from "react-router";
 import { isOwed, type PayoutBalance } from "#shared/business/pay/payout-ledger.ts";
 import type { PaidElsewhereRow } from "#shared/business/pay/payout-roster.ts";
@@ -23,21 +24,28 @@ export interface BalanceActions {
   readonly onMarkLeave: (person: User) => void;
 }
 
-interface RowProps extends BalanceActions {
+interface BalanceTableProps extends BalanceActions {
   /** `false` beyond the ledger's ceiling, where no figure is shown and nobody is paid. */
   readonly isStated: boolean;
-}
-
-interface BalanceTableProps extends RowProps {
   readonly balances: readonly PayoutBalance[];
   readonly paidElsewhere: readonly PaidElsewhereRow[];
+}
+
+interface LeaveProps {
+  /** Absent where the person's leave may not be marked. */
+  readonly onMarkLeave: BalanceActions["onMarkLeave"] | undefined;
+}
+
+interface BalanceRowProps extends LeaveProps, Pick<BalanceTableProps, "isStated" | "ownId" | "onPay"> {
+  readonly balance: PayoutBalance;
 }
 
 const DETAIL = "text-right max-md:hidden";
 const DETAIL_CELL = `${DETAIL} [&_[dir]]:font-text`;
 
-export function BalanceTable({ balances, paidElsewhere, ...row }: BalanceTableProps) {
+export function BalanceTable({ balances, paidElsewhere, mayMarkLeave, onMarkLeave, ...row }: BalanceTableProps) {
   const t = useStrings();
+  const leaveOf = (user: User) => (mayMarkLeave(user) ? onMarkLeave : undefined);
   const heads = (
     <>
       <TableHead>{t.payoutsColumnArtisan}</TableHead>
@@ -51,16 +59,16 @@ export function BalanceTable({ balances, paidElsewhere, ...row }: BalanceTablePr
   return (
     <PayTable heads={heads}>
       {balances.map((balance) => (
-        <BalanceRow key={balance.user.id} balance={balance} {...row} />
+        <BalanceRow key={balance.user.id} balance={balance} onMarkLeave={leaveOf(balance.user)} {...row} />
       ))}
       {paidElsewhere.map(({ user }) => (
-        <HeadOfficeRow key={user.id} user={user} {...row} />
+        <HeadOfficeRow key={user.id} user={user} onMarkLeave={leaveOf(user)} />
       ))}
     </PayTable>
   );
 }
 
-function BalanceRow({ balance, isStated, ...actions }: RowProps & { readonly balance: PayoutBalance }) {
+const BalanceRow = memo(function BalanceRow({ balance, isStated, ownId, onPay, onMarkLeave }: BalanceRowProps) {
   const t = useStrings();
   const { user, salaried } = balance;
   const figure = (money: Money | undefined) => <Amount money={isStated ? money : undefined} />;
@@ -73,15 +81,15 @@ function BalanceRow({ balance, isStated, ...actions }: RowProps & { readonly bal
       <TableCell className="text-right">{figure(balance.owed)}</TableCell>
       <TableCell>
         <div className="flex items-center justify-end gap-near">
-          <LeaveButton user={user} {...actions} />
+          <LeaveButton user={user} onMarkLeave={onMarkLeave} />
           <div className="flex min-w-20 justify-end">
             {isStated && !isOwed(balance) && <Badge variant="success">{t.payoutsSettled}</Badge>}
-            {isStated && isOwed(balance) && user.id !== actions.ownId && (
+            {isStated && isOwed(balance) && user.id !== ownId && (
               <Button
                 variant="outline"
                 size="sm"
                 aria-label={fill(t.staffPayName, { name: user.name })}
-                onClick={() => actions.onPay(balance)}
+                onClick={() => onPay(balance)}
               >
                 {t.payoutsPay}
               </Button>
@@ -91,9 +99,9 @@ function BalanceRow({ balance, isStated, ...actions }: RowProps & { readonly bal
       </TableCell>
     </LinkedRow>
   );
-}
+});
 
-function HeadOfficeRow({ user, ...actions }: BalanceActions & { readonly user: User }) {
+const HeadOfficeRow = memo(function HeadOfficeRow({ user, onMarkLeave }: LeaveProps & { readonly user: User }) {
   const t = useStrings();
   return (
     <TableRow className="text-muted-foreground">
@@ -102,11 +110,11 @@ function HeadOfficeRow({ user, ...actions }: BalanceActions & { readonly user: U
         {t.staffPaidByHeadOffice}
       </TableCell>
       <TableCell className="pe-25 text-end">
-        <LeaveButton user={user} {...actions} />
+        <LeaveButton user={user} onMarkLeave={onMarkLeave} />
       </TableCell>
     </TableRow>
   );
-}
+});
 
 function PersonCell({ user, isLinked }: { readonly user: User; readonly isLinked: boolean }) {
   const t = useStrings();
@@ -128,9 +136,9 @@ function PersonCell({ user, isLinked }: { readonly user: User; readonly isLinked
   );
 }
 
-function LeaveButton({ user, mayMarkLeave, onMarkLeave }: BalanceActions & { readonly user: User }) {
+function LeaveButton({ user, onMarkLeave }: LeaveProps & { readonly user: User }) {
   const t = useStrings();
-  if (!mayMarkLeave(user)) return null;
+  if (!onMarkLeave) return null;
   return (
     <Button
       variant="ghost"

@@ -71,19 +71,23 @@ const Tables = memo(function Tables({ desk, ledger, onOpen }: TablesProps) {
   const { can } = useSession();
   const { context, brand } = desk;
   const leaveContext = useLeaveContext();
+  // Stable, so that a payout renders only the rows that it changes.
+  const onPay = useCallback((balance: PayoutBalance) => onOpen({ kind: "pay", balance }), [onOpen]);
+  const onMarkLeave = useCallback((person: User) => onOpen({ kind: "leave", person }), [onOpen]);
+  const onVoid = useCallback((payout: DesignerPayment) => onOpen({ kind: "void", payout }), [onOpen]);
   return (
     <>
       <Balances
         ledger={ledger}
         ownId={context.actor.userId}
-        onPay={(balance) => onOpen({ kind: "pay", balance })}
+        onPay={onPay}
         mayMarkLeave={(person) => leaveContext !== undefined && mayMarkLeaveOf(brand, leaveContext, person)}
-        onMarkLeave={(person) => onOpen({ kind: "leave", person })}
+        onMarkLeave={onMarkLeave}
       />
       <PayoutHistory
         desk={desk}
         people={ledger?.balances.map(({ user }) => user) ?? []}
-        onVoid={can("designer_payment.void") ? (payout) => onOpen({ kind: "void", payout }) : undefined}
+        onVoid={can("designer_payment.void") ? onVoid : undefined}
       />
     </>
   );
@@ -102,8 +106,11 @@ function PayoutsDialog({ desk, dialog, onDone, onClose }: PayoutsDialogProps) {
   const { database } = useBoot();
   const { context, brand, today } = desk;
   const leaveContext = useLeaveContext();
-  const { isBusy, error, run } = useWrite("payouts");
-  const state = { saving: isBusy, error, onClose };
+  const { isBusy, isRunning, error, run } = useWrite("payouts", { showsBusyLate: dialog.kind === "pay" });
+  const closeUnlessWriting = () => {
+    if (!isRunning()) onClose();
+  };
+  const state = { saving: isBusy, error, onClose: closeUnlessWriting };
 
   if (dialog.kind === "pay") {
     const pay = (input: PayoutInput) =>
