@@ -107,6 +107,7 @@ test.each([
     netFetch: (url, init) => fetch(url, init),
     clock: systemClock,
     updater: await feedReader(office.updateFeedUrl),
+    finishWork: async () => {},
     resolveFeed: async () => office.updateFeedUrl,
     publicKeySpkiBase64: office.updatePublicKey,
     push: () => {},

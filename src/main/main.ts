@@ -6,9 +6,8 @@ import { createEndpoints } from "#main/config/endpoints.ts";
 import { buildModeOf, type BuildMode } from "#main/dev/build-mode.ts";
 import { applyDevIdentity, type DevIdentity } from "#main/dev/identity.ts";
 import { createHandlers } from "#main/ipc/handlers.ts";
-import { pushToRenderer, setPushTarget } from "#main/ipc/push.ts";
+import { setPushTarget } from "#main/ipc/push.ts";
 import { registerIpcHandlers, unregisterIpcHandlers } from "#main/ipc/register.ts";
-import { waitBeforeQuit } from "#main/lifecycle/before-quit.ts";
 import { createMainWindow, loadPages } from "#main/lifecycle/main-window.ts";
 import { applyApplicationMenu } from "#main/lifecycle/menu.ts";
 import { configureLog, logger } from "#main/log/logger.ts";
@@ -21,9 +20,6 @@ import { messageOf } from "#shared/utils/unknown-values.ts";
 
 /** After this long a waiting page is shown, or people would keep clicking the icon. */
 const QUIET_START_MS = 500;
-/** Enough for years of orders and a slow drive. */
-const BACKUP_QUIT_LIMIT_MS = 10 * 60_000;
-const LAST_EDITS_QUIT_LIMIT_MS = 2000;
 
 interface HostOptions {
   /** Where a development server serves the pages; ignored in an installed build. */
@@ -64,7 +60,7 @@ export async function runHost(shell: Shell, options: HostOptions = {}): Promise<
   shell.app.on("window-all-closed", () => {
     if (process.platform !== "darwin") shell.app.quit();
   });
-  shell.app.beforeQuit(() => finishWork(host));
+  shell.app.beforeQuit(services.finishWork);
   shell.app.on("will-quit", () => shutDown(host));
   logUncaughtErrors();
 
@@ -150,18 +146,6 @@ function bringForward(window: ShellWindow | null): void {
   if (!window) return;
   if (window.isMinimized()) window.restore();
   window.focus();
-}
-
-/** List here any work that quitting must not interrupt. */
-function finishWork({ services }: Host): Promise<void> {
-  pushToRenderer("app:quitting", null);
-  return waitBeforeQuit(
-    [
-      { name: "a backup", limitMs: BACKUP_QUIT_LIMIT_MS, until: services.backups.writer.whenIdle },
-      { name: "the last edits", limitMs: LAST_EDITS_QUIT_LIMIT_MS, until: services.pageHold.whenReleased },
-    ],
-    systemClock,
-  );
 }
 
 /** Every step runs even if the one before it failed, so that everything is released. */

@@ -12,6 +12,7 @@ import { createFileExport, type FileExport } from "#main/export/save-file.ts";
 import { createImsClient, type ImsClient } from "#main/fiscal/ims-client.ts";
 import { pushToRenderer } from "#main/ipc/push.ts";
 import { createImageLibraries, type ImageLibraries } from "#main/libraries/image-libraries.ts";
+import { waitBeforeQuit } from "#main/lifecycle/before-quit.ts";
 import { createPageHold, type PageHold } from "#main/lifecycle/page-hold.ts";
 import { relaunchTerminal } from "#main/lifecycle/relaunch.ts";
 import type { Net } from "#main/net/fetch.ts";
@@ -28,6 +29,10 @@ import { createTerminalRecord } from "#main/terminal/record.ts";
 import { createTerminal, type Terminal } from "#main/terminal/terminal.ts";
 import { resolveFeed } from "#main/updates/feed.ts";
 import { createUpdates, type Updates } from "#main/updates/updates.ts";
+
+/** Enough for years of orders and a slow drive. */
+const BACKUP_QUIT_LIMIT_MS = 10 * 60_000;
+const LAST_EDITS_QUIT_LIMIT_MS = 2000;
 
 interface ServicesOptions {
   readonly shell: Shell;
@@ -66,6 +71,8 @@ export interface HostServices {
   readonly stopSync: () => void;
   readonly destroyAllPrintWindows: () => void;
   readonly relaunchTerminal: () => void;
+  /** Tells the page that the till is about to quit, and waits for the work under way. Never rejects. */
+  readonly finishWork: () => Promise<void>;
 }
 
 export function createServices({ shell, mode, endpoints }: ServicesOptions): HostServices {
@@ -106,6 +113,7 @@ export function createServices({ shell, mode, endpoints }: ServicesOptions): Hos
     updater: mode.isPackaged ? shell.updater : undefined,
     resolveFeed: () => resolveFeed(record, endpoints, UPDATE_PUBLIC_KEY_SPKI_BASE64),
     publicKeySpkiBase64: UPDATE_PUBLIC_KEY_SPKI_BASE64,
+    finishWork,
     push: pushToRenderer,
   });
   const printerSettings = createPrinterSettings(record);
@@ -124,6 +132,19 @@ export function createServices({ shell, mode, endpoints }: ServicesOptions): Hos
     clock: systemClock,
     push: pushToRenderer,
   });
+  const pageHold = createPageHold();
+
+  /** List here any work that quitting must not interrupt. */
+  function finishWork(): Promise<void> {
+    pushToRenderer("app:quitting", null);
+    return waitBeforeQuit(
+      [
+        { name: "a backup", limitMs: BACKUP_QUIT_LIMIT_MS, until: backups.writer.whenIdle },
+        { name: "the last edits", limitMs: LAST_EDITS_QUIT_LIMIT_MS, until: pageHold.whenReleased },
+      ],
+      systemClock,
+    );
+  }
 
   return {
     endpoints,
@@ -138,7 +159,7 @@ export function createServices({ shell, mode, endpoints }: ServicesOptions): Hos
     couriers: createCouriers(sync),
     updates,
     libraries,
-    pageHold: createPageHold(),
+    pageHold,
     fileExport: createFileExport({ dialogs, documentsFolder: () => shell.app.folder("documents") }),
     printing,
     printerSettings,
@@ -154,5 +175,6 @@ export function createServices({ shell, mode, endpoints }: ServicesOptions): Hos
     destroyAllPrintWindows: printing.destroyAllPrintWindows,
     ims: createImsClient({ origin: mode.devVariable("KORVANEST_DEV_FBR_ORIGIN") ?? undefined }),
     relaunchTerminal: () => relaunchTerminal(shell, mode),
+    finishWork,
   };
 }

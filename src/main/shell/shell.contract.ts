@@ -176,7 +176,8 @@ export const CONTRACT: readonly { readonly name: string; readonly run: (stage: S
       assert.match(console[0] ?? "", /^warning low 3 /);
 
       await withinLimit("the load to fail", window.page.load("app://-/broken"));
-      assert.deepEqual(failures, ["app://-/broken -2"]);
+      // Chromium reports "failed" (-2) and Electron "unexpected" (-9).
+      assert.match(failures.join(), /^app:\/\/-\/broken -[29]$/);
     },
   },
   {

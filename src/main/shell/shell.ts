@@ -82,7 +82,7 @@ interface SchemePrivileges {
 interface ShellPolicy {
   /** Sets a header on every response that a page receives, replacing one of that name. */
   setResponseHeader(name: string, value: string): void;
-  /** Refuses every permission except persistent storage. `onRequest` is called for each request. */
+  /** Refuses every permission except persistent storage and, on Electron, copying. `onRequest` gets each refusal. */
   denyPermissions(onRequest: (permission: string) => void): void;
   /** Called for every page container the platform creates, before it loads anything. */
   onPageCreated(listener: (page: GuardedPage) => void): void;
@@ -243,7 +243,7 @@ export interface ShellUpdater {
   download(onProgress: (percent: number) => void): Promise<readonly string[]>;
   /**
    * Ends the application, runs the downloaded installer without questions and starts the application again. So it never
-   * resolves; it rejects when the installer could not be started.
+   * resolves; it rejects when the installer could not be started. The installer does not wait for `beforeQuit`.
    */
   install(): Promise<never>;
 }

@@ -22,7 +22,10 @@ interface Feed {
 }
 
 /** A till and its feed: a folder with a release, its installer and the signature. */
-async function startTill({ installer = INSTALLER, signature = signatureOf(INSTALLER), version = "2.0.0" }: Feed) {
+async function startTill(
+  { installer = INSTALLER, signature = signatureOf(INSTALLER), version = "2.0.0" }: Feed,
+  finishWork = async () => {},
+) {
   const files: Record<string, string | Buffer> = {
     "/till/latest": version,
     "/till/Setup%202.0.exe": installer,
@@ -60,6 +63,7 @@ async function startTill({ installer = INSTALLER, signature = signatureOf(INSTAL
     clock,
     updater,
     resolveFeed: async () => feedUrl,
+    finishWork,
     publicKeySpkiBase64: publicKey.export({ type: "spki", format: "der" }).toString("base64"),
     push: (_, payload) => void statuses.push(payload as UpdateStatus),
   });
@@ -86,6 +90,15 @@ test("a signed installer is offered, and runs when a person asks for it", async 
   expect(till.ran).toEqual([]);
   void till.installUpdate();
   await eventually(() => expect(till.ran).toEqual([INSTALLER.toString()]));
+});
+
+test("the installer starts only after the work under way, and is verified after that wait", async () => {
+  const finishWork = vi.fn<() => Promise<void>>();
+  const till = await startTill({}, finishWork);
+  finishWork.mockImplementation(() => writeFile(till.path, "MZ swapped while a backup was being written"));
+  await till.checkForUpdate();
+  expect(await refusalOf(till.installUpdate())).toMatch(/^UPDATE_VERIFICATION_FAILED/);
+  expect(till.ran).toEqual([]);
 });
 
 test.each<[string, Feed]>([
@@ -158,6 +171,7 @@ test.each([
   const updates = createUpdates({
     netFetch: () => Promise.reject(new Error("asked")),
     clock: createTestClock(),
+    finishWork: async () => {},
     updater,
     resolveFeed: () => Promise.reject(appError("DEVICE_NOT_REGISTERED", "Pair me.")),
     publicKeySpkiBase64: "",

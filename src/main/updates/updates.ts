@@ -19,6 +19,8 @@ interface UpdatesOptions extends Net {
   /** Returns the address of this edition's update feed, or rejects with the reason why there is none. */
   readonly resolveFeed: () => Promise<string>;
   readonly publicKeySpkiBase64: string;
+  /** Resolves once the work that quitting must not interrupt is done. */
+  readonly finishWork: () => Promise<void>;
   readonly push: typeof pushToRenderer;
 }
 
@@ -34,7 +36,7 @@ export type Updates = ReturnType<typeof createUpdates>;
 
 /** Downloads newer versions of the program, and installs only those that the release key has signed. */
 export function createUpdates(options: UpdatesOptions) {
-  const { updater, clock, resolveFeed, publicKeySpkiBase64, push } = options;
+  const { updater, clock, resolveFeed, publicKeySpkiBase64, finishWork, push } = options;
   let status: UpdateStatus = { state: "idle", since: new Date().toISOString() };
   let isBusy = false;
   let verified: VerifiedInstaller | null = null;
@@ -147,6 +149,8 @@ export function createUpdates(options: UpdatesOptions) {
     const { availableVersion } = status;
     isBusy = true;
     try {
+      // Quitting would wait too late: the installer starts first, and kills a till that is still running seconds later.
+      await finishWork();
       // Verified again, because the file may have been on disk for hours.
       await assertSigned(verified);
       logger.info("update", "installing a verified update and restarting", {

@@ -18,8 +18,14 @@ interface ElectronShellOptions {
   readonly secrets?: ShellSecrets;
 }
 
-/** The one permission that pages have: without it the browser may clear their database when the disk is full. */
-const PERSISTENT_STORAGE = "persistent-storage";
+/**
+ * Without the first, the browser may clear the pages' database when the disk is full. Without the second, a Copy button
+ * cannot write to the clipboard; reading it stays refused.
+ */
+const GRANTED_PERMISSIONS: ReadonlySet<string> = new Set(["persistent-storage", "clipboard-sanitized-write"]);
+
+/** Unlike Node's fetch, Electron's would keep responses in the browser's disk cache and answer from it. */
+const NO_CACHE = { cache: "no-store" } as const;
 
 export function createElectronShell(options: ElectronShellOptions): Shell {
   const { app, BrowserWindow, dialog, ipcMain, Menu, net, protocol, safeStorage, screen, session, shell } =
@@ -100,9 +106,9 @@ export function createElectronShell(options: ElectronShellOptions): Shell {
       },
       denyPermissions(onRequest) {
         const { defaultSession } = session;
-        defaultSession.setPermissionCheckHandler((_, permission) => permission === PERSISTENT_STORAGE);
+        defaultSession.setPermissionCheckHandler((_, permission) => GRANTED_PERMISSIONS.has(permission));
         defaultSession.setPermissionRequestHandler((_, permission, answer) => {
-          const isGranted = permission === PERSISTENT_STORAGE;
+          const isGranted = GRANTED_PERMISSIONS.has(permission);
           if (!isGranted) onRequest(permission);
           answer(isGranted);
         });
@@ -196,7 +202,7 @@ export function createElectronShell(options: ElectronShellOptions): Shell {
       }));
       Menu.setApplicationMenu(Menu.buildFromTemplate(template));
     },
-    fetch: (url, init) => net.fetch(url, init),
+    fetch: (url, init) => net.fetch(url, { ...init, ...NO_CACHE }),
     openExternal: (url) => shell.openExternal(url),
     async openFolder(folder) {
       const failure = await shell.openPath(folder);

@@ -10,10 +10,14 @@ export function createQuitHold(app: Pick<App, "on" | "quit">) {
     event.preventDefault();
     if (isWaiting) return;
     isWaiting = true;
-    void wait().finally(() => {
-      wait = undefined;
-      app.quit();
-    });
+    // A later turn of the event loop: with nothing to wait for, the promise settles while Electron is still handling
+    // this event, and the cancellation would then undo the new quit as well.
+    void wait().finally(() => setImmediate(quit));
+  }
+
+  function quit(): void {
+    wait = undefined;
+    app.quit();
   }
 
   return {
