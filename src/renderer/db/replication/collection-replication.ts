@@ -165,7 +165,7 @@ export class CollectionReplication {
       try {
         const taken = await takeDocuments(store, syncScope, this.collection, { ...page, advances }, this.#seen);
         observer.received(page.documents.length);
-        if (taken.hasMerged) this.push();
+        if (taken.hasChangedOutbox) this.push();
         return taken.state;
       } catch (error) {
         // Otherwise the next streamed page would move the checkpoint past this one, which was not stored.
@@ -183,7 +183,13 @@ export class CollectionReplication {
     const outcomes = new Set<PushOutcome>();
     const isForeign: IsHeldBack = (row, document) => isHeld(heldWrites, syncScope, row, document);
     const mustWait = await waitingForUniqueValues(store, this.collection, isForeign);
-    const isHeldBack: IsHeldBack = (row, document) => isForeign(row, document) || mustWait?.(document) === true;
+    let isAnyWaiting = false;
+    const isHeldBack: IsHeldBack = (row, document) => {
+      if (isForeign(row, document)) return true;
+      const waits = mustWait(row, document);
+      isAnyWaiting ||= waits;
+      return waits;
+    };
     for (let after: string | undefined = ""; after !== undefined && !this.#isStopped;) {
       const batch: Batch = await takeBatch(store, this.collection, after, size, isHeldBack);
       after = batch.next;
@@ -192,7 +198,7 @@ export class CollectionReplication {
       if (outcome === "offline") return "retry";
       outcomes.add(outcome);
     }
-    if (mustWait && outcomes.has("done")) this.push();
+    if (isAnyWaiting && outcomes.has("done")) this.push();
     this.#failedRounds = outcomes.has("failed") ? this.#failedRounds + 1 : 0;
     return outcomes.has("failed") || outcomes.has("stuck") ? "retry" : "done";
   }

@@ -8,7 +8,7 @@ import { unsentOf } from "#ui/db/outbox/unsent.ts";
 import { localRecordOf, rowRange } from "#ui/db/replication/local-records.ts";
 import type { PushRow } from "#ui/db/replication/wire.ts";
 import type { DocumentStore } from "#ui/db/store/document-store.ts";
-import type { Steps } from "#ui/db/store/port.ts";
+import type { Steps, StoredRecord } from "#ui/db/store/port.ts";
 import { getRecords, readRecords } from "#ui/db/store/requests.ts";
 
 /*
@@ -21,21 +21,25 @@ export type IsHeldBack = (row: SyncState, document: State) => boolean;
 /**
  * Returns a test for the documents that must wait for a later round, because head office may still have one of their
  * unique values in another unsent document. That one may be in a later batch, or have an older state to send first.
- * Returns `undefined` if nothing has to wait.
+ * A write made after this call waits too: the document that made room for it may be in a batch that has already gone.
  */
 export async function waitingForUniqueValues(
   store: DocumentStore,
   collection: CollectionName,
   isHeldBack: IsHeldBack,
-): Promise<((document: State) => boolean) | undefined> {
-  if (uniqueKeysOf(collection).length === 0) return undefined;
-  const { value: givers } = await store.transact("readonly", [collection, "sync_state"], () =>
-    findGivers(collection, isHeldBack),
-  );
+): Promise<IsHeldBack> {
+  if (uniqueKeysOf(collection).length === 0) return () => false;
+  const { value } = await store.transact("readonly", [collection, "sync_state"], function* () {
+    const records = yield* readRecords("sync_state", { range: rowRange(collection) });
+    return { records, givers: yield* findGivers(collection, records, isHeldBack) };
+  });
+  const { records, givers } = value;
+  const writtenAt = new Map(records.map((record) => [record.id, record["updatedAt"]]));
   const givenUp = new Set(givers.flatMap(({ values }) => values));
-  const mustWait = (document: State) => uniqueValuesOf(collection, document).some((value) => givenUp.has(value));
+  const isTaker = (document: State) => uniqueValuesOf(collection, document).some((one) => givenUp.has(one));
   // Documents that swap their values would wait for each other for ever.
-  return givers.every(({ document }) => mustWait(document)) ? undefined : mustWait;
+  const canWait = givers.some(({ document }) => !isTaker(document));
+  return (row, document) => writtenAt.get(row.id) !== row.updatedAt || (canWait && isTaker(document));
 }
 
 /** An unsent document, and the unique values that it no longer has but head office may still have in it. */
@@ -44,8 +48,11 @@ interface Giver {
   readonly values: readonly string[];
 }
 
-function* findGivers(collection: CollectionName, isHeldBack: IsHeldBack): Steps<readonly Giver[]> {
-  const records = yield* readRecords("sync_state", { range: rowRange(collection) });
+function* findGivers(
+  collection: CollectionName,
+  records: readonly StoredRecord[],
+  isHeldBack: IsHeldBack,
+): Steps<readonly Giver[]> {
   const edited = records.filter((record) => unsentOf(record)?.base ?? unsentOf(record)?.sent);
   const documents = yield* getRecords(
     collection,
@@ -61,7 +68,7 @@ function* findGivers(collection: CollectionName, isHeldBack: IsHeldBack): Steps<
   });
 }
 
-/** Orders one batch, for the writes that were made after the round began. Other rows keep their order. */
+/** Orders one batch, for the documents that could not wait for each other. Other rows keep their order. */
 export function inPushOrder<Item extends { readonly row: PushRow }>(
   collection: CollectionName,
   items: readonly Item[],

@@ -3,9 +3,10 @@ import { CONTESTED, refusalRecord, wasDeadLettered } from "#shared/collections/s
 import type { SyncState } from "#shared/collections/sync-state/sync-state.schema.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import type { AppError } from "#shared/errors.ts";
-import { isContestedAmendment, sidesWithUnusedCloth } from "#ui/db/merge/amendments.ts";
-import { mergeConflictingDocuments, versionOf } from "#ui/db/merge/merge.ts";
+import { sidesWithUnusedCloth } from "#ui/db/merge/amendments.ts";
+import { versionOf } from "#ui/db/merge/merge.ts";
 import { isTheSameState, sameDocumentContent, type State } from "#ui/db/merge/state.ts";
+import { mergeOnGuessedBase, mergeUnsent } from "#ui/db/merge/unanswered.ts";
 import { waitingRow } from "#ui/db/outbox/outbox-hook.ts";
 import { type DocumentNotes, sentState, type Unsent } from "#ui/db/outbox/unsent.ts";
 import { sameJson } from "#ui/db/store/plain.ts";
@@ -70,14 +71,9 @@ export function receive(held: LocalRecord, master: State, rules: Rules): Receive
   const sent = sentState(unsent, current);
   if (isTheSameState(master, sent)) return accepted(held);
 
-  // A guessed base, as after a restore, can be far behind head office. A difference there then does not prove a later
-  // edit: it may even be this till's own write from before the restore.
-  const ancestor = ancestorOf(base, sent, master);
-  const merged = mergeConflictingDocuments(rules.collection, master, current, ancestor, { forkWins: isGuess });
-  const isContested =
-    unsent.isContested ||
-    (ancestor && !isGuess && isContestedAmendment(rules.collection, master, current, ancestor)) ||
-    undefined;
+  const merge = (isGuess ? mergeOnGuessedBase : mergeUnsent)(rules.collection, { master, current, base, sent });
+  const { merged, ancestor } = merge;
+  const isContested = unsent.isContested || merge.isContested || undefined;
   const dropped = rules.collection === "order_details" &&
     ancestor &&
     !isGuess &&
@@ -88,7 +84,11 @@ export function receive(held: LocalRecord, master: State, rules: Rules): Receive
   const next = { edits: unsent.edits + 1, base: master, isContested };
   if (merged._deleted) return { row, notes, unsent: { ...next, removed: merged } };
   const refusal = rules.validate(merged);
-  if (refusal) return { document, notes, row: refusedRow(row, refusal.code, refusal.message), unsent: next };
+  if (refusal) {
+    // The document stays unmerged. With `master` as its base, the next write would replace the other side's changes.
+    const unmerged = { ...next, base: ancestor, isGuess };
+    return { document, notes, row: refusedRow(row, refusal.code, refusal.message), unsent: unmerged };
+  }
   return { document: merged, notes, row, unsent: next, ...dropped };
 }
 
@@ -145,16 +145,3 @@ const contested = (
   row: refusedRow(row, CONTESTED.failureCode, CONTESTED.failureReason),
   unsent: { edits, base: master, isContested: true },
 });
-
-/**
- * Returns the common ancestor for a merge. If the response to a push was lost, head office may or may not have that
- * write. For each field in which it has the value that was sent, that value is the ancestor.
- */
-function ancestorOf(base: State | undefined, sent: State | undefined, master: State): State | undefined {
-  if (!sent || !base) return base ?? sent;
-  const ancestor: Record<string, unknown> = { ...base };
-  for (const field of Object.keys({ ...base, ...sent })) {
-    if (sameJson(master[field], sent[field])) ancestor[field] = sent[field];
-  }
-  return ancestor as State;
-}

@@ -28,7 +28,7 @@ let db: TillDatabase;
 let pushed: (readonly PushRow[])[];
 /** Each test's head office. By default it has no documents and accepts every push. */
 let pull: (checkpoint: unknown, limit: number) => PullPage;
-let push: (rows: readonly PushRow[]) => PushAnswer;
+let push: (rows: readonly PushRow[]) => PushAnswer | Promise<PushAnswer>;
 let emit: (event: ChangeStreamEvent) => void;
 let start: () => Promise<{ ok: true; value: SyncStatus } | { ok: false; error: ReturnType<typeof appError> }>;
 let running: ReplicationLifecycle | undefined;
@@ -116,6 +116,23 @@ describe("a unique value that passes from one document to another", () => {
   const design = (id: string, isDefault = false) =>
     documentFor("tappe_sets", { id, brandId: "b", deletedAt: "", name: id, active: true, isDefault });
   const changeDesign = (id: string, fields: object) => db.tappe_sets.modify(id, (set) => ({ ...set, ...fields }));
+  const spell = (id: string, orderDetailId = "garment") =>
+    documentFor("designer_assignments", {
+      id,
+      ...SYNC_SCOPE,
+      clientDesignerAssignmentId: id,
+      orderDetailId,
+      outcome: "in_progress",
+    });
+  const passOn = () =>
+    db.write(["designer_assignments"], function* ({ designer_assignments: spells }) {
+      yield* spells.modify("cutter", (open) => ({
+        ...open,
+        outcome: "reassigned" as const,
+        version: open.version + 1,
+      }));
+      yield* spells.insert(spell("tailor"));
+    });
   const pushedValues = (...fields: string[]) =>
     pushed.flat().map(({ newDocumentState }) => fields.map((field) => newDocumentState[field]).join(" "));
 
@@ -144,25 +161,53 @@ describe("a unique value that passes from one document to another", () => {
   });
 
   test("is given up first also when the push that claimed it was never answered", async () => {
-    const spell = (id: string) =>
-      documentFor("designer_assignments", {
-        id,
-        brandId: "b",
-        storeId: "s",
-        clientDesignerAssignmentId: id,
-        orderDetailId: "garment",
-        outcome: "in_progress",
-      });
     push = () => {
       throw appError("NETWORK_UNAVAILABLE", "The line is down.");
     };
     await db.designer_assignments.insert(spell("cutter"));
     await changeWhileStopped(await replicate("designer_assignments"), async () => {
-      await db.designer_assignments.modify("cutter", (open) => ({ ...open, outcome: "reassigned" as const }));
-      await db.designer_assignments.insert(spell("tailor"));
+      await passOn();
       push = () => ACCEPTED;
     });
     expect(pushedValues("id", "outcome")).toEqual(["cutter in_progress", "cutter reassigned", "tailor in_progress"]);
+  });
+
+  test("is given up first also when it passes while a backlog is being sent", async () => {
+    await db.designer_assignments.insert(spell("cutter"));
+    for (let at = 0; at < SYNC_DEFAULT_BATCH_SIZE; at++) await db.designer_assignments.insert(spell(`m${at}`, `${at}`));
+    push = async () => {
+      if (pushed.length === 1) await passOn();
+      return ACCEPTED;
+    };
+    await replicate("designer_assignments");
+    expect(pushedValues("id", "outcome").filter((value) => !value.startsWith("m"))).toEqual([
+      "cutter in_progress",
+      "cutter reassigned",
+      "tailor in_progress",
+    ]);
+  });
+
+  test("is taken also when a pull, not a push, shows that it was given up", async () => {
+    await db.designer_assignments.insert(spell("cutter"));
+    const lifecycle = await replicate("designer_assignments");
+    push = () => {
+      throw appError("NETWORK_UNAVAILABLE", "The answer was lost.");
+    };
+    await passOn();
+    await rest();
+    const closed = onWire((await db.designer_assignments.get("cutter")) ?? {});
+    await changeWhileStopped(lifecycle, async () => {
+      push = () => ACCEPTED;
+      const checkpoint = { updatedAt: "2", id: "x" };
+      pull = () => ({ documents: [closed], checkpoint });
+      // The page is stored after the push has looked at the outbox, and before it takes its first batch.
+      const change = db.change.bind(db);
+      vi.spyOn(db, "change").mockImplementation(async (...request) => {
+        if (request[0].includes("saga_executions")) await new Promise((resolve) => setTimeout(resolve, 100));
+        return change(...request);
+      });
+    });
+    expect(pushedValues("id")).toEqual(["tailor"]);
   });
 
   test("does not keep two documents that swap values waiting for each other", async () => {

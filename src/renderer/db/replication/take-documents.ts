@@ -36,8 +36,8 @@ export interface ReceivedPage extends PullPage {
 
 interface TakeResult {
   readonly state: PullState;
-  /** A document was merged with what was written here, and has to be sent. */
-  readonly hasMerged: boolean;
+  /** A document was merged and has to be sent, or was settled, which another one may have waited for. */
+  readonly hasChangedOutbox: boolean;
 }
 
 /**
@@ -79,7 +79,7 @@ export async function takeDocuments(
         ...(delivery.advances && { checkpoint: delivery.checkpoint }),
       };
       const state = yield* keepState(after, delivery, ids);
-      return { state, hasMerged: [...outcomes.values()].includes("merged") };
+      return { state, hasChangedOutbox: [...outcomes.values()].includes("reconciled") };
     },
     { isReplicated: true },
   );
@@ -87,8 +87,8 @@ export async function takeDocuments(
   return taken;
 }
 
-/** "left out": this build can't read it. */
-type Outcome = "left out" | "known" | "taken" | "merged";
+/** "left out": this build can't read it. "reconciled": it had or has an outbox row. */
+type Outcome = "left out" | "known" | "taken" | "reconciled";
 
 interface TakeContext {
   readonly store: DocumentStore;
@@ -136,7 +136,7 @@ function* takeOne(
   const notes = files ? { ...next.notes, attachments: yield* keepFiles(collection, id, files) } : next.notes;
   yield* putLocalRecord(scope, collection, id, held, { ...next, notes });
   yield* putBackUnusedCloth(scope, received);
-  return next.row ? "merged" : "taken";
+  return held.row || next.row ? "reconciled" : "taken";
 }
 
 /** Stores the pull state. A pull from the beginning also records the ids of each page, for `completePull`. */

@@ -1,0 +1,98 @@
+import type { CollectionName } from "#shared/constants/collections.ts";
+import type { OrderDetailStatus } from "#shared/constants/garment-statuses.ts";
+import { isAfter, isAtOrAfter } from "#shared/utils/instants.ts";
+import { isContestedAmendment } from "#ui/db/merge/amendments.ts";
+import { mergeConflictingDocuments, versionOf } from "#ui/db/merge/merge.ts";
+import type { State } from "#ui/db/merge/state.ts";
+import { sameJson } from "#ui/db/store/plain.ts";
+
+/*
+ * Merges a document whose last push may be unanswered. Head office may or may not have that write. If it has, another
+ * till may have gone on from it, and the merge must not apply it a second time over that till's work.
+ */
+
+interface States {
+  readonly master: State;
+  readonly current: State;
+  /** Head office's state before the first unsent write. */
+  readonly base: State | undefined;
+  /** The state that was sent and not answered. */
+  readonly sent: State | undefined;
+}
+
+interface Merge {
+  readonly merged: State;
+  readonly ancestor: State | undefined;
+  /** A person must check the result. */
+  readonly isContested: boolean;
+}
+
+export function mergeUnsent(collection: CollectionName, states: States): Merge {
+  const { master, current, base, sent } = states;
+  if (!base || !sent || versionOf(master) <= versionOf(sent)) {
+    return mergeOnce(collection, master, current, ancestorOf(states));
+  }
+  if (showsInstantOf(master, sent, base)) return mergeOnce(collection, master, current, sent);
+
+  const isPassedOn = collection === "order_details" && wasGivenOutAfter(master, sent);
+  const ancestor = { ...ancestorOf(states), ...(isPassedOn && { status: sent["status"] }) } as State;
+  const atOnce = mergeOnce(collection, master, current, ancestor);
+  if (!wasWrittenBetween(master, sent, current)) return atOnce;
+
+  // The later local writes must not make the sent one count as newer than head office's state.
+  const withSent = mergeConflictingDocuments(collection, master, sent, ancestor);
+  const { merged, isContested } = mergeOnce(collection, withSent, current, sent);
+  return { merged, ancestor, isContested: isContested || atOnce.isContested };
+}
+
+/**
+ * A guessed base, as after a restore, can be far behind head office. A difference there then does not prove a later
+ * edit: it may even be this till's own write from before the restore.
+ */
+export function mergeOnGuessedBase(collection: CollectionName, states: States): Merge {
+  const ancestor = ancestorOf(states);
+  const merged = mergeConflictingDocuments(collection, states.master, states.current, ancestor, { forkWins: true });
+  return { merged, ancestor, isContested: false };
+}
+
+const mergeOnce = (collection: CollectionName, master: State, fork: State, ancestor: State | undefined): Merge => ({
+  merged: mergeConflictingDocuments(collection, master, fork, ancestor),
+  ancestor,
+  isContested: ancestor !== undefined && isContestedAmendment(collection, master, fork, ancestor),
+});
+
+/** For each field in which head office has the value that was sent, that value is the ancestor. */
+function ancestorOf({ base, sent, master }: States): State | undefined {
+  if (!sent || !base) return base ?? sent;
+  const ancestor: Record<string, unknown> = { ...base };
+  for (const field of Object.keys({ ...base, ...sent })) {
+    if (sameJson(master[field], sent[field])) ancestor[field] = sent[field];
+  }
+  return ancestor as State;
+}
+
+/** An instant that this till stamped after `base`, such as `assignedAt`, can only have reached head office in `sent`. */
+const showsInstantOf = (master: State, sent: State, base: State): boolean =>
+  Object.entries(sent).some(
+    ([field, value]) =>
+      field.endsWith("At") &&
+      field !== "updatedAt" &&
+      value === master[field] &&
+      value !== base[field] &&
+      isAfter(String(value), base.updatedAt ?? ""),
+  );
+
+const BACK_FROM_ARTISAN: readonly unknown[] = [
+  "pending",
+  "returned_from_designer",
+  "ready_for_delivery",
+] satisfies readonly OrderDetailStatus[];
+
+/** The garment came back here and was then given out elsewhere. Its status looks unchanged there, but it was written. */
+const wasGivenOutAfter = (master: State, sent: State): boolean =>
+  BACK_FROM_ARTISAN.includes(sent["status"]) &&
+  master["status"] === "with_designer" &&
+  isAfter(String(master["assignedAt"]), sent.updatedAt ?? "");
+
+const wasWrittenBetween = ({ updatedAt = "" }: State, earlier: State, later: State): boolean =>
+  isAtOrAfter(updatedAt, earlier.updatedAt ?? "") && isAfter(later.updatedAt ?? "", updatedAt);

@@ -1,0 +1,91 @@
+import { describe, expect, test } from "vitest";
+import { appError } from "#shared/errors.ts";
+import type { State } from "#ui/db/merge/state.ts";
+import { waitingRow } from "#ui/db/outbox/outbox-hook.ts";
+import { afterEdit } from "#ui/db/outbox/unsent.ts";
+import { type LocalRecord, receive } from "#ui/db/replication/reconcile.ts";
+import { documentFor } from "#ui/db/testing/documents.ts";
+
+type Fields = Readonly<Record<string, unknown>>;
+
+const at = (hour: number) => `2026-01-01T${hour}:00:00.000Z`;
+const garment = (fields: Fields): State => ({
+  ...documentFor("order_details", { id: "1", version: 1, updatedAt: at(10) }),
+  ...fields,
+});
+const edited = (state: State, hour: number, fields: Fields): State => ({
+  ...state,
+  ...fields,
+  updatedAt: at(hour),
+  version: Number(state.version) + 1,
+});
+const heldBy = (designerId: string, hour: number) => ({ status: "with_designer", designerId, assignedAt: at(hour) });
+const FINISHED = { status: "returned_from_designer" };
+const RULES = { collection: "order_details", validate: () => undefined } as const;
+
+function write({ document, unsent }: LocalRecord, hour: number, fields: Fields): LocalRecord {
+  const after = edited(document as State, hour, fields);
+  return { document: after, row: waitingRow("order_details", "1"), unsent: afterEdit(unsent, document, after) };
+}
+
+/** A write of 11 o'clock that was sent and never answered. */
+function unanswered(base: State, fields: Fields): LocalRecord {
+  const held = write({ document: base }, 11, fields);
+  return { ...held, unsent: { ...held.unsent, edits: 1, sentEdit: 1 } };
+}
+
+describe("a write arrived but its answer was lost, and another till went on from it", () => {
+  test.each<[string, Fields, Fields, Fields]>([
+    ["given out here, finished there", { ...heldBy("cutter", 10), ...FINISHED }, heldBy("tailor", 11), FINISHED],
+    ["finished here, given out there", heldBy("tailor", 10), FINISHED, heldBy("embroiderer", 12)],
+    ["finished here, shelved there", heldBy("tailor", 10), FINISHED, { status: "ready_for_delivery", shelfId: "A1" }],
+  ])("%s: the garment does not go back, whatever else is edited here", (_what, base, here, there) => {
+    const held = unanswered(garment(base), here);
+    const master = edited(held.document as State, 12, there);
+    const settled = receive(held, master, RULES);
+    expect([settled?.document, settled?.row]).toEqual([master, undefined]);
+
+    const merged = receive(write(held, 13, { notes: "Later" }), master, RULES);
+    expect(merged?.document).toMatchObject({ ...there, notes: "Later" });
+    expect(merged?.document?.version).toBeGreaterThan(Number(master.version));
+  });
+});
+
+describe("a write never arrived, and another till made several of its own", () => {
+  const twice = (base: State, fields: Fields) => edited(edited(base, 12, {}), 12, fields);
+
+  test("it is kept beside theirs and a later one", () => {
+    const base = garment({ status: "pending" });
+    const held = write(unanswered(base, heldBy("tailor", 11)), 13, { shelfId: "A1" });
+    expect(receive(held, twice(base, { trialDate: "2026-01-05" }), RULES)?.document).toMatchObject({
+      ...heldBy("tailor", 11),
+      trialDate: "2026-01-05",
+      shelfId: "A1",
+    });
+  });
+
+  test("it is kept although both tills gave a repair back to its maker", () => {
+    const base = garment({ ...heldBy("fixer", 10), updatedAt: at(11) });
+    const takenBack = { designerId: "maker", assignedAt: "2025-12-31T10:00:00.000Z", ...FINISHED };
+    const held = unanswered(base, { ...takenBack, trialDate: "2026-01-05" });
+    expect(receive(held, twice(base, takenBack), RULES)?.document).toMatchObject({ trialDate: "2026-01-05" });
+  });
+
+  test("an amendment of theirs that a later write replaces is listed", () => {
+    const base = garment({ notes: "As ordered" });
+    const held = write(unanswered(base, { notes: "Mine" }), 13, { notes: "As ordered" });
+    const { document, unsent } = receive(held, twice(base, { notes: "Theirs" }), RULES) ?? {};
+    expect([document?.["notes"], unsent?.isContested]).toEqual(["As ordered", true]);
+  });
+});
+
+test("after a merge that does not fit the schema, the next write does not overwrite the other till's", () => {
+  const base = garment({});
+  const master = edited(base, 12, { shelfId: "A1" });
+  const tooMany = () => appError("VALIDATION_FAILED", "Too many trials.");
+  const refused = receive(write({ document: base }, 11, { notes: "Mine" }), master, { ...RULES, validate: tooMany });
+  expect(refused?.row).toMatchObject({ failureCode: "VALIDATION_FAILED" });
+
+  const again = write(refused ?? {}, 13, { notes: "Again" });
+  expect((receive(again, master, RULES) ?? again).document).toMatchObject({ shelfId: "A1", notes: "Again" });
+});
