@@ -7,6 +7,12 @@ export async function findUserByUsername(
   brandId: string,
   username: string,
 ): Promise<User | undefined> {
+  const people = await findUsersByPrefix(database, brandId, username);
+  return people.find((person) => person.username.toLowerCase() === username.toLowerCase());
+}
+
+/** The users whose username begins with `prefix`, ignoring letter case. */
+export async function findUsersByPrefix(database: TillDatabase, brandId: string, prefix: string): Promise<User[]> {
   const people = await database.users
     .find({
       selector: { deletedAt: "", brandId },
@@ -14,8 +20,7 @@ export async function findUserByUsername(
       sort: { username: "asc" },
     })
     .exec();
-  const wanted = username.toLowerCase();
-  return people.find((person) => person.username.toLowerCase() === wanted);
+  return people.filter(({ username }) => username.toLowerCase().startsWith(prefix.toLowerCase()));
 }
 
 /** The terminal's name on printed papers, or `undefined` if head office has not named it. */

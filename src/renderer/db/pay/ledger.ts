@@ -1,4 +1,4 @@
-import { combineLatest, firstValueFrom, map, merge, type Observable, of, switchMap } from "rxjs";
+import { combineLatest, defer, firstValueFrom, map, merge, type Observable, of, Subject, switchMap, tap } from "rxjs";
 import { composeLedger, type PayoutLedger } from "#shared/business/pay/payout-ledger.ts";
 import { PAYOUT_ROLES, payoutRosterFor } from "#shared/business/pay/payout-roster.ts";
 import type { AccrualBasis } from "#shared/business/pay/salary-accrual.ts";
@@ -30,7 +30,9 @@ export const ledgerArrived$ = (database: TillDatabase, branch: Branch): Observab
 
 /** Emits `null` until the ledger has arrived. */
 export const payoutLedger$ = (database: TillDatabase, scope: LedgerScope): Observable<PayoutLedger | null> =>
-  ledgerArrived$(database, scope).pipe(switchMap((hasArrived) => (hasArrived ? composed$(database, scope) : of(null))));
+  ledgerArrived$(database, scope).pipe(
+    switchMap((hasArrived) => (hasArrived ? aheadOfOtherReads(database, composed$(database, scope)) : of(null))),
+  );
 
 /** Reads nothing while a screen shows the ledger: the two share their live queries. */
 export const readLedgerOnce = (database: TillDatabase, scope: LedgerScope): Promise<PayoutLedger | null> =>
@@ -42,6 +44,15 @@ export function prepareLedger(database: TillDatabase, branch: Branch): void {
   // A failed read is restarted by the next subscriber, which then gets the error.
   merge(...inputs).subscribe({ error: () => {} });
 }
+
+/** Pauses the long reads of other collections, which follow a sign-in, for as long as somebody waits for the ledger. */
+const aheadOfOtherReads = (database: TillDatabase, ledger$: Observable<PayoutLedger>): Observable<PayoutLedger> =>
+  defer(() => {
+    const waitEnded$ = new Subject<void>();
+    const endWait = () => waitEnded$.next();
+    void database.aheadOfLongReads(firstValueFrom(waitEnded$), LEDGER_COLLECTIONS);
+    return ledger$.pipe(tap({ next: endWait, finalize: endWait }));
+  });
 
 const composed$ = (database: TillDatabase, scope: LedgerScope): Observable<PayoutLedger> =>
   combineLatest([

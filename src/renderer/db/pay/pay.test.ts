@@ -6,10 +6,11 @@ import { artisanHolding$, artisanSpells$ } from "#ui/db/pay/artisan-work.ts";
 import { cancelPayCorrection, type PayCorrectionInput, recordPayCorrection } from "#ui/db/pay/correct-pay.ts";
 import { spellsReadSoFar$ } from "#ui/db/pay/earned-spells.ts";
 import { readHandRateCard } from "#ui/db/pay/hand-rate-card.ts";
-import { LEDGER_COLLECTIONS, readLedgerOnce } from "#ui/db/pay/ledger.ts";
+import { LEDGER_COLLECTIONS, payoutLedger$, readLedgerOnce } from "#ui/db/pay/ledger.ts";
 import { type PayoutInput, recordPayout, voidPayout } from "#ui/db/pay/pay-out.ts";
 import { branchPayouts$ } from "#ui/db/pay/payouts.ts";
 import { noteSnapshotRestore } from "#ui/db/replication/pull-state.ts";
+import { readRecords } from "#ui/db/store/requests.ts";
 import { openPayOffice, toman } from "#ui/db/testing/pay-office.ts";
 
 /** 01:00 on the 11th in Tehran. */
@@ -318,4 +319,17 @@ describe("an artisan's work", () => {
       storeRates: [{ optionId: "retired", storeId, handPieceRate }],
     });
   });
+});
+
+test.each(["arrives", "is left"] as const)("other long reads wait until the ledger %s, and then go on", async (end) => {
+  const { database, context, addMany } = await open();
+  await addMany("designer_assignments", 6000, {});
+  const events: string[] = [];
+  const ledger = payoutLedger$(database, { ...context, today: TODAY }).subscribe(() => events.push("ledger"));
+  await firstValueFrom(spellsReadSoFar$(database, context));
+  const otherRead = database.readAfterWrites(["customers"], () => readRecords("customers"));
+  if (end === "is left") ledger.unsubscribe();
+  await otherRead;
+  expect(events).toEqual(end === "arrives" ? ["ledger"] : []);
+  ledger.unsubscribe();
 });

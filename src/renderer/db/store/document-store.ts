@@ -22,7 +22,8 @@ export class DocumentStore {
   /** Emits the tables of each committed write. For the store's own tables, which the change feed does not cover. */
   readonly committed$ = new Subject<readonly string[]>();
   readonly #snapshots = new Set<Snapshot>();
-  readonly #urgent = new Set<Promise<unknown>>();
+  /** Work that somebody is waiting for, with the tables whose long reads go on meanwhile. */
+  readonly #urgent = new Map<Promise<unknown>, readonly string[]>();
 
   constructor(port: StoragePort, model: Model, hook: WriteHook) {
     this.#port = port;
@@ -61,9 +62,12 @@ export class DocumentStore {
     return this.aheadOfLongReads(writing);
   }
 
-  /** Pauses long reads until `work` settles: somebody is waiting for it. `work` must not wait for a long read itself. */
-  aheadOfLongReads<T>(work: Promise<T>): Promise<T> {
-    this.#urgent.add(work);
+  /**
+   * Pauses long reads until `work` settles: somebody is waiting for it. If `work` waits for long reads itself, name
+   * their tables in `except`, or it never ends.
+   */
+  aheadOfLongReads<T>(work: Promise<T>, except: readonly string[] = []): Promise<T> {
+    this.#urgent.set(work, except);
     const forget = () => this.#urgent.delete(work);
     work.then(forget, forget);
     return work;
@@ -71,7 +75,8 @@ export class DocumentStore {
 
   /** Reads one page of a long read, after the local writes that are under way. */
   async readAfterWrites<T>(tables: readonly string[], steps: () => Steps<T>): Promise<T> {
-    await Promise.allSettled(this.#urgent);
+    const ahead = [...this.#urgent].filter(([, except]) => !tables.some((table) => except.includes(table)));
+    await Promise.allSettled(ahead.map(([work]) => work));
     return (await this.transact("readonly", tables, steps)).value;
   }
 
