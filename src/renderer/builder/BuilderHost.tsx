@@ -31,8 +31,11 @@ const TILL_CHROME = {
  * The border, with a shadow that covers the builder's square corners. Clipping them round instead makes a machine
  * without a graphics card mask the whole builder in every frame of a drag, which takes half the frame.
  */
-const FRAME =
-  "after:pointer-events-none after:absolute after:inset-0 after:rounded-card after:border after:border-border after:shadow-[0_0_0_var(--radius-card)_var(--background)]";
+const FRAME = [
+  "after:pointer-events-none after:absolute after:inset-0 after:rounded-card after:border after:border-border",
+  "after:shadow-[0_0_0_var(--radius-card)_var(--behind)]",
+  "[--behind:var(--background)] in-[[role=dialog]]:[--behind:var(--popover)]",
+].join(" ");
 
 interface MountedBuilder {
   readonly handle: BuilderHandle;

@@ -147,6 +147,8 @@ function PreviewDialog({ preview }: { readonly preview: Preview }) {
       <CappedDialogContent
         className={cn(
           customised ? "h-[calc(100dvh-1rem)] max-h-none w-[98vw] sm:max-w-none" : "sm:max-w-[min(95vw,80rem)]",
+          // A rounded clip around the builder slows its drags (see `BuilderHost`).
+          customised && "overflow-visible",
         )}
       >
         <CappedDialogHeader className="flex flex-wrap items-center gap-x-field pe-14 pt-field">
