@@ -14,8 +14,9 @@ const EXPECTED_ERRORS = [
   "EISDIR",
   "print window was closed",
   "backup's data was interrupted",
-  // A wrong password or code, a quantity of a million, a request while a full sync restarts the connection.
+  // A wrong password, passphrase or code, a quantity of a million, a request while a full sync restarts the connection.
   'code="NOT_AUTHENTICATED"',
+  "the passphrase is not the one it was written with",
   "handler 'device:pair' failed",
   "too many for one job",
   'code="NETWORK_UNAVAILABLE"',
