@@ -11,14 +11,21 @@ export const laterScenes = (records: Records): Scene[] => [
   ...confirmationScenes(records),
   ...goodsScenes(),
   ...returnScenes(),
-  at("day-filed", ROUTES.dayClosing.path, click("dayClosingFile"), type("100"), click("dayClosingConfirm", DIALOG)),
+  at("day-filed", ROUTES.dayClosing.path, closeDay),
   andThen("day-amend", click("dayClosingAmend")),
   at("restore-choose", ROUTES.backup.path, click("backupRestore")),
   at("restore-ready", ROUTES.backup.path, prepareRestore),
   at("backup-made", ROUTES.backup.path),
 ];
 
-const DIALOG = "[role=dialog], [role=alertdialog]";
+const GRID_TITLE = "Kurta";
+
+const chooseGoods = (cashier: Cashier) => cashier.chooseLine("retail");
+const switchTo = (role: string) => (cashier: Cashier) => cashier.switchTo(personWith(cashier.till, role).name);
+const askForApproval = ({ page }: Cashier) =>
+  clickFirst(page.locator("li[data-state=blocked] button", { hasText: /\p{L}/u }));
+const chooseFirstVariant = ({ dialog }: Cashier) =>
+  clickFirst(dialog.locator("button[aria-pressed], button[aria-current]"));
 
 function trialScenes(): Scene[] {
   const outcome = (name: string, place: number) =>
@@ -44,11 +51,15 @@ function confirmationScenes(records: Records): Scene[] {
     at("customer-retire", customer, click("retireCustomer")),
     at("customer-consent", customer, click("crmConsentAgree")),
     at("profile-edit", customer, click("profileEdit")),
-    at("profile-history", customer, click("profileHistory")),
+    at("profile-history", customer, ({ page, t }) => clickFirst(page.getByText(t.profileHistory))),
     andThen("profile-void", click("profileVoid")),
     at("finish-step", ROUTES.design.path, click("shelvesComplete", "tbody")),
     at("full-resync", ROUTES.sync.path, click("syncFullResync")),
-    at("clock-password", CLOCK_PATH, click("clockButtonInName")),
+    at("clock-password", CLOCK_PATH, ({ page, t }) =>
+      clickFirst(
+        page.getByText(t.clockButtonIn, { exact: true }).or(page.getByText(t.clockButtonOut, { exact: true })),
+      ),
+    ),
   ];
 }
 
@@ -61,15 +72,31 @@ function goodsScenes(): Scene[] {
     at(
       "goods-variants",
       ROUTES.newOrder.path,
-      (cashier) => cashier.chooseLine("retail"),
-      pick((cashier) => sizedPiece(cashier)?.product.title),
+      chooseGoods,
+      pick((cashier) => withOptions(cashier)?.title),
+      chooseFirstVariant,
     ),
-    andThen("goods-length", press("Escape"), pick(cloth)),
+    andThen("goods-length", press("Escape"), pick(cloth), chooseFirstVariant, type("2.5")),
     andThen("goods-beyond-stock", press("Escape"), scanBeyondStock),
-    andThen("goods-approval", (cashier) =>
-      clickFirst(cashier.page.locator("li[data-state=blocked] button", { hasText: /\p{L}/u })),
+    andThen("goods-approval", askForApproval),
+    andThen("goods-parked", press("Escape"), press("F8")),
+    at(
+      "goods-ask-manager",
+      ROUTES.home.path,
+      switchTo("cashier"),
+      press("F1"),
+      chooseGoods,
+      scanBeyondStock,
+      askForApproval,
     ),
-    andThen("order-discard", press("Escape"), press("F8")),
+    andThen("staff-switched", press("Escape"), press("F8"), switchTo("store_manager")),
+    at(
+      "goods-grid",
+      ROUTES.newOrder.path,
+      addSizes,
+      pick(() => GRID_TITLE),
+      chooseFirstVariant,
+    ),
   ];
 }
 
@@ -92,15 +119,48 @@ function returnScenes(): Scene[] {
   ];
 }
 
-/** The choice does not depend on the stock, which these scenes change. */
+/** With options where the shop has such a piece. The order does not depend on the stock, which these scenes change. */
 const sizedPiece = (cashier: Cashier) =>
   cashier
     .piecesForSale()
-    .filter(({ product, onHand }) => product.options.length > 0 && onHand > 0)
+    .filter(({ onHand }) => onHand > 0)
     .toSorted(
       (one, other) =>
         other.product.options.length - one.product.options.length || one.barcode.localeCompare(other.barcode),
     )[0];
+
+/** By the piece if there is one. */
+function withOptions({ till }: Cashier) {
+  const products = till.office.archive.all("products").filter(({ options }) => options.length > 0);
+  return products.find(({ unit }) => unit === "pcs") ?? products[0];
+}
+
+/** No sample shop has a product with two options. This copies one, in six sizes. */
+async function addSizes(cashier: Cashier): Promise<void> {
+  const { archive } = cashier.till.office;
+  const product = withOptions(cashier);
+  const variant = archive.all("product_variants").find(({ productId }) => productId === product?.id);
+  const [first] = product?.options ?? [];
+  if (!product || !variant || !first) throw new Error("The sample shop has no product with options.");
+  const sizes = ["XS", "S", "M", "L", "XL", "XXL"].map((label) => ({ id: label, label, code: label, active: true }));
+  const options = [first, { id: "size", name: "Size", values: sizes }];
+  const cells = first.values.flatMap((value) => sizes.map((size) => [value.id, size.id]));
+  const variants = cells.map((optionValueIds, place) => ({
+    ...variant,
+    id: `grid-${place}`,
+    productId: "grid",
+    optionValueIds,
+    combinationKey: optionValueIds.join("|"),
+    sku: `GRID-${place}`,
+    barcodes: [{ value: String(2_999_000_000_000 + place), kind: "internal" as const }],
+  }));
+  archive.commit([
+    ["products", { ...product, id: "grid", title: GRID_TITLE, unit: "pcs", quantityPrecision: 0, options }],
+    ...variants.map((one) => ["product_variants", one] as const),
+  ]);
+  await chooseGoods(cashier);
+  await cashier.page.getByText(GRID_TITLE).waitFor();
+}
 
 async function scanBeyondStock(cashier: Cashier): Promise<void> {
   const piece = cashier.piecesForSale().findLast(({ product }) => !product.sellWhenOutOfStock);
@@ -116,6 +176,15 @@ async function sellAndStartReturn(cashier: Cashier): Promise<void> {
   await cashier.openPayment();
   const order = await cashier.orderAtHeadOffice(await cashier.confirmPayment());
   await startReturn(cashier, formatOrderNumber(order), barcode);
+}
+
+/** In the evening the sample shop has closed its day already. */
+async function closeDay(cashier: Cashier): Promise<void> {
+  const { t, dialog } = cashier;
+  if (!(await cashier.button(t.dayClosingFile).isVisible())) return;
+  await cashier.use(cashier.button(t.dayClosingFile));
+  await cashier.enter(dialog.getByRole("textbox").first(), "100");
+  await clickFirst(dialog.getByRole("button", { name: t.dayClosingConfirm }));
 }
 
 async function prepareRestore({ till, language }: Cashier): Promise<void> {

@@ -51,7 +51,10 @@ export function callForTrials(archive: Archive): void {
   const [brand] = archive.all("brands");
   if (!brand) return;
   const trialDate = todayBusinessDate(tradingZoneFor(brand.countryCode, undefined, brand.timeZone));
-  const garments = archive.all("order_details").filter((one) => one.trialDate && one.status === "ready_for_delivery");
+  const all = archive.all("order_details");
+  const lineOf = ({ orderId }: OrderDetail) => archive.get("orders", orderId)?.businessLine;
+  const lines = new Set(all.filter((one) => one.trialDate).map(lineOf));
+  const garments = all.filter((one) => lines.has(lineOf(one)) && one.status === "ready_for_delivery").slice(-8);
   archive.commit(
     garments.map(({ shelfId: _shelfId, trials: _trials, ...garment }) => [
       "order_details",

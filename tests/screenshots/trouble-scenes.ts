@@ -4,11 +4,13 @@ import { EVENT, type ToPage } from "#main/shell/chromium/wire.ts";
 import { HOUR_MS } from "#shared/constants/durations.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { ROUTES } from "#ui/routes/route-table.ts";
+import { backupDesk } from "../backup-desk.ts";
 import type { Cashier } from "../cashier.ts";
 import { at, click, type Scene, andThen } from "./scenes.ts";
 
 /** The frame's banners and indicators, one on top of the other, at a branch that reports to the FBR. */
 export const troubleScenes = (): Scene[] => [
+  at("restored-offline", ROUTES.backup.path, restoreOffline),
   at("fbr-overdue", ROUTES.home.path, leaveInvoicesUnaccepted, click("fbrNearDetails")),
   at("banners", ROUTES.orders.path, click("fbrNearHide"), cancelOrderOnly, loseFinalInvoice),
   at("printing-off-update-ready", ROUTES.settings.path, haltPrinting, announceUpdate),
@@ -17,8 +19,8 @@ export const troubleScenes = (): Scene[] => [
   andThen("unsent-for-hours", (cashier) =>
     push(cashier, "terminal:server-contact", { contact: { exempt: false, lastServerContactAt: hoursAgo(26) } }),
   ),
-  at("sync-in-trouble", ROUTES.sync.path),
-  at("revoked", ROUTES.newOrder.path, revoke),
+  at("sync-in-trouble", ROUTES.sync.path, announceUpdate),
+  at("revoked", ROUTES.home.path, revoke, announceUpdate),
 ];
 
 const REFUSAL = { kind: "refuse-row", code: "VALIDATION_FAILED", collection: "payments", times: 1 } as const;
@@ -30,7 +32,16 @@ async function ordersOfBranch({ till }: Cashier) {
   return till.office.archive.all("orders").filter((order) => order.storeId === storeId);
 }
 
+async function restoreOffline({ till, language }: Cashier): Promise<void> {
+  const desk = backupDesk(till, language);
+  await desk.setUp();
+  await desk.prepareRestore(await desk.backUp());
+  till.office.setFaults([{ kind: "gone" }]);
+  await desk.restore();
+}
+
 async function leaveInvoicesUnaccepted(cashier: Cashier): Promise<void> {
+  cashier.till.office.setFaults([]);
   const { brandId = "", storeId = "", deviceId = "" } = await cashier.till.invoke("terminal:get-info");
   const invoice = (hours: number) =>
     documentFor("fiscal_invoices", {
@@ -46,12 +57,19 @@ async function leaveInvoicesUnaccepted(cashier: Cashier): Promise<void> {
   await cashier.button(cashier.t.fbrNearDetails).waitFor();
 }
 
-/** As if another till had added a garment meanwhile. */
+/** As if another till had added a garment meanwhile. The branch has no orders of its own, so two are moved to it. */
 async function cancelOrderOnly(cashier: Cashier): Promise<void> {
   const { archive } = cashier.till.office;
-  const pending = archive.all("order_details").filter(({ status }) => status === "pending");
-  const orders = (await ordersOfBranch(cashier)).filter(({ id }) => pending.some(({ orderId }) => orderId === id));
-  archive.commit(orders.slice(0, 2).map((order) => ["orders", changed(order, { cancelledAt: hoursAgo(0) })]));
+  const { storeId = "" } = await cashier.till.invoke("terminal:get-info");
+  const garments = archive.all("order_details").filter(({ status }) => status === "pending");
+  for (const garment of [...garments.slice(0, 1), ...garments.slice(-1)]) {
+    const order = archive.get("orders", garment.orderId);
+    if (!order) continue;
+    archive.commit([
+      ["orders", changed(order, { storeId, cancelledAt: hoursAgo(0) })],
+      ["order_details", changed(garment, { storeId })],
+    ]);
+  }
   await cashier.page.getByText(cashier.t.orderLeftoverGarment).waitFor();
 }
 

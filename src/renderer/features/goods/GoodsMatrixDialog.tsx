@@ -28,6 +28,8 @@ import { unitText } from "#ui/strings/labels.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 const LENGTH_BOX_ID = "goods-matrix-length";
+/** As many columns as fit the dialog at its usual width. */
+const NARROW_COLUMNS = 4;
 
 interface GoodsMatrixDialogProps {
   readonly storeId: string;
@@ -94,12 +96,13 @@ export function GoodsMatrixDialog(props: GoodsMatrixDialogProps) {
   };
 
   const isList = product.options.length === 1;
+  const columns = product.options.at(-1)?.values.length ?? 0;
   const hint = isByPiece ? (isList ? t.goodsPickRows : t.goodsPickCells) : t.goodsPickLength;
   return (
     <GoodsDialog
       title={product.title}
       description={product.sellWhenOutOfStock ? t.goodsWhenOutWarns : t.goodsWhenOutBlocks}
-      className="sm:max-w-232"
+      className={!isList && columns > NARROW_COLUMNS ? "sm:max-w-300" : "sm:max-w-232"}
       isSaving={write.isBusy}
       error={write.error}
       onSubmit={() => items.length > 0 && void write.run(() => onAdd(items))}

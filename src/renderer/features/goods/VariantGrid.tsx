@@ -119,7 +119,7 @@ export function VariantGrid({ label, choice }: ChoiceProps) {
                 </th>
               )}
               {cells.map(({ key, name, variant }) => (
-                <td key={key} className="relative h-20 min-w-28 p-0">
+                <td key={key} className="relative h-22 min-w-28 p-0">
                   {variant ? (
                     <SoldCell
                       {...{ name, variant, choice }}
@@ -172,7 +172,13 @@ function SoldCell({ name, variant, choice, autoFocus, isTabStop, onFocus, onKeyD
         tabIndex={isTabStop ? 0 : -1}
         disabled={choice.disabled}
         {...(unit === "pcs" ? { "aria-current": isSelected } : { "aria-pressed": isSelected })}
-        className={cn(SOLD, "grid size-full place-content-center px-near text-xs", isSelected && CHOSEN)}
+        // The bottom is kept free for the minus button.
+        className={cn(
+          SOLD,
+          "grid size-full place-content-center px-near text-xs",
+          unit === "pcs" && "pb-6",
+          isSelected && CHOSEN,
+        )}
         onClick={() => choice.press(id)}
         onFocus={onFocus}
         onKeyDown={onKeyDown}

@@ -26,5 +26,5 @@ test("a failed print is shown on its screen, and as a toast once that has been l
 
   rerender(null);
   report(notPrinted("INTERNAL_ERROR", "Jammed."));
-  expect(toasts.mock.calls).toEqual([[expect.stringContaining("Jammed.")]]);
+  expect(toasts.mock.calls).toEqual([[expect.any(String), { description: expect.stringContaining("Jammed.") }]]);
 });

@@ -19,7 +19,7 @@ export function useFailureReport() {
   function reportFailure({ code, reason }: PrintFailure): void {
     const text = code === "PRINTING_HALTED" ? t.printingHaltedNotice : reason;
     if (isShown.current) setFailure(text);
-    else toast.error(`${t.printFailed} ${isolateForDisplay(text)}`);
+    else toast.error(t.printFailed, { description: isolateForDisplay(text) });
   }
 
   return { failure, reportFailure, clearFailure: () => setFailure(undefined) };

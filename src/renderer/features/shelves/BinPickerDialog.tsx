@@ -215,7 +215,7 @@ function Tiles({ model, bins }: ModelProps & { readonly bins: readonly BinCell[]
       role="group"
       aria-label={t.shelvesChooseBin}
       onKeyDown={moveThroughGrid}
-      className="-m-1.5 grid min-h-32 shrink! scroll-p-3 grid-cols-[repeat(auto-fill,minmax(4.75rem,1fr))] content-start gap-1.5 overflow-y-auto p-1.5 pt-3"
+      className="-m-1.5 grid min-h-32 shrink! scroll-p-3 grid-cols-[repeat(auto-fill,minmax(4.75rem,1fr))] content-start gap-1.5 overflow-y-auto p-1.5 pt-3.5"
     >
       {bins.map((bin) => (
         <button
@@ -234,7 +234,7 @@ function Tiles({ model, bins }: ModelProps & { readonly bins: readonly BinCell[]
           <Latin className="font-mono font-title">{bin.label}</Latin>
           <Latin className="text-xs text-muted-foreground">{`${bin.occupancy} / ${bin.capacity}`}</Latin>
           {bin.shelf.id === active?.suggestion?.cell.shelf.id && (
-            <Badge className="absolute -top-3 h-4.5 px-1.5 leading-none">{t.shelvesSuggested}</Badge>
+            <Badge className="absolute -top-3.5 h-4.5 px-1.5 leading-none">{t.shelvesSuggested}</Badge>
           )}
         </button>
       ))}

@@ -25,7 +25,7 @@ export function ActiveStore() {
       <bdi className="max-w-44 truncate">{active.name}</bdi>
     </>
   );
-  if (reachable <= 1) return <span className="flex items-center gap-near font-label">{label}</span>;
+  if (reachable <= 1) return <span className="flex min-w-4 items-center gap-near font-label">{label}</span>;
   return (
     <Button variant="outline" size="sm" title={t.switchStore} onClick={() => void setActiveStore()}>
       {label}

@@ -21,12 +21,12 @@ export function LeftoverBanner() {
     <Alert variant="warning" className="shrink-0 rounded-none border-x-0 border-t-0 px-screen py-near">
       <TriangleAlert />
       <p>
-        {t.orderLeftoverGarment}
+        {t.orderLeftoverGarment}{" "}
         {orders.map((order) => (
           <Link
             key={order.id}
             to={pathTo(ROUTES.orderSummary, { orderId: order.id })}
-            className="ms-2 inline-block underline underline-offset-4"
+            className="me-2 inline-block underline underline-offset-4"
           >
             <Latin className="font-mono">{formatOrderNumber(order)}</Latin>
           </Link>

@@ -19,24 +19,29 @@ export function SyncIndicator() {
   const t = useStrings();
   const { connection, waiting, refused, isCompared, unsentHours } = useSyncIndicator();
   return (
-    <div className="flex shrink-0 items-center gap-near text-xs whitespace-nowrap">
+    <div className="flex items-center gap-near text-xs whitespace-nowrap">
       {waiting === 0 && isCompared === false && (
         <Link
           to={ROUTES.sync.path}
           title={t.syncNotCompared}
-          className="font-label text-warning underline-offset-4 hover:underline"
+          className="font-label whitespace-normal text-warning underline-offset-4 hover:underline"
         >
           {t.syncNotComparedShort}
         </Link>
       )}
       {waiting > 0 && (
-        <span className="text-muted-foreground max-xl:hidden">
-          <Latin className="font-title text-foreground">{formatNumber(waiting)}</Latin> {t.syncPendingWrites}
+        // In a crowded header the two halves stand on two lines.
+        <span className="whitespace-normal text-muted-foreground *:whitespace-nowrap max-xl:hidden">
+          <span>
+            <Latin className="font-title text-foreground">{formatNumber(waiting)}</Latin> {t.syncPendingWrites}
+          </span>
           {unsentHours >= UNSENT_WARN_HOURS && (
-            <span className="font-label text-warning">
-              {" · "}
-              {fill(t.tlSyncUnsentFor, { n: formatNumber(unsentHours) })}
-            </span>
+            <>
+              {"\u00a0· "}
+              <span className="font-label text-warning">
+                {fill(t.tlSyncUnsentFor, { n: formatNumber(unsentHours) })}
+              </span>
+            </>
           )}
         </span>
       )}

@@ -157,9 +157,9 @@ const fa: Translated<typeof en> = {
   shelvesTakePaymentAndHandOver: "دریافت وجه و تحویل",
   shelvesHandedOverConfirmation: "تحویل داده شد.",
   shelvesPaidNotHandedOver: "پرداخت ثبت شده است؛ دوباره دریافت نکنید. تحویل انجام نشد.",
-  shelvesFinalNotWritten: "تحویل ثبت شد، اما صورت‌حساب نهایی FBR این سفارش نوشته نشد. اگر درست نشد به مدیر خبر دهید.",
-  shelvesFinalRetry: "نوشتن دوبارهٔ صورت‌حساب",
-  shelvesFinalFailedAgain: "صورت‌حساب باز هم نوشته نشد.",
+  shelvesFinalNotWritten: "تحویل ثبت شد، اما فاکتور نهایی FBR این سفارش نوشته نشد. اگر درست نشد به مدیر خبر دهید.",
+  shelvesFinalRetry: "نوشتن دوبارهٔ فاکتور",
+  shelvesFinalFailedAgain: "فاکتور باز هم نوشته نشد.",
 
   errorNotShelvable: "این لباس را نمی‌توان در قفسه گذاشت: یا کارش تمام نشده، یا دیگر در فروشگاه نیست.",
   errorNotShelved: "این لباس دیگر در قفسه نیست.",
