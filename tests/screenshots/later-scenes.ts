@@ -1,7 +1,7 @@
 import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import { CLOCK_PATH, pathTo, ROUTES } from "#ui/routes/route-table.ts";
 import { backupDesk } from "../backup-desk.ts";
-import type { Cashier } from "../cashier.ts";
+import { type Cashier, personWith } from "../cashier.ts";
 import { choose, startReturn } from "../returns-desk.ts";
 import { at, click, clickFirst, press, type Records, type Scene, andThen, type } from "./scenes.ts";
 
@@ -18,10 +18,21 @@ export const laterScenes = (records: Records): Scene[] => [
   at("backup-made", ROUTES.backup.path),
 ];
 
+/** Comes last, because the cashier stays signed in. */
+export const cashierScene = (): Scene =>
+  at(
+    "goods-ask-manager",
+    ROUTES.home.path,
+    (cashier) => cashier.switchTo(personWith(cashier.till, "cashier").name),
+    press("F1"),
+    chooseGoods,
+    scanBeyondStock,
+    askForApproval,
+  );
+
 const GRID_TITLE = "Kurta";
 
 const chooseGoods = (cashier: Cashier) => cashier.chooseLine("retail");
-const switchTo = (role: string) => (cashier: Cashier) => cashier.switchTo(personWith(cashier.till, role).name);
 const askForApproval = ({ page }: Cashier) =>
   clickFirst(page.locator("li[data-state=blocked] button", { hasText: /\p{L}/u }));
 const chooseFirstVariant = ({ dialog }: Cashier) =>
@@ -80,16 +91,6 @@ function goodsScenes(): Scene[] {
     andThen("goods-beyond-stock", press("Escape"), scanBeyondStock),
     andThen("goods-approval", askForApproval),
     andThen("goods-parked", press("Escape"), press("F8")),
-    at(
-      "goods-ask-manager",
-      ROUTES.home.path,
-      switchTo("cashier"),
-      press("F1"),
-      chooseGoods,
-      scanBeyondStock,
-      askForApproval,
-    ),
-    andThen("staff-switched", press("Escape"), press("F8"), switchTo("store_manager")),
     at(
       "goods-grid",
       ROUTES.newOrder.path,

@@ -1,17 +1,23 @@
+import { rmSync } from "node:fs";
 import type { UpdateStatus } from "#bridge/contract.ts";
 import { changed } from "#dev/head-office/devices.ts";
 import { EVENT, type ToPage } from "#main/shell/chromium/wire.ts";
 import { HOUR_MS } from "#shared/constants/durations.ts";
+import { todayBusinessDate } from "#shared/utils/business-date.ts";
+import { tradingZoneFor } from "#shared/utils/trading-zone.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { ROUTES } from "#ui/routes/route-table.ts";
 import { backupDesk } from "../backup-desk.ts";
 import type { Cashier } from "../cashier.ts";
 import { at, click, type Scene, andThen } from "./scenes.ts";
+import { goTo } from "./window.ts";
 
 /** The frame's banners and indicators, one on top of the other, at a branch that reports to the FBR. */
 export const troubleScenes = (): Scene[] => [
   at("restored-offline", ROUTES.backup.path, restoreOffline),
+  at("backup-folder-gone", ROUTES.home.path, removeBackupFolder, ({ page }) => goTo(page, ROUTES.backup.path)),
   at("fbr-overdue", ROUTES.home.path, leaveInvoicesUnaccepted, click("fbrNearDetails")),
+  at("day-closed-meanwhile", ROUTES.dayClosing.path, click("dayClosingFile"), closeDayElsewhere),
   at("banners", ROUTES.orders.path, click("fbrNearHide"), cancelOrderOnly, loseFinalInvoice),
   at("printing-off-update-ready", ROUTES.settings.path, haltPrinting, announceUpdate),
   at("writes-refused", ROUTES.newOrder.path, ({ till }) => Promise.resolve(till.office.setFaults([REFUSAL])), sell),
@@ -38,6 +44,20 @@ async function restoreOffline({ till, language }: Cashier): Promise<void> {
   await desk.prepareRestore(await desk.backUp());
   till.office.setFaults([{ kind: "gone" }]);
   await desk.restore();
+}
+
+async function removeBackupFolder({ till }: Cashier): Promise<void> {
+  const { folder } = await till.invoke("backup:get-state");
+  if (folder) rmSync(folder, { recursive: true });
+}
+
+async function closeDayElsewhere({ till, dialog, t }: Cashier): Promise<void> {
+  const { archive } = till.office;
+  const { storeId = "" } = await till.invoke("terminal:get-info");
+  const businessDate = todayBusinessDate(tradingZoneFor("PK"));
+  const closings = archive.all("day_closings").slice(-1);
+  archive.commit(closings.map((closing) => ["day_closings", changed(closing, { storeId, businessDate })]));
+  await dialog.getByText(t.dayClosingClosedMeanwhile).waitFor();
 }
 
 async function leaveInvoicesUnaccepted(cashier: Cashier): Promise<void> {
