@@ -1,7 +1,7 @@
 import type { CollectionName } from "#shared/constants/collections.ts";
-import type { OrderDetailStatus } from "#shared/constants/garment-statuses.ts";
 import { isAfter, isAtOrAfter } from "#shared/utils/instants.ts";
 import { isContestedAmendment } from "#ui/db/merge/amendments.ts";
+import { mayHaveGoneBackToMaker, wasGivenOutAgain } from "#ui/db/merge/garment-moves.ts";
 import { mergeConflictingDocuments, versionOf } from "#ui/db/merge/merge.ts";
 import type { State } from "#ui/db/merge/state.ts";
 import { sameJson } from "#ui/db/store/plain.ts";
@@ -29,13 +29,15 @@ interface Merge {
 
 export function mergeUnsent(collection: CollectionName, states: States): Merge {
   const { master, current, base, sent } = states;
+  // Another till can only have gone on from the sent write if head office's version is higher.
   if (!base || !sent || versionOf(master) <= versionOf(sent)) {
     return mergeOnce(collection, master, current, ancestorOf(states));
   }
   if (showsInstantOf(master, sent, base)) return mergeOnce(collection, master, current, sent);
 
-  const isPassedOn = collection === "order_details" && wasGivenOutAfter(master, sent);
-  const ancestor = { ...ancestorOf(states), ...(isPassedOn && { status: sent["status"] }) } as State;
+  // Head office's status must count as a change, although it equals the base's.
+  const isOutAgain = collection === "order_details" && wasGivenOutAgain(master, sent, base);
+  const ancestor = { ...ancestorOf(states), ...(isOutAgain && { status: sent["status"] }) } as State;
   const atOnce = mergeOnce(collection, master, current, ancestor);
   if (!wasWrittenBetween(master, sent, current)) return atOnce;
 
@@ -71,28 +73,19 @@ function ancestorOf({ base, sent, master }: States): State | undefined {
   return ancestor as State;
 }
 
-/** An instant that this till stamped after `base`, such as `assignedAt`, can only have reached head office in `sent`. */
+/**
+ * Whether the sent write is proven to have arrived: head office has an instant that this till read from its own clock in
+ * that write. A false proof drops the whole write, so an instant that two tills can both choose must never count.
+ */
 const showsInstantOf = (master: State, sent: State, base: State): boolean =>
-  Object.entries(sent).some(
-    ([field, value]) =>
-      field.endsWith("At") &&
-      field !== "updatedAt" &&
-      value === master[field] &&
-      value !== base[field] &&
-      isAfter(String(value), base.updatedAt ?? ""),
-  );
+  Object.keys(sent).some((field) => master[field] === sent[field] && wasStampedHere(field, sent, base));
 
-const BACK_FROM_ARTISAN: readonly unknown[] = [
-  "pending",
-  "returned_from_designer",
-  "ready_for_delivery",
-] satisfies readonly OrderDetailStatus[];
-
-/** The garment came back here and was then given out elsewhere. Its status looks unchanged there, but it was written. */
-const wasGivenOutAfter = (master: State, sent: State): boolean =>
-  BACK_FROM_ARTISAN.includes(sent["status"]) &&
-  master["status"] === "with_designer" &&
-  isAfter(String(master["assignedAt"]), sent.updatedAt ?? "");
+/** A field ending in "At" is set to the time of the write. If a writer copies or derives one, exclude it here. */
+function wasStampedHere(field: string, sent: State, base: State): boolean {
+  if (!field.endsWith("At") || field === "updatedAt") return false;
+  if (field === "assignedAt" && mayHaveGoneBackToMaker(sent, base)) return false;
+  return sent[field] !== base[field] && isAfter(String(sent[field]), base.updatedAt ?? "");
+}
 
 const wasWrittenBetween = ({ updatedAt = "" }: State, earlier: State, later: State): boolean =>
   isAtOrAfter(updatedAt, earlier.updatedAt ?? "") && isAfter(later.updatedAt ?? "", updatedAt);

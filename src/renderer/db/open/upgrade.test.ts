@@ -10,7 +10,7 @@ import {
   upgradeProgressSnapshot,
   watchUpgrades,
 } from "#ui/db/open/upgrade-progress.ts";
-import { unsentOf } from "#ui/db/outbox/unsent.ts";
+import { documentNotesOf, unsentOf } from "#ui/db/outbox/unsent.ts";
 import { IndexedDbPort } from "#ui/db/store/indexed-db-port.ts";
 import { REPLICATION_TABLE, SET_ASIDE_TABLE } from "#ui/db/store/internal-tables.ts";
 import { type Model, TILL_MODEL } from "#ui/db/store/model.ts";
@@ -83,6 +83,15 @@ test("an upgrade migrates documents and outbox rows, and sets an invalid documen
   const { value: setAside } = await later.transact("readonly", [SET_ASIDE_TABLE], () => readRecords(SET_ASIDE_TABLE));
   expect(setAside).toEqual([]);
   expect((await later.sync_state.find().exec()).map(({ status }) => status)).toEqual(["pending", "pending"]);
+});
+
+test("an upgrade between a restore and the first pull migrates the state by which an unsent write is recognised", async () => {
+  const before = await reopen(buildOf(0));
+  await before.customers.restore([{ ...customer("1", "unsent"), _meta: { heldBefore: customer("1", "a") } }]);
+
+  const after = await reopen(buildOf(1, renotedTo(1)));
+  const { value: records } = await after.transact("readonly", ["customers"], () => readRecords("customers"));
+  expect(documentNotesOf(records[0])?.heldBefore).toMatchObject({ notes: "new a" });
 });
 
 test("a new local index is built over the stored documents, without a new schema version", async () => {

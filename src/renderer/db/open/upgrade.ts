@@ -6,7 +6,7 @@ import { type AnyCollectionName, isLocalCollection } from "#shared/registry/sche
 import type { State } from "#ui/db/merge/state.ts";
 import { type CollectionUpgrade, stepsBetween, upgradesFrom } from "#ui/db/open/stored-schemas.ts";
 import { finishUpgrade, reportUpgrade } from "#ui/db/open/upgrade-progress.ts";
-import { unsentOf } from "#ui/db/outbox/unsent.ts";
+import { documentNotesOf, unsentOf } from "#ui/db/outbox/unsent.ts";
 import { REPLICATION_TABLE, SCHEMAS_TABLE, SET_ASIDE_TABLE, tablesOf } from "#ui/db/store/internal-tables.ts";
 import type { Model } from "#ui/db/store/model.ts";
 import { plainCopy, sameJson } from "#ui/db/store/plain.ts";
@@ -76,6 +76,11 @@ function* rewrite(model: Model, upgrade: CollectionUpgrade, setAside: SetAside[]
       (state, step) => step(state),
       document,
     ) as PlainDocument;
+  // After a restore, the first pull compares `heldBefore` with head office's state, and drops the write if they differ.
+  const convertNotes = (record: StoredRecord, version: number) => {
+    const notes = documentNotesOf(record);
+    return notes?.heldBefore ? { ...notes, heldBefore: convert(notes.heldBefore, version) } : notes;
+  };
 
   const total = (yield* readIds(collection)).length;
   let handled = 0;
@@ -85,7 +90,7 @@ function* rewrite(model: Model, upgrade: CollectionUpgrade, setAside: SetAside[]
     for (const record of records) {
       const document = convert(documentOf(record), from);
       const refusal = model.validate(collection, document);
-      const next = toRecord(document, keyed, notesOf(record));
+      const next = toRecord(document, keyed, convertNotes(record, from));
       if (refusal) unfit.push(setAsideOf(collection, from, record, refusal.message));
       else if (!sameJson(next, record)) converted.push(next);
     }
@@ -104,7 +109,7 @@ function* rewrite(model: Model, upgrade: CollectionUpgrade, setAside: SetAside[]
       yield* pullAgain(collection);
       continue;
     }
-    yield* putRecords(collection, [toRecord(document, keyed, notesOf(entry.record))]);
+    yield* putRecords(collection, [toRecord(document, keyed, convertNotes(entry.record, entry.version))]);
     yield* markRow(collection, document.id, { status: "pending", failureCode: undefined, failureReason: undefined });
   }
 

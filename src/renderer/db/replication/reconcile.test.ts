@@ -64,11 +64,27 @@ describe("a write never arrived, and another till made several of its own", () =
     });
   });
 
-  test("it is kept although both tills gave a repair back to its maker", () => {
-    const base = garment({ ...heldBy("fixer", 10), updatedAt: at(11) });
-    const takenBack = { designerId: "maker", assignedAt: "2025-12-31T10:00:00.000Z", ...FINISHED };
+  test.each([
+    ["is right", at(10)],
+    ["is ahead", at(15)],
+  ])("it is kept although both tills gave a repair back to its maker, whose till's clock %s", (_clock, assignedAt) => {
+    const base = garment({ ...heldBy("fixer", 11), updatedAt: at(11) });
+    const takenBack = { designerId: "maker", assignedAt, ...FINISHED };
     const held = unanswered(base, { ...takenBack, trialDate: "2026-01-05" });
     expect(receive(held, twice(base, takenBack), RULES)?.document).toMatchObject({ trialDate: "2026-01-05" });
+  });
+
+  test("a finish is kept although the garment was given out at a till whose clock is ahead", () => {
+    const base = garment({ ...heldBy("tailor", 15), updatedAt: at(15) });
+    const master = edited(edited(base, 16, {}), 16, { trialDate: "2026-01-05" });
+    expect(receive(unanswered(base, FINISHED), master, RULES)?.document).toMatchObject(FINISHED);
+  });
+
+  test("a garment that was made here while they amended it and gave it out is listed", () => {
+    const base = garment({ status: "pending" });
+    const held = unanswered(base, { ...heldBy("tailor", 11), ...FINISHED });
+    const master = twice(base, { notes: "Shorter", ...heldBy("other", 12) });
+    expect(receive(held, master, RULES)?.unsent?.isContested).toBe(true);
   });
 
   test("an amendment of theirs that a later write replaces is listed", () => {
