@@ -114,5 +114,5 @@ test("theme, picture folder, printer and halt are kept over a restart", { timeou
   await cashier.button(t.settingsClearFolder).press("Enter");
   await till.page.getByText(t.settingsLoadFailed).nth(1).waitFor();
   await library().getByText(pictures).waitFor();
-  expect(till.complaints).toEqual([]);
+  expect(till.pageErrors).toEqual([]);
 });

@@ -201,5 +201,5 @@ test("two tills amend one order, online and offline, and no change is lost silen
   expect(sumOf(duplicates)).toBe(1);
   await a.cancel(ali.button(ali.t.orderCancelGarment));
   await Promise.all(banners.map((banner) => banner.waitFor({ state: "detached" })));
-  expect([...first.complaints, ...second.complaints]).toEqual([]);
+  expect([...first.pageErrors, ...second.pageErrors]).toEqual([]);
 }, 300_000);

@@ -75,5 +75,5 @@ test("people clock in from the reminder, the clock and a staff switch; a manager
   expect(corrected).toMatchObject({ kind: "in", createdById: first!.id, trustedAt: corrected!.at });
   expect(correction).toMatchObject({ replacesPunchId: corrected!.id, at: expect.stringContaining("T20:00:00") });
   expect(clockOut).toMatchObject({ kind: "out", createdById: correction!.createdById });
-  expect(till.complaints).toEqual([]);
+  expect(till.pageErrors).toEqual([]);
 }, 180_000);

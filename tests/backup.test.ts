@@ -108,7 +108,7 @@ test(
       await expect.poll(payments, { timeout: 60_000 }).toHaveLength(1);
     }
     await expect.poll(desk.attachedFiles, { timeout: 60_000 }).toEqual(logos);
-    expect(till.complaints).toEqual([]);
+    expect(till.pageErrors).toEqual([]);
   },
 );
 

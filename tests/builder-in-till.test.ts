@@ -56,5 +56,5 @@ test("inside the customise dialog the builder has its keys, and the till's do no
   expect([page.url(), await cashier.dialog.count(), await canvas.count()]).toEqual([address, 1, 1]);
   await cashier.press("Escape");
   await canvas.waitFor({ state: "detached" });
-  expect(till.complaints).toEqual([]);
+  expect(till.pageErrors).toEqual([]);
 });

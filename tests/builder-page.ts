@@ -41,7 +41,7 @@ export function useBuilderPage(): BuilderPage {
   beforeAll(async () => {
     builder.gallery = await startGallery("gallery-builder.html");
   });
-  afterEach(() => expect(builder.gallery.complaints.splice(0)).toEqual([]));
+  afterEach(() => expect(builder.gallery.pageErrors.splice(0)).toEqual([]));
   afterAll(() => builder.gallery?.close());
   return builder;
 }

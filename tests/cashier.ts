@@ -35,7 +35,7 @@ export class Cashier {
     this.t = stringsFor(language);
   }
 
-  /** Whoever is signed in already. */
+  /** Returns a cashier for whoever is signed in already. */
   static at(till: RunningTill, language: LanguageCode): Cashier {
     return new Cashier(till, language);
   }

@@ -77,7 +77,7 @@ test("a manager closes a day of two tills offline, files it again after a refusa
   await manager.reach(page.getByRole("button", { name: t.dayClosingShort, exact: true }));
   await manager.press("ArrowRight", "ArrowRight", "Space");
   await vi.waitFor(async () => expect(await rows.count()).toBe(14), WAIT);
-  expect(till.complaints).toEqual([]);
+  expect(till.pageErrors).toEqual([]);
 }, 180_000);
 
 function dayOfTrade({ office: { archive } }: RunningTill, businessDate: string): Write[] {

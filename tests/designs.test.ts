@@ -224,5 +224,5 @@ test("an order keeps its sheet byte for byte after its design is changed and ret
   await cashier.waitForShell();
   await openOrder();
   expect(await exportSheet()).toEqual(before);
-  expect(till.complaints).toEqual([]);
+  expect(till.pageErrors).toEqual([]);
 });

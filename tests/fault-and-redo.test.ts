@@ -121,7 +121,7 @@ test.each((process.env["COUNTRIES"] ?? "IR").split(",") as CountryCode[])(
         },
       ]);
     }, SYNCED);
-    expect(till.complaints).toEqual([]);
+    expect(till.pageErrors).toEqual([]);
   },
   180_000,
 );

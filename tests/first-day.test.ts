@@ -83,7 +83,7 @@ test("reaches every screen from the collapsed menu too, with the mouse", async (
 });
 
 test("says when head office is unreachable, and keeps working", async () => {
-  const { page, office, complaints } = till;
+  const { page, office, pageErrors } = till;
   const connection = (text: string) => page.locator("header [data-slot=badge]", { hasText: text }).waitFor();
   await connection("وصل");
   office.setFaults([{ kind: "gone" }]);
@@ -93,5 +93,5 @@ test("says when head office is unreachable, and keeps working", async () => {
   await press("Escape");
   office.setFaults([]);
   await connection("وصل");
-  expect(complaints).toEqual([]);
+  expect(pageErrors).toEqual([]);
 });

@@ -90,7 +90,7 @@ test.each<LanguageCode>(["fa", "ur", "en"])(
       const arrived = () => office.archive.all("customers").filter(({ name }) => name === "Zarina Balouch").length;
       await expect.poll(arrived, { timeout: 60_000 }).toBe(1);
       await connection(t.syncOnline);
-      expect(till.complaints).toEqual([]);
+      expect(till.pageErrors).toEqual([]);
     } catch (error) {
       await picture().catch(() => {});
       throw error;

@@ -9,7 +9,7 @@ import { servePages } from "./served-pages.ts";
 export interface GalleryPage {
   readonly page: Page;
   /** Every error that the page logged or threw. */
-  readonly complaints: string[];
+  readonly pageErrors: string[];
   open(query: string): Promise<void>;
   close(): Promise<void>;
 }
@@ -27,12 +27,12 @@ export async function startGallery(htmlFile: string): Promise<GalleryPage> {
   });
   const served = await servePages(outDir);
   const page = await served.browser.newPage({ viewport: { width: 1366, height: 768 } });
-  const complaints: string[] = [];
-  page.on("console", (message) => message.type() === "error" && complaints.push(message.text()));
-  page.on("pageerror", (error) => complaints.push(error.message));
+  const pageErrors: string[] = [];
+  page.on("console", (message) => message.type() === "error" && pageErrors.push(message.text()));
+  page.on("pageerror", (error) => pageErrors.push(error.message));
   return {
     page,
-    complaints,
+    pageErrors,
     async open(query) {
       await page.goto(`${served.baseUrl}${htmlFile}?${query}`);
     },

@@ -87,7 +87,7 @@ test(
         await page.getByRole("button", { name: t.orderRemoveGarment }).press("Enter");
         await page.locator("#order-business-line:enabled").waitFor();
       }
-      expect(till.complaints).toEqual([]);
+      expect(till.pageErrors).toEqual([]);
     } finally {
       await till.stop();
     }

@@ -180,7 +180,7 @@ test.each((process.env["COUNTRIES"] ?? "IR").split(",") as CountryCode[])(
     await cutTriedOnAndRedone(shop);
     await sewnByHandAndBookedTwice(shop);
     await drawnDigitally(shop);
-    expect(shop.till.complaints).toEqual([]);
+    expect(shop.till.pageErrors).toEqual([]);
   },
   180_000,
 );

@@ -75,7 +75,7 @@ test("a line without designs stacks its pictures at one scale, and loads no patt
 
   await cashier.openPayment();
   await cashier.confirmPayment();
-  expect(till.complaints.splice(0)).toEqual([expect.stringContaining("404")]);
+  expect(till.pageErrors.splice(0)).toEqual([expect.stringContaining("404")]);
 });
 
 test("the sheet follows the answers, and the order freezes the design that was shown", async () => {
@@ -129,7 +129,7 @@ test("the sheet follows the answers, and the order freezes the design that was s
   );
   expect(exported.find((line, at) => line !== expected[at])?.slice(0, 300)).toBeUndefined();
   expect(exported).toHaveLength(expected.length);
-  expect(till.complaints).toEqual([]);
+  expect(till.pageErrors).toEqual([]);
 });
 
 test("amending shows and keeps the ordered design although its set was changed and retired; a new strip is version 2", async () => {
@@ -169,7 +169,7 @@ test("amending shows and keeps the ordered design although its set was changed a
   await shoot("versions");
   await cashier.press("Escape");
   await dialog.waitFor({ state: "detached" });
-  expect(till.complaints).toEqual([]);
+  expect(till.pageErrors).toEqual([]);
 });
 
 test("customising saves into the design, never this customer's strip, and a copy becomes the garment's design", async () => {
@@ -216,7 +216,7 @@ test("customising saves into the design, never this customer's strip, and a copy
   const copy = await vi.waitUntil(() => setNamed("Lotus"), WAIT);
   expect(copy.isDefault).toBe(false);
   expect(copy.groupBindings.map(({ groupId }) => groupId)).not.toContain("@set");
-  expect(till.complaints).toEqual([]);
+  expect(till.pageErrors).toEqual([]);
 });
 
 test("an edit made just before the till is closed is saved", async () => {

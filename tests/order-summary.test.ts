@@ -128,7 +128,7 @@ test.each(["PK", "US"] as const)(
     await shoot("hidden");
     await cashier.use(cashier.button(t.ticketClearOtherFilters));
     await page.getByRole("link", { name: number }).waitFor();
-    expect(till.complaints).toEqual([]);
+    expect(till.pageErrors).toEqual([]);
   },
   LONG,
 );
@@ -196,7 +196,7 @@ test(
         .first(),
     );
     await cashier.dialog.getByText(t.gdFrozenNote).waitFor();
-    expect(till.complaints).toEqual([]);
+    expect(till.pageErrors).toEqual([]);
   },
   LONG,
 );

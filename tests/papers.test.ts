@@ -214,7 +214,7 @@ describe.skipIf(!canPrint())("the papers of a shop's own documents", { timeout: 
       await page.getByRole("alert").filter({ hasText: "does not exist" }).waitFor();
       expect(await page.getByText("به چاپگر فرستاده شد").count()).toBe(0);
       await screenshot("tags-failed");
-      expect(till.complaints).toEqual([]);
+      expect(till.pageErrors).toEqual([]);
     });
   });
 

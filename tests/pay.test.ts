@@ -65,7 +65,7 @@ test("offline and by keyboard, a manager corrects a garment's pay, pays the arti
       { reason: "Fine stitching", type: "bonus" },
     ]);
   }, WAIT);
-  expect(till.complaints).toEqual([]);
+  expect(till.pageErrors).toEqual([]);
 }, 180_000);
 
 test("a till that has gone back to the morning's snapshot does not offer the day's payout again", async () => {

@@ -86,7 +86,7 @@ test(
     await day.getByText("U-0001").waitFor();
     await shoot(till, "day");
     expect(await day.innerText()).toContain(formatNumber(each + 100));
-    expect(till.complaints).toEqual([]);
+    expect(till.pageErrors).toEqual([]);
   },
   LONG,
 );
@@ -172,7 +172,7 @@ test(
     await cashier.use(page.getByRole("link", { name: t.retOpenTicket }));
     await page.getByText(t.retTicketExchanged).waitFor();
     await shoot(till, "summary");
-    expect(till.complaints).toEqual([]);
+    expect(till.pageErrors).toEqual([]);
   },
   LONG,
 );

@@ -61,7 +61,7 @@ export class RunningTill {
   readonly office: HeadOffice;
   readonly options: TillOptions;
   /** Uncaught errors and console errors of the page. */
-  readonly complaints: string[] = [];
+  readonly pageErrors: string[] = [];
   /** From the next start on the till opens its window on `DISPLAY`, as in a shop. */
   isOnScreen = false;
   readonly #debuggingPort: number;
@@ -89,10 +89,10 @@ export class RunningTill {
     this.#program = { process, ended: new Promise((resolve) => process.once("exit", resolve)) };
     const page = await untilThere(() => findPage(this.#debuggingPort));
     await page.setViewportSize({ width: 1366, height: 768 });
-    page.on("pageerror", ({ message }) => this.complaints.push(message));
+    page.on("pageerror", ({ message }) => this.pageErrors.push(message));
     page.on(
       "console",
-      (message) => message.type() === "error" && this.complaints.push(`${message.text()} (${message.location().url})`),
+      (message) => message.type() === "error" && this.pageErrors.push(`${message.text()} (${message.location().url})`),
     );
     this.options.clock?.follow(page);
     this.#page = page;

@@ -237,7 +237,7 @@ test.each((process.env["COUNTRIES"] ?? "IR").split(",") as CountryCode[])(
     await recordTrials(shop);
     await shelveAfterChanges(shop);
     await finishFromOrders(shop);
-    expect(shop.till.complaints).toEqual([]);
+    expect(shop.till.pageErrors).toEqual([]);
   },
   LONG,
 );

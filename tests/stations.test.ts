@@ -105,5 +105,5 @@ test("new garments go from the counter through the cutting, hand and digital pat
     expect(panel.spells()).toMatchObject([{ outcome: "cancelled", notes: "The customer wants another pattern" }]);
   }, SYNCED);
   await panel.arrives({ status: "pending" });
-  expect(till.complaints).toEqual([]);
+  expect(till.pageErrors).toEqual([]);
 }, 180_000);

@@ -15,8 +15,8 @@ import {
   takeAdvance,
   takeBack,
   takeOrder,
-  type Wish,
-  writeUp,
+  type OrderRequest,
+  enterOrder,
 } from "./week/counter.ts";
 
 /*
@@ -38,22 +38,22 @@ const AHMED = { name: "Ahmed Khan", phone: "03001234567" };
 const AYESHA = { name: "Ayesha Malik", phone: "03217654321" };
 const ZAINAB = { name: "Zainab Butt", phone: "03335550123" };
 
-const SUIT: Wish = { customer: AHMED, line: "mens", garment: { "شلوار قمیض": 2_600 }, cloth: [BOSKI, 3.5] };
+const SUIT: OrderRequest = { customer: AHMED, line: "mens", garment: { "شلوار قمیض": 2_600 }, cloth: [BOSKI, 3.5] };
 const KURTA = { customer: AHMED, line: "mens", garment: { "کرتا پاجامہ": 2_400 }, cloth: [BOSKI, 2] } as const;
-const DRESS: Wish = {
+const DRESS: OrderRequest = {
   customer: AYESHA,
   line: "womens",
   garment: { "سادہ سوٹ": 2_200, پائپنگ: 350 },
   cloth: [LINING, 2.5],
   trialOn: THURSDAY,
 };
-const EMBROIDERY: Wish = {
+const EMBROIDERY: OrderRequest = {
   customer: ZAINAB,
   line: "tappe",
   garment: { "گلا اور جیب": 8_500, "ریشمی دھاگا": 1_500 },
   strip: "103",
 };
-const buys = (customer: Customer, ...goods: readonly Goods[]): Wish => ({ customer, line: "retail", goods });
+const buys = (customer: Customer, ...goods: readonly Goods[]): OrderRequest => ({ customer, line: "retail", goods });
 
 test("after a week in the shop, everybody agrees on the money and the stock", async () => {
   const branch = await openBranch(MONDAY);
@@ -99,7 +99,7 @@ test("after a week in the shop, everybody agrees on the money and the stock", as
   await morning(TUESDAY);
   await Promise.all([untilKnown(front, dress, t.orderStatusPending), untilKnown(side, suit, t.orderStatusPending)]);
   branch.cutLine();
-  await writeUp(branch, front, EMBROIDERY);
+  await enterOrder(branch, front, EMBROIDERY);
   await pullPlug(branch, front);
   await switchOn(front);
   await resume(front, EMBROIDERY);
@@ -211,5 +211,5 @@ test("after a week in the shop, everybody agrees on the money and the stock", as
       [day, "out", 21],
     ]),
   );
-  expect(branch.tills.flatMap(({ complaints }) => complaints)).toEqual([]);
+  expect(branch.tills.flatMap(({ pageErrors }) => pageErrors)).toEqual([]);
 }, 1_200_000);

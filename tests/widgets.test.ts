@@ -41,7 +41,7 @@ it("shows every widget in every language without a page error or a policy violat
   await open("all", "fa");
   await open("all", "ur", "dark");
   await open("all", "en");
-  expect(gallery.complaints).toEqual([]);
+  expect(gallery.pageErrors).toEqual([]);
   expect(await page.evaluate("document.fonts.ready.then(() => document.fonts.check('16px Vazirmatn Variable'))")).toBe(
     true,
   );

@@ -16,7 +16,7 @@ export async function workTheCounter(country: CountryCode) {
   await cashier.enter(till.page.getByLabel(t.orderCustomerSearch), "0");
   await cashier.use(till.page.locator("summary", { hasText: t.orderDetailsSection }));
   await expectTotalInSight(cashier);
-  return { language: await till.page.locator("html").getAttribute("lang"), complaints: till.complaints };
+  return { language: await till.page.locator("html").getAttribute("lang"), pageErrors: till.pageErrors };
 }
 
 async function sellEveryLine({ cashier, brand, booked }: Shop) {

@@ -5,7 +5,7 @@ import { LONG } from "./shop.ts";
 test(
   "head office holds what a cashier in the Emirates sells, online and offline",
   async () => {
-    expect(await workTheCounter("AE")).toEqual({ language: "en", complaints: [] });
+    expect(await workTheCounter("AE")).toEqual({ language: "en", pageErrors: [] });
   },
   LONG,
 );

@@ -5,7 +5,7 @@ import { LONG } from "./shop.ts";
 test(
   "head office holds what a cashier in Iran sells, online and offline",
   async () => {
-    expect(await workTheCounter("IR")).toEqual({ language: "fa", complaints: [] });
+    expect(await workTheCounter("IR")).toEqual({ language: "fa", pageErrors: [] });
   },
   LONG,
 );

@@ -5,7 +5,7 @@ import { LONG } from "./shop.ts";
 test(
   "head office holds what a cashier in Pakistan sells, online and offline",
   async () => {
-    expect(await workTheCounter("PK")).toEqual({ language: "ur", complaints: [] });
+    expect(await workTheCounter("PK")).toEqual({ language: "ur", pageErrors: [] });
   },
   LONG,
 );

@@ -69,7 +69,7 @@ const scrolls = (overflow: string): boolean => overflow === "auto" || overflow =
 const scrollsSideways = (element: Element): boolean =>
   scrolls(getComputedStyle(element).overflowX) && element.scrollWidth > element.clientWidth + SLACK;
 
-/** Intended for a long name, but not for a label. */
+/** Shortened text is intended for a long name, but is a fault in a label. */
 const isShortened = (element: Element): boolean =>
   getComputedStyle(element).textOverflow === "ellipsis" && element.scrollWidth > element.clientWidth + SLACK;
 

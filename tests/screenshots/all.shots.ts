@@ -1,12 +1,12 @@
 import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { test, vi } from "vitest";
-import { startFiscalProgram } from "#dev/fiscal/program.ts";
+import { test } from "vitest";
 import { changed } from "#dev/head-office/devices.ts";
 import { ROUTES } from "#ui/routes/route-table.ts";
 import { Cashier, personWith } from "../cashier.ts";
 import { ARTEFACTS, saveContactSheet } from "../contact-sheet.ts";
+import { startFiscalProgramForTest } from "../fiscal-program.ts";
 import { type RunningTill, startTill } from "../running-till.ts";
 import { cashierScene, laterScenes } from "./later-scenes.ts";
 import { callForTrials, DESIGN_SCENES, dialogScenes, play, recordsIn, routeScenes, type Scene } from "./scenes.ts";
@@ -27,13 +27,13 @@ test.concurrent.for(SHOPS)("$country, $size", async ({ country, size }, { expect
   const till = await startTill({ country, size });
   onTestFinished(() => till.stop());
   callForTrials(till.office.archive);
-  const album = new Album(till);
+  const shots = new ShotCollection(till);
 
   await till.page.getByRole("textbox").fill(till.office.pairingCodes[0]?.code ?? "");
-  await album.add("pairing");
+  await shots.add("pairing");
   await till.page.keyboard.press("Enter");
   await till.page.locator("input[type=password]").waitFor();
-  await album.add("sign-in");
+  await shots.add("sign-in");
   const cashier = await Cashier.signIn(till, "store_manager");
   await cashier.waitUntilPulled();
 
@@ -42,17 +42,15 @@ test.concurrent.for(SHOPS)("$country, $size", async ({ country, size }, { expect
   const scenes = routeScenes(records);
   const designScenes = archive.all("tappe_sets").length > 0 ? DESIGN_SCENES : [];
   if (size !== "empty") scenes.push(...dialogScenes(records), ...laterScenes(records), ...designScenes, cashierScene());
-  await album.addAll(scenes, cashier);
-  album.save(`${country}-${size}`);
-  expect(till.complaints).toEqual([]);
+  await shots.addAll(scenes, cashier);
+  shots.save(`${country}-${size}`);
+  expect(till.pageErrors).toEqual([]);
 });
 
 const TROUBLES = (["fa", "ur", "en"] as const).filter((language) => SHOP.test(`trouble-${language}`));
 
 test.for(TROUBLES)("trouble, %s", async (languageCode, { expect, onTestFinished }) => {
-  const program = await startFiscalProgram();
-  onTestFinished(() => program.stop());
-  vi.stubEnv("KORVANEST_DEV_FBR_ORIGIN", program.origin);
+  await startFiscalProgramForTest();
   const till = await startTill({ country: "PK" });
   onTestFinished(() => till.stop());
   const { archive, pairingCodes } = till.office;
@@ -61,16 +59,16 @@ test.for(TROUBLES)("trouble, %s", async (languageCode, { expect, onTestFinished 
   const person = { ...personWith(till, "brand_admin"), languageCode };
   // The second branch is the one that reports to the FBR.
   const cashier = await Cashier.pairAndSignInAs(till, person, pairingCodes[1]?.code ?? "");
-  const album = new Album(till);
-  await album.addAll(troubleScenes(), cashier);
-  album.save(`trouble-${languageCode}`);
-  expect(till.complaints).toEqual([]);
+  const shots = new ShotCollection(till);
+  await shots.addAll(troubleScenes(), cashier);
+  shots.save(`trouble-${languageCode}`);
+  expect(till.pageErrors).toEqual([]);
 });
 
 async function show(scene: Scene, cashier: Cashier): Promise<void> {
   if (scene.path !== undefined) {
     await cashier.press("Escape", "Escape");
-    // By way of another screen, so that this one starts afresh.
+    // Go to another screen first, so that this one is mounted anew.
     await goTo(cashier.page, scene.path === ROUTES.myPay.path ? ROUTES.home.path : ROUTES.myPay.path);
     await goTo(cashier.page, scene.path);
   }
@@ -78,7 +76,7 @@ async function show(scene: Scene, cashier: Cashier): Promise<void> {
 }
 
 /** The pictures of one shop, and what was measured in them. */
-class Album {
+class ShotCollection {
   readonly #till: RunningTill;
   readonly #folder = mkdtempSync(join(tmpdir(), "shots-"));
   readonly #pictures = new Map<string, string[]>();
@@ -100,7 +98,7 @@ class Album {
     }
   }
 
-  /** Light, dark, and then further down. */
+  /** Takes a light and a dark picture of the scene, then scrolls down for more. */
   async add(scene: string): Promise<void> {
     const { page } = this.#till;
     await page.mouse.move(683, 2);

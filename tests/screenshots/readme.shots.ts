@@ -27,14 +27,14 @@ test("in English", async () => {
   await cashier.use(cashier.button(t.designEdit));
   await page.locator(".sheet-view-canvas").waitFor();
   await shoot(page, "builder");
-  expect(till.complaints).toEqual([]);
+  expect(till.pageErrors).toEqual([]);
 });
 
 test("in Persian", async () => {
   const cashier = await openShop("IR");
   await fillPatternOrder(cashier);
   await shoot(cashier.page, "new-order-persian");
-  expect(cashier.till.complaints).toEqual([]);
+  expect(cashier.till.pageErrors).toEqual([]);
 });
 
 async function openShop(country: CountryCode): Promise<Cashier> {

@@ -46,7 +46,7 @@ export async function play({ steps }: Scene, cashier: Cashier): Promise<void> {
   }
 }
 
-/** No trial of a sample shop is due today. */
+/** Makes some trials due today, because a sample shop has none. */
 export function callForTrials(archive: Archive): void {
   const [brand] = archive.all("brands");
   if (!brand) return;
@@ -93,7 +93,7 @@ export function recordsIn(archive: Archive) {
 
 export type Records = ReturnType<typeof recordsIn>;
 
-/** Every route of the table, so a new one needs no line here. */
+/** Returns a scene for every route of the table, so a new route needs no line here. */
 export function routeScenes(records: Records): Scene[] {
   return [
     ...Object.entries(ROUTES).map(([name, route]) => at(name, pathTo<string>(route, records))),

@@ -31,7 +31,7 @@ export async function waitUntilStill(page: Page): Promise<void> {
   })()`);
 }
 
-/** Sets what the theme's provider and the builder's host set, because the settings screen would close the scene. */
+/** Switches the theme directly in the page, because going to the settings screen would close the scene. */
 export async function paintIn(page: Page, theme: "light" | "dark"): Promise<void> {
   await page.evaluate(`{
     const root = document.documentElement;

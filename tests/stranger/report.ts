@@ -43,13 +43,13 @@ export class Report {
     for (const ending of [".txt", "-texts.log"]) writeFileSync(this.#file(ending), "");
   }
 
-  did(step: string): void {
+  logStep(step: string): void {
     this.#steps.push(step);
     this.#write(step);
   }
 
-  /** Kept for a person to read: a text in the wrong language looks like any other to the walk. */
-  saw(language: string, texts: readonly string[]): void {
+  /** Writes the texts to a file for a person to read, because the walk cannot detect one in the wrong language. */
+  logTexts(language: string, texts: readonly string[]): void {
     appendFileSync(this.#file("-texts.log"), texts.map((text) => `${language} ${text.slice(0, 200)}\n`).join(""));
   }
 
@@ -60,10 +60,10 @@ export class Report {
     this.#write(`FAULT ${this.faults.size} ${fault}`);
   }
 
-  /** Takes in what the page, the till's log and head office have complained of. */
+  /** Collects the errors from the page, the till's log and head office. */
   async collect(): Promise<void> {
-    const { complaints, office, page } = this.#till;
-    for (const complaint of complaints.splice(0)) this.found(`In the console: ${complaint}`);
+    const { pageErrors, office, page } = this.#till;
+    for (const complaint of pageErrors.splice(0)) this.found(`In the console: ${complaint}`);
     for (const refusal of office.refusals) this.found(`Head office refused ${refusal}`);
     // The last line may be half written.
     const written = this.#till.log();

@@ -5,7 +5,7 @@ import { laterScenes } from "../screenshots/later-scenes.ts";
 import { DESIGN_SCENES, dialogScenes, play, recordsIn, type Scene } from "../screenshots/scenes.ts";
 import type { Stranger } from "./stranger.ts";
 
-/** With the records as they are now: the stranger may have cancelled the order that an earlier scene showed. */
+/** Uses the current records, because the stranger may have cancelled the order that an earlier scene showed. */
 function scenesOf(archive: Archive): Scene[] {
   const records = recordsIn(archive);
   const designScenes = archive.all("tappe_sets").length > 0 ? DESIGN_SCENES : [];
@@ -20,7 +20,7 @@ export async function leadTo(name: string, cashier: Cashier, stranger: Stranger)
   const upToIt = scenes.slice(0, scenes.findIndex((scene) => scene.name === name) + 1);
   for (const scene of upToIt.slice(upToIt.findLastIndex(({ path }) => path !== undefined))) {
     if (scene.path !== undefined) {
-      // By way of another screen, so that this one starts afresh.
+      // Go to another screen first, so that this one is mounted anew.
       await stranger.open(ROUTES.myPay.path);
       await stranger.open(scene.path);
     }

@@ -16,7 +16,7 @@ test.skipIf(STRANGER_MOVES)("a careless stranger breaks nothing on any screen", 
     country: "IR",
     seed: 1,
     visits: [
-      { role: "brand_admin", language: "fa", moves: 5, paths: ALL_PATHS, insists: true },
+      { role: "brand_admin", language: "fa", moves: 5, paths: ALL_PATHS, retriesUntilOpen: true },
       { role: "cashier", language: "ur", moves: 4, paths: [newOrder.path, orderSummary.path, myPay.path] },
       { role: "digital_designer", language: "en", moves: 4, paths: [home.path, garments.path, myPay.path] },
     ],

@@ -17,7 +17,7 @@ const ROUTE_PATHS = Object.values(ROUTES).map(({ path }) => ({ path }));
 
 export const routeOf = (path: string): string => matchRoutes(ROUTE_PATHS, path)?.[0]?.route.path ?? path;
 
-/** Clicks, presses keys and types at random, with a liking for what it has not tried yet. */
+/** Clicks, presses keys and types at random, preferring what it has not tried yet. */
 export class Stranger {
   readonly random: Random;
   readonly #till: RunningTill;
@@ -40,7 +40,7 @@ export class Stranger {
 
   async look(): Promise<View> {
     const view = (this.#view = await look(this.#till.page));
-    this.#report.saw(view.language, view.newTexts);
+    this.#report.logTexts(view.language, view.newTexts);
     for (const text of view.newTexts) {
       if (isBrokenText(text, view)) this.#report.found(`On the screen: ${text}`);
     }
@@ -48,13 +48,13 @@ export class Stranger {
     return view;
   }
 
-  /** Gives the till a moment to finish. A stranger doesn't wait for ever, so this never fails. */
+  /** Waits briefly for the till to finish. It gives up silently, and never fails. */
   async settle(looks = 15): Promise<void> {
     while ((await this.look()).isBusy && --looks > 0);
   }
 
   async open(path: string): Promise<void> {
-    this.#report.did(`open ${path}`);
+    this.#report.logStep(`open ${path}`);
     await go(this.#till.page, path);
     await this.look();
     await this.settle(100);
@@ -71,10 +71,10 @@ export class Stranger {
     await this.#auditNewPlace();
     const { controls, dialog, hasPopup } = this.view;
     const boxes = controls.filter(({ kind }) => kind === "box");
-    const luck = this.random.whole(1, 100);
-    if (luck <= 10 || controls.length === 0) await this.#press(this.random.pick(KEYS));
-    else if (luck <= (dialog === undefined ? 20 : 35) && !hasPopup) await this.#fillAndSubmit();
-    else if (luck <= 45 && boxes.length > 0) await this.#use(this.#choose(boxes));
+    const roll = this.random.whole(1, 100);
+    if (roll <= 10 || controls.length === 0) await this.#press(this.random.pick(KEYS));
+    else if (roll <= (dialog === undefined ? 20 : 35) && !hasPopup) await this.#fillAndSubmit();
+    else if (roll <= 45 && boxes.length > 0) await this.#use(this.#choose(boxes));
     else await this.#use(this.#choose(controls));
     await this.settle();
   }
@@ -107,12 +107,12 @@ export class Stranger {
 
   async #auditNewPlace(): Promise<void> {
     const place = this.#place();
-    const news = new Set(
+    const unaudited = new Set(
       this.view.controls.map((one) => this.#identityOf(one)).filter((one) => !this.#audited.has(one)),
     );
     // A few new controls are a part of the screen that has opened.
-    if (this.view.isBusy || (this.#audited.has(place) && news.size < 3)) return;
-    for (const one of [place, ...news]) this.#audited.add(one);
+    if (this.view.isBusy || (this.#audited.has(place) && unaudited.size < 3)) return;
+    for (const one of [place, ...unaudited]) this.#audited.add(one);
     await this.audit();
   }
 
@@ -158,7 +158,7 @@ export class Stranger {
     }
     const [, group] = this.random.weighted(
       [...alike],
-      ([identity, group]) => appealOf(group) / (1 + (this.#uses.get(identity) ?? 0)),
+      ([identity, group]) => weightOf(group) / (1 + (this.#uses.get(identity) ?? 0)),
     );
     return this.random.pick(group);
   }
@@ -175,7 +175,10 @@ export class Stranger {
     else await this.#click(control, this.random.chance(0.08) ? 2 : 1);
   }
 
-  /** Fills in what is empty or refused, spoils a box now and then, and presses the main button. Twice, to answer its refusals. */
+  /**
+   * Fills in what is empty or refused, sometimes with junk, and presses the main button. It does so twice, to respond
+   * to refusals.
+   */
   async #fillAndSubmit(): Promise<void> {
     const place = this.#place();
     for (let round = 0; round < 2 && this.#place() === place; round++) {
@@ -264,14 +267,17 @@ export class Stranger {
   }
 
   #note(step: string): void {
-    this.#report.did(`${this.#place()}: ${step}`);
+    this.#report.logStep(`${this.#place()}: ${step}`);
   }
 }
 
 const isOpenQuestion = ({ isEmpty, isInFrame }: Control): boolean => isEmpty && !isInFrame;
 
-/** Links lead away from the screen, and the frame is the same everywhere. */
-function appealOf(group: readonly Control[]): number {
+/**
+ * The weight of a group of controls. It is low for links, which leave the screen, and for the frame, which every screen
+ * has.
+ */
+function weightOf(group: readonly Control[]): number {
   const [{ kind, isInFrame, isPrimary }] = group as [Control];
   if (isInFrame) return 0.004;
   return (kind === "link" ? 0.3 : isPrimary ? 3 : 1) * Math.min(3, Math.sqrt(group.length));

@@ -2,7 +2,6 @@ import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { ulid } from "ulid";
 import { expect, onTestFinished, vi } from "vitest";
-import { startFiscalProgram } from "#dev/fiscal/program.ts";
 import type { Archive } from "#dev/head-office/archive.ts";
 import { changed } from "#dev/head-office/devices.ts";
 import type { Random } from "#dev/shop/random.ts";
@@ -14,9 +13,10 @@ import { CLOCK_PATH, ROUTES } from "#ui/routes/route-table.ts";
 import { stringsFor } from "#ui/strings/string-table.ts";
 import { OPEN_LIVE } from "../backup-desk.ts";
 import { Cashier } from "../cashier.ts";
+import { startFiscalProgramForTest } from "../fiscal-program.ts";
 import { type RunningTill, startTill } from "../running-till.ts";
 import { callForTrials } from "../screenshots/scenes.ts";
-import { HEAD_STARTS } from "./head-starts.ts";
+import { OPENING_STEPS } from "./opening-steps.ts";
 import { Report } from "./report.ts";
 import { leadTo, sceneNames } from "./scene-starts.ts";
 import { routeOf, Stranger } from "./stranger.ts";
@@ -28,7 +28,7 @@ export interface Visit {
   readonly moves: number;
   readonly paths: readonly string[];
   /** Each route is tried until it opens: a record may be refused, and an earlier move may still lead away. */
-  readonly insists?: boolean;
+  readonly retriesUntilOpen?: boolean;
   /** The scenes of tests/screenshots to start from, by their names, before the paths. */
   readonly scenes?: RegExp;
 }
@@ -66,13 +66,9 @@ const WAIT = { timeout: 180_000, interval: 50 };
 
 const SCENE_STEP_TIMEOUT = 20_000;
 
-/** Pairs a new till, and lets the stranger loose on each screen of each visit. */
+/** Pairs a new till, and runs the stranger on each screen of each visit. */
 export async function takeTour({ country, seed, size = "small", isFiscal = false, visits }: Tour): Promise<Report> {
-  if (isFiscal) {
-    const program = await startFiscalProgram();
-    onTestFinished(() => program.stop());
-    vi.stubEnv("KORVANEST_DEV_FBR_ORIGIN", program.origin);
-  }
+  if (isFiscal) await startFiscalProgramForTest();
   const till = await startTill({ country, seed, size });
   onTestFinished(() => till.stop());
   till.page.setDefaultTimeout(WAIT.timeout);
@@ -103,7 +99,7 @@ async function walk(
   // Not every shop employs a digital designer.
   const staffed = visits.filter(({ role }) => till.office.archive.all("users").some((user) => user.role === role));
   for (const visit of staffed) {
-    report.did(`as ${visit.role} in ${visit.language}`);
+    report.logStep(`as ${visit.role} in ${visit.language}`);
     await till.page.emulateMedia({ colorScheme: stranger.random.pick(["light", "dark"] as const) });
     stranger.forgetAudits();
     if (visit.scenes) await wanderFromScenes(till, stranger, report, visit);
@@ -148,8 +144,8 @@ function chooseFolderInFileDialogs(till: RunningTill): void {
 async function wander(till: RunningTill, stranger: Stranger, report: Report, visit: Visit, path: string) {
   const t = stringsFor(visit.language);
   let movesLeft = Math.ceil(visit.moves * (SIZES[path] ?? 1));
-  // Another record may be let in, such as an order that can still be changed.
-  let triesLeft = visit.insists && ROUTE_PATHS.includes(path) ? 30 : path.includes(":") ? 4 : 1;
+  // The route may open with another record, such as an order that can still be changed.
+  let triesLeft = visit.retriesUntilOpen && ROUTE_PATHS.includes(path) ? 30 : path.includes(":") ? 4 : 1;
   while (movesLeft > 0) {
     await closePrintPreviews(till);
     await signIn(till, stranger, visit);
@@ -159,9 +155,9 @@ async function wander(till: RunningTill, stranger: Stranger, report: Report, vis
     if (!isOpen && --triesLeft > 0) continue;
     if (!isOpen) return;
     report.routes.add(path);
-    if (stranger.random.chance(0.8)) await HEAD_STARTS[path]?.(stranger, till.office.archive);
+    if (stranger.random.chance(0.8)) await OPENING_STEPS[path]?.(stranger, till.office.archive);
     // It may stray for a move or two, and starts again now and then with another record.
-    const stayUntil = path.includes(":") || path in HEAD_STARTS ? Math.max(0, movesLeft - 25) : 0;
+    const stayUntil = path.includes(":") || path in OPENING_STEPS ? Math.max(0, movesLeft - 25) : 0;
     for (let strayed = 0; movesLeft > stayUntil && strayed < 2; movesLeft--) {
       await stranger.move();
       strayed = routeOf(stranger.view.path) === path ? 0 : strayed + 1;
@@ -169,7 +165,7 @@ async function wander(till: RunningTill, stranger: Stranger, report: Report, vis
   }
 }
 
-/** Chance seldom gets deep into a dialog, so the stranger is led to each scene and let loose there. */
+/** Random moves seldom get deep into a dialog, so each scene is played first and the stranger starts from there. */
 async function wanderFromScenes(till: RunningTill, stranger: Stranger, report: Report, visit: Visit): Promise<void> {
   const { archive } = till.office;
   const cashier = Cashier.at(till, visit.language);
@@ -177,13 +173,13 @@ async function wanderFromScenes(till: RunningTill, stranger: Stranger, report: R
   for (const name of names) {
     await closePrintPreviews(till);
     await signIn(till, stranger, visit);
-    report.did(`scene ${name}`);
+    report.logStep(`scene ${name}`);
     try {
       till.page.setDefaultTimeout(SCENE_STEP_TIMEOUT);
       await leadTo(name, cashier, stranger);
     } catch (error) {
       report.missedScenes.add(name);
-      report.did(`missed: ${String(error).split("\n", 3).join(" ")}`);
+      report.logStep(`missed: ${String(error).split("\n", 3).join(" ")}`);
       continue;
     } finally {
       till.page.setDefaultTimeout(WAIT.timeout);
@@ -267,7 +263,7 @@ async function closePrintPreviews({ page }: RunningTill): Promise<void> {
   await Promise.all(previews.map((one) => one.close()));
 }
 
-/** Head office has had its say on every write when only refused ones are left in the outbox. */
+/** Head office has answered every write once only refused ones are left in the outbox. */
 async function waitUntilPushed({ page }: RunningTill): Promise<void> {
   const waiting = () =>
     page.evaluate<number>(`(async () => {${OPEN_LIVE}

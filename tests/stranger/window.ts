@@ -26,7 +26,7 @@ async function call<Name extends keyof StrangerInPage>(
       return await unlessFrozen(page.evaluate<never>(`stranger.${name}(...${JSON.stringify(args)})`));
     } catch (error) {
       if (attempt === 5 || error === FROZEN) throw error;
-      // The page may be in the middle of a reload; the next attempt tells.
+      // The page may be reloading. The next attempt will show whether it was.
       await page
         .waitForLoadState()
         .then(() => page.evaluate(SCRIPT))

@@ -91,7 +91,7 @@ const LEFT_OVER = /\{[A-Za-z]+\}|undefined|NaN|Infinity|∞|\bnull\b|\[object |I
 
 export function isBrokenText(text: string, { language, hasMarks }: View): boolean {
   const t = stringsFor(language);
-  // This one points to marks.
+  // This message refers to marked fields, so it is wrong when nothing is marked.
   if (text.includes(t.errorValidationFailed)) return !hasMarks;
   return LEFT_OVER.test(text) || text.includes(t.errorUnexpected) || text.includes(t.screenFailedTitle);
 }

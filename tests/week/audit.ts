@@ -2,10 +2,10 @@ import { expect, vi } from "vitest";
 import type { Cashier } from "../cashier.ts";
 import { figuresInRow, FLOAT, takingsShown } from "./back-office.ts";
 import { figureIn, METHODS, sum, type Ticket, type Visit } from "./books.ts";
-import { type Branch, PATIENCE } from "./branch.ts";
+import { type Branch, LONG_WAIT } from "./branch.ts";
 import { after, type Paper } from "./papers.ts";
 
-/* Each witness of the week is held against the books. */
+/* Compares the tills, head office, the fiscal program and the papers with the test's own books. */
 
 export async function auditTill({ books }: Branch, cashier: Cashier, days: readonly string[]): Promise<void> {
   const { page, t } = cashier;
@@ -18,7 +18,7 @@ export async function auditTill({ books }: Branch, cashier: Cashier, days: reado
     const { total, tax, paid, balance } = books.figuresOf(ticket);
     const shown = () =>
       Promise.all([t.orderPayable, t.orderTaxIncludes, t.orderAmountPaid, t.orderBalanceDue].map(figure));
-    await expect.poll(shown, { ...PATIENCE, message: ticket.number }).toEqual([total, tax, paid, balance]);
+    await expect.poll(shown, { ...LONG_WAIT, message: ticket.number }).toEqual([total, tax, paid, balance]);
   }
 
   await cashier.openNewOrder();
@@ -26,7 +26,7 @@ export async function auditTill({ books }: Branch, cashier: Cashier, days: reado
   for (const [{ sku }, left] of books.stock()) {
     const row = page.getByRole("region", { name: t.goodsModeGoods }).getByRole("listitem").filter({ hasText: sku });
     const shown = async () => Number.parseFloat(/[\d.]+(?=\D*$)/.exec(await row.innerText())?.[0] ?? "");
-    await expect.poll(shown, { ...PATIENCE, message: sku }).toBe(left);
+    await expect.poll(shown, { ...LONG_WAIT, message: sku }).toBe(left);
   }
 
   await cashier.openScreen(t.navPayouts);
@@ -34,15 +34,15 @@ export async function auditTill({ books }: Branch, cashier: Cashier, days: reado
     const row = page.locator("#payouts-balances tbody tr").filter({ hasText: name });
     const noWage = Number.NaN;
     const shown = async () => (await figuresInRow(row)).slice(0, 4);
-    await expect.poll(shown, { ...PATIENCE, message: name }).toEqual([earned, noWage, paid, earned - paid]);
+    await expect.poll(shown, { ...LONG_WAIT, message: name }).toEqual([earned, noWage, paid, earned - paid]);
   }
 
   await cashier.openScreen(t.navDayClosing);
   const closings = page.locator("#closing-history tbody tr");
-  await expect.poll(() => closings.filter({ hasText: t.dayClosingExact }).count(), PATIENCE).toBe(days.length);
+  await expect.poll(() => closings.filter({ hasText: t.dayClosingExact }).count(), LONG_WAIT).toBe(days.length);
   for (const day of days) {
     await cashier.use(closings.filter({ hasText: day.replaceAll("-", "/") }).getByRole("button"));
-    await expect.poll(() => takingsShown(cashier), { ...PATIENCE, message: day }).toEqual(books.takingsOn(day));
+    await expect.poll(() => takingsShown(cashier), { ...LONG_WAIT, message: day }).toEqual(books.takingsOn(day));
   }
 }
 
@@ -114,14 +114,14 @@ export function auditHeadOffice(branch: Branch, days: readonly string[]): void {
   ).toEqual(days.map((day) => ({ day, takings: books.takingsOn(day), counted: FLOAT + books.cashOn(day) })));
 }
 
-/** It has each visit once, and head office knows the number that it gave to each. */
+/** Checks that the fiscal program has each visit once, and that head office knows the number that it gave to each. */
 export async function auditFiscalProgram(branch: Branch): Promise<void> {
   const { books, fiscalProgram, office } = branch;
   const numbersAtHeadOffice = () =>
     office.archive
       .all("fiscal_invoices")
       .flatMap(({ attempts }) => attempts.flatMap(({ fbrInvoiceNumber }) => fbrInvoiceNumber ?? []));
-  await vi.waitFor(() => expect(numbersAtHeadOffice()).toHaveLength(books.visits.length), PATIENCE);
+  await vi.waitFor(() => expect(numbersAtHeadOffice()).toHaveLength(books.visits.length), LONG_WAIT);
   expect(numbersAtHeadOffice().sort()).toEqual(fiscalProgram.accepted.map(({ fbrNumber }) => fbrNumber).sort());
   expect(fiscalProgram.postedUsins).toHaveLength(books.visits.length);
 
@@ -176,7 +176,7 @@ export function auditPapers(branch: Branch, papers: readonly Paper[]): void {
   }
 }
 
-/** A failure shows what the figures are of. */
+/** Compares figures, and names their subject in a failure. */
 function expectOf(subject: string, figures: unknown, expected: unknown): void {
   expect({ subject, figures }).toEqual({ subject, figures: expected });
 }

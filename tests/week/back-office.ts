@@ -4,7 +4,7 @@ import { STAFF_PASSWORD } from "#dev/head-office/start.ts";
 import { fill } from "#ui/strings/fill.ts";
 import type { Cashier } from "../cashier.ts";
 import { figureIn } from "./books.ts";
-import { type Branch, PATIENCE } from "./branch.ts";
+import { type Branch, LONG_WAIT } from "./branch.ts";
 
 export const FLOAT = 5_000;
 
@@ -36,7 +36,7 @@ export async function closeDay({ books }: Branch, manager: Cashier, day = books.
   const { page, t, dialog } = manager;
   await manager.openScreen(t.navDayClosing);
   if (day !== books.today) await manager.use(page.locator("#missed-days-body").getByRole("button"));
-  await expect.poll(() => takingsShown(manager), PATIENCE).toEqual(books.takingsOn(day));
+  await expect.poll(() => takingsShown(manager), LONG_WAIT).toEqual(books.takingsOn(day));
 
   await manager.use(manager.button(t.dayClosingFile));
   await dialog.locator("input:focus").waitFor();

@@ -1,4 +1,4 @@
-/* The owner's notebook. It adds up what the story says happened, in whole rupees, and imports nothing from the till. */
+/* The expected figures. They are added up from the week's events, in whole rupees, without any code of the till. */
 
 export type Method = "cash" | "card" | "bank_transfer";
 export type Tenders = Partial<Record<Method, number>>;

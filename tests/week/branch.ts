@@ -10,7 +10,7 @@ import { Books, type Ticket } from "./books.ts";
 import { keepPapers } from "./papers.ts";
 
 /** Generous, for a busy machine. */
-export const PATIENCE = { timeout: 90_000, interval: 100 };
+export const LONG_WAIT = { timeout: 90_000, interval: 100 };
 
 export type Branch = Awaited<ReturnType<typeof openBranch>>;
 
@@ -92,7 +92,7 @@ export async function untilDeclared({ fiscalProgram, books, tills }: Branch): Pr
     expect(fiscalProgram.accepted).toHaveLength(books.visits.length);
     const answers = tills.flatMap((till) => till.log().match(/fiscal record sent to the IMS.*/g) ?? []).join();
     for (const { USIN } of fiscalProgram.accepted) expect(answers).toContain(USIN);
-  }, PATIENCE);
+  }, LONG_WAIT);
 }
 
 /** Waits until the till has heard that the order has this status. */
@@ -108,7 +108,7 @@ export async function sendEverything(...cashiers: readonly Cashier[]): Promise<v
     const count = (label: string) => page.locator(`p:text-is("${label}") + p`).innerText();
     await cashier.openScreen(t.navSync);
     await expect
-      .poll(() => Promise.all([t.syncWaitingCard, t.syncRefusedCard].map(count)), PATIENCE)
+      .poll(() => Promise.all([t.syncWaitingCard, t.syncRefusedCard].map(count)), LONG_WAIT)
       .toEqual(["0", "0"]);
   };
   await Promise.all(cashiers.map(send));

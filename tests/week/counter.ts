@@ -14,7 +14,7 @@ export interface Customer {
   readonly phone: string;
 }
 
-export interface Wish {
+export interface OrderRequest {
   readonly customer: Customer;
   readonly line: BusinessLine;
   /** The priced options of one garment, by their labels. */
@@ -27,25 +27,30 @@ export interface Wish {
   readonly goods?: readonly Goods[];
 }
 
-export async function takeOrder(branch: Branch, cashier: Cashier, wish: Wish, tenders: Tenders): Promise<Ticket> {
-  await writeUp(branch, cashier, wish);
-  return checkOut(branch, cashier, wish, tenders);
+export async function takeOrder(
+  branch: Branch,
+  cashier: Cashier,
+  request: OrderRequest,
+  tenders: Tenders,
+): Promise<Ticket> {
+  await enterOrder(branch, cashier, request);
+  return checkOut(branch, cashier, request, tenders);
 }
 
-/** Up to the open payment dialog. */
-export async function writeUp(branch: Branch, cashier: Cashier, wish: Wish): Promise<void> {
+/** Enters an order, up to the open payment dialog. */
+export async function enterOrder(branch: Branch, cashier: Cashier, request: OrderRequest): Promise<void> {
   await cashier.openNewOrder();
-  await cashier.chooseLine(wish.line);
-  if (branch.customers.has(wish.customer.phone)) await cashier.findCustomer(wish.customer.phone);
-  else await register(cashier, wish.customer);
-  branch.customers.add(wish.customer.phone);
-  if (wish.garment) await describeGarment(cashier, wish);
-  for (const { barcode } of wish.goods ?? []) await cashier.scan(barcode);
+  await cashier.chooseLine(request.line);
+  if (branch.customers.has(request.customer.phone)) await cashier.findCustomer(request.customer.phone);
+  else await register(cashier, request.customer);
+  branch.customers.add(request.customer.phone);
+  if (request.garment) await describeGarment(cashier, request);
+  for (const { barcode } of request.goods ?? []) await cashier.scan(barcode);
   await cashier.openPayment();
 }
 
-/** Brings a draft that was written up before back to the payment dialog. */
-export async function resume(cashier: Cashier, { customer }: Wish): Promise<void> {
+/** Reopens the payment dialog of a draft that was entered earlier. */
+export async function resume(cashier: Cashier, { customer }: OrderRequest): Promise<void> {
   await cashier.openNewOrder();
   await cashier.press("F7");
   await cashier.use(
@@ -58,16 +63,21 @@ export async function resume(cashier: Cashier, { customer }: Wish): Promise<void
   await cashier.openPayment();
 }
 
-export async function checkOut(branch: Branch, cashier: Cashier, wish: Wish, tenders: Tenders): Promise<Ticket> {
+export async function checkOut(
+  branch: Branch,
+  cashier: Cashier,
+  request: OrderRequest,
+  tenders: Tenders,
+): Promise<Ticket> {
   const { books } = branch;
   await enterTenders(cashier, tenders);
   const number = await cashier.confirmPayment();
 
-  const { goods = [], cloth } = wish;
+  const { goods = [], cloth } = request;
   const piecesOf = (article: Goods) => goods.filter((piece) => piece === article).length;
   const lines = [...new Set(goods)].map((article) => books.takeFromStock(article, piecesOf(article)));
   if (cloth) lines.push(books.takeFromStock(...cloth));
-  if (wish.garment) lines.push(sum(Object.values(wish.garment)));
+  if (request.garment) lines.push(sum(Object.values(request.garment)));
   const ticket = { number, lines };
   books.tickets.push(ticket);
   books.receive(ticket, tenders);
@@ -132,7 +142,7 @@ async function register(cashier: Cashier, { name, phone }: Customer): Promise<vo
   await cashier.button(t.orderChangeCustomer).waitFor();
 }
 
-async function describeGarment(cashier: Cashier, { garment = {}, cloth, strip, trialOn }: Wish): Promise<void> {
+async function describeGarment(cashier: Cashier, { garment = {}, cloth, strip, trialOn }: OrderRequest): Promise<void> {
   const { page, t } = cashier;
   await cashier.addGarment();
   for (const name of Object.keys(garment)) {

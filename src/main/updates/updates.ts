@@ -149,7 +149,7 @@ export function createUpdates(options: UpdatesOptions) {
     const { availableVersion } = status;
     isBusy = true;
     try {
-      // Quitting would wait too late: the installer starts first, and kills a till that is still running seconds later.
+      // Wait here, not while quitting: the installer starts first, and kills the till if it still runs seconds later.
       await finishWork();
       // Verified again, because the file may have been on disk for hours.
       await assertSigned(verified);

@@ -13,8 +13,8 @@ export interface Task {
 
 export interface TaskOptions {
   /**
-   * `isBusy` waits until the wait is noticeable. Disabling a large form takes a quarter of a quick write's time. Until
-   * then the caller must guard with `isRunning` whatever may not happen during the work.
+   * Delays `isBusy` until the wait is noticeable, because disabling a large form adds a quarter to a quick write's
+   * time. Until then the caller must use `isRunning` to block whatever may not happen during the work.
    */
   readonly showsBusyLate?: boolean;
 }

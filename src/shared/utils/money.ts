@@ -13,7 +13,7 @@ export const money = (amount: number, currencyCode: CurrencyCode): Money => ({ a
 /** Minor units are whole in every currency. */
 export const isValidAmount = (value: Money): boolean => Number.isInteger(value.amount);
 
-/** No record can hold such an amount. Factors within their own limits can still multiply or add up to one. */
+/** Whether an amount is too large to store. Values within their own limits can still multiply or add up to one. */
 export const exceedsMoneyLimit = (amount: number): boolean => amount > MAX_MONEY_AMOUNT;
 
 export const addMoney = (a: Money, b: Money): Money => sumMoney([a, b], a.currencyCode);

@@ -110,7 +110,7 @@ function matchingRows$(
   const missing = ORDER_LIST_LIMIT + 1 - earlier.length;
   if (orders.length === 0 || missing <= 0) return of(earlier);
   const batch = orders.slice(0, Math.max(missing, ORDERS_PER_READ));
-  // Side by side, because each further page of a single read would wait for a frame to be painted first.
+  // Read in parallel, because each further page of a single read would wait for a frame to be painted first.
   const reads = Array.from({ length: Math.ceil(batch.length / ORDERS_PER_READ) }, (_, at) =>
     viewsOfOrders$(database, batch.slice(at * ORDERS_PER_READ, (at + 1) * ORDERS_PER_READ), query),
   );

@@ -9,7 +9,7 @@ import type { TillDatabase } from "#ui/db/till-database.ts";
 import { type DayRange, instantBounds, isWithinBounds } from "#ui/db/workshop/garment-rows.ts";
 
 export interface PayoutEntry {
-  /** The payout's, by which a screen recognises the entries that have not changed. */
+  /** The payout's id, by which a screen recognises the entries that have not changed. */
   readonly id: string;
   readonly payout: DesignerPayment;
   readonly voided: boolean;

@@ -12,8 +12,8 @@ import type { Steps, StoredRecord } from "#ui/db/store/port.ts";
 import { getRecords, readRecords } from "#ui/db/store/requests.ts";
 
 /*
- * Head office judges the rows of a push one by one. So it must hear that a document gives up a unique value, such as a
- * phone number, being the default design or being a garment's open spell, before it hears that another takes it over.
+ * Head office validates the rows of a push one by one. So a document that gives up a unique value (a phone number,
+ * being the default design, being a garment's open spell) must be pushed before the one that takes it over.
  */
 
 export type IsHeldBack = (row: SyncState, document: State) => boolean;
@@ -31,28 +31,29 @@ export async function waitingForUniqueValues(
   if (uniqueKeysOf(collection).length === 0) return () => false;
   const { value } = await store.transact("readonly", [collection, "sync_state"], function* () {
     const records = yield* readRecords("sync_state", { range: rowRange(collection) });
-    return { records, givers: yield* findGivers(collection, records, isHeldBack) };
+    return { records, releasing: yield* findReleasing(collection, records, isHeldBack) };
   });
-  const { records, givers } = value;
+  const { records, releasing } = value;
   const writtenAt = new Map(records.map((record) => [record.id, record["updatedAt"]]));
-  const givenUp = new Set(givers.flatMap(({ values }) => values));
-  const isTaker = (document: State) => uniqueValuesOf(collection, document).some((one) => givenUp.has(one));
+  const released = new Set(releasing.flatMap(({ values }) => values));
+  const claimsReleasedValue = (document: State) =>
+    uniqueValuesOf(collection, document).some((one) => released.has(one));
   // Documents that swap their values would wait for each other for ever.
-  const canWait = givers.some(({ document }) => !isTaker(document));
-  return (row, document) => writtenAt.get(row.id) !== row.updatedAt || (canWait && isTaker(document));
+  const canWait = releasing.some(({ document }) => !claimsReleasedValue(document));
+  return (row, document) => writtenAt.get(row.id) !== row.updatedAt || (canWait && claimsReleasedValue(document));
 }
 
 /** An unsent document, and the unique values that it no longer has but head office may still have in it. */
-interface Giver {
+interface ReleasingDocument {
   readonly document: State;
   readonly values: readonly string[];
 }
 
-function* findGivers(
+function* findReleasing(
   collection: CollectionName,
   records: readonly StoredRecord[],
   isHeldBack: IsHeldBack,
-): Steps<readonly Giver[]> {
+): Steps<readonly ReleasingDocument[]> {
   const edited = records.filter((record) => unsentOf(record)?.base ?? unsentOf(record)?.sent);
   const documents = yield* getRecords(
     collection,

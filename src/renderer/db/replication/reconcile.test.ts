@@ -54,7 +54,7 @@ describe("a write arrived but its answer was lost, and another till went on from
 describe("a write never arrived, and another till made several of its own", () => {
   const twice = (base: State, fields: Fields) => edited(edited(base, 12, {}), 12, fields);
 
-  test("it is kept beside theirs and a later one", () => {
+  test("the lost write is kept, together with the other till's writes and a later local one", () => {
     const base = garment({ status: "pending" });
     const held = write(unanswered(base, heldBy("tailor", 11)), 13, { shelfId: "A1" });
     expect(receive(held, twice(base, { trialDate: "2026-01-05" }), RULES)?.document).toMatchObject({
@@ -67,12 +67,15 @@ describe("a write never arrived, and another till made several of its own", () =
   test.each([
     ["is right", at(10)],
     ["is ahead", at(15)],
-  ])("it is kept although both tills gave a repair back to its maker, whose till's clock %s", (_clock, assignedAt) => {
-    const base = garment({ ...heldBy("fixer", 11), updatedAt: at(11) });
-    const takenBack = { designerId: "maker", assignedAt, ...FINISHED };
-    const held = unanswered(base, { ...takenBack, trialDate: "2026-01-05" });
-    expect(receive(held, twice(base, takenBack), RULES)?.document).toMatchObject({ trialDate: "2026-01-05" });
-  });
+  ])(
+    "the lost write is kept although both tills gave a repair back to its maker, whose till's clock %s",
+    (_clock, assignedAt) => {
+      const base = garment({ ...heldBy("fixer", 11), updatedAt: at(11) });
+      const takenBack = { designerId: "maker", assignedAt, ...FINISHED };
+      const held = unanswered(base, { ...takenBack, trialDate: "2026-01-05" });
+      expect(receive(held, twice(base, takenBack), RULES)?.document).toMatchObject({ trialDate: "2026-01-05" });
+    },
+  );
 
   test("a finish is kept although the garment was given out at a till whose clock is ahead", () => {
     const base = garment({ ...heldBy("tailor", 15), updatedAt: at(15) });
@@ -80,14 +83,14 @@ describe("a write never arrived, and another till made several of its own", () =
     expect(receive(unanswered(base, FINISHED), master, RULES)?.document).toMatchObject(FINISHED);
   });
 
-  test("a garment that was made here while they amended it and gave it out is listed", () => {
+  test("a garment that was made here while the other till amended it and gave it out is listed", () => {
     const base = garment({ status: "pending" });
     const held = unanswered(base, { ...heldBy("tailor", 11), ...FINISHED });
     const master = twice(base, { notes: "Shorter", ...heldBy("other", 12) });
     expect(receive(held, master, RULES)?.unsent?.isContested).toBe(true);
   });
 
-  test("an amendment of theirs that a later write replaces is listed", () => {
+  test("the other till's amendment is listed when a later write replaces it", () => {
     const base = garment({ notes: "As ordered" });
     const held = write(unanswered(base, { notes: "Mine" }), 13, { notes: "As ordered" });
     const { document, unsent } = receive(held, twice(base, { notes: "Theirs" }), RULES) ?? {};

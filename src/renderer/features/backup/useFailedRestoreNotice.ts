@@ -5,7 +5,9 @@ import { useStrings } from "#ui/strings/language.tsx";
 
 const SHOWN_KEY = "snapshot-restore-failure-shown";
 
-/** The till restarts whether or not a snapshot could be restored, so the first person to sign in is told when not. */
+/**
+ * The till restarts even when a snapshot could not be restored, so the first person to sign in is told of the failure.
+ */
 export function useFailedRestoreNotice(): void {
   const t = useStrings();
   const { snapshotRestoreFailed } = useBoot().appInfo;

@@ -70,7 +70,7 @@ function cellOf(values: readonly OptionValue[], { product, variants }: VariantCh
   return { key, name: nameOfValues(values) || product.title, variant };
 }
 
-/** The last option's values across, all combinations of the others down. */
+/** A column for each value of the last option, and a row for each combination of the others. */
 export function VariantGrid({ label, choice }: ChoiceProps) {
   const { t, direction } = useLanguage();
   const { options, unit } = choice.product;

@@ -61,7 +61,7 @@ test.each<[string, OrderView, object]>([
 test.each<[string, Partial<OrderDetail>, string]>([
   ["cancelled before any payment", { status: "cancelled" }, ""],
   ["free of charge", { unitAmount: money(0, "IRT") }, paymentStatusLabel("paid", t)],
-])("the payment badge of an order %s", (_case, garment, text) => {
+])("the payment badge is right for an order %s", (_case, garment, text) => {
   const { container } = renderComponent(<PaymentStatusBadge totals={viewOf([garment]).totals} />);
   expect(container.textContent).toBe(text);
 });

@@ -46,7 +46,7 @@ test("a scan that cannot be written says so and is back in the box, for the next
   expect((await stored()).garments).toHaveLength(1);
 });
 
-test("a discount that is too large to store is not taken in", async () => {
+test("a discount that is too large to store is ignored", async () => {
   const { container, stored } = await openScreen("retail");
   const box = await vi.waitUntil(() =>
     container.querySelector<HTMLInputElement>(`input[aria-label^="${WORDS.orderDiscount}"]`),

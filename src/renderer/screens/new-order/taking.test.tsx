@@ -110,7 +110,7 @@ test("paying later takes the order without a payment", async () => {
   expect([await orders(), await paid()]).toMatchObject([[{ paymentStatus: "unpaid" }], []]);
 });
 
-test("Enter confirms the payment although a second take got in as the dialog opened", async () => {
+test("Enter confirms the payment although the order was submitted again just as the dialog opened", async () => {
   const { press, paid } = await openPayment();
   act(() => document.getElementById(TAKE_BUTTON_ID)?.click());
   press("Enter", dialog()?.querySelector("input[inputmode]") as Element);

@@ -3,10 +3,10 @@ import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import { ROUTES } from "#ui/routes/route-table.ts";
 import type { Stranger } from "./stranger.ts";
 
-type HeadStart = (stranger: Stranger, archive: Archive) => Promise<void>;
+type OpeningSteps = (stranger: Stranger, archive: Archive) => Promise<void>;
 
-/** The first steps on screens where chance alone would seldom get past the door. None of them has to succeed. */
-export const HEAD_STARTS: Readonly<Record<string, HeadStart>> = {
+/** Scripted first steps for screens where random moves would seldom get further. None of them has to succeed. */
+export const OPENING_STEPS: Readonly<Record<string, OpeningSteps>> = {
   async [ROUTES.newOrder.path](stranger, archive) {
     await stranger.click("orderBusinessLine");
     const phones = archive.all("customers").map(({ phone }) => phone);
