@@ -64,6 +64,8 @@ const SIZES: Readonly<Record<string, number>> = {
 /** Only a till that is stuck takes this long, however busy the machine is. */
 const WAIT = { timeout: 180_000, interval: 50 };
 
+/** One try at signing in or out. Several fit into `WAIT`. */
+const TRY = { ...WAIT, timeout: 45_000 };
 const SCENE_STEP_TIMEOUT = 20_000;
 
 /** Pairs a new till, and runs the stranger on each screen of each visit. */
@@ -78,6 +80,8 @@ export async function takeTour({ country, seed, size = "small", isFiscal = false
     await walk(till, stranger, report, isFiscal, visits);
   } catch (error) {
     report.found(`The walk could not go on: ${String(error)}`);
+    // For the picture and the log. The page may be gone.
+    await report.collect().catch(() => {});
   }
   report.finish();
   return report;
@@ -224,7 +228,7 @@ async function signIn(till: RunningTill, stranger: Stranger, { role, language }:
       restorePassword(archive, user.id);
       await signOut(till);
       await Cashier.enterPassword(till, user.username);
-      await vi.waitUntil(() => signedInUserId(till), WAIT);
+      await vi.waitUntil(() => signedInUserId(till), TRY);
       await stranger.look();
     }
     const { view } = stranger;
@@ -250,7 +254,7 @@ async function signOut(till: RunningTill): Promise<void> {
   await vi.waitFor(async () => {
     await till.invoke("auth:sign-out");
     await page.goto(new URL("/sign-in", page.url()).href);
-    await vi.waitUntil(async () => (await passwordBox.isVisible()) || signedInUserId(till), WAIT);
+    await vi.waitUntil(async () => (await passwordBox.isVisible()) || signedInUserId(till), TRY);
     if (await signedInUserId(till)) throw new Error("Somebody is still signed in.");
   }, WAIT);
 }
