@@ -1,51 +1,13 @@
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
-import { usesHandRateCard } from "#shared/business/pay/artisan-pay.ts";
 import type { CountryCode } from "#shared/constants/countries.ts";
 import { fill } from "#ui/strings/fill.ts";
 import { Cashier } from "./cashier.ts";
-import { type RunningTill, startTill } from "./running-till.ts";
+import { prepareFault } from "./faulty-garment.ts";
+import { startTill } from "./running-till.ts";
 import { stationsDesk } from "./stations-desk.ts";
 
 const SYNCED = { timeout: 40_000, interval: 100 };
-
-/** Brings an old garment back to the counter, and names an artisan other than its maker. */
-function prepareFault({ office: { archive } }: RunningTill) {
-  const [brand] = archive.all("brands");
-  const touched = new Set([
-    ...archive.all("designer_pay_corrections").map(({ orderDetailId }) => orderDetailId),
-    ...archive
-      .all("designer_assignments")
-      .flatMap((spell) => (spell.faultFix || spell.redoOfAssignmentId ? spell.orderDetailId : [])),
-  ]);
-  for (const step of archive.all("designer_assignments")) {
-    const order = archive.get("orders", step.orderId);
-    const stored = archive.get("order_details", step.orderDetailId);
-    const other = archive
-      .all("users")
-      .filter(
-        ({ id, role, compensationModel }) =>
-          role === "hand_designer" && compensationModel !== "agreed" && id !== step.designerId,
-      )
-      .toSorted((a, b) => Number(usesHandRateCard(b)) - Number(usesHandRateCard(a)))[0];
-    if (!order || !other || stored?.status !== "delivered" || stored.trials || touched.has(stored.id)) continue;
-    if (!step.commissionAmount || step.designerRole !== "hand_designer") continue;
-    const workflow = { [order.businessLine]: { requiresDesignerStep: true, faultToAnotherArtisan: true } };
-    const { deliveredAt: _, ...garment } = stored;
-    archive.commit([
-      ["brands", { ...brand!, businessLineWorkflow: { ...brand?.businessLineWorkflow, ...workflow } }],
-      ["order_details", { ...garment, status: "returned_from_designer" }],
-    ]);
-    return {
-      step,
-      other,
-      garmentId: garment.id,
-      tag: formatOrderNumber({ ...order, detailNumber: garment.detailNumber }),
-    };
-  }
-  throw new Error("The sample shop has no paid hand work.");
-}
 
 // COUNTRIES=IR,PK,US leaves pictures in all three languages.
 test.each((process.env["COUNTRIES"] ?? "IR").split(",") as CountryCode[])(

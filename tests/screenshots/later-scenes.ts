@@ -1,18 +1,26 @@
+import { changed } from "#dev/head-office/devices.ts";
 import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
+import { MAX_MONEY_AMOUNT } from "#shared/constants/field-limits.ts";
 import { CLOCK_PATH, pathTo, ROUTES } from "#ui/routes/route-table.ts";
 import { backupDesk } from "../backup-desk.ts";
 import { type Cashier, personWith } from "../cashier.ts";
+import { prepareFault } from "../faulty-garment.ts";
 import { choose, startReturn } from "../returns-desk.ts";
+import { stationsDesk } from "../stations-desk.ts";
 import { at, click, clickFirst, press, type Records, type Scene, andThen, type } from "./scenes.ts";
 
 /** The later steps of dialogs, and what needs some work at the till first. Many of these change the shop. */
 export const laterScenes = (records: Records): Scene[] => [
   ...trialScenes(),
   ...confirmationScenes(records),
+  ...faultScenes(),
+  at("void-payout", ROUTES.payouts.path, click("payoutVoid", "#payouts-history tbody")),
+  ...profileScenes(),
   ...goodsScenes(),
   ...returnScenes(),
   at("day-filed", ROUTES.dayClosing.path, closeDay),
   andThen("day-amend", click("dayClosingAmend")),
+  at("payment-too-large", ROUTES.home.path, openOverpricedOrder, click("paymentTakeAction")),
   at("restore-choose", ROUTES.backup.path, click("backupRestore")),
   at("restore-ready", ROUTES.backup.path, prepareRestore),
   at("backup-made", ROUTES.backup.path),
@@ -71,6 +79,34 @@ function confirmationScenes(records: Records): Scene[] {
         page.getByText(t.clockButtonIn, { exact: true }).or(page.getByText(t.clockButtonOut, { exact: true })),
       ),
     ),
+  ];
+}
+
+function faultScenes(): Scene[] {
+  const deductTooMuch = (cashier: Cashier) => {
+    const name = cashier.t.faultDeductAmount.split("(")[0] ?? "";
+    return cashier.enter(cashier.dialog.getByRole("textbox", { name }), "99999999");
+  };
+  return [
+    at("fault-fix", ROUTES.home.path, giveBackFaultyGarment),
+    andThen("fault-redo", ({ dialog, t }) =>
+      clickFirst(dialog.getByRole("group", { name: t.faultSomeoneElse }).getByRole("button")),
+    ),
+    andThen(
+      "fault-deduction",
+      ({ dialog, t }) => clickFirst(dialog.getByRole("radio", { name: t.faultReasonOther })),
+      deductTooMuch,
+    ),
+  ];
+}
+
+function profileScenes(): Scene[] {
+  return [
+    at("profile-picker", ROUTES.newOrder.path, startMeasuredGarment, openProfilePicker),
+    andThen("profile-replace", chooseProfile, openProfilePicker, click("profileUse", "[role=dialog]")),
+    andThen("profile-save", press("Escape"), click("profileSaveGarment")),
+    // The next scenes need an empty order.
+    andThen("profile-parked", press("Escape"), press("F8")),
   ];
 }
 
@@ -177,6 +213,45 @@ async function sellAndStartReturn(cashier: Cashier): Promise<void> {
   await cashier.openPayment();
   const order = await cashier.orderAtHeadOffice(await cashier.confirmPayment());
   await startReturn(cashier, formatOrderNumber(order), barcode);
+}
+
+async function giveBackFaultyGarment(cashier: Cashier): Promise<void> {
+  const { t, till } = cashier;
+  await stationsDesk(cashier).actAt(t.navGarments, prepareFault(till).tag, t.designFaultFixTitle);
+}
+
+async function startMeasuredGarment(cashier: Cashier): Promise<void> {
+  const { archive } = cashier.till.office;
+  const profile = archive.all("customer_profiles").at(-1);
+  if (!profile) throw new Error("The sample shop has no measurement profile.");
+  await cashier.chooseLine(profile.businessLine);
+  await cashier.findCustomer(archive.get("customers", profile.customerId)?.phone ?? "");
+  await cashier.addGarment();
+}
+
+/** Some lines open it by themselves. */
+async function openProfilePicker(cashier: Cashier): Promise<void> {
+  if (!(await cashier.dialog.isVisible())) await click("profileUse")(cashier);
+}
+
+/** The picker asks first if the garment has values already. */
+async function chooseProfile(cashier: Cashier): Promise<void> {
+  await click("profileUse", "[role=dialog]")(cashier);
+  const replace = cashier.dialog.getByRole("button", { name: cashier.t.profileReplaceConfirm });
+  if (await replace.isVisible()) await clickFirst(replace);
+  await cashier.dialog.waitFor({ state: "detached" });
+}
+
+/** Raises the price of an old order's garment until no receipt can hold the balance. */
+async function openOverpricedOrder(cashier: Cashier): Promise<void> {
+  const { archive } = cashier.till.office;
+  const storeId = archive.all("stores")[0]?.id;
+  const garment = archive.all("order_details").find((one) => one.storeId === storeId && one.status === "pending");
+  const order = garment && archive.get("orders", garment.orderId);
+  if (!garment || !order) throw new Error("The sample shop has no garment that waits.");
+  const unitAmount = { ...garment.unitAmount, amount: MAX_MONEY_AMOUNT };
+  archive.commit([["order_details", changed(garment, { unitAmount, quantity: 2 })]]);
+  await cashier.openOrder(formatOrderNumber(order));
 }
 
 /** In the evening the sample shop has closed its day already. */

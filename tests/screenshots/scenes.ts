@@ -8,7 +8,7 @@ import { CLOCK_PATH, pathTo, ROUTES } from "#ui/routes/route-table.ts";
 import type { StringKey } from "#ui/strings/string-table.ts";
 import { type Cashier, personWith } from "../cashier.ts";
 import { startEmbroideredGarment } from "../preview-page.ts";
-import { waitUntilStill } from "./window.ts";
+import { goTo, waitUntilStill } from "./window.ts";
 
 type Step = (cashier: Cashier) => Promise<unknown>;
 
@@ -160,10 +160,22 @@ export function dialogScenes(records: Records): Scene[] {
 export const DESIGN_SCENES: readonly Scene[] = [
   at("design-new", ROUTES.tappeList.path, click("tdNewDesign")),
   at("design-import", ROUTES.tappeLibrary.path, click("tdImportButton")),
+  at("design-frozen", ROUTES.home.path, openEmbroideredOrder, click("gdButtonLabel")),
+  at("design-tile-picker", ROUTES.home.path, openFirstDesign, click("tdSrcFixed")),
   at("order-pattern", ROUTES.home.path, startPatternOrder),
   andThen("order-pattern-large", click("previewExpandAction")),
   andThen("order-pattern-builder", click("designEdit")),
 ];
+
+async function openEmbroideredOrder({ page, till }: Cashier): Promise<void> {
+  const { archive } = till.office;
+  const design = archive.all("garment_designs").findLast(({ storeId }) => storeId === archive.all("stores")[0]?.id);
+  await goTo(page, pathTo(ROUTES.orderSummary, { orderId: design?.orderId ?? "none" }));
+}
+
+async function openFirstDesign({ page, till }: Cashier): Promise<void> {
+  await goTo(page, pathTo(ROUTES.tappeEditor, recordsIn(till.office.archive)));
+}
 
 export async function startPatternOrder(cashier: Cashier): Promise<void> {
   const { stripBox, drawnSheet } = await startEmbroideredGarment(cashier);

@@ -56,3 +56,6 @@ export function minorUnitsAsDecimalText(amount: number, places: number): string 
   const digits = String(Math.abs(rounded)).padStart(places + 1, "0");
   return `${rounded < 0 ? "-" : ""}${digits.slice(0, -places)}.${digits.slice(-places)}`;
 }
+
+/** From ten digits on, an amount in large type outgrows a side panel. */
+export const fitsLargeType = (amount: number): boolean => amount < 1e9;

@@ -1,11 +1,13 @@
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import { money } from "#shared/utils/money.ts";
+import { cn } from "#ui/components/cn.ts";
 import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { Separator } from "#ui/components/Separator.tsx";
 import { Row, Rows } from "#ui/features/payments/Row.tsx";
 import { taxWordsFor } from "#ui/features/payments/tax-words.ts";
 import { useStrings } from "#ui/strings/language.tsx";
+import { fitsLargeType } from "#ui/utils/amounts.ts";
 
 /** An order's figures, in minor units. */
 export interface PaymentSummary {
@@ -38,6 +40,7 @@ export function PaymentBill({ summary, balanceDue, currencyCode }: PaymentBillPr
   const words = taxWordsFor(t, currencyCode);
   const figure = (amount: number, sign?: string) => <MoneyText money={money(amount, currencyCode)} sign={sign} />;
   const isPartPaid = amountPaid > 0;
+  const owed = isPartPaid ? balanceDue : total;
   return (
     <>
       <Rows className="mt-screen grid-cols-[auto_1fr] [&_dd]:text-end">
@@ -69,8 +72,11 @@ export function PaymentBill({ summary, balanceDue, currencyCode }: PaymentBillPr
         <dt className="font-title">{isPartPaid ? t.orderBalanceDue : t.orderPayable}</dt>
         <dd>
           <MoneyText
-            money={money(isPartPaid ? balanceDue : total, currencyCode)}
-            className="text-3xl [&>:first-child]:font-figure [&>:nth-child(2)]:text-lg"
+            money={money(owed, currencyCode)}
+            className={cn(
+              "[&>:first-child]:font-figure [&>:nth-child(2)]:text-lg",
+              fitsLargeType(owed) ? "text-3xl" : "text-xl",
+            )}
           />
         </dd>
       </dl>

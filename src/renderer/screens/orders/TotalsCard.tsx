@@ -17,6 +17,7 @@ import { includedTaxRowsFor, onTopTaxRowsFor } from "#ui/papers/tax-rows.ts";
 import { salesTaxRateText } from "#ui/papers/wording.ts";
 import type { SummaryModel } from "#ui/screens/orders/useOrderSummary.ts";
 import { useStrings } from "#ui/strings/language.tsx";
+import { fitsLargeType } from "#ui/utils/amounts.ts";
 
 export function TotalsCard({ model }: { readonly model: SummaryModel }) {
   const t = useStrings();
@@ -115,7 +116,12 @@ function PaidRows({ view: { payments, totals } }: { readonly view: OrderView }) 
       {refunded > 0 && <Row label={t.orderRefunded} value={<MoneyText money={money(refunded, due.currencyCode)} />} />}
       <Row
         label={t.orderBalanceDue}
-        value={<MoneyText money={due} className={cn(due.amount > 0 && "text-2xl *:first:font-figure")} />}
+        value={
+          <MoneyText
+            money={due}
+            className={cn(due.amount > 0 && fitsLargeType(due.amount) && "text-2xl *:first:font-figure")}
+          />
+        }
         strong
       />
       {overpaid.amount > 0 && (
