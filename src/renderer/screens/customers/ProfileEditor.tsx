@@ -48,7 +48,7 @@ export function ProfileEditor(props: ProfileEditorProps) {
     // A click beside the dialog must not throw a whole set of measurements away.
     <Dialog open disablePointerDismissal onOpenChange={(open) => !open && props.onClose()}>
       <CappedDialogContent className="h-176 sm:max-w-4xl">
-        <CappedDialogHeader>
+        <CappedDialogHeader className="pb-field">
           <DialogTitle>{props.profile ? t.profileEditorEditTitle : t.profileEditorNewTitle}</DialogTitle>
           <DialogDescription>{t.profileEditorDescription}</DialogDescription>
         </CappedDialogHeader>

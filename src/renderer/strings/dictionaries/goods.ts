@@ -284,7 +284,7 @@ const ur: Translated<typeof en> = {
   goodsLeftAfter: "اس آرڈر کے بعد {qty} باقی",
   goodsWarnOver: "یہاں کے اسٹاک ({qty}) سے زیادہ ہے۔ فروخت ہو جائے گی۔",
   goodsApprovedBy: "{name} کی منظوری سے: {reason}",
-  goodsBlocked: "صرف {qty} باقی۔ زیادہ بیچنے کے لیے مینیجر کی منظوری چاہیے۔",
+  goodsBlocked: "صرف {qty} باقی۔ مزید پر مینیجر کی منظوری چاہیے۔",
   goodsReBlocked: "منظوری {qty} کی تھی۔ دوبارہ منظوری چاہیے۔",
   goodsIssueNotOnSale: "یہ اب فروخت کے لیے نہیں ہے۔",
   goodsIssueQuantity: "یہ چیز اس مقدار میں نہیں بکتی۔",
