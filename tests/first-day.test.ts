@@ -67,7 +67,7 @@ test("is handed to a colleague without signing out", async () => {
 });
 
 test("opens the chosen screen with one key", async () => {
-  await till.page.getByRole("link", { name: "همگام‌سازی" }).focus();
+  await till.page.getByRole("link", { name: "همگام‌سازی", exact: true }).focus();
   await press("Enter");
   await title("همگام‌سازی");
   await press("Tab");

@@ -92,6 +92,7 @@ test("a page that crashes is loaded again", async () => {
 test("quitting runs every shutdown step", async () => {
   const { page } = till;
   await till.quit();
-  expect(till.log()).toMatch(/\[app\] shutting down\n$/);
+  // The last step writes this line. A print window that was still warming up may report its end afterwards.
+  expect(till.log()).toContain("[app] shutting down\n");
   expect(page.isClosed()).toBe(true);
 });

@@ -10,6 +10,7 @@ import { salaryAdjustments$, wagePlaces$ } from "#ui/db/pay/wages.ts";
 import { pulledInFull$ } from "#ui/db/replication/pull-state.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
+/** Must name everything that the ledger reads: while it loads, long reads of any other collection are paused. */
 export const LEDGER_COLLECTIONS = [
   "users",
   "designer_assignments",
