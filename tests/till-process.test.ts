@@ -94,5 +94,5 @@ test("quitting runs every shutdown step", async () => {
   await till.quit();
   // The last step writes this line. A print window that was still warming up may report its end afterwards.
   expect(till.log()).toContain("[app] shutting down\n");
-  expect(page.isClosed()).toBe(true);
+  await expect.poll(() => page.isClosed(), { timeout: 30_000 }).toBe(true);
 });

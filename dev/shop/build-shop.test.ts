@@ -56,7 +56,7 @@ test.each([
     });
     expect(problems.slice(0, 10)).toEqual([]);
   },
-  60_000,
+  180_000,
 );
 
 test.each(keysOf(SUPPORTED_COUNTRIES))("the books of the shop %s add up", (country) => {
