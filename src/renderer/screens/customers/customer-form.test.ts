@@ -2,6 +2,7 @@ import { expect, it } from "vitest";
 import {
   editsOf,
   type EnteredFields,
+  formForSearch,
   problemsOf,
   withEntered,
   EMPTY_CUSTOMER_FORM,
@@ -34,6 +35,14 @@ it.each([
   const stored = { ...EMPTY_CUSTOMER_FORM, name: "Sara", phone: "0912", email: "stored long ago" };
   const entered = Object.fromEntries(Object.entries(typed).map(([field, text]) => [field, { from: "", text }]));
   expect(problemsOf(withEntered(stored, entered), entered)).toEqual(problems);
+});
+
+it.each([
+  ["a name", "Sara", { name: "Sara", phone: "" }],
+  ["a number", "۰۹۱۲ 348", { name: "", phone: "۰۹۱۲ 348" }],
+  ["a text that no field can hold", "a".repeat(201), { name: "", phone: "" }],
+])("prefills a new customer from a search for %s", (_, term, form) => {
+  expect(formForSearch(term)).toMatchObject(form);
 });
 
 it.each([

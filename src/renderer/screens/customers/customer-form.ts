@@ -1,7 +1,9 @@
 import type { Customer } from "#shared/collections/customer/customer.schema.ts";
+import { MAX_SHORT_TEXT_LENGTH } from "#shared/constants/field-limits.ts";
 import { phoneSchema } from "#shared/inputs/blocks.ts";
 import { optionalCustomerEmailSchema } from "#shared/inputs/customers.ts";
 import { hasVisibleText } from "#shared/utils/text-folding.ts";
+import { isPhoneLikeTerm } from "#ui/db/customers/search.ts";
 import type { CustomerEdits } from "#ui/db/customers/update-customer.ts";
 import type { StringKey } from "#ui/strings/string-table.ts";
 
@@ -24,6 +26,12 @@ export const formOf = ({ name, phone, address = "", notes = "", email = "" }: Cu
   notes,
   email,
 });
+
+/** A term that is too long for its field is left out: a field's `maxLength` only limits what is typed. */
+export const formForSearch = (term: string): CustomerFormValues =>
+  term.length > MAX_SHORT_TEXT_LENGTH
+    ? EMPTY_CUSTOMER_FORM
+    : { ...EMPTY_CUSTOMER_FORM, [isPhoneLikeTerm(term) ? "phone" : "name"]: term };
 
 /** The fields that the user has typed in: the current text, and the value before the first keystroke. */
 export type EnteredFields = Readonly<Partial<Record<CustomerField, { readonly from: string; readonly text: string }>>>;

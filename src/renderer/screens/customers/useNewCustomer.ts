@@ -3,10 +3,9 @@ import { useLocation, useNavigate } from "react-router";
 import { log } from "#bridge/page/client.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { createCustomer } from "#ui/db/customers/create-customer.ts";
-import { isPhoneLikeTerm } from "#ui/db/customers/search.ts";
 import { useCrmOn } from "#ui/features/customers/useCrmOn.ts";
 import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
-import { type CustomerFormValues, EMPTY_CUSTOMER_FORM } from "#ui/screens/customers/customer-form.ts";
+import { type CustomerFormValues, formForSearch } from "#ui/screens/customers/customer-form.ts";
 import { type CustomerFormModel, useCustomerForm } from "#ui/screens/customers/useCustomerForm.ts";
 import { useActor, useSession } from "#ui/session/session-value.ts";
 
@@ -57,6 +56,5 @@ export function useNewCustomer(): NewCustomerModel {
 /** Prefills the form with a search term that found no customer. */
 function startFrom(state: unknown): CustomerFormValues {
   const searched = typeof state === "object" && state !== null && "searched" in state ? state.searched : undefined;
-  if (typeof searched !== "string") return EMPTY_CUSTOMER_FORM;
-  return { ...EMPTY_CUSTOMER_FORM, [isPhoneLikeTerm(searched) ? "phone" : "name"]: searched };
+  return formForSearch(typeof searched === "string" ? searched : "");
 }
