@@ -248,9 +248,9 @@ function flagsOf({ profile, isHeadless, appName, reachableHost }: BrowserOptions
     "--webrtc-ip-handling-policy=disable_non_proxied_udp",
     "--disable-pinch",
     // The protocol compiles each of our messages as a script, and the compilation cache would keep hundreds of
-    // megabytes of them. By default the heap also grows to four times its live size, which a restore fills with
-    // garbage.
-    "--js-flags=--no-compilation-cache --heap-growing-percent=100",
+    // megabytes of them. By default the heap also grows to four times its live size, which a backup or a restore
+    // fills with garbage.
+    "--js-flags=--no-compilation-cache --heap-growing-percent=50",
     // A page that prints in the background must not be throttled.
     "--disable-background-timer-throttling",
     "--disable-backgrounding-occluded-windows",

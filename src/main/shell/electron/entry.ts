@@ -18,8 +18,8 @@ const { devServerUrl, appData } = JSON.parse((!isPackaged && process.env["TILL_S
   appData?: string;
 };
 if (appData) app.setPath("appData", appData);
-// By default a page's heap grows to four times its live size, which a restore fills with garbage.
-app.commandLine.appendSwitch("js-flags", "--heap-growing-percent=100");
+// By default a page's heap grows to four times its live size, which a backup or a restore fills with garbage.
+app.commandLine.appendSwitch("js-flags", "--heap-growing-percent=50");
 
 // On Linux Electron cannot confirm that secrets are protected, so without a key file a developer could never pair.
 const needsKeyFile = !isPackaged && process.platform === "linux";
