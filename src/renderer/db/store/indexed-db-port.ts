@@ -1,11 +1,11 @@
-import { Dexie, type Transaction } from "dexie";
+import type { Transaction } from "dexie";
 import { appError } from "#shared/errors.ts";
 import { drive } from "#ui/db/store/drive.ts";
 import { indexName, performIn } from "#ui/db/store/indexed-db-operations.ts";
 import type { Committed, Mode, StoragePort, Steps, Table } from "#ui/db/store/port.ts";
 
 /**
- * Stores everything in one IndexedDB database. Dexie is used only to change tables and indexes. Everything else uses
+ * Stores everything in one IndexedDB database. Dexie is loaded only to change tables and indexes. Everything else uses
  * IndexedDB directly, which takes about two thirds of Dexie's time for opening and for a write.
  */
 export class IndexedDbPort implements StoragePort {
@@ -41,6 +41,7 @@ export class IndexedDbPort implements StoragePort {
   }
 
   async restructure(tables: readonly Table[], convert: () => Steps<void>): Promise<void> {
+    const { Dexie } = await import("dexie");
     // Dexie multiplies its version number by ten for IndexedDB.
     const version = Math.floor(this.#database.version / 10) + 1;
     this.close();
@@ -73,6 +74,7 @@ export class IndexedDbPort implements StoragePort {
   }
 
   async destroy(): Promise<void> {
+    const { Dexie } = await import("dexie");
     this.close();
     const { indexedDB, IDBKeyRange } = globalThis;
     await new Dexie(this.#name, { indexedDB, IDBKeyRange }).delete();
