@@ -1,6 +1,7 @@
 import { cpSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
+import { setTimeout as pause } from "node:timers/promises";
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import { PROGRAM } from "../running-till.ts";
 import { startStockedTill } from "../stocked-till.ts";
@@ -20,6 +21,9 @@ const PAINTED = `new Promise((done) => new PerformanceObserver((list) =>
   done(performance.timeOrigin + list.getEntries().at(-1).startTime)
 ).observe({ type: "largest-contentful-paint", buffered: true }))`;
 
+/** A paint is reported some frames late. Until then the last one is that of the screen before the form. */
+const PAINT_REPORTED_MS = 500;
+
 test.each(["small", "large"] as const)(
   "%s shop: from the start to a usable sign-in screen",
   async (size) => {
@@ -35,6 +39,7 @@ test.each(["small", "large"] as const)(
         const startedAt = Date.now();
         await till.start(program);
         await till.page.locator(awaited).waitFor();
+        await pause(PAINT_REPORTED_MS);
         times[what].push((await till.page.evaluate<number>(PAINTED)) - startedAt);
         await till.quit();
       }
