@@ -68,14 +68,14 @@ export function StillReceiving() {
   );
 }
 
-interface NothingProps {
+interface EmptyStateProps {
   readonly icon?: ReactNode;
   readonly title: string;
   readonly hint?: string;
   readonly action?: ReactNode;
 }
 
-export const EmptyState = ({ icon, title, hint, action }: NothingProps) => (
+export const EmptyState = ({ icon, title, hint, action }: EmptyStateProps) => (
   <Empty className={icon ? undefined : "rounded-card border border-dashed p-group"}>
     <EmptyHeader className="max-w-md">
       {icon}

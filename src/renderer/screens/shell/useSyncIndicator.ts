@@ -2,11 +2,9 @@ import { useEffect, useState } from "react";
 import type { ServerContact } from "#bridge/contract.ts";
 import type { SyncStatus } from "#bridge/sync.ts";
 import { HOUR_MS } from "#shared/constants/durations.ts";
-import { useBoot } from "#ui/boot/boot-value.ts";
 import { useReplication } from "#ui/boot/replication.ts";
 import { useServerContact } from "#ui/boot/server-contact.ts";
-import { comparedWithHeadOffice$ } from "#ui/db/replication/pull-state.ts";
-import { useTolerantStream } from "#ui/hooks/streams.ts";
+import { useIsCompared } from "#ui/hooks/useIsCompared.ts";
 import { usePendingWrites } from "#ui/hooks/usePendingWrites.ts";
 
 interface SyncIndicatorModel {
@@ -22,12 +20,7 @@ interface SyncIndicatorModel {
 export function useSyncIndicator(): SyncIndicatorModel {
   const { connection } = useReplication();
   const { waiting, refused } = usePendingWrites();
-  const { brandId, storeId } = useBoot().terminal;
-  const isCompared = useTolerantStream(
-    "the first pull",
-    comparedWithHeadOffice$,
-    brandId && storeId && { brandId, storeId },
-  );
+  const isCompared = useIsCompared();
   const contact = useServerContact();
   const now = useMinute();
   return {

@@ -2,10 +2,10 @@ import { listedCodeOf } from "#shared/collections/sync-state/dead-letters.ts";
 import type { ErrorCode } from "#shared/errors.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { useReplication } from "#ui/boot/replication.ts";
-import { comparedWithHeadOffice$ } from "#ui/db/replication/pull-state.ts";
 import type { ReplicationStatus } from "#ui/db/replication/status.ts";
 import { useBrand, useStoreZone } from "#ui/hooks/frame.ts";
 import { useTolerantStream } from "#ui/hooks/streams.ts";
+import { useIsCompared } from "#ui/hooks/useIsCompared.ts";
 import { usePendingWrites } from "#ui/hooks/usePendingWrites.ts";
 import { type RefusedLabel, refusedLabels$ } from "#ui/screens/sync/refused-labels.ts";
 import { useSession } from "#ui/session/session-value.ts";
@@ -34,8 +34,7 @@ export interface SyncScreenModel {
 }
 
 export function useSyncScreen(): SyncScreenModel {
-  const { appInfo, terminal } = useBoot();
-  const { brandId, storeId } = terminal;
+  const { appInfo } = useBoot();
   const { can } = useSession();
   const { waiting, refused: rows } = usePendingWrites();
   const refused = rows.map((row) => ({ ...row, failureCode: listedCodeOf(row) }));
@@ -49,11 +48,7 @@ export function useSyncScreen(): SyncScreenModel {
   return {
     status: useReplication(),
     waiting: waiting.length,
-    isCompared: useTolerantStream(
-      "the first pull",
-      comparedWithHeadOffice$,
-      brandId && storeId && { brandId, storeId },
-    ),
+    isCompared: useIsCompared(),
     refused: refused.map(({ id, collectionName, documentId, failureCode }) => ({
       id,
       documentId,
