@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { STAFF_PASSWORD } from "#dev/head-office/start.ts";
 import { STRIP_LIBRARY } from "#dev/shop/description.ts";
+import { formatReceiptNumber } from "#shared/business/orders/order-number.ts";
 import { fill } from "#ui/strings/fill.ts";
 import { stringsFor } from "#ui/strings/string-table.ts";
 import { Cashier } from "./cashier.ts";
@@ -41,7 +42,7 @@ test(
 
     const bell = page.locator("header [data-slot=popover-trigger]:has(.lucide-bell)");
     const panel = page.locator("[data-slot=popover-content]");
-    const banner = page.getByRole("alert").filter({ hasText: String(payment.paymentNumber) });
+    const banner = page.getByRole("alert").filter({ hasText: formatReceiptNumber(payment) });
     const row = page.getByRole("listitem").filter({ hasText: "Rung up twice" });
 
     await bell.press("Enter");
