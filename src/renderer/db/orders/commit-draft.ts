@@ -1,13 +1,13 @@
 import { can } from "#shared/business/access/capability-checks.ts";
 import { garmentProvenanceOf } from "#shared/business/customers/provenance.ts";
 import { offersTrial } from "#shared/business/workshop/business-line-workflow.ts";
+import { lateTrialOf } from "#shared/business/workshop/trials.ts";
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
 import type { RoleConfig } from "#shared/collections/role-config/role-config.schema.ts";
 import { RESUMABLE_SAGA_STATES } from "#shared/collections/saga-execution/saga-run.ts";
 import type { User } from "#shared/collections/user/user.schema.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import { appError } from "#shared/errors.ts";
-import { trialDateProblem } from "#shared/utils/business-date.ts";
 import { money } from "#shared/utils/money.ts";
 import type { Actor } from "#ui/db/audit.ts";
 import { reserveDeviceNumber } from "#ui/db/device-numbers.ts";
@@ -106,7 +106,7 @@ export async function commitDraft(
   if (refusals.length > 0) return { kind: "blocked", refusals };
   const tax = await readTicketTaxSnapshot(database, brandId, storeId, businessLine);
   const hasTrials = offersTrial(context.businessLineWorkflow, businessLine);
-  if (hasTrials) assertTrialsInTime(draft);
+  assertTrialsInTime(draft, context);
   const designs = await freezeDesigns(draft, context);
 
   // Last, because whatever fails from here on leaves a gap in the numbers.
@@ -172,15 +172,13 @@ async function assertLineIsOffered(database: TillDatabase, brandId: string, busi
   });
 }
 
-function assertTrialsInTime(draft: OrderDraft): void {
-  for (const [at, { trialDate, promisedDeliveryDate = draft.promisedDeliveryDate }] of draft.garments.entries()) {
-    const constraint = trialDateProblem(trialDate, promisedDeliveryDate);
-    if (!constraint) continue;
-    throw appError("VALIDATION_FAILED", `Garment ${at + 1}: the trial is after the day it is promised.`, {
-      field: "trialDate",
-      constraint,
-    });
-  }
+function assertTrialsInTime(draft: OrderDraft, { businessLineWorkflow }: CommitContext): void {
+  const detailNumber = lateTrialOf(draft, businessLineWorkflow);
+  if (detailNumber === undefined) return;
+  throw appError("VALIDATION_FAILED", `Garment ${detailNumber}: the trial is after the day it is promised.`, {
+    field: "trialDate",
+    constraint: "after_ready",
+  });
 }
 
 /** A saved design must name who took the order, so a user without a name takes it without designs. */

@@ -72,14 +72,15 @@ describe("beginning an order", () => {
   });
 
   test.each([
-    ["later the same day keeps the date", "2026-05-14T20:00:00Z", "2026-05-18", "2026-05-17"],
-    ["after the branch's midnight promises anew", "2026-05-14T21:00:00Z", "2026-05-18", "2026-05-18"],
-    ["without a standing promise drops the old one", "2026-05-16T08:00:00Z", undefined, undefined],
-  ])("%s", async (_, now, promisedDeliveryDate, expected) => {
+    ["later the same day keeps the dates", "2026-05-14T20:00:00Z", "2026-05-18", "2026-05-17", "2026-05-15"],
+    ["after the branch's midnight promises anew", "2026-05-14T21:00:00Z", "2026-05-18", "2026-05-18", "2026-05-15"],
+    ["without a standing promise drops the old dates", "2026-05-16T08:00:00Z", undefined, undefined, undefined],
+  ])("%s", async (_, now, promisedDeliveryDate, promised, trial) => {
     await updateDraftHeader(database, id, { promisedDeliveryDate: "2026-05-17" });
+    await setDraftTrialDate(database, id, "2026-05-15");
     vi.setSystemTime(now);
     const draft = await startDraft(database, { ...BRANCH, businessLine: "mens", promisedDeliveryDate }, TEHRAN);
-    expect([draft.id, draft.promisedDeliveryDate]).toEqual([id, expected]);
+    expect([draft.id, draft.promisedDeliveryDate, draft.trialDate]).toEqual([id, promised, trial]);
   });
 
   test("a parked order keeps what its customer was promised", async () => {

@@ -69,8 +69,8 @@ export async function startDraft(
 }
 
 /**
- * Resets the promised date of an empty draft from an earlier day to today's default, or to none. Other drafts are
- * unchanged. Call it before the day's first edit, which marks the draft as today's.
+ * Resets the promised date of an empty draft from an earlier day to today's default, or to none, and removes a trial day
+ * that has passed. Other drafts are unchanged. Call it before the day's first edit, which marks the draft as today's.
  */
 export async function refreshStandingPromise(
   database: TillDatabase,
@@ -84,7 +84,9 @@ export async function refreshStandingPromise(
     if (!draft || !draftIsEmpty(draft)) return;
     const isLeftOver = businessDateInZone(draft.updatedAt, zone) < today;
     const isOverdue = draft.promisedDeliveryDate !== undefined && draft.promisedDeliveryDate < today;
-    if (isLeftOver || isOverdue) yield* drafts.upsert({ ...draft, promisedDeliveryDate, updatedAt: nowAsDateString() });
+    if (!isLeftOver && !isOverdue) return;
+    const trialDate = draft.trialDate && draft.trialDate >= today ? draft.trialDate : undefined;
+    yield* drafts.upsert({ ...draft, promisedDeliveryDate, trialDate, updatedAt: nowAsDateString() });
   });
 }
 

@@ -6,7 +6,6 @@ import type { Order } from "#shared/collections/order/order.schema.ts";
 import type { Payment } from "#shared/collections/payment/payment.schema.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import { groupBy } from "#shared/utils/group-by.ts";
-import type { IndexOf, Query } from "#ui/db/store/query.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 /** A committed order with everything booked under it. */
@@ -84,16 +83,6 @@ export const paymentsOf = (database: TillDatabase, order: Pick<Order, "id" | "br
     selector: { brandId: order.brandId, orderId: order.id },
     index: ["brandId", "orderId", "paidAt"],
   });
-
-export async function orderIdsMatching(
-  database: TillDatabase,
-  brandId: string,
-  selector: NonNullable<Query<"orders">["selector"]>,
-  index: IndexOf<"orders">,
-): Promise<string[]> {
-  const orders = await database.orders.find({ selector: { ...selector, brandId }, index }).exec();
-  return orders.map(({ id }) => id);
-}
 
 const garmentsOf = (database: TillDatabase, order: Pick<Order, "id">) =>
   database.order_details.find({ selector: { orderId: order.id }, index: ["orderId", "detailNumber"] });

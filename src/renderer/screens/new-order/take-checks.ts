@@ -67,6 +67,8 @@ export function firstObstacle(
   }
   if (!draft.businessLine) return { notice: t.orderPickLineFirst, place: { kind: "business-line" } };
   if (!ticket.customer) return { notice: t.orderCustomerRequired, place: { kind: "customer" } };
+  // The commit would refuse it too, but only after the customer has paid.
+  if (ticket.hasLateTrial) return { notice: t.errorTrialAfterReady };
   return undefined;
 }
 

@@ -2,8 +2,11 @@ import { act } from "react";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { typeInto, untilShown } from "#ui/components/testing.tsx";
 import { commitDraft } from "#ui/db/orders/commit-draft.ts";
-import { updateDraftHeader } from "#ui/db/orders/drafts.ts";
+import { addDraftGarment } from "#ui/db/orders/draft-garments.ts";
+import { setDraftTrialDate, updateDraftHeader } from "#ui/db/orders/drafts.ts";
+import { SHIRT } from "#ui/db/testing/counter.ts";
 import { refuseWrites } from "#ui/db/testing/refused-writes.ts";
+import { BRAND_ID } from "#ui/db/testing/till.ts";
 import { focusGoodsScan, TAKE_BUTTON_ID } from "#ui/screens/new-order/focus.ts";
 import { BARCODES, CUSTOMER_ID, dialog, openScreen } from "#ui/screens/new-order/testing.tsx";
 import { WORDS } from "#ui/screens/testing.tsx";
@@ -126,6 +129,24 @@ test("a focus move whose frame comes late does not take the focus from the payme
   act(focusGoodsScan);
   act(() => frames.splice(0).forEach((frame) => frame(0)));
   expect(dialog()?.contains(document.activeElement)).toBe(true);
+});
+
+test("a trial after the promised day is refused before the payment", async () => {
+  const businessLineWorkflow = { mens: { requiresDesignerStep: true, offersTrial: true } };
+  const { database, draftId, press } = await openScreen("mens", { promisedDeliveryDate: "2099-01-02" });
+  await database.brands.modify(BRAND_ID, (brand) => ({ ...brand, businessLineWorkflow }));
+  await updateDraftHeader(database, draftId, { customerId: CUSTOMER_ID });
+  await addDraftGarment(database, draftId, "normal", SHIRT);
+  await setDraftTrialDate(database, draftId, "2099-01-03");
+  await vi.waitUntil(() => document.querySelector(`[aria-label="${WORDS.orderChangeCustomer}"]`));
+  await untilShown(WORDS.trialAfterReady);
+  press("F10");
+  await untilShown(WORDS.errorTrialAfterReady);
+  expect(dialog()).toBeNull();
+
+  await setDraftTrialDate(database, draftId, "2099-01-02");
+  press("F10");
+  await untilShown(WORDS.paymentTakeAndPay);
 });
 
 test("an order whose total no receipt can hold is refused before the payment, and stays as typed", async () => {

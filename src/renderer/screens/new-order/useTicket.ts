@@ -2,6 +2,7 @@ import { useMemo, useState } from "react";
 import { orderDiscountExceedsSubtotal } from "#shared/business/orders/order-figures.ts";
 import { composeGarment } from "#shared/business/pricing/compose-garment.ts";
 import { supportsRushPricing } from "#shared/business/workshop/business-line-workflow.ts";
+import { lateTrialOf } from "#shared/business/workshop/trials.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
 import type { Store } from "#shared/collections/store/store.schema.ts";
@@ -62,6 +63,7 @@ export function useTicket(draft: OrderDraft, brand: Brand, store: Store, isSavin
     figures,
     isPriced,
     isLineSwitchedOff: businessLine !== undefined && !brand.enabledBusinessLines.includes(businessLine),
+    hasLateTrial: lateTrialOf(draft, businessLineWorkflow) !== undefined,
     canDiscount,
     discountTooBig: isPriced && orderDiscountExceedsSubtotal(figures.subtotal, orderDiscount),
     discountNotAllowed: orderDiscount > 0 && !canDiscount,

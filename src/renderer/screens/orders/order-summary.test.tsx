@@ -7,6 +7,7 @@ import type { OrderDetail } from "#shared/collections/order-detail/order-detail.
 import type { Payment } from "#shared/collections/payment/payment.schema.ts";
 import { seedPrintingHalted } from "#ui/boot/printing-halted.ts";
 import { typeInto } from "#ui/components/testing.tsx";
+import { createDraft, readDraft } from "#ui/db/orders/drafts.ts";
 import type { PartialSave, RefundRow } from "#ui/db/payments/outcome.ts";
 import { openCashDesk } from "#ui/db/testing/cash-desk.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
@@ -171,6 +172,20 @@ test("a refund is spread oldest first, and after a partial or failed save only t
   await press(t.paymentRefundConfirm);
   const rest = sent[0]?.slice(1);
   expect(sent.slice(1)).toEqual([rest, rest]);
+});
+
+test("a repeated order is never promised for a day that has passed, and has the trial day on screen", async () => {
+  const database = await show(<OrderSummaryScreen orderId="order" />);
+  const { id } = await createDraft(database, { brandId, storeId: "store", promisedDeliveryDate: "2026-01-04" });
+  await database.order_drafts.modify(id, (draft) => ({ ...draft, updatedAt: minute(0), trialDate: "2099-01-03" }));
+  const tick = await vi.waitUntil(() => document.querySelector<HTMLElement>("label:has([role=checkbox])"));
+  act(() => tick.click());
+  await vi.waitUntil(() => button(t.orderStartFromGarments)?.disabled === false);
+  await press(t.orderStartFromGarments);
+  await vi.waitFor(async () =>
+    expect(await readDraft(database, id)).toMatchObject({ garments: [{ trialDate: "2099-01-03" }] }),
+  );
+  expect(await readDraft(database, id)).not.toHaveProperty("promisedDeliveryDate");
 });
 
 test("the breakdown counts garments and pieces by option, the most pieces first", () => {

@@ -7,10 +7,11 @@ import type { OrderDetail } from "#shared/collections/order-detail/order-detail.
 import { toAppError } from "#shared/errors.ts";
 import { sumOf } from "#shared/utils/whole-numbers.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
-import { addConfiguredGarment } from "#ui/db/orders/draft-garments.ts";
-import { reuseOrCreateDraft, updateDraftHeader } from "#ui/db/orders/drafts.ts";
+import { addConfiguredGarment, adoptDraftTrialDate } from "#ui/db/orders/draft-garments.ts";
+import { startDraft, updateDraftHeader } from "#ui/db/orders/drafts.ts";
 import type { OrderView } from "#ui/db/orders/order-view.ts";
 import { canRepeat } from "#ui/features/order-actions/offers.ts";
+import { useStoreZone } from "#ui/hooks/frame.ts";
 import { useAttributeChain } from "#ui/hooks/order-form.ts";
 import { useTask } from "#ui/hooks/useTask.ts";
 import { ROUTES } from "#ui/routes/route-table.ts";
@@ -27,6 +28,7 @@ export function useRepeat({ order, garments }: OrderView, brand: Brand, onFailur
   const [selected, setSelected] = useState<readonly string[]>([]);
   const { businessLine, customerId, storeId } = order;
 
+  const zone = useStoreZone();
   const chain = useAttributeChain(businessLine);
   const chosen = garments.filter(({ id }) => selected.includes(id));
   const task = useTask((failure) => {
@@ -36,13 +38,15 @@ export function useRepeat({ order, garments }: OrderView, brand: Brand, onFailur
   });
 
   async function repeat() {
-    if (!chain) return;
+    if (!chain || !zone) return;
     const { currencyCode, businessLineWorkflow } = brand;
     const context = { chain, storeId, currencyCode, businessLineWorkflow, businessLine };
     const copies = chosen.map((garment) => copyOfCommittedGarment(garment, context));
-    const draft = await reuseOrCreateDraft(database, { brandId: brand.id, storeId, businessLine });
+    const draft = await startDraft(database, { brandId: brand.id, storeId, businessLine }, zone);
     await updateDraftHeader(database, draft.id, { customerId });
-    for (const copy of copies) await addConfiguredGarment(database, draft.id, copy);
+    for (const copy of copies) {
+      await adoptDraftTrialDate(database, draft.id, await addConfiguredGarment(database, draft.id, copy));
+    }
     const dropped = sumOf(copies.map((copy) => copy.dropped.length));
     await navigate(`${ROUTES.newOrder.path}?draft=${draft.id}${dropped > 0 ? `&dropped=${dropped}` : ""}`);
   }
@@ -50,7 +54,7 @@ export function useRepeat({ order, garments }: OrderView, brand: Brand, onFailur
   return {
     chosen,
     error: task.error,
-    canStart: chain !== undefined && !task.isBusy,
+    canStart: chain !== undefined && zone !== undefined && !task.isBusy,
     isOffered: (garment: OrderDetail) => canRepeat(order, garment, session?.activeStoreId, can),
     toggle: (id: string) =>
       setSelected(selected.includes(id) ? selected.filter((one) => one !== id) : [...selected, id]),
