@@ -22,6 +22,7 @@ test.each([
   ["skulace۱", { kind: "tag", unit: "m" }],
   ["123456", { text: t.retCodeNotGoods }],
   ["09121110000", { text: t.retNoPhone }],
+  ["0912-111-0000", { text: t.retNoPhone }],
 ])("the term %s opens a sale or gives the right message", async (term, answer) => {
   expect(await (await openFinder()).find(term)).toMatchObject(answer);
 });

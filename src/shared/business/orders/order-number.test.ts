@@ -14,6 +14,10 @@ test("reads what people type", () => {
   expect(["46", "T3-", "-46", "T3-46-", "Ali Reza", "T3 46", ""].filter(parseOrderNumber)).toEqual([]);
 });
 
+test("a phone typed with hyphens is not an order number", () => {
+  expect(["0300-1234567", "۰۹۱۲-۱۲۳-۴۵۶۷", "555-123-4567"].filter(parseOrderNumber)).toEqual([]);
+});
+
 test("never prints a number that any terminal could have issued", () => {
   const refusal = expect.objectContaining({ code: "INVALID_DEVICE_CODE" });
   expect(() => formatOrderNumber({ deviceCode: "", orderNumber: 1 })).toThrow(refusal);

@@ -30,7 +30,7 @@ export const formatPayoutNumber = (payout: { readonly deviceCode: string; readon
 export function parseOrderNumber(term: string): OrderNumberParts | undefined {
   const typed = foldDigitsToAscii(withoutDirectionMarks(term)).trim().toUpperCase();
   const [, deviceCode, order, detail] = ORDER_NUMBER.exec(typed) ?? [];
-  if (deviceCode === undefined) return undefined;
+  if (deviceCode === undefined || HYPHENATED_PHONE.test(typed)) return undefined;
   return {
     deviceCode,
     orderNumber: Number(order),
@@ -40,6 +40,9 @@ export function parseOrderNumber(term: string): OrderNumberParts | undefined {
 
 /** Longer numbers would not be read exactly. */
 const ORDER_NUMBER = /^([A-Z0-9]+)-(\d{1,15})(?:-(\d{1,15}))?$/;
+
+/** `0300-1234567` or `555-123-4567`: no terminal has taken a million orders, and no order has a thousand garments. */
+const HYPHENATED_PHONE = /^\d+-(?:\d{7,}|\d+-\d{4,})$/;
 
 /** Without its device code, the number could belong to any terminal. */
 function numberOfDevice(deviceCode: string, number: number): string {
