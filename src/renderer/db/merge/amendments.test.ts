@@ -5,6 +5,8 @@ import type { State } from "#ui/db/merge/state.ts";
 import { waitingRow } from "#ui/db/outbox/outbox-hook.ts";
 import { accepted, type LocalRecord, receive } from "#ui/db/replication/reconcile.ts";
 
+const RULES = { collection: "order_details", validate: () => undefined } as const;
+
 /** A garment with a priced collar and a chest measurement, last written at the given second. */
 function garment(second: number, { collar = 100, chest = 100, ...fields }: Record<string, unknown> = {}): State {
   const subtotal = money(Number(collar), "IRT");
@@ -26,7 +28,7 @@ function garment(second: number, { collar = 100, chest = 100, ...fields }: Recor
 /** What this till holds once it has merged the other's change and head office has taken the result. */
 function afterMerge(here: State, there: State): LocalRecord {
   const held = { document: here, row: waitingRow("order_details", "g"), unsent: { edits: 1, base: garment(0) } };
-  const merged = receive(held, there, { collection: "order_details", validate: () => undefined }) ?? held;
+  const merged = receive(held, there, RULES) ?? held;
   if (merged.row?.status !== "pending" || !merged.unsent) return merged;
   return accepted({ ...merged, unsent: { ...merged.unsent, sentEdit: merged.unsent.edits } });
 }
@@ -86,6 +88,24 @@ test.each([
   expect(row && listedCodeOf(row)).toBe(isListed ? "WRITE_CONFLICT" : undefined);
 });
 
+test.each([
+  ["before", 2],
+  ["after", 4],
+])(
+  "a measurement corrected twice stays corrected: the first time arrived unanswered, and another till changed the collar %s the second",
+  (_when, second) => {
+    const sent = garment(1, { chest: 104 });
+    const document = { ...garment(3, { chest: 106 }), version: 3 };
+    const unsent = { edits: 2, base: garment(0), sentEdit: 1, sent };
+    const master = { ...garment(second, { chest: 104, collar: 300 }), version: 3 };
+    const merged = receive({ document, row: waitingRow("order_details", "g"), unsent }, master, RULES);
+    expect(merged?.document).toMatchObject({
+      appliedAttributes: garment(0, { chest: 106, collar: 300 })["appliedAttributes"],
+    });
+    expect([merged?.row?.status, merged?.unsent?.isContested]).toEqual(["pending", undefined]);
+  },
+);
+
 const cloth = (saleMovementId: string, fields: object = {}) => ({ cloth: { saleMovementId }, ...fields });
 
 test.each([
@@ -104,6 +124,6 @@ test.each([
 ])("cloth that goes back after a merge: %s", (_case, here, there, sales) => {
   const unsent = { edits: 1, base: garment(0, cloth("old")) };
   const held = { document: garment(1, here), row: waitingRow("order_details", "g"), unsent };
-  const merged = receive(held, garment(2, there), { collection: "order_details", validate: () => undefined });
+  const merged = receive(held, garment(2, there), RULES);
   expect(merged?.withUnusedCloth?.map((side) => side.cloth?.saleMovementId)).toEqual(sales);
 });

@@ -1,5 +1,5 @@
 import { regroupAnswers } from "#shared/business/pricing/compose-garment.ts";
-import type { AppliedAttribute } from "#shared/collections/order-detail/order-detail.blocks.ts";
+import type { AppliedField } from "#shared/collections/order-detail/order-detail.blocks.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import { mergeFieldwise } from "#ui/db/merge/fields.ts";
@@ -26,7 +26,23 @@ export function mergeQuotes(master: Fields, fork: Fields, ancestor: Fields, mast
   if (!sameTier(mine, theirs)) return newer;
   const answers = mergeFieldwise(answersOf(mine), answersOf(theirs), answersOf(common), masterIsNewer);
   const groups = [...newer.appliedAttributes, ...older.appliedAttributes];
-  return regroupAnswers(groups, Object.values(answers) as AppliedAttribute["fields"], newer.unitAmount.currencyCode);
+  return regroupAnswers(groups, Object.values(answers) as AppliedField[], newer.unitAmount.currencyCode);
+}
+
+/**
+ * Returns the answers that head office's garment and this till's have in common, when head office may have the write that
+ * was sent: each sent answer that it shows, and the earlier one for any other. Empty if the answers are no help.
+ */
+export function sharedQuote(master: Fields, sent: Fields, base: Fields): Partial<Quote> {
+  const [theirs, mine, before] = [quoteOf(master), quoteOf(sent), quoteOf(base)];
+  if (sameAnswers(mine, before) || sameAnswers(mine, theirs)) return {};
+  if (!sameTier(mine, before) || !sameTier(mine, theirs)) return {};
+  const [shown, given, earlier] = [answersOf(theirs), answersOf(mine), answersOf(before)];
+  const answers = Object.keys({ ...earlier, ...given }).flatMap(
+    (id) => (sameJson(shown[id], given[id]) ? given[id] : earlier[id]) ?? [],
+  );
+  const groups = [...mine.appliedAttributes, ...before.appliedAttributes];
+  return regroupAnswers(groups, answers, mine.unitAmount.currencyCode);
 }
 
 /** What was agreed with the customer, apart from a garment's answers. */
@@ -92,5 +108,7 @@ const isContested = (mine: unknown, theirs: unknown, common: unknown): boolean =
 
 const sameTier = (a: Quote, b: Quote): boolean => (a.pricingTier ?? "normal") === (b.pricingTier ?? "normal");
 
-const answersOf = ({ appliedAttributes }: Quote): Fields =>
+const sameAnswers = (a: Quote, b: Quote): boolean => sameJson(a.appliedAttributes, b.appliedAttributes);
+
+const answersOf = ({ appliedAttributes }: Quote): Readonly<Record<string, AppliedField>> =>
   Object.fromEntries(appliedAttributes.flatMap(({ fields }) => fields.map((field) => [field.fieldId, field])));

@@ -1,6 +1,6 @@
 import type { CollectionName } from "#shared/constants/collections.ts";
 import { isAfter, isAtOrAfter } from "#shared/utils/instants.ts";
-import { isContestedAmendment } from "#ui/db/merge/amendments.ts";
+import { isContestedAmendment, sharedQuote } from "#ui/db/merge/amendments.ts";
 import { mayHaveGoneBackToMaker, wasGivenOutAgain } from "#ui/db/merge/garment-moves.ts";
 import { mergeConflictingDocuments, versionOf } from "#ui/db/merge/merge.ts";
 import type { State } from "#ui/db/merge/state.ts";
@@ -31,13 +31,13 @@ export function mergeUnsent(collection: CollectionName, states: States): Merge {
   const { master, current, base, sent } = states;
   // Another till can only have gone on from the sent write if head office's version is higher.
   if (!base || !sent || versionOf(master) <= versionOf(sent)) {
-    return mergeOnce(collection, master, current, ancestorOf(states));
+    return mergeOnce(collection, master, current, ancestorOf(collection, states));
   }
   if (showsInstantOf(master, sent, base)) return mergeOnce(collection, master, current, sent);
 
   // Head office's status must count as a change, although it equals the base's.
   const isOutAgain = collection === "order_details" && wasGivenOutAgain(master, sent, base);
-  const ancestor = { ...ancestorOf(states), ...(isOutAgain && { status: sent["status"] }) } as State;
+  const ancestor = { ...ancestorOf(collection, states), ...(isOutAgain && { status: sent["status"] }) } as State;
   const atOnce = mergeOnce(collection, master, current, ancestor);
   if (!wasWrittenBetween(master, sent, current)) return atOnce;
 
@@ -52,7 +52,7 @@ export function mergeUnsent(collection: CollectionName, states: States): Merge {
  * edit: it may even be this till's own write from before the restore.
  */
 export function mergeOnGuessedBase(collection: CollectionName, states: States): Merge {
-  const ancestor = ancestorOf(states);
+  const ancestor = ancestorOf(collection, states);
   const merged = mergeConflictingDocuments(collection, states.master, states.current, ancestor, { forkWins: true });
   return { merged, ancestor, isContested: false };
 }
@@ -63,14 +63,14 @@ const mergeOnce = (collection: CollectionName, master: State, fork: State, ances
   isContested: ancestor !== undefined && isContestedAmendment(collection, master, fork, ancestor),
 });
 
-/** For each field in which head office has the value that was sent, that value is the ancestor. */
-function ancestorOf({ base, sent, master }: States): State | undefined {
+/** For each field, and each answer of a garment, in which head office has what was sent, that is the ancestor. */
+function ancestorOf(collection: CollectionName, { base, sent, master }: States): State | undefined {
   if (!sent || !base) return base ?? sent;
   const ancestor: Record<string, unknown> = { ...base };
   for (const field of Object.keys({ ...base, ...sent })) {
     if (sameJson(master[field], sent[field])) ancestor[field] = sent[field];
   }
-  return ancestor as State;
+  return { ...ancestor, ...(collection === "order_details" && sharedQuote(master, sent, base)) } as State;
 }
 
 /**
