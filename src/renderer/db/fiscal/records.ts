@@ -11,8 +11,6 @@ import type { Tier3Counter } from "#ui/db/fiscal/counter.ts";
 import type { Query } from "#ui/db/store/query.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
-type OrderRef = Pick<Order, "id" | "brandId">;
-
 export const orderRecordsQuery = (brandId: string, orderId: string): Query<"fiscal_invoices"> => ({
   selector: { brandId, orderId },
   index: ["brandId", "orderId"],
@@ -24,10 +22,7 @@ export const findOrderRecords = (
   orderId: string,
 ): Promise<readonly FiscalInvoice[]> => database.fiscal_invoices.find(orderRecordsQuery(brandId, orderId)).exec();
 
-export const orderHasFinal = async (database: TillDatabase, order: OrderRef): Promise<boolean> =>
-  hasFinal(await findOrderRecords(database, order.brandId, order.id));
-
-export const orderHasFinal$ = (database: TillDatabase, order: OrderRef): Observable<boolean> =>
+export const orderHasFinal$ = (database: TillDatabase, order: Pick<Order, "id" | "brandId">): Observable<boolean> =>
   database.fiscal_invoices
     .find(orderRecordsQuery(order.brandId, order.id))
     .$.pipe(map(hasFinal), distinctUntilChanged());

@@ -3,7 +3,6 @@ import { proposeRefundSplit, splitFits } from "#shared/business/payments/refund-
 import { appError } from "#shared/errors.ts";
 import { sumOf } from "#shared/utils/whole-numbers.ts";
 import { recordFinalInvoice } from "#ui/db/fiscal/final-invoice.ts";
-import { orderHasFinal } from "#ui/db/fiscal/records.ts";
 import { newId } from "#ui/db/ids.ts";
 import { partialSaveOf, type PaymentOutcome } from "#ui/db/payments/outcome.ts";
 import { syncPaymentStatus } from "#ui/db/payments/payment-status.ts";
@@ -128,7 +127,6 @@ describe("the final invoice at hand-over", () => {
     expect(await final()).toBe("not_due");
     await desk.deliver();
     expect(await Promise.all([final(), final()])).toEqual(["written", "not_due"]);
-    expect(await orderHasFinal(desk.database, { id: "order", brandId: "brand" })).toBe(true);
 
     expect((await desk.pay(tender("cash", 400))).written[0]).not.toHaveProperty("posFee");
     expect(await declared(desk)).toEqual(["advance 600", "final 400"]);

@@ -17,13 +17,8 @@ const SILK = { kind: "stock", title: "Silk", unit: "m", quantity: 2, unitPrice: 
 
 const StandingLoaded = () => useFbrTier3() && <data />;
 
-test.each<[string, Partial<TaxSettings>, Partial<OrderDetail>, boolean]>([
-  ["sewing that is the FBR's", {}, {}, true],
-  ["sewing that is the province's", PROVINCIAL, {}, false],
-  ["the province's sewing on the shop's cloth", PROVINCIAL, { cloth: SILK }, true],
-  ["the same with the cloth taxed apart", { ...PROVINCIAL, shopCloth: "split" }, { cloth: SILK }, true],
-])("the dialog asks for the FBR fee only when the payment books it: %s", async (_case, tax, fields, hasFee) => {
-  const taxSettings = { ...DEFAULT_TAX_SETTINGS, ...tax };
+/** Opens the dialog for an order of one garment at 1000, at a branch that declares to the FBR. */
+async function openDialog(taxSettings: TaxSettings, fields: Partial<OrderDetail>) {
   const { database, context, pay } = await openCashDesk(1000, { ...INTEGRATED, taxSettings });
   const { brandId, storeId } = context;
   await database.stores.upsert(documentFor("stores", { id: storeId, brandId, deletedAt: "" }));
@@ -42,8 +37,30 @@ test.each<[string, Partial<TaxSettings>, Partial<OrderDetail>, boolean]>([
   );
   onTestFinished(remove);
   await vi.waitUntil(() => container.querySelector("data"));
+  return { pay };
+}
 
+test.each<[string, Partial<TaxSettings>, Partial<OrderDetail>, boolean]>([
+  ["sewing that is the FBR's", {}, {}, true],
+  ["sewing that is the province's", PROVINCIAL, {}, false],
+  ["the province's sewing on the shop's cloth", PROVINCIAL, { cloth: SILK }, true],
+  ["the same with the cloth taxed apart", { ...PROVINCIAL, shopCloth: "split" }, { cloth: SILK }, true],
+])("the dialog asks for the FBR fee only when the payment books it: %s", async (_case, tax, fields, hasFee) => {
+  const taxSettings = { ...DEFAULT_TAX_SETTINGS, ...tax };
+  const { pay } = await openDialog(taxSettings, fields);
   expect(document.body.textContent.includes(WORDS.fbrCustomerPaysNow)).toBe(hasFee);
   const { written } = await pay(tender("cash", 1000));
   expect(written.map(({ posFee }) => posFee !== undefined)).toEqual([hasFee]);
+});
+
+test("the discount comes off the subtotal, and what is left is payable", async () => {
+  await openDialog(DEFAULT_TAX_SETTINGS, { discount: money(100, "PKR") });
+  const rows = [...document.querySelectorAll("dl > div")].map((row) => row.textContent);
+  expect(rows).toEqual(
+    expect.arrayContaining([
+      expect.stringMatching(`^${WORDS.orderSubtotal}.*1,000`),
+      expect.stringMatching(`^${WORDS.orderDiscount}.*100`),
+    ]),
+  );
+  expect(document.querySelector("dl > dt + dd")?.textContent).toContain("900");
 });

@@ -50,7 +50,8 @@ export function CollectDialog({ view, brand, actions, open, confirmText, onClose
       summary={{
         customerName: order.customerName,
         garmentCount: garments.length,
-        subtotal: totals.computedSubtotal.amount,
+        // Before every discount, because the discount row holds them all.
+        subtotal: totals.computedGrossTotal.amount,
         discount: totals.computedDiscountTotal.amount,
         total: totals.computedTotal.amount,
         amountPaid: totals.computedMoneyReceived.amount,

@@ -208,6 +208,20 @@ test("a more expensive exchange piece is paid for, and one out of stock needs an
   ]);
 });
 
+test("an exchange that no order could hold is refused before it is sent", async () => {
+  const { database, returns } = await openCart();
+  await act(() =>
+    database.product_variants.modify("coat", (coat) => ({ ...coat, price: toman(6e11), tracked: false })),
+  );
+  await scan("shirt");
+  await press(t.retReasonTooSmall);
+  await scan("coat");
+  await until(() => buttons("F10")[0]?.disabled === false);
+  await scan("shirt");
+  await finishStopped(t.orderTotalTooLarge);
+  expect(returns).toEqual([]);
+});
+
 test("in a grid of colours and sizes, the arrow keys reach a variant that is alone in its row and column", async () => {
   const { database, branch, returns } = await openCart();
   const option = (name: string, ...labels: string[]) => ({

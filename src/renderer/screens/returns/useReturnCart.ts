@@ -5,6 +5,7 @@ import { exchangeLineOf } from "#shared/business/returns/exchange-piece.ts";
 import { previewReturnVisit } from "#shared/business/returns/return-visit.ts";
 import { returnableLines, windowBreaches } from "#shared/business/returns/returnable-lines.ts";
 import { toAppError } from "#shared/errors.ts";
+import { exceedsMoneyLimit } from "#shared/utils/money.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { nowAsDateString } from "#ui/db/ids.ts";
 import type { OrderView } from "#ui/db/orders/order-view.ts";
@@ -85,6 +86,10 @@ export function useReturnCart(shop: ReturnsShop, view: OrderView, onRecorded: (v
     if (breaches.length > 0 && !approverId) return t.retLateNeedsManager;
     if (preview.problems.length > 0) return t.retProblemLine;
     if (exchanges.length < swaps.size) return t.retPickBlocked;
+    // A discount can keep the total within the limit when a piece alone exceeds it.
+    if (exchanges.length > 0 && exceedsMoneyLimit(Math.max(preview.exchangeValue, preview.newTotal))) {
+      return t.orderTotalTooLarge;
+    }
     return money.fits ? undefined : fill(t.retSplitBad, { amt: formatAmount(money.refund, currencyCode) });
   }
   const problem = problemText();
