@@ -35,7 +35,6 @@ interface GoodsApprovalDialogProps {
   /** Stores the approval. Stop rendering the dialog when it has succeeded. */
   readonly onApprove: (approval: StockOverride) => Promise<unknown>;
   readonly onClose: () => void;
-  readonly finalFocus?: () => HTMLElement | null;
 }
 
 type Problem = Exclude<ApproverAnswer, { ok: true }> | { readonly reason: "reason" };
@@ -44,7 +43,7 @@ type Problem = Exclude<ApproverAnswer, { ok: true }> | { readonly reason: "reaso
  * Lets a sale go beyond the stock of the active store. A user who may adjust stock approves in their own name; anybody
  * else needs such a person's username and password.
  */
-export function GoodsApprovalDialog({ line, onApprove, onClose, finalFocus }: GoodsApprovalDialogProps) {
+export function GoodsApprovalDialog({ line, onApprove, onClose }: GoodsApprovalDialogProps) {
   const t = useStrings();
   const { database, terminal } = useBoot();
   const { session, roleConfigs, can } = useSession();
@@ -112,7 +111,6 @@ export function GoodsApprovalDialog({ line, onApprove, onClose, finalFocus }: Go
       error={write.error ?? (problem && problemText(problem, t))}
       onSubmit={() => void submit()}
       onClose={onClose}
-      finalFocus={finalFocus}
       footer={
         <>
           <Button variant="outline" disabled={isSaving} onClick={onClose}>

@@ -24,7 +24,10 @@ interface UnsavedInput {
   readonly clothPending: ClothPending;
 }
 
-/** Returns the first thing that keeps the order from being taken. */
+/**
+ * Returns the first thing that keeps the order from being taken. The commit checks again, but by then the customer has
+ * paid.
+ */
 export function firstObstacle(
   ticket: Ticket,
   { isMoneyRefused, clothPending }: UnsavedInput,
@@ -54,6 +57,10 @@ export function firstObstacle(
       place: { kind: "goods", lineId: stoppedGoods.orderDetailId },
     };
   }
+  const [firstGoods] = goods.lines;
+  if (firstGoods && !goods.enabled) {
+    return { notice: t.goodsIssueInventoryOff, place: { kind: "goods", lineId: firstGoods.orderDetailId } };
+  }
   if (clothPending) {
     return {
       notice: clothPending === "length" ? t.clothPendingLength : t.clothPendingFabric,
@@ -67,7 +74,6 @@ export function firstObstacle(
   }
   if (!draft.businessLine) return { notice: t.orderPickLineFirst, place: { kind: "business-line" } };
   if (!ticket.customer) return { notice: t.orderCustomerRequired, place: { kind: "customer" } };
-  // The commit would refuse it too, but only after the customer has paid.
   if (ticket.hasLateTrial) return { notice: t.errorTrialAfterReady };
   return undefined;
 }

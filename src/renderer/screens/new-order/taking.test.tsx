@@ -149,6 +149,16 @@ test("a trial after the promised day is refused before the payment", async () =>
   await untilShown(WORDS.paymentTakeAndPay);
 });
 
+test("goods of a brand that has stopped keeping stock are refused before the payment", async () => {
+  const { database, scanBox, click, press } = await openPayment();
+  await click(WORDS.paymentCancel);
+  await database.brands.modify(BRAND_ID, (brand) => ({ ...brand, inventoryEnabled: false }));
+  await vi.waitUntil(() => !scanBox());
+  press("F10");
+  await untilShown(WORDS.goodsIssueInventoryOff);
+  expect(dialog()).toBeNull();
+});
+
 test("an order whose total no receipt can hold is refused before the payment, and stays as typed", async () => {
   const { database, click, press, stored, orders } = await openPayment();
   await click(WORDS.paymentCancel);
