@@ -9,7 +9,7 @@ import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import { orderTotals } from "#shared/business/orders/order-totals.ts";
 import type { AttributeChain } from "#shared/business/pricing/attribute-chain.ts";
 import { blocksAmendment, type DroppedOption, droppedPricedOptions } from "#shared/business/pricing/dropped-options.ts";
-import { type GarmentIssue, hasBlockingIssue } from "#shared/business/pricing/garment-issues.ts";
+import { type GarmentIssue, hasBlockingIssue, measurementIssuesOf } from "#shared/business/pricing/garment-issues.ts";
 import type { ClothIssueCode, Refusal } from "#shared/business/stock/goods-verdicts.ts";
 import { type BusinessLineWorkflow, isProductionLine } from "#shared/business/workshop/business-line-workflow.ts";
 import { canEditOrderDetail, canSizeOrderDetail } from "#shared/business/workshop/garment-status.ts";
@@ -95,7 +95,9 @@ export async function amendGarment(
     const ended = (outcome: AmendOutcome) => ({ outcome, garment, order });
 
     const composed = composeAmendment(edit, garment, { ...context, businessLine: order.businessLine });
-    const { appliedAttributes, unitAmount, issues, tier: pricingTier } = composed;
+    const { appliedAttributes, unitAmount, tier: pricingTier } = composed;
+    // A question that the form has gained since cannot be answered while the garment is in work.
+    const issues = edit.intent === "sizing" ? measurementIssuesOf(composed.issues) : composed.issues;
     const dropped = droppedPricedOptions(garment.appliedAttributes, appliedAttributes, entries);
     if (blocksAmendment(issues, dropped)) return ended({ kind: "blocked", issues });
     if (dropped.length > 0) return ended({ kind: "would_drop", dropped });

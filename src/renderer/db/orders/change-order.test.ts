@@ -147,6 +147,16 @@ describe("amending a garment", () => {
     expect(await refusalOf(amendGarment(database, first, { ...shirt(104), ...edit }, context))).toBe(expected);
   });
 
+  test("a question that the form has gained since stops a full edit, but no measuring", async () => {
+    const { database, context, first, garment } = await openOrder(undefined);
+    const collar = { id: "collar", groupId: "style", inputType: "SELECT", minSelections: 1, active: true } as const;
+    const fields = [...context.chain.fields, documentFor("attribute_fields", collar)];
+    const today = { ...context, chain: { ...context.chain, fields } };
+    expect(await amendGarment(database, first, shirt(104), today)).toMatchObject({ kind: "blocked" });
+    expect(await amendGarment(database, first, { ...shirt(104), intent: "sizing" }, today)).toEqual({ kind: "saved" });
+    expect(recordOfGarment(await garment(first)).entries).toContainEqual({ fieldId: "chest", numberValue: 104 });
+  });
+
   test("stock follows when cloth is added, changed and removed, and the garment's own length counts as available", async () => {
     const { database, context, first, garment, onHand, total } = await openOrder(silk(4));
     expect([await onHand(), await total()]).toEqual([6, 1800]);

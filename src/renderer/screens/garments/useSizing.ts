@@ -95,8 +95,6 @@ export function useSizing({ target: { garment, order }, onClose, onReleased, onG
   if (destinations.length === 0) destinations.push("nowhere");
 
   const issues = stop?.kind === "blocked" ? blockingIssuesOf(stop.issues) : [];
-  const withoutBox = issues.filter(({ fieldId }) => !fieldIds.includes(fieldId));
-  const blockedText = [t.garmentSizingBlocked, ...withoutBox.map((issue) => issueText(issue, t))].join(" ");
 
   return {
     groups,
@@ -109,7 +107,7 @@ export function useSizing({ target: { garment, order }, onClose, onReleased, onG
     destinations,
     canSave: context !== undefined && chain !== undefined && !write.isBusy,
     isSaving: write.isBusy,
-    error: stop?.kind === "blocked" ? blockedText : write.error,
+    error: stop?.kind === "blocked" ? t.garmentSizingBlocked : write.error,
     /** Shown under a box until it is typed in again. */
     errorOf(fieldId: string): string | undefined {
       const issue = issues.find((one) => one.fieldId === fieldId);

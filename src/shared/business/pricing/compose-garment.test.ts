@@ -147,6 +147,7 @@ describe("a stored garment", () => {
     ["repriced and renamed", { suit: { label: "Suit", price: { normal: rupees(9000) } }, lace: { quantityMax: 2 } }],
     ["retired or deleted", { suit: { active: false }, lace: null }],
     ["without its field", { style: null }],
+    ["asking for the same in writing", { style: { inputType: "TEXT", textRequired: true } }],
     ["without its group", { work: null }],
   ])("keeps its terms when the catalogue is %s", (_, changes) => {
     expect(amend([], changes)).toEqual({ appliedAttributes: stored, unitAmount: rupees(2833), issues: [] });

@@ -51,16 +51,19 @@ export function composeGarment(garment: GarmentToCompose): ComposedGarment {
     const { id: groupId, label: groupLabel, ordinal, showOnCustomerReceipt } = group;
     const answered: AppliedField[] = [];
     for (const field of fields) {
+      const stored = agreedFields.get(field.id);
+      const isOfOldType = stored && stored.inputType !== field.inputType && isUnchanged(stored, entries.get(field.id));
+      if (isOfOldType) continue;
       askedFieldIds.add(field.id);
       const named = { fieldId: field.id, ...(field.label && { fieldLabel: field.label }) };
-      const { value, findings } = answerOf(field, entries.get(field.id), agreedFields.get(field.id), garment);
+      const { value, findings } = answerOf(field, entries.get(field.id), stored, garment);
       if (value) answered.push({ ...named, inputType: field.inputType, ordinal: field.ordinal, ...value });
       issues.push(...findings.map((finding) => ({ ...finding, ...named, groupLabel })));
     }
     rows.set(groupId, { heading: { groupId, groupLabel, ordinal, showOnCustomerReceipt }, fields: answered });
   }
 
-  // The form no longer asks for these, so nobody could enter them again.
+  // The form no longer asks for these, or not in this way, so nobody could enter them again.
   for (const { fields, subtotal: _subtotal, ...heading } of agreed) {
     const carried = fields.filter(
       (field) => !askedFieldIds.has(field.fieldId) && isUnchanged(field, entries.get(field.fieldId)),

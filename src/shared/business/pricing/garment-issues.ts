@@ -28,3 +28,7 @@ export type Finding = Omit<GarmentIssue, "fieldId" | "groupLabel" | "fieldLabel"
 /** A clamped quantity has been corrected already. Every other issue stops the garment from being saved. */
 export const hasBlockingIssue = (issues: readonly Pick<GarmentIssue, "code">[]): boolean =>
   issues.some(({ code }) => code !== "quantity_clamped");
+
+/** The issues that a measurement can cause, and so the only ones that can be mended by measuring again. */
+export const measurementIssuesOf = (issues: readonly GarmentIssue[]): readonly GarmentIssue[] =>
+  issues.filter(({ code }) => code === "number_required" || code === "number_out_of_range");
