@@ -32,6 +32,8 @@ const en = {
   designNoDesignersHint: "Add a tailor or a digital designer in the dashboard.",
   designNoneFitsBatch: "No one artisan can take all of these",
   designNoneFitsBatchHint: "They are at different steps. Give them separately.",
+  designCannotPassOn: "It cannot be passed on from here",
+  designCannotPassOnHint: "Take it back first, then give it out again.",
   designFaultFixTag: "own fault, unpaid",
   designFaultFixNotice: "Nothing. Putting right one’s own work is not paid.",
   designFaultFixUnavailable:
@@ -116,6 +118,8 @@ const fa: Translated<typeof en> = {
   designNoDesignersHint: "در پنل مدیریت یک خیاط یا طراح دیجیتال اضافه کنید.",
   designNoneFitsBatch: "یک نفر نمی‌تواند همهٔ این‌ها را بگیرد",
   designNoneFitsBatchHint: "در مرحله‌های متفاوتی هستند. آن‌ها را جداجدا بسپارید.",
+  designCannotPassOn: "از اینجا نمی‌شود آن را به شخص دیگری داد",
+  designCannotPassOnHint: "اول آن را پس بگیرید، بعد دوباره بسپارید.",
   designFaultFixTag: "اصلاح کار خودش، بدون دستمزد",
   designFaultFixNotice: "هیچ. اصلاح کار خود دستمزد ندارد.",
   designFaultFixUnavailable: "خیاطی که این را دوخته در فهرست این شعبه نیست، پس از اینجا نمی‌شود به او برگرداند.",
@@ -197,6 +201,8 @@ const ur: Translated<typeof en> = {
   designNoDesignersHint: "ڈیش بورڈ میں درزی یا ڈیجیٹل ڈیزائنر شامل کریں۔",
   designNoneFitsBatch: "یہ سب کوئی ایک کاریگر نہیں لے سکتا",
   designNoneFitsBatchHint: "یہ الگ الگ مرحلوں پر ہیں۔ انہیں الگ الگ دیں۔",
+  designCannotPassOn: "یہ یہاں سے کسی اور کو نہیں دیا جا سکتا",
+  designCannotPassOnHint: "پہلے اسے واپس لیں، پھر دوبارہ دیں۔",
   designFaultFixTag: "اپنے کام کی درستی، بغیر اجرت",
   designFaultFixNotice: "کچھ نہیں۔ اپنا کام درست کرنے کی اجرت نہیں ہوتی۔",
   designFaultFixUnavailable:

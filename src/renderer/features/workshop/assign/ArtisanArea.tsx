@@ -34,6 +34,10 @@ function Candidates({ model }: Props) {
   if (singleFault?.isLoading) return <Caption>{t.loading}</Caption>;
   if (obstacle === "fix_unavailable") return <FixUnavailable model={model} />;
   if (singleFault) return <FaultChoices model={model} fault={singleFault} />;
+  if (obstacle && model.target.mode === "reassign") {
+    // Such as a re-cut, which can be given only while nobody has the garment.
+    return <NoArtisans title={t.designCannotPassOn} hint={t.designCannotPassOnHint} />;
+  }
   if (obstacle) return <NoArtisans title={t.designNoneFitsBatch} hint={t.designNoneFitsBatchHint} />;
   if (candidates.length === 0) return <NoArtisans title={t[WORDING[kind].nobody]} hint={t[WORDING[kind].nobodyHint]} />;
   return (

@@ -2,7 +2,7 @@ import { act } from "react";
 import { beforeEach, expect, test, vi } from "vitest";
 import type { SessionInfo } from "#bridge/contract.ts";
 import { can } from "#shared/business/access/capability-checks.ts";
-import { rosterRoleFor } from "#shared/business/workshop/roster.ts";
+import { rosterRoleFor, type WorkPath } from "#shared/business/workshop/roster.ts";
 import type { User } from "#shared/collections/user/user.schema.ts";
 import { money } from "#shared/utils/money.ts";
 import { typeInto } from "#ui/components/testing.tsx";
@@ -35,15 +35,21 @@ interface Opening {
   readonly role?: User["role"];
   readonly people?: readonly User[];
   readonly recut?: boolean;
+  /** The station's path, when the garment is to be passed on from there. */
+  readonly passOn?: WorkPath;
 }
 
-async function open(ids: readonly string[], { role = "store_manager", people = ARTISANS, recut }: Opening = {}) {
+async function open(
+  ids: readonly string[],
+  { role = "store_manager", people = ARTISANS, recut, passOn }: Opening = {},
+) {
   const { database } = shop;
   for (const person of people) await database.users.upsert(person);
   const rowOf = async (id: string) =>
     ({ garment: await database.order_details.get(id), order: await database.orders.get(id) }) as WorkRow;
   const rows = await Promise.all(ids.map(rowOf));
-  const groups = (["cutting", "hand", "digital"] as const).map((path) => ({
+  const paths = passOn ? [passOn] : (["cutting", "hand", "digital"] as const);
+  const groups = paths.map((path) => ({
     path,
     artisans: people.filter((user) => user.role === rosterRoleFor(path)).map((user) => ({ user, holdingNow: 0 })),
   }));
@@ -51,7 +57,11 @@ async function open(ids: readonly string[], { role = "store_manager", people = A
   const onGave = vi.fn<(batch: WorkBatch) => void>();
   const brand = await database.brands.get("brand");
   renderScreen(
-    <AssignDialog target={{ rows, mode: "assign", recut }} {...{ groups, brand, onGave }} onClose={() => {}} />,
+    <AssignDialog
+      target={{ rows, mode: passOn ? "reassign" : "assign", recut }}
+      {...{ groups, brand, onGave }}
+      onClose={() => {}}
+    />,
     {
       database,
       terminal: { brandId: "brand", deviceId: "T1" },
@@ -156,6 +166,14 @@ test.each([
   await make("dress", "ali");
   await open(ids, { people });
   await isBlockedBy(text);
+  expect(offered()).toEqual([]);
+});
+
+test("a re-cut that is under way cannot be passed on, and the dialog says to take it back first", async () => {
+  await make("suit", "cutter");
+  await assignDesigner(shop.database, "suit", "cutter", WORKSHOP_CONTEXT, undefined, { recut: true });
+  await open(["suit"], { passOn: "cutting" });
+  await isBlockedBy(t.designCannotPassOnHint);
   expect(offered()).toEqual([]);
 });
 
