@@ -218,7 +218,7 @@ test("an exchange that no order could hold is refused before it is sent", async 
   await scan("coat");
   await until(() => buttons("F10")[0]?.disabled === false);
   await scan("shirt");
-  await finishStopped(t.orderTotalTooLarge);
+  await finishStopped(t.errorOrderTotalTooLarge);
   expect(returns).toEqual([]);
 });
 

@@ -88,7 +88,7 @@ export function useReturnCart(shop: ReturnsShop, view: OrderView, onRecorded: (v
     if (exchanges.length < swaps.size) return t.retPickBlocked;
     // A discount can keep the total within the limit when a piece alone exceeds it.
     if (exchanges.length > 0 && exceedsMoneyLimit(Math.max(preview.exchangeValue, preview.newTotal))) {
-      return t.orderTotalTooLarge;
+      return t.errorOrderTotalTooLarge;
     }
     return money.fits ? undefined : fill(t.retSplitBad, { amt: formatAmount(money.refund, currencyCode) });
   }
