@@ -1,5 +1,6 @@
 import { can } from "#shared/business/access/capability-checks.ts";
 import { garmentProvenanceOf } from "#shared/business/customers/provenance.ts";
+import { hasClothDiscount } from "#shared/business/stock/draft-stock.ts";
 import { offersTrial } from "#shared/business/workshop/business-line-workflow.ts";
 import { lateTrialOf } from "#shared/business/workshop/trials.ts";
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
@@ -145,7 +146,7 @@ function assertMayTake(draft: OrderDraft, { user, storeId, roleConfigs }: Commit
 
 /** On the order as a whole, or on any garment's cloth. */
 const draftIsDiscounted = ({ discountAmount = 0, garments }: OrderDraft): boolean =>
-  discountAmount > 0 || garments.some(({ cloth }) => cloth?.kind === "stock" && (cloth.discountAmount ?? 0) > 0);
+  discountAmount > 0 || garments.some(hasClothDiscount);
 
 function requiredOf({ businessLine, customerId, garments }: OrderDraft): {
   readonly businessLine: BusinessLine;

@@ -41,6 +41,9 @@ export function firstObstacle(
   if (exceedsMoneyLimit(figures.gross + figures.taxOnTop)) return { notice: t.orderTotalTooLarge };
   if (ticket.discountTooBig) return { notice: t.orderDiscountTooBig };
   if (ticket.discountNotAllowed) return { notice: t.orderDiscountNotAllowed };
+  if (ticket.clothDiscountNotAllowed) {
+    return { notice: t.orderDiscountNotAllowed, place: { kind: "cloth", lineId: ticket.clothDiscountNotAllowed } };
+  }
 
   for (const { garment, result } of composed) {
     const [issue] = blockingIssuesOf(result.issues);

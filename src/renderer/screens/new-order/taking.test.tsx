@@ -2,6 +2,7 @@ import { act } from "react";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { typeInto, untilShown } from "#ui/components/testing.tsx";
 import { commitDraft } from "#ui/db/orders/commit-draft.ts";
+import { setDraftCloth } from "#ui/db/orders/draft-cloth.ts";
 import { addDraftGarment } from "#ui/db/orders/draft-garments.ts";
 import { setDraftTrialDate, updateDraftHeader } from "#ui/db/orders/drafts.ts";
 import { SHIRT } from "#ui/db/testing/counter.ts";
@@ -145,6 +146,21 @@ test("a trial after the promised day is refused before the payment", async () =>
   expect(dialog()).toBeNull();
 
   await setDraftTrialDate(database, draftId, "2099-01-02");
+  press("F10");
+  await untilShown(WORDS.paymentTakeAndPay);
+});
+
+test("a manager's discount on cloth is refused before the payment when somebody else takes the order", async () => {
+  const { database, draftId, press, click } = await openScreen("mens", {}, (right) => right !== "order.discount");
+  await updateDraftHeader(database, draftId, { customerId: CUSTOMER_ID });
+  const lineId = await addDraftGarment(database, draftId, "normal", SHIRT);
+  await setDraftCloth(database, draftId, lineId, { kind: "stock", variantId: "silk", quantity: 2, discountAmount: 50 });
+  await vi.waitUntil(() => document.querySelector(`[aria-label="${WORDS.orderChangeCustomer}"]`));
+  press("F10");
+  await untilShown(WORDS.orderDiscountNotAllowed);
+  expect(dialog()).toBeNull();
+
+  await click(WORDS.clothModeNone);
   press("F10");
   await untilShown(WORDS.paymentTakeAndPay);
 });

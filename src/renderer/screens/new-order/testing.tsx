@@ -23,7 +23,11 @@ function Address() {
 }
 
 /** The screen opens on the branch's empty draft, which holds `left`. */
-export async function openScreen(businessLine: BusinessLine, left: Partial<OrderDraft> = {}) {
+export async function openScreen(
+  businessLine: BusinessLine,
+  left: Partial<OrderDraft> = {},
+  can: SessionValue["can"] = () => true,
+) {
   const counter = await openTestCounter();
   const { database, context, stock } = counter;
   const { brandId, storeId, deviceId } = context;
@@ -45,7 +49,7 @@ export async function openScreen(businessLine: BusinessLine, left: Partial<Order
       <NewOrderScreen />
       <Address />
     </>,
-    { database, terminal, session: { session, user: { ...PERSON, brandId, storeIds: [storeId] } } },
+    { database, terminal, session: { session, can, user: { ...PERSON, brandId, storeIds: [storeId] } } },
   );
   onTestFinished(remove);
 

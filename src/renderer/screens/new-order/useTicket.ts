@@ -1,6 +1,7 @@
 import { useMemo, useState } from "react";
 import { orderDiscountExceedsSubtotal } from "#shared/business/orders/order-figures.ts";
 import { composeGarment } from "#shared/business/pricing/compose-garment.ts";
+import { hasClothDiscount } from "#shared/business/stock/draft-stock.ts";
 import { supportsRushPricing } from "#shared/business/workshop/business-line-workflow.ts";
 import { lateTrialOf } from "#shared/business/workshop/trials.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
@@ -67,6 +68,8 @@ export function useTicket(draft: OrderDraft, brand: Brand, store: Store, isSavin
     canDiscount,
     discountTooBig: isPriced && orderDiscountExceedsSubtotal(figures.subtotal, orderDiscount),
     discountNotAllowed: orderDiscount > 0 && !canDiscount,
+    /** The garment with it. */
+    clothDiscountNotAllowed: canDiscount ? undefined : garments.find(hasClothDiscount)?.orderDetailId,
   };
 }
 

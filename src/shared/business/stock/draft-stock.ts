@@ -35,6 +35,9 @@ export const isStockCloth = (cloth: DraftCloth | undefined): cloth is DraftStock
 export const stockLineOfDraft = ({ goods, cloth }: Pick<DraftGarment, "goods" | "cloth">): DraftGoods | undefined =>
   goods ?? (isStockCloth(cloth) ? cloth : undefined);
 
+export const hasClothDiscount = ({ cloth }: Pick<DraftGarment, "cloth">): boolean =>
+  cloth?.kind === "stock" && (cloth.discountAmount ?? 0) > 0;
+
 export function lineOverrideOf(override: StockOverride | undefined): StockOverride | undefined {
   if (!override) return undefined;
   const { approvedById, approvedByName, reason, note, quantity } = override;
