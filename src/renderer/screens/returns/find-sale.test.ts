@@ -23,6 +23,7 @@ test.each([
   ["123456", { text: t.retCodeNotGoods }],
   ["09121110000", { text: t.retNoPhone }],
   ["0912-111-0000", { text: t.retNoPhone }],
+  ["۴006381333931", { text: t.retUnknownCode }],
 ])("the term %s opens a sale or gives the right message", async (term, answer) => {
   expect(await (await openFinder()).find(term)).toMatchObject(answer);
 });

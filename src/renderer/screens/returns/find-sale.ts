@@ -3,6 +3,7 @@ import { log } from "#bridge/page/client.ts";
 import { keptQuantityOf } from "#shared/business/orders/order-figures.ts";
 import type { ProductVariant } from "#shared/collections/product-variant/product-variant.schema.ts";
 import type { ProductUnit } from "#shared/constants/products.ts";
+import { isValidEan13 } from "#shared/utils/codes.ts";
 import { normalizePhoneForMatching } from "#shared/utils/phone.ts";
 import { shortReason } from "#shared/utils/unknown-values.ts";
 import type { Branch } from "#ui/db/branch-reads.ts";
@@ -60,7 +61,10 @@ export async function findForReturn(context: FindContext, term: string, t: Strin
 
     if (normalizePhoneForMatching(term).length < MIN_PHONE_DIGITS) return notFound(t.retCodeNotGoods);
     const result = await ticketsForPhone(database, branch, term);
-    return result ? { kind: "phone", result } : notFound(t.retNoPhone);
+    if (result) return { kind: "phone", result };
+    // The tag of a deleted piece has as many digits as a phone.
+    const scanned = resolveBarcode(catalogue.barcodes, term);
+    return notFound(scanned.kind === "unknown" && isValidEan13(scanned.scanned) ? t.retUnknownCode : t.retNoPhone);
   } catch (error) {
     log.warn("returns", "the find step could not look the term up", { reason: shortReason(error) });
     return notFound(errorText(renderError(error, t)));
