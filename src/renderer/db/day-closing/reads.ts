@@ -76,6 +76,15 @@ function heldClosings$(database: TillDatabase, query: Query<"day_closings">): Ob
 export const booksArrived$ = (database: TillDatabase, branch: Branch): Observable<boolean> =>
   pulledInFull$(database, branch, ["payments", "day_closings"]);
 
+/** Whether the branch has a till besides this one. While offline, its latest payments are missing here. */
+export const hasOtherTill$ = (
+  database: TillDatabase,
+  { brandId, storeId, deviceId }: Branch & { readonly deviceId: string | undefined },
+): Observable<boolean> =>
+  database.devices
+    .find({ selector: { deletedAt: "", brandId, storeId }, index: ["deletedAt", "brandId", "storeId"] })
+    .$.pipe(map((tills) => tills.some(({ id, status }) => id !== deviceId && status === "active")));
+
 interface DayState extends KeptClosing {
   /** Head office refused a close of this day, and it does not count. */
   readonly wasRefused: boolean;

@@ -6,13 +6,14 @@ import type { DayClosing } from "#shared/collections/day-closing/day-closing.sch
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import type { BusinessDate } from "#shared/utils/business-date.ts";
 import { money } from "#shared/utils/money.ts";
+import { useBoot } from "#ui/boot/boot-value.ts";
 import { useReplication } from "#ui/boot/replication.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { ScreenLoading } from "#ui/components/Screen.tsx";
-import { type ClosingScope, type DayFigures, dayFigures$ } from "#ui/db/day-closing/reads.ts";
+import { type ClosingScope, type DayFigures, dayFigures$, hasOtherTill$ } from "#ui/db/day-closing/reads.ts";
 import type { FilingInput } from "#ui/db/day-closing/writes.ts";
 import { useInventoryOn } from "#ui/hooks/frame.ts";
 import { useStream } from "#ui/hooks/streams.ts";
@@ -51,7 +52,9 @@ export function OpenDay(props: OpenDayProps) {
   const unlinked = useUnlinkedRefunds(businessDate, useInventoryOn(), isOnline);
   const unlinkedRefunds = unlinked.kind === "included" ? unlinked.refunds : [];
   const figures = useStream(dayFigures$, { ...scope, businessDate, unlinkedRefunds });
-  const { currencyCode } = scope;
+  const { brandId, storeId, currencyCode } = scope;
+  const { deviceId } = useBoot().terminal;
+  const hasOtherTill = useStream(hasOtherTill$, { brandId, storeId, deviceId });
 
   if (!figures) return <ScreenLoading />;
   if (figures.capped) {
@@ -67,6 +70,7 @@ export function OpenDay(props: OpenDayProps) {
     <>
       {wasRefused && <Warning>{t.dayClosingWasRefused}</Warning>}
       {!booksArrived && <Warning>{t.dayClosingStillArriving}</Warning>}
+      {booksArrived && !isOnline && hasOtherTill && <Warning>{t.dayClosingOffline}</Warning>}
       <div aria-live="polite" className="flex flex-col gap-field">
         <Tiles>
           <Tile label={t.dayClosingReceipts} money={money(figures.totalReceipts, currencyCode)} />

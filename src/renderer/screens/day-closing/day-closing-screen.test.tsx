@@ -15,7 +15,11 @@ const buttonNamed = (text: string) => [...document.querySelectorAll("button")].f
 async function openScreen(now: string) {
   const { database } = await openClock(now);
   const user = personWith({ id: "u", role: "store_manager" });
-  const { container, remove } = renderScreen(<DayClosingScreen />, { database, session: { user, can: () => true } });
+  const { container, remove } = renderScreen(<DayClosingScreen />, {
+    database,
+    terminal: { deviceId: "this" },
+    session: { user, can: () => true },
+  });
   onTestFinished(remove);
   const finishPull = (collection: "payments" | "day_closings") =>
     database.change([REPLICATION_TABLE], function* () {
@@ -31,6 +35,18 @@ test("a till that is still receiving the branch's payments cannot close a day", 
   expect(buttonNamed(WORDS.dayClosingFile)?.disabled).toBe(true);
   await act(() => finishPull("payments"));
   await vi.waitFor(() => expect(buttonNamed(WORDS.dayClosingFile)?.disabled).toBe(false));
+});
+
+const tillNamed = (id: string) => documentFor("devices", { id, ...BRANCH, deletedAt: "" });
+
+test("a till that is offline says that the payments of the branch's other tills may be missing", async () => {
+  const { database, container, finishPull } = await openScreen("2026-03-10 20:00");
+  await act(() => database.devices.insert(tillNamed("this")));
+  await act(() => Promise.all([finishPull("day_closings"), finishPull("payments")]));
+  await vi.waitFor(() => expect(buttonNamed(WORDS.dayClosingFile)?.disabled).toBe(false));
+  expect(container.textContent).not.toContain(WORDS.dayClosingOffline);
+  await act(() => database.devices.insert(tillNamed("other")));
+  await vi.waitFor(() => expect(container.textContent).toContain(WORDS.dayClosingOffline));
 });
 
 test("a count that is begun before midnight and confirmed after it closes the day that was counted", async () => {
