@@ -18,6 +18,13 @@ export function focusField(fieldId: string): void {
   // Focus a missing price or a retired choice first, wherever it is among the tiles.
   const needsAttention = anchor.querySelector("[data-needs-attention]") ?? anchor;
   const controls = needsAttention.querySelectorAll<HTMLElement>("input, textarea, button, [tabindex]");
-  const first = [...controls].find((control) => control.tabIndex >= 0 && !control.matches(":disabled"));
-  (first ?? anchor).focus({ preventScroll: true });
+  ([...controls].find(takesFocus) ?? anchor).focus({ preventScroll: true });
+}
+
+function takesFocus(control: HTMLElement): boolean {
+  if (control.matches(":disabled, [data-disabled]")) return false;
+  if (control.tabIndex >= 0) return true;
+  // A radio group that was rendered just now has no radio in the tab order yet.
+  const group = control.matches("[role=radio]") ? control.closest("[role=radiogroup]") : null;
+  return group !== null && !group.querySelector("[role=radio][tabindex='0']");
 }

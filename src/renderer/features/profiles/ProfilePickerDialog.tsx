@@ -28,10 +28,12 @@ interface ProfilePickerDialogProps {
   /** The host applies the profile and then closes the dialog. */
   readonly onApply: (profile: CustomerProfile) => void | Promise<unknown>;
   readonly onClose: () => void;
+  /** False when the host focuses something itself once the dialog has closed. */
+  readonly returnsFocus?: () => boolean;
 }
 
 export function ProfilePickerDialog(props: ProfilePickerDialogProps) {
-  const { profiles, replacing, hasCustomer, calendar, zone, onApply, onClose } = props;
+  const { profiles, replacing, hasCustomer, calendar, zone, onApply, onClose, returnsFocus } = props;
   const t = useStrings();
   const [pending, setPending] = useState<CustomerProfile>();
   const [isApplying, setApplying] = useState(false);
@@ -50,7 +52,7 @@ export function ProfilePickerDialog(props: ProfilePickerDialogProps) {
 
   return (
     <Dialog open onOpenChange={(open) => !open && onClose()}>
-      <CappedDialogContent className="sm:max-w-xl">
+      <CappedDialogContent className="sm:max-w-xl" finalFocus={returnsFocus}>
         <CappedDialogHeader>
           <DialogTitle>{pending ? t.profileReplaceTitle : t.profileUseTitle}</DialogTitle>
           <DialogDescription>{pending ? t.profileReplaceBody : t.profileUseBody}</DialogDescription>

@@ -75,7 +75,8 @@ export function GarmentEditor(props: GarmentEditorProps) {
             ? { calendarSystem, countryCode, zone, promised }
             : undefined
         }
-        pendingFocusFieldId={editor.pendingFocusFieldId}
+        // The picker may have opened by itself, and keeps the keys until it is closed.
+        pendingFocusFieldId={profiles.isPicking ? undefined : editor.pendingFocusFieldId}
         onFieldFocused={editor.fieldFocused}
         onEntry={(entry) => writer.setEntry(lineId, entry)}
         onGarment={(change) => writer.changeGarment(lineId, change)}
@@ -143,7 +144,7 @@ function useClothRow({ model, selected: { garment } }: GarmentEditorProps) {
 function useProfiles({ model, selected, chain, businessLine, promptedIds, onPrompted }: GarmentEditorProps) {
   const t = useStrings();
   const { can } = useSession();
-  const { brand, store, zone, ticket, writer, notices } = model;
+  const { brand, store, zone, ticket, editor, writer, notices } = model;
   const { customerId } = ticket.draft;
   const { garment, result } = selected;
   const lineId = garment.orderDetailId;
@@ -209,6 +210,7 @@ function useProfiles({ model, selected, chain, businessLine, promptedIds, onProm
           zone={zone}
           onApply={applyChosenProfile}
           onClose={closePicker}
+          returnsFocus={() => editor.pendingFocusFieldId === undefined}
         />
       )}
       {open === "save" && (
@@ -225,5 +227,5 @@ function useProfiles({ model, selected, chain, businessLine, promptedIds, onProm
       )}
     </>
   );
-  return { formProps, dialogs };
+  return { formProps, dialogs, isPicking: open === "picker" };
 }

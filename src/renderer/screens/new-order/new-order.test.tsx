@@ -4,6 +4,7 @@ import { MAX_MONEY_AMOUNT } from "#shared/constants/field-limits.ts";
 import { shiftBusinessDate, todayBusinessDate } from "#shared/utils/business-date.ts";
 import { tradingZoneFor } from "#shared/utils/trading-zone.ts";
 import { typeInto, untilShown } from "#ui/components/testing.tsx";
+import { createCustomerProfile } from "#ui/db/customer-profiles/profiles.ts";
 import { setDraftCloth } from "#ui/db/orders/draft-cloth.ts";
 import { addDraftGarment, updateGarment } from "#ui/db/orders/draft-garments.ts";
 import { setDraftTrialDate, updateDraftHeader } from "#ui/db/orders/drafts.ts";
@@ -81,6 +82,29 @@ test("a garment that is added or duplicated after the trial day was set has the 
   await vi.waitFor(async () =>
     expect((await stored()).garments.map((garment) => garment.trialDate)).toEqual([undefined, trialDate]),
   );
+});
+
+test("a new garment's first field takes the keys, once the offer of saved measurements is closed", async () => {
+  const { database, context, draftId, click } = await openScreen("mens");
+  const profilePrompt = "auto_open";
+  await database.brands.modify("brand", (brand) => ({
+    ...brand,
+    businessLineWorkflow: { mens: { requiresDesignerStep: true, profilePrompt } },
+  }));
+  await database.attribute_fields.modify("cut", (field) => ({ ...field, maxSelections: 1 }));
+  const owner = { customerId: CUSTOMER_ID, businessLine: "mens" } as const;
+  await createCustomerProfile(database, context, { ...owner, label: "Eid", values: [] });
+  await updateDraftHeader(database, draftId, { customerId: CUSTOMER_ID });
+  await vi.waitUntil(() => document.querySelector(`[aria-label="${WORDS.orderChangeCustomer}"]`));
+
+  for (const answer of [WORDS.cancel, WORDS.profileUse]) {
+    await click(WORDS.orderAddGarment);
+    await untilShown(WORDS.profileUseBody);
+    await new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)));
+    expect(dialog()?.contains(document.activeElement)).toBe(true);
+    await click(answer);
+    await vi.waitFor(() => expect(document.activeElement?.getAttribute("role")).toBe("radio"));
+  }
 });
 
 test("a length is asked for, and can be changed on the ticket", async () => {
