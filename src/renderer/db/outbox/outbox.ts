@@ -8,6 +8,7 @@ import { versionOf } from "#ui/db/merge/merge.ts";
 import { putRow } from "#ui/db/outbox/outbox-hook.ts";
 import { type DocumentNotes, documentNotesOf, unsentOf } from "#ui/db/outbox/unsent.ts";
 import type { DocumentStore } from "#ui/db/store/document-store.ts";
+import { sameJson } from "#ui/db/store/plain.ts";
 import { documentOf } from "#ui/db/store/record.ts";
 import { getRecord, readRecords } from "#ui/db/store/requests.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
@@ -32,11 +33,16 @@ export async function dismissRefused(database: TillDatabase, rowId: string): Pro
 
       const id = row.documentId;
       const kept = yield* getRecord(collection, id);
-      const { base, removed } = unsentOf(record) ?? {};
+      const { base, isGuess, removed } = unsentOf(record) ?? {};
       const before = kept && documentOf(kept);
       const document = before ?? (removed && base);
       if (document) {
-        const notes: DocumentNotes = { ...documentNotesOf(kept), known: base ? versionOf(base) : 0 };
+        // After a merge or a refused removal it may be the same as head office's, and then nothing is in doubt.
+        const isSynced = base !== undefined && !isGuess && sameJson(document, base);
+        const notes: DocumentNotes = {
+          ...documentNotesOf(kept),
+          ...(!isSynced && { known: base ? versionOf(base) : 0 }),
+        };
         yield* scope.put({ collection, id, before, after: document }, notes);
       }
       return row;

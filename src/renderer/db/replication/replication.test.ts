@@ -254,6 +254,28 @@ describe("head office's response to a push", () => {
     expect(pushed).toHaveLength(1);
   });
 
+  test("once dismissed, a document that equals head office's is merged like any other: the newer edit wins", async () => {
+    const theirs = customer("1", { version: 5, notes: "Theirs", updatedAt: "2999-01-01T00:00:00.000Z" });
+    push = (sent) => ({ ...refusing("DUPLICATE")(sent), conflicts: [onWire(theirs)] });
+    await db.customers.insert(customer("1", { notes: "Mine" }));
+    await replicate("customers");
+    expect(await dismissRefused(db, "customers|1")).toBe(true);
+
+    push = () => {
+      throw appError("NETWORK_UNAVAILABLE", "Not now.");
+    };
+    const edit = (notes: string, hour: number) => ({
+      notes,
+      version: 6,
+      updatedAt: `2999-01-01T0${hour}:00:00.000Z`,
+    });
+    await db.customers.modify("1", (one) => ({ ...one, ...edit("Older", 1) }));
+    const newer = { ...theirs, ...edit("Newer", 2) };
+    emit({ collection: "customers", documents: [onWire(newer)], checkpoint: { updatedAt: "1", id: "x" } });
+    await rest();
+    expect(await db.customers.get("1")).toEqual(newer);
+  });
+
   test("a refused removal comes back when it is dismissed: all others still have the document", async () => {
     const kept = customer("1", { version: 3 });
     pull = (checkpoint) => ({ documents: checkpoint ? [] : [onWire(kept)], checkpoint: { updatedAt: "1", id: "x" } });
