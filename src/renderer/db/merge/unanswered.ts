@@ -65,7 +65,9 @@ const mergeOnce = (collection: CollectionName, master: State, fork: State, ances
 
 /** For each field, and each answer of a garment, in which head office has what was sent, that is the ancestor. */
 function ancestorOf(collection: CollectionName, { base, sent, master }: States): State | undefined {
-  if (!sent || !base) return base ?? sent;
+  if (!sent) return base;
+  // A new document. Head office may have an earlier state of it, from a request that it refused first and took later.
+  if (!base) return versionOf(master) < versionOf(sent) ? undefined : sent;
   const ancestor: Record<string, unknown> = { ...base };
   for (const field of Object.keys({ ...base, ...sent })) {
     if (sameJson(master[field], sent[field])) ancestor[field] = sent[field];

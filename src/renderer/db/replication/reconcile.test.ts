@@ -98,6 +98,13 @@ describe("a write never arrived, and another till made several of its own", () =
   });
 });
 
+test("a new document's edit is kept when head office shows its first state, which it had refused before", () => {
+  const created = garment({});
+  const { document, row } = write({ document: created }, 11, { notes: "Edited" });
+  const held = { document, row, unsent: { edits: 2, sentEdit: 2 } };
+  expect(receive(held, created, RULES)).toMatchObject({ document: { notes: "Edited" }, row: { status: "pending" } });
+});
+
 test("after a merge that does not fit the schema, the next write does not overwrite the other till's", () => {
   const base = garment({});
   const master = edited(base, 12, { shelfId: "A1" });
