@@ -63,10 +63,14 @@ test("a garment's number is found when it was copied out of one of our own sente
 
 test("another till's ticket is here as soon as its order arrives", async () => {
   const seen: string[] = [];
+  const narrowings: unknown[] = [];
   lookUp("T2-7").subscribe(({ kind }) => seen.push(kind));
-  await vi.waitFor(() => expect(seen).toEqual(["this_branch_other_till"]));
+  garmentTermSelector$(database, { brandId, term: "T2-7" }).subscribe((narrowing) => narrowings.push(narrowing));
+  await vi.waitFor(() => expect([seen, narrowings]).toEqual([["this_branch_other_till"], [null]]));
   await addOrder("T2", 7);
   await vi.waitFor(() => expect(seen).toEqual(["this_branch_other_till", "here"]));
+  await database.orders.modify("T2/7", (order) => ({ ...order, notes: "Soon" }));
+  await vi.waitFor(() => expect(narrowings).toEqual([null, { orderIds: ["T2/7"] }]));
 });
 
 test.each([

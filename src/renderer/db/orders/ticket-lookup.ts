@@ -1,4 +1,4 @@
-import { defer, map, type Observable, of, switchMap } from "rxjs";
+import { defer, distinctUntilChanged, map, type Observable, of, switchMap } from "rxjs";
 import { formatOrderNumber, type OrderNumberParts, parseOrderNumber } from "#shared/business/orders/order-number.ts";
 import { bareOrderNumber } from "#shared/business/orders/order-rules.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
@@ -8,6 +8,7 @@ import { withoutDirectionMarks } from "#shared/utils/text-folding.ts";
 import type { Branch } from "#ui/db/branch-reads.ts";
 import { searchCustomers } from "#ui/db/customers/search.ts";
 import { garmentsOf$ } from "#ui/db/orders/order-view.ts";
+import { sameJson } from "#ui/db/store/plain.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 /** Where a scanned or typed ticket's order is. `label` is its order number as printed. */
@@ -115,30 +116,34 @@ export interface GarmentNarrowing {
 
 /**
  * Which garments a search term means: a ticket, a garment's number, an order number without its till, or a customer's
- * name or phone. `null` when none can match. Emits once.
+ * name or phone. `null` when none can match. Emits once, except for a ticket, which may be scanned before its order has
+ * arrived from another till.
  */
-export const garmentTermSelector$ = (
+export function garmentTermSelector$(
   database: TillDatabase,
   { brandId, term }: { readonly brandId: string; readonly term: string },
-): Observable<GarmentNarrowing | null> =>
-  defer(async () => {
-    const typed = withoutDirectionMarks(term).trim();
-    if (typed === "") return {};
-    const ticket = parseOrderNumber(typed);
-    const orderIds = ticket
-      ? await orderIdsOfTicket(database, brandId, [ticket.deviceCode], ticket.orderNumber)
-      : await orderIdsOfFreeText(database, brandId, typed);
-    if (orderIds.length === 0) return null;
-    return { orderIds, ...(ticket?.detailNumber !== undefined && { detailNumber: ticket.detailNumber }) };
-  });
+): Observable<GarmentNarrowing | null> {
+  const typed = withoutDirectionMarks(term).trim();
+  if (typed === "") return of({});
+  const ticket = parseOrderNumber(typed);
+  if (!ticket) return defer(() => orderIdsOfFreeText(database, brandId, typed)).pipe(map((ids) => narrowingTo(ids)));
+  const { deviceCode, orderNumber, detailNumber } = ticket;
+  return database.orders.find({ selector: { brandId, deviceCode, orderNumber }, index: TICKET_INDEX }).$.pipe(
+    map((orders) => orders.map(({ id }) => id)),
+    map((ids) => narrowingTo(ids, detailNumber)),
+    distinctUntilChanged((before, after) => sameJson(before, after)),
+  );
+}
+
+function narrowingTo(orderIds: readonly string[], detailNumber?: number): GarmentNarrowing | null {
+  if (orderIds.length === 0) return null;
+  return { orderIds, ...(detailNumber !== undefined && { detailNumber }) };
+}
 
 /** The orders that a number without its till, or a customer's name or phone, can mean. Reads only index entries. */
 async function orderIdsOfFreeText(database: TillDatabase, brandId: string, term: string): Promise<readonly string[]> {
   const orderNumber = bareOrderNumber(term);
-  const byNumber =
-    orderNumber === undefined
-      ? []
-      : await orderIdsOfTicket(database, brandId, await deviceCodesOnOrders(database, brandId), orderNumber);
+  const byNumber = orderNumber === undefined ? [] : await orderIdsOfNumber(database, brandId, orderNumber);
   const customers = await searchCustomers(database, { brandId, term });
   const byCustomer = await database.orders.findKeys({
     selector: { brandId, customerId: { $in: customers.map(({ id }) => id) } },
@@ -147,13 +152,9 @@ async function orderIdsOfFreeText(database: TillDatabase, brandId: string, term:
   return [...new Set([...byNumber, ...byCustomer.map(({ id }) => id)])];
 }
 
-async function orderIdsOfTicket(
-  database: TillDatabase,
-  brandId: string,
-  deviceCodes: readonly string[],
-  orderNumber: number,
-): Promise<readonly string[]> {
-  const selector = { brandId, deviceCode: { $in: deviceCodes }, orderNumber };
+/** The orders with this number, whichever till issued it. */
+async function orderIdsOfNumber(database: TillDatabase, brandId: string, orderNumber: number): Promise<string[]> {
+  const selector = { brandId, deviceCode: { $in: await deviceCodesOnOrders(database, brandId) }, orderNumber };
   return (await database.orders.findKeys({ selector, index: TICKET_INDEX })).map(({ id }) => id);
 }
 
