@@ -28,6 +28,8 @@ import { garmentStateLabel } from "#ui/strings/statuses.ts";
 interface BinPickerDialogProps extends BinPickerInputs {
   readonly brand: Brand | undefined;
   readonly onClose: () => void;
+  /** Where the focus returns to, if the picker replaces another dialog. */
+  readonly opener?: Element | null;
 }
 
 /** Puts garments of one order into bins. Render it to open it; other garments make it start afresh. */
@@ -48,7 +50,7 @@ const REASONS = {
 } as const;
 
 function BinPicker(props: BinPickerDialogProps) {
-  const { target, rack, brand, onClose } = props;
+  const { target, rack, brand, onClose, opener } = props;
   const t = useStrings();
   const model = useBinPicker(props);
   const confirmButton = useRef<HTMLButtonElement>(null);
@@ -64,6 +66,7 @@ function BinPicker(props: BinPickerDialogProps) {
       onClose={onClose}
       // Enter takes the suggestion.
       initialFocus={confirmButton}
+      opener={opener}
       buttons={
         <>
           <Button variant="outline" disabled={model.isSaving} onClick={() => onClose()}>

@@ -21,6 +21,8 @@ interface StepDialogProps {
   readonly isWide?: boolean;
   /** Instead of the first control. */
   readonly initialFocus?: RefObject<HTMLElement | null>;
+  /** Gets the focus afterwards. Without it, the element that had the focus when the dialog opened. */
+  readonly opener?: Element | null | undefined;
   /** When it changes, the focus starts again at the first control. */
   readonly step?: string;
   readonly children: ReactNode;
@@ -32,7 +34,7 @@ const TAB_STOPS = ":is(button, input:not([aria-hidden]), textarea, [tabindex]):n
 export function StepDialog(props: StepDialogProps) {
   const { title, description, isBusy, error, buttons, onClose, isWide, initialFocus, step, children } = props;
   // The step often removes the button that opened it. Base UI would then focus the opener of some earlier dialog.
-  const [opener] = useState(() => document.activeElement);
+  const [opener] = useState(() => props.opener ?? document.activeElement);
   const popup = useRef<HTMLDivElement>(null);
   const lastStep = useRef(step);
   useEffect(() => {

@@ -1,3 +1,4 @@
+import { useState } from "react";
 import { isHeldByCutter } from "#shared/business/workshop/garment-status.ts";
 import type { User } from "#shared/collections/user/user.schema.ts";
 import { Button } from "#ui/components/Button.tsx";
@@ -24,12 +25,13 @@ export function TrialDialog(props: TrialDialogProps) {
   const t = useStrings();
   const model = useTrialDialog(props);
   const { step, rack } = model;
+  const [opener] = useState(() => document.activeElement);
 
   if (step === "shelf" && rack) {
     return (
       <BinPickerDialog
         target={{ rows: [{ garment, order }], mode: "shelve" }}
-        {...{ rack, brand, onClose }}
+        {...{ rack, brand, onClose, opener }}
         shelveWith={model.shelveWith}
         onDone={model.onShelved}
       />

@@ -17,6 +17,7 @@ async function openDialog(line: "mens" | "womens", ...capabilities: Capability[]
     trialDate: "2030-01-10",
   } as const;
   await addGarment("g", line, awaiting);
+  await database.stores.insert(documentFor("stores", { id: storeId, brandId, deletedAt: "" }));
   const brand = documentFor("brands", { id: brandId, businessLineWorkflow });
   const session = {
     user,
@@ -26,7 +27,7 @@ async function openDialog(line: "mens" | "womens", ...capabilities: Capability[]
   const dialog = <TrialDialog {...workFor("g", line, awaiting)} brand={brand} onClose={() => {}} />;
   const { remove } = renderScreen(dialog, { database, session, terminal: { brandId } });
   onTestFinished(() => remove());
-  return database;
+  return { database, close: remove };
 }
 
 const cards = () => [...document.querySelectorAll("label:has([role=radio])")];
@@ -58,11 +59,27 @@ test.each([
 });
 
 test("a trial that another till has recorded meanwhile is refused in words, and not recorded twice", async () => {
-  const database = await openDialog("womens", "work.deliver");
+  const { database } = await openDialog("womens", "work.deliver");
   goOn(t.trialFits);
   await vi.waitFor(() => expect(document.body.textContent).toContain(t.shelvesOwes));
   await database.order_details.modify("g", (garment) => ({ ...garment, status: "delivered" }));
   act(() => (buttons().at(-1) as HTMLElement).click());
   await vi.waitFor(() => expect(document.body.textContent).toContain(t.trialRefusedNotAwaiting));
   expect(await database.order_details.get("g")).not.toHaveProperty("trials");
+});
+
+test("when the choice of a bin is left, the focus returns to the button that opened the trial", async () => {
+  const opener = document.body.appendChild(document.createElement("button"));
+  onTestFinished(() => opener.remove());
+  opener.focus();
+  const { close } = await openDialog("womens", "work.shelve");
+  goOn(t.trialFits);
+  await vi.waitFor(() => expect(enabled()).toContain(t.trialPutOnShelf));
+  const shelve = buttons().at(-1) as HTMLElement;
+  act(() => shelve.focus());
+  act(() => shelve.click());
+  await vi.waitFor(() => expect(document.body.textContent).toContain(t.shelvesShelveTitle));
+  await vi.waitFor(() => expect(document.activeElement?.textContent).toContain(t.shelvesShelve));
+  close();
+  await vi.waitFor(() => expect(document.activeElement).toBe(opener));
 });
