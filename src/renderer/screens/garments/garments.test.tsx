@@ -106,6 +106,21 @@ test("a garment is measured and sent to the pool, and the send is undone", async
   await lists([1]);
 });
 
+test("measuring keeps an answer from before its question asked for a number", async () => {
+  const heading = { groupId: "size", groupLabel: "Size", ordinal: 0, showOnCustomerReceipt: false };
+  const sleeve = { fieldId: "sleeve", inputType: "TEXT", ordinal: 1, textValue: "To the wrist" } as const;
+  const { first } = await show([["womens", { appliedAttributes: [{ ...heading, fields: [sleeve] }] }]]);
+  await pressButton(t.garmentsSize);
+  typeInto(await box("waist"), "80");
+  await pressButton(t.garmentSizingSaveAndSend);
+  await untilShown(t.garmentsSentConfirmation);
+  const answers = [
+    { fieldId: "waist", numberValue: 80 },
+    { fieldId: "sleeve", textValue: "To the wrist" },
+  ];
+  expect(measured(await first())).toEqual(answers);
+});
+
 test("after a refused send the measurements are saved, and can be corrected and saved again", async () => {
   const { database, first } = await show([["womens"]]);
   await pressButton(t.garmentsSize);

@@ -15,16 +15,21 @@ export const sizingGroupsOf = (chain: AttributeChain): readonly SizingGroup[] =>
 export const measurementsOf = (entries: readonly GarmentEntry[]): Measurements =>
   Object.fromEntries(entries.map(({ fieldId, numberValue }) => [fieldId, numberValue]));
 
-/** The stored entries with the measurements put in. A field that is left blank loses its entry. */
+/**
+ * The stored entries with the measurements put in. A field that is left blank loses its number, and keeps an answer from
+ * before it asked for one.
+ */
 export function mergedEntries(
   stored: readonly GarmentEntry[],
   fieldIds: readonly string[],
   values: Measurements,
 ): GarmentEntry[] {
   const added = fieldIds.filter((id) => !stored.some(({ fieldId }) => fieldId === id)).map((fieldId) => ({ fieldId }));
-  return [...stored, ...added].flatMap((entry) => {
+  return [...stored, ...added].flatMap((entry: GarmentEntry) => {
     if (!fieldIds.includes(entry.fieldId)) return entry;
     const numberValue = values[entry.fieldId];
-    return numberValue === undefined ? [] : { ...entry, numberValue };
+    if (numberValue !== undefined) return { ...entry, numberValue };
+    const { numberValue: _cleared, ...answer } = entry;
+    return answer.textValue !== undefined || answer.selectedOptions ? answer : [];
   });
 }
