@@ -30,6 +30,8 @@ export function OrderDetails({ model }: { readonly model: NewOrderModel }) {
   const { brand, zone, ticket, writer, saving } = model;
   const { businessLine, discountAmount = 0, promisedDeliveryDate, trialDate, label = "" } = ticket.draft;
   const promisesDate = !businessLine || isProductionLine(businessLine);
+  // The section is closed at first, and would hide what stops the order.
+  const mistake = (discountErrorOf(ticket, t) && t.orderDiscount) || (ticket.hasLateTrial && t.trialGarmentLabel);
   const isSet = discountAmount > 0 || (promisesDate && promisedDeliveryDate !== undefined) || label !== "";
   const { calendarSystem, countryCode } = brand;
   const picker = { calendarSystem, countryCode, zone, bound: "future", disabled: saving } as const;
@@ -48,8 +50,8 @@ export function OrderDetails({ model }: { readonly model: NewOrderModel }) {
           <ChevronRight className="size-4 transition-[rotate] duration-(--motion-float) group-open/details:rotate-90" />
         </span>
         {t.orderDetailsSection}
-        {discountErrorOf(ticket, t) ? (
-          <Badge variant="destructive">{t.orderDiscount}</Badge>
+        {mistake ? (
+          <Badge variant="destructive">{mistake}</Badge>
         ) : (
           isSet && <Badge variant="secondary">{t.orderDetailsSet}</Badge>
         )}
