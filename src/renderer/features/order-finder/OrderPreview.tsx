@@ -3,6 +3,7 @@ import ReceiptText from "lucide-react/icons/receipt-text";
 import Wallet from "lucide-react/icons/wallet";
 import { useState } from "react";
 import type { CancelTarget } from "#shared/business/orders/cancelling.ts";
+import { garmentsAsCounted } from "#shared/business/orders/order-totals.ts";
 import { resolvePricingTier } from "#shared/business/workshop/business-line-workflow.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
@@ -60,7 +61,8 @@ interface OrderPreviewProps {
 /** An order inside the finder, with the counter's everyday actions. Key it by the order. */
 export function OrderPreview({ row, brand, markedNumber, onBack, onOpenTicket }: OrderPreviewProps) {
   const t = useStrings();
-  const { order, garments, totals } = row;
+  const { order, totals } = row;
+  const garments = garmentsAsCounted(order, row.garments);
   const { can } = useSession();
   const offers = orderOffers(row, can);
   const actions = useOrderActions();

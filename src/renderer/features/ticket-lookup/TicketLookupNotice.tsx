@@ -1,5 +1,6 @@
 import ReceiptText from "lucide-react/icons/receipt-text";
 import type { ComponentType, ReactNode } from "react";
+import { garmentsAsCounted } from "#shared/business/orders/order-totals.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import { ORDER_DETAIL_STATUSES } from "#shared/constants/garment-statuses.ts";
 import { groupBy } from "#shared/utils/group-by.ts";
@@ -39,7 +40,7 @@ export function TicketLookupNotice(props: TicketLookupNoticeProps) {
   const t = useStrings();
   const here = lookup.kind === "here" ? lookup : undefined;
   const named = level === "garment" ? here?.detailNumber : undefined;
-  const all = here?.garments ?? [];
+  const all = here ? garmentsAsCounted(here.order, here.garments) : [];
   const found = garmentFound(named, all, useDetailsReady());
   const shown = all.filter(({ detailNumber }) => named === undefined || detailNumber === named);
   const [headline, hint] = sentencesFor(lookup, shown, found, t);

@@ -43,3 +43,13 @@ test.each([
     expect(container.querySelector("a")?.getAttribute("href")).toBe(row.link);
   },
 );
+
+test("the goods of a cancelled sale were not collected, although their lines stay delivered", async () => {
+  const order = sample("orders", { id: "o", businessLine: "retail", cancelledAt: "2026-01-01T00:00:00.000Z" });
+  const lookup = { kind: "here", label: "T1-0005", order, garments: garments.slice(1) } as const;
+  const { container } = renderScreen(
+    <TicketLookupNotice lookup={lookup} level="garment" icon={ReceiptText} filtered={false} />,
+    await openTestTill(),
+  );
+  expect(container.textContent).toContain(t.ticketAllCancelled);
+});

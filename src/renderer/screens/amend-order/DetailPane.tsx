@@ -7,7 +7,7 @@ import { cn } from "#ui/components/cn.ts";
 import { Empty, EmptyDescription, EmptyHeader } from "#ui/components/Empty.tsx";
 import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
 import { clothStopped } from "#ui/features/cloth/cloth-lines.ts";
-import { clothAmountText, clothSummaryText } from "#ui/features/cloth/cloth-text.tsx";
+import { clothAmountText, clothSummaryText, storedClothRailEntry } from "#ui/features/cloth/cloth-text.tsx";
 import { ClothSection } from "#ui/features/cloth/ClothSection.tsx";
 import type { ClothRow } from "#ui/features/garment-form/form-props.ts";
 import { GarmentForm } from "#ui/features/garment-form/GarmentForm.tsx";
@@ -121,7 +121,8 @@ function useClothRow({ model, row: { garment } }: EditorProps) {
   const t = useStrings();
   const { can } = useSession();
   const { cloth } = model;
-  const { value, view } = cloth;
+  const { value, view, isChanged } = cloth;
+  const stored = model.opened?.cloth;
   const [isApproving, setApproving] = useState(false);
   const approving = isApproving && value?.kind === "stock" && view && lineNeedsApproval(view) && { value, view };
   // Stock that arrives can end the need. The dialog must not come back by itself later.
@@ -129,8 +130,8 @@ function useClothRow({ model, row: { garment } }: EditorProps) {
 
   const row: ClothRow = {
     summary: clothSummaryText(view, value, t),
-    amount: clothAmountText(view),
-    blocking: cloth.isChanged && view && clothStopped(view) ? 1 : 0,
+    amount: isChanged ? clothAmountText(view) : stored && storedClothRailEntry(stored, t).amount,
+    blocking: isChanged && view && clothStopped(view) ? 1 : 0,
     holdOpen() {
       if (cloth.pending) cloth.nudge();
       return cloth.pending !== null;

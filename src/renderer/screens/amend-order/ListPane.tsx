@@ -13,11 +13,14 @@ import { useStrings } from "#ui/strings/language.tsx";
 export function ListPane({ model }: { readonly model: AmendModel }) {
   const t = useStrings();
   const { garments, totals } = model.view;
+  const { isChanged, lines } = model.cloth;
   const selectedId = model.selected?.garment.orderDetailId;
   const live = garments.filter(({ status }) => status !== "cancelled");
+  // Cloth that was left as it is keeps the price it was sold at.
   const storedCloth = live.flatMap(({ id, cloth }) =>
-    cloth && id !== selectedId ? [[id, storedClothRailEntry(cloth, t)] as const] : [],
+    cloth && !(isChanged && id === selectedId) ? [[id, storedClothRailEntry(cloth, t)] as const] : [],
   );
+  const changedCloth = isChanged ? clothRailEntries(lines, t) : [];
   const soldGoods = live.filter(({ goodsLine }) => goodsLine);
   return (
     <div
@@ -30,7 +33,7 @@ export function ListPane({ model }: { readonly model: AmendModel }) {
         <GarmentList
           composed={model.rows}
           selectedId={selectedId}
-          cloth={new Map([...storedCloth, ...clothRailEntries(model.cloth.lines, t)])}
+          cloth={new Map([...storedCloth, ...changedCloth])}
           currencyCode={model.brand.currencyCode}
           attempted
           disabled={model.saving}

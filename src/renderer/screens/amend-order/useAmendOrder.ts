@@ -161,7 +161,6 @@ export function useAmendOrder(sources: AmendSources) {
     } else if (blocksAmendment(result.issues, dropped)) {
       goToIssues(result.issues);
     } else if (cloth.pending) {
-      setPendingFocusFieldId(CLOTH_GROUP_ID);
       askForCloth();
     } else if (cloth.isChanged && cloth.view && clothStopped(cloth.view)) {
       setPendingFocusFieldId(CLOTH_GROUP_ID);

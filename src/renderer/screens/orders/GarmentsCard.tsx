@@ -1,4 +1,5 @@
 import Repeat from "lucide-react/icons/repeat";
+import { garmentsAsCounted } from "#shared/business/orders/order-totals.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import { Button } from "#ui/components/Button.tsx";
 import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
@@ -12,7 +13,7 @@ import { useStrings } from "#ui/strings/language.tsx";
 export function GarmentsCard({ model }: { readonly model: SummaryModel }) {
   const t = useStrings();
   const { view, repeat } = model;
-  const { garments } = view;
+  const { order, garments } = view;
   const isGoodsOnly = garments.length > 0 && garments.every(({ goodsLine }) => goodsLine);
   return (
     <SummaryCard title={isGoodsOnly ? t.orderGoods : t.orderGarments}>
@@ -40,7 +41,7 @@ export function GarmentsCard({ model }: { readonly model: SummaryModel }) {
       <ErrorRegion error={repeat.error} />
       <GarmentsAwaited view={view} wanted={model.mark.wanted} />
       <ul className="grid grid-cols-1 gap-near">
-        {garments.map((garment) => (
+        {garmentsAsCounted(order, garments).map((garment) => (
           <GarmentRow key={garment.id} {...rowOf(model, garment)} />
         ))}
       </ul>
@@ -61,7 +62,7 @@ function rowOf(model: SummaryModel, garment: OrderDetail): GarmentRowProps {
     order,
     brand,
     marked: id === model.mark.markedId,
-    selected: repeat.chosen.includes(garment),
+    selected: repeat.chosen.some((chosen) => chosen.id === id),
     onToggleSelect: repeat.isOffered(garment) ? () => repeat.toggle(id) : undefined,
     trialReady: trial.isAwaiting,
     onRecordTrial: trial.record ? () => model.open({ trialOf: garment }) : undefined,

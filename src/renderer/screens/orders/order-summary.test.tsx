@@ -76,6 +76,19 @@ test("an order with a return cannot be cancelled, nor the return's money voided"
   expect(button(t.paymentVoidAction)).toBeUndefined();
 });
 
+test("a cancelled sale shows its lines as cancelled, and gives that as the reason of the refund", async () => {
+  const database = await show(<OrderSummaryScreen orderId="order" />);
+  await database.order_details.remove("garment");
+  await database.order_details.insert(goodsRow(1, goodsLine(100, 2), { orderId: "order" }));
+  await database.payments.insert(receipt("p", 200, { brandId }));
+  await database.orders.remove("order");
+  const sale = { id: "order", brandId, storeId: "store", businessLine: "retail", cancelledAt: minute(5) } as const;
+  await database.orders.insert(documentFor("orders", sale));
+  await vi.waitFor(() => expect(document.querySelector("li")?.textContent).toContain(t.orderStatusCancelled));
+  await press(t.paymentRefundAction);
+  await vi.waitFor(() => expect(pageText()).toContain(t.reasonSuggestCancelled));
+});
+
 test.each([
   {
     name: "on top, by rate",

@@ -52,7 +52,8 @@ export function useOrderSummary(view: OrderView, brand: Brand) {
   }, [isRefundNext, dialog]);
 
   const isSet = (name: string) => params.get(name) === "1";
-  const paymentMissed = isSet("unpaid") && !collected;
+  // The money can also have been taken since while handing over, or at another till.
+  const paymentMissed = isSet("unpaid") && !collected && totals.computedBalanceDue.amount > 0;
   const offerRefund = () => setRefundNext(can("payment.refund"));
   const closeDialog = () => setDialog(undefined);
 

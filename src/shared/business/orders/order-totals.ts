@@ -64,8 +64,8 @@ export const orderTotals = (
   });
 
 /**
- * Returns the garments to compute figures from: in ticket order, and all cancelled if the order is a cancelled sale of
- * goods, whose stored lines stay `delivered`. Never store the result.
+ * Returns the garments to show and to compute figures from: in ticket order, and all cancelled if the order is a
+ * cancelled sale of goods, whose stored lines stay `delivered`. Never store the result.
  */
 export function garmentsAsCounted<Garment extends Pick<OrderDetail, "detailNumber" | "status">>(
   order: Pick<Order, "businessLine" | "cancelledAt">,
