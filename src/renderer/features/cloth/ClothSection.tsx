@@ -24,6 +24,7 @@ import { lineNeedsApproval } from "#ui/features/goods/goods-ticket.ts";
 import { lengthPrecision } from "#ui/features/goods/length.ts";
 import { LengthField } from "#ui/features/goods/LengthField.tsx";
 import { NOTE_TONES } from "#ui/features/goods/line-texts.tsx";
+import { ForbiddenDiscount } from "#ui/features/order-rail/ForbiddenDiscount.tsx";
 import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
@@ -34,6 +35,8 @@ interface ClothSectionProps extends ClothEditing {
   readonly storeId: string;
   readonly disabled: boolean;
   readonly canDiscount: boolean;
+  /** A discount that the user may not give must be removed before saving, also one that was there before. */
+  readonly refusesDiscount?: boolean | undefined;
   /** Why the last save refused this cloth. */
   readonly refusals?: readonly ClothIssue[] | undefined;
   readonly onApprove?: (() => void) | undefined;
@@ -228,6 +231,13 @@ function ChosenCloth({
                 disabled={disabled}
               />
             </Field>
+          )}
+          {section.refusesDiscount && stock?.discountAmount && isChosen && (
+            <ForbiddenDiscount
+              discount={{ amount: stock.discountAmount, currencyCode: brand.currencyCode }}
+              disabled={disabled}
+              onRemove={() => editor.setDiscount(undefined)}
+            />
           )}
           {messages}
         </div>

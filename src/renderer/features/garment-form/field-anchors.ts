@@ -1,4 +1,4 @@
-import type { AttributeChain } from "#shared/business/pricing/attribute-chain.ts";
+import { activeGroupsOf, type AttributeChain } from "#shared/business/pricing/attribute-chain.ts";
 
 /** The keys of the form's built-in rows. Each can be focused like a field. */
 export const CLOTH_GROUP_ID = "__cloth__";
@@ -9,6 +9,9 @@ export const garmentFieldAnchorId = (fieldId: string): string => `garment-field-
 
 export const jumpableFieldIdsOf = (chain: AttributeChain): ReadonlySet<string> =>
   new Set(chain.fields.filter(({ active }) => active).map(({ id }) => id));
+
+export const firstFieldIdOf = (chain: AttributeChain): string | undefined =>
+  activeGroupsOf(chain).flatMap(({ fields }) => fields)[0]?.id;
 
 /** Scrolls the field to the middle of the view and focuses it. Its row must be open. */
 export function focusField(fieldId: string): void {

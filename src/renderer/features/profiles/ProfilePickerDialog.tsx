@@ -20,6 +20,8 @@ import { type BrandDateSettings, dayIn } from "#ui/utils/brand-dates.ts";
 
 interface ProfilePickerDialogProps {
   readonly profiles: readonly CustomerProfile[];
+  /** They could not be read, so an empty list does not mean that there are none. */
+  readonly isUnavailable?: boolean | undefined;
   /** The rows of the garment that hold values. With any, the dialog asks before it applies. */
   readonly replacing: readonly string[];
   readonly hasCustomer: boolean;
@@ -33,7 +35,17 @@ interface ProfilePickerDialogProps {
 }
 
 export function ProfilePickerDialog(props: ProfilePickerDialogProps) {
-  const { profiles, replacing, hasCustomer, calendar, zone, onApply, onClose, returnsFocus } = props;
+  const {
+    profiles,
+    isUnavailable = false,
+    replacing,
+    hasCustomer,
+    calendar,
+    zone,
+    onApply,
+    onClose,
+    returnsFocus,
+  } = props;
   const t = useStrings();
   const [pending, setPending] = useState<CustomerProfile>();
   const [isApplying, setApplying] = useState(false);
@@ -81,8 +93,14 @@ export function ProfilePickerDialog(props: ProfilePickerDialogProps) {
         ) : (
           <>
             <DialogScrollBody className="grid gap-near">
-              {profiles.length === 0 && (
-                <Alert role="status">{hasCustomer ? t.profileNoneForLine : t.profileNoCustomer}</Alert>
+              {isUnavailable ? (
+                <Alert variant="warning" role="status">
+                  {t.profileReadFailed}
+                </Alert>
+              ) : (
+                profiles.length === 0 && (
+                  <Alert role="status">{hasCustomer ? t.profileNoneForLine : t.profileNoCustomer}</Alert>
+                )
               )}
               {profiles.map((profile, index) => (
                 <ProfileCard key={profile.id} profile={profile} measuredOn={measuredOn(profile)} showsNote>

@@ -110,6 +110,15 @@ it("applies a profile to an untouched garment with one press, and not again whil
   expect(onApply.mock.calls).toEqual([[profile]]);
 });
 
+it("does not say that a customer has no saved measurements when they could not be read", async () => {
+  const { database } = await tillWithProfile();
+  const none = { profiles: [], replacing: [], hasCustomer: true, calendar: undefined, zone: undefined };
+  const picker = <ProfilePickerDialog {...none} isUnavailable onApply={() => {}} onClose={() => {}} />;
+  ({ remove } = renderScreen(picker, { database }));
+  expect(document.body.textContent).toContain(WORDS.profileReadFailed);
+  expect(document.body.textContent).not.toContain(WORDS.profileNoneForLine);
+});
+
 it("names the filled rows before it replaces them", async () => {
   const { profile, onApply } = await openPicker(["Sizes", "Collar"]);
   await press(WORDS.profileUse);

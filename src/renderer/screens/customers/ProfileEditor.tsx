@@ -3,7 +3,7 @@ import { applyProfile } from "#shared/business/customers/apply-profile.ts";
 import { currentProfileValues } from "#shared/business/customers/profile-measurements.ts";
 import { losesVariableAmounts, toProfileValues } from "#shared/business/customers/profile-values.ts";
 import { appliedAttributesToEntries } from "#shared/business/pricing/applied-attributes.ts";
-import { activeGroupsOf, type AttributeChain, chainIsEmpty } from "#shared/business/pricing/attribute-chain.ts";
+import { type AttributeChain, chainIsEmpty } from "#shared/business/pricing/attribute-chain.ts";
 import { composeGarment } from "#shared/business/pricing/compose-garment.ts";
 import type { CustomerProfile } from "#shared/collections/customer-profile/customer-profile.schema.ts";
 import { withEntry } from "#shared/collections/order-draft/draft-edits.ts";
@@ -21,6 +21,7 @@ import {
   DialogTitle,
   FlushDialogFooter,
 } from "#ui/components/Dialog.tsx";
+import { firstFieldIdOf } from "#ui/features/garment-form/field-anchors.ts";
 import { GarmentForm } from "#ui/features/garment-form/GarmentForm.tsx";
 import { visibleIssues } from "#ui/features/garment-form/issues.ts";
 import { SaveProfileDialog } from "#ui/features/profiles/SaveProfileDialog.tsx";
@@ -129,8 +130,6 @@ function ProfileEditorForm(props: ProfileEditorFormProps) {
     </>
   );
 }
-
-const firstFieldIdOf = (chain: AttributeChain) => activeGroupsOf(chain).flatMap(({ fields }) => fields)[0]?.id;
 
 /** A profile has no quantity, tier or garment note, and in this mode the form offers none. */
 const ignore = () => {};

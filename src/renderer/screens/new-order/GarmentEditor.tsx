@@ -120,6 +120,7 @@ function useClothRow({ model, selected: { garment } }: GarmentEditorProps) {
         storeId={store.id}
         disabled={saving}
         canDiscount={ticket.canDiscount}
+        refusesDiscount={!ticket.canDiscount}
         refusals={notices.current?.refusals?.find(({ garmentId }) => garmentId === lineId)?.clothIssues}
         nudge={editor.clothNudge}
         onChoose={(choice) => writer.chooseCloth(lineId, choice)}
@@ -204,6 +205,7 @@ function useProfiles({ model, selected, chain, businessLine, promptedIds, onProm
       {open === "picker" && (
         <ProfilePickerDialog
           profiles={profiles}
+          isUnavailable={failed}
           replacing={rowsHoldingValues(garment.entries, chain)}
           hasCustomer={customerId !== undefined}
           calendar={brand}

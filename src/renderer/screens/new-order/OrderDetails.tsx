@@ -4,15 +4,14 @@ import { MAX_MONEY_AMOUNT, MAX_SHORT_TEXT_LENGTH } from "#shared/constants/field
 import { type BusinessDate, todayBusinessDate, trialDateProblem } from "#shared/utils/business-date.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { Badge } from "#ui/components/Badge.tsx";
-import { Button } from "#ui/components/Button.tsx";
 import { DatePicker } from "#ui/components/DatePicker.tsx";
 import { daysBetween } from "#ui/components/dates.ts";
-import { Field, FieldError } from "#ui/components/Field.tsx";
+import { Field } from "#ui/components/Field.tsx";
 import { Input } from "#ui/components/Input.tsx";
 import { MoneyInput } from "#ui/components/MoneyInput.tsx";
-import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { setDraftTrialDate } from "#ui/db/orders/drafts.ts";
 import { rememberDeliveryOffset } from "#ui/features/order-rail/delivery-offset.ts";
+import { ForbiddenDiscount } from "#ui/features/order-rail/ForbiddenDiscount.tsx";
 import type { NewOrderModel } from "#ui/screens/new-order/useNewOrder.ts";
 import type { Ticket } from "#ui/screens/new-order/useTicket.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -108,14 +107,10 @@ function Discount({ model: { brand, ticket, writer, saving } }: { readonly model
   }
   if (amount === 0) return null;
   return (
-    <div className="grid justify-items-start gap-tight">
-      <p>
-        {t.orderDiscount} <MoneyText money={{ amount, currencyCode }} />
-      </p>
-      <FieldError>{error}</FieldError>
-      <Button variant="outline" size="sm" disabled={saving} onClick={() => writer.setHeader({ discountAmount: 0 })}>
-        {t.orderDiscountRemove}
-      </Button>
-    </div>
+    <ForbiddenDiscount
+      discount={{ amount, currencyCode }}
+      disabled={saving}
+      onRemove={() => writer.setHeader({ discountAmount: 0 })}
+    />
   );
 }

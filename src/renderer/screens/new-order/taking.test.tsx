@@ -151,7 +151,11 @@ test("a trial after the promised day is refused before the payment", async () =>
 });
 
 test("a manager's discount on cloth is refused before the payment when somebody else takes the order", async () => {
-  const { database, draftId, press, click } = await openScreen("mens", {}, (right) => right !== "order.discount");
+  const { database, draftId, press, click, stored } = await openScreen(
+    "mens",
+    {},
+    (right) => right !== "order.discount",
+  );
   await updateDraftHeader(database, draftId, { customerId: CUSTOMER_ID });
   const lineId = await addDraftGarment(database, draftId, "normal", SHIRT);
   await setDraftCloth(database, draftId, lineId, { kind: "stock", variantId: "silk", quantity: 2, discountAmount: 50 });
@@ -160,9 +164,11 @@ test("a manager's discount on cloth is refused before the payment when somebody 
   await untilShown(WORDS.orderDiscountNotAllowed);
   expect(dialog()).toBeNull();
 
-  await click(WORDS.clothModeNone);
+  await click(WORDS.orderDiscountRemove);
   press("F10");
   await untilShown(WORDS.paymentTakeAndPay);
+  const [garment] = (await stored()).garments;
+  expect([garment?.cloth?.variantId, garment?.cloth?.discountAmount]).toEqual(["silk", undefined]);
 });
 
 test("goods of a brand that has stopped keeping stock are refused before the payment", async () => {

@@ -1,6 +1,5 @@
 import { useEffect, useState } from "react";
 import { useNavigate, useSearchParams } from "react-router";
-import { activeGroupsOf } from "#shared/business/pricing/attribute-chain.ts";
 import { copyOfCommittedGarment } from "#shared/business/pricing/copy-garment.ts";
 import { defaultGarmentEntries } from "#shared/business/pricing/default-entries.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
@@ -17,6 +16,7 @@ import {
   duplicateGarment,
 } from "#ui/db/orders/draft-garments.ts";
 import { discardDraft } from "#ui/db/orders/drafts.ts";
+import { firstFieldIdOf } from "#ui/features/garment-form/field-anchors.ts";
 import { type OrderPrinter, usePrintOrder } from "#ui/features/printing/usePrintOrder.ts";
 import { ROUTES } from "#ui/routes/route-table.ts";
 import { focusOrderStart, useFocusMoves } from "#ui/screens/new-order/focus.ts";
@@ -62,7 +62,7 @@ export function useNewOrder({ brand, store, zone }: Counter, drafts: OpenDraft, 
     writer.write("a garment could not be added", async () => {
       if (!chain) return;
       const lineId = await addLine(() => addDraftGarment(database, draft.id, "normal", defaultGarmentEntries(chain)));
-      if (lineId) editor.show(lineId, activeGroupsOf(chain)[0]?.fields[0]?.id);
+      if (lineId) editor.show(lineId, firstFieldIdOf(chain));
     });
 
   const duplicate = (lineId: string) =>
