@@ -1,4 +1,5 @@
 import { act, type ReactNode } from "react";
+import { Navigate } from "react-router";
 import { expect, onTestFinished, test, vi } from "vitest";
 import type { PrintJob } from "#bridge/print-job.ts";
 import { orderTotals } from "#shared/business/orders/order-totals.ts";
@@ -60,6 +61,19 @@ test("saving a note keeps a discount that another till gave while the dialog was
   await press(t.orderSaveChanges);
   await vi.waitFor(() => expect(pageText()).toContain(t.orderTermsSaved));
   expect(await database.orders.get("order")).toMatchObject({ discount: rupees(300), notes: "Call first" });
+});
+
+test("an unrecorded payment is announced until the order is paid, wherever that happens", async () => {
+  const database = await show(
+    <>
+      <Navigate to="?taken=1&unpaid=1" />
+      <OrderSummaryScreen orderId="order" />
+    </>,
+  );
+  await vi.waitFor(() => expect(pageText()).toContain(t.paymentNotRecorded));
+  await database.payments.insert(receipt("p", 1000, { brandId, paidAt: minute(5) }));
+  await vi.waitFor(() => expect(pageText()).toContain(t.orderSettled));
+  expect(pageText()).not.toContain(t.paymentNotRecorded);
 });
 
 test("an order with a return cannot be cancelled, nor the return's money voided", async () => {

@@ -1,0 +1,53 @@
+import { act } from "react";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { money } from "#shared/utils/money.ts";
+import { typeInto, untilShown } from "#ui/components/testing.tsx";
+import { setDraftCloth } from "#ui/db/orders/draft-cloth.ts";
+import { addDraftGarment } from "#ui/db/orders/draft-garments.ts";
+import { openTestCounter, SHIRT } from "#ui/db/testing/counter.ts";
+import { documentFor } from "#ui/db/testing/documents.ts";
+import { AmendOrderScreen } from "#ui/screens/amend-order/AmendOrderScreen.tsx";
+import { PERSON, pressButton, renderScreen, sessionOf, WORDS as t } from "#ui/screens/testing.tsx";
+
+/** Opens the form on a shirt that was sold with two metres of silk, for 400. Silk costs more now. */
+async function openShirt() {
+  const { database, context, stock, draftFor, take } = await openTestCounter();
+  const { brandId, storeId, deviceId } = context;
+  await database.stores.upsert(documentFor("stores", { id: storeId, brandId, deletedAt: "" }));
+  await stock("silk", 5);
+  const draftId = await draftFor("mens");
+  const lineId = await addDraftGarment(database, draftId, "normal", SHIRT);
+  await setDraftCloth(database, draftId, lineId, { kind: "stock", variantId: "silk", quantity: 2 });
+  const taken = await take(draftId);
+  await database.product_variants.modify("silk", (silk) => ({ ...silk, price: money(300, "IRT") }));
+  const orderId = "orderId" in taken ? taken.orderId : "";
+  const { remove } = renderScreen(<AmendOrderScreen orderId={orderId} />, {
+    database,
+    terminal: { brandId, storeId, deviceId },
+    session: sessionOf({ ...PERSON, brandId, storeIds: [storeId], role: "store_manager" }, storeId),
+  });
+  onTestFinished(() => remove());
+  const card = await vi.waitUntil(() => document.querySelector<HTMLElement>("ol > li > button"));
+  act(() => card.click());
+  const lengthBox = await vi.waitUntil(() =>
+    document.querySelector<HTMLInputElement>("#garment-field-__cloth__ input[inputmode=decimal]"),
+  );
+  return { card, lengthBox };
+}
+
+test("cloth keeps the price it was sold at until it is changed", async () => {
+  const { card, lengthBox } = await openShirt();
+  expect(card.textContent).toContain("400");
+  typeInto(lengthBox, "3");
+  await vi.waitFor(() => expect(card.textContent).toContain("900"));
+  typeInto(lengthBox, "2");
+  await vi.waitFor(() => expect(card.textContent).toContain("400"));
+});
+
+test("saving with a missing length of cloth puts the focus on the length", async () => {
+  const { lengthBox } = await openShirt();
+  typeInto(lengthBox, "");
+  await pressButton(t.orderSaveGarment);
+  await untilShown(t.clothPendingLength);
+  expect(document.activeElement).toBe(lengthBox);
+});
