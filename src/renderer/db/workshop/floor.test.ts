@@ -136,6 +136,17 @@ describe("a garment in the workshop", () => {
   });
 });
 
+test("a digital designer's garment that a tailor changed after a trial can go back to that tailor", async () => {
+  await edit("dress", { trialDate: "2030-01-10" });
+  await make("dress", "dara");
+  await giveForTrialChanges(shop.database, "dress", "ali", context, { note: "shorter" });
+  await finish("dress");
+  await give("dress", "ali");
+  await takeBack("dress");
+  await make("dress", "ali");
+  expect(await ledger("dress")).toEqual(["dara completed", "ali completed", "ali cancelled", "ali completed"]);
+});
+
 describe("a faulty garment", () => {
   beforeEach(() => make("suit", "cutter", "ali"));
 

@@ -45,14 +45,21 @@ export function assignableRolesFor(
 export const canRecut = (garment: Garment): boolean =>
   Boolean(garment.cutAt) && (garment.status === "pending" || isBackFromCut(garment));
 
-/** Returns the step whose fault is being fixed: the latest completed one that was neither a fix nor a trial change. */
+/**
+ * Returns the step whose fault is being fixed: the latest completed one that was neither a fix nor a trial change. Digital
+ * designers get no garment back, so the artisan who last changed theirs after a trial counts as its maker.
+ */
 export function faultyStepFor<Step extends Spell>(garment: Garment, spells: readonly Step[]): Step | undefined {
   const isRecut = canRecut(garment);
-  return spells
-    .filter(({ outcome, faultFix, trialChange }) => outcome === "completed" && !faultFix && !trialChange)
+  const steps = spells
+    .filter(({ outcome, faultFix }) => outcome === "completed" && !faultFix)
     .filter(({ designerRole }) => isCuttingRole(designerRole) === isRecut)
-    .sort((a, b) => compareInstants(a.endedAt ?? "", b.endedAt ?? ""))
-    .at(-1);
+    .toSorted((a, b) => compareInstants(a.endedAt ?? "", b.endedAt ?? ""));
+  return (
+    steps.findLast(({ designerRole, trialChange }) => !trialChange && designerRole !== "digital_designer") ??
+    steps.findLast(({ trialChange }) => trialChange) ??
+    steps.at(-1)
+  );
 }
 
 export type FaultFixKind = "none" | "same_only" | "same_or_other";

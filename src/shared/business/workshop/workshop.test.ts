@@ -125,6 +125,8 @@ test("the faulty step is the latest real work: the cut if the garment is only cu
   expect(faultyStepFor(sewn, spells)?.id).toBe("spell3");
   expect(faultyStepFor({ ...CUT, ...backFrom("master") }, spells)?.id).toBe("spell1");
   expect(faultyStepFor({ ...CUT, status: "pending" }, spells)?.id).toBe("spell1");
+  const changedByHand = [spell(1, "digital_designer"), spell(2, "hand_designer", { trialChange: true })];
+  expect(faultyStepFor(backFrom("hand_designer"), changedByHand)?.id).toBe("spell2");
   expect([
     faultFixKind(sewn, [], WORKFLOW, "mens"),
     faultFixKind(sewn, spells, WORKFLOW, "mens"),
