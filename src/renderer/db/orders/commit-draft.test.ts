@@ -321,6 +321,16 @@ describe("when the store fails", () => {
     expect(await onHand("silk")).toBe(0.5);
   });
 
+  test("a draft whose order was undone is taken as a new order, even if a restore has lost its run", async () => {
+    const failing = refuseWrites(database, isSecondSale);
+    const { executionId } = await readDraft(database, id);
+    await counter.take(id);
+    failing.mockRestore();
+    await database.saga_executions.remove(executionId);
+    expect(await counter.take(id)).toMatchObject({ kind: "committed" });
+    expect([(await orders()).length, await onHand("silk")]).toEqual([2, 0.5]);
+  });
+
   test("if the undo fails too, the run needs attention and the draft stays", async () => {
     refuseWrites(database, (...write) => isSecondSale(...write) || write[1]["reason"] === "sale_cancelled");
     const { executionId } = await readDraft(database, id);
@@ -344,9 +354,13 @@ describe("no order is written twice", () => {
     expect([taken.length, await onHand("silk")]).toEqual([1, 2]);
   });
 
-  test("by a draft that outlived its order", async () => {
+  test.each([
+    ["outlived its order", false],
+    ["a restored backup has brought back without its run", true],
+  ])("by a draft that %s", async (_, isRestored) => {
     await counter.take(draft.id);
     await database.order_drafts.insert(draft);
+    if (isRestored) await database.saga_executions.remove(draft.executionId);
     const order = { orderId: draft.orderId, orderNumber: 1, deviceCode: "T1" };
     expect(await counter.take(draft.id)).toEqual({ kind: "already_taken", ...order });
     expect([await lastNumber(), await database.order_drafts.get(draft.id)]).toEqual([1, undefined]);

@@ -5,7 +5,6 @@ import { offersTrial } from "#shared/business/workshop/business-line-workflow.ts
 import { lateTrialOf } from "#shared/business/workshop/trials.ts";
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
 import type { RoleConfig } from "#shared/collections/role-config/role-config.schema.ts";
-import { RESUMABLE_SAGA_STATES } from "#shared/collections/saga-execution/saga-run.ts";
 import type { User } from "#shared/collections/user/user.schema.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import { appError } from "#shared/errors.ts";
@@ -14,10 +13,16 @@ import type { Actor } from "#ui/db/audit.ts";
 import { reserveDeviceNumber } from "#ui/db/device-numbers.ts";
 import { newId, nowAsDateString } from "#ui/db/ids.ts";
 import { composeLines, type LineRefusal, type PricedLine, type Pricing } from "#ui/db/orders/compose-lines.ts";
-import { planCreateOrder, type PlannedDesign, type PlannedGarment } from "#ui/db/orders/create-order-plan.ts";
+import {
+  ORDER_CREATION_FAILED_REASON,
+  planCreateOrder,
+  type PlannedDesign,
+  type PlannedGarment,
+} from "#ui/db/orders/create-order-plan.ts";
 import { discardDraft, readDraft, renewDraftIdentity } from "#ui/db/orders/drafts.ts";
 import { canRunSaga } from "#ui/db/sagas/capabilities.ts";
 import { runSagaAtOnce } from "#ui/db/sagas/run-at-once.ts";
+import { isUnfinished } from "#ui/db/sagas/unfinished.ts";
 import type { DraftDesignCapturer } from "#ui/db/tappe/design-capture.ts";
 import { forgetDraftDesigns } from "#ui/db/tappe/design-memory.ts";
 import { readTicketTaxSnapshot } from "#ui/db/tax/standing.ts";
@@ -44,21 +49,25 @@ export async function prepareStoredDraft(
   return { kind: "ready", draft: prepared.kind === "renewed" ? await readDraft(database, draftId) : draft };
 }
 
-/** Checks the draft's last run, so that no order is written twice and no run reuses ids that are used up. */
+/**
+ * Checks the draft's last run, so that no order is written twice and no run reuses ids that are used up. A restored
+ * backup has no runs, but can bring back a draft that has been taken since, so its order counts too.
+ */
 export async function prepareDraftForCommit(
   database: TillDatabase,
   draft: OrderDraft,
 ): Promise<AlreadyTaken | { readonly kind: "fresh" | "renewed" }> {
   const run = await database.saga_executions.get(draft.executionId);
-  if (!run) return { kind: "fresh" };
-  if (RESUMABLE_SAGA_STATES.some((state) => state === run.state)) {
+  const order = await database.orders.get(draft.orderId);
+  if (!run && !order) return { kind: "fresh" };
+  if (run && isUnfinished(run)) {
     throw appError("STATE_CONFLICT", "This order is still being saved.", {
       collection: "saga_executions",
       invariant: "run_in_flight",
     });
   }
-  const order = run.state === "completed" && (await database.orders.get(draft.orderId));
-  if (order) {
+  const wasTaken = run ? run.state === "completed" : order?.cancellationReason !== ORDER_CREATION_FAILED_REASON;
+  if (order && wasTaken) {
     await discardDraft(database, draft.id);
     return { kind: "already_taken", orderId: order.id, orderNumber: order.orderNumber, deviceCode: order.deviceCode };
   }
