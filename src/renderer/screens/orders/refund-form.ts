@@ -1,5 +1,5 @@
+import type { OrderTotals } from "#shared/business/orders/order-totals.ts";
 import { allocateRefund, type RefundTarget } from "#shared/business/payments/refund-split.ts";
-import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import { sumOf } from "#shared/utils/whole-numbers.ts";
 import type { OrderView } from "#ui/db/orders/order-view.ts";
 import type { Strings } from "#ui/strings/string-table.ts";
@@ -24,7 +24,7 @@ export function withShares(amounts: RefundAmounts, changed: RefundAmounts["share
 export function refundFigures(
   { total = 0, shares }: RefundAmounts,
   targets: readonly RefundTarget[],
-  { garments, totals }: OrderView,
+  { totals }: OrderView,
 ) {
   const lines = targets
     .map((target) => ({ target, amount: shares[target.paymentId] ?? 0 }))
@@ -38,14 +38,15 @@ export function refundFigures(
     isOverOrder,
     isTooMuch: isOverOrder || lines.some(({ target, amount }) => amount > target.remaining),
     /** The order would owe money again, and no cancelled garment accounts for it. A warning only. */
-    isGoodwill: refundTotal > 0 && held - refundTotal < totals.computedTotal.amount && !hasCancelledGarment(garments),
+    isGoodwill: refundTotal > 0 && held - refundTotal < totals.computedTotal.amount && !hasCancelledGarment(totals),
   };
 }
 
-export function refundReasonSuggestion({ garments, totals }: OrderView, t: Strings): string | undefined {
-  if (hasCancelledGarment(garments)) return t.reasonSuggestCancelled;
+export function refundReasonSuggestion({ totals }: OrderView, t: Strings): string | undefined {
+  if (hasCancelledGarment(totals)) return t.reasonSuggestCancelled;
   return totals.computedOverpaidAmount.amount > 0 ? t.reasonSuggestPriceDown : undefined;
 }
 
-const hasCancelledGarment = (garments: readonly OrderDetail[]): boolean =>
-  garments.some(({ status }) => status === "cancelled");
+/** From the totals, because a cancelled sale of goods keeps its lines `delivered`. */
+const hasCancelledGarment = ({ computedCancelledDetailCount }: OrderTotals): boolean =>
+  computedCancelledDetailCount > 0;
