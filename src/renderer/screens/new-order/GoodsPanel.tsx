@@ -30,6 +30,7 @@ import {
   type ScanStatus,
   useGoodsPanel,
 } from "#ui/screens/new-order/useGoodsPanel.ts";
+import { useScansFromAnywhere } from "#ui/screens/new-order/useScansFromAnywhere.ts";
 import { fillNodes } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import type { Strings } from "#ui/strings/string-table.ts";
@@ -53,6 +54,7 @@ export function GoodsPanel(props: GoodsPanelProps) {
   const { catalogue, onHand } = ticket;
   const t = useStrings();
   const panel = useGoodsPanel(ticket, onAdd);
+  useScansFromAnywhere(panel.box);
   const list = useRef<HTMLDivElement>(null);
   const [browsed, browse] = useState<CategorySelection>({});
   const categoryId = browsed.leaf ?? browsed.top;

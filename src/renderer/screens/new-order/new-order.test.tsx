@@ -11,6 +11,7 @@ import { setDraftTrialDate, updateDraftHeader } from "#ui/db/orders/drafts.ts";
 import { SHIRT } from "#ui/db/testing/counter.ts";
 import { holdWrites } from "#ui/db/testing/held-writes.ts";
 import { ageLabel } from "#ui/screens/new-order/age-label.ts";
+import { LINE_SELECT_ID } from "#ui/screens/new-order/focus.ts";
 import { BARCODES, CUSTOMER_ID, dialog, openScreen } from "#ui/screens/new-order/testing.tsx";
 import { WORDS } from "#ui/screens/testing.tsx";
 import { fill } from "#ui/strings/fill.ts";
@@ -45,6 +46,23 @@ test("a scan that cannot be written says so and is back in the box, for the next
   await untilShown(WORDS.errorUnexpected);
   expect(scanBox()).toMatchObject({ value: BARCODES.belt, selectionStart: 0, selectionEnd: 13 });
   expect((await stored()).garments).toHaveLength(1);
+});
+
+test("a scan after a press of a button goes into the scan box, and does not press that button again", async () => {
+  const { container, scan, scanBox, press } = await openScreen("retail");
+  scan(BARCODES.cap);
+  const more = await vi.waitUntil(() =>
+    container.querySelector<HTMLElement>(`button[aria-label^="${WORDS.stepperIncrease}"]`),
+  );
+  more.focus();
+  press("2", more);
+  expect(document.activeElement).toBe(scanBox());
+
+  const select = document.getElementById(LINE_SELECT_ID) as HTMLElement;
+  select.removeAttribute("disabled");
+  select.focus();
+  press("2", select);
+  expect(document.activeElement).toBe(select);
 });
 
 test("a discount that is too large to store is ignored", async () => {
