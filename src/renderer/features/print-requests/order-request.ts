@@ -29,8 +29,10 @@ export async function printOrderRequest(till: PrintingTill, request: PrintReques
 
 function waitForOrder({ database, brand }: PrintingTill, { orderId, orderDetailId, garmentCount = 0 }: PrintRequest) {
   // Every order has a line, and a receipt without one is refused.
-  const isWhole = ({ garments }: OrderView) =>
-    garments.length >= Math.max(1, garmentCount) && (!orderDetailId || garments.some(({ id }) => id === orderDetailId));
+  const isWhole = (view: OrderView) =>
+    view.garments.length >= Math.max(1, garmentCount) &&
+    (!orderDetailId || view.garments.some(({ id }) => id === orderDetailId)) &&
+    !lacksPayments(view);
   return firstValueFrom(
     orderView$(database, orderId, brand.currencyCode).pipe(
       filter((view) => view !== null && isWhole(view)),
@@ -38,6 +40,10 @@ function waitForOrder({ database, brand }: PrintingTill, { orderId, orderDetailI
     ),
   );
 }
+
+/** Payments can arrive after their order. A receipt printed in between would ask the customer for the money again. */
+const lacksPayments = ({ order, payments, totals }: OrderView): boolean =>
+  order.paymentStatus !== "unpaid" && payments.length === 0 && totals.computedTotal.amount > 0;
 
 async function composeFor(till: PrintingTill, view: OrderView, request: PrintRequest): Promise<Composed> {
   switch (request.kind) {
