@@ -34,8 +34,9 @@ function open(requests: AnyPrintRequest[], printMode: CompanionPrintMode = "auto
   const finish = vi.fn<(request: { id: string; result: unknown }) => void>(
     ({ id, result }) => void results.set(id, result),
   );
+  const pending = vi.fn<() => unknown>(() => ({ requests: list(false, false), printMode }));
   standInForHost({
-    "print-request:list-pending": () => ({ requests: list(false, false), printMode }),
+    "print-request:list-pending": pending,
     "print-request:list-claimed": () => list(true, false),
     "print-request:list-pending-tags": () => list(false, true),
     "print-request:list-claimed-tags": () => list(true, true),
@@ -57,7 +58,7 @@ function open(requests: AnyPrintRequest[], printMode: CompanionPrintMode = "auto
     consumer.askForPass();
     return pass();
   };
-  return { consumer, till, claimed, results, printed, claim, finish, goOnline, nextPass };
+  return { consumer, till, claimed, results, printed, pending, claim, finish, goOnline, nextPass };
 }
 
 test("prints each request once, as soon as the till is online, even if head office lists it again", async () => {
@@ -100,6 +101,20 @@ test.each([
   await nextPass();
   expect([printed, results.get("a")]).toEqual([["a"], { outcome: "printed" }]);
 });
+
+test.each(["pending", "claim"] as const)(
+  "tries again by itself after a request to head office has failed (%s)",
+  async (failing) => {
+    const { printed, [failing]: request, goOnline } = open([receipt("a")]);
+    request.mockImplementationOnce(() => {
+      throw unreachable();
+    });
+    await goOnline();
+    expect(printed).toEqual([]);
+    await pass(60_000);
+    expect(printed).toEqual(["a"]);
+  },
+);
 
 test("reports a composer that throws and a long refusal, and goes on to the next request", async () => {
   const { printed, results, till, goOnline } = open([receipt("a"), receipt("b"), receipt("c")]);

@@ -16,7 +16,8 @@ import { notPrinted, type PrintOutcome } from "#ui/features/printing/print-outco
 
 const HALTED_GRACE_MS = 45_000;
 const HALTED_RECHECK_MARGIN_MS = 500;
-const QUEUE_REFRESH_MS = 60_000;
+/** When the lists are read again in queue mode, or after a failure. */
+const REFRESH_MS = 60_000;
 const INTERRUPTED_REASON = "interrupted: claimed, then the till stopped before reporting";
 
 /** Head office keeps two lists: papers of orders, and product tags. */
@@ -112,7 +113,7 @@ export class RequestConsumer {
       const { code, retryability } = claimed.error;
       if (list === "orders" || retryability !== "permanent") {
         const claims = list === "orders" ? "claims" : "tags claims";
-        log.warn(LOG_SCOPE, `could not read this till's unfinished ${claims}; will retry`, { code });
+        this.#noteFailure(`could not read this till's unfinished ${claims}; will retry`, claimed.error);
         return false;
       }
       log.info(LOG_SCOPE, "the tags claims were not listed; nothing to fail", { code });
@@ -132,7 +133,7 @@ export class RequestConsumer {
     if (!this.#inDoubt.has(list)) return;
     const claimed = await read(CLAIMED[list]);
     if (!claimed.ok) {
-      log.warn(LOG_SCOPE, "could not read whether a claim went through; will retry", { code: claimed.error.code });
+      this.#noteFailure("could not read whether a claim went through; will retry", claimed.error);
       return;
     }
     for (const request of claimed.value) {
@@ -146,7 +147,7 @@ export class RequestConsumer {
   async #takeOrderRequests(): Promise<void> {
     const pending = await read("print-request:list-pending");
     if (!pending.ok) {
-      log.warn(LOG_SCOPE, "could not read the pending list", { code: pending.error.code });
+      this.#noteFailure("could not read the pending list", pending.error);
       return;
     }
     const { requests, printMode } = pending.value;
@@ -154,13 +155,13 @@ export class RequestConsumer {
     this.queue.publish({ mode: printMode, pending: requests.filter(({ id }) => !this.#printedOnce.has(id)) });
     clearTimeout(this.#refreshTimer);
     if (printMode === "auto") await this.#takeAll(requests);
-    else if (this.#printer) this.#refreshTimer = setTimeout(() => this.askForPass(), QUEUE_REFRESH_MS);
+    else this.#refreshLater();
   }
 
   async #takeTagRequests(): Promise<void> {
     const pending = await read("print-request:list-pending-tags");
     if (!pending.ok) {
-      log.warn(LOG_SCOPE, "could not read the pending tags list", { code: pending.error.code });
+      this.#noteFailure("could not read the pending tags list", pending.error);
       return;
     }
     this.#noteSeen(pending.value);
@@ -196,6 +197,17 @@ export class RequestConsumer {
     return true;
   }
 
+  /** Tries again later: while the till stays online, nothing else might start a pass for hours. */
+  #noteFailure(message: string, { code, retryability }: AppError, details: { readonly id?: string } = {}): void {
+    log.warn(LOG_SCOPE, message, { ...details, code });
+    if (retryability !== "permanent") this.#refreshLater();
+  }
+
+  #refreshLater(): void {
+    clearTimeout(this.#refreshTimer);
+    if (this.#printer) this.#refreshTimer = setTimeout(() => this.askForPass(), REFRESH_MS);
+  }
+
   #claimAndPrint(request: AnyPrintRequest, printer: RequestPrinter): Promise<void> {
     return this.#whileWorking(request, async () => {
       if (await this.#claim(request)) await this.#print(request, printer);
@@ -215,7 +227,7 @@ export class RequestConsumer {
     } else {
       this.#attempted.delete(id);
       this.#inDoubt.add(hasRow(request) ? "orders" : "tags");
-      log.warn(LOG_SCOPE, "claim did not complete; will try again", { id, code });
+      this.#noteFailure("claim did not complete; will try again", claim.error, { id });
     }
     return false;
   }
