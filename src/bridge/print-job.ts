@@ -26,6 +26,9 @@ export const MAX_DOCUMENTS = 501;
 const MAX_LINES = 500;
 export const MAX_PIECES = 999;
 export const MAX_PRINT_TEXT = 2000;
+export const MAX_CODE_LENGTH = 256;
+/** The values, or the boxes, of one row. */
+export const MAX_ROW_VALUES = 30;
 export const LOGO_DATA_URL_LIMIT = 2_000_000;
 export const TAPPE_DESIGN_IMAGE_LIMIT = 8_000_000;
 const SVG_DATA_URI = "data:image/svg+xml;base64,";
@@ -54,7 +57,7 @@ const reference = z.string().min(1).max(64);
 const taxWording = z.literal("vat").optional();
 
 /** Printed as a barcode or a QR code. */
-const printedCode = z.object({ value: z.string().min(1).max(256) });
+const printedCode = z.object({ value: z.string().min(1).max(MAX_CODE_LENGTH) });
 
 /** A number with its barcode, or the notice printed instead until the order is taken. */
 const identity = z.discriminatedUnion("registered", [
@@ -66,10 +69,10 @@ const footer = z.object({ address: optionalText, phone: optionalText, instagramH
 
 const descriptionRow = z.object({
   label: optionalText,
-  values: z.array(text).max(30),
+  values: z.array(text).max(MAX_ROW_VALUES),
   grid: z
     .array(z.object({ label: text, value: text }))
-    .max(30)
+    .max(MAX_ROW_VALUES)
     .optional(),
 });
 

@@ -1,4 +1,10 @@
-import { LOGO_DATA_URL_LIMIT, type PrintDocument, type PrintedFooter, type PrintJob } from "#bridge/print-job.ts";
+import {
+  LOGO_DATA_URL_LIMIT,
+  MAX_DOCUMENTS,
+  type PrintDocument,
+  type PrintedFooter,
+  type PrintJob,
+} from "#bridge/print-job.ts";
 import type { OrderTotals } from "#shared/business/orders/order-totals.ts";
 import type { BusinessBuyer } from "#shared/business/tax/standing.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
@@ -9,6 +15,7 @@ import type { Payment } from "#shared/collections/payment/payment.schema.ts";
 import type { Store } from "#shared/collections/store/store.schema.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import type { PaperSize } from "#shared/constants/papers.ts";
+import { appError } from "#shared/errors.ts";
 import { printDirectionOf, type PrintLanguage } from "#shared/printing/print-strings.ts";
 import { formatPhoneForDisplay } from "#shared/utils/phone.ts";
 import { brandTradingZone, storeTradingZone, type TradingZone } from "#shared/utils/trading-zone.ts";
@@ -49,11 +56,12 @@ export interface ReceiptContext extends GarmentPaperContext, BuyerContext {
   readonly editedBy?: string;
 }
 
-export const jobOf = (language: PrintLanguage, documents: PrintDocument[]): PrintJob => ({
-  language,
-  direction: printDirectionOf(language),
-  documents,
-});
+/** Throws for more than a job holds. The host would refuse them too, but each carries the logo: too much to send. */
+export function jobOf(language: PrintLanguage, documents: PrintDocument[]): PrintJob {
+  const { length } = documents;
+  if (length > MAX_DOCUMENTS) throw appError("VALIDATION_FAILED", `${length} papers are too many for one job.`);
+  return { language, direction: printDirectionOf(language), documents };
+}
 
 const headingNameFor = ({ brand, store }: PaperContext): string => store?.name ?? brand.name;
 

@@ -111,6 +111,7 @@ test.each([
   ["https://track.example/o/", { value: "https://track.example/o/token" }],
   ["http://track.example", undefined],
   ["https://track.example/?shop=1", undefined],
+  [`https://track.example/${"too-long-for-a-code/".repeat(12)}`, undefined],
 ])("the tracking code is printed only for a valid base address: %s", (orderTrackingBaseUrl, code) => {
   const sale = {
     garments: [garment(1, 1)],

@@ -1,4 +1,4 @@
-import type { DescriptionRow, PrintDocumentOf, PrintedCode } from "#bridge/print-job.ts";
+import { type DescriptionRow, MAX_CODE_LENGTH, type PrintDocumentOf, type PrintedCode } from "#bridge/print-job.ts";
 import { trialDatePlacement } from "#shared/business/orders/order-rules.ts";
 import { buildOrderTrackingUrl } from "#shared/business/orders/tracking-url.ts";
 import { money } from "#shared/utils/money.ts";
@@ -76,7 +76,8 @@ function trackingCodeFor({ platformSettings, view: { order } }: ReceiptContext):
   const base = platformSettings?.orderTrackingBaseUrl;
   if (!base || !order.trackingToken) return undefined;
   try {
-    return { value: buildOrderTrackingUrl(base, order.trackingToken) };
+    const value = buildOrderTrackingUrl(base, order.trackingToken);
+    return value.length <= MAX_CODE_LENGTH ? { value } : undefined;
   } catch {
     return undefined;
   }

@@ -1,5 +1,6 @@
 import * as fc from "fast-check";
 import { expect, test } from "vitest";
+import { fitPrintJob } from "#bridge/fit-print-job.ts";
 import { type PrintJob, printJobSchema } from "#bridge/print-job.ts";
 import { resolveFbrStanding, ticketTaxSnapshot } from "#shared/business/tax/standing.ts";
 import { garment, sample, stockCloth } from "#shared/business/testing/documents.ts";
@@ -30,6 +31,27 @@ test("a barcode that was scanned into a quantity is refused before a million pap
     contextOf({ garments: garments.map((one) => ({ ...one, quantity: 1_000_000 })), order: { businessLine } });
   expect(() => composeOrderBundle(order("mens"))).toThrow("too many for one job");
   expect(() => composePieceTags(order("cleaning"))).toThrow("too many for one job");
+  const school = contextOf({ garments: [garment(1, 9, { quantity: 300 }), garment(2, 9, { quantity: 300 })] });
+  expect(() => composeOrderBundle(school)).toThrow("601 papers are too many for one job.");
+});
+
+test("a group with more measurements than a row holds continues in the next row", () => {
+  const fields = Array.from({ length: 35 }, (_, ordinal) => ({
+    fieldId: `f${ordinal}`,
+    fieldLabel: `Size ${ordinal}`,
+    inputType: "NUMBER" as const,
+    ordinal,
+    numberValue: ordinal,
+  }));
+  const group = { groupId: "sizes", groupLabel: "Sizes", ordinal: 0, showOnCustomerReceipt: true, fields };
+  const gridGroups = new Map([["sizes", { businessLine: "mens" as const, label: "Sizes", ordinal: 0, fields: [] }]]);
+  const measured = [garment(1, 9, { appliedAttributes: [group] })];
+  const [paper, ticket] = fitPrintJob(composeOrderBundle(contextOf({ garments: measured, gridGroups }))).documents;
+  const all = fields.map(({ numberValue }) => String(numberValue));
+  expect(ticket).toMatchObject({ rows: [{ label: "Sizes" }, { label: undefined }] });
+  expect("rows" in ticket! && ticket.rows.flatMap(({ grid = [] }) => grid.map(({ value }) => value))).toEqual(all);
+  const lines = "lines" in paper! && "totals" in paper ? paper.lines : [];
+  expect(lines[0]?.description.flatMap(({ values }) => values)).toEqual(all.map((size) => `Size ${size} ${size}`));
 });
 
 test.each([

@@ -1,4 +1,4 @@
-import type { DescriptionRow, PrintDocumentOf } from "#bridge/print-job.ts";
+import { type DescriptionRow, MAX_ROW_VALUES, type PrintDocumentOf } from "#bridge/print-job.ts";
 import { measurementStyleFor } from "#shared/business/customers/measurements.ts";
 import {
   calculateClothGross,
@@ -80,9 +80,21 @@ export function attributeRows(
   ticketLine?: BusinessLine,
 ): DescriptionRow[] {
   const style = measurementStyleFor(brand.countryCode);
-  return describeGarment(applied, ticketLine === undefined, gridGroups, ticketLine, style).map(
-    ({ label, values, grid }) => ({ label, values: [...values], grid: grid && [...grid] }),
+  return describeGarment(applied, ticketLine === undefined, gridGroups, ticketLine, style).flatMap((row) =>
+    // Only tickets draw the boxes.
+    rowsWithinLimit(row, (ticketLine && row.grid) ?? row.values),
   );
+}
+
+/** The job would cut a long row, and the artisan miss a measurement: the rest continues in rows without a label. */
+function rowsWithinLimit(
+  { label, values, grid }: ReturnType<typeof describeGarment>[number],
+  { length }: readonly unknown[],
+): DescriptionRow[] {
+  return Array.from({ length: Math.max(1, Math.ceil(length / MAX_ROW_VALUES)) }, (_, place) => {
+    const part = [place * MAX_ROW_VALUES, (place + 1) * MAX_ROW_VALUES] as const;
+    return { label: place === 0 ? label : undefined, values: values.slice(...part), grid: grid?.slice(...part) };
+  });
 }
 
 export function clothTicketRows(cloth: OrderCloth | undefined, context: PaperContext): DescriptionRow[] {
