@@ -36,6 +36,7 @@ async function press(text: string) {
 }
 
 describe("the bin picker", () => {
+  const READY = { status: "ready_for_delivery" } as const;
   const SEWN = { status: "returned_from_designer", designerRole: "hand_designer" } as const;
 
   /** One order. Bin A1 has room for two, and bin B2 for eight. */
@@ -71,7 +72,7 @@ describe("the bin picker", () => {
   }
 
   test("suggests the order's bin, and warns of overfilling another without refusing it", async () => {
-    const inBin = (shelfId: string) => ({ status: "ready_for_delivery", shelfId }) as const;
+    const inBin = (shelfId: string) => ({ ...READY, shelfId });
     const { database, pick, done } = await openOrder(SEWN, inBin("large"));
     for (const id of ["x", "y"]) await database.order_details.insert(workFor(id, "womens", inBin("bin")).garment);
     await pick("shelve", "g1");
@@ -81,6 +82,15 @@ describe("the bin picker", () => {
     expect(document.body.textContent).not.toContain(t.shelvesSuggestionWithOrder);
     await press(t.shelvesShelve);
     expect(await done()).toEqual([["g1", "A1", true]]);
+  });
+
+  test("suggests another bin to a garment that is to be moved", async () => {
+    const { database, pick, done } = await openOrder({ ...READY, shelfId: "bin" });
+    await database.order_details.insert(workFor("x", "womens", { ...READY, shelfId: "large" }).garment);
+    await pick("move", "g1");
+    await untilShown(`B2 — ${t.shelvesSuggestionEmptiest}`);
+    await press(t.shelvesMove);
+    expect(await done()).toEqual([["g1", "B2", true]]);
   });
 
   test("stops at a refusal, and goes on from there without finishing an artisan's work twice", async () => {

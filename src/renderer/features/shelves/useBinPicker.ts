@@ -67,7 +67,10 @@ export function useBinPicker({ target: { rows, mode }, rack, onDone, onProgress,
   const context = useWorkshopContext();
   const write = useWrite("orders");
   const garmentIds = rows.map(({ garment }) => garment.id);
-  const plan = usePlan(rack, rows[0]?.order.id, garmentIds);
+  // A garment that is to be moved must not be offered the bin that it is in.
+  const leftBinId = mode === "move" ? rows[0]?.garment.shelfId : undefined;
+  const otherBins = rack.bins.filter(({ shelf }) => shelf.id !== leftBinId);
+  const plan = usePlan(otherBins, rows[0]?.order.id, garmentIds);
   const previews = useStream(previews$, mode === "complete" && garmentIds);
   const [choices, setChoices] = useState<Readonly<Record<string, string>>>({});
   const [wantedId, setWantedId] = useState<string>();
@@ -148,10 +151,10 @@ export function useBinPicker({ target: { rows, mode }, rack, onDone, onProgress,
 }
 
 /** Made once, so that the suggestions do not jump while the rack changes. */
-function usePlan(rack: ShelfRack, orderId: string | undefined, garmentIds: readonly string[]) {
+function usePlan(bins: readonly BinCell[], orderId: string | undefined, garmentIds: readonly string[]) {
   const siblings = useStream(siblingBinIds$, orderId && { orderId, garmentIds });
   const [plan, setPlan] = useState<readonly BinPlacement[]>();
-  if (!plan && siblings && rack.bins.length > 0) setPlan(planBinAllocation(rack.bins, garmentIds, siblings));
+  if (!plan && siblings && bins.length > 0) setPlan(planBinAllocation(bins, garmentIds, siblings));
   return plan;
 }
 
