@@ -53,17 +53,17 @@ const AGREED_FIELDS: Partial<Record<CollectionName, readonly string[]>> = {
 
 /**
  * Whether a person must check the merge: both sides changed one thing that was agreed with a customer or an artisan, or
- * one side's change would have been refused had it known of the other's.
+ * one side's change would have been refused had it known of the other's. Without an ancestor, only a lost earning shows.
  */
 export function isContestedAmendment(
   collection: CollectionName,
   master: Fields,
   fork: Fields,
-  ancestor: Fields,
+  ancestor: Fields | undefined,
 ): boolean {
   if (collection === "designer_assignments") return losesEarning(master, fork);
   const agreed = AGREED_FIELDS[collection];
-  if (!agreed) return false;
+  if (!agreed || !ancestor) return false;
   if (agreed.some((field) => isContested(master[field], fork[field], ancestor[field]))) return true;
   if (collection !== "order_details") return false;
 

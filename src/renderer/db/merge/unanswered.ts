@@ -52,15 +52,16 @@ export function mergeUnsent(collection: CollectionName, states: States): Merge {
  * edit: it may even be this till's own write from before the restore.
  */
 export function mergeOnGuessedBase(collection: CollectionName, states: States): Merge {
+  const { master, current } = states;
   const ancestor = ancestorOf(collection, states);
-  const merged = mergeConflictingDocuments(collection, states.master, states.current, ancestor, { forkWins: true });
-  return { merged, ancestor, isContested: false };
+  const merged = mergeConflictingDocuments(collection, master, current, ancestor, { forkWins: true });
+  return { merged, ancestor, isContested: isContestedAmendment(collection, master, current, undefined) };
 }
 
 const mergeOnce = (collection: CollectionName, master: State, fork: State, ancestor: State | undefined): Merge => ({
   merged: mergeConflictingDocuments(collection, master, fork, ancestor),
   ancestor,
-  isContested: ancestor !== undefined && isContestedAmendment(collection, master, fork, ancestor),
+  isContested: isContestedAmendment(collection, master, fork, ancestor),
 });
 
 /** For each field, and each answer of a garment, in which head office has what was sent, that is the ancestor. */

@@ -11,7 +11,7 @@ import { type IsHeldBack, waitingForUniqueValues } from "#ui/db/replication/push
 import { pushInSlices } from "#ui/db/replication/push-slices.ts";
 import { type Batch, recordFailure, takeBatch } from "#ui/db/replication/push-steps.ts";
 import { settlePush } from "#ui/db/replication/settle-push.ts";
-import { type ReceivedPage, type SeenVersions, takeDocuments } from "#ui/db/replication/take-documents.ts";
+import { type SeenVersions, takeDocuments } from "#ui/db/replication/take-documents.ts";
 import type { SyncClient } from "#ui/db/replication/wire.ts";
 import { Worker } from "#ui/db/replication/worker.ts";
 import type { DocumentStore } from "#ui/db/store/document-store.ts";
@@ -112,7 +112,7 @@ export class CollectionReplication {
   /** Stores a page from the change stream. */
   async receive(page: PullPage): Promise<void> {
     const outcome = await this.#attempt(async () => {
-      await this.#take({ ...page, source: "stream" });
+      await this.#take(page, "stream");
       return "done";
     });
     if (outcome === "retry") this.reSync();
@@ -130,7 +130,7 @@ export class CollectionReplication {
         if (Date.now() - askedAt >= SLOW_PULL_MS) this.#pageSize = Math.max(1, limit >> 1);
         throw error;
       });
-      state = await this.#take({ ...page, source: "pull" });
+      state = await this.#take(page, "pull");
       if (this.#isStopped) return "done";
       if (page.checkpoint === null && checkpoint !== null) {
         // Head office no longer knows the checkpoint, so pull from the beginning.
@@ -157,11 +157,11 @@ export class CollectionReplication {
     return state;
   }
 
-  #take(page: Omit<ReceivedPage, "advances">): Promise<PullState> {
+  #take(page: PullPage, source: "pull" | "stream"): Promise<PullState> {
     const { store, syncScope, inTurn, streamEpoch, observer } = this.#shared;
     return inTurn(async () => {
       if (this.#isStopped) throw appError("INTERNAL_ERROR", `The replication of ${this.collection} was stopped.`);
-      const advances = page.source === "pull" || (streamEpoch() !== undefined && streamEpoch() === this.#caughtUpWith);
+      const advances = source === "pull" || (streamEpoch() !== undefined && streamEpoch() === this.#caughtUpWith);
       try {
         const taken = await takeDocuments(store, syncScope, this.collection, { ...page, advances }, this.#seen);
         observer.received(page.documents.length);

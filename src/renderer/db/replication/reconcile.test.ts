@@ -1,5 +1,7 @@
 import { describe, expect, test } from "vitest";
+import { listedCodeOf } from "#shared/collections/sync-state/dead-letters.ts";
 import { appError } from "#shared/errors.ts";
+import { money } from "#shared/utils/money.ts";
 import type { State } from "#ui/db/merge/state.ts";
 import { waitingRow } from "#ui/db/outbox/outbox-hook.ts";
 import { afterEdit } from "#ui/db/outbox/unsent.ts";
@@ -96,6 +98,18 @@ describe("a write never arrived, and another till made several of its own", () =
     const { document, unsent } = receive(held, twice(base, { notes: "Theirs" }), RULES) ?? {};
     expect([document?.["notes"], unsent?.isContested]).toEqual(["As ordered", true]);
   });
+});
+
+test("work that another till closed unpaid is listed, also when head office's earlier state is not known here", () => {
+  const spell = (fields: Fields) =>
+    documentFor("designer_assignments", { id: "1", version: 2, outcome: "completed", ...fields });
+  const unsent = { edits: 1, isGuess: true, base: spell({ version: 1, outcome: "in_progress" }) };
+  const document = spell({ updatedAt: at(11), endedAt: at(11), commissionAmount: money(500, "IRT") });
+  const master = spell({ updatedAt: at(12), endedAt: at(12), outcome: "reassigned" });
+  const row = waitingRow("designer_assignments", "1");
+  const settled = receive({ document, row, unsent }, master, { ...RULES, collection: "designer_assignments" });
+  expect(settled?.document).toEqual(master);
+  expect(settled?.row && listedCodeOf(settled.row)).toBe("WRITE_CONFLICT");
 });
 
 test("a new document's edit is kept when head office shows its first state, which it had refused before", () => {

@@ -500,6 +500,18 @@ describe("a document from head office", () => {
     expect(await db.customers.get("1")).toMatchObject({ notes: "After the restore", tags: ["new"] });
   });
 
+  test("that the stream brings during a pull from the beginning is not offered to head office again", async () => {
+    await db.customers.restore([customer("old")]);
+    const checkpoint = { updatedAt: "1", id: "x" };
+    pull = () => {
+      emit({ collection: "customers", documents: [onWire(customer("new"))], checkpoint });
+      return { documents: [onWire(customer("old"))], checkpoint };
+    };
+    await replicate("customers");
+    expect(await db.customers.find().exec()).toHaveLength(2);
+    expect(pushed).toEqual([]);
+  });
+
   test("gets its attached files even when they arrive later", async () => {
     const logo = documentFor("assets", { id: "1", brandId: "b", version: 2 });
     const file = { digest: "d", length: 3, type: "image/png" };

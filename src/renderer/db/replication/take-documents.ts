@@ -28,8 +28,7 @@ import type { WriteScope } from "#ui/db/store/write-scope.ts";
  */
 export type SeenVersions = Map<string, number>;
 
-export interface ReceivedPage extends PullPage {
-  readonly source: "pull" | "stream";
+interface ReceivedPage extends PullPage {
   /** Whether to store the page's checkpoint: true only if nothing was missed since the stored one. */
   readonly advances: boolean;
 }
@@ -78,7 +77,7 @@ export async function takeDocuments(
         ...withGap(before, { ids, unreadable }, version),
         ...(delivery.advances && { checkpoint: delivery.checkpoint }),
       };
-      const state = yield* keepState(after, delivery, ids);
+      const state = yield* keepState(after, ids);
       return { state, hasChangedOutbox: [...outcomes.values()].includes("reconciled") };
     },
     { isReplicated: true },
@@ -139,12 +138,14 @@ function* takeOne(
   return held.row || next.row ? "reconciled" : "taken";
 }
 
-/** Stores the pull state. A pull from the beginning also records the ids of each page, for `completePull`. */
-function* keepState(state: PullState, { source }: ReceivedPage, ids: readonly string[]): Steps<PullState> {
+/**
+ * Stores the pull state. During a pull from the beginning it also records the ids of each page, for `completePull`. The
+ * stream's pages count too: the pull may have passed the place of a document that is new at head office.
+ */
+function* keepState(state: PullState, ids: readonly string[]): Steps<PullState> {
   const { id, anew } = state;
-  const isCounted = anew !== undefined && source === "pull";
-  if (isCounted) yield* putRecords(DELIVERED_TABLE, [{ id: `${id}|${anew}`, ids }]);
-  const next = isCounted ? { ...state, anew: anew + 1 } : state;
+  if (anew !== undefined) yield* putRecords(DELIVERED_TABLE, [{ id: `${id}|${anew}`, ids }]);
+  const next = anew === undefined ? state : { ...state, anew: anew + 1 };
   yield* writePullState(next);
   return next;
 }
