@@ -2,7 +2,7 @@ import type { TrialEntry } from "#shared/collections/order-detail/order-detail.b
 import { toAppError } from "#shared/errors.ts";
 import type { Documents } from "#shared/registry/schemas.ts";
 import { money } from "#shared/utils/money.ts";
-import { patchWithAudit } from "#ui/db/audit.ts";
+import { amendedBy, patchWithAudit } from "#ui/db/audit.ts";
 import { asUserId, newId, nowAsDateString } from "#ui/db/ids.ts";
 import { cancelGarment, cancelOrder } from "#ui/db/orders/cancel.ts";
 import { ORDER_CREATION_FAILED_REASON } from "#ui/db/orders/create-order-plan.ts";
@@ -182,6 +182,28 @@ const holdTrial: Act = async ({ db, oracle, till, random }) => {
   oracle.promise(till, "order_details", garment.id, trial.id, (one) => idsIn(one["trials"]).includes(trial.id));
 };
 
+/** Each till corrects a measurement of its own, so that the last value it wrote is the one that must remain. */
+const correctMeasurement: Act = async ({ db, oracle, till }) => {
+  const [garment] = await db.order_details.find({ index: ["orderId", "detailNumber"] }).exec();
+  if (!garment || till.isUncertain("order_details")) return;
+  const [fieldId, numberValue] = [`measurement ${till.index}`, ++counter];
+  const answer = { fieldId, inputType: "NUMBER", ordinal: till.index + 1, numberValue } as const;
+  const correct = ({ appliedAttributes: [form, ...others] }: typeof garment) =>
+    form && {
+      appliedAttributes: [
+        { ...form, fields: [...form.fields.filter((field) => field.fieldId !== fieldId), answer] },
+        ...others,
+      ],
+      ...amendedBy(CASHIER),
+    };
+  await patchWithAudit(db.order_details, garment.id, (one) => correct(one) ?? {}, CASHIER);
+  oracle.promise(till, "order_details", garment.id, fieldId, (one) =>
+    ((one["appliedAttributes"] ?? []) as typeof garment.appliedAttributes)
+      .flatMap(({ fields }) => fields)
+      .some((field) => field.fieldId === fieldId && Number(field.numberValue) >= numberValue),
+  );
+};
+
 const isFinished = (status: unknown) => status === "delivered" || status === "cancelled";
 
 const finishGarment: Act = async ({ db, oracle, till, random }) => {
@@ -336,6 +358,8 @@ export const ACTS: readonly Act[] = [
   contestNote,
   contestNote,
   assignGarment,
+  correctMeasurement,
+  correctMeasurement,
   holdTrial,
   finishGarment,
   cancelOrderOrGarment,

@@ -39,14 +39,22 @@ export function orderPlan(count: number, deviceId = "till") {
       detailNumber: at + 1,
       quantity: 1,
       pricingTier: "normal",
-      appliedAttributes: [],
-      unitAmount: money(1000, CURRENCY),
+      ...PRICED,
       ...(at === 0 && { cloth: stockCloth(saleId, cancelId) }),
     })),
     now: nowAsDateString(),
   });
   return { plan, orderId, garments, saleId, cancelId };
 }
+
+const PRICE = money(1000, CURRENCY);
+const HEADING = { groupId: "form", groupLabel: "Form", ordinal: 0, showOnCustomerReceipt: true };
+const PRICED: Pick<PlannedGarment, "appliedAttributes" | "unitAmount"> = {
+  appliedAttributes: [
+    { ...HEADING, fields: [{ fieldId: "cut", inputType: "SELECT", ordinal: 0, subtotal: PRICE }], subtotal: PRICE },
+  ],
+  unitAmount: PRICE,
+};
 
 const stockCloth = (saleMovementId: string, saleCancelMovementId: string): PlannedGarment["cloth"] => ({
   saleCancelMovementId,
