@@ -52,7 +52,7 @@ export function OrdersScreen() {
               label={t.ordersColumnTaken}
             />
           )}
-          {takers.length > 1 && (
+          {(takers.length > 1 || filters.takenByIds.length > 0) && (
             <div className="flex items-center gap-near">
               <span className="text-xs text-muted-foreground">{t.ordersFilterTakenBy}</span>
               <FormSelect
@@ -61,7 +61,7 @@ export function OrdersScreen() {
                 placeholder={t.filterAll}
                 options={takers.map(({ id, name }) => ({ value: id, label: name }))}
                 value={filters.takenByIds[0] ?? ""}
-                onValueChange={(id) => filter({ takenByIds: id ? [id] : [] })}
+                onValueChange={(id) => model.filterByTaker(id)}
               />
             </div>
           )}

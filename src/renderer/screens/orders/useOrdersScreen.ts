@@ -21,7 +21,12 @@ export function useOrdersScreen() {
   const storeId = session?.activeStoreId;
   const store = brand && storeId && { id: storeId, brandId: brand.id, roleConfigs };
   const staff = useTolerantStream("counter staff for the taken-by filter", counterStaff$, store) ?? [];
-  const people = new Map<string, Person>([...(list?.takers ?? []), ...staff].map((person) => [person.id, person]));
+  // The other filters can leave out all orders of the chosen person, who must still be named.
+  const [taker, setTaker] = useState<Person>();
+  const chosen = taker && filters.takenByIds.includes(taker.id) ? [taker] : [];
+  const people = new Map<string, Person>(
+    [...chosen, ...(list?.takers ?? []), ...staff].map((person) => [person.id, person]),
+  );
 
   // Only once the first list is there, which this read would slow down.
   const brandId = list && brand?.id;
@@ -42,6 +47,11 @@ export function useOrdersScreen() {
     appliedCount: otherCount + Number(search.settled.trim() !== ""),
     hasOtherFilters: otherCount > 0,
     filter: (change: Partial<OrderFilters>) => setFilters((current) => ({ ...current, ...change })),
+    /** An empty id means everyone. */
+    filterByTaker(id: string) {
+      setTaker(people.get(id));
+      setFilters((current) => ({ ...current, takenByIds: id ? [id] : [] }));
+    },
     clearOthers,
     clearAll() {
       search.settle("");
