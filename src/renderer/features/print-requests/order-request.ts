@@ -19,7 +19,7 @@ type Composed = PrintJob | PrintFailure | undefined;
 
 /** Waits for the order to reach this till, then prints the paper. Never previews: nobody is at the screen for it. */
 export async function printOrderRequest(till: PrintingTill, request: PrintRequest): Promise<PrintOutcome> {
-  await pullCollections(FRESH_COLLECTIONS);
+  await pullCollections(till.database, FRESH_COLLECTIONS);
   const view = await waitForOrder(till, request);
   if (!view) return notPrinted("RECORD_NOT_FOUND", "The order did not reach this till in time.");
   const composed = await composeFor(till, view, request);

@@ -48,7 +48,7 @@ async function checkAndPrint(till: Till, { id, tags }: TagPrintRequest): Promise
 
   let rows = await rowsOnThisTill(till, tags);
   if (rows.length < tags.length) {
-    await pullCollections(CATALOGUE_COLLECTIONS);
+    await pullCollections(till.database, CATALOGUE_COLLECTIONS);
     rows = await rowsOnThisTill(till, tags);
   }
   if (rows.length < tags.length) {
