@@ -1,5 +1,7 @@
 import type { Transaction } from "dexie";
+import { log } from "#bridge/page/client.ts";
 import { appError } from "#shared/errors.ts";
+import { shortReason } from "#shared/utils/unknown-values.ts";
 import { drive } from "#ui/db/store/drive.ts";
 import { indexName, performIn } from "#ui/db/store/indexed-db-operations.ts";
 import type { Committed, Mode, StoragePort, Steps, Table } from "#ui/db/store/port.ts";
@@ -30,10 +32,20 @@ export class IndexedDbPort implements StoragePort {
         const database = request.result;
         // Another page upgrades or removes the database.
         database.addEventListener("versionchange", () => database.close());
+        database.addEventListener("close", () => this.#reopen());
         this.#opened = database;
         resolve();
       });
     });
+  }
+
+  /** After a disk error the browser closes the connection by itself. A new one usually works. */
+  #reopen(): void {
+    this.#opened = undefined;
+    this.open().then(
+      () => log.warn("db", "the browser closed the local database, and it was opened again"),
+      (error: unknown) => log.error("db", "the browser closed the local database", { reason: shortReason(error) }),
+    );
   }
 
   get tables(): readonly string[] {

@@ -1,4 +1,5 @@
 import "fake-indexeddb/auto";
+import { forceCloseDatabase } from "fake-indexeddb";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { IndexedDbPort } from "#ui/db/store/indexed-db-port.ts";
 import type { StoragePort, Steps } from "#ui/db/store/port.ts";
@@ -193,6 +194,16 @@ describe.each(PORTS)("on %s", (_name, createPort) => {
     db.close();
     expect(ended).toHaveBeenCalledExactlyOnceWith();
   });
+});
+
+test("a database that the browser closes after a disk error can be used again", async () => {
+  const open = vi.spyOn(indexedDB, "open");
+  const db = await openTillDatabase(new IndexedDbPort("test"));
+  const connection = open.mock.results.at(-1)?.value as IDBOpenDBRequest;
+  forceCloseDatabase(connection.result as never);
+  await vi.waitFor(() => db.orders.insert(order("1")));
+  expect(await db.orders.get("1")).toBeDefined();
+  await db.remove();
 });
 
 test.each<[string, (db: TillDatabase) => unknown, string]>([
