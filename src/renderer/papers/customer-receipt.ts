@@ -1,7 +1,6 @@
 import { type DescriptionRow, MAX_CODE_LENGTH, type PrintDocumentOf, type PrintedCode } from "#bridge/print-job.ts";
 import { trialDatePlacement } from "#shared/business/orders/order-rules.ts";
 import { buildOrderTrackingUrl } from "#shared/business/orders/tracking-url.ts";
-import { money } from "#shared/utils/money.ts";
 import {
   footerFor,
   letterheadFor,
@@ -11,22 +10,25 @@ import {
   terminalNameFor,
 } from "#ui/papers/context.ts";
 import { fiscalFor } from "#ui/papers/fiscal-block.ts";
-import { garmentsToPrint, numberOn, type OrderGarment, orderHeadingFor } from "#ui/papers/order-facts.ts";
+import {
+  garmentsToPrint,
+  numberOn,
+  type OrderGarment,
+  orderHeadingFor,
+  taxToPrint,
+  totalsToPrint,
+} from "#ui/papers/order-facts.ts";
 import { type ReceiptLine, receiptLinesFor } from "#ui/papers/receipt-lines.ts";
 import { paidViaFor, receiptTotalsFor } from "#ui/papers/receipt-totals.ts";
 import { receiptTaxFor } from "#ui/papers/tax-blocks.ts";
-import { orderTaxOf } from "#ui/papers/tax-rows.ts";
 import { customerPaperStrings, taxWordingFor, windowSentence } from "#ui/papers/wording.ts";
 import { dayText } from "#ui/utils/brand-dates.ts";
 
 export function receiptFor(context: ReceiptContext): PrintDocumentOf<"customer_receipt"> {
-  const { order, payments, totals } = context.view;
-  const { currencyCode } = context.brand;
+  const { order, payments } = context.view;
   const garments = garmentsToPrint(context);
   const trials = trialDatePlacement(garments.filter(({ isCancelled }) => !isCancelled));
-  const tax = orderTaxOf(garments, currencyCode, order.discount);
-  // Tax on top has rows of its own under the subtotal.
-  const computedGrossTotal = money(totals.computedGrossTotal.amount - (tax?.onTop.amount ?? 0), currencyCode);
+  const tax = taxToPrint(context);
   return {
     kind: "customer_receipt",
     paper: receiptPaperFor(context),
@@ -38,11 +40,11 @@ export function receiptFor(context: ReceiptContext): PrintDocumentOf<"customer_r
     },
     lines: linesFor(garments, trials.kind === "per_garment", context),
     totals: {
-      ...receiptTotalsFor({ ...totals, computedGrossTotal }),
+      ...receiptTotalsFor(totalsToPrint(context, tax)),
       paidVia: paidViaFor(payments, customerPaperStrings(context)),
     },
     ...receiptTaxFor(tax, context),
-    taxWording: taxWordingFor(currencyCode),
+    taxWording: taxWordingFor(context.brand.currencyCode),
     footer: footerFor(context),
     promisedDate: printedDate(order.promisedDeliveryDate, context),
     trialDate: trials.kind === "once" ? printedDate(trials.date, context) : undefined,

@@ -3,8 +3,11 @@ import { garmentContributionOf } from "#shared/business/orders/order-figures.ts"
 import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import { garmentsAsCounted } from "#shared/business/orders/order-totals.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import { money } from "#shared/utils/money.ts";
 import { printedInstant, type ReceiptContext } from "#ui/papers/context.ts";
 import type { PrintedGarment } from "#ui/papers/receipt-lines.ts";
+import type { PrintedTotals } from "#ui/papers/receipt-totals.ts";
+import { type OrderTax, orderTaxOf } from "#ui/papers/tax-rows.ts";
 
 export type OrderGarment = PrintedGarment &
   Pick<OrderDetail, "id" | "detailNumber" | "pricingTier" | "trialDate" | "notes">;
@@ -25,6 +28,15 @@ export const garmentsToPrint = ({ view }: ReceiptContext): OrderGarment[] =>
       applied,
     };
   });
+
+export const taxToPrint = (context: ReceiptContext): OrderTax | undefined =>
+  orderTaxOf(garmentsToPrint(context), context.brand.currencyCode, context.view.order.discount);
+
+/** The gross total is without tax on top, as on a pre-bill: on a receipt that tax has rows of its own. */
+export function totalsToPrint({ view: { totals } }: ReceiptContext, tax: OrderTax | undefined): PrintedTotals {
+  const { amount, currencyCode } = totals.computedGrossTotal;
+  return { ...totals, computedGrossTotal: money(amount - (tax?.onTop.amount ?? 0), currencyCode) };
+}
 
 /** The order's number, or with a detail number a garment's. */
 export const numberOn = ({ view: { order } }: ReceiptContext, detailNumber?: number): string =>

@@ -93,8 +93,7 @@ const anyLine = fc.record({
 
 const figuresOf = (job: PrintJob | undefined) =>
   plain(job)?.documents.map((paper) => {
-    if (paper.kind === "designer_ticket")
-      return [paper.rows, paper.garmentPrice, paper.orderTotals?.payable, paper.orderTotals?.discount];
+    if (paper.kind === "designer_ticket") return [paper.rows, paper.garmentPrice, paper.orderTotals];
     if (paper.kind !== "customer_receipt") return paper;
     return [paper.lines.map((line) => ({ ...line, detailNumber: "" })), paper.totals, paper.taxSummary];
   });

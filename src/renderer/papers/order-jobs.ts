@@ -3,7 +3,13 @@ import { hasDesignerTicket } from "#shared/business/workshop/business-line-workf
 import { artisanTicket, type Ticket, ticketCopies } from "#ui/papers/artisan-ticket.ts";
 import { jobOf, printedDate, type ReceiptContext } from "#ui/papers/context.ts";
 import { receiptFor } from "#ui/papers/customer-receipt.ts";
-import { garmentsToPrint, type OrderGarment, orderHeadingFor } from "#ui/papers/order-facts.ts";
+import {
+  garmentsToPrint,
+  type OrderGarment,
+  orderHeadingFor,
+  taxToPrint,
+  totalsToPrint,
+} from "#ui/papers/order-facts.ts";
 
 export const composeCustomerReceipt = (context: ReceiptContext): PrintJob =>
   jobOf(context.language, [receiptFor(context)]);
@@ -11,24 +17,28 @@ export const composeCustomerReceipt = (context: ReceiptContext): PrintJob =>
 /** The receipt, then the tickets of every live garment. */
 export function composeOrderBundle(context: ReceiptContext): PrintJob {
   const live = garmentsToPrint(context).filter(({ isCancelled }) => !isCancelled);
-  return jobOf(context.language, [receiptFor(context), ...live.flatMap((garment) => stackOf(garment, context))]);
+  return jobOf(context.language, [receiptFor(context), ...stacksOf(live, context)]);
 }
 
 /** One garment's tickets again, as many as the first time. */
 export function composeGarmentTicket(context: ReceiptContext, orderDetailId: string): PrintJob | undefined {
-  const garment = garmentsToPrint(context).find(({ id }) => id === orderDetailId);
-  const tickets = garment ? stackOf(garment, context) : [];
+  const tickets = stacksOf(
+    garmentsToPrint(context).filter(({ id }) => id === orderDetailId),
+    context,
+  );
   return tickets.length > 0 ? jobOf(context.language, tickets) : undefined;
 }
 
-function stackOf(garment: OrderGarment, context: ReceiptContext): Ticket[] {
-  const { order, totals } = context.view;
-  const { businessLine } = order;
+function stacksOf(printed: readonly OrderGarment[], context: ReceiptContext): Ticket[] {
+  const { businessLine, promisedDeliveryDate } = context.view.order;
   if (!hasDesignerTicket(businessLine)) return [];
-  const heading = {
-    ...orderHeadingFor(context, garment.detailNumber),
-    promisedDate: printedDate(order.promisedDeliveryDate, context),
-    trialDate: printedDate(garment.trialDate, context),
-  };
-  return ticketCopies(artisanTicket(garment, { businessLine, heading, totals }, context), garment.quantity);
+  const totals = totalsToPrint(context, taxToPrint(context));
+  return printed.flatMap((garment) => {
+    const heading = {
+      ...orderHeadingFor(context, garment.detailNumber),
+      promisedDate: printedDate(promisedDeliveryDate, context),
+      trialDate: printedDate(garment.trialDate, context),
+    };
+    return ticketCopies(artisanTicket(garment, { businessLine, heading, totals }, context), garment.quantity);
+  });
 }
