@@ -1,4 +1,4 @@
-import { filter, firstValueFrom, of, timeout } from "rxjs";
+import { filter, firstValueFrom, of, tap, timeout } from "rxjs";
 import type { PrintJob } from "#bridge/print-job.ts";
 import { hasDesignerTicket } from "#shared/business/workshop/business-line-workflow.ts";
 import { type OrderView, orderView$ } from "#ui/db/orders/order-view.ts";
@@ -27,16 +27,18 @@ export async function printOrderRequest(till: PrintingTill, request: PrintReques
   return "ok" in composed ? composed : sendJob(composed, false);
 }
 
+/** Without its payments, an order is returned only at the end of the wait. */
 function waitForOrder({ database, brand }: PrintingTill, { orderId, orderDetailId, garmentCount = 0 }: PrintRequest) {
   // Every order has a line, and a receipt without one is refused.
-  const isWhole = (view: OrderView) =>
-    view.garments.length >= Math.max(1, garmentCount) &&
-    (!orderDetailId || view.garments.some(({ id }) => id === orderDetailId)) &&
-    !lacksPayments(view);
+  const isWhole = ({ garments }: OrderView) =>
+    garments.length >= Math.max(1, garmentCount) && (!orderDetailId || garments.some(({ id }) => id === orderDetailId));
+  let latest: OrderView | null = null;
   return firstValueFrom(
     orderView$(database, orderId, brand.currencyCode).pipe(
       filter((view) => view !== null && isWhole(view)),
-      timeout({ first: ARRIVAL_WAIT_MS, with: () => of(null) }),
+      tap((view) => (latest = view)),
+      filter((view) => view !== null && !lacksPayments(view)),
+      timeout({ first: ARRIVAL_WAIT_MS, with: () => of(latest) }),
     ),
   );
 }
