@@ -221,7 +221,6 @@ export interface PrintOptions {
   readonly copies?: number;
   /** A name, or a size in micrometres. If absent, the printer driver's default is used. */
   readonly pageSize?: PageSizeName | { readonly width: number; readonly height: number };
-  readonly landscape?: boolean;
 }
 
 /**

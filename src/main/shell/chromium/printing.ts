@@ -15,7 +15,7 @@ export function createPrinting(person: DialogOptions): ShellPrinting {
       const { pageSize } = options;
       const asked = typeof pageSize === "string" ? NAMED_PAPERS[pageSize] : pageSize;
       const size = asked ?? defaultPaper(await describeQueue(printer));
-      const pdf = await layOut(person.targetOf(page), size, options.landscape);
+      const pdf = await layOut(person.targetOf(page), size);
       await sendToSpooler(pdf, { ...options, printer, size: asked });
       return true;
     },
@@ -45,14 +45,13 @@ function noSpooler(error: unknown) {
 
 const MICROMETRES_PER_INCH = 25_400;
 
-async function layOut(target: Target | null, { width, height }: PaperSize, landscape = false): Promise<Buffer> {
+async function layOut(target: Target | null, { width, height }: PaperSize): Promise<Buffer> {
   if (!target) throw new Error("The page to print is gone");
   // The page's own stylesheet sets the margins.
   const { data } = await target.send("Page.printToPDF", {
     printBackground: true,
     paperWidth: width / MICROMETRES_PER_INCH,
     paperHeight: height / MICROMETRES_PER_INCH,
-    landscape,
   });
   return Buffer.from(data, "base64");
 }

@@ -10,7 +10,7 @@ export function createElectronPrinting({ webContents }: typeof Electron): ShellP
   return {
     list: async ({ page }) =>
       (await contentsOf(page).getPrintersAsync()).map(({ name, displayName }) => ({ name, displayName })),
-    async print(page, { silent, printer, copies, pageSize, landscape }) {
+    async print(page, { silent, printer, copies, pageSize }) {
       const contents = contentsOf(page);
       const options: Electron.WebContentsPrintOptions = {
         silent,
@@ -19,7 +19,6 @@ export function createElectronPrinting({ webContents }: typeof Electron): ShellP
         ...(pageSize ? { pageSize } : { usePrinterDefaultPageSize: true }),
         ...(printer === undefined ? {} : { deviceName: printer }),
         ...(copies === undefined ? {} : { copies }),
-        ...(landscape === undefined ? {} : { landscape }),
       };
       return new Promise((resolve, reject) => {
         contents.print(options, (isSent, reason) => {
