@@ -67,7 +67,8 @@ export function ReturnOrExchangeButton({ orderId }: { readonly orderId: string }
   const navigate = useNavigate();
   const noteId = useId();
   const go = () => void navigate(`${ROUTES.returns.path}?order=${encodeURIComponent(orderId)}`);
-  useShortcut("returns", go, online);
+  // Bound offline too, or the shell's own F6 would leave the order for an empty returns screen.
+  useShortcut("returns", online ? go : ignore);
   return (
     <>
       {!online && (
@@ -89,3 +90,5 @@ export function ReturnOrExchangeButton({ orderId }: { readonly orderId: string }
     </>
   );
 }
+
+const ignore = () => {};

@@ -13,11 +13,13 @@ import type { PartialSave, RefundRow } from "#ui/db/payments/outcome.ts";
 import { openCashDesk } from "#ui/db/testing/cash-desk.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { BRAND_ID as brandId } from "#ui/db/testing/till.ts";
+import { ReturnOrExchangeButton } from "#ui/screens/orders/GoodsLineReturns.tsx";
 import { OrderSummaryScreen } from "#ui/screens/orders/OrderSummaryScreen.tsx";
 import { RefundDialog } from "#ui/screens/orders/RefundDialog.tsx";
 import { attributeBreakdown } from "#ui/screens/orders/work-breakdown.ts";
 import { PERSON, renderScreen, WORDS as t } from "#ui/screens/testing.tsx";
 import type { SessionValue } from "#ui/session/session-value.ts";
+import { useShortcut } from "#ui/shortcuts/use-shortcut.ts";
 import { type HostAnswers, standInForHost } from "#ui/testing/host.ts";
 
 const shop = { countryCode: "PK", currencyCode: "PKR" } as const;
@@ -101,6 +103,21 @@ test("a cancelled sale shows its lines as cancelled, and gives that as the reaso
   await vi.waitFor(() => expect(document.querySelector("li")?.textContent).toContain(t.orderStatusCancelled));
   await press(t.paymentRefundAction);
   await vi.waitFor(() => expect(pageText()).toContain(t.reasonSuggestCancelled));
+});
+
+test("offline, F6 does not leave the order for the returns screen", async () => {
+  const goToReturns = vi.fn<() => void>();
+  function Shell() {
+    useShortcut("returns", goToReturns);
+    return null;
+  }
+  const pressF6 = () => window.dispatchEvent(new KeyboardEvent("keydown", { key: "F6" }));
+  await show(<Shell />);
+  pressF6();
+  expect(goToReturns).toHaveBeenCalledOnce();
+  await show(<ReturnOrExchangeButton orderId="order" />);
+  pressF6();
+  expect(goToReturns).toHaveBeenCalledOnce();
 });
 
 test.each([
