@@ -1,10 +1,10 @@
-import { isLivePayout, type PayoutBalance } from "#shared/business/pay/payout-ledger.ts";
+import { calculateEarningsOwed, isLivePayout, type PayoutBalance } from "#shared/business/pay/payout-ledger.ts";
 import type { DesignerPayment } from "#shared/collections/designer-payment/designer-payment.schema.ts";
 import type { PaymentMethod } from "#shared/constants/payments.ts";
 import { appError, fieldRefusal } from "#shared/errors.ts";
 import { cancelDesignerPaymentSchema, createDesignerPaymentSchema } from "#shared/inputs/designer-pay.ts";
 import { type BusinessDate, businessDateInZone, businessDateRangeInZone } from "#shared/utils/business-date.ts";
-import { money } from "#shared/utils/money.ts";
+import { money, sumMoney } from "#shared/utils/money.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
 import { isWholeAndPositive } from "#shared/utils/whole-numbers.ts";
 import { createdBy, patchWithAudit } from "#ui/db/audit.ts";
@@ -59,7 +59,7 @@ export async function recordPayout(
     amount,
     paidAt,
   });
-  return database.designer_payments.insert({
+  const payout = {
     ...createdBy(actor, now),
     ...checked,
     payoutNumber: number,
@@ -69,6 +69,18 @@ export async function recordPayout(
     paidById: actor.userId,
     paidByName: actor.name,
     ...(notes && { notes }),
+  };
+  return database.write(["designer_payments"], function* ({ designer_payments: payouts }) {
+    // They may have been paid since the ledger was read.
+    const { designerId } = input;
+    const earlier = yield* payouts.find({
+      selector: { brandId, designerId, storeId },
+      index: ["brandId", "designerId", "paidAt"],
+    });
+    const same = earlier.find((row) => row.clientDesignerPaymentId === clientDesignerPaymentId);
+    if (same) return same;
+    refusePayout(input, withPayouts(balance, earlier), today);
+    return yield* payouts.insert(payout);
   });
 }
 
@@ -128,6 +140,13 @@ function refusePayout(
   const asked = amountText(money(amount, owed.currencyCode));
   const message = `This artisan is owed ${amountText(owed)} — ${amountText(commissionEarned)} for work at this branch${wages} — so a payout of ${asked} is more than they have earned.`;
   throw fieldRefusal("amount", "max", message);
+}
+
+/** The balance after `payouts`: all that the branch has ever paid to this person. */
+function withPayouts(balance: PayoutBalance, payouts: readonly DesignerPayment[]): PayoutBalance {
+  const { earned } = balance;
+  const amounts = payouts.filter(isLivePayout).map(({ amount }) => amount);
+  return { ...balance, owed: calculateEarningsOwed(earned, sumMoney(amounts, earned.currencyCode)) };
 }
 
 function refuseWrongPayer({ actor }: PayContext, { user }: PayoutBalance): void {

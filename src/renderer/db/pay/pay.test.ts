@@ -214,6 +214,18 @@ describe("payouts", () => {
     ]);
   });
 
+  test("two payouts at once are not both paid from one balance, and one that is sent twice is written once", async () => {
+    const { work, pay, zahra } = await open();
+    await work(500);
+    const attempts = await Promise.all([refusalOf(pay(300)), refusalOf(pay(300))]);
+    expect(new Set(attempts)).toEqual(new Set(["accepted", "max"]));
+
+    const input = { clientDesignerPaymentId: newId() };
+    const [first, second] = await Promise.all([pay(50, input), pay(50, input)]);
+    expect(second).toEqual(first);
+    expect((await zahra())?.owed).toEqual(toman(150));
+  });
+
   test("a void needs the capability and a reason, happens once, and makes the amount owed again", async () => {
     const { database, context, work, pay, zahra, asCashier } = await open();
     await work(500);

@@ -19,7 +19,6 @@ import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
 import type { StationModel } from "#ui/screens/designers/useDesignerStation.ts";
 import { designerRoleLabel } from "#ui/strings/labels.ts";
 import { useStrings } from "#ui/strings/language.tsx";
-import { formatQuantity } from "#ui/utils/amounts.ts";
 import { dayText } from "#ui/utils/brand-dates.ts";
 
 const ARTISAN_SEARCH_THRESHOLD = 8;
@@ -163,7 +162,7 @@ const ArtisanRow = memo(function ArtisanRow({ artisan, path, isChosen, filter }:
           {rateOverridesBrand && (
             <>
               {" · "}
-              <Latin>{formatQuantity((user.commissionRate ?? 0) * 100)}%</Latin>
+              <Latin>{formatNumber((user.commissionRate ?? 0) * 100)}%</Latin>
             </>
           )}
         </span>

@@ -89,7 +89,8 @@ test("an artisan's toggle narrows the lane, and the name search appears from nin
   await database.users.bulkInsert([3, 4, 5, 6, 7, 8].map((number) => personFor(`tailor ${number}`, "hand_designer")));
   await untilShown("tailor 8");
   expect(nameSearch()).toBeNull();
-  await database.users.insert(personFor("tailor 9", "hand_designer"));
+  await database.users.insert(personFor("tailor 9", "hand_designer", { commissionRate: 0.55 }));
+  await untilShown("· 55%");
   typeInto(await vi.waitUntil(nameSearch), " BAH");
   await untilShown(`${t.designArtisansOfTotal} 9`);
   expect(buttonNamed(`${t.designShowTheirWork} ali`)).toBeUndefined();
