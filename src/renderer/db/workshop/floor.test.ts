@@ -290,6 +290,16 @@ test.each<[string, () => Promise<unknown>, (() => Promise<unknown>)?]>([
       ),
   ],
   ["no_pool_on_cutting_line", () => markReadyForDesign(shop.database, "suit", context)],
+  [
+    "trial_change_role",
+    () => markReadyForDesign(shop.database, "dress", context),
+    async () => {
+      await edit("dress", { trialDate: "2030-01-10" });
+      await make("dress", "dara");
+      await giveForTrialChanges(shop.database, "dress", "ali", context, { note: "shorter" });
+      await takeBack("dress");
+    },
+  ],
   ["order.update", () => markReadyForDesign(shop.database, "dress", STRANGER)],
   ["not_pending", () => undoReadyForDesign(shop.database, "dress", context), () => give("dress", "dara")],
 ])("a refusal writes nothing: %s", async (expected, act, prepare) => {

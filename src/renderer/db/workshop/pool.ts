@@ -1,5 +1,6 @@
 import { requiresCuttingStep } from "#shared/business/workshop/business-line-workflow.ts";
 import { canEditOrderDetail } from "#shared/business/workshop/garment-status.ts";
+import { waitsForTrialChanges } from "#shared/business/workshop/trials.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import { appError } from "#shared/errors.ts";
 import { patchWithAudit } from "#ui/db/audit.ts";
@@ -18,7 +19,8 @@ export async function markReadyForDesign(
 ): Promise<void> {
   requireRouting(context);
   await database.write(["order_details", "orders", "brands"], function* ({ order_details, orders, brands }) {
-    const { orderId, brandId } = requirePending(yield* order_details.get(garmentId), garmentId);
+    const garment = requirePending(yield* order_details.get(garmentId), garmentId);
+    const { orderId, brandId } = garment;
     const order = requireOrder(yield* orders.get(orderId), orderId);
     const brand = yield* brands.get(brandId);
     if (!brand) {
@@ -32,6 +34,13 @@ export async function markReadyForDesign(
         "readyForDesignAt",
         "no_pool_on_cutting_line",
         "On a line that starts with cutting, the work goes to a Master and then a karigar — never to the digital designers.",
+      );
+    }
+    if (waitsForTrialChanges(garment)) {
+      refuse(
+        "readyForDesignAt",
+        "trial_change_role",
+        "Changes after a trial go to a karigar — never to the digital designers.",
       );
     }
     yield* patchWithAudit(order_details, garmentId, { readyForDesignAt: nowAsDateString() }, context.actor);

@@ -13,6 +13,7 @@ import { buttonNamed, pressButton, renderScreen, sessionOf, WORDS as t } from "#
 
 const { brandId, storeId, user } = WORKSHOP_CONTEXT;
 const LONG_AGO = "2025-01-01T08:00:00.000Z";
+const CHANGES = { id: "trial", at: LONG_AGO, byId: user.id, byName: "Maryam", outcome: "changes" } as const;
 
 type Work = readonly [line: BusinessLine, fields?: Partial<OrderDetail>];
 
@@ -154,6 +155,7 @@ test.each<[string, Work, boolean, string[]]>([
   ["held, without the right to give", ["womens"], false, [t.garmentSizingSaveAndSend]],
   ["to be cut", ["mens"], true, [t.garmentSizingSaveAndGiveMaster]],
   ["to be cut, without the right to give", ["mens"], false, [t.garmentSizingSave]],
+  ["to be changed after a trial", ["womens", { trials: [CHANGES] }], true, [t.garmentSizingSaveAndGive]],
   ["ready", ["womens", { status: "ready_for_delivery" }], true, [t.garmentSizingSave]],
 ])("the measuring dialog offers only the next steps that apply: %s", async (_, work, mayAssign, labels) => {
   await show([work], (capability) => mayAssign || capability !== "work.assign");

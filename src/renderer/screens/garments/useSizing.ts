@@ -2,6 +2,7 @@ import { useState } from "react";
 import { recordOfGarment } from "#shared/business/orders/amendments.ts";
 import type { AttributeChain } from "#shared/business/pricing/attribute-chain.ts";
 import { requiresCuttingStep } from "#shared/business/workshop/business-line-workflow.ts";
+import { waitsForTrialChanges } from "#shared/business/workshop/trials.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { findGarment } from "#ui/db/garments/read-garment.ts";
@@ -90,7 +91,7 @@ export function useSizing({ target: { garment, order }, onClose, onReleased, onG
   }
 
   const destinations: Destination[] = [];
-  if (isRoutable && !startsWithCutting) destinations.push("pool");
+  if (isRoutable && !startsWithCutting && !waitsForTrialChanges(garment)) destinations.push("pool");
   if (isRoutable && onGive) destinations.push("artisan");
   if (destinations.length === 0) destinations.push("nowhere");
 

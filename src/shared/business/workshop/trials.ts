@@ -31,6 +31,10 @@ export const latestTrialEntry = (trials: readonly TrialEntry[] = []): TrialEntry
 export const trialChangesCount = (trials: readonly TrialEntry[] = []): number =>
   trials.filter(({ outcome }) => outcome === "changes").length;
 
+/** True if changes after a trial are still to be made. They go to a hand designer, never to the digital pool. */
+export const waitsForTrialChanges = ({ status, trials }: Pick<OrderDetail, "status" | "trials">): boolean =>
+  status === "pending" && latestTrialEntry(trials)?.outcome === "changes";
+
 /** Sewn, and not to be shelved before the customer has tried it on. */
 export function isAwaitingTrial(
   garment: TrialGarment,
