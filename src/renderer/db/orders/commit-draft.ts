@@ -20,6 +20,7 @@ import {
   type PlannedGarment,
 } from "#ui/db/orders/create-order-plan.ts";
 import { discardDraft, readDraft, renewDraftIdentity } from "#ui/db/orders/drafts.ts";
+import { wasPulledInFull } from "#ui/db/replication/pull-state.ts";
 import { canRunSaga } from "#ui/db/sagas/capabilities.ts";
 import { runSagaAtOnce } from "#ui/db/sagas/run-at-once.ts";
 import { isUnfinished } from "#ui/db/sagas/unfinished.ts";
@@ -73,6 +74,17 @@ export async function prepareDraftForCommit(
   }
   await renewDraftIdentity(database, draft.id);
   return { kind: "renewed" };
+}
+
+/**
+ * A restored backup can bring back a draft that has been taken since, and only a pull shows its order. A draft that is
+ * taken before that gets new ids, or head office would merge the two orders and their payments. Call it only right before
+ * the commit: until then the draft must still find its order.
+ */
+export async function separateFromUnknownOrder(database: TillDatabase, draft: OrderDraft): Promise<OrderDraft> {
+  if (await wasPulledInFull(database, draft, "orders")) return draft;
+  await renewDraftIdentity(database, draft.id);
+  return readDraft(database, draft.id);
 }
 
 // ── The commit ───────────────────────────────────────────────────────────────

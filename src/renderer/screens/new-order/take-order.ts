@@ -7,6 +7,7 @@ import {
   commitDraft,
   type CommitOutcome,
   prepareStoredDraft,
+  separateFromUnknownOrder,
 } from "#ui/db/orders/commit-draft.ts";
 import type { TenderRow } from "#ui/db/payments/outcome.ts";
 import { recordPayments } from "#ui/db/payments/record-payments.ts";
@@ -54,10 +55,11 @@ export async function takeOrder(
 ): Promise<TakeOutcome> {
   const check = await checkRun(database, draftId);
   if (check.kind !== "ready") return check;
-  const { draft } = check;
 
+  let { draft } = check;
   let outcome: CommitOutcome;
   try {
+    draft = await separateFromUnknownOrder(database, draft);
     outcome = await commitDraft(database, draft, context);
   } catch (failure) {
     log.warn("orders", "could not take the order", { code: toAppError(failure).code });

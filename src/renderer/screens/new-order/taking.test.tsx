@@ -6,6 +6,7 @@ import { setDraftCloth } from "#ui/db/orders/draft-cloth.ts";
 import { addDraftGarment } from "#ui/db/orders/draft-garments.ts";
 import { setDraftTrialDate, updateDraftHeader } from "#ui/db/orders/drafts.ts";
 import { SHIRT } from "#ui/db/testing/counter.ts";
+import { finishFirstPull } from "#ui/db/testing/first-pull.ts";
 import { refuseWrites } from "#ui/db/testing/refused-writes.ts";
 import { BRAND_ID } from "#ui/db/testing/till.ts";
 import { focusGoodsScan, TAKE_BUTTON_ID } from "#ui/screens/new-order/focus.ts";
@@ -104,6 +105,21 @@ test("tenders typed for an order that exists already are not recorded, and its p
   await confirm();
   await vi.waitFor(async () => expect(address()).toBe(`/orders/${(await orders())[0]?.id}?taken=1&unpaid=1`));
   expect([(await orders()).length, await paid()]).toEqual([1, []]);
+});
+
+test.each([
+  ["before the branch's orders were pulled, a draft is taken under new ids: a restore may have brought it back", false],
+  ["once they were pulled, it keeps its ids", true],
+])("%s", async (_, isPulled) => {
+  const { database, context, click, take, confirm, orders, stored } = await openPayment();
+  if (isPulled) await finishFirstPull(database, context, ["orders"]);
+  const { orderId } = await stored();
+  await click(WORDS.paymentCancel);
+  await take();
+  expect((await stored()).orderId).toBe(orderId);
+  await confirm();
+  await untilShown(WORDS.orderTakenBanner);
+  expect((await orders()).map(({ id }) => id === orderId)).toEqual([isPulled]);
 });
 
 test("paying later takes the order without a payment", async () => {
