@@ -7,6 +7,7 @@ import {
   LIBRARY_NAME_PATTERN,
   type setLibraryFolderLookup,
 } from "#main/scheme/app-scheme.ts";
+import { accessLibrary } from "#main/scheme/library-access.ts";
 import type { ShellDialogs, ShellWindow } from "#main/shell/shell.ts";
 import type { TerminalRecord } from "#main/terminal/record.ts";
 
@@ -80,7 +81,7 @@ export function createImageLibraries({ record, dialogs, setLookup }: ImageLibrar
       const cache = codesOf;
       let names: readonly string[];
       try {
-        names = await readdir(folder);
+        names = await accessLibrary(() => readdir(folder));
       } catch {
         logger.warn("libraries", "could not read image library folder", { library });
         return [];

@@ -1,12 +1,13 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { registerAppProtocolHandler, setLibraryFolderLookup } from "#main/scheme/app-scheme.ts";
 import type { Shell } from "#main/shell/shell.ts";
 
 const folder = mkdtempSync(join(tmpdir(), "till-scheme-"));
 let ask: (url: string) => Promise<Response>;
+let readPicture = async () => {};
 
 beforeAll(() => {
   for (const name of ["pages/assets", "pages/..hidden", "fabrics"]) mkdirSync(join(folder, name), { recursive: true });
@@ -15,7 +16,10 @@ beforeAll(() => {
   }
   const scheme = {
     handle: (_: string, answer: (request: { url: string }) => Promise<Response>) => (ask = (url) => answer({ url })),
-    fileResponse: (file: string) => Promise.resolve(new Response(file.slice(folder.length + 1))),
+    fileResponse: async (file: string) => {
+      if (file.includes("fabrics")) await readPicture();
+      return new Response(file.slice(folder.length + 1));
+    },
   };
   registerAppProtocolHandler({ scheme } as unknown as Shell, join(folder, "pages"));
 });
@@ -48,4 +52,19 @@ test("library images are found by library name and code, and by nothing else", a
   expect(await statusOf("fabrics/A12.jpg")).toBe(400);
   expect(await statusOf("fabrics/..%5cA12")).toBe(400);
   expect(await statusOf("silk/A12")).toBe(409);
+});
+
+test("a shared folder that does not respond blocks at most two file accesses at a time", async () => {
+  setLibraryFolderLookup(() => join(folder, "fabrics"));
+  let reconnect = () => {};
+  const isBack = new Promise<void>((resolve) => (reconnect = resolve));
+  const read = vi.fn<typeof readPicture>(() => isBack);
+  readPicture = read;
+  const pictures = Promise.all(Array.from({ length: 6 }, () => ask("app://library/fabrics/A12")));
+
+  await vi.waitFor(() => expect(read).toHaveBeenCalledTimes(2));
+  expect((await ask("app://-/assets/a.js")).status).toBe(200);
+  expect(read).toHaveBeenCalledTimes(2);
+  reconnect();
+  expect((await pictures).map(({ status }) => status)).toEqual(Array(6).fill(200));
 });

@@ -1,5 +1,6 @@
 import { extname, join, normalize, resolve } from "node:path";
 import { logger } from "#main/log/logger.ts";
+import { accessLibrary } from "#main/scheme/library-access.ts";
 import { isContainedIn, isReadableFile } from "#main/scheme/paths.ts";
 import type { Shell } from "#main/shell/shell.ts";
 
@@ -85,7 +86,10 @@ async function serveLibraryImage(shell: Shell, path: string): Promise<Response> 
   }
   const configured = libraryFolder(library);
   if (!configured) return refusal(409, "No folder is configured for this image library.");
-  const folder = resolve(configured);
+  return accessLibrary(() => findLibraryImage(shell, library, resolve(configured), code));
+}
+
+async function findLibraryImage(shell: Shell, library: string, folder: string, code: string): Promise<Response> {
   for (const extension of IMAGE_EXTENSIONS) {
     const file = resolve(join(folder, normalize(code + extension)));
     if (!isContainedIn(folder, file)) {
