@@ -1,4 +1,5 @@
 import { map, type Observable, of } from "rxjs";
+import { redosByOthers } from "#shared/business/pay/corrections.ts";
 import type { DesignerAssignment } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
 import type { DesignerPayCorrection } from "#shared/collections/designer-pay-correction/designer-pay-correction.schema.ts";
 import { groupBy } from "#shared/utils/group-by.ts";
@@ -77,8 +78,8 @@ export function stepRedos$(database: TillDatabase, orderDetailIds: readonly stri
     .$.pipe(
       map((spells) =>
         groupBy(
-          spells.filter((spell) => spell.redoOfAssignmentId),
-          (spell) => spell.redoOfAssignmentId ?? "",
+          [...groupBy(spells, ({ orderDetailId }) => orderDetailId).values()].flatMap(redosByOthers),
+          ({ redoOfAssignmentId = "" }) => redoOfAssignmentId,
         ),
       ),
     );

@@ -1,6 +1,8 @@
+import { firstValueFrom } from "rxjs";
 import { beforeEach, describe, expect, test } from "vitest";
 import { toAppError } from "#shared/errors.ts";
 import { money } from "#shared/utils/money.ts";
+import { stepRedos$ } from "#ui/db/pay/corrections.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { refuseWrites } from "#ui/db/testing/refused-writes.ts";
 import { openTestWorkshop, personFor, type TestWorkshop, WORKSHOP_CONTEXT } from "#ui/db/testing/workshop.ts";
@@ -155,6 +157,9 @@ describe("a faulty garment", () => {
     await give("suit", "bahar", redo(500));
     await give("suit", "third");
   }
+  /** Who redid Ali's step, by the artisans' record. */
+  const redoneBy = async () =>
+    [...(await firstValueFrom(stepRedos$(shop.database, ["suit"]))).values()].flat().map(({ designerId }) => designerId);
 
   test.each([
     [300, { type: "deduction", amount: { amount: 300 } }],
@@ -195,6 +200,7 @@ describe("a faulty garment", () => {
       expect((await shop.corrections()).map(({ cancelledAt }) => Boolean(cancelledAt))).toEqual(
         Array(decisions).fill(true),
       );
+      expect(await redoneBy()).toEqual([]);
       await make("suit", "ali");
       expect((await ledger("suit")).at(-1)).toBe("ali completed");
     },
@@ -202,9 +208,17 @@ describe("a faulty garment", () => {
 
   test("when it is passed back to its maker the work is not paid again, and the deduction is cancelled", async () => {
     await give("suit", "bahar", redo(500));
+    expect(await redoneBy()).toEqual(["bahar"]);
     await make("suit", "ali");
     expect((await shop.spellsOf("suit")).at(-1)).toMatchObject({ faultFix: true });
     expect(await shop.corrections()).toMatchObject([{ cancelledAt: expect.any(String) }]);
+    expect(await redoneBy()).toEqual([]);
+  });
+
+  test("somebody to whom a redo was passed on redid the step too", async () => {
+    await passRedoOn();
+    await finish("suit");
+    expect(await redoneBy()).toEqual(["bahar"]);
   });
 
   test("when a re-cut is taken back the garment is pending again, and the deduction is cancelled", async () => {

@@ -2,6 +2,7 @@ import type { DesignerAssignment } from "#shared/collections/designer-assignment
 import type { DesignerPayCorrection } from "#shared/collections/designer-pay-correction/designer-pay-correction.schema.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import { PAY_CORRECTION_TYPES } from "#shared/constants/staff-pay.ts";
+import { compareInstants } from "#shared/utils/instants.ts";
 import { type Money, money, sumMoney } from "#shared/utils/money.ts";
 
 type CorrectionFigure = Pick<DesignerPayCorrection, "type" | "amount" | "cancelledAt">;
@@ -39,6 +40,24 @@ export function earnedBySpells(
   const corrected = money(netPayCorrections(spells.flatMap(({ id }) => correctionsOf(id))), currencyCode);
   return sumMoney([...spells.flatMap(({ commissionAmount }) => commissionAmount ?? []), corrected], currencyCode);
 }
+
+/**
+ * Of one garment's spells, those in which somebody else redid a step, or is redoing it. Left out is a redo that was taken
+ * back, or that came back to the step's own artisan, also after being passed on: it leaves no pay to decide.
+ */
+export function redosByOthers<Spell extends RedoneSpell>(garmentSpells: readonly Spell[]): Spell[] {
+  const inOrder = garmentSpells.toSorted(
+    (a, b) => compareInstants(a.assignedAt, b.assignedAt) || (a.id < b.id ? -1 : 1),
+  );
+  return inOrder.filter((redo, at) => {
+    if (!redo.redoOfAssignmentId) return false;
+    const step = garmentSpells.find(({ id }) => id === redo.redoOfAssignmentId);
+    const { outcome, designerId } = inOrder.slice(at).find((spell) => spell.outcome !== "reassigned") ?? redo;
+    return outcome !== "cancelled" && designerId !== step?.designerId;
+  });
+}
+
+type RedoneSpell = Pick<DesignerAssignment, "id" | "designerId" | "assignedAt" | "outcome" | "redoOfAssignmentId">;
 
 /** Whether somebody else redid a paid step, and no manager has yet decided about its pay. */
 export function isPayUndecided(

@@ -82,10 +82,6 @@ function SpellRow({ spell, subject, redos, desk: { brand, context }, record, wri
   const ticket = subject ? formatOrderNumber({ ...subject.order, detailNumber: subject.garment.detailNumber }) : DASH;
   const corrections = record.correctionsOf(spell.id);
   const notes = spell.notes?.trim();
-  // A redo that was taken back fixed nothing, so there is no pay to decide.
-  const redosByOthers = redos.filter(
-    ({ designerId, outcome }) => designerId !== spell.designerId && outcome !== "cancelled",
-  );
 
   return (
     <LinkedRow>
@@ -107,7 +103,7 @@ function SpellRow({ spell, subject, redos, desk: { brand, context }, record, wri
           {spell.redoOfAssignmentId && <Badge variant="info">{t.faultRedoBadge}</Badge>}
           {notes && <ReasonPopover label={t.designSpellReason} name={t.designSpellReasonShow} reason={notes} />}
         </div>
-        {redosByOthers.map((redo) => (
+        {redos.map((redo) => (
           <RedoStatus
             key={redo.id}
             spell={spell}
