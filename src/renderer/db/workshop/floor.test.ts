@@ -159,7 +159,9 @@ describe("a faulty garment", () => {
   }
   /** Who redid Ali's step, by the artisans' record. */
   const redoneBy = async () =>
-    [...(await firstValueFrom(stepRedos$(shop.database, ["suit"]))).values()].flat().map(({ designerId }) => designerId);
+    [...(await firstValueFrom(stepRedos$(shop.database, ["suit"]))).values()]
+      .flat()
+      .map(({ designerId }) => designerId);
 
   test.each([
     [300, { type: "deduction", amount: { amount: 300 } }],

@@ -94,6 +94,11 @@ describe("the hand rate card", () => {
 
   test("falls back on the flat rate, and pays lines beyond those that a spell can store", () => {
     expect(resolveStandingPayTerms(artisan, undefined, contextOf("collar")).pieceRate).toEqual(rupees(700));
+    expect(resolveSpellPayTerms(artisan, undefined, {}, contextOf())).toEqual({
+      compensationModel: "fixed",
+      pieceRate: rupees(700),
+      pieceRateBreakdown: [],
+    });
     const many = resolveStandingPayTerms(artisan, undefined, contextOf(...Array.from({ length: 201 }, () => "cuffs")));
     expect([many.pieceRate?.amount, many.pieceRateBreakdown?.length, many.cardLines?.length]).toEqual([
       20_100, 200, 201,

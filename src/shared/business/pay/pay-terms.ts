@@ -81,7 +81,8 @@ export function resolveStandingPayTerms(
   return {
     ...flat,
     ...(cardRate > 0 && { pieceRate: money(cardRate, context.garment.unitAmount.currencyCode) }),
-    ...(cardLines.length > 0 && { pieceRateBreakdown: cardLines.slice(0, MAX_PIECE_RATE_LINES) }),
+    // Stored even without lines: the record then says that the flat rate stood in for the card.
+    pieceRateBreakdown: cardLines.slice(0, MAX_PIECE_RATE_LINES),
     cardLines,
   };
 }
