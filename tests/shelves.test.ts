@@ -114,15 +114,16 @@ async function shelveAndHandOver({ cashier, page, t, archive, box, finished, inD
   await shoot("shelved");
 
   // The arrow keys lead from the suggested bin to another.
-  const suggested = archive.get("order_details", finished.garmentId)?.shelfId;
   await cashier.use(cashier.button(`${t.shelvesMove} ${finished.tag}`));
-  await cashier.reach(cashier.dialog.locator("[aria-pressed=true]"));
+  const pressed = cashier.dialog.locator("[aria-pressed=true]");
+  await cashier.reach(pressed);
+  const suggested = await pressed.locator("> :first-child").innerText();
   await cashier.press("ArrowDown", "ArrowUp", "ArrowUp", "ArrowRight", "ArrowLeft", "ArrowLeft", "ArrowDown", "Space");
-  const label = await cashier.dialog.locator("[aria-pressed=true] > :first-child").innerText();
+  const label = await pressed.locator("> :first-child").innerText();
+  expect(label).not.toBe(suggested);
   await cashier.use(inDialog(t.shelvesMove));
-  const { storeId } = archive.get("shelves", suggested ?? "") ?? {};
+  const storeId = archive.get("order_details", finished.garmentId)?.storeId;
   const chosen = archive.all("shelves").find((bin) => bin.storeId === storeId && bin.label === label);
-  expect(chosen?.id).not.toBe(suggested);
   await arrives(finished.garmentId, { shelfId: chosen?.id });
 
   await cashier.use(cashier.button(`${t.shelvesHandOver} ${finished.tag}`));
