@@ -21,7 +21,7 @@ export const LEDGER_COLLECTIONS = [
 ] as const;
 
 interface LedgerScope extends Branch, AccrualBasis {
-  /** Limits the ledger to this one person. */
+  /** Limits the ledger to this one person, who is listed even if they are settled and now paid elsewhere. */
   readonly designerId?: string | undefined;
 }
 
@@ -65,7 +65,9 @@ const composed$ = (database: TillDatabase, scope: LedgerScope): Observable<Payou
     map((inputs) => {
       const [{ roster }, { earnings }, { payouts }, { corrections }] = inputs;
       const beyondCeiling = inputs.some(({ capped }) => capped);
-      return composeLedger({ roster, earnings, payouts, corrections, currencyCode: scope.currencyCode, beyondCeiling });
+      const { currencyCode, designerId } = scope;
+      const listsEverybody = designerId !== undefined;
+      return composeLedger({ roster, earnings, payouts, corrections, currencyCode, beyondCeiling, listsEverybody });
     }),
   );
 

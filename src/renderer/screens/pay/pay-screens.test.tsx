@@ -156,6 +156,19 @@ describe.each(MONTHS)("a month in the $calendarSystem calendar", ({ calendarSyst
   });
 });
 
+test("somebody whom head office pays since their promotion still sees the wage that this till paid and settled", async () => {
+  const office = await openPayOffice({ calendarSystem: "gregorian" });
+  const { hire, add, paid, context } = office;
+  const wage = { salaryAmount: toman(900), salaryStartDate: "2025-01-01" };
+  const sara = await hire("Sara", { role: "store_manager", ...wage });
+  await add("wage_places", { kind: "baseline", userId: "sara", from: "2025-01-01", placementStoreId: context.storeId });
+  await add("wage_places", { kind: "placement", userId: "sara", from: "2025-02-01" });
+  await paid(900, { designerId: "sara" });
+  show(<MyPayScreen />, office, sara);
+  await showsAmounts("[data-slot=figures]", [[900, 900, 0]]);
+  expect(text()).toContain(WORDS.myPayHereOnly);
+});
+
 test("a till that is still receiving shows no balance and offers no payout, until the last collection is in", async () => {
   const office = await openPayOffice({ stillArriving: ["designer_payments"] });
   await office.work(4_000_000);

@@ -47,6 +47,8 @@ interface LedgerInputs {
   readonly corrections: readonly DesignerPayCorrection[];
   readonly currencyCode: CurrencyCode;
   readonly beyondCeiling: boolean;
+  /** Also lists people who have left and are settled. */
+  readonly listsEverybody: boolean;
 }
 
 export const isLivePayout = ({ cancelledAt }: Pick<DesignerPayment, "cancelledAt">): boolean => !cancelledAt;
@@ -63,7 +65,7 @@ export function composeLedger({ roster, currencyCode, beyondCeiling, ...inputs }
     .sort((a, b) => b.owed.amount - a.owed.amount || byName(a, b));
   const owing = balances.filter(isOwed);
   return {
-    balances: balances.filter((balance) => isHere(balance) || balance.owed.amount !== 0),
+    balances: balances.filter((one) => inputs.listsEverybody || isHere(one) || one.owed.amount !== 0),
     totalOwed: totalOf(owing, "owed", currencyCode),
     totalEarned: totalOf(balances, "earned", currencyCode),
     totalPaidOut: totalOf(balances, "paidOut", currencyCode),
