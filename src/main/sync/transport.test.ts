@@ -246,6 +246,24 @@ test("a request that finds no server reopens the stream at once", async () => {
   isDown = false;
 });
 
+test("a request that is always cut off reopens the stream only once in 30 seconds", async () => {
+  const till = await startTill({ request: (response) => response.destroy() });
+  till.startSync();
+  const pullInVain = async () => {
+    await eventually(() => expect(till.statuses.at(-1)).toBe("online"));
+    expect(await failureOf(till.syncPull(PULL))).toMatchObject({ code: "NETWORK_UNAVAILABLE" });
+  };
+  await pullInVain();
+  await eventually(() => expect(till.streams()).toBe(2));
+  await pullInVain();
+  await pullInVain();
+  expect(till.statuses).toEqual(["connecting", "online", "offline NETWORK_UNAVAILABLE", "connecting", "online"]);
+
+  till.clock.pass(30_000);
+  await pullInVain();
+  await eventually(() => expect(till.streams()).toBe(3));
+});
+
 test("a probe that succeeds ends the wait for the next stream", async () => {
   let isDown = true;
   const till = await startTill({

@@ -15,6 +15,8 @@ const RECONNECT_BASE_MS = 1000;
 const RECONNECT_MAX_MS = 30_000;
 /** A restarting server closes every stream at once, and the terminals must not all reconnect at once. */
 const SERVER_CLOSE_SPREAD_MS = 30_000;
+/** How long a stream that was reopened after a lost request proves that head office can be reached. */
+const REOPENED_TRUST_MS = 30_000;
 const PROBE_COLLECTION = "brands";
 
 export interface TransportOptions extends Net {
@@ -39,6 +41,8 @@ interface Run {
   attempt: number;
   cancelWait: (() => void) | null;
   reopenAtOnce: boolean;
+  /** The stream was reopened after a lost request, and not long ago. */
+  isReopened: boolean;
 }
 
 export type SyncTransport = ReturnType<typeof createSyncTransport>;
@@ -58,11 +62,13 @@ export function createSyncTransport(options: TransportOptions) {
   async function holdStream(mine: Run): Promise<void> {
     mine.stream = new AbortController();
     mine.cancelWait = null;
+    mine.isReopened = mine.reopenAtOnce;
     mine.reopenAtOnce = false;
     status.set("connecting");
     const listener: StreamListener = {
       onOpen: () => {
         mine.attempt = 0;
+        if (mine.isReopened) clock.after(REOPENED_TRUST_MS, () => (mine.isReopened = false));
         status.set("online");
       },
       onContact: noteServerContact,
@@ -71,6 +77,7 @@ export function createSyncTransport(options: TransportOptions) {
     const failure = await listenToStream(options, resolveEndpoint, listener, mine.stream).then(() => null, toAppError);
     // Stopped or restarted meanwhile: this run must no longer set the status.
     if (run !== mine) return;
+    mine.isReopened = false;
 
     if (!failure) {
       logger.info("sync", "change stream closed by the server");
@@ -98,7 +105,7 @@ export function createSyncTransport(options: TransportOptions) {
 
   function startSync(): SyncStatus {
     if (!run) {
-      run = { stream: new AbortController(), attempt: 0, cancelWait: null, reopenAtOnce: false };
+      run = { stream: new AbortController(), attempt: 0, cancelWait: null, reopenAtOnce: false, isReopened: false };
       permanentFailure = null;
       logger.info("sync", "starting");
       void holdStream(run);
@@ -143,14 +150,20 @@ export function createSyncTransport(options: TransportOptions) {
     return answer.text;
   }
 
-  /** If a request cannot reach the server, the stream is broken too, though it may not have noticed yet. */
+  /**
+   * If a request cannot reach the server, the stream is broken too, though it may not have noticed yet. But a request
+   * that fails again right after the stream was reopened has a fault of its own. Reopening the stream each time would
+   * repeat all requests in an endless loop, because every new stream makes the page catch up.
+   */
   function lostServer(reason: string): AppError {
-    // A terminal that head office has refused stays shown as refused.
-    if (!permanentFailure) status.set("offline", "NETWORK_UNAVAILABLE");
     logger.warn("sync", "request could not reach the server", { reason });
-    if (run && !run.cancelWait) {
-      run.reopenAtOnce = true;
-      run.stream.abort();
+    if (!run?.isReopened) {
+      // A terminal that head office has refused stays shown as refused.
+      if (!permanentFailure) status.set("offline", "NETWORK_UNAVAILABLE");
+      if (run && !run.cancelWait) {
+        run.reopenAtOnce = true;
+        run.stream.abort();
+      }
     }
     return appError(
       "NETWORK_UNAVAILABLE",
