@@ -61,6 +61,8 @@ interface Lanes {
   readonly withArtisan: readonly DesignerBoardRow[];
   /** When the term is a ticket: its garments that are not with an artisan of this path. */
   readonly restOfTicket: readonly DesignerBoardRow[];
+  /** The filters hide a garment of the ticket that is with an artisan of this path. */
+  readonly hidesTicket: boolean;
   /** `withArtisan` was truncated. `waiting` does not count, because the station does not list it. */
   readonly capped: boolean;
 }
@@ -121,19 +123,22 @@ function lanesOf(candidates: readonly GarmentWithOrder[], query: DesignerBoardQu
   const waiting: DesignerBoardRow[] = [];
   const withArtisan: DesignerBoardRow[] = [];
   const restOfTicket: DesignerBoardRow[] = [];
+  let hidesTicket = false;
   for (const candidate of candidates) {
     const lane = boardLaneOf(candidate, query);
     const row = (lane || isTicket) && boardRowOf(candidate, query);
-    if (!row || !matchesShared(row, query)) continue;
+    if (!row) continue;
+    const isMatch = matchesShared(row, query);
     if (lane === "with_artisan") {
-      if (!query.designerId || row.garment.designerId === query.designerId) withArtisan.push(row);
-    } else if (isTicket) restOfTicket.push(row);
-    else waiting.push(row);
+      if (isMatch && (!query.designerId || row.garment.designerId === query.designerId)) withArtisan.push(row);
+      else hidesTicket = isTicket;
+    } else if (isMatch) (isTicket ? restOfTicket : waiting).push(row);
   }
   return {
     waiting: waiting.slice(0, DESIGNER_LANE_LIMIT),
     withArtisan: withArtisan.slice(0, DESIGNER_LANE_LIMIT),
     restOfTicket: restOfTicket.slice(0, DESIGNER_LANE_LIMIT),
+    hidesTicket,
     capped: withArtisan.length > DESIGNER_LANE_LIMIT,
   };
 }

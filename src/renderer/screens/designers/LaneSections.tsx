@@ -92,7 +92,7 @@ function WithArtisanLane({ model }: Props) {
 
 function NothingWithArtisan({ model, board }: Props & { readonly board: DesignerBoard }) {
   const t = useStrings();
-  if (board.restOfTicket.length > 0) {
+  if (board.restOfTicket.length > 0 && !board.hidesTicket) {
     // One line, so that the garments below it are in view.
     return (
       <p className="p-group">

@@ -64,6 +64,17 @@ test("a finished cut is offered to the next artisan, and still reported when nob
   await untilShown(`${t.designFinishedStepConfirmation} cutter`);
 });
 
+test("a ticket whose garments are with another artisan than the chosen one is said to be hidden by the filters", async () => {
+  const { database } = await show();
+  await database.order_details.modify("dress3", (garment) => ({ ...garment, status: "delivered", version: 9 }));
+  await pressButton(`${t.designShowTheirWork} bahar`);
+  typeInto(await vi.waitUntil(() => document.querySelector("input")), "T1-1");
+  await untilShown(t.designLaneRestOfTicketHint);
+  expect(document.body.textContent).not.toContain(t.designTicketNotWithArtisan);
+  await pressButton(t.ticketClearOtherFilters);
+  await untilShown("T1-0001-2");
+});
+
 test("a refused take-back keeps its dialog and its note for another try", async () => {
   const { database, spellsOf } = await show();
   await pressButton(`${t.designTakeBack} T1-0001-2`);
