@@ -35,7 +35,15 @@ export function GarmentResults({ model, actions, mayAssign }: GarmentResultsProp
   const t = useStrings();
   const { list, brand, zone } = model;
   if (!list || !brand) return <ScreenLoading />;
-  if (list.rows.length === 0) return <NoGarments {...{ model, list, brand }} />;
+  const truncated = list.capped && <p className="text-center text-xs text-muted-foreground">{t.garmentsTruncated}</p>;
+  if (list.rows.length === 0) {
+    return (
+      <>
+        <NoGarments {...{ model, list, brand }} />
+        {truncated}
+      </>
+    );
+  }
   return (
     <>
       <div className="flex flex-wrap items-center justify-between gap-field px-tight">
@@ -51,7 +59,7 @@ export function GarmentResults({ model, actions, mayAssign }: GarmentResultsProp
         actions={actions.ofRows}
         {...{ brand, zone, mayAssign }}
       />
-      {list.capped && <p className="text-center text-xs text-muted-foreground">{t.garmentsTruncated}</p>}
+      {truncated}
     </>
   );
 }

@@ -88,6 +88,19 @@ test("a batch holds only the ticked garments that may go to one artisan", async 
   expect(buttonNamed(`1 ${t.designGarmentWord} · ${t.designGiveAll}`)).toBeDefined();
 });
 
+test("an empty list says so when there are older garments that were not looked at", async () => {
+  const { database } = await show([["retail", { status: "delivered" }]]);
+  await pressButton(t.garmentsHeld);
+  await untilShown(t.garmentsNoMatch);
+  expect(document.body.textContent).not.toContain(t.garmentsTruncated);
+  const { garment } = workFor("1", "retail", { status: "delivered", createdAt: new Date().toISOString() });
+  await database.order_details.bulkInsert(
+    Array.from({ length: 400 }, (_, index) => ({ ...garment, id: `more ${index}`, detailNumber: index + 2 })),
+  );
+  await untilShown(t.garmentsTruncated);
+  expect(document.body.textContent).toContain(t.garmentsNoMatch);
+});
+
 test("a garment is measured and sent to the pool, and the send is undone", async () => {
   const { first } = await show([["womens"]]);
   await pressButton(t.garmentsSize);
