@@ -74,3 +74,13 @@ test("the answered tile becomes fixed when it is chosen in the links panel, but 
   expect(bindingOfLane(replaced)).toEqual(fixed("ring-1", "40"));
   expect(bindingOfLane(put(replaced, "12"))).toEqual(asked("ring-1", "edge"));
 });
+
+test.each([
+  ["retired while it is shown", "retired"],
+  ["brought in by replication after the set was opened", null],
+])("an edit elsewhere on the sheet leaves a group its fixed tile that was %s", (_, shown) => {
+  const bindings = [fixed("ring-1", shown ?? "12"), fixed("ring-2", "7")];
+  const before = startEditing({ ...empty, groupAssignments: { "ring-1": shown, "ring-2": "7" } }, bindings);
+  const edited = edit(before, (state) => (state.groupAssignments["ring-2"] = null));
+  expect(edited.groupBindings).toEqual(expect.arrayContaining([bindings[0], { groupId: "ring-2", source: "none" }]));
+});

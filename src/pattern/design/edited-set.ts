@@ -54,7 +54,12 @@ export function followBuilder(before: EditedSet, state: SetState, activeTileIds:
       bindings = withBinding(bindings, group.id, null);
     }
   }
-  return { state, groups, answers, groupBindings: bindingsFromState(state, bindings, groups, activeTileIds) };
+  // Tiles arrive, are retired and come back while a set is open, and that must not empty a group that nobody touched.
+  const edited = groups.filter(({ id }) => {
+    const isFixed = bindings.some(({ groupId, source }) => groupId === id && source === "fixed");
+    return !isFixed || tileOf(before.state, id) !== tileOf(state, id);
+  });
+  return { state, groups, answers, groupBindings: bindingsFromState(state, bindings, edited, activeTileIds) };
 }
 
 /** For a binding that somebody chose; `null` removes it. Give the group its new tile in the builder afterwards. */
