@@ -49,13 +49,13 @@ export async function runWrite<Value>(
   }
 }
 
-/** Returns the document, or refuses one that is missing or belongs to another brand. */
-export function ofBrand<Document extends { readonly brandId: string }>(
+/** Returns the document, or refuses one that is missing, deleted by head office or of another brand. */
+export function ofBrand<Document extends { readonly brandId: string; readonly deletedAt: string }>(
   document: Document | undefined,
   scope: TappeWriteContext,
   sought: { readonly collection: "tappe_sets" | "tappe_tiles"; readonly id: string },
 ): Document {
-  if (document?.brandId !== scope.brandId) throw notFound(sought);
+  if (document?.brandId !== scope.brandId || document.deletedAt !== "") throw notFound(sought);
   return document;
 }
 

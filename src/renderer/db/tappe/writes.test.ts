@@ -109,10 +109,13 @@ describe("sets", () => {
       code: "RECORD_NOT_FOUND",
       params: { collection: "users", id: "nobody" },
     });
-    expect(await retireSet(database, USER, "foreign")).toMatchObject({
-      code: "RECORD_NOT_FOUND",
-      params: { collection: "tappe_sets" },
-    });
+    await database.tappe_sets.insert(aSet({ id: "deleted", deletedAt: "2026-01-01T00:00:00.000Z" }));
+    for (const id of ["foreign", "deleted"]) {
+      expect(await saveSet(database, USER, id, { unit: "in" })).toMatchObject({
+        code: "RECORD_NOT_FOUND",
+        params: { collection: "tappe_sets", id },
+      });
+    }
     expect(await create(7 as never)).toMatchObject({ code: "FAILED", params: { errorCode: "INTERNAL_ERROR" } });
     database.close();
     expect(await create("Rose")).toEqual({ ok: false, code: "FAILED", params: { errorCode: "DATABASE_NOT_OPEN" } });
