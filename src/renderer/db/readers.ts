@@ -1,12 +1,21 @@
 import { map } from "rxjs";
+import type { UserCredential } from "#shared/collections/user-credential/user-credential.schema.ts";
 import { PLATFORM_SETTINGS_ID } from "#shared/constants/platform.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 /** Also returns a removed or inactive user; the caller checks. */
 export const findUserById = (database: TillDatabase, id: string) => database.users.get(id);
 
-export const findCredentialForUser = (database: TillDatabase, userId: string) =>
-  database.user_credentials.findOne({ selector: { deletedAt: "", userId }, index: ["deletedAt", "userId"] }).exec();
+/** A credential with an empty hash is revoked, so it counts as none. */
+export async function findCredentialForUser(
+  database: TillDatabase,
+  userId: string,
+): Promise<UserCredential | undefined> {
+  const credential = await database.user_credentials
+    .findOne({ selector: { deletedAt: "", userId }, index: ["deletedAt", "userId"] })
+    .exec();
+  return credential?.passwordHash ? credential : undefined;
+}
 
 export const findStore$ = (database: TillDatabase, id: string) => database.stores.get$(id);
 

@@ -16,7 +16,7 @@ export interface SessionValue {
   readonly user: User | null;
   /** The brand's overrides of each role's capabilities. */
   readonly roleConfigs: readonly RoleConfig[];
-  /** False until the user and the role configs have loaded; until then `can` returns false. */
+  /** False until the user has loaded; until then `can` returns false. */
   readonly authorizationReady: boolean;
   readonly can: (capability: Capability) => boolean;
 

@@ -53,12 +53,12 @@ afterEach(async () => {
   await database.remove();
 });
 
-async function person(id: string, fields: Partial<User>) {
+async function person(id: string, fields: Partial<User>, passwordHash = HASH) {
   const live = { brandId: "b", deletedAt: "" };
   const member = { ...live, storeIds: ["s"], role: "cashier", name: id, username: id, active: true } as const;
   await database.users.insert(documentFor("users", { id, ...member, ...fields }));
   await database.user_credentials.insert(
-    documentFor("user_credentials", { ...live, id: `${id}-key`, userId: id, passwordHash: HASH }),
+    documentFor("user_credentials", { ...live, id: `${id}-key`, userId: id, passwordHash }),
   );
 }
 
@@ -109,8 +109,10 @@ test.each([
   ["an unknown name", "nobody", "right"],
   ["a wrong password", "ali", "wrong"],
   ["a closed account", "gone", "right"],
+  ["a revoked password", "revoked", "right"],
 ])("%s gets the same generic error", async (_what, username, password) => {
   await person("gone", { active: false });
+  await person("revoked", {}, "");
   const session = await start();
   await expect(session.signIn(username, password)).rejects.toThrow("That username or password is not correct.");
   expect(session.current().status).toBe("signed-out");

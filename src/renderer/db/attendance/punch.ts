@@ -112,7 +112,7 @@ const tillPasswordVerifier =
   (database: TillDatabase): PasswordVerifier =>
   async (userId, password) => {
     const credential = await findCredentialForUser(database, userId);
-    if (!credential?.passwordHash) {
+    if (!credential) {
       log.warn("attendance", "clock-in password refused", { reason: "no credential" });
       return "wrong";
     }
