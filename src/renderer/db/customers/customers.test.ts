@@ -59,6 +59,15 @@ describe("search", () => {
     expect(found.map(({ name }) => name)).toEqual(names);
   });
 
+  // As last digits, these also look like the beginning of a number without its zero, and like a country code.
+  it.each(["9123", "9891"])("the last digits %s find their number among many that begin alike", async (term) => {
+    const till = await openTestTill();
+    for (const phone of ["0912 300 0001", "0912 300 0002", `0935 555 ${term}`])
+      await register(till, { name: phone, phone });
+    const [found] = await searchCustomers(till.database, { brandId: BRAND_ID, term, limit: 2 });
+    expect(found?.name).toBe(`0935 555 ${term}`);
+  });
+
   it("updates as customers change, shows no retired one, and stops at its limit", async () => {
     const till = await openTestTill();
     const { database } = till;

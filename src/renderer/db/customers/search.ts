@@ -74,24 +74,25 @@ function findMatches(
   country: CountryCode | undefined,
 ): readonly CustomerMatch[] {
   const typed = foldDigitsToAscii(term).trim();
-  const [first, then] = isPhoneLikeTerm(typed) ? phoneTests(typed, country) : nameTests(typed);
-  const found: Entry[] = [];
-  const others: Entry[] = [];
+  const ranks = (isPhoneLikeTerm(typed) ? phoneTests(typed, country) : nameTests(typed)).map((matches) => ({
+    matches,
+    found: [] as Entry[],
+  }));
   for (const entry of entries) {
     if (entry.brandId !== brandId) continue;
-    if (first(entry)) found.push(entry);
-    else if (others.length < limit && then(entry)) others.push(entry);
-    if (found.length === limit) break;
+    const rank = ranks.find(({ matches }) => matches(entry));
+    if (rank && rank.found.length < limit) rank.found.push(entry);
+    if (ranks[0]?.found.length === limit) break;
   }
-  return [...found, ...others].slice(0, limit);
+  return ranks.flatMap(({ found }) => found).slice(0, limit);
 }
 
-/** Entries that pass the first test are listed before those that pass the second. */
-type Tests = readonly [(entry: Entry) => boolean, (entry: Entry) => boolean];
+/** Entries that pass an earlier test are listed before those that pass only a later one. */
+type Tests = readonly ((entry: Entry) => boolean)[];
 
 function nameTests(typed: string): Tests {
   const wanted = nameTokensFor(typed);
-  if (wanted.length === 0) return [matchesNothing, matchesNothing];
+  if (wanted.length === 0) return [];
   const whole = wanted.join(" ");
   return [
     // Exact matches first: many customers are registered under a first name alone, which hundreds of longer names
@@ -103,18 +104,19 @@ function nameTests(typed: string): Tests {
 
 function phoneTests(typed: string, country: CountryCode | undefined): Tests {
   const key = phoneKeyIn(country, typed);
-  const suffix = phoneSuffixDigits(typed);
+  const digits = digitsOf(typed);
+  // The last nine digits are the same with and without a country code.
+  const suffix = digits.slice(-9);
   return [
-    ({ phoneKey }) => phoneKey.startsWith(key),
-    // Typed without the leading zero, or only the last digits.
-    ({ phoneKey }) => phoneKey.startsWith(`0${key}`) || phoneKey.endsWith(suffix),
+    ({ phoneKey }) => phoneKey.startsWith(digits),
+    ({ phoneKey }) => phoneKey.endsWith(suffix),
+    // Typed with a country code, or without the leading zero. This comes last: "9123" and "9891" may also be the last
+    // digits of one number, which the thousands that begin with 09123 or 091 would push out of the list.
+    ({ phoneKey }) => phoneKey.startsWith(key) || phoneKey.startsWith(`0${key}`),
   ];
 }
-
-const matchesNothing = () => false;
 
 /** True for a term with digits and no letters. */
 export const isPhoneLikeTerm = (term: string): boolean => /\d/.test(foldDigitsToAscii(term)) && !/\p{L}/u.test(term);
 
-/** The last nine digits are the same with and without a country code. */
-const phoneSuffixDigits = (typed: string): string => typed.replace(/\D/g, "").slice(-9);
+export const digitsOf = (typed: string): string => foldDigitsToAscii(typed).replace(/\D/g, "");

@@ -23,6 +23,7 @@ export function CustomerResults({
   standings,
   failure,
   typedDigits,
+  typedKey,
   mayRegister,
 }: CustomerListModel) {
   const t = useStrings();
@@ -70,6 +71,7 @@ export function CustomerResults({
             key={customer.id}
             {...customer}
             typedDigits={typedDigits}
+            typedKey={typedKey}
             standing={standings?.get(customer.id)}
           />
         ))}
@@ -83,12 +85,11 @@ export function CustomerResults({
   );
 }
 
-interface CustomerRowProps extends CustomerMatch {
-  readonly typedDigits: string;
+interface CustomerRowProps extends CustomerMatch, Pick<CustomerListModel, "typedDigits" | "typedKey"> {
   readonly standing: CustomerStanding | undefined;
 }
 
-const CustomerRow = ({ id, name, phone, typedDigits, standing, ...number }: CustomerRowProps) => (
+const CustomerRow = ({ id, name, phone, typedDigits, typedKey, standing, ...number }: CustomerRowProps) => (
   <li className="not-first:border-t">
     <Link
       to={pathTo(ROUTES.customerRecord, { customerId: id })}
@@ -100,7 +101,7 @@ const CustomerRow = ({ id, name, phone, typedDigits, standing, ...number }: Cust
           <CustomerStandingBadges standing={standing} />
         </span>
         <span className="text-muted-foreground">
-          <PhoneMatch phone={phone} typedDigits={typedDigits} />
+          <PhoneMatch phone={phone} typedDigits={typedDigits} typedKey={typedKey} />
         </span>
       </span>
       <CustomerNumber {...number} />

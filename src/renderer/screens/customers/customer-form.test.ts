@@ -1,4 +1,5 @@
 import { expect, it } from "vitest";
+import { phoneKeyIn } from "#shared/business/customers/phone-key.ts";
 import {
   editsOf,
   type EnteredFields,
@@ -51,8 +52,10 @@ it.each([
   ["0912 771 7716", "771", "771"],
   ["+98 (912) 348-7716", "0912348", "912) 348"],
   ["۰۹۱۲ ۳۴۸", "09123", "۰۹۱۲ ۳"],
+  ["0912 345 9891", "9891", "9891"],
+  ["0912 345 6789", "9891", "091"],
   ["0912 348 7716", "", ""],
   ["0912 348 7716", "555", ""],
 ])("marks the part of the phone %s that matches %s", (phone, typed, part) => {
-  expect(phone.slice(...matchedPart(phone, typed))).toBe(part);
+  expect(phone.slice(...matchedPart(phone, typed, phoneKeyIn("IR", typed)))).toBe(part);
 });

@@ -2,7 +2,7 @@ import { useState } from "react";
 import { phoneKeyIn } from "#shared/business/customers/phone-key.ts";
 import type { CustomerStanding } from "#shared/business/customers/standing.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
-import { type CustomerMatch, customerSearch$, isPhoneLikeTerm } from "#ui/db/customers/search.ts";
+import { type CustomerMatch, customerSearch$, digitsOf, isPhoneLikeTerm } from "#ui/db/customers/search.ts";
 import { customerStanding$ } from "#ui/db/customers/standing.ts";
 import { useBrand } from "#ui/hooks/frame.ts";
 import { useTolerantStream, useTolerantStreamState } from "#ui/hooks/streams.ts";
@@ -21,8 +21,10 @@ export interface CustomerListModel {
   /** By the customer's id. They arrive after the rows. */
   readonly standings: ReadonlyMap<string, CustomerStanding> | undefined;
   readonly failure: unknown;
-  /** The normalised digits of a phone search. Empty for a name search. */
+  /** The digits of a phone search. Empty for a name search. */
   readonly typedDigits: string;
+  /** The same, as a stored phone number would begin with them. */
+  readonly typedKey: string;
   readonly mayRegister: boolean;
 }
 
@@ -33,6 +35,7 @@ export function useCustomerList(): CustomerListModel {
   const brand = useBrand();
   const country = brand?.countryCode;
   const [term, search] = useState("");
+  const isPhone = isPhoneLikeTerm(term);
   const read = useTolerantStreamState("customer search", customerSearch$, brandId && { brandId, term: term.trim() });
   const customerIds = read.value?.map(({ id }) => id).sort() ?? [];
   const standings = useTolerantStream(
@@ -47,7 +50,8 @@ export function useCustomerList(): CustomerListModel {
     isBlank: !/[\p{L}\p{N}]/u.test(term),
     found: read.value,
     failure: read.status === "failed" ? read.error : undefined,
-    typedDigits: isPhoneLikeTerm(term) ? phoneKeyIn(country, term) : "",
+    typedDigits: isPhone ? digitsOf(term) : "",
+    typedKey: isPhone ? phoneKeyIn(country, term) : "",
     mayRegister: isOpenTo(ROUTES.customerNew, useRouteAccess()),
   };
 }
