@@ -85,7 +85,15 @@ function ProfilesView(props: ProfilesProps & ProfileActions) {
           onClose={() => setEditing(undefined)}
         />
       )}
-      {removal && <RemovalDialog {...props} {...removal} onClose={() => setRemoval(undefined)} />}
+      {removal && (
+        <RemovalDialog
+          {...props}
+          {...removal}
+          // The latest version, or a change from another till would refuse every further try.
+          profile={profiles.find(({ id }) => id === removal.profile.id) ?? removal.profile}
+          onClose={() => setRemoval(undefined)}
+        />
+      )}
     </>
   );
 }
