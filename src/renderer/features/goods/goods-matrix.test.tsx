@@ -49,7 +49,7 @@ test("pieces are staged by keys, and a failed add keeps them for one more press"
   press("End");
   stage();
   await add();
-  await vi.waitFor(() => expect(document.body.textContent).toContain(WORDS.errorUnexpected));
+  await vi.waitFor(() => expect(document.body.textContent).toContain(`${WORDS.errorUnexpected} (INTERNAL_ERROR)`));
   await add();
 
   const items = [

@@ -1,6 +1,6 @@
 import { log } from "#bridge/page/client.ts";
 import { type Task, useTask } from "#ui/hooks/useTask.ts";
-import { renderError } from "#ui/strings/errors.ts";
+import { errorText, renderError } from "#ui/strings/errors.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 /** The save of a goods dialog. A failure is logged with the given message and details, and becomes the task's `error`. */
@@ -8,6 +8,6 @@ export function useStockWrite(failureLog: string, details?: Readonly<Record<stri
   const t = useStrings();
   return useTask((failure) => {
     log.warn("stock", failureLog, details);
-    return renderError(failure, t).message;
+    return errorText(renderError(failure, t));
   });
 }

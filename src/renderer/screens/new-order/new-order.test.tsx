@@ -43,7 +43,7 @@ test("a scan that cannot be written says so and is back in the box, for the next
   await untilShown(fill(WORDS.goodsLeftAfter, { qty: "4" }));
   vi.spyOn(database, "write").mockRejectedValueOnce(new Error("The disk is full."));
   scan(BARCODES.belt);
-  await untilShown(WORDS.errorUnexpected);
+  await untilShown(`${WORDS.errorUnexpected} (INTERNAL_ERROR)`);
   expect(scanBox()).toMatchObject({ value: BARCODES.belt, selectionStart: 0, selectionEnd: 13 });
   expect((await stored()).garments).toHaveLength(1);
 });
@@ -147,7 +147,7 @@ test("a length is asked for, and can be changed on the ticket", async () => {
   await untilShown(fill(WORDS.goodsLengthError, { places: "2" }));
   vi.spyOn(database, "write").mockRejectedValueOnce(new Error("The disk is full."));
   await submit("1.25");
-  await untilShown(WORDS.errorUnexpected);
+  await untilShown(`${WORDS.errorUnexpected} (INTERNAL_ERROR)`);
   expect(await lengths()).toEqual([2.5]);
   await submit("1.25");
   await closed();

@@ -9,7 +9,7 @@ import { type BarcodeVerdict, resolveBarcode } from "#ui/db/catalogue/barcodes.t
 import { type GoodsHit, searchGoods } from "#ui/db/catalogue/goods-search.ts";
 import type { GoodsItem } from "#ui/db/orders/draft-goods.ts";
 import type { GoodsTicket } from "#ui/features/goods/useGoodsTicket.ts";
-import { renderError } from "#ui/strings/errors.ts";
+import { errorText, renderError } from "#ui/strings/errors.ts";
 import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import type { Strings } from "#ui/strings/string-table.ts";
@@ -71,7 +71,7 @@ export function useGoodsPanel({ catalogue, onHand }: GoodsTicket, addGoods: AddG
       log.warn("stock", "goods could not be added to the ticket");
       // A failure is never hidden, not even by the success of a scan that was made meanwhile.
       turn.current += 1;
-      const reason = renderError(failure, t).message;
+      const reason = errorText(renderError(failure, t));
       setStatus({
         kind: "message",
         tone: "bad",

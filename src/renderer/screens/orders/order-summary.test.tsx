@@ -225,6 +225,9 @@ test("a repeated order is never promised for a day that has passed, and has the 
   const tick = await vi.waitUntil(() => document.querySelector<HTMLElement>("label:has([role=checkbox])"));
   act(() => tick.click());
   await vi.waitUntil(() => button(t.orderStartFromGarments)?.disabled === false);
+  vi.spyOn(database, "write").mockRejectedValueOnce(new Error("The disk is full."));
+  await press(t.orderStartFromGarments);
+  await vi.waitFor(() => expect(pageText()).toContain(`${t.errorUnexpected} (INTERNAL_ERROR)`));
   await press(t.orderStartFromGarments);
   await vi.waitFor(async () =>
     expect(await readDraft(database, id)).toMatchObject({ garments: [{ trialDate: "2099-01-03" }] }),

@@ -16,7 +16,7 @@ import { useAttributeChain } from "#ui/hooks/order-form.ts";
 import { useTask } from "#ui/hooks/useTask.ts";
 import { ROUTES } from "#ui/routes/route-table.ts";
 import { useSession } from "#ui/session/session-value.ts";
-import { renderError } from "#ui/strings/errors.ts";
+import { errorText, renderError } from "#ui/strings/errors.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 /** Starts a new order for the same customer from copies of the ticked garments, at today's prices. */
@@ -34,7 +34,7 @@ export function useRepeat({ order, garments }: OrderView, brand: Brand, onFailur
   const task = useTask((failure) => {
     log.warn("orders", "could not start an order from these garments", { code: toAppError(failure).code });
     onFailure();
-    return renderError(failure, t).message;
+    return errorText(renderError(failure, t));
   });
 
   async function repeat() {

@@ -1,4 +1,5 @@
 import { useLocation, useNavigate } from "react-router";
+import { SEARCH_SHORTCUT } from "#ui/components/search-shortcut.tsx";
 import { isOpenTo, useRouteAccess } from "#ui/routes/navigation.ts";
 import { type AppRoute, ROUTES } from "#ui/routes/route-table.ts";
 import { useAccountActions } from "#ui/screens/shell/useAccountActions.ts";
@@ -49,7 +50,7 @@ export function useQuickActions(): QuickActionsModel {
     isNewOrder && { keys: SHORTCUTS.finish.label, what: t.orderTake },
     isAt(ROUTES.returns) && { keys: SHORTCUTS.finish.label, what: t.shortcutsKeyFinishReturn },
     { keys: SHORTCUTS.shortcuts.label, what: t.shortcutsKeyList },
-    { keys: "Ctrl+F", what: t.shortcutsKeyFind },
+    { keys: SEARCH_SHORTCUT.label, what: t.shortcutsKeyFind },
     { keys: "Esc", what: t.shortcutsKeyEscape },
   ];
   return { goToNewOrder, goToShelves, rows: rows.filter((row) => row !== false) };
