@@ -15,6 +15,8 @@ export interface DesignSources extends GarmentAnswers {
   readonly previous?: GarmentDesignFields | undefined;
 }
 
+type Answered = GarmentAnswers & Pick<DesignSources, "previous">;
+
 /** Returns what is frozen with a garment, or `null` when no set applies or it draws nothing. */
 export function resolveGarmentDesign(sources: DesignSources): GarmentDesignFields | null {
   const resolution = resolveGarment(sources);
@@ -27,7 +29,7 @@ export function resolveGarment(sources: DesignSources): TappeSetResolution | und
   const { previous } = sources;
   const { set } = chooseGarmentSet(sources);
   const tiles = previous ? withFrozenTiles(sources.tiles, previous) : sources.tiles;
-  return set && resolveTappeSet({ ...sources, set, tiles });
+  return set && resolveTappeSet({ ...withDeletedQuestions(sources, set), set, tiles });
 }
 
 /**
@@ -38,9 +40,11 @@ export function candidateTileIds(
   sources: Omit<DesignSources, "tiles">,
   library: readonly Pick<TileDocument, "id" | "code">[],
 ): string[] {
-  const { groupBindings = [], codeAliases = [] } = chooseGarmentSet(sources).set ?? {};
-  const questions = groupBindings.flatMap(({ fieldId }) => questionById(sources, fieldId) ?? []);
-  const typed = new Set(questions.flatMap((question) => typedCode(question, sources) ?? []).map(foldCode));
+  const { set } = chooseGarmentSet(sources);
+  const { groupBindings = [], codeAliases = [] } = set ?? {};
+  const answers = set ? withDeletedQuestions(sources, set) : sources;
+  const questions = groupBindings.flatMap(({ fieldId }) => questionById(answers, fieldId) ?? []);
+  const typed = new Set(questions.flatMap((question) => typedCode(question, answers) ?? []).map(foldCode));
   // A code may be followed by the letter of a variant.
   const couldMatch = ({ code }: { readonly code: string }) =>
     typed.has(foldCode(code)) || typed.has(foldCode(code).replace(/[a-z]$/, ""));
@@ -62,6 +66,42 @@ export function chooseGarmentSet({ previous, ...sources }: Omit<DesignSources, "
   const asksForAnother = set && source === "question" && !sameDesignName(set.name, previous.setName);
   const own = sources.sets.find(({ id }) => id === previous.setId);
   return asksForAnother || !own || own === set ? choice : { ...choice, set: own, source: "memory" };
+}
+
+/**
+ * Adds the questions and options that the garment has answers to and that were deleted since the order. Without them, a
+ * later change of one size would remove the strips of those answers.
+ */
+function withDeletedQuestions({ fields, options, entries, previous }: Answered, set: TappeSet): GarmentAnswers {
+  if (previous?.setId !== set.id) return { fields, options, entries };
+  const deletedFields = entries.filter(({ fieldId }) => !fields.some(({ id }) => id === fieldId));
+  const deletedOptions = entries.flatMap(({ fieldId, selectedOptions = [] }) =>
+    selectedOptions
+      .filter(({ optionId }) => !options.some(({ id }) => id === optionId))
+      .map(({ optionId }) => ({ id: optionId, label: frozenAnswer(previous, set, fieldId).code })),
+  );
+  return {
+    entries,
+    options: [...options, ...deletedOptions],
+    fields: [
+      ...fields,
+      ...deletedFields.map(({ fieldId, numberValue, selectedOptions }) => ({
+        id: fieldId,
+        inputType:
+          numberValue !== undefined ? ("NUMBER" as const) : selectedOptions ? ("SELECT" as const) : ("TEXT" as const),
+        imageLibrary: frozenAnswer(previous, set, fieldId).library,
+        active: false,
+      })),
+    ],
+  };
+}
+
+/** Returns the code that the answer gave, and the library that its tile was found in. */
+function frozenAnswer({ codes, state, tiles }: GarmentDesignFields, { groupBindings }: TappeSet, fieldId: string) {
+  const groupIds = groupBindings.filter((binding) => binding.fieldId === fieldId).map(({ groupId }) => groupId);
+  const { groupId, code = "" } = codes.find((entry) => groupIds.includes(entry.groupId)) ?? {};
+  const tileId = state.groupAssignments.find((assignment) => assignment.groupId === groupId)?.tileId;
+  return { code, library: tiles.find(({ id }) => id === tileId)?.library };
 }
 
 /** The garment's retired tiles come first, so that they win over a newer tile with the same code. */

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { resolveGarmentDesign } from "#pattern/design/capture.ts";
+import { candidateTileIds, resolveGarmentDesign } from "#pattern/design/capture.ts";
 import { resolveOrderedGarment } from "#pattern/design/ordered-garment.ts";
 import { answering, asked, aSet, aTile, fixed } from "#pattern/testing/documents.ts";
 
@@ -36,4 +36,32 @@ test("a code that found no strip when the order was taken is still named, althou
     state: { groupAssignments: { "ring-1": null } },
     missingCodes: ["40"],
   });
+});
+
+test("a garment keeps the strips and sizes of questions and options that were deleted since the order", () => {
+  const answers = { edge: ["7"], sleeve: "12", size: 5, cuff: 20 };
+  const library = [...tiles, aTile("laces 7", { code: "7", library: "laces" })];
+  const set = aSet({
+    isDefault: true,
+    groupBindings: [asked("ring-1", "edge"), asked("ring-2", "sleeve")],
+    paramBindings: [
+      { paramKey: "wajab", fieldId: "size" },
+      { paramKey: "margin", fieldId: "cuff" },
+    ],
+  });
+  const taken = answering(answers, { imageLibrary: "laces" });
+  const previous = resolveGarmentDesign({ ...taken, sets: [set], tiles: library }) ?? undefined;
+  expect(previous?.tiles.map(({ id }) => id)).toEqual(["laces 7", "12"]);
+
+  const changed = { ...answers, cuff: 30 };
+  const wanted = resolveGarmentDesign({
+    ...answering(changed, { imageLibrary: "laces" }),
+    sets: [set],
+    tiles: library,
+  });
+  for (const fields of [taken.fields, taken.fields.filter(({ id }) => id === "cuff")]) {
+    const today = { ...taken, entries: answering(changed).entries, fields, options: [], sets: [set], previous };
+    const ids = candidateTileIds(today, library);
+    expect(resolveGarmentDesign({ ...today, tiles: library.filter(({ id }) => ids.includes(id)) })).toEqual(wanted);
+  }
 });
