@@ -43,11 +43,18 @@ function write(level: LogLevel, scope: string, message: string, detail?: LogDeta
 function appendToFile(line: string): void {
   try {
     const bytes = Buffer.byteLength(line);
-    if (fileBytes + bytes > MAX_FILE_BYTES) {
-      renameSync(logFilePath(), join(logDirectory(), "till.old.log"));
-      fileBytes = 0;
-    }
+    if (fileBytes + bytes > MAX_FILE_BYTES) startNewFile();
     appendFileSync(logFilePath(), line);
     fileBytes += bytes;
   } catch {}
+}
+
+/** Windows cannot rename a file that somebody is reading. The log then grows to twice its size before lines are lost. */
+function startNewFile(): void {
+  try {
+    renameSync(logFilePath(), join(logDirectory(), "till.old.log"));
+    fileBytes = 0;
+  } catch (error) {
+    if (fileBytes > 2 * MAX_FILE_BYTES) throw error;
+  }
 }

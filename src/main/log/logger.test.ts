@@ -1,0 +1,22 @@
+import { mkdirSync, mkdtempSync, readFileSync, rmdirSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { configureLog, logFilePath, logger } from "#main/log/logger.ts";
+
+test("a full log starts a new file, and while it cannot, it still takes lines", () => {
+  const folder = mkdtempSync(join(tmpdir(), "till-log-"));
+  const old = join(folder, "till.old.log");
+  writeFileSync(join(folder, "till.log"), "x".repeat(5 * 1024 * 1024));
+  configureLog({ folder, lowestLevel: "info" });
+
+  // In the way of the renamed file.
+  mkdirSync(old);
+  logger.info("app", "first");
+  expect(readFileSync(logFilePath(), "utf8")).toMatch(/ \[app\] first\n$/);
+
+  rmdirSync(old);
+  logger.info("app", "second");
+  expect(readFileSync(logFilePath(), "utf8")).toMatch(/^\S+ INFO  \[app\] second\n$/);
+  expect(readFileSync(old, "utf8")).toMatch(/ first\n$/);
+});
