@@ -49,6 +49,8 @@ export const CONTRACT: readonly { readonly name: string; readonly run: (stage: S
       answerWith(() => Promise.reject(new Error("no such order")));
       const refusal = await page.run(`return korvanest.invoke("app:get-info", 1).catch((error) => error.message)`);
       assert.match(String(refusal), /no such order/);
+      answerWith(async () => () => {});
+      assert.equal(await page.run(`return korvanest.invoke("app:get-info").catch(() => "refused")`), "refused");
     },
   },
   {

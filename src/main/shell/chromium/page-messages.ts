@@ -49,18 +49,20 @@ export function createPageMessages(options: PageMessagesOptions): PageMessages {
       onNotice(message);
       return;
     }
-    const payload = await read(message.body);
-    const frameUrl = options.addressOf(contexts.get(context) ?? "");
-    const sender: MessageSender = { ...options.sender(), frameUrl };
+    const sender = (): MessageSender => ({
+      ...options.sender(),
+      frameUrl: options.addressOf(contexts.get(context) ?? ""),
+    });
     if (message.type === "send") {
-      messages.dispatch(message.channel, sender, payload);
+      const payload = await read(message.body);
+      messages.dispatch(message.channel, sender(), payload);
       return;
     }
-    const { id, channel } = message;
-    const answer = await messages.answer(channel, sender, payload).then(
-      (value): ToPage => ({ type: "answer", id, body: write(value) }),
-      (error: unknown): ToPage => ({ type: "failure", id, message: messageOf(error) }),
-    );
+    const { id, channel, body } = message;
+    const answer = await read(body)
+      .then((request) => messages.answer(channel, sender(), request))
+      .then((value): ToPage => ({ type: "answer", id, body: write(value) }))
+      .catch((error: unknown): ToPage => ({ type: "failure", id, message: messageOf(error) }));
     post(answer, context);
   }
 

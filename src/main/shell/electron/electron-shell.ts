@@ -142,6 +142,8 @@ export function createElectronShell(options: ElectronShellOptions): Shell {
           ...(title === undefined ? {} : { title }),
           defaultPath,
           filters: filters.map(({ name, extensions }) => ({ name, extensions: [...extensions] })),
+          // Windows and macOS always ask before they overwrite a file.
+          properties: ["createDirectory", "showOverwriteConfirmation"],
         };
         const parent = nativeWindow(window);
         const answer = await (parent ? dialog.showSaveDialog(parent, wanted) : dialog.showSaveDialog(wanted));
