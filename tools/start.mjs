@@ -13,6 +13,8 @@ import { installPackages, prepareBrowser } from "./prepare.mjs";
 import { ROOT } from "./root.mjs";
 
 const OWN_OPTIONS = ["--dev", "--electron", "--log"];
+/** The till ends with this code when it wants to start again, as it does to restore a snapshot. */
+const RESTART_CODE = 75;
 const args = process.argv.slice(2);
 const { values: options } = parseArgs({
   args,
@@ -40,23 +42,36 @@ const appData = join(shopFolder, options.electron ? "electron" : "chromium");
 mkdirSync(appData, { recursive: true });
 
 // Extra browser options, for tests and screenshots: TILL_SHELL='{"debuggingPort":9222}' npm start
-const shell = { ...program.shell, appData, devServerUrl, ...JSON.parse(process.env.TILL_SHELL ?? "{}") };
-const till = spawn(program.command, program.args, {
-  stdio: ["ignore", options.log ? "inherit" : "ignore", "inherit"],
-  env: { ...process.env, KORVANEST_DEV_SERVER_ORIGIN: origin, TILL_SHELL: JSON.stringify(shell) },
-});
+const shell = {
+  ...program.shell,
+  appData,
+  devServerUrl,
+  restartCode: RESTART_CODE,
+  ...JSON.parse(process.env.TILL_SHELL ?? "{}"),
+};
+let till = startTill();
 if (!hasScreen()) console.log("There is no display: the till runs without a window.");
 console.log(`Data and log  ${shell.appData}`);
 office.stdout.on("data", (text) => process.stdout.write(text));
 process.stdout.write(greeting);
 
 for (const signal of ["SIGINT", "SIGTERM"]) process.on(signal, () => till.kill(signal));
-till.on("exit", (code) => process.exit(code ?? 0));
 // Stops both child processes however this one exits. The development server exits on signals by itself.
 process.on("exit", () => {
   till.kill();
   office.kill();
 });
+
+function startTill() {
+  const started = spawn(program.command, program.args, {
+    stdio: ["ignore", options.log ? "inherit" : "ignore", "inherit"],
+    env: { ...process.env, KORVANEST_DEV_SERVER_ORIGIN: origin, TILL_SHELL: JSON.stringify(shell) },
+  });
+  return started.on("exit", (code) => {
+    if (code === RESTART_CODE) till = startTill();
+    else process.exit(code ?? 0);
+  });
+}
 
 async function chromiumProgram() {
   const script = join(ROOT, "build", "till-chromium.mjs");

@@ -12,6 +12,7 @@ interface AppOptions extends Pick<ShellApp, "version" | "isPackaged" | "programF
   /** Starts and stops the browser behind the windows. */
   start(): Promise<void>;
   stop(): Promise<void>;
+  readonly restart: (() => void) | undefined;
   exit(): void;
   hasWindow(): boolean;
 }
@@ -52,7 +53,7 @@ export function createApp(options: AppOptions): App {
     await options.stop();
     for (const signal of END_SIGNALS) process.off(signal, quit);
     lock?.release();
-    if (startsAgain) startProcessAgain();
+    if (startsAgain) (options.restart ?? startProcessAgain)();
     options.exit();
   }
 

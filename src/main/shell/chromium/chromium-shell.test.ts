@@ -183,6 +183,15 @@ test("a till starts again when asked, also after it was killed", { timeout: 60_0
   third.kill("SIGKILL");
 });
 
+test("a till with a supervisor leaves starting again to it", async () => {
+  const restart = vi.fn<() => void>();
+  const till = await start({ restart });
+  till.shell.app.relaunch();
+  till.shell.app.quit();
+  await till.ended;
+  expect(restart).toHaveBeenCalledOnce();
+});
+
 const job = join(folder, "job");
 const readJob = () => {
   const [, width, height] = /MediaBox \[0 0 ([\d.]+) ([\d.]+)\]/.exec(readFileSync(`${job}.pdf`, "latin1")) ?? [];

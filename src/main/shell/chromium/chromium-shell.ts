@@ -41,6 +41,8 @@ export interface ChromiumShellOptions {
   readonly preload?: string;
   /** Replaces the user in dialogs, for tests. */
   readonly showDialog?: ShowDialog;
+  /** Has the program started again when this process ends. By default the process starts it. */
+  readonly restart?: () => void;
   /** Ends the process. */
   readonly exit?: () => void;
 }
@@ -75,6 +77,7 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
     async stop() {
       await Promise.all([...browsers.values()].map((browser) => browser.stop()));
     },
+    restart: options.restart,
     exit: options.exit ?? (() => process.exit(0)),
     hasWindow: () => windows.size > 0,
   });

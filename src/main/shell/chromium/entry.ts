@@ -7,15 +7,20 @@ import { createChromiumShell, type ChromiumShellOptions } from "#main/shell/chro
 import { version } from "../../../../package.json";
 
 /** The entry point of a working copy, which runs on an installed browser. The tools pass options in `TILL_SHELL`. */
-const { answerFile, ...options } = JSON.parse(process.env["TILL_SHELL"] ?? "{}") as Partial<ChromiumShellOptions> & {
+const { answerFile, restartCode, ...options } = JSON.parse(
+  process.env["TILL_SHELL"] ?? "{}",
+) as Partial<ChromiumShellOptions> & {
   /** For tests: every dialog returns this file's content, or is cancelled if the file does not exist. */
   readonly answerFile?: string;
+  /** The parent process starts the till again when it ends with this code. */
+  readonly restartCode?: number;
 };
 const shell = await createChromiumShell({
   version,
   isPackaged: false,
   programFolder: dirname(fileURLToPath(import.meta.url)),
   ...options,
+  ...(restartCode !== undefined && { restart: () => process.exit(restartCode) }),
   ...(answerFile !== undefined && { showDialog: () => readFile(answerFile, "utf8").catch(() => null) }),
 });
 await runHost(shell, options.devServerUrl ? { devServerUrl: options.devServerUrl } : {});
