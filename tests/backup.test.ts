@@ -157,7 +157,9 @@ test("a power cut at any moment leaves all the old data or all the new", { timeo
 
     await desk.prepareRestore(file);
     await desk.press(t.restoreGo);
-    expect(await cutPowerWithin(restoreMs, "restore")).toBeOneOf([old, backedUp]);
+    // A restore keeps the till's own device document.
+    const restored = { ...backedUp, devices: expect.any(String) };
+    expect(await cutPowerWithin(restoreMs, "restore")).toBeOneOf([old, restored]);
 
     old = await workOn();
     await till.quit();

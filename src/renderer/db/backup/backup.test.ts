@@ -92,6 +92,23 @@ test("a restore keeps this till's own device document, where the backup is older
   expect([await devices.get("this till"), await devices.get("another")]).toEqual([own, undefined]);
 });
 
+test("a restore never sets this till's numbers back", async () => {
+  const { text } = await dumpOf(await filledTill());
+  const counted = (orders: number, payments: number) =>
+    documentFor("devices", { id: "T1", lastIssuedOrderNumber: orders, lastIssuedPaymentNumber: payments });
+  const older = text.replace(/"lastIssuedOrderNumber":\d+/, '"lastIssuedOrderNumber":40');
+  const live = await openDatabase();
+  await live.devices.restore([counted(50, 7)]);
+  await restoreTerminal(live, inPieces(older), { ...OPTIONS, deviceId: "T1" });
+  const again = await openDatabase();
+  expect(await again.devices.get("T1")).toMatchObject({ lastIssuedOrderNumber: 50, lastIssuedPaymentNumber: 7 });
+
+  await again.devices.restore([counted(30, 8)]);
+  await restoreTerminal(again, inPieces(older), { ...OPTIONS, deviceId: "T1" });
+  const { devices } = await openDatabase();
+  expect(await devices.get("T1")).toMatchObject({ lastIssuedOrderNumber: 40, lastIssuedPaymentNumber: 8 });
+});
+
 test.each<[string, (text: string) => string, string]>([
   ["is cut short", (text) => text.slice(0, -1), "incomplete or damaged"],
   ["is JSON but no dump", () => "{}", "incomplete or damaged"],

@@ -1,4 +1,5 @@
 import { type CollectionDump, readDump } from "#shared/backup/dump.ts";
+import { DEVICE_COUNTER_NAMES } from "#shared/device-counters.ts";
 import { appError } from "#shared/errors.ts";
 import type { AnyCollectionName } from "#shared/registry/schemas.ts";
 import { replaceStorage } from "#ui/db/open/live-storage.ts";
@@ -37,11 +38,14 @@ export async function restoreTerminal(
 
 /**
  * A new computer may have been paired after the backup was written, and cannot take orders without its device document.
+ * One that was set up again is the same device, but has no record of the numbers it issued after the backup.
  */
 async function keepOwnDevice(live: TillDatabase, target: TillDatabase, deviceId: string): Promise<void> {
-  if (await target.devices.get(deviceId)) return;
   const device = await live.devices.get(deviceId);
-  if (device) await target.devices.restore([device]);
+  if (!device) return;
+  const restored = await target.devices.get(deviceId);
+  const counters = DEVICE_COUNTER_NAMES.map((name) => [name, Math.max(device[name], restored?.[name] ?? 0)]);
+  await target.devices.restore([{ ...device, ...Object.fromEntries(counters) }]);
 }
 
 /** The progress of one collection. */
