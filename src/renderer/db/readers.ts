@@ -1,4 +1,3 @@
-import { map } from "rxjs";
 import type { UserCredential } from "#shared/collections/user-credential/user-credential.schema.ts";
 import { PLATFORM_SETTINGS_ID } from "#shared/constants/platform.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
@@ -22,6 +21,3 @@ export const findStore$ = (database: TillDatabase, id: string) => database.store
 export const findBrand$ = (database: TillDatabase, id: string) => database.brands.get$(id);
 
 export const findPlatformSettings$ = (database: TillDatabase) => database.platform_settings.get$(PLATFORM_SETTINGS_ID);
-
-export const findBrandLanguage$ = (database: TillDatabase, id: string) =>
-  findBrand$(database, id).pipe(map((brand) => brand?.defaultLanguageCode));

@@ -5,7 +5,12 @@ import { cn } from "#ui/components/cn.ts";
 import { Field } from "#ui/components/Field.tsx";
 import { Input } from "#ui/components/Input.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
-import { SEARCH_SHORTCUT, useSearchShortcut } from "#ui/components/search-shortcut.tsx";
+import {
+  SEARCH_HINT_PADDING,
+  SEARCH_SHORTCUT,
+  SearchShortcutHint,
+  useSearchShortcut,
+} from "#ui/components/search-shortcut.tsx";
 import { priceOf } from "#ui/db/catalogue/goods-catalogue.ts";
 import { gridStep } from "#ui/features/goods/goods-grid.ts";
 import { QuantityText } from "#ui/features/goods/QuantityText.tsx";
@@ -150,14 +155,18 @@ export function OtherProducts(props: OptionsProps) {
   return (
     <>
       <Field label={t.retOtherProducts}>
-        <Input
-          ref={box}
-          aria-keyshortcuts={SEARCH_SHORTCUT.ariaKeyShortcuts}
-          autoComplete="off"
-          placeholder={t.retPickSearch}
-          value={search}
-          onValueChange={setSearch}
-        />
+        <div className="relative">
+          <Input
+            ref={box}
+            aria-keyshortcuts={SEARCH_SHORTCUT.ariaKeyShortcuts}
+            autoComplete="off"
+            placeholder={t.retPickSearch}
+            className={search === "" ? SEARCH_HINT_PADDING : undefined}
+            value={search}
+            onValueChange={setSearch}
+          />
+          <SearchShortcutHint visible={search === ""} />
+        </div>
       </Field>
       {search.trim() && pieces.length === 0 && <p className="text-muted-foreground">{t.retPickNoMatch}</p>}
       <ul aria-label={t.retOtherProducts} className="grid gap-tight empty:hidden">
