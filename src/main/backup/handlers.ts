@@ -29,6 +29,8 @@ export function backupHandlers(backups: Backups, relaunchTerminal: () => void): 
 
     "backup:restore-snapshot": async ({ id }) => {
       await snapshots.queueSnapshotRestore(id);
+      // Quitting would wait minutes for a running backup, and the orders taken meanwhile would be replaced.
+      await writer.cancel(undefined, "The backup was stopped to restore a snapshot.");
       relaunchTerminal();
     },
     "backup:delete-snapshot": ({ id }) => stateAfter(snapshots.deleteSnapshot(id)),

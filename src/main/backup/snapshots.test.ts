@@ -7,7 +7,7 @@ afterEach(() => void vi.useRealTimers());
 
 /** A terminal whose database is one file that holds a word. */
 function createTerminal() {
-  const { userData, invoke, relaunch } = startBackupHost();
+  const { userData, invoke, relaunch, setUp, backups } = startBackupHost();
   const at = (...parts: string[]) => join(userData, ...parts);
   function put(folder: string, word: string): void {
     mkdirSync(at(folder, "store"), { recursive: true });
@@ -20,6 +20,8 @@ function createTerminal() {
     put,
     invoke,
     relaunch,
+    setUp,
+    whenIdle: backups.writer.whenIdle,
     list,
     store: (word: string) => put("session/IndexedDB", word),
     stored: () => wordIn("session/IndexedDB"),
@@ -78,6 +80,16 @@ test("a restore keeps the replaced database, so that it can be undone", async ()
   await invoke("backup:restore-snapshot", { id: (await list())[0]?.id ?? "" });
   await start("03T12:05");
   expect(stored()).toBe("twelve unsent orders");
+});
+
+test("a restore stops a running backup, because the till would go on selling while it waits", async () => {
+  const { invoke, relaunch, setUp, whenIdle, id } = await terminalWithSnapshot();
+  await setUp();
+  await invoke("backup:begin");
+  await invoke("backup:restore-snapshot", { id });
+  expect((await invoke("backup:get-state")).lastBackup?.ok).toBe(false);
+  await whenIdle();
+  expect(relaunch).toHaveBeenCalledOnce();
 });
 
 test.each(["is deleted", "cannot be copied"])("a queued snapshot that %s leaves the database alone", async (fate) => {
