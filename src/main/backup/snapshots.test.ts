@@ -120,3 +120,11 @@ test.each([
   expect(await kept()).toEqual(snapshots);
   expect(readdirSync(at("snapshots"))).toHaveLength(snapshots.length);
 });
+
+test("a restore that was cut off is reported once, at the next start", async () => {
+  const { start, put } = createTerminal();
+  put("session/IndexedDB", "old");
+  put("session/IndexedDB.incoming", "ne");
+  expect(await start("02T09:00")).toEqual({ hasRestoreFailed: true });
+  expect(await start("02T09:05")).toEqual({ hasRestoreFailed: false });
+});

@@ -151,6 +151,8 @@ export function createSnapshots({ settings, record, userData, sessionData, appVe
 
   async function finishInterruptedSwap(): Promise<void> {
     if (await exists(aside)) await ((await hasContent(databaseDirectory)) ? keepAsideAsSnapshot() : putAsideBack());
+    // Left by a restore that failed or was cut off, which is not tried again.
+    if (await exists(incoming)) hasRestoreFailed = true;
     await removeFolder(incoming);
   }
 
