@@ -54,6 +54,14 @@ test.each<[string, CollectionName, Fields, Fields, Fields | undefined, Fields]>(
     { address: "gone" },
   ],
   [
+    "a phone's search key stays with it, though only the losing side changed the key",
+    "customers",
+    { phone: "0912 348", phoneNormalized: "0912348" },
+    { phone: "0935", phoneNormalized: "0935" },
+    { phone: "0912348", phoneNormalized: "0912348" },
+    { phone: "0912 348", phoneNormalized: "0912348" },
+  ],
+  [
     "histories are joined, head office's entries first",
     "order_details",
     { trials: [{ id: 1 }, { id: 3 }] },

@@ -4,8 +4,14 @@ import { frozenMasterWins } from "#shared/rules/frozen-merge.ts";
 import { isAtOrAfter } from "#shared/utils/instants.ts";
 import { mergeQuotes } from "#ui/db/merge/amendments.ts";
 import { higherOf, mergeFieldwise, unionAppendOnly } from "#ui/db/merge/fields.ts";
-import { APPEND_ONLY_ARRAY_FIELDS, DEEP_MERGE_FIELDS, MONOTONIC_FIELDS } from "#ui/db/merge/policies.ts";
+import {
+  APPEND_ONLY_ARRAY_FIELDS,
+  COMPUTED_FIELDS,
+  DEEP_MERGE_FIELDS,
+  MONOTONIC_FIELDS,
+} from "#ui/db/merge/policies.ts";
 import { sameDocumentContent, type State } from "#ui/db/merge/state.ts";
+import { sameJson } from "#ui/db/store/plain.ts";
 
 type Fields = Readonly<Record<string, unknown>>;
 
@@ -28,6 +34,10 @@ export function mergeConflictingDocuments(
       ? { ...fork, ...master }
       : { ...master, ...fork };
 
+  for (const [field, source] of Object.entries(COMPUTED_FIELDS[collection] ?? {})) {
+    if (sameJson(master[source], fork[source])) continue;
+    setField(merged, field, (sameJson(merged[source], master[source]) ? master : fork)[field]);
+  }
   for (const field of APPEND_ONLY_ARRAY_FIELDS[collection] ?? []) {
     setField(merged, field, unionAppendOnly(master[field], fork[field]));
   }

@@ -15,6 +15,11 @@ export const APPEND_ONLY_ARRAY_FIELDS: Policy = {
   fiscal_invoices: ["attempts"],
 };
 
+/** Fields that are computed from another field, and so are taken from the side that it comes from. */
+export const COMPUTED_FIELDS: Readonly<Partial<Record<CollectionName, Readonly<Record<string, string>>>>> = {
+  customers: { nameTokens: "name", phoneNormalized: "phone" },
+};
+
 /** Objects that are merged member by member. Any other object is merged as one value. */
 export const DEEP_MERGE_FIELDS: Policy = {
   stores: ["address"],
