@@ -13,7 +13,12 @@ import {
   useSearchShortcut,
 } from "#ui/components/search-shortcut.tsx";
 import { SEARCH_DEBOUNCE_MS } from "#ui/constants/search.ts";
-import { CUSTOMER_SEARCH_LIMIT, type CustomerMatch, customerSearch$ } from "#ui/db/customers/search.ts";
+import {
+  CUSTOMER_SEARCH_LIMIT,
+  type CustomerMatch,
+  customerSearch$,
+  isPhoneLikeTerm,
+} from "#ui/db/customers/search.ts";
 import { customerStanding$ } from "#ui/db/customers/standing.ts";
 import { CustomerNumber } from "#ui/features/customers/CustomerNumber.tsx";
 import { QuickRegistration } from "#ui/features/customers/QuickRegistration.tsx";
@@ -116,7 +121,9 @@ export function CustomerPicker(props: CustomerPickerProps) {
         )}
         {found && found.length > 0 && <FoundCustomers {...props} found={found} />}
         {found?.length === CUSTOMER_SEARCH_LIMIT && (
-          <p className="text-xs text-muted-foreground">{t.customerSearchTruncated}</p>
+          <p className="text-xs text-muted-foreground">
+            {isPhoneLikeTerm(wanted) ? t.customerSearchTruncated : t.customerSearchTruncatedName}
+          </p>
         )}
       </div>
     </div>
