@@ -35,6 +35,7 @@ const print = (document: object, count = 1) => ({
 test.each<[string, InvokeChannel, unknown]>([
   ["the first page has no checkpoint", "sync:pull", { collection: "brands", checkpoint: null, limit: 100 }],
   ["the server's largest batch", "sync:push", { collection: "orders", rows: rows(100) }],
+  ["a passphrase that the dialog takes", "backup:set-passphrase", { passphrase: "needle+thread🧵" }],
   ["an old backup's short passphrase", "backup:read", { id: "0123456789abcdef", passphrase: "x" }],
   ["a paper of each garment and the receipt", "print:document", print(receipt, 501)],
   ["null forgets a printer", "print:set-routing", { documentType: "customer_receipt", deviceName: null }],
@@ -52,6 +53,7 @@ test.each<[InvokeChannel, unknown, string]>([
   ["sync:push", { collection: "orders", rows: rows(101) }, "rows: "],
   ["sync:push", { collection: "orders", rows: [{ newDocumentState: [] }] }, "rows.0.newDocumentState: "],
   ["library:codes", { library: "../photos" }, "library: "],
+  ["backup:set-passphrase", { passphrase: "needle & thread".slice(1) }, "passphrase: "],
   ["backup:set-schedule", { enabled: true, times: ["24:00"] }, "times.0: "],
   ["backup:restore-snapshot", { id: "../2026-01-01T00-00-00-000Z" }, "id: "],
   ["print:document", print(receipt, 502), "job.documents: "],

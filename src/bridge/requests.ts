@@ -140,7 +140,8 @@ export const REQUEST_SCHEMAS = {
   "backup:get-state": IGNORED,
   "backup:choose-folder": IGNORED,
   "backup:choose-file": IGNORED,
-  "backup:set-passphrase": z.object({ passphrase: z.string().min(15).max(256) }),
+  // Counted as the dialog counts: the library's own `min` takes an emoji for one character, not two.
+  "backup:set-passphrase": z.object({ passphrase: givenPassphrase.refine(({ length }) => length >= 15) }),
   "backup:begin": IGNORED,
   "backup:append": z.object({ transferId: hostId, bytes: z.instanceof(Uint8Array) }),
   "backup:write": z.object({
