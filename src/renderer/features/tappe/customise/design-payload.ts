@@ -1,4 +1,5 @@
 import { listsFromState, paramsOf } from "#pattern/design/stored-state.ts";
+import { sizedParams } from "#pattern/template/sizing.ts";
 import type { SetState } from "#shared/business/tappe/set-state.ts";
 import { type GroupBinding, liveGroupBindings } from "#shared/business/tappe/sets.ts";
 import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
@@ -36,8 +37,11 @@ export const payloadOfSet = (set: TappeSet): DesignPayload =>
 export function payloadOfEdit(set: TappeSet, opened: SetState, state: SetState, links: TillLinks): DesignPayload {
   const lists = listsFromState(state);
   const own = paramsOf(set);
+  // Resizing the whole set sets also those sizes that are the same as before, such as one at its minimum.
+  const { wajab } = state.params;
+  const resized = wajab === undefined || wajab === opened.params.wajab ? {} : sizedParams(wajab);
   const params = lists.params.flatMap(({ key, value }) => {
-    const saved = value === opened.params[key] ? own[key] : value;
+    const saved = value === opened.params[key] && value !== resized[key] ? own[key] : value;
     return saved === undefined ? [] : [{ key, value: saved }];
   });
   // The builder fills in export options where a design has none.
