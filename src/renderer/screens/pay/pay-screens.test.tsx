@@ -214,6 +214,22 @@ test("the pay dialog blocks an amount above the balance, and stays open when ano
   expect(button(`${WORDS.payoutVoid} `)).toBeUndefined();
 });
 
+test("only a user who may open an artisan's record is given links to it", async () => {
+  const office = await openPayOffice();
+  await office.work(500);
+  for (const [without, links] of [
+    ["work.assign", 0],
+    ["designer_payment.void", 1],
+  ] as const) {
+    const remove = show(<PayoutsScreen />, office, office.user, without);
+    await press(fill(WORDS.staffPayName, { name: "Zahra" }));
+    await shows(WORDS.payoutDialogConfirm);
+    expect(all(`${BALANCES} a`)).toHaveLength(links);
+    expect(text().includes(WORDS.payoutDialogSeeWork)).toBe(links > 0);
+    remove();
+  }
+});
+
 test("a payout that is being written can be neither dismissed nor sent again, and a slow one says so", async () => {
   const office = await openPayOffice();
   await office.work(500);

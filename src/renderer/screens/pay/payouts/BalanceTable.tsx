@@ -9,6 +9,7 @@ import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { TableCell, TableHead, TableRow } from "#ui/components/Table.tsx";
 import { LinkedRow, ROW_LINK } from "#ui/features/workshop/lane-pieces.tsx";
+import { isOpenTo, useRouteAccess } from "#ui/routes/navigation.ts";
 import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
 import { PayTable } from "#ui/screens/pay/PayTable.tsx";
 import { Amount } from "#ui/screens/pay/pieces.tsx";
@@ -38,6 +39,7 @@ interface LeaveProps {
 
 interface BalanceRowProps extends LeaveProps, Pick<BalanceTableProps, "isStated" | "ownId" | "onPay"> {
   readonly balance: PayoutBalance;
+  readonly mayOpenRecord: boolean;
 }
 
 const DETAIL = "text-right max-md:hidden";
@@ -45,6 +47,7 @@ const DETAIL_CELL = `${DETAIL} [&_[dir]]:font-text`;
 
 export function BalanceTable({ balances, paidElsewhere, mayMarkLeave, onMarkLeave, ...row }: BalanceTableProps) {
   const t = useStrings();
+  const mayOpenRecord = isOpenTo(ROUTES.artisan, useRouteAccess());
   const leaveOf = (user: User) => (mayMarkLeave(user) ? onMarkLeave : undefined);
   const heads = (
     <>
@@ -59,7 +62,13 @@ export function BalanceTable({ balances, paidElsewhere, mayMarkLeave, onMarkLeav
   return (
     <PayTable heads={heads}>
       {balances.map((balance) => (
-        <BalanceRow key={balance.user.id} balance={balance} onMarkLeave={leaveOf(balance.user)} {...row} />
+        <BalanceRow
+          key={balance.user.id}
+          balance={balance}
+          mayOpenRecord={mayOpenRecord}
+          onMarkLeave={leaveOf(balance.user)}
+          {...row}
+        />
       ))}
       {paidElsewhere.map(({ user }) => (
         <HeadOfficeRow key={user.id} user={user} onMarkLeave={leaveOf(user)} />
@@ -68,13 +77,14 @@ export function BalanceTable({ balances, paidElsewhere, mayMarkLeave, onMarkLeav
   );
 }
 
-const BalanceRow = memo(function BalanceRow({ balance, isStated, ownId, onPay, onMarkLeave }: BalanceRowProps) {
+const BalanceRow = memo(function BalanceRow(props: BalanceRowProps) {
+  const { balance, isStated, mayOpenRecord, ownId, onPay, onMarkLeave } = props;
   const t = useStrings();
   const { user, salaried } = balance;
   const figure = (money: Money | undefined) => <Amount money={isStated ? money : undefined} />;
   return (
     <LinkedRow>
-      <PersonCell user={user} isLinked={!isSalariedStaffRole(user.role)} />
+      <PersonCell user={user} isLinked={mayOpenRecord && !isSalariedStaffRole(user.role)} />
       <TableCell className={DETAIL_CELL}>{figure(balance.commissionEarned)}</TableCell>
       <TableCell className={DETAIL_CELL}>{figure(salaried ? balance.salaryAccrued : undefined)}</TableCell>
       <TableCell className={DETAIL_CELL}>{figure(balance.paidOut)}</TableCell>

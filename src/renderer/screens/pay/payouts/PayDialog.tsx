@@ -22,6 +22,7 @@ import type { PayoutInput } from "#ui/db/pay/pay-out.ts";
 import { Row, Rows } from "#ui/features/payments/Row.tsx";
 import { METHOD_ORDER } from "#ui/features/payments/tender-rows.ts";
 import { METHOD_ICON } from "#ui/features/payments/Tenders.tsx";
+import { isOpenTo, useRouteAccess } from "#ui/routes/navigation.ts";
 import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
 import { AmountDialog, type WritingDialog } from "#ui/screens/pay/dialog-frames.tsx";
 import { Count, Problem } from "#ui/screens/pay/pieces.tsx";
@@ -38,6 +39,7 @@ interface PayDialogProps extends WritingDialog<PayoutInput> {
 
 export function PayDialog({ desk: { brand, context, today }, balance, onConfirm, ...dialog }: PayDialogProps) {
   const t = useStrings();
+  const mayOpenRecord = isOpenTo(ROUTES.artisan, useRouteAccess());
   const { currencyCode, storeId, zone } = context;
   const { user, owed } = balance;
   const [clientDesignerPaymentId] = useState(newClientId);
@@ -92,7 +94,7 @@ export function PayDialog({ desk: { brand, context, today }, balance, onConfirm,
       {!isCounterStaff && balance.setByHand > 0 && (
         <Caption>
           <Count value={balance.setByHand} /> {t.payoutDialogSetByHand}{" "}
-          <RecordLink designerId={user.id} label={t.payoutDialogSeeRecord} />
+          {mayOpenRecord && <RecordLink designerId={user.id} label={t.payoutDialogSeeRecord} />}
         </Caption>
       )}
       <div className="grid grid-cols-[auto_10rem_1fr] items-start gap-near">
@@ -139,7 +141,7 @@ export function PayDialog({ desk: { brand, context, today }, balance, onConfirm,
           />
         </Field>
       </div>
-      {!isCounterStaff && (
+      {!isCounterStaff && mayOpenRecord && (
         <Caption>
           <RecordLink designerId={user.id} label={t.payoutDialogSeeWork} />
         </Caption>
