@@ -34,6 +34,13 @@ test("the good tiles of a file are imported with progress, and skipped the secon
   expect(await importFile(() => {})).toEqual({ totals: { created: 0, updated: 0, skipped: 40, failed: 1 } });
 });
 
+// Closing the dialog does not stop an import, and the file can then be chosen again.
+test("the same file imported twice at once creates each tile once", async () => {
+  const [first, second] = await Promise.all([importFile(() => {}), importFile(() => {})]);
+  expect(first.totals).toEqual({ created: 40, updated: 0, skipped: 0, failed: 1 });
+  expect(second.totals).toEqual({ created: 0, updated: 0, skipped: 40, failed: 1 });
+});
+
 test("a refused batch ends the import with the totals so far", async () => {
   const outcome = await importFile((done) => {
     if (done > 0) database.close();

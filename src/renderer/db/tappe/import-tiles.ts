@@ -3,6 +3,7 @@ import type { TappeTile } from "#shared/collections/tappe-tile/tappe-tile.schema
 import type { TappeTileKind } from "#shared/constants/patterns.ts";
 import { toAppError } from "#shared/errors.ts";
 import { groupBy } from "#shared/utils/group-by.ts";
+import { createQueue } from "#shared/utils/queue.ts";
 import { isObject } from "#shared/utils/unknown-values.ts";
 import { createdBy, patchWithAudit } from "#ui/db/audit.ts";
 import { sameJson } from "#ui/db/store/plain.ts";
@@ -36,40 +37,49 @@ type TileImportResult = Readonly<Record<Outcome["status"], number>> & {
   readonly items: readonly TileImportItem[];
 };
 
+/** Two batches at once would each create the codes that neither found. */
+const inTurn = createQueue();
+
 /** Creates the tiles of new codes and redraws those of known ones. An item that fails never stops the others. */
 export const importTiles = (
   database: TillDatabase,
   userId: string,
   batch: TileImportBatch,
 ): Promise<TappeWriteResult<TileImportResult>> =>
-  runWrite("tile import", database, userId, async (scope) => {
-    const active = (await readTappeTilesOnce(database, scope.brandId)).filter((tile) => tile.active);
-    const holders = groupBy(active, tileKey);
-    const seen = new Set<string>();
+  inTurn(() => runWrite("tile import", database, userId, (scope) => importBatch(database, scope, batch)));
 
-    const importOne = async (candidate: object): Promise<Outcome> => {
-      const checked = checkTile(candidate);
-      if (checked.problem) {
-        const { field, constraint } = checked.problem;
-        return { status: "failed", reason: field === "document" ? constraint : `${field}: ${constraint}` };
-      }
-      const key = tileKey(checked.tile);
-      if (seen.has(key)) return { status: "failed", reason: "The same code appears twice in this file." };
-      seen.add(key);
-      return storeTile(database, scope, checked.tile, holders.get(key)?.[0]).catch(unsaved);
-    };
+async function importBatch(
+  database: TillDatabase,
+  scope: TappeWriteContext,
+  batch: TileImportBatch,
+): Promise<TileImportResult> {
+  const active = (await readTappeTilesOnce(database, scope.brandId)).filter((tile) => tile.active);
+  const holders = groupBy(active, tileKey);
+  const seen = new Set<string>();
 
-    const counts = { created: 0, updated: 0, skipped: 0, failed: 0 };
-    const items: TileImportItem[] = [];
-    for (const [index, raw] of batch.tiles.entries()) {
-      const candidate = candidateOf(raw, batch);
-      const outcome = await importOne(candidate);
-      counts[outcome.status]++;
-      items.push({ index, code: textOrNull(candidate.code), library: textOrNull(candidate.library), ...outcome });
+  const importOne = async (candidate: object): Promise<Outcome> => {
+    const checked = checkTile(candidate);
+    if (checked.problem) {
+      const { field, constraint } = checked.problem;
+      return { status: "failed", reason: field === "document" ? constraint : `${field}: ${constraint}` };
     }
-    log.info("tappe", "tiles imported locally", counts);
-    return { ...counts, items };
-  });
+    const key = tileKey(checked.tile);
+    if (seen.has(key)) return { status: "failed", reason: "The same code appears twice in this file." };
+    seen.add(key);
+    return storeTile(database, scope, checked.tile, holders.get(key)?.[0]).catch(unsaved);
+  };
+
+  const counts = { created: 0, updated: 0, skipped: 0, failed: 0 };
+  const items: TileImportItem[] = [];
+  for (const [index, raw] of batch.tiles.entries()) {
+    const candidate = candidateOf(raw, batch);
+    const outcome = await importOne(candidate);
+    counts[outcome.status]++;
+    items.push({ index, code: textOrNull(candidate.code), library: textOrNull(candidate.library), ...outcome });
+  }
+  log.info("tappe", "tiles imported locally", counts);
+  return { ...counts, items };
+}
 
 function candidateOf(raw: unknown, batch: TileImportBatch) {
   const item = isObject(raw) ? raw : {};
