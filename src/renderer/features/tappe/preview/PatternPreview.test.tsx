@@ -110,8 +110,13 @@ test("the customer's paper lists the codes that were drawn; a failed print is re
 test("the first design is created as the default and opens for customising; a refused last save is reported", async () => {
   const showError = vi.spyOn(toast, "error");
   show();
-  await press(WORDS.designCreate);
+  const create = await vi.waitUntil(() => button(WORDS.designCreate), WAIT);
+  act(() => {
+    create.click();
+    create.click();
+  });
   await untilLoaded(WORDS.tdUpToDate);
+  expect(showError).not.toHaveBeenCalled();
   const [created] = await database.tappe_sets.find({ selector: { brandId: "b" } }).exec();
   expect(created).toMatchObject({ name: WORDS.designBlankName, isDefault: true });
 

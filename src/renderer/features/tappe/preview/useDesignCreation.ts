@@ -1,3 +1,4 @@
+import { useRef } from "react";
 import { toast } from "sonner";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import type { TappeWriteCode } from "#ui/db/tappe/write-result.ts";
@@ -18,6 +19,7 @@ export function useDesignCreation(
   const t = useStrings();
   const { database } = useBoot();
   const userId = useTappeUserId();
+  const isCreatingFirst = useRef(false);
   if (!design?.canEditDesigns || !userId) return undefined;
   const { businessLine, activeSets, noDefaultSet } = design;
   const proposedName = () => uniqueDesignName(t.designBlankName, activeSets);
@@ -25,13 +27,17 @@ export function useDesignCreation(
     userId,
     proposedName,
     async createFirstDesign(): Promise<void> {
-      const created = await createBlankDesign(database, userId, {
-        name: proposedName(),
-        businessLine,
-        makeDefault: true,
-      });
-      if (created.ok) onCreated();
-      else toast.error(tappeWriteErrorText(t, created.code));
+      // The second click of a double click would be refused, as the name is taken by then.
+      if (isCreatingFirst.current) return;
+      isCreatingFirst.current = true;
+      const first = { name: proposedName(), businessLine, makeDefault: true };
+      const refusal = await createBlankDesign(database, userId, first).then(
+        (created) => (created.ok ? undefined : created.code),
+        () => "FAILED" as const,
+      );
+      isCreatingFirst.current = false;
+      if (refusal) toast.error(tappeWriteErrorText(t, refusal));
+      else onCreated();
     },
     async createNamedDesign(name: string): Promise<TappeWriteCode | undefined> {
       const created = await createBlankDesign(database, userId, { name, businessLine, makeDefault: noDefaultSet });
