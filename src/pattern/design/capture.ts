@@ -3,6 +3,7 @@ import type { TileDocument } from "#pattern/design/engine-tiles.ts";
 import { resolveTappeSet, type TappeSetResolution } from "#pattern/design/resolve.ts";
 import { chooseTappeSet, sameDesignName, type SetChoice } from "#pattern/design/set-choice.ts";
 import { garmentDesignFieldsFromSnapshot, snapshotFromResolution } from "#pattern/design/snapshot.ts";
+import { sameEntry } from "#shared/business/pricing/compose-garment.ts";
 import type { GarmentDesignFields } from "#shared/collections/garment-design/garment-design.schema.ts";
 import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
 
@@ -13,9 +14,9 @@ export interface DesignSources extends GarmentAnswers {
   readonly memoryChoiceId?: string | undefined;
   /** The newest revision of a garment that is already ordered. Its set and tiles stay usable although retired since. */
   readonly previous?: GarmentDesignFields | undefined;
+  /** The garment's answers before the amendment. */
+  readonly entriesBefore?: GarmentAnswers["entries"] | undefined;
 }
-
-type Answered = GarmentAnswers & Pick<DesignSources, "previous">;
 
 /** Returns what is frozen with a garment, or `null` when no set applies or it draws nothing. */
 export function resolveGarmentDesign(sources: DesignSources): GarmentDesignFields | null {
@@ -29,7 +30,7 @@ export function resolveGarment(sources: DesignSources): TappeSetResolution | und
   const { previous } = sources;
   const { set } = chooseGarmentSet(sources);
   const tiles = previous ? withFrozenTiles(sources.tiles, previous) : sources.tiles;
-  return set && resolveTappeSet({ ...withDeletedQuestions(sources, set), set, tiles });
+  return set && resolveTappeSet({ ...withFrozenAnswers(sources, set), set, tiles });
 }
 
 /**
@@ -42,7 +43,7 @@ export function candidateTileIds(
 ): string[] {
   const { set } = chooseGarmentSet(sources);
   const { groupBindings = [], codeAliases = [] } = set ?? {};
-  const answers = set ? withDeletedQuestions(sources, set) : sources;
+  const answers = set ? withFrozenAnswers(sources, set) : sources;
   const questions = groupBindings.flatMap(({ fieldId }) => questionById(answers, fieldId) ?? []);
   const typed = new Set(questions.flatMap((question) => typedCode(question, answers) ?? []).map(foldCode));
   // A code may be followed by the letter of a variant.
@@ -69,37 +70,43 @@ export function chooseGarmentSet({ previous, ...sources }: Omit<DesignSources, "
 }
 
 /**
- * Adds the questions and options that the garment has answers to and that were deleted since the order. Without them, a
- * later change of one size would remove the strips of those answers.
+ * Questions and options may have been deleted or renamed since the order. Answers that are still the same keep the strips
+ * and sizes that they gave, or recording one measurement would change the rest of the drawing.
  */
-function withDeletedQuestions({ fields, options, entries, previous }: Answered, set: TappeSet): GarmentAnswers {
+function withFrozenAnswers(sources: Omit<DesignSources, "tiles">, set: TappeSet): GarmentAnswers {
+  const { fields, options, entries, previous, entriesBefore = [] } = sources;
   if (previous?.setId !== set.id) return { fields, options, entries };
-  const deletedFields = entries.filter(({ fieldId }) => !fields.some(({ id }) => id === fieldId));
-  const deletedOptions = entries.flatMap(({ fieldId, selectedOptions = [] }) =>
-    selectedOptions
-      .filter(({ optionId }) => !options.some(({ id }) => id === optionId))
-      .map(({ optionId }) => ({ id: optionId, label: frozenAnswer(previous, set, fieldId).code })),
-  );
+  const frozen = entries
+    .filter((entry) => entriesBefore.some((before) => sameEntry(before, entry)))
+    .map((entry) => ({ ...entry, ...frozenAnswer(previous, set, entry.fieldId) }));
+  // Of two with the same id the first counts.
   return {
     entries,
-    options: [...options, ...deletedOptions],
+    options: [
+      ...frozen.flatMap(({ selectedOptions = [], code }) =>
+        code === undefined ? [] : selectedOptions.map(({ optionId }) => ({ id: optionId, label: code })),
+      ),
+      ...options,
+    ],
     fields: [
       ...fields,
-      ...deletedFields.map(({ fieldId, numberValue, selectedOptions }) => ({
-        id: fieldId,
-        inputType:
-          numberValue !== undefined ? ("NUMBER" as const) : selectedOptions ? ("SELECT" as const) : ("TEXT" as const),
-        imageLibrary: frozenAnswer(previous, set, fieldId).library,
-        active: false,
-      })),
+      ...frozen.map(
+        ({ fieldId, numberValue, selectedOptions, library }) =>
+          ({
+            id: fieldId,
+            inputType: numberValue !== undefined ? "NUMBER" : selectedOptions ? "SELECT" : "TEXT",
+            imageLibrary: library,
+            active: false,
+          }) as const,
+      ),
     ],
   };
 }
 
-/** Returns the code that the answer gave, and the library that its tile was found in. */
+/** Returns the code that the answer gave, and the library of the tile that it found. */
 function frozenAnswer({ codes, state, tiles }: GarmentDesignFields, { groupBindings }: TappeSet, fieldId: string) {
   const groupIds = groupBindings.filter((binding) => binding.fieldId === fieldId).map(({ groupId }) => groupId);
-  const { groupId, code = "" } = codes.find((entry) => groupIds.includes(entry.groupId)) ?? {};
+  const { groupId, code } = codes.find((entry) => entry.found && groupIds.includes(entry.groupId)) ?? {};
   const tileId = state.groupAssignments.find((assignment) => assignment.groupId === groupId)?.tileId;
   return { code, library: tiles.find(({ id }) => id === tileId)?.library };
 }

@@ -38,7 +38,7 @@ test("a code that found no strip when the order was taken is still named, althou
   });
 });
 
-test("a garment keeps the strips and sizes of questions and options that were deleted since the order", () => {
+test("answers that stay the same keep their strips and sizes, although their questions and options have changed", () => {
   const answers = { edge: ["7"], sleeve: "12", size: 5, cuff: 20 };
   const library = [...tiles, aTile("laces 7", { code: "7", library: "laces" })];
   const set = aSet({
@@ -49,19 +49,17 @@ test("a garment keeps the strips and sizes of questions and options that were de
       { paramKey: "margin", fieldId: "cuff" },
     ],
   });
-  const taken = answering(answers, { imageLibrary: "laces" });
-  const previous = resolveGarmentDesign({ ...taken, sets: [set], tiles: library }) ?? undefined;
+  const ordered = answering(answers, { imageLibrary: "laces" });
+  const design = (changes: object) => resolveGarmentDesign({ ...ordered, sets: [set], tiles: library, ...changes });
+  const previous = design({}) ?? undefined;
   expect(previous?.tiles.map(({ id }) => id)).toEqual(["laces 7", "12"]);
 
-  const changed = { ...answers, cuff: 30 };
-  const wanted = resolveGarmentDesign({
-    ...answering(changed, { imageLibrary: "laces" }),
-    sets: [set],
-    tiles: library,
-  });
-  for (const fields of [taken.fields, taken.fields.filter(({ id }) => id === "cuff")]) {
-    const today = { ...taken, entries: answering(changed).entries, fields, options: [], sets: [set], previous };
+  const { entries } = answering({ ...answers, cuff: 30 });
+  const renamed = [{ id: "option 7", label: "40" }];
+  const onlyCuff = ordered.fields.filter(({ id }) => id === "cuff");
+  for (const form of [{ options: renamed }, { options: [] }, { options: [], fields: onlyCuff }]) {
+    const today = { ...ordered, ...form, sets: [set], entries, entriesBefore: ordered.entries, previous };
     const ids = candidateTileIds(today, library);
-    expect(resolveGarmentDesign({ ...today, tiles: library.filter(({ id }) => ids.includes(id)) })).toEqual(wanted);
+    expect(design({ ...today, tiles: library.filter(({ id }) => ids.includes(id)) })).toEqual(design({ entries }));
   }
 });

@@ -21,12 +21,13 @@ export interface OrderedGarment {
  * design, even if its set has changed since, unless the new answers change the drawing.
  */
 export function resolveOrderedGarment(sources: DesignSources, ordered: OrderedGarment): TappeSetResolution | undefined {
-  const own = { ...sources, previous: ordered.design, memoryChoiceId: ordered.design.setId };
+  const { design, entries: entriesBefore } = ordered;
+  const own = { ...sources, previous: design, entriesBefore, memoryChoiceId: design.setId };
   const after = resolveGarment(own);
   if (after?.status !== "ready") return after;
-  const before = resolveGarment({ ...own, entries: ordered.entries });
+  const before = resolveGarment({ ...own, entries: entriesBefore });
   const isRedrawn = after.filledCount > 0 && (before?.status !== "ready" || before.renderKey !== after.renderKey);
-  return isRedrawn ? after : withFrozenDrawing(after, ordered.design);
+  return isRedrawn ? after : withFrozenDrawing(after, design);
 }
 
 function withFrozenDrawing(resolution: ReadyResolution, design: GarmentDesignFields): TappeSetResolution {

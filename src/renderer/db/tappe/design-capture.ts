@@ -17,7 +17,7 @@ import type { TillDatabase } from "#ui/db/till-database.ts";
 /** The parts of an attribute chain that a capture needs. */
 type OrderForm = Pick<GarmentAnswers, "fields" | "options">;
 
-type Garment = Pick<DesignSources, "entries" | "memoryChoiceId" | "previous">;
+type Garment = Pick<DesignSources, "entries" | "memoryChoiceId" | "previous" | "entriesBefore">;
 
 export type GarmentDesignCapturer = (
   garment: Garment & { readonly businessLine: BusinessLine },

@@ -62,7 +62,7 @@ export async function appendDesignIfChanged(
   try {
     const versions = await versionsOf(database, brandId, orderDetailId);
     const [newest] = versions;
-    const garment = { businessLine, previous: newest, memoryChoiceId: newest?.setId };
+    const garment = { businessLine, previous: newest, memoryChoiceId: newest?.setId, entriesBefore };
     const content = await capture({ ...garment, entries });
     if (!content) return "none";
     if (!garmentDesignChanged(newest, content.drawingKey)) return "unchanged";
