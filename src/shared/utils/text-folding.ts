@@ -24,6 +24,10 @@ export const foldLettersForMatching = (value: string): string =>
     .replace(/\p{White_Space}+/gu, " ")
     .trim();
 
+/** Whether one of the texts contains a search term. Fold the term first, with `foldLettersForMatching`. */
+export const someContain = (texts: readonly (string | undefined)[], term: string): boolean =>
+  term === "" || texts.some((text = "") => foldLettersForMatching(text).includes(term));
+
 /** The distinct words of a name, folded, in the order in which they first occur. */
 export const nameTokensFor = (name: string): string[] => {
   const words = foldLettersForMatching(name).split(/[^\p{L}\p{N}]+/u);

@@ -70,7 +70,7 @@ it("lists the host's tiles as they come, then the user's by folder and name; a s
   const all = ["Library", "z", "a", "Set 9", "c", "Set 10", "b 9", "b 10", "My patterns", "loose"];
   expect(shown()).toEqual(all);
   host.querySelectorAll<HTMLElement>(".tile-group")[2]?.click();
-  search(" SET 10 ");
+  search(" SET ۱۰ ");
   expect(shown()).toEqual(["Set 10", "b 9", "b 10"]);
   expect(host.querySelector(".tile-none")?.textContent).toBe(t("lib.noMatch"));
   search("");

@@ -2,6 +2,7 @@ import type { SheetItem } from "#pattern/design/sheet-items.ts";
 import type { EngineTile } from "#pattern/render/tile.ts";
 import { getLang, t } from "#pattern/strings/lookup.ts";
 import { rememberLast } from "#shared/utils/remember-last.ts";
+import { foldLettersForMatching } from "#shared/utils/text-folding.ts";
 import { h, setText } from "#ui/builder/dom.ts";
 import type { Inst } from "#ui/builder/env/inst.ts";
 import { LibraryList } from "#ui/builder/library/library-list.ts";
@@ -48,7 +49,7 @@ export function createStripsPanel(inst: Inst, host: HTMLElement, context: Strips
     marksSignature = signature;
     host.classList.toggle("swapping", store.swapMode !== null);
     setText(hint, hintFor(store, item));
-    showTiles(store.lib.tiles, search.value.trim().toLowerCase(), getLang());
+    showTiles(store.lib.tiles, foldLettersForMatching(search.value), getLang());
   }
 
   function relabel(): void {

@@ -1,6 +1,7 @@
 import type { EngineTile } from "#pattern/render/tile.ts";
 import { tileName } from "#pattern/strings/template-texts.ts";
 import { groupBy } from "#shared/utils/group-by.ts";
+import { someContain } from "#shared/utils/text-folding.ts";
 import { BUILTIN, collator, NONE } from "#ui/builder/library/constants.ts";
 import { isUserTile } from "#ui/builder/tile-kind.ts";
 
@@ -23,9 +24,6 @@ export function buckets(tiles: readonly ListedTile[]): Bucket[] {
     }));
 }
 
-/** `query` is trimmed and in lower case. */
+/** `query` is folded by `foldLettersForMatching`. */
 export const matchesQuery = (tile: ListedTile, query: string): boolean =>
-  query === "" ||
-  [tile.name, tileName(tile), tile.id, isUserTile(tile) ? tile.group : undefined].some((text) =>
-    text?.toLowerCase().includes(query),
-  );
+  someContain([tile.name, tileName(tile), tile.id, isUserTile(tile) ? tile.group : undefined], query);

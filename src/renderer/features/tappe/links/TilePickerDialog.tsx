@@ -1,5 +1,6 @@
 import { useState } from "react";
 import type { TappeTile } from "#shared/collections/tappe-tile/tappe-tile.schema.ts";
+import { foldLettersForMatching, someContain } from "#shared/utils/text-folding.ts";
 import { Button } from "#ui/components/Button.tsx";
 import {
   CappedDialogContent,
@@ -32,12 +33,9 @@ interface TilePickerDialogProps {
 export function TilePickerDialog({ title, tiles, kind, chosenId, onPick, onClose }: TilePickerDialogProps) {
   const t = useStrings();
   const [{ search, limit }, setListing] = useState({ search: "", limit: BATCH });
-  const term = search.trim().toLowerCase();
+  const term = foldLettersForMatching(search);
   const found = tiles.filter(
-    (tile) =>
-      tile.active &&
-      (!kind || tile.kind === kind) &&
-      [tile.code, tile.name, tile.library].some((text) => text?.toLowerCase().includes(term)),
+    (tile) => tile.active && (!kind || tile.kind === kind) && someContain([tile.code, tile.name, tile.library], term),
   );
   return (
     <Dialog open onOpenChange={onClose}>

@@ -17,7 +17,7 @@ test.each<[Partial<TileFilters>, string[]]>([
   [{ library: "zeh" }, ["9"]],
   [{ search: " rOSE " }, ["A"]],
   [{ search: "ze" }, ["9"]],
-  [{ search: "0", kind: "strip" }, ["10"]],
+  [{ search: "۰", kind: "strip" }, ["10"]],
 ])("%j lists %j", (filters, codes) => {
   expect(matchingTiles(TILES, { ...NO_FILTERS, ...filters }).map(({ code }) => code)).toEqual(codes);
 });

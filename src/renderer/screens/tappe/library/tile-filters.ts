@@ -1,5 +1,6 @@
 import type { TappeTile } from "#shared/collections/tappe-tile/tappe-tile.schema.ts";
 import type { TappeTileKind } from "#shared/constants/patterns.ts";
+import { foldLettersForMatching, someContain } from "#shared/utils/text-folding.ts";
 
 /* No library's name has an underscore. */
 export const ANY = "__all__";
@@ -26,11 +27,11 @@ const collator = new Intl.Collator();
 /** Active tiles first, then by code as a text: "10" comes before "9". */
 export function matchingTiles(tiles: readonly TappeTile[], filters: TileFilters): TappeTile[] {
   const { kind, library, showsRetired } = filters;
-  const needle = filters.search.trim().toLowerCase();
+  const needle = foldLettersForMatching(filters.search);
   const matches = (tile: TappeTile) =>
     (showsRetired || tile.active) &&
     (kind === "all" || tile.kind === kind) &&
     (library === ANY || library === (tile.library || UNNAMED)) &&
-    [tile.code, tile.name, tile.library ?? ""].some((text) => text.toLowerCase().includes(needle));
+    someContain([tile.code, tile.name, tile.library], needle);
   return tiles.filter(matches).sort((a, b) => Number(b.active) - Number(a.active) || collator.compare(a.code, b.code));
 }
