@@ -249,8 +249,9 @@ function flagsOf({ profile, isHeadless, appName, reachableHost }: BrowserOptions
     "--disable-pinch",
     // The protocol compiles each of our messages as a script, and the compilation cache would keep hundreds of
     // megabytes of them. By default the heap also grows to four times its live size, which a backup or a restore
-    // fills with garbage.
-    "--js-flags=--no-compilation-cache --heap-growing-percent=50",
+    // fills with garbage. And while the protocol listens, the first `Error` made in a file parses that file again to
+    // find its line numbers, unless they are kept from the start.
+    "--js-flags=--no-compilation-cache --heap-growing-percent=50 --no-enable-lazy-source-positions",
     // A page that prints in the background must not be throttled.
     "--disable-background-timer-throttling",
     "--disable-backgrounding-occluded-windows",
