@@ -1,4 +1,4 @@
-import { Suspense, useEffect } from "react";
+import { Suspense } from "react";
 import { Route, Routes } from "react-router";
 import {
   Loading,
@@ -15,17 +15,16 @@ import { ChangePasswordScreen } from "#ui/screens/sign-in/ChangePasswordScreen.t
 import { SelectStoreScreen } from "#ui/screens/sign-in/SelectStoreScreen.tsx";
 import { SignInScreen } from "#ui/screens/sign-in/SignInScreen.tsx";
 
-// The sign-in screen does not wait for the shell: it loads while the password is typed.
 const ShellRoutes = screen("shell", async () => (await import("#ui/routes/ShellRoutes.tsx")).ShellRoutes);
 
-export function AppRoutes() {
-  useEffect(() => prefetch([ShellRoutes, ClockScreen]), []);
-  return (
-    <Suspense fallback={<Loading isPage />}>
-      <GuardedRoutes />
-    </Suspense>
-  );
-}
+/** What can follow the sign-in form loads while the password is typed. Any earlier, it would hold up the form. */
+const prefetchWhatFollows = () => prefetch([ShellRoutes, ClockScreen]);
+
+export const AppRoutes = () => (
+  <Suspense fallback={<Loading isPage />}>
+    <GuardedRoutes />
+  </Suspense>
+);
 
 /** Each guard relies on the guards around it. */
 const GuardedRoutes = () => (
@@ -33,7 +32,7 @@ const GuardedRoutes = () => (
     <Route path={PAIRING_PATH} element={<NotPairedScreen />} />
     <Route element={<RequirePairedTerminal />}>
       <Route element={<RedirectIfSignedIn />}>
-        <Route path="/sign-in" element={<SignInScreen />} />
+        <Route path="/sign-in" element={<SignInScreen onShown={prefetchWhatFollows} />} />
       </Route>
       <Route path={CLOCK_PATH} element={<ClockScreen />} />
       <Route element={<RequireSession />}>

@@ -1,3 +1,4 @@
+import { useEffect } from "react";
 import { useAttendanceOn } from "#ui/features/attendance/useAttendanceOn.ts";
 import { PairAgainNotice } from "#ui/features/pairing/PairAgainNotice.tsx";
 import { BootstrapGate } from "#ui/screens/pairing/BootstrapGate.tsx";
@@ -6,11 +7,16 @@ import { useLedgerPreparedFor } from "#ui/screens/shell/usePreparedLedger.ts";
 import { SignInView } from "#ui/screens/sign-in/SignInView.tsx";
 import { useSignIn } from "#ui/screens/sign-in/useSignIn.ts";
 
-export function SignInScreen() {
+/** `onShown` is called once the form can be used. */
+export function SignInScreen({ onShown }: { readonly onShown?: () => void }) {
   const isAwaitingAccounts = useAwaitingBootstrap();
   const signIn = useSignIn();
   const hasClock = useAttendanceOn();
   useLedgerPreparedFor(signIn.username.trim());
+  useEffect(() => {
+    if (isAwaitingAccounts === false) onShown?.();
+  }, [isAwaitingAccounts, onShown]);
+
   if (isAwaitingAccounts === undefined) return null;
   return isAwaitingAccounts ? (
     <BootstrapGate />

@@ -36,13 +36,16 @@ const person = () => database.users.insert(PERSON);
 
 describe("signing in", () => {
   test("waits until both a password and its user have arrived", async () => {
-    const { container } = renderScreen(<SignInScreen />, { database });
+    const onShown = vi.fn<() => void>();
+    const { container } = renderScreen(<SignInScreen onShown={onShown} />, { database });
     const title = () => container.querySelector("h1")?.textContent;
     await vi.waitFor(() => expect(title()).toBe(WORDS.syncPreparingTitle));
     await act(() => credential());
     expect(title()).toBe(WORDS.syncPreparingTitle);
+    expect(onShown).not.toHaveBeenCalled();
     await act(person);
     await vi.waitFor(() => expect(title()).toBe(WORDS.signInTitle));
+    expect(onShown).toHaveBeenCalledOnce();
   });
 
   test("the payout ledger is read ahead only once the username can be nobody's but a payer's", async () => {
