@@ -59,6 +59,19 @@ test("a new strip is the next revision, from the garment's own retired set and t
   expect(first?.id).toBe("first");
 });
 
+test("a strip whose question was deleted since the order stays when another answer changes the drawing", async () => {
+  const { database, amendment, versions } = await orderWithRose();
+  const groupBindings = [asked("ring-1", "edge"), asked("ring-2", "sleeve")];
+  await database.tappe_sets.modify("rose", (set) => ({ ...set, groupBindings }));
+  const fields = taken.fields.filter(({ id }) => id !== "edge");
+  const capture = tillDesignCapturer(database, BRAND_ID, { ...taken, fields });
+  await appendDesignIfChanged(database, { ...amendment({ edge: "7", sleeve: 40 }), capture });
+  expect((await versions()).get("garment")?.[0]?.state.groupAssignments).toEqual([
+    { groupId: "ring-1", tileId: "7" },
+    { groupId: "ring-2", tileId: "40" },
+  ]);
+});
+
 test("a garment added later starts at revision 1; without a name or a pattern line nothing is written", async () => {
   const { database, amendment, versions } = await orderWithRose();
   const added = { ...amendment({ edge: "7" }), orderDetailId: "added", entriesBefore: undefined };
