@@ -50,13 +50,19 @@ export class Viewport {
     this.#goTo({ s, ox: ox + dx, oy: oy + dy }, false);
   }
 
-  /** A touched view keeps its centre. */
+  /** A touched view keeps its centre, and one that is still on its way arrives. */
   resize(width: number, height: number): void {
     const before = this.size;
     this.size = { width: Math.max(1, width), height: Math.max(1, height) };
-    if (this.touched && before.width > 1 && before.height > 1) {
-      this.panBy((this.size.width - before.width) / 2, (this.size.height - before.height) / 2);
+    if (!this.touched || before.width <= 1 || before.height <= 1) return;
+    const [dx, dy] = [(this.size.width - before.width) / 2, (this.size.height - before.height) / 2];
+    const centred = ({ s, ox, oy }: ViewTransform) => ({ s, ox: ox + dx, oy: oy + dy });
+    this.view = centred(this.view);
+    if (this.#animation) {
+      const { startedAt, from, to } = this.#animation;
+      this.#animation = { startedAt, from: centred(from), to: centred(to) };
     }
+    this.#changed();
   }
 
   stopAnimation(): void {
