@@ -23,8 +23,8 @@ interface OverflowFixes {
   /** Shrink, grow, restack. */
   readonly buttons: readonly HTMLButtonElement[];
   refresh(): void;
-  /** The whole-set size that would fit, as of the last `refresh`. */
-  readonly shrinkTo: number | null;
+  /** The whole-set size that would fit, `null` if none does. Not known until a `refresh` outside a drag. */
+  readonly shrinkTo: number | null | undefined;
 }
 
 /** Returns a function that fits the view on the next frame, when the canvas has the new build. */
@@ -51,13 +51,13 @@ export const whyNoShrink = (store: Store): string =>
 export const isStacked = (store: Store): boolean => Math.round(store.state.params.sheetFlow ?? 0) === 1;
 
 export function overflowFixes(store: Store, fitSoon: () => void, toast: (message: string) => void): OverflowFixes {
-  let shrinkTo: number | null = null;
+  let shrinkTo: OverflowFixes["shrinkTo"];
   const fixButton = (key: string, onclick: () => void) =>
     h("button", { type: "button", class: "btn small", title: t(`${key}Tip`), onclick }, t(key));
 
   const shrink = fixButton("sheet.shrink", () => {
     const wajab = shrinkTo;
-    if (wajab === null) return;
+    if (typeof wajab !== "number") return;
     store.setWajab(wajab, true);
     fitSoon();
     toast(t("sheet.shrunkToast", { w: ltr(trim(wajab)) }));
@@ -75,7 +75,9 @@ export function overflowFixes(store: Store, fitSoon: () => void, toast: (message
     fitSoon();
   });
 
-  // The search builds the whole template up to twenty times.
+  shrink.disabled = true;
+  restack.hidden = true;
+
   const search = rememberLast((_key: string) => searchFixes(store));
   return {
     buttons: [shrink, grow, restack],
@@ -83,6 +85,8 @@ export function overflowFixes(store: Store, fitSoon: () => void, toast: (message
       return shrinkTo;
     },
     refresh() {
+      // The search builds the whole template up to twenty times, which no frame of a drag has time for.
+      if (store.isDragging) return;
       const found = search(searchKey(store));
       shrinkTo = found.shrinkTo;
       restack.hidden = !found.fitsStacked;

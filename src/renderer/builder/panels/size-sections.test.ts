@@ -1,10 +1,13 @@
-import { expect, it } from "vitest";
+import { expect, it, vi } from "vitest";
 import type { ParamMap } from "#pattern/template/params.ts";
+import { shrinkToFitWajab } from "#pattern/template/shrink-to-fit.ts";
 import { h } from "#ui/builder/dom.ts";
 import type { LiveUpdates } from "#ui/builder/panels/locks.ts";
 import { sheetOverhang } from "#ui/builder/panels/overflow.ts";
 import { sheetSection, wajabSection } from "#ui/builder/panels/size-sections.ts";
 import { anInstance } from "#ui/builder/testing/instance.ts";
+
+vi.mock(import("#pattern/template/shrink-to-fit.ts"), { spy: true });
 
 function open(params: ParamMap = {}, locked: string[] = []) {
   const inst = anInstance();
@@ -69,6 +72,17 @@ it.each(["Shrink the set to fit", "Enlarge the sheet", "Stack the pieces"])(
     expect(sheetOverhang(store)).toBeNull();
   },
 );
+
+it("searches for a size that fits once a slide has ended, not at its every step", () => {
+  const { enter, button, warning } = open({ sheetMode: 1, sheetWidth: 1300, sheetHeight: 1500 });
+  vi.mocked(shrinkToFitWajab).mockClear();
+  for (const wajab of ["6", "6.5", "7"]) enter("wajab-slider", wajab, "input");
+  expect([warning(), button("Shrink the set to fit").disabled]).toEqual([expect.stringMatching(/\.$/), true]);
+  expect(shrinkToFitWajab).not.toHaveBeenCalled();
+  enter("wajab-slider", "7", "pointerup");
+  expect(button("Shrink the set to fit").disabled).toBe(false);
+  expect(shrinkToFitWajab).toHaveBeenCalledOnce();
+});
 
 it("offers no way around a lock, and says why the set cannot shrink", () => {
   const { button, field, warning } = open({ sheetMode: 1, sheetWidth: 500, sheetHeight: 500 }, ["sheet", "jeeg"]);
