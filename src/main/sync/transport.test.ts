@@ -158,9 +158,14 @@ test("a slow stream stays open: part of an event resets the timeout like a heart
   expect(till.statuses).toEqual(["connecting", "online"]);
 });
 
-test("retry delays grow after failures, and reset after a stream has opened", async () => {
+test("retry delays grow after failures, and reset after a stream has stayed open for 30 seconds", async () => {
   const cutAfterOpening: Answer = (response) => response.writeHead(200).write(":\n", () => response.destroy());
-  const answers: Answer[] = [cutAfterOpening, (response) => response.writeHead(200).end()];
+  let cut = () => {};
+  const stayOpen: Answer = (response) => {
+    response.writeHead(200).write(":\n");
+    cut = () => response.destroy();
+  };
+  const answers: Answer[] = [cutAfterOpening, stayOpen, (response) => response.writeHead(200).end()];
   const till = await startTill(
     {
       stream: (response, request) => {
@@ -171,12 +176,16 @@ test("retry delays grow after failures, and reset after a stream has opened", as
     { random: () => 0.9 },
   );
   till.startSync();
-  // The last delay staggers terminals whose streams the server closed at the same time.
-  for (const ms of [900, 1800, 3600, 7200, 14_400, 27_000, 27_000, 900, 27_000]) {
+  for (const ms of [900, 1800, 3600, 7200, 14_400, 27_000, 27_000, 27_000, 30_000]) {
     // oxlint-disable-next-line no-await-in-loop -- one after another
     await till.clock.untilAwaited(ms);
     till.clock.pass(ms);
   }
+  cut();
+  await till.clock.untilAwaited(900);
+  till.clock.pass(900);
+  // Staggers terminals whose streams the server closed at the same time.
+  await till.clock.untilAwaited(27_000);
   expect(till.statuses.slice(-2)).toEqual(["online", "connecting"]);
 });
 

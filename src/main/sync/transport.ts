@@ -15,8 +15,11 @@ const RECONNECT_BASE_MS = 1000;
 const RECONNECT_MAX_MS = 30_000;
 /** A restarting server closes every stream at once, and the terminals must not all reconnect at once. */
 const SERVER_CLOSE_SPREAD_MS = 30_000;
-/** How long a stream that was reopened after a lost request proves that head office can be reached. */
-const REOPENED_TRUST_MS = 30_000;
+/**
+ * How long a stream must stay open before the next trouble counts as new. Every new stream makes the page repeat all its
+ * pulls, so one that is cut again and again must not be reopened at once each time.
+ */
+const STEADY_AFTER_MS = 30_000;
 const PROBE_COLLECTION = "brands";
 
 export interface TransportOptions extends Net {
@@ -37,7 +40,7 @@ export interface ServerRequest {
 /** The state from one start of the sync until it stops: the current stream, or the wait for the next one. */
 interface Run {
   stream: AbortController;
-  /** The number of connection attempts since the last successful one. */
+  /** The number of connection attempts since a stream last stayed open. */
   attempt: number;
   cancelWait: (() => void) | null;
   reopenAtOnce: boolean;
@@ -65,16 +68,20 @@ export function createSyncTransport(options: TransportOptions) {
     mine.isReopened = mine.reopenAtOnce;
     mine.reopenAtOnce = false;
     status.set("connecting");
+    let cancelSteady = () => {};
     const listener: StreamListener = {
       onOpen: () => {
-        mine.attempt = 0;
-        if (mine.isReopened) clock.after(REOPENED_TRUST_MS, () => (mine.isReopened = false));
+        cancelSteady = clock.after(STEADY_AFTER_MS, () => {
+          mine.attempt = 0;
+          mine.isReopened = false;
+        });
         status.set("online");
       },
       onContact: noteServerContact,
       onChange: (event) => push("sync:event", event),
     };
     const failure = await listenToStream(options, resolveEndpoint, listener, mine.stream).then(() => null, toAppError);
+    cancelSteady();
     // Stopped or restarted meanwhile: this run must no longer set the status.
     if (run !== mine) return;
     mine.isReopened = false;
