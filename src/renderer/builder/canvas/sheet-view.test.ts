@@ -259,4 +259,19 @@ describe("the wheel", () => {
     wheel(-1e6, { ctrlKey: true });
     expect(scale).toBe(80);
   });
+
+  it.each([
+    [1, 100],
+    [1.25, 80],
+    [1.5, 66.66666793823242],
+    [2.25, 44.44444274902344],
+  ])("is a mouse's at a display scaling of %d, where a notch has %d px", (scaling, deltaY) => {
+    vi.stubGlobal("devicePixelRatio", scaling);
+    const { view, wheel, s, onNotify } = openCanvas();
+    let scale = s;
+    view.onZoom = (next) => (scale = next);
+    wheel(deltaY);
+    expect(scale).toBeLessThan(s);
+    expect(onNotify).not.toHaveBeenCalled();
+  });
 });

@@ -4,6 +4,7 @@ import type { ViewState } from "#ui/builder/canvas/view-state.ts";
 import type { WheelMode } from "#ui/builder/store/prefs.ts";
 
 const LINE_PX = 16;
+/** In pixels of the screen. */
 const MIN_NOTCH_PX = 50;
 const NOTCH_ZOOM = 0.0016;
 const PINCH_ZOOM = 0.01;
@@ -34,7 +35,7 @@ export function listenToWheel(
     const pointer = sampleOf(canvas, event);
     const pixels = [1, LINE_PX, viewport.size.height][event.deltaMode] ?? 1;
     const [dx, dy] = [event.deltaX * pixels, event.deltaY * pixels];
-    const notched = event.deltaMode !== 0 || (dx === 0 && Number.isInteger(dy) && Math.abs(dy) >= MIN_NOTCH_PX);
+    const notched = event.deltaMode !== 0 || (dx === 0 && isNotch(dy));
     if (!notched) {
       lastTrackpadAt = event.timeStamp;
       if (wheelMode === "auto" && !pointer.command) settings.onTrackpad?.();
@@ -51,4 +52,10 @@ export function listenToWheel(
   }
 
   canvas.addEventListener("wheel", turn, { passive: false, signal });
+}
+
+/** Windows divides a notch by the display's scaling: at 150 % its 100 pixels arrive as 66.67. */
+function isNotch(dy: number): boolean {
+  const onScreen = Math.abs(dy) * (devicePixelRatio || 1);
+  return onScreen >= MIN_NOTCH_PX && Math.abs(onScreen - Math.round(onScreen)) < 0.01;
 }
