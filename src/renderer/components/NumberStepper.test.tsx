@@ -85,3 +85,14 @@ it.each([
   for (const text of typed) typeInto(box, text);
   expect([box.value, reported]).toEqual([shown, expected]);
 });
+
+it("takes no barcode for a quantity", () => {
+  const { box, reported } = drawStepper({ initial: 3, min: 1, max: 1_000_000 });
+  const enter = new KeyboardEvent("keydown", { key: "Enter", bubbles: true, cancelable: true });
+  for (const code of ["6260000000019", "012345678905"]) {
+    for (let length = 1; length <= code.length; length++) typeInto(box, code.slice(0, length));
+    expect(reported.at(-1)).toBe(3);
+    act(() => void box.dispatchEvent(enter));
+    expect([box.value, enter.defaultPrevented]).toEqual(["3", true]);
+  }
+});

@@ -1,6 +1,7 @@
 import Minus from "lucide-react/icons/minus";
 import Plus from "lucide-react/icons/plus";
 import { type ChangeEvent, type KeyboardEvent, useLayoutEffect, useRef, useState } from "react";
+import { flushSync } from "react-dom";
 import { quantizeQuantity, smallestQuantityStep } from "#shared/utils/quantities.ts";
 import { foldDecimalToAscii } from "#shared/utils/text-folding.ts";
 import { caretBefore, useCaret } from "#ui/components/caret.ts";
@@ -20,6 +21,9 @@ interface NumberStepperProps {
   /** How many decimals a quantity may have. */
   readonly precision?: number | undefined;
 }
+
+/** Longer than any quantity: a barcode that was scanned while the cursor stood in the box. */
+const SCANNED_CODE = /^[0-9]{8}/;
 
 /** A quantity between a minus and a plus button. Minus is on the left in every language, as on a number line. */
 export function NumberStepper({
@@ -53,6 +57,8 @@ export function NumberStepper({
     return true;
   }
 
+  const beforeTyping = useRef(value);
+
   function type(event: ChangeEvent<HTMLInputElement>) {
     const box = event.currentTarget;
     const typed = foldDecimalToAscii(box.value).trim();
@@ -62,11 +68,21 @@ export function NumberStepper({
       return;
     }
     placeCaret(box, box.selectionStart ?? typed.length);
+    if (draft === null) beforeTyping.current = value;
     setDraft(typed);
-    onChange(typed === "" || typed === "." ? min : clamp(Number(typed)));
+    if (SCANNED_CODE.test(typed)) onChange(beforeTyping.current);
+    else onChange(typed === "" || typed === "." ? min : clamp(Number(typed)));
   }
 
-  function stepByKey(event: KeyboardEvent) {
+  function pressKey(event: KeyboardEvent<HTMLInputElement>) {
+    const box = event.currentTarget;
+    if (event.key === "Enter" && SCANNED_CODE.test(box.value)) {
+      // The scanner's own Enter must not submit the form.
+      event.preventDefault();
+      flushSync(() => setDraft(null));
+      box.select();
+      return;
+    }
     if (event.key !== "ArrowUp" && event.key !== "ArrowDown") return;
     event.preventDefault();
     step(event.key === "ArrowUp" ? 1 : -1);
@@ -86,7 +102,7 @@ export function NumberStepper({
         className="order-2 w-12 flex-none rounded-none border-x border-border px-0 text-center! text-base! font-title"
         value={text}
         onChange={type}
-        onKeyDown={stepByKey}
+        onKeyDown={pressKey}
         onPointerDown={(event) => {
           isEntering.current = document.activeElement !== event.currentTarget;
         }}
