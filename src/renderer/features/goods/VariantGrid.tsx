@@ -278,9 +278,11 @@ function SoldRow({ name, variant, choice }: Pick<SoldCellProps, "name" | "varian
   const count = choice.staged.get(id) ?? 0;
   const price = choice.shownPriceOf(variant);
   const isSelected = id === choice.selectedId;
+  // An emptied box counts as 0, but stays for the new number.
+  const [isCounting, setCounting] = useState(false);
   function setCount(quantity: number) {
     choice.stage(id, () => quantity);
-    if (quantity === 0) focusCell(id);
+    if (quantity === 0 && !(document.activeElement instanceof HTMLInputElement)) focusCell(id);
   }
   return (
     <>
@@ -317,15 +319,20 @@ function SoldRow({ name, variant, choice }: Pick<SoldCellProps, "name" | "varian
         {price && <MoneyText money={price} />}
         {unit !== "pcs" && isSelected && <Check className="size-4 text-primary" />}
       </button>
-      {count > 0 && (
-        <NumberStepper
-          label={fill(t.goodsQtyOf, { name })}
-          value={count}
-          min={0}
-          max={MAX_STOCK_QUANTITY}
-          disabled={choice.disabled}
-          onChange={setCount}
-        />
+      {(count > 0 || isCounting) && (
+        <div
+          onFocus={() => setCounting(true)}
+          onBlur={(event) => setCounting(event.currentTarget.contains(event.relatedTarget))}
+        >
+          <NumberStepper
+            label={fill(t.goodsQtyOf, { name })}
+            value={count}
+            min={0}
+            max={MAX_STOCK_QUANTITY}
+            disabled={choice.disabled}
+            onChange={setCount}
+          />
+        </div>
       )}
     </>
   );

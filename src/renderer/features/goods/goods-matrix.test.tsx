@@ -1,6 +1,7 @@
 import { act } from "react";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { appError } from "#shared/errors.ts";
+import { typeInto } from "#ui/components/testing.tsx";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { openTestTill } from "#ui/db/testing/till.ts";
 import { GoodsMatrixDialog } from "#ui/features/goods/GoodsMatrixDialog.tsx";
@@ -57,4 +58,41 @@ test("pieces are staged by keys, and a failed add keeps them for one more press"
     { variantId: "L blue", quantity: 1 },
   ];
   expect(onAdd.mock.calls).toEqual([[items], [items]]);
+});
+
+test("in a list, a count can be emptied and typed again", async () => {
+  const { database } = await openTestTill();
+  const onAdd = vi.fn<() => Promise<void>>();
+  const { remove } = renderScreen(
+    <GoodsMatrixDialog
+      storeId="s"
+      product={{ ...documentFor("products", { id: "p", unit: "pcs" }), options: [option("size", ["M", "L"])] }}
+      variants={["M", "L"].map((id) => documentFor("product_variants", { id, optionValueIds: [id], tracked: false }))}
+      branchPrices={new Map()}
+      onHand={new Map()}
+      brand={documentFor("brands", { id: "b" })}
+      onAdd={onAdd}
+      onClose={() => {}}
+    />,
+    { database },
+  );
+  onTestFinished(remove);
+  const find = <E extends HTMLElement>(selector: string) =>
+    vi.waitFor(() => {
+      const found = document.querySelector<E>(selector);
+      expect(found).not.toBeNull();
+      return found as E;
+    });
+  const row = await find("#goods-cell-M");
+  act(() => row.click());
+  const box = await find<HTMLInputElement>("li input");
+  act(() => box.focus());
+  typeInto(box, "");
+  typeInto(box, "5");
+  await act(async () => document.querySelector<HTMLElement>("[type=submit]")?.click());
+  expect(onAdd.mock.calls).toEqual([[[{ variantId: "M", quantity: 5 }]]]);
+
+  typeInto(box, "");
+  act(() => row.focus());
+  expect(document.querySelector("li input")).toBeNull();
 });
