@@ -70,6 +70,7 @@ export function DatePicker({
   const valueId = useId();
 
   function choose(day: BusinessDate | undefined) {
+    if (day !== undefined) setAnchor(day);
     onChange(day);
     setOpen(false);
   }

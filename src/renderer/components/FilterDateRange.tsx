@@ -62,7 +62,9 @@ export function FilterDateRange({ value, onChange, calendarSystem, countryCode, 
 
   function choosePreset(preset: DatePreset) {
     if (!zone) return;
-    finish(presetRange(preset, calendarSystem, countryCode, zone));
+    const range = presetRange(preset, calendarSystem, countryCode, zone);
+    setAnchor(range.from);
+    finish(range);
   }
 
   function chooseDay(day: BusinessDate) {
