@@ -1,8 +1,10 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { typeInto } from "#ui/components/testing.tsx";
+import { createCustomer } from "#ui/db/customers/create-customer.ts";
+import { retireCustomer } from "#ui/db/customers/update-customer.ts";
 import { openTestCounter } from "#ui/db/testing/counter.ts";
 import { QuickRegistration } from "#ui/features/customers/QuickRegistration.tsx";
-import { renderScreen } from "#ui/screens/testing.tsx";
+import { renderScreen, WORDS } from "#ui/screens/testing.tsx";
 
 test.each([
   ["name", ["W".repeat(300), "09121234567"], 0],
@@ -23,4 +25,28 @@ test.each([
     expect(boxes.map((box) => box.getAttribute("aria-invalid") === "true")).toEqual([refused === 0, refused === 1]);
     expect(document.activeElement).toBe(boxes[refused]);
   });
+});
+
+test("a phone number of an archived customer, whom the search does not find, leads to their record", async () => {
+  const { database, context } = await openTestCounter();
+  const { brandId, storeId, deviceId, actor } = context;
+  const { id } = await createCustomer(database, context, { name: "Omid", phone: "0912 348 7716" });
+  await retireCustomer(database, id, actor);
+  const { container, remove } = renderScreen(
+    <QuickRegistration
+      searched="09123487716"
+      storeId={storeId}
+      showEmail={false}
+      onRegistered={() => {}}
+      onClose={() => {}}
+    />,
+    { database, terminal: { brandId, storeId, deviceId } },
+  );
+  onTestFinished(remove);
+  typeInto(container.querySelector("input") as HTMLInputElement, "Omid");
+  container.querySelector("form")?.requestSubmit();
+
+  await vi.waitFor(() => expect(container.textContent).toContain(WORDS.customerRetiredWarning));
+  expect(container.querySelector("a")?.getAttribute("href")).toBe(`/customers/${id}`);
+  expect(container.textContent).not.toContain(WORDS.errorDuplicate);
 });

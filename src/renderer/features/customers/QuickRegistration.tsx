@@ -10,7 +10,9 @@ import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
 import { Field } from "#ui/components/Field.tsx";
 import { Input } from "#ui/components/Input.tsx";
 import { createCustomer } from "#ui/db/customers/create-customer.ts";
+import { findCustomerByPhone } from "#ui/db/customers/phones.ts";
 import { ConsentTick } from "#ui/features/customers/ConsentTick.tsx";
+import { PhoneHolderWarning } from "#ui/features/customers/PhoneHolderWarning.tsx";
 import { useCrmOn } from "#ui/features/customers/useCrmOn.ts";
 import { useFocusOnFailure } from "#ui/hooks/useTask.ts";
 import { useWrite } from "#ui/hooks/useWrite.ts";
@@ -43,6 +45,8 @@ export function QuickRegistration({ searched, storeId, showEmail, onRegistered, 
   const [email, setEmail] = useState("");
   const [isConsentGiven, giveConsent] = useState(false);
   const [refusedField, setRefusedField] = useState<string>();
+  /** The customer whose phone number it was: the search does not find an archived one. */
+  const [phoneHolder, setPhoneHolder] = useState<Customer>();
   const refusedBox = useFocusOnFailure(error);
   const markIfRefused = (field: string) => (field === refusedField ? { ref: refusedBox, "aria-invalid": true } : {});
   const isComplete = name.trim() !== "" && phone.trim() !== "";
@@ -53,6 +57,7 @@ export function QuickRegistration({ searched, storeId, showEmail, onRegistered, 
     void run("could not register from the order screen", async () => {
       const { brandId = "", deviceId } = terminal;
       setRefusedField(undefined);
+      setPhoneHolder(undefined);
       const customer = await createCustomer(
         database,
         { brandId, deviceId, actor: getActor(), storeId },
@@ -62,8 +67,10 @@ export function QuickRegistration({ searched, storeId, showEmail, onRegistered, 
           email: (showEmail && email.trim()) || undefined,
           consentGranted: asksConsent && isConsentGiven,
         },
-      ).catch((failure: unknown) => {
-        setRefusedField(String(toAppError(failure).primary.params["field"]));
+      ).catch(async (failure: unknown) => {
+        const { code, params } = toAppError(failure).primary;
+        setRefusedField(String(params["field"]));
+        if (code === "DUPLICATE") setPhoneHolder(await findCustomerByPhone(database, { brandId, phone }));
         throw failure;
       });
       const { customerNumber, deviceCode } = customer;
@@ -88,7 +95,8 @@ export function QuickRegistration({ searched, storeId, showEmail, onRegistered, 
           <X />
         </Button>
       </div>
-      <ErrorRegion error={error} />
+      <ErrorRegion error={phoneHolder ? undefined : error} />
+      <PhoneHolderWarning holder={phoneHolder} />
       <div className="grid grid-cols-2 gap-near">
         <Field label={t.orderCustomerName} required>
           <Input

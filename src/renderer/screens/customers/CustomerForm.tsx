@@ -1,11 +1,7 @@
-import TriangleAlert from "lucide-react/icons/triangle-alert";
-import { Link } from "react-router";
 import { MAX_LONG_TEXT_LENGTH, MAX_SHORT_TEXT_LENGTH } from "#shared/constants/field-limits.ts";
-import { Alert } from "#ui/components/Alert.tsx";
 import { Field } from "#ui/components/Field.tsx";
 import { Input, Textarea } from "#ui/components/Input.tsx";
-import { isLiveRecord } from "#ui/db/store/index-helpers.ts";
-import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
+import { PhoneHolderWarning } from "#ui/features/customers/PhoneHolderWarning.tsx";
 import type { CustomerField } from "#ui/screens/customers/customer-form.ts";
 import type { CustomerFormModel } from "#ui/screens/customers/useCustomerForm.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -58,23 +54,7 @@ export function CustomerForm({
           </div>
         )}
       </div>
-      {/* Always rendered: a screen reader announces only changes inside a live region that already exists. */}
-      <div role="status" className="pb-field empty:hidden">
-        {duplicate && (
-          <Alert variant="warning" role="presentation">
-            <TriangleAlert />
-            <p>
-              {isLiveRecord("customers", duplicate) ? t.customerDuplicateWarning : t.customerRetiredWarning}{" "}
-              <Link
-                to={pathTo(ROUTES.customerRecord, { customerId: duplicate.id })}
-                className="font-title underline underline-offset-4"
-              >
-                <bdi>{duplicate.name}</bdi>
-              </Link>
-            </p>
-          </Alert>
-        )}
-      </div>
+      <PhoneHolderWarning holder={duplicate} className="pb-field" />
       <Field label={t.customerNotes}>
         <Textarea
           {...inputProps("notes")}
