@@ -1,4 +1,5 @@
 import type { TraceKind } from "#pattern/trace/trace-picture.ts";
+import { MAX_IMPORT_FILE_BYTES } from "#shared/business/tappe/library-file.ts";
 import { MAX_TAPPE_TILE_TOTAL_PATH_CHARS } from "#shared/constants/patterns.ts";
 import { messageOf } from "#shared/utils/unknown-values.ts";
 import { TracePool } from "#ui/images/trace-pool.ts";
@@ -18,13 +19,20 @@ export interface FolderTrace {
   readonly skipped: number;
 }
 
+/** The largest text that can be imported, without what surrounds the tiles. */
+const MAX_TILES_TEXT = MAX_IMPORT_FILE_BYTES - 100;
+const TOO_MANY = "too many pictures for one import";
+
 const TRACEABLE = /\.(jpe?g|png|webp)$/i;
 
 const byName = new Intl.Collator("en", { numeric: true });
 
 const codeOf = (fileName: string): string => fileName.replace(/\.[^.]*$/, "").trim();
 
-/** A picture that fails never stops the others. After the signal, what was traced until then is returned. */
+/**
+ * A picture that fails never stops the others. Tracing ends early at the signal, or when one import can take no more, and
+ * what was traced until then is returned.
+ */
 export async function traceFolder(
   files: readonly File[],
   { signal, onProgress, force }: FolderTraceOptions = {},
@@ -34,13 +42,20 @@ export async function traceFolder(
   const pool = new TracePool();
   const cancel = () => pool.cancel();
   let done = 0;
+  let room = MAX_TILES_TEXT;
 
   const traceOne = async (file: File, position: number) => {
     try {
       signal?.throwIfAborted();
-      return [await entryOf(pool, file, `upload-${position}`, force)];
+      const text = JSON.stringify(await entryOf(pool, file, `upload-${position}`, force));
+      room -= text.length + 1;
+      if (room >= 0) return [text];
+      // A folder of thousands would be traced for minutes, and then refused as a whole.
+      pool.cancel();
+      throw new Error(TOO_MANY);
     } catch (failure) {
-      if (!signal?.aborted) failures.push({ fileName: file.name, reason: messageOf(failure) });
+      const reason = room < 0 ? TOO_MANY : messageOf(failure);
+      if (!signal?.aborted) failures.push({ fileName: file.name, reason });
       return [];
     } finally {
       done++;
@@ -52,7 +67,7 @@ export async function traceFolder(
   signal?.addEventListener("abort", cancel);
   try {
     const tiles = (await Promise.all(pictures.map(traceOne))).flat();
-    const libraryText = tiles.length > 0 ? JSON.stringify({ format: "tappe-library", tiles }) : undefined;
+    const libraryText = tiles.length > 0 ? `{"format":"tappe-library","tiles":[${tiles.join(",")}]}` : undefined;
     return { libraryText, traced: tiles.length, failures, skipped: files.length - pictures.length };
   } finally {
     signal?.removeEventListener("abort", cancel);

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { parseLibraryText } from "#shared/business/tappe/library-file.ts";
 import { declaredPixels } from "#ui/images/declared-size.ts";
 import { traceFolder } from "#ui/images/trace-folder.ts";
 import type { TraceRequest } from "#ui/images/trace-job.ts";
@@ -95,6 +96,20 @@ test("a folder is traced in the order of its numbers, and a stop keeps what was 
   ]);
   expect(onProgress).toHaveBeenLastCalledWith(5, 5);
   expect(workers.map(({ isEnded }) => isEnded)).toEqual([true, true]);
+});
+
+test("a folder that holds more than one import takes is traced as far as that goes", async () => {
+  const result = traceFolder(files(...Array.from({ length: 40 }, (_, n) => `${n}.png`)));
+  const tile = { widthUnits: 9, heightUnits: 9, paths: ["M0 0 L1 1 Z".padEnd(890_000)] };
+  for (let n = 0; n < 39; n++) {
+    workers[0]!.reply({ kind: "motif", tile });
+    await vi.advanceTimersByTimeAsync(0);
+  }
+  workers[1]!.reply({ kind: "motif", tile });
+  const { libraryText = "", traced, failures } = await result;
+  expect(parseLibraryText(libraryText)).toMatchObject({ ok: true, tiles: { length: traced } });
+  expect([traced, failures.length]).toEqual([29, 11]);
+  expect(new Set(failures.map(({ reason }) => reason))).toEqual(new Set(["too many pictures for one import"]));
 });
 
 test("nothing starts without pictures, or after the stop", async () => {
