@@ -78,9 +78,9 @@ export function installDrop(inst: Inst): void {
   // In the capture phase, because a zone inside may keep the drop to itself.
   inst.on(wrapper, "drop", () => setDepth(0), true);
   inst.on(wrapper, "drop", (event) => {
+    // Otherwise the browser would open a file of another kind.
+    if (hasFiles(event)) event.preventDefault();
     const file = [...(event.dataTransfer?.files ?? [])].find(({ name }) => name.toLowerCase().endsWith(FILE_EXT));
-    if (!file) return;
-    event.preventDefault();
-    void openFileObject(inst, file);
+    if (file) void openFileObject(inst, file);
   });
 }

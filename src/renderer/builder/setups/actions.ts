@@ -16,6 +16,12 @@ import { fmt, sizeText, trim, unitLabel } from "#ui/builder/units.ts";
 
 const MAX_REMEMBERED_SIZES = 300;
 
+interface NewFrames {
+  readonly params: ParamMap;
+  readonly links?: LinkMap;
+  readonly mark: Applied;
+}
+
 export const frameName = (frameId: string): string => t(`set.frame.${frameId}`);
 
 const wajabText = (params: ParamMap) => `${trim(wajabOf(params))} ${t("set.wajabUnit")}`;
@@ -25,6 +31,7 @@ export class SetupActions {
   readonly #inst: Inst;
   readonly #setups: Setups;
   readonly #sheetSizes = new Map<string, Size | undefined>();
+  #starting: Promise<void> | undefined;
 
   constructor(inst: Inst, setups: Setups) {
     this.#inst = inst;
@@ -89,7 +96,12 @@ export class SetupActions {
     return this.#setups.uniqueName(parts.join(" · "));
   }
 
-  async #newDesign(name: string, frames?: { params: ParamMap; links?: LinkMap; mark: Applied }): Promise<void> {
+  /** Keeping the old design takes a moment. A second press meanwhile would keep it twice, and Undo would be lost on it. */
+  #newDesign(name: string, frames?: NewFrames): Promise<void> {
+    return (this.#starting ??= this.#replaceDesign(name, frames).finally(() => (this.#starting = undefined)));
+  }
+
+  async #replaceDesign(name: string, frames?: NewFrames): Promise<void> {
     const inst = this.#inst;
     const stashed = await stashCurrent(inst);
     if (inst.disposed) return;

@@ -1,5 +1,8 @@
 import { expect, test, vi } from "vitest";
 import type { DocStore, Persistence } from "#ui/builder/env/persistence.ts";
+import { fallbackTiles } from "#ui/builder/library/fallback-tiles.ts";
+import { hasWork } from "#ui/builder/project/design-file.ts";
+import { SetupActions } from "#ui/builder/setups/actions.ts";
 import { Setups } from "#ui/builder/setups/setups.ts";
 import { anInstance } from "#ui/builder/testing/instance.ts";
 
@@ -35,6 +38,31 @@ test("applying respects locks, and one frame leaves the others and the marker al
   setups.applySetup(setups.all[0]!.id, { only: "jeeg" });
   expect(store.state.params).toMatchObject({ jeegWidth, pendulLanes, jeegLanes: 1 });
   expect([setups.applied, setups.all[0]?.uses]).toEqual([null, 1]);
+});
+
+test("applying one frame also links the lanes that it adds", async () => {
+  const { store, setups } = aModel();
+  store.unlink("jeeg.L.3");
+  const { linkMap } = structuredClone(store.state);
+  const { rec } = (await setups.saveNew("a"))!;
+  store.resetAll();
+  store.setParam("jeegLanes", 1);
+  setups.applySetup(rec.id, { only: "jeeg" });
+  expect(Object.keys(linkMap)).toContain("jeeg.L.3");
+  expect(store.state.linkMap).toEqual(linkMap);
+});
+
+test("pressing New design twice keeps the old design once, and one Undo brings it back", async () => {
+  const put = vi.fn<DocStore["put"]>(async () => true);
+  const docs = { put, get: async () => undefined, all: async () => [], delete: async () => {} };
+  const inst = anInstance({ persistence: { docs } });
+  inst.store.baseTiles = fallbackTiles();
+  inst.store.fillEmpty();
+  const actions = new SetupActions(inst, new Setups(inst));
+  await Promise.all([actions.newDesignKeepFrames(), actions.newDesignKeepFrames()]);
+  expect([put.mock.calls.length, hasWork(inst.store.state)]).toEqual([1, false]);
+  inst.store.undo();
+  expect(hasWork(inst.store.state)).toBe(true);
 });
 
 test("an import cleans, skips what is there, and stops at a full list", async () => {

@@ -119,9 +119,13 @@ export class LinksStoreLayer extends SizesStoreLayer {
     this.edit((state) => frameFollow(this.items, state, this.#idsIn(frameId)));
   }
 
-  /** Call it inside `edit`: it makes no step of its own. */
+  /** Call it inside `edit`, after the parameters are set: it makes no step of its own. */
   restoreLinks(links: Readonly<Record<string, string>>, onlyFrame?: string): void {
-    if (!this.readOnly) setLinkMap(this.items, this.state, links, onlyFrame ? this.#idsIn(onlyFrame) : undefined);
+    if (this.readOnly) return;
+    const idsBefore = onlyFrame ? this.#idsIn(onlyFrame) : [];
+    // The new parameters may add lanes, which have links too.
+    this.rebuild();
+    setLinkMap(this.items, this.state, links, onlyFrame ? [...idsBefore, ...this.#idsIn(onlyFrame)] : undefined);
   }
 
   resetLinks(): void {
