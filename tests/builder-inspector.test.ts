@@ -34,6 +34,17 @@ test("a size can be typed with a Persian keyboard", async () => {
   expect(await param("jeegWidth")).toBe(412.5);
 });
 
+test("the wheel scrolls past a field that has the focus, and leaves its size alone", async () => {
+  await builder.open();
+  // The till's window listens too. Without a listener the browser never shows the wheel to a field.
+  await builder.page.evaluate("void window.addEventListener('wheel', () => {}, { passive: false })");
+  await builder.run("store.selectFrame('jeeg')");
+  await field("jeegWidth").click();
+  await builder.page.mouse.wheel(0, 200);
+  await expect.poll(() => panel("").evaluate("(element) => element.scrollTop")).toBeGreaterThan(0);
+  expect([await field("jeegWidth").inputValue(), await builder.run("store.canUndo")]).toEqual(["560", false]);
+});
+
 test("the fill button follows a piece's switch that still has the focus", async () => {
   await builder.open();
   await press(/Pieces in the set/);
