@@ -35,9 +35,10 @@ function open(requests: AnyPrintRequest[], printMode: CompanionPrintMode = "auto
     ({ id, result }) => void results.set(id, result),
   );
   const pending = vi.fn<() => unknown>(() => ({ requests: list(false, false), printMode }));
+  const held = vi.fn<() => unknown>(() => list(true, false));
   standInForHost({
     "print-request:list-pending": pending,
-    "print-request:list-claimed": () => list(true, false),
+    "print-request:list-claimed": held,
     "print-request:list-pending-tags": () => list(false, true),
     "print-request:list-claimed-tags": () => list(true, true),
     "print-request:claim": claim,
@@ -58,7 +59,7 @@ function open(requests: AnyPrintRequest[], printMode: CompanionPrintMode = "auto
     consumer.askForPass();
     return pass();
   };
-  return { consumer, till, claimed, results, printed, pending, claim, finish, goOnline, nextPass };
+  return { consumer, till, claimed, results, printed, pending, held, claim, finish, goOnline, nextPass };
 }
 
 test("prints each request once, as soon as the till is online, even if head office lists it again", async () => {
@@ -115,6 +116,22 @@ test.each(["pending", "claim"] as const)(
     expect(printed).toEqual(["a"]);
   },
 );
+
+test("keeps trying to learn whether a claim went through, although the pending list is read meanwhile", async () => {
+  const { printed, claimed, claim, held, goOnline } = open([receipt("a")]);
+  claim.mockImplementationOnce(({ id }) => {
+    claimed.add(id);
+    throw unreachable();
+  });
+  await goOnline();
+  held.mockImplementationOnce(() => {
+    throw unreachable();
+  });
+  await pass(60_000);
+  expect(printed).toEqual([]);
+  await pass(60_000);
+  expect(printed).toEqual(["a"]);
+});
 
 test("reports a composer that throws and a long refusal, and goes on to the next request", async () => {
   const { printed, results, till, goOnline } = open([receipt("a"), receipt("b"), receipt("c")]);

@@ -96,6 +96,7 @@ export class RequestConsumer {
   }
 
   async #pass(): Promise<void> {
+    clearTimeout(this.#refreshTimer);
     if (!(await this.#recover("orders"))) return;
     this.#reporter.resend();
     await this.#printHeld("orders");
@@ -153,7 +154,6 @@ export class RequestConsumer {
     const { requests, printMode } = pending.value;
     this.#noteSeen(requests);
     this.queue.publish({ mode: printMode, pending: requests.filter(({ id }) => !this.#printedOnce.has(id)) });
-    clearTimeout(this.#refreshTimer);
     if (printMode === "auto") await this.#takeAll(requests);
     else this.#refreshLater();
   }
