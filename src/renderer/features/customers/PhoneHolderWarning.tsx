@@ -1,13 +1,12 @@
 import TriangleAlert from "lucide-react/icons/triangle-alert";
-import { Link } from "react-router";
 import type { Customer } from "#shared/collections/customer/customer.schema.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { cn } from "#ui/components/cn.ts";
 import { isLiveRecord } from "#ui/db/store/index-helpers.ts";
-import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
+import { CustomerLink } from "#ui/features/customers/CustomerLink.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
 
-/** Says that another customer, possibly an archived one, already has the phone number, and links to their record. */
+/** Says that another customer, possibly an archived one, already has the phone number, and who it is. */
 export function PhoneHolderWarning({
   holder,
   className,
@@ -24,12 +23,7 @@ export function PhoneHolderWarning({
           <TriangleAlert />
           <p>
             {isLiveRecord("customers", holder) ? t.customerDuplicateWarning : t.customerRetiredWarning}{" "}
-            <Link
-              to={pathTo(ROUTES.customerRecord, { customerId: holder.id })}
-              className="font-title underline underline-offset-4"
-            >
-              <bdi>{holder.name}</bdi>
-            </Link>
+            <CustomerLink {...holder} />
           </p>
         </Alert>
       )}

@@ -3,7 +3,6 @@ import Plus from "lucide-react/icons/plus";
 import Printer from "lucide-react/icons/printer";
 import Tags from "lucide-react/icons/tags";
 import { lazy, Suspense } from "react";
-import { Link } from "react-router";
 import { pieceCountOf } from "#shared/business/orders/order-rules.ts";
 import { orderStatusOf } from "#shared/business/orders/order-status.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
@@ -12,6 +11,7 @@ import { Latin } from "#ui/components/Latin.tsx";
 import { Screen, ScreenBody, ScreenHeader, ScreenLoading } from "#ui/components/Screen.tsx";
 import type { OrderView } from "#ui/db/orders/order-view.ts";
 import { garmentDesigns$ } from "#ui/db/tappe/garment-designs.ts";
+import { CustomerLink } from "#ui/features/customers/CustomerLink.tsx";
 import { GoodsStockCard } from "#ui/features/goods/GoodsStockNote.tsx";
 import { CancelConfirm } from "#ui/features/order-actions/CancelConfirm.tsx";
 import { CollectDialog } from "#ui/features/order-actions/CollectDialog.tsx";
@@ -164,8 +164,6 @@ function Banners({ model: { banners, printer, haltedNoticeId } }: ModelProps) {
 function TermsCard({ model }: ModelProps) {
   const t = useStrings();
   const { customerId, customerName, customerPhone, promisedDeliveryDate, notes } = model.view.order;
-  const name = <bdi className="font-title wrap-anywhere">{customerName}</bdi>;
-  const mayOpenCustomer = isOpenTo(ROUTES.customerRecord, useRouteAccess());
   return (
     <SummaryCard
       title={t.orderTermsTitle}
@@ -179,16 +177,7 @@ function TermsCard({ model }: ModelProps) {
       }
     >
       <div className="grid justify-items-start gap-tight">
-        {mayOpenCustomer ? (
-          <Link
-            to={pathTo(ROUTES.customerRecord, { customerId })}
-            className="text-primary underline underline-offset-4"
-          >
-            {name}
-          </Link>
-        ) : (
-          name
-        )}
+        <CustomerLink id={customerId} name={customerName} className="text-primary" />
         <Latin>{customerPhone}</Latin>
         {promisedDeliveryDate && (
           <p>

@@ -11,6 +11,8 @@ import { SectionHeading } from "#ui/components/SectionHeading.tsx";
 import { customerRefusal$ } from "#ui/db/customers/refusal.ts";
 import { CustomerRefusalAdvice } from "#ui/features/customer-refusal/CustomerRefusalAdvice.tsx";
 import { useTolerantStream } from "#ui/hooks/streams.ts";
+import { isOpenTo, useRouteAccess } from "#ui/routes/navigation.ts";
+import { ROUTES } from "#ui/routes/route-table.ts";
 import type { RefusedLabel } from "#ui/screens/sync/refused-labels.ts";
 import type { RefusedWrite } from "#ui/screens/sync/useSyncScreen.ts";
 import { errorText, renderErrorCode } from "#ui/strings/errors.ts";
@@ -100,13 +102,14 @@ function DuplicateAdvice({ customerId }: { readonly customerId: string }) {
 
 function DocumentName({ kind, number, name, to }: RefusedLabel) {
   const t = useStrings();
+  const mayOpenCustomer = isOpenTo(ROUTES.customerRecord, useRouteAccess());
   return (
     <>
       {t[kind]} {number && <Latin className="font-mono">{number}</Latin>}
       {number && name && " · "}
       {name && (
         <bdi>
-          {to ? (
+          {to && (kind !== "syncRefusedCustomer" || mayOpenCustomer) ? (
             <Link to={to} className="underline underline-offset-4">
               {name}
             </Link>

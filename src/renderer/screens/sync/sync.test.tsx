@@ -113,9 +113,13 @@ test("a customer refused as a duplicate gets the record's advice, not that of en
   );
   const row = { ...waitingRow("customers", "Sara"), status: "failed", failureCode: "DUPLICATE" } as const;
   await database.change(["sync_state"], (scope) => putRow(scope, undefined, row, { edits: 1 }));
-  const { container, remove } = renderScreen(<SyncScreen />, { database });
+  const { container, change, remove } = renderScreen(<SyncScreen />, { database });
   await vi.waitFor(() => expect(container.textContent).toContain(`${WORDS.customerRefusedPhone} Zahra`));
   expect(container.textContent).not.toContain(WORDS.syncRefusedIntro);
+  const links = () => [...container.querySelectorAll("a[href^='/customers/']")].map(({ textContent }) => textContent);
+  expect(links()).toEqual(["Sara", "Zahra"]);
+  change({ session: { can: (capability) => capability !== "customer.view" } });
+  expect(links()).toEqual([]);
   remove();
 });
 
