@@ -30,7 +30,7 @@ export function OrderDetails({ model }: { readonly model: NewOrderModel }) {
   const { businessLine, discountAmount = 0, promisedDeliveryDate, trialDate, label = "" } = ticket.draft;
   const promisesDate = !businessLine || isProductionLine(businessLine);
   // The section is closed at first, and would hide what stops the order.
-  const mistake = (discountErrorOf(ticket, t) && t.orderDiscount) || (ticket.hasLateTrial && t.trialGarmentLabel);
+  const mistake = (discountErrorOf(ticket, t) && t.orderDiscount) || (ticket.lateTrialId && t.trialGarmentLabel);
   const isSet = discountAmount > 0 || (promisesDate && promisedDeliveryDate !== undefined) || label !== "";
   const { calendarSystem, countryCode } = brand;
   const picker = { calendarSystem, countryCode, zone, bound: "future", disabled: saving } as const;

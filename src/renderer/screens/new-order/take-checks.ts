@@ -1,6 +1,7 @@
 import { exceedsMoneyLimit } from "#shared/utils/money.ts";
 import { clothStopped } from "#ui/features/cloth/cloth-lines.ts";
 import type { ClothPending } from "#ui/features/cloth/useClothEditor.ts";
+import { TRIAL_GROUP_ID } from "#ui/features/garment-form/field-anchors.ts";
 import { blockingIssuesOf } from "#ui/features/garment-form/issues.ts";
 import { lineStopsOrder } from "#ui/features/goods/goods-ticket.ts";
 import type { Ticket } from "#ui/screens/new-order/useTicket.ts";
@@ -77,7 +78,12 @@ export function firstObstacle(
   }
   if (!draft.businessLine) return { notice: t.orderPickLineFirst, place: { kind: "business-line" } };
   if (!ticket.customer) return { notice: t.orderCustomerRequired, place: { kind: "customer" } };
-  if (ticket.hasLateTrial) return { notice: t.errorTrialAfterReady };
+  if (ticket.lateTrialId) {
+    return {
+      notice: t.errorTrialAfterReady,
+      place: { kind: "garment", lineId: ticket.lateTrialId, fieldId: TRIAL_GROUP_ID },
+    };
+  }
   return undefined;
 }
 

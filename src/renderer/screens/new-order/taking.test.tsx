@@ -148,7 +148,7 @@ test("a focus move whose frame comes late does not take the focus from the payme
   expect(dialog()?.contains(document.activeElement)).toBe(true);
 });
 
-test("a trial after the promised day is refused before the payment", async () => {
+test("a trial after the promised day is refused before the payment, and its garment is shown", async () => {
   const businessLineWorkflow = { mens: { requiresDesignerStep: true, offersTrial: true } };
   const { database, draftId, press } = await openScreen("mens", { promisedDeliveryDate: "2099-01-02" });
   await database.brands.modify(BRAND_ID, (brand) => ({ ...brand, businessLineWorkflow }));
@@ -160,6 +160,7 @@ test("a trial after the promised day is refused before the payment", async () =>
   press("F10");
   await untilShown(WORDS.errorTrialAfterReady);
   expect(dialog()).toBeNull();
+  expect(document.activeElement?.closest("[id^=garment-field]")?.textContent).toContain(WORDS.trialAfterReady);
 
   await setDraftTrialDate(database, draftId, "2099-01-02");
   press("F10");

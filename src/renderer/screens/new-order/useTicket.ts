@@ -52,6 +52,7 @@ export function useTicket(draft: OrderDraft, brand: Brand, store: Store, isSavin
   const bill = draftBill(garments, { composed, goods: goods.lines, cloth: cloth.lines });
   const figures = billFigures(bill, currencyCode, draftTotalsOptionsFor({ brand, store, businessLine, orderDiscount }));
   const isPriced = !goods.loading && !cloth.loading && (garments.length === 0 || chain !== undefined);
+  const lateTrial = lateTrialOf(draft, businessLineWorkflow);
   return {
     draft,
     chain,
@@ -64,7 +65,8 @@ export function useTicket(draft: OrderDraft, brand: Brand, store: Store, isSavin
     figures,
     isPriced,
     isLineSwitchedOff: businessLine !== undefined && !brand.enabledBusinessLines.includes(businessLine),
-    hasLateTrial: lateTrialOf(draft, businessLineWorkflow) !== undefined,
+    /** The first garment whose trial is after the day it is promised. */
+    lateTrialId: lateTrial && garments[lateTrial - 1]?.orderDetailId,
     canDiscount,
     discountTooBig: isPriced && orderDiscountExceedsSubtotal(figures.subtotal, orderDiscount),
     discountNotAllowed: orderDiscount > 0 && !canDiscount,
