@@ -1,6 +1,6 @@
 import { act, useState } from "react";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { NumberStepper } from "#ui/components/NumberStepper.tsx";
+import { NumberStepper, SCAN_EVENT } from "#ui/components/NumberStepper.tsx";
 import { renderComponent, typeInto } from "#ui/components/testing.tsx";
 
 beforeEach(() => void vi.useFakeTimers());
@@ -86,13 +86,27 @@ it.each([
   expect([box.value, reported]).toEqual([shown, expected]);
 });
 
-it("takes no barcode for a quantity", () => {
+it("takes no barcode for a quantity, and keeps the one typed before it", () => {
   const { box, reported } = drawStepper({ initial: 3, min: 1, max: 1_000_000 });
-  const enter = new KeyboardEvent("keydown", { key: "Enter", bubbles: true, cancelable: true });
-  for (const code of ["6260000000019", "012345678905"]) {
-    for (let length = 1; length <= code.length; length++) typeInto(box, code.slice(0, length));
-    expect(reported.at(-1)).toBe(3);
-    act(() => void box.dispatchEvent(enter));
-    expect([box.value, enter.defaultPrevented]).toEqual(["3", true]);
+  const scanned: unknown[] = [];
+  box.addEventListener(SCAN_EVENT, (event) => scanned.push((event as CustomEvent).detail));
+  function press(key: string) {
+    const event = new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true });
+    act(() => void box.dispatchEvent(event));
+    return event;
   }
+  const codes = ["6260000000019", "012345678905"];
+  for (const code of codes) {
+    wait(101);
+    press("5");
+    typeInto(box, "5");
+    wait(101);
+    for (let length = 1; length <= code.length; length++) {
+      press(code.charAt(length - 1));
+      typeInto(box, `5${code.slice(0, length)}`);
+    }
+    expect(reported.at(-1)).toBe(5);
+    expect([press("Enter").defaultPrevented, box.value]).toEqual([true, "5"]);
+  }
+  expect(scanned).toEqual(codes);
 });

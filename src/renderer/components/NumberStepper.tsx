@@ -24,6 +24,11 @@ interface NumberStepperProps {
 
 /** Longer than any quantity: a barcode that was scanned while the cursor stood in the box. */
 const SCANNED_CODE = /^[0-9]{8}/;
+/** A scanner's keys follow one another faster. */
+const SCANNER_PAUSE_MS = 100;
+
+/** A quantity box dispatches it for a barcode that was scanned into it. Its `detail` is the code. */
+export const SCAN_EVENT = "barcode-scan";
 
 /** A quantity between a minus and a plus button. Minus is on the left in every language, as on a number line. */
 export function NumberStepper({
@@ -57,7 +62,8 @@ export function NumberStepper({
     return true;
   }
 
-  const beforeTyping = useRef(value);
+  /** The keys since the last pause, which may be a scanner's, and the quantity before them. */
+  const burst = useRef({ keys: "", endedAt: -Infinity, quantity: value });
 
   function type(event: ChangeEvent<HTMLInputElement>) {
     const box = event.currentTarget;
@@ -68,24 +74,30 @@ export function NumberStepper({
       return;
     }
     placeCaret(box, box.selectionStart ?? typed.length);
-    if (draft === null) beforeTyping.current = value;
+    if (draft === null) burst.current.quantity = value;
     setDraft(typed);
-    if (SCANNED_CODE.test(typed)) onChange(beforeTyping.current);
+    if (SCANNED_CODE.test(typed)) onChange(burst.current.quantity);
     else onChange(typed === "" || typed === "." ? min : clamp(Number(typed)));
   }
 
   function pressKey(event: KeyboardEvent<HTMLInputElement>) {
-    const box = event.currentTarget;
-    if (event.key === "Enter" && SCANNED_CODE.test(box.value)) {
+    const { key, timeStamp, currentTarget: box } = event;
+    const isPaused = timeStamp - burst.current.endedAt > SCANNER_PAUSE_MS;
+    const { keys, quantity } = isPaused ? { keys: "", quantity: value } : burst.current;
+    burst.current = { keys: key.length === 1 ? keys + key : keys, endedAt: timeStamp, quantity };
+    if (key === "Enter" && SCANNED_CODE.test(box.value)) {
       // The scanner's own Enter must not submit the form.
       event.preventDefault();
+      burst.current.keys = "";
       flushSync(() => setDraft(null));
       box.select();
+      const code = foldDecimalToAscii(keys);
+      if (SCANNED_CODE.test(code)) box.dispatchEvent(new CustomEvent(SCAN_EVENT, { bubbles: true, detail: code }));
       return;
     }
-    if (event.key !== "ArrowUp" && event.key !== "ArrowDown") return;
+    if (key !== "ArrowUp" && key !== "ArrowDown") return;
     event.preventDefault();
-    step(event.key === "ArrowUp" ? 1 : -1);
+    step(key === "ArrowUp" ? 1 : -1);
   }
 
   // The click that focuses the input selects its text; the mouse-up must not replace that with a caret.

@@ -54,7 +54,7 @@ export function GoodsPanel(props: GoodsPanelProps) {
   const { catalogue, onHand } = ticket;
   const t = useStrings();
   const panel = useGoodsPanel(ticket, onAdd);
-  useScansFromAnywhere(panel.box);
+  useScansFromAnywhere(panel);
   const list = useRef<HTMLDivElement>(null);
   const [browsed, browse] = useState<CategorySelection>({});
   const categoryId = browsed.leaf ?? browsed.top;

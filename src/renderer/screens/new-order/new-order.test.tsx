@@ -65,6 +65,24 @@ test("a scan after a press of a button goes into the scan box, and does not pres
   expect(document.activeElement).toBe(select);
 });
 
+test("a scan into a line's quantity adds the scanned product and leaves the quantity", async () => {
+  const { container, scan, scanBox, press, stored } = await openScreen("retail");
+  scan(BARCODES.cap);
+  const quantity = await vi.waitUntil(() => container.querySelector<HTMLInputElement>("li input[inputmode=numeric]"));
+  for (let length = 1; length <= BARCODES.belt.length; length++) {
+    press(BARCODES.belt.charAt(length - 1), quantity);
+    typeInto(quantity, BARCODES.belt.slice(0, length));
+  }
+  press("Enter", quantity);
+  await vi.waitFor(async () =>
+    expect((await stored()).garments.map(({ goods }) => [goods?.variantId, goods?.quantity])).toEqual([
+      ["cap", 1],
+      ["belt", 1],
+    ]),
+  );
+  expect(document.activeElement).toBe(scanBox());
+});
+
 test("a discount that is too large to store is ignored", async () => {
   const { container, stored } = await openScreen("retail");
   const box = await vi.waitUntil(() =>
