@@ -58,8 +58,10 @@ export async function prepareDraftForCommit(
   database: TillDatabase,
   draft: OrderDraft,
 ): Promise<AlreadyTaken | { readonly kind: "fresh" | "renewed" }> {
-  const run = await database.saga_executions.get(draft.executionId);
-  const order = await database.orders.get(draft.orderId);
+  const [run, order] = await Promise.all([
+    database.saga_executions.get(draft.executionId),
+    database.orders.get(draft.orderId),
+  ]);
   if (!run && !order) return { kind: "fresh" };
   if (run && isUnfinished(run)) {
     throw appError("STATE_CONFLICT", "This order is still being saved.", {
