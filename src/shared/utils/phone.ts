@@ -40,7 +40,7 @@ export function normalizePhoneForMatching(value: string): string {
 }
 
 function nanpMatchingKey(value: string): string {
-  const digits = digitsOf(foldDigitsToAscii(value));
+  const digits = digitsOf(value);
   if (digits.length === 11 && digits.startsWith("1")) return digits.slice(1);
   if (digits.length === 13 && digits.startsWith("001")) return digits.slice(3);
   return digits;
@@ -66,4 +66,4 @@ export function formatPhoneForDisplay(value: string, country: CountryCode): stri
   return `(${national.slice(0, 3)}) ${national.slice(3, 6)}-${national.slice(6)}`;
 }
 
-const digitsOf = (text: string): string => text.replace(/[^0-9]/g, "");
+export const digitsOf = (text: string): string => foldDigitsToAscii(text).replace(/\D/g, "");

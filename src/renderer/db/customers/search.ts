@@ -2,6 +2,7 @@ import { combineLatest, firstValueFrom, map, type Observable } from "rxjs";
 import { phoneKeyIn } from "#shared/business/customers/phone-key.ts";
 import type { Customer } from "#shared/collections/customer/customer.schema.ts";
 import type { CountryCode } from "#shared/constants/countries.ts";
+import { digitsOf } from "#shared/utils/phone.ts";
 import { foldDigitsToAscii, foldLettersForMatching, nameTokensFor } from "#shared/utils/text-folding.ts";
 import { projection } from "#ui/db/projection.ts";
 import { findBrand$ } from "#ui/db/readers.ts";
@@ -80,8 +81,9 @@ function findMatches(
   }));
   for (const entry of entries) {
     if (entry.brandId !== brandId) continue;
-    const rank = ranks.find(({ matches }) => matches(entry));
-    if (rank && rank.found.length < limit) rank.found.push(entry);
+    // Once a rank is full, nothing after it is listed, so it does not matter what the later ones take.
+    const rank = ranks.find(({ matches, found }) => found.length < limit && matches(entry));
+    rank?.found.push(entry);
     if (ranks[0]?.found.length === limit) break;
   }
   return ranks.flatMap(({ found }) => found).slice(0, limit);
@@ -118,5 +120,3 @@ function phoneTests(typed: string, country: CountryCode | undefined): Tests {
 
 /** True for a term with digits and no letters. */
 export const isPhoneLikeTerm = (term: string): boolean => /\d/.test(foldDigitsToAscii(term)) && !/\p{L}/u.test(term);
-
-export const digitsOf = (typed: string): string => foldDigitsToAscii(typed).replace(/\D/g, "");

@@ -1,8 +1,9 @@
 import { useState } from "react";
 import { phoneKeyIn } from "#shared/business/customers/phone-key.ts";
 import type { CustomerStanding } from "#shared/business/customers/standing.ts";
+import { digitsOf } from "#shared/utils/phone.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
-import { type CustomerMatch, customerSearch$, digitsOf, isPhoneLikeTerm } from "#ui/db/customers/search.ts";
+import { type CustomerMatch, customerSearch$, isPhoneLikeTerm } from "#ui/db/customers/search.ts";
 import { customerStanding$ } from "#ui/db/customers/standing.ts";
 import { useBrand } from "#ui/hooks/frame.ts";
 import { useTolerantStream, useTolerantStreamState } from "#ui/hooks/streams.ts";
