@@ -53,7 +53,7 @@ test.each<[InvokeChannel, unknown, string]>([
   ["sync:push", { collection: "orders", rows: rows(101) }, "rows: "],
   ["sync:push", { collection: "orders", rows: [{ newDocumentState: [] }] }, "rows.0.newDocumentState: "],
   ["library:codes", { library: "../photos" }, "library: "],
-  ["backup:set-passphrase", { passphrase: "needle & thread".slice(1) }, "passphrase: "],
+  ["backup:set-passphrase", { passphrase: "fourteen chars" }, "passphrase: "],
   ["backup:set-schedule", { enabled: true, times: ["24:00"] }, "times.0: "],
   ["backup:restore-snapshot", { id: "../2026-01-01T00-00-00-000Z" }, "id: "],
   ["print:document", print(receipt, 502), "job.documents: "],

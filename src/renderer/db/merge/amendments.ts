@@ -2,7 +2,7 @@ import { regroupAnswers } from "#shared/business/pricing/compose-garment.ts";
 import type { AppliedField } from "#shared/collections/order-detail/order-detail.blocks.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
-import { mergeFieldwise } from "#ui/db/merge/fields.ts";
+import { mergeFieldwise, sharedFields } from "#ui/db/merge/fields.ts";
 import { sameJson } from "#ui/db/store/plain.ts";
 
 /* Merges an order or a garment that two tills amended while offline. */
@@ -29,20 +29,14 @@ export function mergeQuotes(master: Fields, fork: Fields, ancestor: Fields, mast
   return regroupAnswers(groups, Object.values(answers) as AppliedField[], newer.unitAmount.currencyCode);
 }
 
-/**
- * Returns the answers that head office's garment and this till's have in common, when head office may have the write that
- * was sent: each sent answer that it shows, and the earlier one for any other. Empty if the answers are no help.
- */
+/** `sharedFields` for a garment's answers. Empty if the answers were not sent, or prices of different tiers would mix. */
 export function sharedQuote(master: Fields, sent: Fields, base: Fields): Partial<Quote> {
-  const [theirs, mine, before] = [quoteOf(master), quoteOf(sent), quoteOf(base)];
-  if (sameAnswers(mine, before) || sameAnswers(mine, theirs)) return {};
-  if (!sameTier(mine, before) || !sameTier(mine, theirs)) return {};
-  const [shown, given, earlier] = [answersOf(theirs), answersOf(mine), answersOf(before)];
-  const answers = Object.keys({ ...earlier, ...given }).flatMap(
-    (id) => (sameJson(shown[id], given[id]) ? given[id] : earlier[id]) ?? [],
-  );
-  const groups = [...mine.appliedAttributes, ...before.appliedAttributes];
-  return regroupAnswers(groups, answers, mine.unitAmount.currencyCode);
+  const [shown, given, earlier] = [quoteOf(master), quoteOf(sent), quoteOf(base)];
+  if (sameAnswers(given, earlier) || sameAnswers(given, shown)) return {};
+  if (!sameTier(given, earlier) || !sameTier(given, shown)) return {};
+  const answers = sharedFields(answersOf(shown), answersOf(given), answersOf(earlier));
+  const groups = [...given.appliedAttributes, ...earlier.appliedAttributes];
+  return regroupAnswers(groups, Object.values(answers) as AppliedField[], given.unitAmount.currencyCode);
 }
 
 /** What was agreed with the customer, apart from a garment's answers. */
@@ -110,5 +104,5 @@ const sameTier = (a: Quote, b: Quote): boolean => (a.pricingTier ?? "normal") ==
 
 const sameAnswers = (a: Quote, b: Quote): boolean => sameJson(a.appliedAttributes, b.appliedAttributes);
 
-const answersOf = ({ appliedAttributes }: Quote): Readonly<Record<string, AppliedField>> =>
+const answersOf = ({ appliedAttributes }: Quote): Fields =>
   Object.fromEntries(appliedAttributes.flatMap(({ fields }) => fields.map((field) => [field.fieldId, field])));

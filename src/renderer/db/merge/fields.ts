@@ -33,6 +33,17 @@ export function mergeFieldwise(
   return merged;
 }
 
+/**
+ * Returns the common ancestor when head office may have what was sent: each field that it shows as sent, and the earlier
+ * value of any other.
+ */
+export const sharedFields = (master: Fields, sent: Fields, base: Fields): Fields =>
+  Object.fromEntries(
+    Object.keys({ ...base, ...sent })
+      .map((field) => [field, (sameJson(master[field], sent[field]) ? sent : base)[field]] as const)
+      .filter(([, value]) => value !== undefined),
+  );
+
 /** The union of both lists, head office's entries first. An entry that either side voided stays voided. */
 export function unionAppendOnly(master: unknown, fork: unknown): unknown {
   if (!Array.isArray(master)) return Array.isArray(fork) ? fork : master;

@@ -1,10 +1,10 @@
 import type { CollectionName } from "#shared/constants/collections.ts";
 import { isAfter, isAtOrAfter } from "#shared/utils/instants.ts";
 import { isContestedAmendment, sharedQuote } from "#ui/db/merge/amendments.ts";
+import { sharedFields } from "#ui/db/merge/fields.ts";
 import { mayHaveGoneBackToMaker, wasGivenOutAgain } from "#ui/db/merge/garment-moves.ts";
 import { mergeConflictingDocuments, versionOf } from "#ui/db/merge/merge.ts";
 import type { State } from "#ui/db/merge/state.ts";
-import { sameJson } from "#ui/db/store/plain.ts";
 
 /*
  * Merges a document whose last push may be unanswered. Head office may or may not have that write. If it has, another
@@ -69,11 +69,8 @@ function ancestorOf(collection: CollectionName, { base, sent, master }: States):
   if (!sent) return base;
   // A new document. Head office may have an earlier state of it, from a request that it refused first and took later.
   if (!base) return versionOf(master) < versionOf(sent) ? undefined : sent;
-  const ancestor: Record<string, unknown> = { ...base };
-  for (const field of Object.keys({ ...base, ...sent })) {
-    if (sameJson(master[field], sent[field])) ancestor[field] = sent[field];
-  }
-  return { ...ancestor, ...(collection === "order_details" && sharedQuote(master, sent, base)) } as State;
+  const quote = collection === "order_details" && sharedQuote(master, sent, base);
+  return { ...sharedFields(master, sent, base), ...quote } as State;
 }
 
 /**

@@ -138,10 +138,15 @@ describe("a garment in the workshop", () => {
   });
 });
 
-test("a digital designer's garment that a tailor changed after a trial can go back to that tailor", async () => {
+/** The digital designer's dress goes to a tailor for changes. */
+async function giveDressAfterTrial() {
   await edit("dress", { trialDate: "2030-01-10" });
   await make("dress", "dara");
   await giveForTrialChanges(shop.database, "dress", "ali", context, { note: "shorter" });
+}
+
+test("a digital designer's garment that a tailor changed after a trial can go back to that tailor", async () => {
+  await giveDressAfterTrial();
   await finish("dress");
   await give("dress", "ali");
   await takeBack("dress");
@@ -309,12 +314,7 @@ test.each<[string, () => Promise<unknown>, (() => Promise<unknown>)?]>([
   [
     "trial_change_role",
     () => markReadyForDesign(shop.database, "dress", context),
-    async () => {
-      await edit("dress", { trialDate: "2030-01-10" });
-      await make("dress", "dara");
-      await giveForTrialChanges(shop.database, "dress", "ali", context, { note: "shorter" });
-      await takeBack("dress");
-    },
+    () => giveDressAfterTrial().then(() => takeBack("dress")),
   ],
   ["order.update", () => markReadyForDesign(shop.database, "dress", STRANGER)],
   ["not_pending", () => undoReadyForDesign(shop.database, "dress", context), () => give("dress", "dara")],

@@ -13,13 +13,16 @@ const option = (id: string, labels: readonly string[]) => ({
   values: labels.map((label) => ({ id: label, label, code: label, active: true })),
 });
 
-test("pieces are staged by keys, and a failed add keeps them for one more press", async () => {
+/** Shows the dialog for a product that has these variants, each named by its options' values. */
+async function show(
+  options: readonly ReturnType<typeof option>[],
+  variantIds: readonly string[],
+  onAdd: () => Promise<void>,
+) {
   const { database } = await openTestTill();
-  const options = [option("size", ["M", "L"]), option("colour", ["red", "blue"])];
-  const variants = ["M red", "L red", "L blue"].map((id) =>
+  const variants = variantIds.map((id) =>
     documentFor("product_variants", { id, optionValueIds: id.split(" "), tracked: false }),
   );
-  const onAdd = vi.fn<() => Promise<void>>().mockRejectedValueOnce(appError("INTERNAL_ERROR", "The disk is full."));
   const { remove } = renderScreen(
     <GoodsMatrixDialog
       storeId="s"
@@ -34,6 +37,12 @@ test("pieces are staged by keys, and a failed add keeps them for one more press"
     { database },
   );
   onTestFinished(remove);
+}
+
+test("pieces are staged by keys, and a failed add keeps them for one more press", async () => {
+  const options = [option("size", ["M", "L"]), option("colour", ["red", "blue"])];
+  const onAdd = vi.fn<() => Promise<void>>().mockRejectedValueOnce(appError("INTERNAL_ERROR", "The disk is full."));
+  await show(options, ["M red", "L red", "L blue"], onAdd);
   const focused = () => document.activeElement as HTMLElement;
   const press = (key: string) =>
     act(() => void focused().dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true })));
@@ -61,22 +70,8 @@ test("pieces are staged by keys, and a failed add keeps them for one more press"
 });
 
 test("in a list, a count can be emptied and typed again", async () => {
-  const { database } = await openTestTill();
   const onAdd = vi.fn<() => Promise<void>>();
-  const { remove } = renderScreen(
-    <GoodsMatrixDialog
-      storeId="s"
-      product={{ ...documentFor("products", { id: "p", unit: "pcs" }), options: [option("size", ["M", "L"])] }}
-      variants={["M", "L"].map((id) => documentFor("product_variants", { id, optionValueIds: [id], tracked: false }))}
-      branchPrices={new Map()}
-      onHand={new Map()}
-      brand={documentFor("brands", { id: "b" })}
-      onAdd={onAdd}
-      onClose={() => {}}
-    />,
-    { database },
-  );
-  onTestFinished(remove);
+  await show([option("size", ["M", "L"])], ["M", "L"], onAdd);
   const find = <E extends HTMLElement>(selector: string) =>
     vi.waitFor(() => {
       const found = document.querySelector<E>(selector);

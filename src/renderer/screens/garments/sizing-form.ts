@@ -1,4 +1,5 @@
 import { activeGroupsOf, type AttributeChain } from "#shared/business/pricing/attribute-chain.ts";
+import { entryHoldsAValue } from "#shared/collections/order-draft/draft-edits.ts";
 import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
 
 /** By the field's id. `undefined` is an empty box. */
@@ -25,11 +26,7 @@ export function mergedEntries(
   values: Measurements,
 ): GarmentEntry[] {
   const added = fieldIds.filter((id) => !stored.some(({ fieldId }) => fieldId === id)).map((fieldId) => ({ fieldId }));
-  return [...stored, ...added].flatMap((entry: GarmentEntry) => {
-    if (!fieldIds.includes(entry.fieldId)) return entry;
-    const numberValue = values[entry.fieldId];
-    if (numberValue !== undefined) return { ...entry, numberValue };
-    const { numberValue: _cleared, ...answer } = entry;
-    return answer.textValue !== undefined || answer.selectedOptions ? answer : [];
-  });
+  return [...stored, ...added]
+    .map((entry) => (fieldIds.includes(entry.fieldId) ? { ...entry, numberValue: values[entry.fieldId] } : entry))
+    .filter(entryHoldsAValue);
 }
