@@ -41,7 +41,9 @@ test("the wheel scrolls past a field that has the focus, and leaves its size alo
   await builder.run("store.selectFrame('jeeg')");
   await field("jeegWidth").click();
   await builder.page.mouse.wheel(0, 200);
-  await expect.poll(() => panel("").evaluate("(element) => element.scrollTop")).toBeGreaterThan(0);
+  await expect
+    .poll(() => panel("").evaluate((element) => "scrollTop" in element && element.scrollTop))
+    .toBeGreaterThan(0);
   expect([await field("jeegWidth").inputValue(), await builder.run("store.canUndo")]).toEqual(["560", false]);
 });
 
