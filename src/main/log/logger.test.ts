@@ -1,11 +1,12 @@
-import { mkdirSync, mkdtempSync, readFileSync, rmdirSync, writeFileSync } from "node:fs";
+import { mkdirSync, mkdtempSync, readFileSync, rmdirSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import { configureLog, logFilePath, logger } from "#main/log/logger.ts";
 
 test("a full log starts a new file, and while it cannot, it still takes lines", () => {
   const folder = mkdtempSync(join(tmpdir(), "till-log-"));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
   const old = join(folder, "till.old.log");
   writeFileSync(join(folder, "till.log"), "x".repeat(5 * 1024 * 1024));
   configureLog({ folder, lowestLevel: "info" });

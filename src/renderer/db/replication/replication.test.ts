@@ -243,11 +243,17 @@ describe("head office's response to a push", () => {
     expect(await db.customers.get("1")).toMatchObject({ notes: "Again" });
   });
 
-  test("a refusal stays listed when the same answer holds a conflict for the document", async () => {
+  /** Head office refuses this till's customer, and shows its own in the same answer. */
+  async function refuseAndShowTheirs() {
     const theirs = customer("1", { version: 5, notes: "Theirs", updatedAt: "2999-01-01T00:00:00.000Z" });
     push = (sent) => ({ ...refusing("DUPLICATE")(sent), conflicts: [onWire(theirs)] });
     await db.customers.insert(customer("1", { notes: "Mine" }));
     await replicate("customers");
+    return theirs;
+  }
+
+  test("a refusal stays listed when the same answer holds a conflict for the document", async () => {
+    const theirs = await refuseAndShowTheirs();
     await vi.advanceTimersByTimeAsync(3 * RETRY_MS);
     expect(await rows()).toMatchObject([{ status: "failed", failureCode: "DUPLICATE" }]);
     expect(await db.customers.get("1")).toEqual(theirs);
@@ -255,10 +261,7 @@ describe("head office's response to a push", () => {
   });
 
   test("once dismissed, a document that equals head office's is merged like any other: the newer edit wins", async () => {
-    const theirs = customer("1", { version: 5, notes: "Theirs", updatedAt: "2999-01-01T00:00:00.000Z" });
-    push = (sent) => ({ ...refusing("DUPLICATE")(sent), conflicts: [onWire(theirs)] });
-    await db.customers.insert(customer("1", { notes: "Mine" }));
-    await replicate("customers");
+    const theirs = await refuseAndShowTheirs();
     expect(await dismissRefused(db, "customers|1")).toBe(true);
 
     push = () => {
