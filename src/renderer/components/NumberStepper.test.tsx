@@ -86,8 +86,11 @@ it.each([
   expect([box.value, reported]).toEqual([shown, expected]);
 });
 
-it("takes no barcode for a quantity, and keeps the one typed before it", () => {
-  const { box, reported } = drawStepper({ initial: 3, min: 1, max: 1_000_000 });
+it.each([
+  ["5", 0],
+  ["0.5", 1],
+])("takes no barcode for a quantity, and keeps the %s typed before it", (quantity, precision) => {
+  const { box, reported } = drawStepper({ initial: 3, min: 0.1, max: 1_000_000, precision });
   const scanned: unknown[] = [];
   box.addEventListener(SCAN_EVENT, (event) => scanned.push((event as CustomEvent).detail));
   function press(key: string) {
@@ -98,15 +101,13 @@ it("takes no barcode for a quantity, and keeps the one typed before it", () => {
   const codes = ["6260000000019", "012345678905"];
   for (const code of codes) {
     wait(101);
-    press("5");
-    typeInto(box, "5");
+    typeInto(box, quantity);
     wait(101);
     for (let length = 1; length <= code.length; length++) {
       press(code.charAt(length - 1));
-      typeInto(box, `5${code.slice(0, length)}`);
+      typeInto(box, box.value + code.charAt(length - 1));
     }
-    expect(reported.at(-1)).toBe(5);
-    expect([press("Enter").defaultPrevented, box.value]).toEqual([true, "5"]);
+    expect([press("Enter").defaultPrevented, box.value, reported.at(-1)]).toEqual([true, quantity, Number(quantity)]);
   }
   expect(scanned).toEqual(codes);
 });

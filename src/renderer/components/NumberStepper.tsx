@@ -85,14 +85,17 @@ export function NumberStepper({
     const isPaused = timeStamp - burst.current.endedAt > SCANNER_PAUSE_MS;
     const { keys, quantity } = isPaused ? { keys: "", quantity: value } : burst.current;
     burst.current = { keys: key.length === 1 ? keys + key : keys, endedAt: timeStamp, quantity };
-    if (key === "Enter" && SCANNED_CODE.test(box.value)) {
+    const code = foldDecimalToAscii(keys);
+    const isScanned = SCANNED_CODE.test(code);
+    // A code that was typed by hand is no quantity either.
+    if (key === "Enter" && (isScanned || SCANNED_CODE.test(box.value))) {
       // The scanner's own Enter must not submit the form.
       event.preventDefault();
       burst.current.keys = "";
+      if (quantity !== value) onChange(quantity);
       flushSync(() => setDraft(null));
       box.select();
-      const code = foldDecimalToAscii(keys);
-      if (SCANNED_CODE.test(code)) box.dispatchEvent(new CustomEvent(SCAN_EVENT, { bubbles: true, detail: code }));
+      if (isScanned) box.dispatchEvent(new CustomEvent(SCAN_EVENT, { bubbles: true, detail: code }));
       return;
     }
     if (key !== "ArrowUp" && key !== "ArrowDown") return;

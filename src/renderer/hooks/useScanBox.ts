@@ -1,11 +1,13 @@
 import { type KeyboardEvent, useRef } from "react";
 import { moveThroughRows } from "#ui/components/row-keys.ts";
+import { useScansFromAnywhere } from "#ui/hooks/useScansFromAnywhere.ts";
 import type { useSettledTerm } from "#ui/hooks/useSettledTerm.ts";
 
 /** Wires a list's search box for a scanner and the keyboard. `results` goes on the element that holds the rows. */
 export function useScanBox(search: ReturnType<typeof useSettledTerm>) {
   const box = useRef<HTMLInputElement>(null);
   const results = useRef<HTMLDivElement>(null);
+  useScansFromAnywhere(box);
   return {
     results,
     /** For `FilterSearch`. */

@@ -88,6 +88,15 @@ test("a batch holds only the ticked garments that may go to one artisan", async 
   expect(buttonNamed(`1 ${t.designGarmentWord} · ${t.designGiveAll}`)).toBeDefined();
 });
 
+test("a scan after a press of a filter goes into the search box, and does not press the filter again", async () => {
+  await show([["womens"]]);
+  await pressButton(t.garmentsHeld);
+  const filter = buttonNamed(t.garmentsHeld);
+  filter?.focus();
+  filter?.dispatchEvent(new KeyboardEvent("keydown", { key: "T", bubbles: true }));
+  expect(document.activeElement?.getAttribute("type")).toBe("search");
+});
+
 test("an empty list says so when there are older garments that were not looked at", async () => {
   const { database } = await show([["retail", { status: "delivered" }]]);
   await pressButton(t.garmentsHeld);

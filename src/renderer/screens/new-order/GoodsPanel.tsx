@@ -4,6 +4,7 @@ import CircleAlert from "lucide-react/icons/circle-alert";
 import Lock from "lucide-react/icons/lock";
 import TriangleAlert from "lucide-react/icons/triangle-alert";
 import { type KeyboardEvent, type ReactNode, useMemo, useRef, useState } from "react";
+import { flushSync } from "react-dom";
 import { variantLabelFor } from "#shared/business/stock/variants.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { ProductCategory } from "#shared/collections/product-category/product-category.schema.ts";
@@ -21,6 +22,7 @@ import { GoodsLengthDialog } from "#ui/features/goods/LengthDialogs.tsx";
 import { goodsIssueText, stateNote } from "#ui/features/goods/line-texts.tsx";
 import { QuantityText } from "#ui/features/goods/QuantityText.tsx";
 import type { GoodsTicket } from "#ui/features/goods/useGoodsTicket.ts";
+import { useScansFromAnywhere } from "#ui/hooks/useScansFromAnywhere.ts";
 import { goodsScanBox, SCAN_BOX_ID } from "#ui/screens/new-order/focus.ts";
 import { GoodsResults } from "#ui/screens/new-order/GoodsResults.tsx";
 import { useDebounced } from "#ui/screens/new-order/useDebounced.ts";
@@ -30,7 +32,6 @@ import {
   type ScanStatus,
   useGoodsPanel,
 } from "#ui/screens/new-order/useGoodsPanel.ts";
-import { useScansFromAnywhere } from "#ui/screens/new-order/useScansFromAnywhere.ts";
 import { fillNodes } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import type { Strings } from "#ui/strings/string-table.ts";
@@ -54,7 +55,10 @@ export function GoodsPanel(props: GoodsPanelProps) {
   const { catalogue, onHand } = ticket;
   const t = useStrings();
   const panel = useGoodsPanel(ticket, onAdd);
-  useScansFromAnywhere(panel);
+  useScansFromAnywhere(panel.box, (code) => {
+    flushSync(() => panel.type(code));
+    panel.submit(code);
+  });
   const list = useRef<HTMLDivElement>(null);
   const [browsed, browse] = useState<CategorySelection>({});
   const categoryId = browsed.leaf ?? browsed.top;

@@ -4,6 +4,7 @@ import type { SessionInfo } from "#bridge/contract.ts";
 import { appError } from "#shared/errors.ts";
 import { createReturnSchema, createUnlinkedRefundSchema } from "#shared/inputs/returns.ts";
 import { seedPrintingHalted } from "#ui/boot/printing-halted.ts";
+import { SCAN_EVENT } from "#ui/components/NumberStepper.tsx";
 import { typeInto } from "#ui/components/testing.tsx";
 import { patchWithAudit } from "#ui/db/audit.ts";
 import type { ReplicationStatus } from "#ui/db/replication/status.ts";
@@ -133,6 +134,20 @@ test("scans add pieces one by one and lengths whole, and can be undone", async (
   await scan("lace");
   await press(t.retUndo);
   await shows("− 60");
+});
+
+test("the next piece can be scanned after a reason is pressed, or while its quantity has the focus", async () => {
+  await openCart();
+  const [shirts, lace, scanBox] = [await box("shirt"), await box("lace"), await box(t.retScanCart)];
+  await scan("shirt");
+  await press(t.retReasonTooSmall);
+  const reason = buttons(t.retReasonTooSmall)[0];
+  reason?.focus();
+  reason?.dispatchEvent(new KeyboardEvent("keydown", { key: "2", bubbles: true }));
+  expect(document.activeElement).toBe(scanBox);
+  shirts.focus();
+  act(() => void shirts.dispatchEvent(new CustomEvent(SCAN_EVENT, { bubbles: true, detail: barcodeOf("lace") })));
+  expect([shirts.value, lace.value, document.activeElement]).toEqual(["1", "0.8", scanBox]);
 });
 
 test("a return cannot be recorded without its note, or while part of the sale is unsent", async () => {

@@ -1,20 +1,22 @@
-import { useEffect, useEffectEvent } from "react";
-import { flushSync } from "react-dom";
+import { type RefObject, useEffect, useEffectEvent } from "react";
 import { openModal } from "#ui/components/modals.tsx";
 import { SCAN_EVENT } from "#ui/components/NumberStepper.tsx";
-import type { useGoodsPanel } from "#ui/screens/new-order/useGoodsPanel.ts";
 
 /** Controls that use typed characters themselves. */
 const TAKES_TEXT = "input, textarea, [role=combobox], [role=listbox], [role=menu], [role=dialog]";
 
 /**
  * While no field has the focus, typing goes into the scan box. Otherwise a scan after a press of a button would be lost,
- * and the Enter that ends it would press the button again. A scan into a line's quantity is entered in the scan box too.
+ * and the Enter that ends it would press the button again. `enterScan` gets what is scanned into a quantity.
  */
-export function useScansFromAnywhere({ box, type, submit }: ReturnType<typeof useGoodsPanel>): void {
-  const enterScan = useEffectEvent((code: string) => {
-    flushSync(() => type(code));
-    submit(code);
+export function useScansFromAnywhere(
+  box: RefObject<HTMLInputElement | null>,
+  enterScan?: (code: string) => void,
+): void {
+  const takeScan = useEffectEvent((event: Event) => {
+    if (!enterScan || openModal() || !(event instanceof CustomEvent)) return;
+    box.current?.focus();
+    enterScan(String(event.detail));
   });
   useEffect(() => {
     function moveToBox({ key, ctrlKey, altKey, metaKey }: KeyboardEvent) {
@@ -23,14 +25,12 @@ export function useScansFromAnywhere({ box, type, submit }: ReturnType<typeof us
       box.current?.focus();
       box.current?.select();
     }
-    const takeScan = (event: Event) => {
-      if (event instanceof CustomEvent && !openModal()) enterScan(String(event.detail));
-    };
+    const onScan = (event: Event) => takeScan(event);
     window.addEventListener("keydown", moveToBox);
-    window.addEventListener(SCAN_EVENT, takeScan);
+    window.addEventListener(SCAN_EVENT, onScan);
     return () => {
       window.removeEventListener("keydown", moveToBox);
-      window.removeEventListener(SCAN_EVENT, takeScan);
+      window.removeEventListener(SCAN_EVENT, onScan);
     };
   }, [box]);
 }
