@@ -39,15 +39,30 @@ export type AlreadyTaken = { readonly kind: "already_taken" } & TakenOrder;
 
 // ── Before a commit ──────────────────────────────────────────────────────────
 
-/** Returns the draft to commit, as it is stored, or the order that it has become already. Call it before every commit. */
+/**
+ * Returns the draft to commit, as it is stored, or the order that it has become already. Call it before every commit.
+ *
+ * A restored backup can bring back a draft that has been taken since, and only a pull shows its order. A draft that is
+ * taken before that gets new ids, or head office would merge the two orders and their payments. Pass `commitsNow` only
+ * right before the commit: until then the draft must still find its order.
+ */
 export async function prepareStoredDraft(
   database: TillDatabase,
   draftId: string,
+  { commitsNow = false } = {},
 ): Promise<AlreadyTaken | { readonly kind: "ready"; readonly draft: OrderDraft }> {
   const draft = await readDraft(database, draftId);
-  const prepared = await prepareDraftForCommit(database, draft);
+  const [hasAllOrders, prepared] = await Promise.all([
+    // This read starts first, or an order that a pull stores in between would be missed.
+    !commitsNow || wasPulledInFull(database, draft, "orders"),
+    prepareDraftForCommit(database, draft),
+  ]);
   if (prepared.kind === "already_taken") return prepared;
-  return { kind: "ready", draft: prepared.kind === "renewed" ? await readDraft(database, draftId) : draft };
+  if (prepared.kind === "fresh") {
+    if (hasAllOrders) return { kind: "ready", draft };
+    await renewDraftIdentity(database, draftId);
+  }
+  return { kind: "ready", draft: await readDraft(database, draftId) };
 }
 
 /**
@@ -76,17 +91,6 @@ export async function prepareDraftForCommit(
   }
   await renewDraftIdentity(database, draft.id);
   return { kind: "renewed" };
-}
-
-/**
- * A restored backup can bring back a draft that has been taken since, and only a pull shows its order. A draft that is
- * taken before that gets new ids, or head office would merge the two orders and their payments. Call it only right before
- * the commit: until then the draft must still find its order.
- */
-export async function separateFromUnknownOrder(database: TillDatabase, draft: OrderDraft): Promise<OrderDraft> {
-  if (await wasPulledInFull(database, draft, "orders")) return draft;
-  await renewDraftIdentity(database, draft.id);
-  return readDraft(database, draft.id);
 }
 
 // ── The commit ───────────────────────────────────────────────────────────────

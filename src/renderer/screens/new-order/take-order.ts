@@ -7,7 +7,6 @@ import {
   commitDraft,
   type CommitOutcome,
   prepareStoredDraft,
-  separateFromUnknownOrder,
 } from "#ui/db/orders/commit-draft.ts";
 import type { TenderRow } from "#ui/db/payments/outcome.ts";
 import { recordPayments } from "#ui/db/payments/record-payments.ts";
@@ -31,9 +30,13 @@ export type TakeOutcome =
   | (Exclude<CommitOutcome, { kind: "committed" }> & { readonly draft: OrderDraft });
 
 /** Looks at the draft's earlier run. Never rejects. */
-export async function checkRun(database: TillDatabase, draftId: string): Promise<RunCheck> {
+export async function checkRun(
+  database: TillDatabase,
+  draftId: string,
+  options?: { readonly commitsNow: boolean },
+): Promise<RunCheck> {
   try {
-    const check = await prepareStoredDraft(database, draftId);
+    const check = await prepareStoredDraft(database, draftId, options);
     if (check.kind === "already_taken") {
       log.info("orders", "order already taken", { orderNumber: check.orderNumber, deviceCode: check.deviceCode });
     }
@@ -53,13 +56,12 @@ export async function takeOrder(
   tenders: readonly TenderRow[],
   context: CommitContext & PaymentWriteContext,
 ): Promise<TakeOutcome> {
-  const check = await checkRun(database, draftId);
+  const check = await checkRun(database, draftId, { commitsNow: true });
   if (check.kind !== "ready") return check;
+  const { draft } = check;
 
-  let { draft } = check;
   let outcome: CommitOutcome;
   try {
-    draft = await separateFromUnknownOrder(database, draft);
     outcome = await commitDraft(database, draft, context);
   } catch (failure) {
     log.warn("orders", "could not take the order", { code: toAppError(failure).code });
