@@ -17,7 +17,8 @@ export const CANVAS_TEXTS: Wordings = {
   "fold.open.strips": ["Open the strips panel", "باز کردن نوارها"],
   "fold.close.insp": ["Fold the details panel", "جمع کردن مشخصات"],
   "fold.open.insp": ["Open the details panel", "باز کردن مشخصات"],
-  "fold.tipClose": ["{what} (Ctrl+{k})", "{what} (Ctrl+{k})"],
+  // Isolated, because a bracket is mirrored in right-to-left text and would name the other panel's key.
+  "fold.tipClose": ["{what} (Ctrl+{k})", "{what} (\u2066Ctrl+{k}\u2069)"],
   "fold.rail.set": ["Whole set", "کل ست"],
   "fold.rail.pick": ["{n} picked", "{n} تا انتخاب شده"],
   "wheel.title": ["How scrolling works", "اسکرول چطوری کار کنه"],

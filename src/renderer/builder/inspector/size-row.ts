@@ -1,5 +1,5 @@
 import { fromUnit, toUnit, unitStep } from "#pattern/export/units.ts";
-import { t } from "#pattern/strings/lookup.ts";
+import { ltr, t } from "#pattern/strings/lookup.ts";
 import { paramText } from "#pattern/strings/template-texts.ts";
 import { isLockedKey } from "#pattern/template/locks.ts";
 import { type ParamDef, PARAMS } from "#pattern/template/params.ts";
@@ -37,7 +37,11 @@ export function sizeRow(view: View, param: ParamDef): HTMLElement {
   onSlide(
     slider,
     (value) => put(slid(value), false),
-    (value) => put(slid(value), true),
+    (value) => {
+      put(slid(value), true);
+      // The store sends no update for a value that a lock refuses, and the row may be older than the lock.
+      slider.value = String(currentValue(store, param));
+    },
   );
   const field = numberField(inst, live, {
     props: {
@@ -69,7 +73,7 @@ export function sizeRow(view: View, param: ParamDef): HTMLElement {
 function sizeRowRO({ store, live }: View, param: ParamDef): HTMLElement {
   const value = h("b");
   const suffix = param.kind === "count" ? "" : ` ${unitLabel(store.state.unit)}`;
-  keepLive(live, () => setText(value, trim(shownValue(store, param, currentValue(store, param))) + suffix));
+  keepLive(live, () => setText(value, ltr(trim(shownValue(store, param, currentValue(store, param)))) + suffix));
   return h("div", { class: "row spread", dataset: { param: param.key } }, h("span", null, nameOf(param)), value);
 }
 
