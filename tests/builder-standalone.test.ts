@@ -70,6 +70,7 @@ test("frames are saved, renamed, deleted and brought back, and applied by keyboa
   await builder.page.keyboard.type("Slim");
   await keys("Enter");
   await text(".sw-row").toMatch(/Slim\s+In use/);
+  await text(".stage-preview").toContain("Slim");
   await rowMenu("Delete");
   await at(".proj-toast").getByRole("button", { name: "Undo" }).click();
   await text(".sw-row").toContain("Slim");

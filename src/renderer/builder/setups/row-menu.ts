@@ -32,10 +32,7 @@ export function rowMenuItems(host: SwitcherHost, rec: Setup, edit: (kind: "name"
     const removed = await setups.deleteSetup(id);
     if (removed === "locked") inst.pToast(t("set.toast.locked", { name }));
     else if (removed) {
-      const run = () => {
-        void setups.restoreSetup(removed.rec, removed.index);
-        host.focusSearch();
-      };
+      const run = () => void setups.restoreSetup(removed.rec, removed.index);
       inst.pToast(t("set.toast.deleted", { name }), { action: { label: t("set.undo"), run } });
     }
   }

@@ -127,6 +127,8 @@ export class SwitcherPanel {
     const onPress = (event: Event) => !event.composedPath().some(keepsOpen) && this.close(false);
     inst.on(document, "pointerdown", onPress, { capture: true, signal });
     inst.on(window, "resize", () => this.#place(), { signal });
+    // A notice whose Undo was pressed gives the focus to the builder, where Escape would not close the panel.
+    inst.on(inst.wrapper, "focus", () => this.#search.focus(), { signal });
     const onDesignChange = () => {
       this.#mark();
       this.#drawBanner();
@@ -154,8 +156,8 @@ export class SwitcherPanel {
     this.#drawBanner();
     this.#drawTags();
     this.#list.draw(this.#search.value, this.#tag);
-    this.#mark();
-    this.#drawDetail();
+    // The preview follows a setup that was renamed or updated.
+    this.#highlight(this.#activeKey, false);
     this.#footer.draw();
   }
 
@@ -168,13 +170,9 @@ export class SwitcherPanel {
   #drawSizeChoice(): void {
     const { setups } = this.#host;
     const options = (["own", "keep"] as const).map((sizeMode) => {
-      const pick = () => {
-        setups.setPrefs({ sizeMode });
-        this.#highlight(this.#activeKey, false);
-      };
       const checked = String(setups.prefs.sizeMode === sizeMode);
       const props = { class: null, role: "radio", title: t(`set.size.${sizeMode}Tip`), "aria-checked": checked };
-      return button(t(`set.size.${sizeMode}`), pick, props);
+      return button(t(`set.size.${sizeMode}`), () => setups.setPrefs({ sizeMode }), props);
     });
     const group = h("div", { class: "seg", role: "radiogroup", "aria-label": t("set.size") }, ...options);
     this.#fill(this.#sizeChoice, h("small", null, t("set.size")), group);
