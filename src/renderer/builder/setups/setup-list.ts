@@ -214,7 +214,8 @@ export class SetupList {
     });
     const byId = new Map(this.#list.map((setup) => [setup.id, setup]));
     for (const rec of [...listOf(stored), ...listOf(mirror)].flatMap((raw) => cleanRec(raw) ?? [])) {
-      if (!byId.has(rec.id)) byId.set(rec.id, rec);
+      // They differ when one of the stores refused a later write.
+      if (rec.savedAt > (byId.get(rec.id)?.savedAt ?? -Infinity)) byId.set(rec.id, rec);
     }
     if (!byId.has(this.#applied?.id ?? "")) this.#applied = null;
     if (!byId.has(this.#prefs.defaultId ?? "")) this.#prefs = { ...this.#prefs, defaultId: null };

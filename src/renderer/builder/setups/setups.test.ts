@@ -93,6 +93,19 @@ test("a locked setup cannot be changed; a deleted one comes back to its place, b
   expect([setups.all.map(({ name }) => name), setups.isDefault(b)]).toEqual([["a", "b", "c"], false]);
 });
 
+test("an update that only one of the stores took is there after a restart", async () => {
+  const before = { ...named("a"), savedAt: 1 };
+  const after = { ...named("a", { jeegLanes: 3 }), savedAt: 2 };
+  const load = async (mirror: unknown, stored: unknown) => {
+    const docs = { put: async () => false, get: async () => [stored], all: async () => [], delete: async () => {} };
+    const local = { get: (key: string) => key.includes("mirror") && [mirror], set: () => true };
+    const { setups } = aModel({ local, docs });
+    await setups.loadSetups();
+    return setups.all.map(({ params }) => params.jeegLanes);
+  };
+  expect([await load(after, before), await load(before, after)]).toEqual([[3], [3]]);
+});
+
 test("loading merges both stores, and never overwrites one that could not be read", async () => {
   const local = { get: (key: string) => key.includes("mirror") && [named("b"), named("c")], set: () => true };
   const put = vi.fn<DocStore["put"]>(async () => true);
