@@ -217,6 +217,18 @@ describe("selection", () => {
     expect(store.picking).toBe(false);
   });
 
+  it("stays at a piece when a lane that has gone is chosen, and at a lane when a piece is", () => {
+    const { store } = open();
+    const [gone, first] = [laneOf(store, "jeeg", 2).id, laneOf(store, "jeeg").id];
+    store.selectFrame("jeeg");
+    store.setParams({ jeegLanes: 1, includePendul: 0 });
+    store.selectLane(gone);
+    expect([store.selectedFrameId, store.selectedLaneId]).toEqual(["jeeg", null]);
+    store.selectLane(first);
+    store.selectFrame("pendul");
+    expect([store.selectedFrameId, store.selectedLaneId]).toEqual([null, first]);
+  });
+
   it("hides the pocket with the strips beside it, from the canvas only", () => {
     const { store } = open({ state: { params: { flankMotifs: 1 } } });
     store.baseTiles = [tile("a"), tile("m", "motif")];

@@ -31,17 +31,18 @@ export class ViewingStoreLayer extends DesignStoreLayer {
     renderSheet(built, { ...this.state, includeOutlines }, lib),
   );
 
+  /** An id that the design no longer has selects nothing: a panel in use may still list it. So does `selectFrame`. */
   selectLane(id: string | null): void {
     this.dropMulti();
-    this.selectedLaneId = id || null;
-    if (id) this.selectedFrameId = null;
+    this.selectedLaneId = this.item(id)?.id ?? null;
+    if (this.selectedLaneId) this.selectedFrameId = null;
     this.emit();
   }
 
   selectFrame(id: string | null): void {
     this.dropMulti();
-    this.selectedFrameId = id || null;
-    if (id) this.selectedLaneId = null;
+    this.selectedFrameId = this.frame(id)?.id ?? null;
+    if (this.selectedFrameId) this.selectedLaneId = null;
     this.emit();
   }
 
