@@ -57,6 +57,23 @@ test.each([
     ],
   ],
   [
+    "tax numbers with a digit missing, rounded wrongly",
+    {
+      fbrStanding: { tier: 2, registration: { strn: "327787612035" }, buyer: { name: "Mill", strn: "327787612035" } },
+      cashRounding: money(5),
+    },
+    [
+      "fbrStanding.registration.strn: An STRN has 13 digits.",
+      "fbrStanding.buyer.strn: An STRN has 13 digits.",
+      OVER_A_STEP,
+    ],
+  ],
+  [
+    "a buyer without a tax number",
+    { fbrStanding: { tier: 2, registration: {}, buyer: { name: "Mill", strn: " " } } },
+    ["fbrStanding.buyer.ntn: A business customer needs an NTN or an STRN."],
+  ],
+  [
     "an undeclared key in the standing",
     { fbrStanding: { tier: 2, registration: { vat: "1" } } },
     ["fbrStanding.registration: unrecognized_keys"],

@@ -17,12 +17,12 @@ import { cashRoundingAllowedOn, cashRoundingMoneySchema, positiveMoneySchema } f
 import {
   businessBuyerSchema,
   fbrTierSchema,
+  strnOrTrnSchema,
   taxRegistrationSchema,
-  vatBusinessBuyerSchema,
-  strnSchema,
-  trnSchema,
 } from "#shared/inputs/blocks/tax.ts";
 import type { z } from "#shared/inputs/zod.ts";
+
+const salesTaxNumber = { strn: optionalText(strnOrTrnSchema) };
 
 export const createPaymentSchema = plainObject({
   clientPaymentId: clientIdSchema,
@@ -43,9 +43,8 @@ export const createPaymentSchema = plainObject({
   notes: optionalLongTextSchema,
   fbrStanding: strictObject({
     tier: fbrTierSchema,
-    // In the Emirates `strn` holds a TRN, which is longer.
-    registration: taxRegistrationSchema.safeExtend({ strn: optionalText(strnSchema.or(trnSchema)) }),
-    buyer: businessBuyerSchema.or(vatBusinessBuyerSchema).optional(),
+    registration: taxRegistrationSchema.safeExtend(salesTaxNumber),
+    buyer: businessBuyerSchema.safeExtend(salesTaxNumber).optional(),
   }).optional(),
   /** Charged on top of the amount. */
   posFee: positiveMoneySchema.optional(),

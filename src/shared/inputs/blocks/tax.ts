@@ -43,6 +43,12 @@ export const trnSchema = registrationNumber(
   [TRN_DIGIT_COUNT],
   `A TRN has ${TRN_DIGIT_COUNT} digits.`,
 );
+/** For a record that does not say its country: an Emirati business keeps its TRN in `strn`. */
+export const strnOrTrnSchema = registrationNumber(
+  TAX_REGISTRATION_MAX_LENGTH.strn,
+  [13, TRN_DIGIT_COUNT],
+  "An STRN has 13 digits.",
+);
 export const pctCodeSchema = z
   .string()
   .trim()
