@@ -1,5 +1,5 @@
-import { compareAtPriceIsAbovePrice } from "#shared/business/stock/variants.ts";
 /** Variants: what is sold of a product, with its barcodes and prices. */
+import { compareAtPriceIsAbovePrice } from "#shared/business/stock/variants.ts";
 import { MAX_BARCODES_PER_VARIANT, MAX_PRODUCT_OPTIONS, MAX_SKU_LENGTH } from "#shared/constants/products.ts";
 import { id, plainObject, versioned } from "#shared/inputs/blocks.ts";
 import { duplicates, list } from "#shared/inputs/blocks/lists.ts";

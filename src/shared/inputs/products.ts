@@ -1,5 +1,5 @@
-import { checkProductOptions, type ProductOptionProblem } from "#shared/business/stock/product-options.ts";
 /** Products and their options. What is sold of them, and at which price, is a variant: `product-variants.ts`. */
+import { checkProductOptions, type ProductOptionProblem } from "#shared/business/stock/product-options.ts";
 import {
   MAX_OPTION_VALUE_CODE_LENGTH,
   MAX_PRODUCT_CODE_LENGTH,

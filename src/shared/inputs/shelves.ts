@@ -1,5 +1,5 @@
-import { validateShelfLayout } from "#shared/business/workshop/shelf-layout.ts";
 /** The bins of a branch follow from its grid: nobody creates one, and its place and label never change. */
+import { validateShelfLayout } from "#shared/business/workshop/shelf-layout.ts";
 import { SHELF_AXIS_KINDS, SHELF_LABEL_ORDERS } from "#shared/constants/catalogue.ts";
 import {
   id,

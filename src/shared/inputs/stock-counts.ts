@@ -1,8 +1,8 @@
-import { countSectionNameKey } from "#shared/business/stock/stock-count.ts";
 /**
  * Stock counts: a branch's shelves are divided into sections, each counted by one person, and every difference from the
  * books is decided in review.
  */
+import { countSectionNameKey } from "#shared/business/stock/stock-count.ts";
 import {
   MAX_COUNT_LINES_PER_REQUEST,
   MAX_COUNT_NOTE_LENGTH,

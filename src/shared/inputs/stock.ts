@@ -1,8 +1,8 @@
-import { stockQuantityProblem } from "#shared/business/stock/stock-quantity.ts";
 /**
  * A branch's stock, which is the sum of its movements. Head office writes all of them except sales. Most error messages
  * are codes, which the screen translates.
  */
+import { stockQuantityProblem } from "#shared/business/stock/stock-quantity.ts";
 import { MAX_BULK_ROWS, MAX_PRODUCT_EXPORT_IDS } from "#shared/constants/products.ts";
 import {
   ADJUSTMENT_STOCK_REASONS,
