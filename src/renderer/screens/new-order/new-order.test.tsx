@@ -120,6 +120,18 @@ test("a garment that is added or duplicated after the trial day was set has the 
   );
 });
 
+test("a double press adds one garment", async () => {
+  const { database, click, stored } = await openScreen("mens");
+  const writes = holdWrites(database);
+  await click(WORDS.orderAddGarment);
+  await click(WORDS.orderAddGarment);
+  await writes.land(Infinity);
+  await vi.waitUntil(() => document.activeElement?.closest("[id^=garment-field-]"));
+  expect((await stored()).garments).toHaveLength(1);
+  await click(WORDS.orderAddGarment);
+  await vi.waitFor(async () => expect((await stored()).garments).toHaveLength(2));
+});
+
 test("a new garment's first field takes the keys, once the offer of saved measurements is closed", async () => {
   const { database, context, draftId, click } = await openScreen("mens");
   const profilePrompt = "auto_open";

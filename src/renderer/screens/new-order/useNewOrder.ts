@@ -1,4 +1,4 @@
-import { useEffect, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { useNavigate, useSearchParams } from "react-router";
 import { copyOfCommittedGarment } from "#shared/business/pricing/copy-garment.ts";
 import { defaultGarmentEntries } from "#shared/business/pricing/default-entries.ts";
@@ -40,6 +40,7 @@ export function useNewOrder({ brand, store, zone }: Counter, drafts: OpenDraft, 
   const { database } = useBoot();
   const navigate = useNavigate();
   const [saving, setSaving] = useState(false);
+  const isAdding = useRef(false);
   const moneyRefusals = useMoneyRefusals();
   const notices = useNotice(stored);
   const writer = useDraftWriter(stored, brand, zone, notices);
@@ -58,12 +59,16 @@ export function useNewOrder({ brand, store, zone }: Counter, drafts: OpenDraft, 
     return lineId;
   }
 
-  const addGarment = () =>
-    writer.write("a garment could not be added", async () => {
-      if (!chain) return;
+  async function addGarment() {
+    // The second press of a double press would add another.
+    if (!chain || isAdding.current) return;
+    isAdding.current = true;
+    await writer.write("a garment could not be added", async () => {
       const lineId = await addLine(() => addDraftGarment(database, draft.id, "normal", defaultGarmentEntries(chain)));
       if (lineId) editor.show(lineId, firstFieldIdOf(chain));
     });
+    isAdding.current = false;
+  }
 
   const duplicate = (lineId: string) =>
     writer.write("a garment could not be duplicated", async () => {
