@@ -56,7 +56,10 @@ function moveOnEnter(event: KeyboardEvent<HTMLFormElement>) {
   if (event.key !== "Enter" || !(event.target instanceof HTMLInputElement)) return;
   event.preventDefault();
   const controls = [...event.currentTarget.querySelectorAll<HTMLElement>("input, textarea, [type=submit]")];
-  controls[controls.indexOf(event.target) + 1]?.focus();
+  const at = controls.indexOf(event.target);
+  // After a double press of the button that opened the dialog, the count would be typed into the next box.
+  if (at === 0 && event.target.value === "") return;
+  controls[at + 1]?.focus();
 }
 
 export function CashField({ hint, ...input }: MoneyInputProps & { readonly hint?: string }) {

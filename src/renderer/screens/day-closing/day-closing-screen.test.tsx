@@ -76,6 +76,19 @@ async function beginCounting() {
   return { database, countBox, theirs, receive: () => act(() => database.day_closings.restore([theirs])) };
 }
 
+test("Enter leads past the count only once it is typed, so a double press does not put it into the next box", async () => {
+  const { countBox } = await beginCounting();
+  const pressEnter = () =>
+    act(() => countBox.dispatchEvent(new KeyboardEvent("keydown", { key: "Enter", bubbles: true, cancelable: true })));
+  countBox.focus();
+  typeInto(countBox, "");
+  pressEnter();
+  expect(document.activeElement).toBe(countBox);
+  typeInto(countBox, "500");
+  pressEnter();
+  expect(document.activeElement).toBe(document.querySelectorAll("form input")[1]);
+});
+
 test("another till's close leaves the count on screen, and says that it cannot be filed", async () => {
   const { countBox, receive } = await beginCounting();
   await receive();
