@@ -219,6 +219,7 @@ function ChosenCloth({
               {t.goodsApproveSelf}
             </Button>
           )}
+          {messages}
           {canDiscount && stock && isChosen && (
             <Field label={t.clothDiscount} hint={t.clothDiscountHint}>
               <MoneyInput
@@ -239,7 +240,6 @@ function ChosenCloth({
               onRemove={() => editor.setDiscount(undefined)}
             />
           )}
-          {messages}
         </div>
       </div>
     </>
