@@ -3,15 +3,17 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { test } from "vitest";
 import { changed } from "#dev/head-office/devices.ts";
+import type { LanguageCode } from "#shared/constants/languages.ts";
 import { ROUTES } from "#ui/routes/route-table.ts";
 import { Cashier, personWith } from "../cashier.ts";
 import { ARTEFACTS, saveContactSheet } from "../contact-sheet.ts";
 import { startFiscalProgramForTest } from "../fiscal-program.ts";
 import { type RunningTill, startTill } from "../running-till.ts";
 import { cashierScene, laterScenes } from "./later-scenes.ts";
+import { rareScenes } from "./rare-scenes.ts";
 import { callForTrials, DESIGN_SCENES, dialogScenes, play, recordsIn, routeScenes, type Scene } from "./scenes.ts";
 import { troubleScenes } from "./trouble-scenes.ts";
-import { findLayoutFaults, goTo, paintIn, scrollOn, waitUntilStill } from "./window.ts";
+import { findLayoutFaults, goTo, paintIn, scrollBack, scrollOn, waitUntilStill } from "./window.ts";
 
 const SHOP = new RegExp(process.env["SHOTS_SHOP"] ?? "");
 const SCENE = new RegExp(process.env["SHOTS_SCENE"] ?? "");
@@ -47,23 +49,42 @@ test.concurrent.for(SHOPS)("$country, $size", async ({ country, size }, { expect
   expect(till.pageErrors).toEqual([]);
 });
 
-const TROUBLES = (["fa", "ur", "en"] as const).filter((language) => SHOP.test(`trouble-${language}`));
+const LANGUAGES = ["fa", "ur", "en"] as const;
 
-test.for(TROUBLES)("trouble, %s", async (languageCode, { expect, onTestFinished }) => {
-  await startFiscalProgramForTest();
-  const till = await startTill({ country: "PK" });
-  onTestFinished(() => till.stop());
+test.for(LANGUAGES.filter((language) => SHOP.test(`trouble-${language}`)))(
+  "trouble, %s",
+  async (languageCode, { expect, onTestFinished }) => {
+    await startFiscalProgramForTest();
+    const till = await startTill({ country: "PK" });
+    onTestFinished(() => till.stop());
+    // The second branch is the one that reports to the FBR.
+    const cashier = await signInReading(till, "brand_admin", languageCode, 1);
+    const shots = new ShotCollection(till);
+    await shots.addAll(troubleScenes(), cashier);
+    shots.save(`trouble-${languageCode}`);
+    expect(till.pageErrors).toEqual([]);
+  },
+);
+
+test.concurrent.for(LANGUAGES.filter((language) => SHOP.test(`rare-${language}`)))(
+  "rare, %s",
+  async (languageCode, { expect, onTestFinished }) => {
+    const till = await startTill({ country: "PK" });
+    onTestFinished(() => till.stop());
+    const cashier = await signInReading(till, "store_manager", languageCode, 0);
+    const shots = new ShotCollection(till);
+    await shots.addAll(rareScenes(), cashier);
+    shots.save(`rare-${languageCode}`);
+    expect(till.pageErrors).toEqual([]);
+  },
+);
+
+/** Everybody reads this language from now on. */
+function signInReading(till: RunningTill, role: string, languageCode: LanguageCode, branch: number): Promise<Cashier> {
   const { archive, pairingCodes } = till.office;
-  const admins = archive.all("users").filter(({ role }) => role === "brand_admin");
-  archive.commit(admins.map((admin) => ["users", changed(admin, { languageCode })]));
-  const person = { ...personWith(till, "brand_admin"), languageCode };
-  // The second branch is the one that reports to the FBR.
-  const cashier = await Cashier.pairAndSignInAs(till, person, pairingCodes[1]?.code ?? "");
-  const shots = new ShotCollection(till);
-  await shots.addAll(troubleScenes(), cashier);
-  shots.save(`trouble-${languageCode}`);
-  expect(till.pageErrors).toEqual([]);
-});
+  archive.commit(archive.all("users").map((user) => ["users", changed(user, { languageCode })]));
+  return Cashier.pairAndSignInAs(till, { ...personWith(till, role), languageCode }, pairingCodes[branch]?.code ?? "");
+}
 
 async function show(scene: Scene, cashier: Cashier): Promise<void> {
   if (scene.path !== undefined) {
@@ -109,6 +130,8 @@ class ShotCollection {
     await this.#shoot(scene);
     await paintIn(page, "light");
     for (let scrolls = 0; scrolls < MAX_SCROLLS && (await scrollOn(page)); scrolls++) await this.#shoot(scene);
+    // The next scene may go on from here.
+    await scrollBack(page);
   }
 
   note(scene: string, finding: string): void {

@@ -55,3 +55,6 @@ export function scrollOn(page: Page): Promise<boolean> {
     area !== undefined && area.scrollTop > before + 60;
   }`);
 }
+
+export const scrollBack = (page: Page): Promise<void> =>
+  page.evaluate(`for (const one of document.querySelectorAll("*")) if (one.scrollTop > 0) one.scrollTop = 0;`);
