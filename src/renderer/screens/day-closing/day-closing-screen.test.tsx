@@ -79,7 +79,9 @@ async function beginCounting() {
 test("Enter leads past the count only once it is typed, so a double press does not put it into the next box", async () => {
   const { countBox } = await beginCounting();
   const pressEnter = () =>
-    act(() => countBox.dispatchEvent(new KeyboardEvent("keydown", { key: "Enter", bubbles: true, cancelable: true })));
+    act(() => {
+      countBox.dispatchEvent(new KeyboardEvent("keydown", { key: "Enter", bubbles: true, cancelable: true }));
+    });
   countBox.focus();
   typeInto(countBox, "");
   pressEnter();
