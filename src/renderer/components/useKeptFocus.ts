@@ -36,13 +36,25 @@ function keepFocusIn(region: HTMLElement): () => void {
   // deleted row.
   observer.observe(document.body, { childList: true });
 
-  // A held key must not repeat on the control that has received the focus since.
+  // On a busy machine a key arrives late. The second Enter of a double press must not press the button that has received
+  // the focus since. Neither must a held key.
   let pressedOn: EventTarget | null = null;
-  const ignoreHeldKey = (event: KeyboardEvent) => {
-    if (!event.repeat) pressedOn = event.target;
-    else if (event.key === "Enter" && event.target !== pressedOn) event.preventDefault();
+  let focusedAt = 0;
+  let movingKeyAt: number | undefined;
+  const onFocusMoved = ({ timeStamp }: FocusEvent) => (focusedAt = movingKeyAt ?? timeStamp);
+  document.addEventListener("focusin", onFocusMoved, { signal, capture: true });
+  const ignoreStrayEnter = (event: KeyboardEvent) => {
+    const { key, repeat, target, timeStamp } = event;
+    if (key !== "Enter") {
+      // The focus that Tab moves counts from its press, so that an Enter typed right after it is not lost.
+      movingKeyAt = timeStamp;
+      setTimeout(() => (movingKeyAt = undefined));
+    }
+    const isLate = timeStamp < focusedAt && target instanceof Element && target.matches("a, button");
+    if (key === "Enter" && (repeat ? target !== pressedOn : isLate)) event.preventDefault();
+    if (!repeat) pressedOn = target;
   };
-  document.addEventListener("keydown", ignoreHeldKey, { signal, capture: true });
+  document.addEventListener("keydown", ignoreStrayEnter, { signal, capture: true });
 
   return () => {
     listening.abort();
