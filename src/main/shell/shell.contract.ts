@@ -333,8 +333,11 @@ export async function setStage(shell: Shell): Promise<Stage> {
   };
 }
 
-/** Inside Electron no test runner ends a case that hangs, and it would keep every later case from running. */
-const WAIT_LIMIT_MS = 25_000;
+/**
+ * Inside Electron no test runner ends a case that hangs, and it would keep every later case from running. On a busy
+ * machine 64 MiB take half a minute.
+ */
+const WAIT_LIMIT_MS = 50_000;
 
 function withinLimit<T>(what: string, promise: Promise<T>): Promise<T> {
   return new Promise((resolve, reject) => {
