@@ -24,8 +24,8 @@ interface NumberStepperProps {
 
 /** Longer than any quantity: a barcode that was scanned while the cursor stood in the box. */
 const SCANNED_CODE = /^[0-9]{8}/;
-/** A scanner's keys follow one another faster. */
-const SCANNER_PAUSE_MS = 100;
+/** Longer than a scanner takes between two keys, and shorter than a person does. */
+export const SCANNER_PAUSE_MS = 60;
 
 /** A quantity box dispatches it for a barcode that was scanned into it. Its `detail` is the code. */
 export const SCAN_EVENT = "barcode-scan";

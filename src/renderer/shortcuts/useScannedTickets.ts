@@ -1,8 +1,6 @@
 import { useEffect } from "react";
 import { parseOrderNumber } from "#shared/business/orders/order-number.ts";
-
-/** Longer than a scanner takes between two keys, and shorter than a person does. */
-const SCANNER_GAP_MS = 60;
+import { SCANNER_PAUSE_MS } from "#ui/components/NumberStepper.tsx";
 
 /**
  * Lets tickets be scanned whatever the keyboard layout. A scanner presses the keys of an American keyboard, so with a
@@ -16,7 +14,7 @@ export function useScannedTickets(): void {
     function noteKey({ code, key, timeStamp }: KeyboardEvent) {
       if (key === "Shift") return;
       const character = /^(?:Key|Digit|Numpad)([A-Z0-9])$/.exec(code)?.[1] ?? (HYPHENS.has(code) ? "-" : " ");
-      keys = timeStamp - pressedAt > SCANNER_GAP_MS ? character : keys + character;
+      keys = timeStamp - pressedAt > SCANNER_PAUSE_MS ? character : keys + character;
       pressedAt = timeStamp;
     }
     function mendText({ target }: Event) {
