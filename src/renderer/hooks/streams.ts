@@ -1,6 +1,8 @@
 import { useCallback, useState, useSyncExternalStore } from "react";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { type LiveQuery, liveReadsOf, LOADING, type ReadState } from "#ui/hooks/live-reads.ts";
+import { errorText, renderError } from "#ui/strings/errors.ts";
+import type { Strings } from "#ui/strings/string-table.ts";
 
 /**
  * Screens read the database through the hooks below. Each takes a live query and its input, which must be plain JSON:
@@ -28,13 +30,20 @@ export function useFreshStream<I, T>(query: LiveQuery<I, T>, input: Maybe<I>): T
   return read.status === "ready" ? read.value : undefined;
 }
 
-/** When the query fails, logs it under the name `what` and keeps the last good value. */
+/**
+ * When the query fails, logs it under the name `what` and keeps the last good value. Only for what a screen can do
+ * without: a failed first read looks like one that is still loading. Elsewhere use `useTolerantStreamState`.
+ */
 export const useTolerantStream = <I, T>(what: string, query: LiveQuery<I, T>, input: Maybe<I>): T | undefined =>
   useRead(query, input, what).value;
 
 /** Like `useTolerantStream`, but also returns the status, for screens that show "loading" or an error. */
 export const useTolerantStreamState = <I, T>(what: string, query: LiveQuery<I, T>, input: Maybe<I>): ReadState<T> =>
   useRead(query, input, what);
+
+/** What to show in place of "loading" when a tolerated read failed and there is no earlier result to keep. */
+export const firstFailureText = (read: ReadState<unknown>, t: Strings): string | undefined =>
+  read.status === "failed" && read.value === undefined ? errorText(renderError(read.error, t)) : undefined;
 
 function useRead<I, T>(query: LiveQuery<I, T>, input: Maybe<I>, tolerated?: string): ReadState<T> {
   const reads = liveReadsOf(useBoot().database);

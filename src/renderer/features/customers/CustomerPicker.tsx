@@ -3,6 +3,7 @@ import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { Button } from "#ui/components/Button.tsx";
+import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
 import { Input } from "#ui/components/Input.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { moveThroughRows } from "#ui/components/row-keys.ts";
@@ -23,7 +24,7 @@ import { customerStanding$ } from "#ui/db/customers/standing.ts";
 import { CustomerNumber } from "#ui/features/customers/CustomerNumber.tsx";
 import { QuickRegistration } from "#ui/features/customers/QuickRegistration.tsx";
 import { CustomerStandingBadges } from "#ui/features/customers/Standing.tsx";
-import { useTolerantStream, useTolerantStreamState } from "#ui/hooks/streams.ts";
+import { firstFailureText, useTolerantStream, useTolerantStreamState } from "#ui/hooks/streams.ts";
 import { useSession } from "#ui/session/session-value.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
@@ -56,7 +57,8 @@ export function CustomerPicker(props: CustomerPickerProps) {
     customerSearch$,
     brandId && wanted && { brandId, term: wanted },
   );
-  const found = read.status === "failed" ? [] : read.value;
+  const found = read.value;
+  const readFailure = firstFailureText(read, t);
 
   function handleKey(event: KeyboardEvent) {
     moveThroughRows(event, box.current, list.current);
@@ -110,9 +112,10 @@ export function CustomerPicker(props: CustomerPickerProps) {
         />
         <SearchShortcutHint visible={term === ""} />
       </div>
+      <ErrorRegion error={readFailure} />
       <div ref={list} className="grid gap-tight empty:hidden">
-        {wanted === "" && newCustomerButton}
-        {wanted !== "" && !found && <p className="text-xs text-muted-foreground">{t.loading}</p>}
+        {(wanted === "" || readFailure) && newCustomerButton}
+        {wanted !== "" && !found && !readFailure && <p className="text-xs text-muted-foreground">{t.loading}</p>}
         {found?.length === 0 && (
           <div className="flex items-center justify-between gap-near rounded-card border border-dashed border-input p-near">
             <p className="text-xs text-muted-foreground">{t.customerSearchNoResults}</p>

@@ -13,6 +13,7 @@ import {
   DialogTitle,
   FlushDialogFooter,
 } from "#ui/components/Dialog.tsx";
+import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
 import { PasswordField } from "#ui/components/PasswordField.tsx";
 import { Spinner } from "#ui/components/Spinner.tsx";
 import type { Candidate } from "#ui/features/staff-switch/candidates.ts";
@@ -38,12 +39,13 @@ export function StaffSwitchView(props: StaffSwitchModel) {
   );
 }
 
-function ChoosingStep({ candidates, signedInId, others, isOffline, pick, close }: StaffSwitchModel) {
+function ChoosingStep({ candidates, readFailure, signedInId, others, isOffline, pick, close }: StaffSwitchModel) {
   const t = useStrings();
   const choice = { signedInId, focusId: others[0]?.id, onPick: pick };
   return (
     <>
       <DialogScrollBody className="grid gap-group">
+        <ErrorRegion error={readFailure} />
         {candidates && (
           <>
             {others.length === 0 && <p>{t.switchEmpty}</p>}

@@ -5,15 +5,16 @@ import { useBoot } from "#ui/boot/boot-value.ts";
 import { useReplication } from "#ui/boot/replication.ts";
 import { announceSwitch } from "#ui/features/staff-switch/announce-switch.tsx";
 import { type Candidate, type SwitchCandidates, switchCandidates$ } from "#ui/features/staff-switch/candidates.ts";
-import { useTolerantStream } from "#ui/hooks/streams.ts";
+import { firstFailureText, useTolerantStreamState } from "#ui/hooks/streams.ts";
 import { useTask } from "#ui/hooks/useTask.ts";
 import { useSession } from "#ui/session/session-value.ts";
 import { errorText, renderError } from "#ui/strings/errors.ts";
 import { useLanguage } from "#ui/strings/language.tsx";
 
 export interface StaffSwitchModel {
-  /** `undefined` while they load. */
+  /** `undefined` while they load, and when they could not be read. */
   readonly candidates: SwitchCandidates | undefined;
+  readonly readFailure: string | undefined;
   readonly signedInId: string | undefined;
   /** Everybody but the person who is signed in. */
   readonly others: readonly Candidate[];
@@ -35,7 +36,8 @@ export function useStaffSwitch(onClose: () => void, preselectedId?: string): Sta
   const { session, user, switchStaff } = useSession();
   const storeId = session?.activeStoreId;
   const branch = terminal.brandId && storeId ? { brandId: terminal.brandId, storeId } : undefined;
-  const candidates = useTolerantStream("switch staff candidates", switchCandidates$, branch && { ...branch, language });
+  const read = useTolerantStreamState("switch staff candidates", switchCandidates$, branch && { ...branch, language });
+  const candidates = read.value;
   const signedInId = user?.id;
   const others = [...(candidates?.branch ?? []), ...(candidates?.headOffice ?? [])].filter(
     ({ id }) => id !== signedInId,
@@ -66,6 +68,7 @@ export function useStaffSwitch(onClose: () => void, preselectedId?: string): Sta
 
   return {
     candidates,
+    readFailure: firstFailureText(read, t),
     signedInId,
     others,
     isOffline: useReplication().connection.state !== "online",

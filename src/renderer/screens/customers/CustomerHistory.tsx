@@ -8,6 +8,7 @@ import type { Order } from "#shared/collections/order/order.schema.ts";
 import { ORDER_PAYMENT_STATUSES } from "#shared/constants/catalogue.ts";
 import { formatNumber } from "#shared/utils/numbers.ts";
 import { Badge } from "#ui/components/Badge.tsx";
+import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
 import { Fact } from "#ui/components/Fact.tsx";
 import { FilterBar } from "#ui/components/FilterBar.tsx";
 import { FilterChips } from "#ui/components/FilterChips.tsx";
@@ -31,7 +32,7 @@ import type { Strings } from "#ui/strings/string-table.ts";
 import { dayIn, dayText } from "#ui/utils/brand-dates.ts";
 
 /** The customer's standing, garments in the shop, orders and payments at this branch. */
-export function CustomerHistory({ record, brand, zone, range, setRange }: CustomerHistoryModel) {
+export function CustomerHistory({ record, readFailure, brand, zone, range, setRange }: CustomerHistoryModel) {
   const t = useStrings();
   const [statuses, setStatuses] = useState<readonly string[]>([]);
   const day = (instant: string) => <Latin>{dayIn(brand, zone, instant)}</Latin>;
@@ -48,15 +49,18 @@ export function CustomerHistory({ record, brand, zone, range, setRange }: Custom
   return (
     <>
       <Figures record={record} day={day} />
-      <PagedSection
-        title={t.customerInShopHeading}
-        hint={t.customerInShopLive}
-        empty={t.customerInShopEmpty}
-        emptyIcon={<PackageCheck className="size-4" />}
-        rows={record?.inShop}
-        idOf={({ garment }) => garment.id}
-        columns={inShopColumns(t, brand)}
-      />
+      <ErrorRegion error={readFailure} />
+      {!readFailure && (
+        <PagedSection
+          title={t.customerInShopHeading}
+          hint={t.customerInShopLive}
+          empty={t.customerInShopEmpty}
+          emptyIcon={<PackageCheck className="size-4" />}
+          rows={record?.inShop}
+          idOf={({ garment }) => garment.id}
+          columns={inShopColumns(t, brand)}
+        />
+      )}
       <FilterBar appliedCount={Number(range !== undefined) + Number(statuses.length > 0)} onClear={clear}>
         <div className="self-center">
           <FilterDateRange
@@ -75,22 +79,26 @@ export function CustomerHistory({ record, brand, zone, range, setRange }: Custom
           onChange={setStatuses}
         />
       </FilterBar>
-      <PagedSection
-        key={`orders ${period} ${statuses.join()}`}
-        title={t.customerOrdersHeading}
-        empty={statuses.length > 0 ? t.customerOrdersNoMatch : t.customerOrdersEmpty}
-        rows={orders}
-        idOf={({ order }) => order.id}
-        columns={historyColumns(t, day)}
-      />
-      <PagedSection
-        key={`payments ${period}`}
-        title={t.customerReceiptsHeading}
-        empty={t.customerReceiptsEmpty}
-        rows={record?.receipts}
-        idOf={({ payment }) => payment.id}
-        columns={receiptColumns(t, day)}
-      />
+      {!readFailure && (
+        <>
+          <PagedSection
+            key={`orders ${period} ${statuses.join()}`}
+            title={t.customerOrdersHeading}
+            empty={statuses.length > 0 ? t.customerOrdersNoMatch : t.customerOrdersEmpty}
+            rows={orders}
+            idOf={({ order }) => order.id}
+            columns={historyColumns(t, day)}
+          />
+          <PagedSection
+            key={`payments ${period}`}
+            title={t.customerReceiptsHeading}
+            empty={t.customerReceiptsEmpty}
+            rows={record?.receipts}
+            idOf={({ payment }) => payment.id}
+            columns={receiptColumns(t, day)}
+          />
+        </>
+      )}
     </>
   );
 }

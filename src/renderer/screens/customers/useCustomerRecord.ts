@@ -14,9 +14,10 @@ import { restoreCustomer, retireCustomer } from "#ui/db/customers/update-custome
 import { useCrmOn } from "#ui/features/customers/useCrmOn.ts";
 import { useBrand, useStoreZone } from "#ui/hooks/frame.ts";
 import type { ReadState } from "#ui/hooks/live-reads.ts";
-import { useTolerantStream, useTolerantStreamState } from "#ui/hooks/streams.ts";
+import { firstFailureText, useTolerantStream, useTolerantStreamState } from "#ui/hooks/streams.ts";
 import { useWrite, type Write } from "#ui/hooks/useWrite.ts";
 import { useActor, useSession } from "#ui/session/session-value.ts";
+import { useStrings } from "#ui/strings/language.tsx";
 import { dayIn } from "#ui/utils/brand-dates.ts";
 
 export interface CustomerRecordModel {
@@ -38,7 +39,9 @@ export interface CustomerRecordModel {
 }
 
 export interface CustomerHistoryModel {
+  /** `undefined` while it loads, and when it could not be read. */
   readonly record: CustomerRecord | undefined;
+  readonly readFailure: string | undefined;
   readonly brand: Brand;
   readonly zone: TradingZone;
   readonly range: DateRange | undefined;
@@ -85,14 +88,17 @@ function useCustomerHistory(
   brand: Brand | undefined,
   zone: TradingZone | undefined,
 ): CustomerHistoryModel | undefined {
+  const t = useStrings();
   const { session, can } = useSession();
   const [range, setRange] = useState<DateRange>();
   const storeId = session?.activeStoreId;
   const isRead = can("order.view") && brand && zone && storeId;
-  const record = useTolerantStream(
+  const read = useTolerantStreamState(
     "a customer's orders, receipts and standing on the record screen",
     customerRecord$,
     isRead && { brandId: brand.id, storeId, customerId, currencyCode: brand.currencyCode, zone, range },
   );
-  return isRead ? { record, brand, zone, range, setRange } : undefined;
+  return isRead
+    ? { record: read.value, readFailure: firstFailureText(read, t), brand, zone, range, setRange }
+    : undefined;
 }

@@ -11,6 +11,7 @@ import {
   DialogScrollBody,
   DialogTitle,
 } from "#ui/components/Dialog.tsx";
+import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
 import { IconAction } from "#ui/components/IconAction.tsx";
 import { scrollStop } from "#ui/components/scroll-stop.ts";
 import { Segmented } from "#ui/components/Segmented.tsx";
@@ -48,6 +49,7 @@ export function GarmentPreview(props: GarmentPreviewProps) {
   const t = useStrings();
   const preview = usePreview(props);
   const { plan, exportName, onConfigure, shownSet } = preview;
+  const readFailure = props.design?.readFailure;
   return (
     <>
       <div className="flex items-center justify-between ps-field pe-tight">
@@ -63,11 +65,14 @@ export function GarmentPreview(props: GarmentPreviewProps) {
         <ViewSwitch preview={preview} />
       </div>
       <div ref={scrollStop} className="min-h-0 flex-1 overflow-y-auto p-field">
+        <ErrorRegion error={readFailure} />
         <Suspense fallback={<PreviewLoading />}>
           {shownSet ? (
             <TappeSetBody resolution={shownSet} exportName={exportName} />
           ) : (
-            <PreviewBody plan={plan} mode="fit" onConfigure={onConfigure} />
+            !(readFailure && preview.chosenView === "set") && (
+              <PreviewBody plan={plan} mode="fit" onConfigure={onConfigure} />
+            )
           )}
         </Suspense>
       </div>

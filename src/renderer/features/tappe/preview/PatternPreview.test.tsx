@@ -142,3 +142,12 @@ test.each([
   await press("Rose");
   await expect.poll(() => document.body.textContent, WAIT).toContain(note);
 });
+
+test("designs that could not be read are not shown as a garment without pictures", async () => {
+  vi.spyOn(database.tappe_sets, "find").mockImplementation(() => {
+    throw new Error("disk");
+  });
+  show();
+  await untilLoaded(WORDS.errorUnexpected);
+  expect(document.body.textContent).not.toContain(WORDS.previewNothingConfigured);
+});

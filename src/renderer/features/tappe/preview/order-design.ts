@@ -10,6 +10,8 @@ import type { BusinessLine } from "#shared/constants/business-lines.ts";
 export interface TappeOrderDesign extends Pick<SetChoice, "activeSets" | "source" | "choiceField"> {
   /** `undefined` while anything is loading, and when no set applies. */
   readonly resolution: TappeSetResolution | undefined;
+  /** Why there is no resolution, when the designs could not be read. */
+  readonly readFailure: string | undefined;
   readonly chosenSetId: string | undefined;
   readonly notFoundName: string | undefined;
   readonly options: readonly Pick<AttributeOption, "id" | "fieldId" | "label" | "active">[];

@@ -10,7 +10,8 @@ import { useBoot } from "#ui/boot/boot-value.ts";
 import { garmentSets$, tappeTiles$ } from "#ui/db/tappe/reads.ts";
 import type { TappeOrderDesign } from "#ui/features/tappe/preview/order-design.ts";
 import { useRememberedDesign } from "#ui/features/tappe/tappe-reads.ts";
-import { useTolerantStream } from "#ui/hooks/streams.ts";
+import { firstFailureText, useTolerantStreamState } from "#ui/hooks/streams.ts";
+import { useStrings } from "#ui/strings/language.tsx";
 
 const NONE = [] as const;
 
@@ -27,21 +28,24 @@ export interface PreviewedGarment {
 /** Follows the design of a garment of a pattern line. It chooses and resolves as freezing does, so the two agree. */
 export function useTappeSetResolution(garment: PreviewedGarment): TappeOrderDesign {
   const { businessLine, chain, entries, memoryKey, ordered } = garment;
+  const t = useStrings();
   const { brandId } = useBoot().terminal;
   const previous = ordered?.design;
   const memoryChoiceId = useRememberedDesign(memoryKey) ?? previous?.setId;
-  const sets = useTolerantStream(
+  const setsRead = useTolerantStreamState(
     "tappe sets",
     garmentSets$,
     brandId && { brandId, businessLine, ownSetId: previous?.setId },
   );
+  const sets = setsRead.value;
   const sources = useMemo(
     () => sets && chain && { sets, fields: chain.fields, options: chain.options, entries, memoryChoiceId, previous },
     [sets, chain, entries, memoryChoiceId, previous],
   );
   const choice = useMemo(() => sources && chooseGarmentSet(sources), [sources]);
   const set = choice?.set;
-  const tiles = useTolerantStream("tappe tiles", tappeTiles$, set && brandId);
+  const tilesRead = useTolerantStreamState("tappe tiles", tappeTiles$, set && brandId);
+  const tiles = tilesRead.value;
   const resolution = useMemo(() => {
     if (!sources || !set || !tiles) return undefined;
     return ordered
@@ -51,6 +55,7 @@ export function useTappeSetResolution(garment: PreviewedGarment): TappeOrderDesi
 
   return {
     resolution,
+    readFailure: firstFailureText(setsRead, t) ?? firstFailureText(tilesRead, t),
     activeSets: choice?.activeSets ?? NONE,
     source: choice?.source ?? "default",
     chosenSetId: set?.id,
