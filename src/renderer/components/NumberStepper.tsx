@@ -27,7 +27,7 @@ const SCANNED_CODE = /^[0-9]{8}/;
 /** Longer than a scanner takes between two keys, and shorter than a person does. */
 export const SCANNER_PAUSE_MS = 60;
 
-/** A quantity box dispatches it for a barcode that was scanned into it. Its `detail` is the code. */
+/** A quantity or customer box dispatches it for a barcode that was scanned into it. Its `detail` is the code. */
 export const SCAN_EVENT = "barcode-scan";
 
 /** A quantity between a minus and a plus button. Minus is on the left in every language, as on a number line. */

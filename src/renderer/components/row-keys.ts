@@ -3,7 +3,7 @@ import type { KeyboardEvent } from "react";
 /** Arrow keys move the focus between a search box and its result rows. Typing on a row goes to the search box. */
 export function moveThroughRows(event: KeyboardEvent, box: HTMLInputElement | null, list: HTMLElement | null): void {
   if (event.defaultPrevented || event.ctrlKey || event.altKey || event.metaKey || !box || !list) return;
-  const rows = [...list.querySelectorAll<HTMLElement>("a, button:enabled")];
+  const rows = [...list.querySelectorAll<HTMLElement>("a, button:not(:disabled)")];
   const at = rows.findIndex((row) => row === document.activeElement);
   if (at < 0 && document.activeElement !== box) return;
   if (event.key === "ArrowDown" || event.key === "ArrowUp") {

@@ -23,7 +23,10 @@ export function useScanBox(search: ReturnType<typeof useSettledTerm>) {
       },
     },
     /** For the screen's body. Keys pressed in a dialog do not count: the focus is then on neither the box nor a row. */
-    onKeyDown: (event: KeyboardEvent) => moveThroughRows(event, box.current, results.current),
+    onKeyDown: (event: KeyboardEvent) => {
+      // Text typed on a row may be a scan: useScansFromAnywhere lets it replace the term.
+      if (event.key.length > 1) moveThroughRows(event, box.current, results.current);
+    },
     /** Call when an action on a scanned ticket is done: the box takes the focus again, once the dialog has given it up. */
     readyForNextScan: () => {
       if (search.term === "") return;

@@ -7,7 +7,8 @@ const TAKES_TEXT = "input, textarea, [role=combobox], [role=listbox], [role=menu
 
 /**
  * While no field has the focus, typing goes into the scan box. Otherwise a scan after a press of a button would be lost,
- * and the Enter that ends it would press the button again. `enterScan` gets what is scanned into a quantity.
+ * and the Enter that ends it would press the button again. `enterScan` gets what is scanned into a quantity
+ * or the customer search.
  */
 export function useScansFromAnywhere(
   box: RefObject<HTMLInputElement | null>,

@@ -1,11 +1,14 @@
 import Plus from "lucide-react/icons/plus";
 import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
+import { isValidEan13 } from "#shared/utils/codes.ts";
+import { foldDigitsToAscii } from "#shared/utils/text-folding.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { Button } from "#ui/components/Button.tsx";
 import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
 import { Input } from "#ui/components/Input.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
+import { SCAN_EVENT } from "#ui/components/NumberStepper.tsx";
 import { moveThroughRows } from "#ui/components/row-keys.ts";
 import {
   SEARCH_HINT_PADDING,
@@ -64,8 +67,15 @@ export function CustomerPicker(props: CustomerPickerProps) {
     moveThroughRows(event, box.current, list.current);
     if (event.key !== "Enter" || event.target !== box.current) return;
     event.preventDefault();
-    if (read.status === "ready" && read.value.length === 1 && read.value[0]) onPick(read.value[0]);
-    else list.current?.querySelector("button")?.focus();
+    // While the search still runs, `found` holds the previous term's customers.
+    const matches = read.status === "ready" ? read.value : [];
+    const code = foldDigitsToAscii(box.current.value).trim();
+    if (matches[0] && matches.length === 1) onPick(matches[0]);
+    else if (matches.length === 0 && isValidEan13(code)) {
+      // A product was scanned while the cursor stood here. Its code is not the name of a new customer.
+      setTerm("");
+      box.current.dispatchEvent(new CustomEvent(SCAN_EVENT, { bubbles: true, detail: code }));
+    } else list.current?.querySelector("button")?.focus();
   }
 
   if (isRegistering) {

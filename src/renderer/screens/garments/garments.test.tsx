@@ -48,6 +48,19 @@ const box = (name: string) =>
   vi.waitUntil(() => document.querySelector<HTMLInputElement>(`[aria-label="Size ${name}"]`));
 const measured = (garment: OrderDetail | undefined) => appliedAttributesToEntries(garment?.appliedAttributes ?? []);
 
+test("a scan on a result row replaces the old search term", async () => {
+  await show([["womens"], ["womens"]]);
+  await lists([1, 2]);
+  const search = document.querySelector("input[type=search]") as HTMLInputElement;
+  typeInto(search, "T1-0001");
+  await lists([1]);
+  const row = document.querySelector("tbody a") as HTMLElement;
+  row.focus();
+  act(() => void row.dispatchEvent(new KeyboardEvent("keydown", { key: "T", bubbles: true })));
+  expect(document.activeElement).toBe(search);
+  expect(search).toMatchObject({ selectionStart: 0, selectionEnd: 7 });
+});
+
 test("opens on today's held garments, and each toggle lists the garments that it counts", async () => {
   const { database } = await show([
     ["womens"],

@@ -71,7 +71,8 @@ export function GoodsPanel(props: GoodsPanelProps) {
 
   function handleKey(event: KeyboardEvent) {
     if (event.key === "Escape" && event.target === panel.box.current) panel.type("");
-    moveThroughRows(event, panel.box.current, list.current);
+    // Text typed on a row may be a scan: useScansFromAnywhere lets it replace the box's text.
+    if (event.key.length > 1) moveThroughRows(event, panel.box.current, list.current);
   }
 
   return (

@@ -10,6 +10,7 @@ import { addDraftGarment, updateGarment } from "#ui/db/orders/draft-garments.ts"
 import { setDraftTrialDate, updateDraftHeader } from "#ui/db/orders/drafts.ts";
 import { SHIRT } from "#ui/db/testing/counter.ts";
 import { holdWrites } from "#ui/db/testing/held-writes.ts";
+import { CUSTOMER_BOX_ID } from "#ui/features/customers/CustomerPicker.tsx";
 import { ageLabel } from "#ui/screens/new-order/age-label.ts";
 import { LINE_SELECT_ID } from "#ui/screens/new-order/focus.ts";
 import { BARCODES, CUSTOMER_ID, dialog, openScreen } from "#ui/screens/new-order/testing.tsx";
@@ -81,6 +82,27 @@ test("a scan into a line's quantity adds the scanned product and leaves the quan
     ]),
   );
   expect(document.activeElement).toBe(scanBox());
+});
+
+test("a scan into the customer search adds the scanned product", async () => {
+  const { scanBox, press, stored } = await openScreen("retail");
+  const customers = document.getElementById(CUSTOMER_BOX_ID) as HTMLInputElement;
+  customers.focus();
+  for (let length = 1; length <= BARCODES.belt.length; length++) typeInto(customers, BARCODES.belt.slice(0, length));
+  press("Enter", customers);
+  await vi.waitFor(async () => expect((await stored()).garments).toMatchObject([{ goods: { variantId: "belt" } }]));
+  expect(customers.value).toBe("");
+  expect(document.activeElement).toBe(scanBox());
+});
+
+test("a scan on a row of the product list replaces what was searched", async () => {
+  const { scanBox, press } = await openScreen("retail");
+  typeInto(scanBox(), "cap");
+  const row = scanBox().closest("section")?.querySelector("li button") as HTMLElement;
+  row.focus();
+  press("2", row);
+  expect(document.activeElement).toBe(scanBox());
+  expect(scanBox()).toMatchObject({ selectionStart: 0, selectionEnd: 3 });
 });
 
 test("a discount that is too large to store is ignored", async () => {
