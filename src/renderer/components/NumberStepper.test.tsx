@@ -1,6 +1,7 @@
 import { act, useState } from "react";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { NumberStepper, SCAN_EVENT } from "#ui/components/NumberStepper.tsx";
+import { NumberStepper } from "#ui/components/NumberStepper.tsx";
+import { SCAN_EVENT } from "#ui/components/scans.ts";
 import { renderComponent, typeInto } from "#ui/components/testing.tsx";
 
 beforeEach(() => void vi.useFakeTimers());

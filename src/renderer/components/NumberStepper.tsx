@@ -7,6 +7,7 @@ import { foldDecimalToAscii } from "#shared/utils/text-folding.ts";
 import { caretBefore, useCaret } from "#ui/components/caret.ts";
 import { HoldButton } from "#ui/components/HoldButton.tsx";
 import { InputGroup, InputGroupInput } from "#ui/components/InputGroup.tsx";
+import { passOnScan, SCANNER_PAUSE_MS } from "#ui/components/scans.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 interface NumberStepperProps {
@@ -24,11 +25,6 @@ interface NumberStepperProps {
 
 /** Longer than any quantity: a barcode that was scanned while the cursor stood in the box. */
 const SCANNED_CODE = /^[0-9]{8}/;
-/** Longer than a scanner takes between two keys, and shorter than a person does. */
-export const SCANNER_PAUSE_MS = 60;
-
-/** A quantity or customer box dispatches it for a barcode that was scanned into it. Its `detail` is the code. */
-export const SCAN_EVENT = "barcode-scan";
 
 /** A quantity between a minus and a plus button. Minus is on the left in every language, as on a number line. */
 export function NumberStepper({
@@ -95,7 +91,7 @@ export function NumberStepper({
       if (quantity !== value) onChange(quantity);
       flushSync(() => setDraft(null));
       box.select();
-      if (isScanned) box.dispatchEvent(new CustomEvent(SCAN_EVENT, { bubbles: true, detail: code }));
+      if (isScanned) passOnScan(box, code);
       return;
     }
     if (key !== "ArrowUp" && key !== "ArrowDown") return;

@@ -1,14 +1,14 @@
 import { type RefObject, useEffect, useEffectEvent } from "react";
 import { openModal } from "#ui/components/modals.tsx";
-import { SCAN_EVENT } from "#ui/components/NumberStepper.tsx";
+import { SCAN_EVENT } from "#ui/components/scans.ts";
 
 /** Controls that use typed characters themselves. */
 const TAKES_TEXT = "input, textarea, [role=combobox], [role=listbox], [role=menu], [role=dialog]";
 
 /**
  * While no field has the focus, typing goes into the scan box. Otherwise a scan after a press of a button would be lost,
- * and the Enter that ends it would press the button again. `enterScan` gets what is scanned into a quantity
- * or the customer search.
+ * and the Enter that ends it would press the button again. `enterScan` gets what is scanned into a quantity or the
+ * customer search.
  */
 export function useScansFromAnywhere(
   box: RefObject<HTMLInputElement | null>,

@@ -1,6 +1,6 @@
 import { useEffect } from "react";
 import { parseOrderNumber } from "#shared/business/orders/order-number.ts";
-import { SCANNER_PAUSE_MS } from "#ui/components/NumberStepper.tsx";
+import { SCANNER_PAUSE_MS } from "#ui/components/scans.ts";
 
 /**
  * Lets tickets be scanned whatever the keyboard layout. A scanner presses the keys of an American keyboard, so with a

@@ -22,8 +22,8 @@ export function recordPages(store: PageSource, table: string, within: KeyRange =
 
 /**
  * Every record once, in no particular order, in less time than `recordPages`: two readers work towards each other, so the
- * browser fetches one's page while the other's is unpacked. Their pages are twice as large, because each
- * transaction costs as much as reading dozens of short documents. `visit` returns whether to go on.
+ * browser fetches one's page while the other's is unpacked. Their pages are twice as large, because each transaction
+ * costs as much as reading dozens of short documents. `visit` returns whether to go on.
  */
 export async function readFromBothEnds(
   store: PageSource,

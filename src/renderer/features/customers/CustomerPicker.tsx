@@ -8,8 +8,8 @@ import { Button } from "#ui/components/Button.tsx";
 import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
 import { Input } from "#ui/components/Input.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
-import { SCAN_EVENT } from "#ui/components/NumberStepper.tsx";
 import { moveThroughRows } from "#ui/components/row-keys.ts";
+import { passOnScan } from "#ui/components/scans.ts";
 import {
   SEARCH_HINT_PADDING,
   SEARCH_SHORTCUT,
@@ -74,7 +74,7 @@ export function CustomerPicker(props: CustomerPickerProps) {
     else if (matches.length === 0 && isValidEan13(code)) {
       // A product was scanned while the cursor stood here. Its code is not the name of a new customer.
       setTerm("");
-      box.current.dispatchEvent(new CustomEvent(SCAN_EVENT, { bubbles: true, detail: code }));
+      passOnScan(box.current, code);
     } else list.current?.querySelector("button")?.focus();
   }
 

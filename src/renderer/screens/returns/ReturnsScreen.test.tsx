@@ -4,7 +4,7 @@ import type { SessionInfo } from "#bridge/contract.ts";
 import { appError } from "#shared/errors.ts";
 import { createReturnSchema, createUnlinkedRefundSchema } from "#shared/inputs/returns.ts";
 import { seedPrintingHalted } from "#ui/boot/printing-halted.ts";
-import { SCAN_EVENT } from "#ui/components/NumberStepper.tsx";
+import { passOnScan } from "#ui/components/scans.ts";
 import { typeInto } from "#ui/components/testing.tsx";
 import { patchWithAudit } from "#ui/db/audit.ts";
 import type { ReplicationStatus } from "#ui/db/replication/status.ts";
@@ -146,7 +146,7 @@ test("the next piece can be scanned after a reason is pressed, or while its quan
   reason?.dispatchEvent(new KeyboardEvent("keydown", { key: "2", bubbles: true }));
   expect(document.activeElement).toBe(scanBox);
   shirts.focus();
-  act(() => void shirts.dispatchEvent(new CustomEvent(SCAN_EVENT, { bubbles: true, detail: barcodeOf("lace") })));
+  act(() => void passOnScan(shirts, barcodeOf("lace")));
   expect([shirts.value, lace.value, document.activeElement]).toEqual(["1", "0.8", scanBox]);
 });
 
