@@ -20,6 +20,8 @@ import { exceedsMoneyLimit } from "#shared/utils/money.ts";
 import { amendedBy, createdBy, patchWithAudit } from "#ui/db/audit.ts";
 import {
   type ActionContext,
+  BOOKS_AND_DESIGNS,
+  type BooksAndDesigns,
   changeBy,
   changedElsewhere,
   type FailedRun,
@@ -39,8 +41,9 @@ import { refuse } from "#ui/db/refuse.ts";
 import { composeAmendCloth } from "#ui/db/stock/line-verdicts.ts";
 import { goodsSalesToReverse, type SaleToReverse } from "#ui/db/stock/order-stock.ts";
 import { sameJson } from "#ui/db/store/plain.ts";
+import type { Steps } from "#ui/db/store/port.ts";
 import type { GarmentDesignCapturer } from "#ui/db/tappe/design-capture.ts";
-import { appendGarmentDesign } from "#ui/db/tappe/garment-designs.ts";
+import { appendGarmentDesign, captureNewDesign } from "#ui/db/tappe/garment-designs.ts";
 import { readTicketTaxSnapshot } from "#ui/db/tax/standing.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
@@ -85,22 +88,27 @@ export async function amendGarment(
   requireCapability(context, "order.update", "Changing a garment");
   const { entries, quantity, notes, opened } = edit;
   const { actor } = context;
+  const before = requireGarment(await database.order_details.get(garmentId), garmentId);
+  const design = await captureNewDesign(database, context, {
+    ...designSubject(await orderOf(database, before.orderId), before),
+    entries,
+    entriesBefore: recordOfGarment(before).entries,
+  });
 
-  const { outcome, garment, order } = await database.write(BOOKS, function* (books) {
+  return database.write(BOOKS_AND_DESIGNS, function* (books): Steps<AmendOutcome> {
     const garment = requireGarment(yield* books.order_details.get(garmentId), garmentId);
     refuseByStatus(garment, edit);
     const order = requireOrder(yield* books.orders.get(garment.orderId), garment.orderId);
     refuseIfCancelled(order);
     if (opened && !sameRecord(opened, recordOfGarment(garment))) throw changedElsewhere("order_details", garmentId);
-    const ended = (outcome: AmendOutcome) => ({ outcome, garment, order });
 
     const composed = composeAmendment(edit, garment, { ...context, businessLine: order.businessLine });
     const { appliedAttributes, unitAmount, tier: pricingTier } = composed;
     // A question that the form has gained since cannot be answered while the garment is in work.
     const issues = edit.intent === "sizing" ? measurementIssuesOf(composed.issues) : composed.issues;
     const dropped = droppedPricedOptions(garment.appliedAttributes, appliedAttributes, entries);
-    if (blocksAmendment(issues, dropped)) return ended({ kind: "blocked", issues });
-    if (dropped.length > 0) return ended({ kind: "would_drop", dropped });
+    if (blocksAmendment(issues, dropped)) return { kind: "blocked", issues };
+    if (dropped.length > 0) return { kind: "would_drop", dropped };
     if (edit.intent === "sizing") refuseIfMoneyMoves(garment, { ...composed, quantity });
 
     const changes = {
@@ -112,15 +120,10 @@ export async function amendGarment(
     };
     refuseOversizedOrder(order, (yield* readEntries(books, order)).garments, { ...garment, ...changes });
     yield* patchWithAudit(books.order_details, garmentId, { ...changes, ...amendedBy(actor) }, actor);
+    yield* appendGarmentDesign(books.garment_designs, design);
     yield* settleOrder(books, order.id, context);
-    return ended(SAVED);
+    return SAVED;
   });
-
-  if (outcome.kind === "saved") {
-    const entriesBefore = recordOfGarment(garment).entries;
-    await appendGarmentDesign(database, context, { ...designSubject(order, garment), entries, entriesBefore });
-  }
-  return outcome;
 }
 
 export async function addGarment(
@@ -141,6 +144,10 @@ export async function addGarment(
     businessLine,
   });
   if (hasBlockingIssue(issues)) return { kind: "blocked", issues };
+  const stamp = createdBy(actor);
+  const { entries } = draft;
+  const subject = designSubject(order, { id: stamp.id, storeId });
+  const design = await captureNewDesign(database, context, { ...subject, entries, entriesBefore: undefined });
   const verdict = draft.cloth && (await verdictForCloth(database, draft.cloth, order, context));
   if (verdict && !verdict.ok) return { kind: "cloth_blocked", issues: verdict.issues };
 
@@ -148,7 +155,7 @@ export async function addGarment(
   const garments = await readGarments(database, order);
   const numbers = garments.map(({ detailNumber }) => detailNumber);
   const garment: OrderDetail = {
-    ...createdBy(actor),
+    ...stamp,
     ...amendedBy(actor),
     brandId,
     storeId,
@@ -173,17 +180,16 @@ export async function addGarment(
   if (saleCancelMovementId) {
     const referenceNumber = formatOrderNumber(order);
     const plan = planAddGarmentWithCloth({ ...changeBy(context), garment, saleCancelMovementId, referenceNumber });
-    const failure = await runOrderChange(database, orderId, plan, context);
-    if (failure) return failure;
-  } else {
-    await database.write(BOOKS, function* (books) {
-      refuseAddition(requireOrder(yield* books.orders.get(orderId), orderId));
-      yield* books.order_details.insert(garment);
-      yield* settleOrder(books, orderId, context);
-    });
+    // The design is no step of the plan, because a design that cannot be stored must not undo the garment.
+    const keepDesign = ({ garment_designs }: BooksAndDesigns) => appendGarmentDesign(garment_designs, design);
+    return (await runOrderChange(database, orderId, plan, context, keepDesign)) ?? SAVED;
   }
-  const { entries } = draft;
-  await appendGarmentDesign(database, context, { ...designSubject(order, garment), entries, entriesBefore: undefined });
+  await database.write(BOOKS_AND_DESIGNS, function* (books) {
+    refuseAddition(requireOrder(yield* books.orders.get(orderId), orderId));
+    yield* books.order_details.insert(garment);
+    yield* appendGarmentDesign(books.garment_designs, design);
+    yield* settleOrder(books, orderId, context);
+  });
   return SAVED;
 }
 
@@ -307,7 +313,10 @@ const verdictForCloth = (
     puttingBack,
   });
 
-const designSubject = ({ id: orderId, businessLine }: Order, { id: orderDetailId, storeId }: OrderDetail) => ({
+const designSubject = (
+  { id: orderId, businessLine }: Order,
+  { id: orderDetailId, storeId }: Pick<OrderDetail, "id" | "storeId">,
+) => ({
   storeId,
   orderId,
   orderDetailId,

@@ -21,6 +21,7 @@ import { addGoods } from "#ui/db/orders/draft-goods.ts";
 import { readOrderView } from "#ui/db/orders/order-view.ts";
 import { onHandByVariant$ } from "#ui/db/stock/on-hand.ts";
 import { goodsSalesToReverse } from "#ui/db/stock/order-stock.ts";
+import type { GarmentDesignCapturer } from "#ui/db/tappe/design-capture.ts";
 import { openCashDesk, tender } from "#ui/db/testing/cash-desk.ts";
 import { openTestCounter, SHIRT } from "#ui/db/testing/counter.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
@@ -176,6 +177,52 @@ describe("amending a garment", () => {
     expect((await view()).garments.map(({ detailNumber }) => detailNumber)).toEqual([1, 2, 3]);
     await cancelOrder(database, "order", "Moved away", context);
     expect(await refusalOf(addGarment(database, "order", shirt(), newId(), context))).toBe("cancelled");
+  });
+});
+
+describe("a garment's new drawing", () => {
+  /** An order whose garments are drawn by their chest size. */
+  async function openDrawnOrder(keyOf = (chest?: number) => `drawn for ${chest}`) {
+    const order = await openOrder(undefined);
+    const { database, first } = order;
+    const captureDesign: GarmentDesignCapturer = async ({ entries }) => ({
+      ...documentFor("garment_designs", { id: "" }),
+      drawingKey: keyOf(entries.find(({ fieldId }) => fieldId === "chest")?.numberValue),
+    });
+    const context = { ...order.context, captureDesign };
+    const add = (cloth?: ClothChoice) => addGarment(database, "order", { ...shirt(104), cloth }, newId(), context);
+    return {
+      ...order,
+      changes: {
+        amended: () => amendGarment(database, first, shirt(104), context),
+        added: () => add(),
+        "added with cloth": () => add(silk(2)),
+      },
+      drawings: async () => (await database.garment_designs.find().exec()).map(({ drawingKey }) => drawingKey),
+      measured: async () => JSON.stringify(await order.view()).includes(":104"),
+    };
+  }
+  const CHANGES = ["amended", "added", "added with cloth"] as const;
+
+  test.each(CHANGES)("survives a power cut right after the garment is %s", async (change) => {
+    const { database, changes, drawings } = await openDrawnOrder();
+    const write = database.write.bind(database);
+    vi.spyOn(database, "write").mockImplementationOnce(write).mockRejectedValue(new Error("The power is gone."));
+    expect(await changes[change]()).toEqual({ kind: "saved" });
+    expect(await drawings()).toEqual(["drawn for 104"]);
+  });
+
+  test("is stored also when the garment and its cloth could not be written at once", async () => {
+    const { database, changes, drawings } = await openDrawnOrder();
+    vi.spyOn(database, "write").mockRejectedValueOnce(new Error("The disk was busy."));
+    expect(await changes["added with cloth"]()).toEqual({ kind: "saved" });
+    expect(await drawings()).toEqual(["drawn for 104"]);
+  });
+
+  test.each(CHANGES)("does not stop a garment from being %s when the store refuses it", async (change) => {
+    const { changes, drawings, measured } = await openDrawnOrder(() => "short");
+    expect(await changes[change]()).toEqual({ kind: "saved" });
+    expect([await drawings(), await measured()]).toEqual([[], true]);
   });
 });
 

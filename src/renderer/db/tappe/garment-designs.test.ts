@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import { answering, asked, aSet, aTile, fixed } from "#pattern/testing/documents.ts";
 import { asUserId } from "#ui/db/ids.ts";
 import { tillDesignCapturer } from "#ui/db/tappe/design-capture.ts";
-import { appendDesignIfChanged, appendGarmentDesign, garmentDesigns$ } from "#ui/db/tappe/garment-designs.ts";
+import { appendGarmentDesign, captureNewDesign, garmentDesigns$ } from "#ui/db/tappe/garment-designs.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { BRAND_ID, openTestTill } from "#ui/db/testing/till.ts";
 import { standInForHost } from "#ui/testing/host.ts";
@@ -31,27 +31,33 @@ async function orderWithRose(designRevision = 1) {
     entries: answering(answers).entries,
     entriesBefore: taken.entries,
     actor: { userId: asUserId("user"), name: "Sara" },
-    capture,
+    captureDesign: capture,
   });
+  /** Returns the revision that was captured, if any. */
+  async function amend(garment: Parameters<typeof captureNewDesign>[1] & Parameters<typeof captureNewDesign>[2]) {
+    const design = await captureNewDesign(database, garment, garment);
+    await database.write(["garment_designs"], (books) => appendGarmentDesign(books.garment_designs, design));
+    return design?.designRevision;
+  }
   const versions = () => firstValueFrom(garmentDesigns$(database, ids));
-  return { database, logged, amendment, versions };
+  return { database, logged, amendment, amend, versions };
 }
 
 test.each([
   ["retired", { active: false }],
   ["edited", { groupBindings: [asked("ring-1", "edge"), fixed("ring-2", "40")] }],
 ])("recording a measurement leaves the design alone although its set was %s since", async (_, change) => {
-  const { database, amendment, versions } = await orderWithRose();
+  const { database, amendment, amend, versions } = await orderWithRose();
   await database.tappe_sets.modify("rose", (set) => ({ ...set, ...change }));
-  expect(await appendDesignIfChanged(database, amendment({ edge: "7", sleeve: 52 }))).toBe("unchanged");
+  expect(await amend(amendment({ edge: "7", sleeve: 52 }))).toBeUndefined();
   expect((await versions()).get("garment")).toHaveLength(1);
 });
 
 test("a new strip is the next revision, from the garment's own retired set and tiles", async () => {
-  const { database, amendment, versions } = await orderWithRose(3);
+  const { database, amendment, amend, versions } = await orderWithRose(3);
   await database.tappe_sets.modify("rose", (set) => ({ ...set, active: false }));
   await database.tappe_tiles.modify("12", (tile) => ({ ...tile, active: false }));
-  expect(await appendDesignIfChanged(database, amendment({ edge: "40", sleeve: 50 }))).toBe("appended");
+  expect(await amend(amendment({ edge: "40", sleeve: 50 }))).toBe(4);
 
   const [newest, first] = (await versions()).get("garment") ?? [];
   expect(newest).toMatchObject({ designRevision: 4, cause: "amend", setId: "rose", createdByName: "Sara" });
@@ -60,12 +66,12 @@ test("a new strip is the next revision, from the garment's own retired set and t
 });
 
 test("a strip whose question was deleted since the order stays when another answer changes the drawing", async () => {
-  const { database, amendment, versions } = await orderWithRose();
+  const { database, amendment, amend, versions } = await orderWithRose();
   const groupBindings = [asked("ring-1", "edge"), asked("ring-2", "sleeve")];
   await database.tappe_sets.modify("rose", (set) => ({ ...set, groupBindings }));
   const fields = taken.fields.filter(({ id }) => id !== "edge");
-  const capture = tillDesignCapturer(database, BRAND_ID, { ...taken, fields });
-  await appendDesignIfChanged(database, { ...amendment({ edge: "7", sleeve: 40 }), capture });
+  const captureDesign = tillDesignCapturer(database, BRAND_ID, { ...taken, fields });
+  await amend({ ...amendment({ edge: "7", sleeve: 40 }), captureDesign });
   expect((await versions()).get("garment")?.[0]?.state.groupAssignments).toEqual([
     { groupId: "ring-1", tileId: "7" },
     { groupId: "ring-2", tileId: "40" },
@@ -73,17 +79,16 @@ test("a strip whose question was deleted since the order stays when another answ
 });
 
 test("a garment added later starts at revision 1; without a name or a pattern line nothing is written", async () => {
-  const { database, amendment, versions } = await orderWithRose();
+  const { amendment, amend, versions } = await orderWithRose();
   const added = { ...amendment({ edge: "7" }), orderDetailId: "added", entriesBefore: undefined };
-  expect(await appendDesignIfChanged(database, { ...added, actor: { ...added.actor, name: "" } })).toBe("none");
-  expect(await appendDesignIfChanged(database, { ...added, businessLine: "mens" })).toBe("none");
-  expect(await appendDesignIfChanged(database, added)).toBe("appended");
+  expect(await amend({ ...added, actor: { ...added.actor, name: "" } })).toBeUndefined();
+  expect(await amend({ ...added, businessLine: "mens" })).toBeUndefined();
+  expect(await amend(added)).toBe(1);
   expect((await versions()).get("added")).toMatchObject([{ designRevision: 1, cause: "amend" }]);
 });
 
 test("a version that cannot be stored is logged, and does not fail the amendment", async () => {
-  const { database, logged, amendment } = await orderWithRose(1000);
-  const change = amendment({ edge: "40" });
-  await appendGarmentDesign(database, { ...change, captureDesign: change.capture }, change);
+  const { logged, amendment, amend } = await orderWithRose(1000);
+  await amend(amendment({ edge: "40" }));
   expect(logged.map(({ message }) => message)).toContain("garment design version not saved after an amend");
 });

@@ -11,6 +11,8 @@ import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import { groupBy } from "#shared/utils/group-by.ts";
 import type { Actor } from "#ui/db/audit.ts";
 import { newId, nowAsDateString } from "#ui/db/ids.ts";
+import type { WriteSteps } from "#ui/db/store/collection-steps.ts";
+import type { Steps } from "#ui/db/store/port.ts";
 import type { GarmentDesignCapturer } from "#ui/db/tappe/design-capture.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
@@ -30,6 +32,7 @@ interface AmendedGarment {
 interface Amender {
   readonly brandId: string;
   readonly actor: Actor;
+  readonly captureDesign?: GarmentDesignCapturer | undefined;
 }
 
 /** The versions of an order's garments by `orderDetailId`, newest first. A garment without any has no entry. */
@@ -41,37 +44,27 @@ export const garmentDesigns$ = (
     .find({ selector: { brandId, orderId }, index: ["brandId", "orderId"] })
     .$.pipe(map((designs) => groupBy(newestFirst(designs), ({ orderDetailId }) => orderDetailId)));
 
-/** Call it after the amendment is saved. Never rejects: a design that cannot be kept does not undo an amendment. */
-export async function appendGarmentDesign(
+/**
+ * Captures the new drawing of a garment, before its amendment is written. `undefined`: there is no new one to store. Never
+ * rejects, because a drawing that cannot be captured must not stop the amendment.
+ */
+export async function captureNewDesign(
   database: TillDatabase,
-  { brandId, actor, captureDesign }: Amender & { readonly captureDesign?: GarmentDesignCapturer | undefined },
-  garment: AmendedGarment,
-): Promise<void> {
-  if (!captureDesign) return;
-  const outcome = await appendDesignIfChanged(database, { ...garment, brandId, actor, capture: captureDesign });
-  if (outcome !== "failed") return;
-  log.warn("orders", "garment design version not saved after an amend", { orderDetailId: garment.orderDetailId });
-}
-
-export async function appendDesignIfChanged(
-  database: TillDatabase,
-  amendment: AmendedGarment & Amender & { readonly capture: GarmentDesignCapturer },
-): Promise<"appended" | "unchanged" | "none" | "failed"> {
-  const { brandId, storeId, orderId, orderDetailId, businessLine, entries, entriesBefore, actor, capture } = amendment;
-  if (!actor.name || !actor.userId) return "none";
+  { brandId, actor, captureDesign }: Amender,
+  { storeId, orderId, orderDetailId, businessLine, entries, entriesBefore }: AmendedGarment,
+): Promise<GarmentDesign | undefined> {
+  if (!captureDesign || !actor.name || !actor.userId) return undefined;
   try {
-    const versions = await versionsOf(database, brandId, orderDetailId);
-    const [newest] = versions;
+    const newest = await newestDesign(database, brandId, orderDetailId);
     const garment = { businessLine, previous: newest, memoryChoiceId: newest?.setId, entriesBefore };
-    const content = await capture({ ...garment, entries });
-    if (!content) return "none";
-    if (!garmentDesignChanged(newest, content.drawingKey)) return "unchanged";
+    const content = await captureDesign({ ...garment, entries });
+    if (!content || !garmentDesignChanged(newest, content.drawingKey)) return undefined;
     // The set may have been edited since the order. That alone must not change a garment already taken.
-    const before = newest && entriesBefore && (await capture({ ...garment, entries: entriesBefore }));
-    if (before?.drawingKey === content.drawingKey) return "unchanged";
+    const before = newest && entriesBefore && (await captureDesign({ ...garment, entries: entriesBefore }));
+    if (before?.drawingKey === content.drawingKey) return undefined;
 
     const now = nowAsDateString();
-    const version: GarmentDesign = {
+    const design: GarmentDesign = {
       ...content,
       id: newId(),
       createdAt: now,
@@ -81,22 +74,52 @@ export async function appendDesignIfChanged(
       storeId,
       orderId,
       orderDetailId,
-      designRevision: nextGarmentDesignRevision(versions.map(({ designRevision }) => designRevision)),
+      designRevision: nextGarmentDesignRevision(newest ? [newest.designRevision] : []),
       cause: "amend",
       createdById: actor.userId,
       createdByName: actor.name,
     };
-    if (!isGarmentDesignWithinSize(version)) return "failed";
-    await database.garment_designs.insert(version);
-    return "appended";
+    if (isGarmentDesignWithinSize(design)) return design;
   } catch {
-    return "failed";
+    // Told below, like a design that is too large.
+  }
+  warnOfLostDesign(orderDetailId);
+  return undefined;
+}
+
+/**
+ * Stores a captured design. Call it in the transaction that writes the amendment, or a crash between the two would leave
+ * the embroiderer with the old drawing. A design that cannot be stored does not undo the amendment.
+ */
+export function* appendGarmentDesign(
+  designs: WriteSteps<"garment_designs">,
+  design: GarmentDesign | undefined,
+): Steps<void> {
+  if (!design) return;
+  const { brandId, orderDetailId } = design;
+  // Another till's version may have arrived during the capture.
+  const stored = yield* designs.findKeys({ selector: { brandId, orderDetailId }, index: BY_GARMENT });
+  const designRevision = nextGarmentDesignRevision(stored.map((version) => version.designRevision));
+  try {
+    yield* designs.insert({ ...design, designRevision });
+  } catch {
+    // The schema refused it, so nothing was written. A fault of the storage is not caught here: it ends the transaction.
+    warnOfLostDesign(orderDetailId);
   }
 }
 
-async function versionsOf(database: TillDatabase, brandId: string, orderDetailId: string): Promise<GarmentDesign[]> {
-  const index = ["brandId", "orderDetailId", "designRevision"] as const;
-  return newestFirst(await database.garment_designs.find({ selector: { brandId, orderDetailId }, index }).exec());
+const warnOfLostDesign = (orderDetailId: string) =>
+  log.warn("orders", "garment design version not saved after an amend", { orderDetailId });
+
+const BY_GARMENT = ["brandId", "orderDetailId", "designRevision"] as const;
+
+async function newestDesign(
+  database: TillDatabase,
+  brandId: string,
+  orderDetailId: string,
+): Promise<GarmentDesign | undefined> {
+  const newest = { index: BY_GARMENT, sort: { designRevision: "desc" }, limit: 1 } as const;
+  return (await database.garment_designs.find({ selector: { brandId, orderDetailId }, ...newest }).exec())[0];
 }
 
 const newestFirst = (designs: readonly GarmentDesign[]) =>
