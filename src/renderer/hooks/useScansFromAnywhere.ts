@@ -7,22 +7,22 @@ const TAKES_TEXT = "input, textarea, [role=combobox], [role=listbox], [role=menu
 
 /**
  * While no field has the focus, typing goes into the scan box. Otherwise a scan after a press of a button would be lost,
- * and the Enter that ends it would press the button again. `enterScan` gets what is scanned into a quantity or the
- * customer search.
+ * and the Enter that ends it would press the button again. `enterScan` gets what is scanned into a quantity, a note or
+ * the customer search.
  */
 export function useScansFromAnywhere(
   box: RefObject<HTMLInputElement | null>,
   enterScan?: (code: string) => void,
 ): void {
   const takeScan = useEffectEvent((event: Event) => {
-    if (!enterScan || openModal() || !(event instanceof CustomEvent)) return;
+    if (!enterScan || isBehind(openModal(), box) || !(event instanceof CustomEvent)) return;
     box.current?.focus();
     enterScan(String(event.detail));
   });
   useEffect(() => {
     function moveToBox({ key, ctrlKey, altKey, metaKey }: KeyboardEvent) {
       const isText = key.length === 1 && key !== " " && !ctrlKey && !altKey && !metaKey;
-      if (!isText || openModal() || document.activeElement?.closest(TAKES_TEXT)) return;
+      if (!isText || isBehind(openModal(), box) || isBehind(document.activeElement?.closest(TAKES_TEXT), box)) return;
       box.current?.focus();
       box.current?.select();
     }
@@ -35,3 +35,7 @@ export function useScansFromAnywhere(
     };
   }, [box]);
 }
+
+/** False for the dialog that the box itself is in. */
+const isBehind = (other: Element | null | undefined, { current }: RefObject<HTMLInputElement | null>): boolean =>
+  Boolean(other && !other.contains(current));

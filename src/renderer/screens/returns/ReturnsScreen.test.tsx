@@ -136,18 +136,39 @@ test("scans add pieces one by one and lengths whole, and can be undone", async (
   await shows("− 60");
 });
 
-test("the next piece can be scanned after a reason is pressed, or while its quantity has the focus", async () => {
+/** Returns the element that receives what is typed after the first key. */
+function typeOn(button: HTMLElement | null | undefined) {
+  button?.focus();
+  act(() => void button?.dispatchEvent(new KeyboardEvent("keydown", { key: "2", bubbles: true })));
+  return document.activeElement;
+}
+
+test("the next piece can be scanned after a button is pressed, or while a quantity or a note has the focus", async () => {
   await openCart();
   const [shirts, lace, scanBox] = [await box("shirt"), await box("lace"), await box(t.retScanCart)];
   await scan("shirt");
   await press(t.retReasonTooSmall);
-  const reason = buttons(t.retReasonTooSmall)[0];
-  reason?.focus();
-  reason?.dispatchEvent(new KeyboardEvent("keydown", { key: "2", bubbles: true }));
-  expect(document.activeElement).toBe(scanBox);
+  expect(typeOn(buttons(t.retReasonTooSmall)[0])).toBe(scanBox);
   shirts.focus();
   act(() => void passOnScan(shirts, barcodeOf("lace")));
   expect([shirts.value, lace.value, document.activeElement]).toEqual(["1", "0.8", scanBox]);
+
+  await press(t.retReasonOther);
+  const note = await box(t.retOtherNote);
+  typeInto(note, "a gift4006381333931");
+  const enterKey = new KeyboardEvent("keydown", { key: "Enter", bubbles: true, cancelable: true });
+  act(() => void note.dispatchEvent(enterKey));
+  expect([note.value, document.activeElement, enterKey.defaultPrevented]).toEqual(["a gift", scanBox, true]);
+  await shows(t.retUnknownCode);
+
+  await press(t.retSwapFor);
+  const picker = await until(() => document.querySelector("[role=dialog]"));
+  expect(typeOn(picker.querySelector("button"))).toBe(picker.querySelector("input"));
+});
+
+test("the next ticket can be scanned after a refund without a ticket is closed", async () => {
+  await openScreen();
+  expect(typeOn(await until(() => buttons(t.urEntry)[0]))).toBe(await box(t.retScanLabel));
 });
 
 test("a return cannot be recorded without its note, or while part of the sale is unsent", async () => {

@@ -1,14 +1,18 @@
 import OctagonX from "lucide-react/icons/octagon-x";
 import ScanBarcode from "lucide-react/icons/scan-barcode";
 import TriangleAlert from "lucide-react/icons/triangle-alert";
-import type { ComponentProps, ReactNode, RefObject } from "react";
+import type { ComponentProps, KeyboardEvent, ReactNode, RefObject } from "react";
 import type { WindowVerdict } from "#shared/business/returns/return-window.ts";
+import { MAX_STOCK_NOTE_LENGTH } from "#shared/constants/stock.ts";
+import { isValidEan13 } from "#shared/utils/codes.ts";
 import type { Money } from "#shared/utils/money.ts";
+import { foldDigitsToAscii } from "#shared/utils/text-folding.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Badge } from "#ui/components/Badge.tsx";
 import { cn } from "#ui/components/cn.ts";
 import { Input } from "#ui/components/Input.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
+import { passOnScan } from "#ui/components/scans.ts";
 import {
   SEARCH_HINT_PADDING,
   SEARCH_SHORTCUT,
@@ -77,5 +81,31 @@ export function ScanBox({ className, ...props }: ScanBoxProps) {
       />
       <SearchShortcutHint visible={isEmpty} />
     </div>
+  );
+}
+
+interface NoteBoxProps extends Omit<ComponentProps<typeof Input>, "onValueChange"> {
+  readonly value: string;
+  readonly onValueChange: (note: string) => void;
+}
+
+/** The next piece may be scanned while the cursor still stands in the note. Its code does not belong there. */
+export function NoteBox({ onValueChange, ...props }: NoteBoxProps) {
+  function pressKey(event: KeyboardEvent<HTMLInputElement>) {
+    const box = event.currentTarget;
+    const code = foldDigitsToAscii(box.value.slice(-13));
+    if (event.key !== "Enter" || !isValidEan13(code)) return;
+    // The scanner's own Enter must not submit the form.
+    event.preventDefault();
+    onValueChange(box.value.slice(0, -13));
+    passOnScan(box, code);
+  }
+  return (
+    <Input
+      maxLength={MAX_STOCK_NOTE_LENGTH}
+      {...props}
+      onValueChange={(note) => onValueChange(note)}
+      onKeyDown={pressKey}
+    />
   );
 }
