@@ -30,7 +30,7 @@ function open(requests: AnyPrintRequest[], printMode: CompanionPrintMode = "auto
     requests.filter(
       ({ id, kind }) => !results.has(id) && claimed.has(id) === isClaimed && (kind === "product_tags") === isTags,
     );
-  const claim = vi.fn<(request: { id: string }) => void>(({ id }) => void claimed.add(id));
+  const claim = vi.fn<(request: { id: string }) => unknown>(({ id }) => void claimed.add(id));
   const finish = vi.fn<(request: { id: string; result: unknown }) => void>(
     ({ id, result }) => void results.set(id, result),
   );
@@ -177,6 +177,17 @@ test("in queue mode prints tags at once, and a receipt once however often it is 
   expect(consumer.queue.current().outcomes.get("a")?.kind).toBe("printed");
   await pass(80_000);
   expect(consumer.queue.current()).toEqual({ mode: "queue", pending: [], working: new Set(), outcomes: new Map() });
+});
+
+test("a pressed row shows that it is being printed while it waits for the one before it", async () => {
+  const { consumer, printed, claim, goOnline } = open([receipt("a"), receipt("b")], "queue");
+  await goOnline();
+  claim.mockImplementationOnce(() => new Promise((resolve) => setTimeout(resolve, 60_000)));
+  const both = Promise.all([consumer.printQueued("a"), consumer.printQueued("b")]);
+  expect([...consumer.queue.current().working]).toEqual(["a", "b"]);
+  await pass(60_000);
+  await both;
+  expect([printed, consumer.queue.current().working.size]).toEqual([["a", "b"], 0]);
 });
 
 test.each([

@@ -77,10 +77,14 @@ export class RequestConsumer {
 
   /** Prints on a user's command. It is attempted even while printing is halted, and then fails. */
   async printQueued(id: string): Promise<void> {
-    await this.#inTurn(async () => {
-      const request = this.queue.current().pending.find((one) => one.id === id);
+    const pending = () => this.queue.current().pending.find((one) => one.id === id);
+    const print = async () => {
+      const request = pending();
       if (this.#printer && request && !this.#printedOnce.has(id)) await this.#claimAndPrint(request, this.#printer);
-    });
+    };
+    const pressed = pending();
+    // The row shows it at once, although a request before it may wait a minute for its order.
+    if (pressed) await this.#whileWorking(pressed, () => this.#inTurn(print));
     this.askForPass();
   }
 

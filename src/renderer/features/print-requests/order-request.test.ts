@@ -23,9 +23,12 @@ async function askForReceipt() {
   return { database, payment, printing, receipt: () => print.mock.calls[0]?.[0].job.documents[0] };
 }
 
-test("a paid order is printed once its payments have arrived", async () => {
+test("a paid order is printed once all its payments have arrived", async () => {
   const { database, payment, printing, receipt } = await askForReceipt();
-  await database.payments.insert({ ...payment, type: "payment" });
+  await database.payments.insert({ ...payment, type: "payment", amount: money(300, "PKR") });
+  await vi.advanceTimersByTimeAsync(500);
+  expect(receipt()).toBeUndefined();
+  await database.payments.insert({ ...payment, id: "p2", type: "payment", amount: money(400, "PKR") });
   expect(await printing).toEqual({ ok: true });
   expect(receipt()).toMatchObject({ totals: { amountPaid: expect.stringContaining("700") } });
 });

@@ -1,6 +1,7 @@
 import { filter, firstValueFrom, of, tap, timeout } from "rxjs";
 import type { PrintJob } from "#bridge/print-job.ts";
 import { hasDesignerTicket } from "#shared/business/workshop/business-line-workflow.ts";
+import { ORDER_PAYMENT_STATUSES } from "#shared/constants/catalogue.ts";
 import { type OrderView, orderView$ } from "#ui/db/orders/order-view.ts";
 import { pullCollections } from "#ui/db/replication/pull-collections.ts";
 import { returnsByOrder } from "#ui/db/returns/online-reads.ts";
@@ -27,7 +28,7 @@ export async function printOrderRequest(till: PrintingTill, request: PrintReques
   return "ok" in composed ? composed : sendJob(composed, false);
 }
 
-/** Without its payments, an order is returned only at the end of the wait. */
+/** Without all its payments, an order is returned only at the end of the wait. */
 function waitForOrder({ database, brand }: PrintingTill, { orderId, orderDetailId, garmentCount = 0 }: PrintRequest) {
   // Every order has a line, and a receipt without one is refused.
   const isWhole = ({ garments }: OrderView) =>
@@ -43,9 +44,12 @@ function waitForOrder({ database, brand }: PrintingTill, { orderId, orderDetailI
   );
 }
 
-/** Payments can arrive after their order. A receipt printed in between would ask the customer for the money again. */
-const lacksPayments = ({ order, payments, totals }: OrderView): boolean =>
-  order.paymentStatus !== "unpaid" && payments.length === 0 && totals.computedTotal.amount > 0;
+/**
+ * Payments can arrive after their order, and one by one. A receipt printed in between would ask the customer for the
+ * money again. The order's stored status tells that more was paid than the payments here add up to.
+ */
+const lacksPayments = ({ order, totals }: OrderView): boolean =>
+  ORDER_PAYMENT_STATUSES.indexOf(order.paymentStatus) > ORDER_PAYMENT_STATUSES.indexOf(totals.computedPaymentStatus);
 
 async function composeFor(till: PrintingTill, view: OrderView, request: PrintRequest): Promise<Composed> {
   switch (request.kind) {
