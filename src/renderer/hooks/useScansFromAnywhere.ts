@@ -15,14 +15,16 @@ export function useScansFromAnywhere(
   enterScan?: (code: string) => void,
 ): void {
   const takeScan = useEffectEvent((event: Event) => {
-    if (!enterScan || isBehind(openModal(), box) || !(event instanceof CustomEvent)) return;
+    if (!enterScan || isElsewhere(openModal(), box.current) || !(event instanceof CustomEvent)) return;
     box.current?.focus();
     enterScan(String(event.detail));
   });
   useEffect(() => {
     function moveToBox({ key, ctrlKey, altKey, metaKey }: KeyboardEvent) {
       const isText = key.length === 1 && key !== " " && !ctrlKey && !altKey && !metaKey;
-      if (!isText || isBehind(openModal(), box) || isBehind(document.activeElement?.closest(TAKES_TEXT), box)) return;
+      const focused = document.activeElement;
+      if (!isText || focused === box.current) return;
+      if (isElsewhere(openModal(), box.current) || isElsewhere(focused?.closest(TAKES_TEXT), box.current)) return;
       box.current?.focus();
       box.current?.select();
     }
@@ -36,6 +38,6 @@ export function useScansFromAnywhere(
   }, [box]);
 }
 
-/** False for the dialog that the box itself is in. */
-const isBehind = (other: Element | null | undefined, { current }: RefObject<HTMLInputElement | null>): boolean =>
-  Boolean(other && !other.contains(current));
+/** True for another field or dialog, and false for the dialog that the box is in. */
+const isElsewhere = (element: Element | null | undefined, box: HTMLInputElement | null): boolean =>
+  Boolean(element && !element.contains(box));

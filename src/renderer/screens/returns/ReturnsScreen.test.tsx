@@ -149,6 +149,10 @@ test("the next piece can be scanned after a button is pressed, or while a quanti
   await scan("shirt");
   await press(t.retReasonTooSmall);
   expect(typeOn(buttons(t.retReasonTooSmall)[0])).toBe(scanBox);
+  typeInto(scanBox, "20");
+  scanBox.setSelectionRange(2, 2);
+  typeOn(scanBox);
+  expect(scanBox.selectionStart).toBe(2);
   shirts.focus();
   act(() => void passOnScan(shirts, barcodeOf("lace")));
   expect([shirts.value, lace.value, document.activeElement]).toEqual(["1", "0.8", scanBox]);
