@@ -8,7 +8,7 @@ export type Question = Pick<AttributeField, "id" | "inputType" | "imageLibrary" 
 /** The order form, and one garment's answers to it. */
 export interface GarmentAnswers {
   readonly fields: readonly Question[];
-  readonly options: readonly Pick<AttributeOption, "id" | "label">[];
+  readonly options: readonly (Pick<AttributeOption, "id" | "label"> & Partial<Pick<AttributeOption, "fieldId">>)[];
   readonly entries: readonly GarmentEntry[];
 }
 

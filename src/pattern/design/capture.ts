@@ -1,10 +1,13 @@
-import { foldCode, type GarmentAnswers, questionById, typedCode } from "#pattern/design/answers.ts";
+import { foldCode, type GarmentAnswers, numericValue, questionById, typedCode } from "#pattern/design/answers.ts";
 import type { TileDocument } from "#pattern/design/engine-tiles.ts";
-import { resolveTappeSet, type TappeSetResolution } from "#pattern/design/resolve.ts";
+import { boundParams, resolveTappeSet, type TappeSetResolution } from "#pattern/design/resolve.ts";
 import { chooseTappeSet, sameDesignName, type SetChoice } from "#pattern/design/set-choice.ts";
 import { garmentDesignFieldsFromSnapshot, snapshotFromResolution } from "#pattern/design/snapshot.ts";
+import { paramsOf } from "#pattern/design/stored-state.ts";
+import { templateFor } from "#pattern/design/stored-template.ts";
 import { sameEntry } from "#shared/business/pricing/compose-garment.ts";
 import type { GarmentDesignFields } from "#shared/collections/garment-design/garment-design.schema.ts";
+import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
 import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
 
 export interface DesignSources extends GarmentAnswers {
@@ -13,16 +16,65 @@ export interface DesignSources extends GarmentAnswers {
   readonly tiles: readonly TileDocument[];
   readonly memoryChoiceId?: string | undefined;
   /** The newest revision of a garment that is already ordered. Its set and tiles stay usable although retired since. */
-  readonly previous?: GarmentDesignFields | undefined;
+  readonly previous?: FrozenDesign | undefined;
   /** The garment's answers before the amendment. */
   readonly entriesBefore?: GarmentAnswers["entries"] | undefined;
 }
 
-/** Returns what is frozen with a garment, or `null` when no set applies or it draws nothing. */
+/** When it was frozen is only known of a stored revision. */
+export type FrozenDesign = GarmentDesignFields & { readonly createdAt?: string };
+
+/**
+ * Returns what is frozen with a garment, or `null` when no set applies or it draws nothing. An amendment that does not
+ * change the drawing returns `previous`: its set may have been edited since, and that alone must not change the garment.
+ */
 export function resolveGarmentDesign(sources: DesignSources): GarmentDesignFields | null {
+  const { previous, entriesBefore } = sources;
+  const design = freeze(sources);
+  if (!design || !previous || !entriesBefore) return design;
+  const before = freeze({ ...sources, entries: entriesBefore });
+  return before?.drawingKey === design.drawingKey ? previous : design;
+}
+
+function freeze(sources: DesignSources): GarmentDesignFields | null {
   const resolution = resolveGarment(sources);
   const snapshot = resolution && snapshotFromResolution(resolution);
   return snapshot ? garmentDesignFieldsFromSnapshot(snapshot) : null;
+}
+
+/**
+ * Leaves out of `entriesBefore` the answers that the newest revision does not show, so that the next amendment draws them.
+ * There are some when a revision could not be stored, or when two tills amended the garment and one revision was refused.
+ */
+export function withDrawnAnswers<S extends Omit<DesignSources, "tiles">>(sources: S): S {
+  const { previous, entriesBefore, sets } = sources;
+  const set = sets.find(({ id }) => id === previous?.setId);
+  // Once the set is edited, a difference no longer means that an answer has changed.
+  if (!set || !previous?.createdAt || previous.createdAt < set.updatedAt) return sources;
+  const isDrawn = (entry: GarmentEntry) => showsAnswer(previous, set, { ...sources, entries: [entry] });
+  return { ...sources, entriesBefore: entriesBefore?.filter(isDrawn) };
+}
+
+/** Whether the design was drawn with the only answer in `answers`. */
+function showsAnswer({ codes, state }: GarmentDesignFields, set: TappeSet, answers: GarmentAnswers): boolean {
+  const question = questionById(answers, answers.entries[0]?.fieldId);
+  const code = question && typedCode(question, answers);
+  const template = templateFor(set);
+  if (!question || code === undefined || template.status !== "ready") return true;
+  const groups = set.groupBindings.filter(({ fieldId }) => fieldId === question.id);
+  const params = set.paramBindings.filter(({ fieldId }) => fieldId === question.id);
+  const options = answers.options.filter(({ fieldId }) => fieldId === question.id).map(({ label }) => foldCode(label));
+
+  const showsStrips = groups.every(({ groupId }) => {
+    const drawn = codes.find((entry) => entry.groupId === groupId)?.code;
+    if (drawn === undefined) return !state.groupAssignments.some((one) => one.groupId === groupId && !one.tileId);
+    // If no option has the drawn code any more, the chosen one was renamed.
+    const isRenamed = question.inputType === "SELECT" && !options.includes(foldCode(drawn));
+    return foldCode(drawn) === foldCode(code) || isRenamed;
+  });
+  if (!showsStrips || numericValue(question, answers) === undefined) return showsStrips;
+  const [drawn, sizes] = [paramsOf(state), boundParams(set, template.def, answers)];
+  return params.every(({ paramKey }) => drawn[paramKey] === sizes[paramKey]);
 }
 
 /** Returns `undefined` when no set applies. */

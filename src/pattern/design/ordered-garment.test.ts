@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { describe, expect, test } from "vitest";
 import { candidateTileIds, resolveGarmentDesign } from "#pattern/design/capture.ts";
 import { resolveOrderedGarment } from "#pattern/design/ordered-garment.ts";
 import { answering, asked, aSet, aTile, fixed } from "#pattern/testing/documents.ts";
@@ -62,4 +62,38 @@ test("answers that stay the same keep their strips and sizes, although their que
     const ids = candidateTileIds(today, library);
     expect(design({ ...today, tiles: library.filter(({ id }) => ids.includes(id)) })).toEqual(design({ entries }));
   }
+});
+
+describe("an answer that the newest revision does not show, as after two tills amended the garment", () => {
+  const set = aSet({
+    isDefault: true,
+    groupBindings: [asked("ring-1", "edge"), asked("ring-2", "sleeve"), asked("centre", "hem")],
+    paramBindings: [{ paramKey: "margin", fieldId: "cuff" }],
+  });
+  const drawn = { edge: ["7"], sleeve: "12", hem: "", cuff: 20 };
+  const frozen = resolveGarmentDesign({ ...answering(drawn), sets: [set], tiles })!;
+
+  /** Resolves the garment with the stored answers and one more, which draws nothing. */
+  function amended(stored: Parameters<typeof answering>[0], { createdAt = set.updatedAt, isRenamed = false } = {}) {
+    const answers = answering({ ...drawn, ...stored, notes: "new" });
+    const options = [...answers.options, ...(isRenamed ? [] : answering(drawn).options)];
+    const ordered = { design: { ...frozen, createdAt }, entries: answering({ ...drawn, ...stored }).entries };
+    const shown = resolveOrderedGarment({ ...answers, options, sets: [set], tiles }, ordered);
+    return shown?.status === "ready" ? shown.state : undefined;
+  }
+
+  test.each([[{ edge: ["40"] }], [{ sleeve: "40" }], [{ hem: "40" }], [{ cuff: 30 }]])("%o is drawn now", (stored) => {
+    const { state } = resolveGarmentDesign({ ...answering({ ...drawn, ...stored }), sets: [set], tiles })!;
+    const { params, groupAssignments } = amended(stored)!;
+    expect(state.params).toEqual(Object.entries(params).map(([key, value]) => ({ key, value })));
+    expect(state.groupAssignments.map(({ tileId = null }) => tileId)).toEqual(Object.values(groupAssignments));
+  });
+
+  test("nothing is redrawn when the set was edited since, or the option only renamed", () => {
+    const assigned = { "ring-1": "7", "ring-2": "12", centre: null };
+    expect(amended({ sleeve: "40" }, { createdAt: "2000-01-01T00:00:00.000Z" })).toMatchObject({
+      groupAssignments: assigned,
+    });
+    expect(amended({ edge: ["40"] }, { isRenamed: true })).toMatchObject({ groupAssignments: assigned });
+  });
 });

@@ -1,4 +1,4 @@
-import { type DesignSources, resolveGarment } from "#pattern/design/capture.ts";
+import { type DesignSources, type FrozenDesign, resolveGarment, withDrawnAnswers } from "#pattern/design/capture.ts";
 import { frozenEngineTile } from "#pattern/design/engine-tiles.ts";
 import type { ReadyResolution, TappeSetResolution } from "#pattern/design/resolve.ts";
 import { itemsOf } from "#pattern/design/sheet-items.ts";
@@ -11,7 +11,7 @@ import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.b
 /** A garment as its order stores it. */
 export interface OrderedGarment {
   /** The newest revision. */
-  readonly design: GarmentDesignFields;
+  readonly design: FrozenDesign;
   /** The answers before the amendment. */
   readonly entries: readonly GarmentEntry[];
 }
@@ -21,11 +21,16 @@ export interface OrderedGarment {
  * design, even if its set has changed since, unless the new answers change the drawing.
  */
 export function resolveOrderedGarment(sources: DesignSources, ordered: OrderedGarment): TappeSetResolution | undefined {
-  const { design, entries: entriesBefore } = ordered;
-  const own = { ...sources, previous: design, entriesBefore, memoryChoiceId: design.setId };
+  const { design, entries } = ordered;
+  const own = withDrawnAnswers({
+    ...sources,
+    previous: design,
+    entriesBefore: entries,
+    memoryChoiceId: design.setId,
+  });
   const after = resolveGarment(own);
   if (after?.status !== "ready") return after;
-  const before = resolveGarment({ ...own, entries: entriesBefore });
+  const before = resolveGarment({ ...own, entries: own.entriesBefore });
   const isRedrawn = after.filledCount > 0 && (before?.status !== "ready" || before.renderKey !== after.renderKey);
   return isRedrawn ? after : withFrozenDrawing(after, design);
 }

@@ -95,7 +95,7 @@ export function resolveTappeSet({
   };
 }
 
-function boundParams(set: TappeSet, def: TemplateDef, answers: GarmentAnswers): ParamMap {
+export function boundParams(set: TappeSet, def: TemplateDef, answers: GarmentAnswers): ParamMap {
   let params = paramsOf(set);
   // The size of the whole set goes first, so that a single bound size overrides what it gives.
   const bindings = set.paramBindings.toSorted(

@@ -61,8 +61,8 @@ export function answering(
       active: true,
       ...question,
     })),
-    options: pairs.flatMap(([, answer]) =>
-      Array.isArray(answer) ? answer.map((label) => ({ id: `option ${label}`, label })) : [],
+    options: pairs.flatMap(([fieldId, answer]) =>
+      Array.isArray(answer) ? answer.map((label) => ({ id: `option ${label}`, fieldId, label })) : [],
     ),
     entries: pairs.map(([fieldId, answer]) => {
       if (Array.isArray(answer))

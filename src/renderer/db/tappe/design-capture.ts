@@ -73,14 +73,14 @@ async function prepareCapture(
   if (!TAPPE_SET_BUSINESS_LINES.some((patterned) => patterned === line.businessLine)) return undefined;
   const sets = await firstValueFrom(garmentSets$(database, { ...line, ownSetId }));
   if (sets.length === 0) return undefined;
-  const [codes, { candidateTileIds, resolveGarmentDesign }] = await Promise.all([
+  const [codes, { candidateTileIds, resolveGarmentDesign, withDrawnAnswers }] = await Promise.all([
     readTileCodes(database, line.brandId),
     import("#pattern/design/capture.ts"),
   ]);
 
   return async (garment: Garment): Promise<GarmentDesignFields | null> => {
     try {
-      const sources = { ...garment, fields: form.fields, options: form.options, sets };
+      const sources = withDrawnAnswers({ ...garment, fields: form.fields, options: form.options, sets });
       // The whole library can be 50 MB, and a customer is waiting.
       const tiles = await database.tappe_tiles.getMany(candidateTileIds(sources, codes));
       const design = resolveGarmentDesign({ ...sources, tiles });

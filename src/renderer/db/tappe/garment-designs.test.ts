@@ -78,6 +78,13 @@ test("a strip whose question was deleted since the order stays when another answ
   ]);
 });
 
+test("a strip whose drawing was lost is drawn with the next amendment, whatever that changes", async () => {
+  const { amendment, amend, versions } = await orderWithRose();
+  const entriesBefore = answering({ edge: "40", sleeve: 50 }).entries;
+  expect(await amend({ ...amendment({ edge: "40", sleeve: 52 }), entriesBefore })).toBe(2);
+  expect((await versions()).get("garment")?.[0]?.codes).toEqual([{ groupId: "ring-1", code: "40", found: true }]);
+});
+
 test("a garment added later starts at revision 1; without a name or a pattern line nothing is written", async () => {
   const { amendment, amend, versions } = await orderWithRose();
   const added = { ...amendment({ edge: "7" }), orderDetailId: "added", entriesBefore: undefined };

@@ -56,12 +56,9 @@ export async function captureNewDesign(
   if (!captureDesign || !actor.name || !actor.userId) return undefined;
   try {
     const newest = await newestDesign(database, brandId, orderDetailId);
-    const garment = { businessLine, previous: newest, memoryChoiceId: newest?.setId, entriesBefore };
-    const content = await captureDesign({ ...garment, entries });
+    const drawn = { previous: newest, memoryChoiceId: newest?.setId, entriesBefore };
+    const content = await captureDesign({ ...drawn, businessLine, entries });
     if (!content || !garmentDesignChanged(newest, content.drawingKey)) return undefined;
-    // The set may have been edited since the order. That alone must not change a garment already taken.
-    const before = newest && entriesBefore && (await captureDesign({ ...garment, entries: entriesBefore }));
-    if (before?.drawingKey === content.drawingKey) return undefined;
 
     const now = nowAsDateString();
     const design: GarmentDesign = {
