@@ -12,8 +12,7 @@ import { sendJob } from "#ui/features/printing/send-job.ts";
 import { composeCustomerReceipt, composeGarmentTicket, composeOrderBundle } from "#ui/papers/order-jobs.ts";
 import { composeReturnSlip } from "#ui/papers/return-slips.ts";
 
-/** With the fiscal records, or the receipt of another till's sale could lack its FBR block. */
-const FRESH_COLLECTIONS = ["orders", "order_details", "payments", "fiscal_invoices"] as const;
+const FRESH_COLLECTIONS = ["orders", "order_details", "payments"] as const;
 const ARRIVAL_WAIT_MS = 60_000;
 
 type Composed = PrintJob | PrintFailure | undefined;
@@ -23,6 +22,8 @@ export async function printOrderRequest(till: PrintingTill, request: PrintReques
   await pullCollections(till.database, FRESH_COLLECTIONS);
   const view = await waitForOrder(till, request);
   if (!view) return notPrinted("RECORD_NOT_FOUND", "The order did not reach this till in time.");
+  // Not before the payments are here: their till sends the fiscal records separately, for the receipt's FBR block.
+  await pullCollections(till.database, ["fiscal_invoices"]);
   const composed = await composeFor(till, view, request);
   if (!composed) return notPrinted("INTERNAL_ERROR", "The document could not be composed.");
   return "ok" in composed ? composed : sendJob(composed, false);
