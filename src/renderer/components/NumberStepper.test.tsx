@@ -90,7 +90,7 @@ it.each([
 it.each([
   ["5", 0],
   ["0.5", 1],
-])("takes no barcode for a quantity, and keeps the %s typed before it", (quantity, precision) => {
+])("takes no barcode or ticket for a quantity, and keeps the %s typed before it", (quantity, precision) => {
   const { box, reported } = drawStepper({ initial: 3, min: 0.1, max: 1_000_000, precision });
   const scanned: unknown[] = [];
   box.addEventListener(SCAN_EVENT, (event) => scanned.push((event as CustomEvent).detail));
@@ -99,7 +99,7 @@ it.each([
     act(() => void box.dispatchEvent(event));
     return event;
   }
-  const codes = ["6260000000019", "012345678905"];
+  const codes = ["6260000000019", "012345678905", "T3-0046-2"];
   for (const code of codes) {
     wait(101);
     typeInto(box, quantity);

@@ -23,8 +23,11 @@ interface NumberStepperProps {
   readonly precision?: number | undefined;
 }
 
-/** Longer than any quantity: a barcode that was scanned while the cursor stood in the box. */
-const SCANNED_CODE = /^[0-9]{8}/;
+/**
+ * A barcode, longer than any quantity, or a ticket such as `T3-0046`, scanned while the cursor stood in the box. Of a
+ * ticket the box takes only the digits.
+ */
+const SCANNED_CODE = /^[0-9]{8}|.-[0-9]{4}/;
 
 /** A quantity between a minus and a plus button. Minus is on the left in every language, as on a number line. */
 export function NumberStepper({

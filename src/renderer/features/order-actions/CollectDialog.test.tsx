@@ -1,3 +1,4 @@
+import { act } from "react";
 import { firstValueFrom } from "rxjs";
 import { expect, onTestFinished, test, vi } from "vitest";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
@@ -11,9 +12,15 @@ import { CollectDialog } from "#ui/features/order-actions/CollectDialog.tsx";
 import type { OrderActions } from "#ui/features/order-actions/useOrderActions.ts";
 import { renderScreen, WORDS } from "#ui/screens/testing.tsx";
 import type { SessionValue } from "#ui/session/session-value.ts";
+import { useScannerKeys } from "#ui/shortcuts/useScannerKeys.ts";
 
 const PROVINCIAL = { rateMode: "per_line", lineAuthorities: { mens: "pra" } } as const;
 const SILK = { kind: "stock", title: "Silk", unit: "m", quantity: 2, unitPrice: money(500, "PKR") } as const;
+
+function ScannerKeys() {
+  useScannerKeys();
+  return null;
+}
 
 const StandingLoaded = () => useFbrTier3() && <data />;
 
@@ -32,12 +39,13 @@ async function openDialog(taxSettings: TaxSettings, fields: Partial<OrderDetail>
     <>
       <CollectDialog open view={view} brand={brand} actions={actions} onClose={() => {}} />
       <StandingLoaded />
+      <ScannerKeys />
     </>,
     { database, terminal: { brandId, storeId }, session: { session } },
   );
   onTestFinished(remove);
   await vi.waitUntil(() => container.querySelector("data"));
-  return { pay };
+  return { pay, collect: actions.collect };
 }
 
 test.each<[string, Partial<TaxSettings>, Partial<OrderDetail>, boolean]>([
@@ -63,4 +71,17 @@ test("the discount comes off the subtotal, and what is left is payable", async (
     ]),
   );
   expect(document.querySelector("dl > dt + dd")?.textContent).toContain("900");
+});
+
+test("an item scanned while the dialog is open does not confirm the payment", async () => {
+  const { collect } = await openDialog(DEFAULT_TAX_SETTINGS, {});
+  const amount = document.querySelector("input[inputmode]");
+  const press = (key: string) => {
+    const code = key === "Enter" ? key : `Digit${key}`;
+    act(() => void amount?.dispatchEvent(new KeyboardEvent("keydown", { key, code, bubbles: true, cancelable: true })));
+  };
+  for (const key of "6260000000019".split("").concat("Enter")) press(key);
+  expect(collect).not.toHaveBeenCalled();
+  press("Enter");
+  expect(collect).toHaveBeenCalledOnce();
 });

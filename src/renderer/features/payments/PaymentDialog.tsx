@@ -88,7 +88,8 @@ function PaymentForm(props: PaymentDialogProps) {
   }
 
   function onKeyDown(event: KeyboardEvent) {
-    if (event.key !== "Enter") return;
+    // The Enter of a scan arrives prevented.
+    if (event.key !== "Enter" || event.defaultPrevented) return;
     const isOnField = event.target instanceof Element && event.target.matches("input, [role=radio]");
     // The Enter that opened the dialog may still be held down.
     if (isOnField || event.repeat) event.preventDefault();

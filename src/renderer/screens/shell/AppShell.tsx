@@ -22,7 +22,7 @@ import { useNavCollapsed } from "#ui/screens/shell/useNavCollapsed.ts";
 import { usePreparedLedger } from "#ui/screens/shell/usePreparedLedger.ts";
 import { usePreparedStations } from "#ui/screens/shell/usePreparedStations.ts";
 import { useSession } from "#ui/session/session-value.ts";
-import { useScannedTickets } from "#ui/shortcuts/useScannedTickets.ts";
+import { useScannerKeys } from "#ui/shortcuts/useScannerKeys.ts";
 
 /** The navigation and header around every screen of a signed-in user. */
 export function AppShell() {
@@ -36,7 +36,7 @@ export function AppShell() {
   useFailedRestoreNotice();
   usePreparedLedger();
   usePreparedStations();
-  useScannedTickets();
+  useScannerKeys();
   useEffect(() => prepareCustomerSearch(database), [database]);
   useEffect(() => {
     if (brandId && storeId) prepareGoods(database, { brandId, storeId });

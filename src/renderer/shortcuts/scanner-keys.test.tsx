@@ -1,15 +1,26 @@
 import { act, useState } from "react";
 import { expect, onTestFinished, test } from "vitest";
 import { renderComponent, typeInto } from "#ui/components/testing.tsx";
-import { useScannedTickets } from "#ui/shortcuts/useScannedTickets.ts";
+import { useScannerKeys } from "#ui/shortcuts/useScannerKeys.ts";
 
 function Box() {
   const [text, setText] = useState("");
-  useScannedTickets();
+  useScannerKeys();
   return (
     <>
       <input value={text} onChange={(event) => setText(event.currentTarget.value)} />
       <output>{text}</output>
+    </>
+  );
+}
+
+function Controls() {
+  useScannerKeys();
+  return (
+    <>
+      <button type="button">Pay</button>
+      <input inputMode="numeric" />
+      <input type="search" />
     </>
   );
 }
@@ -36,4 +47,28 @@ test.each([
     typeInto(box, box.value + (typed[at] ?? ""));
   }
   expect(container.querySelector("output")?.textContent).toBe(expected);
+});
+
+test.each([
+  ["a barcode on a button", "6260000000019", "button", 5, true],
+  ["a ticket on a button", "T3-0046", "button", 5, true],
+  ["a barcode in a box for a number", "6260000000019", "[inputmode]", 5, true],
+  ["a barcode in a text box", "6260000000019", "[type=search]", 5, false],
+  ["a number that is no barcode", "12500000", "[inputmode]", 5, false],
+  ["digits typed by hand", "6260000000019", "button", 100, false],
+])("the Enter after %s is ignored: %5$s", (_, keys, selector, gap, isIgnored) => {
+  const { container, rerender } = renderComponent(<Controls />);
+  onTestFinished(() => rerender(null));
+  const target = container.querySelector(selector) as HTMLElement;
+  const presses = [...keys.split("").map((key) => ({ key, code: codeOf(key) })), { key: "Enter", code: "Enter" }];
+  const enter = presses.map((press, at) => {
+    const event = new KeyboardEvent("keydown", { ...press, bubbles: true, cancelable: true });
+    Object.defineProperty(event, "timeStamp", { value: 1000 + at * gap });
+    target.dispatchEvent(event);
+    return event;
+  });
+  expect(enter.map(({ defaultPrevented }) => defaultPrevented)).toEqual([
+    ...keys.split("").map(() => false),
+    isIgnored,
+  ]);
 });

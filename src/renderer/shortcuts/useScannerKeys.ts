@@ -1,0 +1,54 @@
+import { useEffect } from "react";
+import { parseOrderNumber } from "#shared/business/orders/order-number.ts";
+import { isValidEan13 } from "#shared/utils/codes.ts";
+import { SCANNER_PAUSE_MS } from "#ui/components/scans.ts";
+
+/**
+ * Makes a scanner's keys safe wherever they are typed.
+ *
+ * - Tickets can be scanned whatever the keyboard layout. A scanner presses the keys of an American keyboard, so with a
+ *   Persian layout `T3-0046` arrives as `ف3-0046`. The text box then gets the number that the keys stand for.
+ * - The Enter that ends a scan does nothing on a button or in a box for a number. Otherwise an item scanned while a dialog
+ *   is open would press the dialog's button, or confirm the payment.
+ */
+export function useScannerKeys(): void {
+  useEffect(() => {
+    const listening = new AbortController();
+    let keys = "";
+    let pressedAt = 0;
+    function noteKey(event: KeyboardEvent) {
+      const { code, key, timeStamp, target } = event;
+      if (key === "Shift") return;
+      const typed = timeStamp - pressedAt > SCANNER_PAUSE_MS ? "" : keys;
+      pressedAt = timeStamp;
+      if (key !== "Enter") {
+        keys = typed + (/^(?:Key|Digit|Numpad)([A-Z0-9])$/.exec(code)?.[1] ?? (HYPHENS.has(code) ? "-" : " "));
+        return;
+      }
+      keys = "";
+      if (takesCodes(target) || !(isValidEan13(typed) || parseOrderNumber(typed))) return;
+      event.preventDefault();
+      // What is typed next replaces the code.
+      if (target instanceof HTMLInputElement) target.select();
+    }
+    function mendText({ target }: Event) {
+      if (!(target instanceof HTMLInputElement) || !["search", "text"].includes(target.type)) return;
+      const { value } = target;
+      if (value.length === keys.length && !parseOrderNumber(value) && parseOrderNumber(keys)) setText(target, keys);
+    }
+    // In the capture phase, so that the box's own handlers get the mended text.
+    const options = { capture: true, signal: listening.signal };
+    document.addEventListener("keydown", noteKey, options);
+    document.addEventListener("input", mendText, options);
+    return () => listening.abort();
+  }, []);
+}
+
+const HYPHENS: ReadonlySet<string> = new Set(["Minus", "NumpadSubtract"]);
+
+const takesCodes = (target: EventTarget | null): boolean =>
+  target instanceof Element && target.matches("textarea, input:not([inputmode=numeric], [inputmode=decimal])");
+
+/** React overrides the property on the element itself, and would take the text for its own. */
+const setText = (box: HTMLInputElement, text: string): void =>
+  Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, "value")?.set?.call(box, text);
