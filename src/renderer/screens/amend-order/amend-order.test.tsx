@@ -32,7 +32,7 @@ async function openShirt() {
   const lengthBox = await vi.waitUntil(() =>
     document.querySelector<HTMLInputElement>("#garment-field-__cloth__ input[inputmode=decimal]"),
   );
-  return { card, lengthBox };
+  return { database, lineId, card, lengthBox };
 }
 
 test("cloth keeps the price it was sold at until it is changed", async () => {
@@ -50,4 +50,13 @@ test("saving with a missing length of cloth puts the focus on the length", async
   await pressButton(t.orderSaveGarment);
   await untilShown(t.clothPendingLength);
   expect(document.activeElement).toBe(lengthBox);
+});
+
+test("edits of a garment that another till has given out meanwhile can be discarded", async () => {
+  const { database, lineId, card, lengthBox } = await openShirt();
+  typeInto(lengthBox, "3");
+  await act(() => database.order_details.modify(lineId, (shirt) => ({ ...shirt, status: "with_designer" })));
+  await vi.waitFor(() => expect(card.textContent).toContain(t.orderGarmentLocked));
+  await pressButton(t.orderDiscardChanges);
+  await untilShown(t.orderAmendPick);
 });

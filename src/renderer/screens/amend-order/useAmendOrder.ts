@@ -143,9 +143,10 @@ export function useAmendOrder(sources: AmendSources) {
 
   function discard() {
     setDiscards(discards + 1);
-    updateMessages({ error: undefined });
-    if (open?.opened) load(open.opened.id);
-    else show(undefined);
+    const id = open?.opened?.id;
+    // Another till may have given the garment out meanwhile. Left open, its edits could be neither saved nor dropped.
+    if (!id || lockedIds.has(id)) show(undefined, { notice: id && t.orderGarmentLocked });
+    else load(id);
   }
 
   function goToIssues(issues: readonly GarmentIssue[]) {
