@@ -132,6 +132,13 @@ describe("a finished garment", () => {
   });
 });
 
+test("a garment that one side took off its shelf stays off, though the other moved it to another bin", () => {
+  const shelved = { status: "ready_for_delivery", shelfId: "a" };
+  const takenOff = { status: "returned_from_designer" };
+  expect(merge("order_details", takenOff, { ...shelved, shelfId: "b" }, shelved)).toEqual(takenOff);
+  expect(merge("order_details", { ...shelved, shelfId: "b" }, takenOff, shelved)).toEqual(takenOff);
+});
+
 describe("a garment's holder comes from one side", () => {
   const holder = (name: string, designerRole: string, assignedAt: string) => ({
     designerId: name,

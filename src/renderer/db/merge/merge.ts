@@ -49,7 +49,7 @@ export function mergeConflictingDocuments(
     if (ancestor) Object.assign(merged, mergeQuotes(master, fork, ancestor, masterIsNewer));
   }
 
-  const settled = collection === "order_details" ? settleFinishedGarment(master, fork, merged, ancestor) : merged;
+  const settled = collection === "order_details" ? settleGarment(master, fork, merged, ancestor) : merged;
   return stampResolvedState(master, fork, frozenMasterWins(collection, master, settled as State));
 }
 
@@ -81,13 +81,18 @@ function sideWithHolder(master: Fields, fork: Fields, ancestor: Fields | undefin
 
 const FINISHED: readonly unknown[] = ["delivered", "cancelled"] satisfies readonly OrderDetailStatus[];
 
-/** A garment that one side delivered or cancelled stays so, whatever the other side edited. */
-function settleFinishedGarment(master: Fields, fork: Fields, merged: Fields, ancestor: Fields | undefined): Fields {
+/**
+ * A garment that one side delivered or cancelled stays so, whatever the other side edited. Only a ready one is in a bin:
+ * with any other status, a bin from the other side would keep it out of every list.
+ */
+function settleGarment(master: Fields, fork: Fields, merged: Fields, ancestor: Fields | undefined): Fields {
   const finished = FINISHED.includes(merged["status"])
     ? merged["status"]
     : [master["status"], fork["status"]].find((status) => FINISHED.includes(status) && status !== ancestor?.["status"]);
-  if (finished === undefined) return merged;
-  const { shelfId: _shelf, ...garment } = { ...merged, status: finished } as Record<string, unknown>;
+  if (finished === undefined && merged["status"] === "ready_for_delivery") return merged;
+  const { shelfId: _shelf, ...garment } = merged as Record<string, unknown>;
+  if (finished === undefined) return garment;
+  garment["status"] = finished;
   for (const field of finished === "delivered" ? ["cancelledAt", "cancellationReason"] : ["deliveredAt"]) {
     delete garment[field];
   }

@@ -152,6 +152,10 @@ test("a digital designer's garment that a tailor changed after a trial can go ba
   await takeBack("dress");
   await make("dress", "ali");
   expect(await ledger("dress")).toEqual(["dara completed", "ali completed", "ali cancelled", "ali completed"]);
+  await give("dress", "ali");
+  await give("dress", "bahar");
+  await make("dress", "ali");
+  expect((await ledger("dress")).slice(-2)).toEqual(["bahar reassigned", "ali completed"]);
 });
 
 describe("a faulty garment", () => {
@@ -226,6 +230,20 @@ describe("a faulty garment", () => {
     await passRedoOn();
     await finish("suit");
     expect(await redoneBy()).toEqual(["bahar"]);
+  });
+
+  test("an artisan whose work was redone is paid for fixing the redo, also when it is passed on to them", async () => {
+    await give("suit", "bahar", redo());
+    await finish("suit");
+    await shop.database.users.insert(personFor("third", "hand_designer"));
+    const { payDecision, ...reason } = redo(400);
+    await give("suit", "third", {
+      ...reason,
+      payDecision: { ...payDecision!, clientDesignerPayCorrectionId: "second" },
+    });
+    await make("suit", "ali");
+    expect((await ledger("suit")).at(-1)).toBe("ali completed 500");
+    expect((await shop.corrections()).filter(({ cancelledAt }) => cancelledAt)).toEqual([]);
   });
 
   test("when a re-cut is taken back the garment is pending again, and the deduction is cancelled", async () => {

@@ -44,8 +44,8 @@ export function assignmentKindFor(
   if (!recut && spellKindFor(garment, finishedSpells) === "trial_change") return "trial_change";
   const makerId = faultyStepFor(garment, finishedSpells)?.designerId;
   if (recut || isFaultFix(garment)) return (makerId ?? garment.designerId) === artisanId ? "fix" : "redo";
-  // Such as a repair that is passed on to the maker: it is still their own work.
-  return hasDoneAlready({ designerId: artisanId }, finishedSpells) ? "fix" : "ordinary";
+  // A repair that is passed on to the maker is still their own work.
+  return makerId === artisanId || hasDoneAlready({ designerId: artisanId }, finishedSpells) ? "fix" : "ordinary";
 }
 
 /** Throws when the workshop's rules do not allow this artisan to take the garment. */

@@ -1,4 +1,4 @@
-import { assignableRolesFor, canRecut, isFaultFix } from "#shared/business/workshop/assignment.ts";
+import { canRecut, isFaultFix, offeredRolesFor } from "#shared/business/workshop/assignment.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { WorkRow } from "#ui/features/workshop/work-batch.ts";
@@ -7,7 +7,7 @@ export const isInPool = ({ status, readyForDesignAt }: OrderDetail): boolean =>
   status === "pending" && Boolean(readyForDesignAt);
 
 export const nextRolesOf = ({ garment, order }: WorkRow, brand: Brand) =>
-  assignableRolesFor(garment, brand.businessLineWorkflow, order.businessLine);
+  offeredRolesFor(garment, brand.businessLineWorkflow, order.businessLine);
 
 /** Whether the counter may give the garment to an artisan now. */
 export function isRoutable(row: WorkRow, brand: Brand): boolean {

@@ -4,7 +4,7 @@ import {
   requiresCuttingStep,
 } from "#shared/business/workshop/business-line-workflow.ts";
 import { isHeldByCutter } from "#shared/business/workshop/garment-status.ts";
-import { latestTrialEntry } from "#shared/business/workshop/trials.ts";
+import { latestTrialEntry, trialChangeRolesFor, waitsForTrialChanges } from "#shared/business/workshop/trials.ts";
 import type { DesignerAssignment } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
@@ -40,6 +40,14 @@ export function assignableRolesFor(
   if (needsCutting(garment, workflow, line)) return CUTTING_ROLES;
   return requiresCuttingStep(workflow, line) ? ["hand_designer"] : ["hand_designer", "digital_designer"];
 }
+
+/** Returns the roles to offer the garment to. The changes that a trial asked for have roles of their own. */
+export const offeredRolesFor = (
+  garment: Garment & Pick<OrderDetail, "trials">,
+  workflow: BusinessLineWorkflow | undefined,
+  line: BusinessLine,
+): readonly DesignerRole[] =>
+  waitsForTrialChanges(garment) ? trialChangeRolesFor(workflow, line) : assignableRolesFor(garment, workflow, line);
 
 /** True if the garment is cut but not sewn, and no artisan has it. Any fault must then be in the cut. */
 export const canRecut = (garment: Garment): boolean =>
@@ -105,14 +113,15 @@ export const declinersSince = (
 
 /**
  * Whether the artisan has already finished this work on the garment, so that doing it again is not paid. A redo counts
- * as separate work, once for each step that it fixes.
+ * as separate work, once for each step that it fixes. What somebody else has redone since is no longer the artisan's.
  */
 export const hasDoneAlready = (
   { designerId, redoOfAssignmentId }: Pick<DesignerAssignment, "designerId" | "redoOfAssignmentId">,
-  spells: readonly (Spell & Pick<DesignerAssignment, "designerId" | "redoOfAssignmentId">)[],
+  spells: readonly (Spell & Pick<DesignerAssignment, "id" | "designerId" | "redoOfAssignmentId">)[],
 ): boolean =>
   spells
     .filter(({ outcome, faultFix, trialChange }) => outcome === "completed" && !faultFix && !trialChange)
+    .filter((step, _at, steps) => !steps.some((redo) => redo.redoOfAssignmentId === step.id))
     .some(
       (step) =>
         step.designerId === designerId && (!redoOfAssignmentId || step.redoOfAssignmentId === redoOfAssignmentId),

@@ -19,14 +19,16 @@ export function canAssignShelf(
   return garment.status === "pending" && !requiresDesignerStep(workflow, line);
 }
 
-/** Whether finishing the artisan's step and shelving may be one action. */
+/**
+ * Whether finishing the artisan's step and shelving may be one action. It is the only way back for a garment whose line
+ * lost its artisan step meanwhile.
+ */
 export const canCompleteAndShelve = (
   garment: TrialGarment,
   workflow: BusinessLineWorkflow | undefined,
   line: BusinessLine,
 ): boolean =>
   garment.status === "with_designer" &&
-  requiresDesignerStep(workflow, line) &&
   canAssignShelf({ ...garment, status: "returned_from_designer" }, workflow, line);
 
 /** "complete": an artisan still holds the garment, and shelving it finishes their step. */

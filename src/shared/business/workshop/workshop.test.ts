@@ -59,9 +59,10 @@ test.each<[string, BusinessLine, Partial<OrderDetail>, DesignerRole[], boolean]>
   },
 );
 
-test("without an artisan step a garment is shelved directly, even one that came back before the step was switched off", () => {
+test("without an artisan step a garment is shelved directly, even one that an artisan had when the step was switched off", () => {
   expect(canAssignShelf({ status: "pending" }, undefined, "mens")).toBe(true);
   expect(canAssignShelf(backFrom("hand_designer"), undefined, "mens")).toBe(true);
+  expect(canCompleteAndShelve(heldBy("hand_designer"), undefined, "mens")).toBe(true);
   expect([shelvingRevertStatus(WORKFLOW, "cleaning"), shelvingRevertStatus(WORKFLOW, "mens")]).toEqual([
     "pending",
     "returned_from_designer",

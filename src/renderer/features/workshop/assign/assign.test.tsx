@@ -9,8 +9,9 @@ import { typeInto } from "#ui/components/testing.tsx";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { refuseWrites } from "#ui/db/testing/refused-writes.ts";
 import { ARTISANS, openTestWorkshop, personFor, type TestWorkshop, WORKSHOP_CONTEXT } from "#ui/db/testing/workshop.ts";
-import { assignDesigner } from "#ui/db/workshop/assign.ts";
+import { assignDesigner, giveForTrialChanges } from "#ui/db/workshop/assign.ts";
 import { completeStep } from "#ui/db/workshop/finish-step.ts";
+import { takeBackFromDesigner } from "#ui/db/workshop/take-back.ts";
 import { AssignDialog } from "#ui/features/workshop/assign/AssignDialog.tsx";
 import type { WorkBatch, WorkRow } from "#ui/features/workshop/work-batch.ts";
 import { renderScreen, WORDS as t } from "#ui/screens/testing.tsx";
@@ -167,6 +168,23 @@ test.each([
   await open(ids, { people });
   await isBlockedBy(text);
   expect(offered()).toEqual([]);
+});
+
+test.each([
+  ["dress", ["ali", "bahar"]],
+  ["suit", ["cutter", "cutter2", "ali", "bahar"]],
+])("changes after a trial that were taken back are offered only to who may make them: %s", async (id, names) => {
+  const { database } = shop;
+  await database.order_details.modify(id, (garment) => ({ ...garment, trialDate: "2030-01-10" }));
+  await make(id, ...(id === "suit" ? ["cutter", "ali"] : ["ali"]));
+  await giveForTrialChanges(database, id, "ali", WORKSHOP_CONTEXT, { note: "Shorter" });
+  await takeBackFromDesigner(database, id, WORKSHOP_CONTEXT);
+  const onGave = await open([id]);
+  await pick(names[0]!);
+  expect(offered()).toEqual(names);
+  await confirm();
+  await vi.waitFor(() => expect(onGave).toHaveBeenCalled());
+  expect((await shop.spellsOf(id)).at(-1)).toMatchObject({ designerId: names[0], trialChange: true });
 });
 
 test("a re-cut that is under way cannot be passed on, and the dialog says to take it back first", async () => {

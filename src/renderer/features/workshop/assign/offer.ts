@@ -1,4 +1,4 @@
-import { assignableRolesFor, isFaultFix } from "#shared/business/workshop/assignment.ts";
+import { isFaultFix, offeredRolesFor } from "#shared/business/workshop/assignment.ts";
 import { allowsFaultToAnotherArtisan } from "#shared/business/workshop/business-line-workflow.ts";
 import { type RosterEntry, rosterRoleFor, type WorkPath } from "#shared/business/workshop/roster.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
@@ -99,7 +99,7 @@ function mayTakeAll(path: WorkPath, { rows, recut }: AssignTarget, brand: Workfl
   const role = rosterRoleFor(path);
   if (recut) return isCuttingRole(role);
   return rows.every(({ garment, order }) =>
-    assignableRolesFor(garment, brand?.businessLineWorkflow, order.businessLine).includes(role),
+    offeredRolesFor(garment, brand?.businessLineWorkflow, order.businessLine).includes(role),
   );
 }
 
