@@ -90,14 +90,13 @@ test.each([
   ["a receipt whose claim never arrived", receipt("a"), false],
   ["a receipt whose claim's answer was lost", receipt("a"), true],
   ["tags whose claim's answer was lost", tags("a"), true],
-])("prints at the next pass %s", async (_name, request, hasArrived) => {
+])("prints %s", async (_name, request, hasArrived) => {
   const { printed, results, claimed, claim, goOnline, nextPass } = open([request]);
   claim.mockImplementationOnce(({ id }) => {
     if (hasArrived) claimed.add(id);
     throw unreachable();
   });
   await goOnline();
-  expect(printed).toEqual([]);
   await nextPass();
   await nextPass();
   expect([printed, results.get("a")]).toEqual([["a"], { outcome: "printed" }]);
@@ -123,12 +122,27 @@ test("keeps trying to learn whether a claim went through, although the pending l
     claimed.add(id);
     throw unreachable();
   });
+  // The first reading looks for claims of an earlier run.
+  held
+    .mockImplementationOnce(() => [])
+    .mockImplementationOnce(() => {
+      throw unreachable();
+    });
   await goOnline();
-  held.mockImplementationOnce(() => {
+  expect(printed).toEqual([]);
+  await pass(60_000);
+  expect(printed).toEqual(["a"]);
+});
+
+test("prints a request whose claim reached head office long after this till gave up waiting", async () => {
+  const { consumer, printed, claimed, claim, goOnline } = open([receipt("a")], "queue");
+  claim.mockImplementationOnce(() => {
     throw unreachable();
   });
-  await pass(60_000);
-  expect(printed).toEqual([]);
+  await goOnline();
+  await consumer.printQueued("a");
+  await pass(10_000);
+  claimed.add("a");
   await pass(60_000);
   expect(printed).toEqual(["a"]);
 });

@@ -38,8 +38,6 @@ export class RequestConsumer {
   /** Passes and a person's commands never overlap. */
   readonly #inTurn = createQueue();
   readonly #recovered = new Set<List>();
-  /** The lists on which a claim got no response, so that this till may hold a request without knowing it. */
-  readonly #inDoubt = new Set<List>();
   readonly #attempted = new Set<string>();
   readonly #printedOnce = new Set<string>();
   readonly #firstSeen = new Map<string, number>();
@@ -103,10 +101,8 @@ export class RequestConsumer {
     clearTimeout(this.#refreshTimer);
     if (!(await this.#recover("orders"))) return;
     this.#reporter.resend();
-    await this.#printHeld("orders");
     await this.#takeOrderRequests();
     if (!this.#printer || !(await this.#recover("tags"))) return;
-    await this.#printHeld("tags");
     if (this.#printer?.takesTags()) await this.#takeTagRequests();
   }
 
@@ -133,9 +129,12 @@ export class RequestConsumer {
     return true;
   }
 
-  /** A request whose claim response was lost is no longer pending, and is found only among this till's claims. */
+  /**
+   * A claim can reach head office although this till got no answer, and even after it gave up waiting. The request is
+   * then no longer pending, and is found only among this till's claims. Call it after reading the pending list, so that
+   * a claim that arrives in between is not missed.
+   */
   async #printHeld(list: List): Promise<void> {
-    if (!this.#inDoubt.has(list)) return;
     const claimed = await read(CLAIMED[list]);
     if (!claimed.ok) {
       this.#noteFailure("could not read whether a claim went through; will retry", claimed.error);
@@ -146,7 +145,6 @@ export class RequestConsumer {
       if (!printer) return;
       if (!this.#printedOnce.has(request.id)) await this.#whileWorking(request, () => this.#print(request, printer));
     }
-    this.#inDoubt.delete(list);
   }
 
   async #takeOrderRequests(): Promise<void> {
@@ -160,6 +158,7 @@ export class RequestConsumer {
     this.queue.publish({ mode: printMode, pending: requests.filter(({ id }) => !this.#printedOnce.has(id)) });
     if (printMode === "auto") await this.#takeAll(requests);
     else this.#refreshLater();
+    await this.#printHeld("orders");
   }
 
   async #takeTagRequests(): Promise<void> {
@@ -170,6 +169,7 @@ export class RequestConsumer {
     }
     this.#noteSeen(pending.value);
     await this.#takeAll(pending.value);
+    await this.#printHeld("tags");
   }
 
   #noteSeen(requests: readonly AnyPrintRequest[]): void {
@@ -230,7 +230,6 @@ export class RequestConsumer {
       if (hasRow(request)) this.queue.settle(request, { kind: refusal });
     } else {
       this.#attempted.delete(id);
-      this.#inDoubt.add(hasRow(request) ? "orders" : "tags");
       this.#noteFailure("claim did not complete; will try again", claim.error, { id });
     }
     return false;
