@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useMemo, useState } from "react";
+import { type KeyboardEvent, useMemo, useRef, useState } from "react";
 import { variantLabelFor } from "#shared/business/stock/variants.ts";
 import type { ProductVariant } from "#shared/collections/product-variant/product-variant.schema.ts";
 import type { Product } from "#shared/collections/product/product.schema.ts";
@@ -30,6 +30,7 @@ interface ClothFinderProps {
 
 export function ClothFinder({ catalogue, brandId, storeId, disabled, onPick, onClose }: ClothFinderProps) {
   const t = useStrings();
+  const box = useRef<HTMLInputElement>(null);
   const [text, setText] = useState("");
   const onHand = useFreshStream(onHandByVariant$, catalogue && { brandId, storeId });
 
@@ -38,6 +39,8 @@ export function ClothFinder({ catalogue, brandId, storeId, disabled, onPick, onC
     // The stock only ranks the hits, so a scan need not wait for it.
     const exact = searchGoods(catalogue, onHand ?? new Map(), { text: typed }).hits.find((hit) => hit.exact)?.exact;
     if (exact) onPick(exact.id);
+    // The next scan replaces the text.
+    else box.current?.select();
   }
 
   return (
@@ -49,6 +52,7 @@ export function ClothFinder({ catalogue, brandId, storeId, disabled, onPick, onC
           hint={t.clothFindHint}
           autoFocus
           shortcut={false}
+          inputRef={box}
           value={text}
           onChange={setText}
           onSubmit={pickExact}
