@@ -8,7 +8,13 @@ import type { ErrorCode } from "#shared/errors.ts";
 import { businessDateInZone, shiftBusinessDate } from "#shared/utils/business-date.ts";
 import { money } from "#shared/utils/money.ts";
 import { tradingZoneFor } from "#shared/utils/trading-zone.ts";
-import { closingForDay$, closingHistory$, dayFigures$, missedDays$ } from "#ui/db/day-closing/reads.ts";
+import {
+  closingForDay$,
+  closingHistory$,
+  dayFigures$,
+  missedDays$,
+  takingsMissingFrom$,
+} from "#ui/db/day-closing/reads.ts";
 import { refuseClosing } from "#ui/db/day-closing/testing.ts";
 import { amendDayClosing, type ClosingContext, fileDayClosing, type FilingInput } from "#ui/db/day-closing/writes.ts";
 import { newId } from "#ui/db/ids.ts";
@@ -134,6 +140,39 @@ describe("the figures of a close", () => {
     expect((await figures()).capped).toBe(true);
     await expect(file()).rejects.toMatchObject(refusal("VALIDATION_FAILED", { constraint: "payment_set_too_large" }));
   });
+});
+
+test("a payment that is saved just before the close is in it", async () => {
+  const { database, payment, file } = await openBranch();
+  let saved: string[] = [];
+  for (const name of ["payments", "day_closings"] as const) database.feed.subscribe(name, () => saved.push(name));
+  for (let steps = 0; steps < 30; steps++) {
+    saved = [];
+    const businessDate = shiftBusinessDate(DAY, -steps);
+    const filing = file({ businessDate });
+    for (let step = 0; step < steps; step++) await Promise.resolve();
+    await database.payments.insert(payment(`${businessDate}T08:00:00.000Z`));
+    expect(sumsOf(await filing)[0]).toEqual(["cash", saved[0] === "payments" ? 100 : 0, 0]);
+  }
+});
+
+test("money that is recorded after the close, or arrives later, is listed as missing from it", async () => {
+  const { database, context, payment, file } = await openBranch();
+  const at = (time: string, more?: Partial<Payment>) =>
+    database.payments.insert(payment(`${DAY}T${time}:00.000Z`, more));
+  await at("08:00");
+  const closing = await file({ unlinkedRefunds: [{ method: "card", amount: dirham(30) }] });
+  const missing = async () =>
+    sumsOf({ lines: await firstValueFrom(takingsMissingFrom$(database, { ...context, closing })) });
+  expect(await missing()).toEqual([]);
+  await at("07:00", { amount: dirham(5_000), posFee: dirham(1) });
+  await at("19:00", { method: "bank_transfer", type: "refund" });
+  await at("19:30", { method: "card", cancelledAt: `${DAY}T19:31:00.000Z` });
+  await at("20:00");
+  expect(await missing()).toEqual([
+    ["cash", 5_001, 0],
+    ["bank_transfer", 0, 100],
+  ]);
 });
 
 test("filing refuses a cashier, a future day, bad amounts and a day that is closed either way", async () => {

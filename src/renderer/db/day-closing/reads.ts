@@ -1,8 +1,10 @@
 import { combineLatest, map, type Observable, switchMap } from "rxjs";
 import {
   contributionsOf,
+  type DayClosingLines,
   type DayTakings,
   dayTakingsOf,
+  takingsMissingFrom,
   unlinkedContributionsOf,
   type UnlinkedRefund,
 } from "#shared/business/day-closing/closing-figures.ts";
@@ -46,16 +48,16 @@ interface Days {
 export const oneDay = (day: BusinessDate): Days => ({ from: day, to: day });
 
 /** Asks for one payment more than `ceiling`, so that the caller can tell a full period from one that was cut short. */
-export function paymentsBetween(database: TillDatabase, scope: ClosingScope, days: Days, ceiling: number) {
+export function paymentsQuery(scope: ClosingScope, days: Days, ceiling: number): Query<"payments"> {
   const { brandId, storeId, zone } = scope;
   const { from } = businessDateRangeInZone(days.from, zone);
   const { to } = businessDateRangeInZone(days.to, zone);
-  return database.payments.find({
+  return {
     selector: { brandId, storeId, paidAt: { $gte: from, $lt: to } },
     index: ["brandId", "storeId", "paidAt"],
     sort: { paidAt: "asc" },
     limit: ceiling + 1,
-  });
+  };
 }
 
 /** The closes of the whole store and of single counters, newest day first. */
@@ -123,12 +125,26 @@ export const dayFigures$ = (
     readonly unlinkedRefunds?: readonly UnlinkedRefund[] | undefined;
   },
 ): Observable<DayFigures> =>
-  paymentsBetween(database, input, oneDay(input.businessDate), DAY_PAYMENT_CEILING).$.pipe(
+  paymentsOfDay$(database, input).pipe(
     map((payments) => ({
       ...dayTakingsOf(contributionsOf(payments), unlinkedContributionsOf(input.unlinkedRefunds), input.currencyCode),
       capped: payments.length > DAY_PAYMENT_CEILING,
     })),
   );
+
+/** The money of a closed day that was recorded here, or arrived from another till, too late for its closing. */
+export const takingsMissingFrom$ = (
+  database: TillDatabase,
+  { closing, ...scope }: ClosingScope & { readonly closing: Pick<DayClosing, "businessDate" | "lines"> },
+): Observable<DayClosingLines> =>
+  paymentsOfDay$(database, { ...scope, businessDate: closing.businessDate }).pipe(
+    map((payments) => takingsMissingFrom(closing.lines, contributionsOf(payments), scope.currencyCode)),
+  );
+
+const paymentsOfDay$ = (
+  database: TillDatabase,
+  { businessDate, ...scope }: ClosingScope & { readonly businessDate: BusinessDate },
+) => database.payments.find(paymentsQuery(scope, oneDay(businessDate), DAY_PAYMENT_CEILING)).$;
 
 export interface MissedDays {
   /** Oldest first. Empty when `capped`: a shortened read would hide the very days that the list is for. */
@@ -143,7 +159,7 @@ export function missedDays$(
 ): Observable<MissedDays> {
   const window = { from: shiftBusinessDate(today, -MISSED_DAY_WINDOW), to: shiftBusinessDate(today, -1) };
   return combineLatest([
-    paymentsBetween(database, scope, window, MISSED_WINDOW_PAYMENT_CEILING).$,
+    database.payments.find(paymentsQuery(scope, window, MISSED_WINDOW_PAYMENT_CEILING)).$,
     heldClosings$(database, closingsQuery(scope, window)),
   ]).pipe(
     map(([payments, held]) => {

@@ -12,7 +12,7 @@ import { type BusinessDate, businessDateInZone } from "#shared/utils/business-da
 import { exceedsMoneyLimit, money } from "#shared/utils/money.ts";
 import { amendedBy, createdBy, patchWithAudit } from "#ui/db/audit.ts";
 import { checkedInput } from "#ui/db/checked-input.ts";
-import { type ClosingScope, closingsQuery, oneDay, paymentsBetween } from "#ui/db/day-closing/reads.ts";
+import { type ClosingScope, closingsQuery, oneDay, paymentsQuery } from "#ui/db/day-closing/reads.ts";
 import { withStandings } from "#ui/db/day-closing/standing.ts";
 import { nowAsDateString } from "#ui/db/ids.ts";
 import { instantOfNewest } from "#ui/db/newest-entry.ts";
@@ -41,13 +41,14 @@ export async function fileDayClosing(
   requireCapability(context, "day_closing.file", "Closing the day");
   const { actor, zone, currencyCode } = context;
   const day = oneDay(input.businessDate);
-  const payments = await paymentsBetween(database, context, day, DAY_PAYMENT_CEILING).exec();
-  const contributions = [...contributionsOf(payments), ...unlinkedContributionsOf(input.unlinkedRefunds)];
 
-  return database.write(["day_closings"], function* ({ day_closings: closings }) {
+  // The payments are part of the transaction, or one that is saved at the same moment would be in no close.
+  return database.write(["day_closings", "payments"], function* ({ day_closings: closings, payments: stored }) {
+    const payments = yield* stored.find(paymentsQuery(context, day, DAY_PAYMENT_CEILING));
     const held = yield* withStandings(yield* closings.find(closingsQuery(context, day)));
     const now = nowAsDateString();
     refuseClose(input, held, businessDateInZone(now, zone), payments.length > DAY_PAYMENT_CEILING);
+    const contributions = [...contributionsOf(payments), ...unlinkedContributionsOf(input.unlinkedRefunds)];
     const lines = buildDayClosingLines(contributions, currencyCode);
     if (lines.some((line) => exceedsMoneyLimit(Math.max(line.receiptsAmount.amount, line.refundsAmount.amount)))) {
       refuse("lines", "takings_too_large", "This day's takings are too large to record.");

@@ -6,8 +6,9 @@ import type { DayClosing } from "#shared/collections/day-closing/day-closing.sch
 import { Alert } from "#ui/components/Alert.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
-import type { ClosingScope } from "#ui/db/day-closing/reads.ts";
+import { type ClosingScope, takingsMissingFrom$ } from "#ui/db/day-closing/reads.ts";
 import type { AmendmentInput } from "#ui/db/day-closing/writes.ts";
+import { useStream } from "#ui/hooks/streams.ts";
 import { AmendDialog } from "#ui/screens/day-closing/AmendDialog.tsx";
 import { Amount, MethodTable, Tile, Tiles, VarianceLine, Warning } from "#ui/screens/day-closing/Figures.tsx";
 import { useSession } from "#ui/session/session-value.ts";
@@ -34,6 +35,9 @@ export function FiledClose(props: FiledCloseProps) {
   const [isAmending, setAmending] = useState(false);
   const { currencyCode, zone } = scope;
   const figures = deriveDayClosingFigures(closing, currencyCode);
+  const { businessDate, lines, deviceId } = closing;
+  // The close of a single counter leaves out the others' payments on purpose.
+  const missing = useStream(takingsMissingFrom$, !deviceId && { ...scope, closing: { businessDate, lines } });
   const whyLocked = (ambiguous && t.dayClosingTwoOnThisTill) || (isDuplicate && t.dayClosingDuplicate);
   const warning = whyLocked || (lostHere && t.dayClosingKeptElsewhere);
 
@@ -60,7 +64,13 @@ export function FiledClose(props: FiledCloseProps) {
         <Tile label={t.dayClosingCountedCash} money={figures.computedEffectiveCountedCash} />
       </Tiles>
       <VarianceLine variance={figures.computedVariance?.amount} currencyCode={currencyCode} />
-      <MethodTable lines={closing.lines} />
+      <MethodTable lines={lines} />
+      {missing && missing.length > 0 && (
+        <>
+          <Warning>{t.dayClosingMissingTakings}</Warning>
+          <MethodTable lines={missing} />
+        </>
+      )}
       {closing.notes && <WrittenText text={closing.notes} />}
       <dl className="flex flex-wrap gap-x-near [&>dd]:me-group [&>dt]:text-muted-foreground">
         <dt>{t.dayClosingFiledBy}</dt>

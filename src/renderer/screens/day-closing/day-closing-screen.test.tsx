@@ -115,6 +115,24 @@ test("a close that head office refused as a duplicate no longer reads as filed",
   expect(document.body.textContent).not.toContain(WORDS.dayClosingDone);
 });
 
+test("a closed day says that a later payment is in no close", async () => {
+  const { database, receive } = await beginCounting();
+  act(() => buttonNamed(WORDS.cancel)?.click());
+  await receive();
+  await shown(WORDS.dayClosingAlreadyFiled);
+  expect(document.body.textContent).not.toContain(WORDS.dayClosingMissingTakings);
+  const late = documentFor("payments", {
+    id: "late",
+    ...BRANCH,
+    type: "payment",
+    method: "cash",
+    amount: money(500, "IRT"),
+    paidAt: new Date().toISOString(),
+  });
+  await act(() => database.payments.insert(late));
+  await shown(WORDS.dayClosingMissingTakings);
+});
+
 test("the history marks a count whose correction head office refused", async () => {
   const { database, theirs, receive } = await beginCounting();
   await receive();

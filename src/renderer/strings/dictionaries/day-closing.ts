@@ -52,6 +52,8 @@ export const dayClosing = dictionary({
     dayClosingKeptElsewhere:
       "This day was also closed elsewhere. Head office kept the close shown here, not the one filed at this till.",
     dayClosingAlreadyFiled: "This day is closed. These are its takings at the time of closing.",
+    dayClosingMissingTakings:
+      "More payments of this day were recorded or received after it was closed. They are in no close, so add them when you compare the cash.",
     dayClosingFiledBy: "Closed by",
     dayClosingFiledAt: "Closed at",
     dayClosingAmendmentLog: "Corrections",
@@ -138,6 +140,8 @@ export const dayClosing = dictionary({
     dayClosingKeptElsewhere:
       "این روز جای دیگری هم بسته شده است. دفتر مرکزی همین را که می‌بینید نگه داشته، نه آن را که در این صندوق ثبت شد.",
     dayClosingAlreadyFiled: "این روز بسته است. دریافتی‌ها همان است که هنگام بستن ثبت شد.",
+    dayClosingMissingTakings:
+      "پس از بستن این روز، پرداخت‌های دیگری برای آن ثبت شده یا رسیده است. این پرداخت‌ها در هیچ بستنی حساب نشده‌اند؛ هنگام تطبیق نقد آن‌ها را هم در نظر بگیرید.",
     dayClosingFiledBy: "ثبت‌کننده",
     dayClosingFiledAt: "زمان بستن",
     dayClosingAmendmentLog: "اصلاح‌ها",
@@ -223,6 +227,8 @@ export const dayClosing = dictionary({
     dayClosingKeptElsewhere:
       "یہ دن کہیں اور بھی بند کیا گیا تھا۔ ہیڈ آفس نے یہاں دکھائی گئی کلوزنگ رکھی ہے، اس ٹرمینل والی نہیں۔",
     dayClosingAlreadyFiled: "یہ دن بند ہے۔ وصولی وہی ہے جو بند کرتے وقت درج ہوئی۔",
+    dayClosingMissingTakings:
+      "یہ دن بند ہونے کے بعد اس کی مزید ادائیگیاں درج یا موصول ہوئی ہیں۔ وہ کسی کلوزنگ میں شامل نہیں، اس لیے نقدی ملاتے وقت انہیں بھی شمار کریں۔",
     dayClosingFiledBy: "بند کرنے والا",
     dayClosingFiledAt: "بند کرنے کا وقت",
     dayClosingAmendmentLog: "تصحیحات",

@@ -111,6 +111,29 @@ export function dayTakingsOf(
   };
 }
 
+/**
+ * By how much a day's payments now exceed the lines of its closing, for the methods where they do. The closing's refunds
+ * include those without a ticket, which can hide as much that is missing.
+ */
+export function takingsMissingFrom(
+  closed: DayClosingLines,
+  onTickets: readonly ClosingContribution[],
+  currencyCode: CurrencyCode,
+): DayClosingLines {
+  return buildDayClosingLines(onTickets, currencyCode)
+    .map(({ method, receiptsAmount, refundsAmount }) => {
+      const line = closed.find((each) => each.method === method);
+      const beyond = (now: Money, then: Money | undefined) =>
+        money(Math.max(0, now.amount - (then?.amount ?? 0)), currencyCode);
+      return {
+        method,
+        receiptsAmount: beyond(receiptsAmount, line?.receiptsAmount),
+        refundsAmount: beyond(refundsAmount, line?.refundsAmount),
+      };
+    })
+    .filter(({ receiptsAmount, refundsAmount }) => receiptsAmount.amount + refundsAmount.amount > 0);
+}
+
 type CountedClosing = Pick<DayClosing, "lines" | "openingFloat" | "countedCash" | "amendments">;
 
 /** If two have the same time, the later one in the list wins. */
