@@ -1,8 +1,21 @@
+import { isValidEan13 } from "#shared/utils/codes.ts";
+import { foldDigitsToAscii } from "#shared/utils/text-folding.ts";
+
 /** Longer than a scanner takes between two keys, and shorter than a person does. */
 export const SCANNER_PAUSE_MS = 60;
 
 /** A box that is not for products dispatches it when one is scanned there. Its `detail` is the barcode. */
 export const SCAN_EVENT = "barcode-scan";
 
+/** Returns whether the screen has a scan box that took the barcode. */
 export const passOnScan = (box: HTMLInputElement, barcode: string): boolean =>
-  box.dispatchEvent(new CustomEvent(SCAN_EVENT, { bubbles: true, detail: barcode }));
+  !box.dispatchEvent(new CustomEvent(SCAN_EVENT, { bubbles: true, cancelable: true, detail: barcode }));
+
+/** Splits a box's text when it ends with a product's barcode: a scan is typed behind whatever stands there already. */
+export function splitScan(text: string): { readonly typed: string; readonly barcode: string } | undefined {
+  const whole = text.trimEnd();
+  const barcode = foldDigitsToAscii(whole.slice(-EAN_13_LENGTH));
+  return isValidEan13(barcode) ? { typed: whole.slice(0, -EAN_13_LENGTH), barcode } : undefined;
+}
+
+const EAN_13_LENGTH = 13;

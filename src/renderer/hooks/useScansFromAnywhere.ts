@@ -16,6 +16,7 @@ export function useScansFromAnywhere(
 ): void {
   const takeScan = useEffectEvent((event: Event) => {
     if (!enterScan || isElsewhere(openModal(), box.current) || !(event instanceof CustomEvent)) return;
+    event.preventDefault();
     box.current?.focus();
     enterScan(String(event.detail));
   });

@@ -1,15 +1,13 @@
 import Plus from "lucide-react/icons/plus";
 import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
-import { isValidEan13 } from "#shared/utils/codes.ts";
-import { foldDigitsToAscii } from "#shared/utils/text-folding.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { Button } from "#ui/components/Button.tsx";
 import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
 import { Input } from "#ui/components/Input.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { moveThroughRows } from "#ui/components/row-keys.ts";
-import { passOnScan } from "#ui/components/scans.ts";
+import { passOnScan, splitScan } from "#ui/components/scans.ts";
 import {
   SEARCH_HINT_PADDING,
   SEARCH_SHORTCUT,
@@ -69,13 +67,11 @@ export function CustomerPicker(props: CustomerPickerProps) {
     event.preventDefault();
     // While the search still runs, `found` holds the previous term's customers.
     const matches = read.status === "ready" ? read.value : [];
-    const code = foldDigitsToAscii(box.current.value).trim();
+    // A product was scanned while the cursor stood here. Its code is not the name of a new customer.
+    const scan = matches.length === 0 ? splitScan(box.current.value) : undefined;
     if (matches[0] && matches.length === 1) onPick(matches[0]);
-    else if (matches.length === 0 && isValidEan13(code)) {
-      // A product was scanned while the cursor stood here. Its code is not the name of a new customer.
-      setTerm("");
-      passOnScan(box.current, code);
-    } else list.current?.querySelector("button")?.focus();
+    else if (scan && passOnScan(box.current, scan.barcode)) setTerm(scan.typed);
+    else list.current?.querySelector("button")?.focus();
   }
 
   if (isRegistering) {

@@ -84,15 +84,33 @@ test("a scan into a line's quantity adds the scanned product and leaves the quan
   expect(document.activeElement).toBe(scanBox());
 });
 
-test("a scan into the customer search adds the scanned product", async () => {
+test.each(["", "Sara"])("a scan behind '%s' in the customer search adds the scanned product", async (typed) => {
   const { scanBox, press, stored } = await openScreen("retail");
   const customers = document.getElementById(CUSTOMER_BOX_ID) as HTMLInputElement;
   customers.focus();
-  for (let length = 1; length <= BARCODES.belt.length; length++) typeInto(customers, BARCODES.belt.slice(0, length));
+  for (let length = 0; length <= BARCODES.belt.length; length++) {
+    typeInto(customers, typed + BARCODES.belt.slice(0, length));
+  }
   press("Enter", customers);
   await vi.waitFor(async () => expect((await stored()).garments).toMatchObject([{ goods: { variantId: "belt" } }]));
-  expect(customers.value).toBe("");
+  expect(customers.value).toBe(typed);
   expect(document.activeElement).toBe(scanBox());
+});
+
+test("a barcode stays in the customer search when the business line sells no goods", async () => {
+  const { press } = await openScreen("mens");
+  const customers = document.getElementById(CUSTOMER_BOX_ID) as HTMLInputElement;
+  typeInto(customers, BARCODES.belt);
+  press("Enter", customers);
+  expect(customers.value).toBe(BARCODES.belt);
+});
+
+test("a scan behind a search term adds the scanned product", async () => {
+  const { scanBox, scan, stored } = await openScreen("retail");
+  typeInto(scanBox(), "ca");
+  scan(BARCODES.belt);
+  await vi.waitFor(async () => expect((await stored()).garments).toMatchObject([{ goods: { variantId: "belt" } }]));
+  expect(scanBox().value).toBe("");
 });
 
 test("a scan on a row of the product list replaces what was searched", async () => {

@@ -4,15 +4,13 @@ import TriangleAlert from "lucide-react/icons/triangle-alert";
 import type { ComponentProps, KeyboardEvent, ReactNode, RefObject } from "react";
 import type { WindowVerdict } from "#shared/business/returns/return-window.ts";
 import { MAX_STOCK_NOTE_LENGTH } from "#shared/constants/stock.ts";
-import { isValidEan13 } from "#shared/utils/codes.ts";
 import type { Money } from "#shared/utils/money.ts";
-import { foldDigitsToAscii } from "#shared/utils/text-folding.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Badge } from "#ui/components/Badge.tsx";
 import { cn } from "#ui/components/cn.ts";
 import { Input } from "#ui/components/Input.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
-import { passOnScan } from "#ui/components/scans.ts";
+import { passOnScan, splitScan } from "#ui/components/scans.ts";
 import {
   SEARCH_HINT_PADDING,
   SEARCH_SHORTCUT,
@@ -93,12 +91,12 @@ interface NoteBoxProps extends Omit<ComponentProps<typeof Input>, "onValueChange
 export function NoteBox({ onValueChange, ...props }: NoteBoxProps) {
   function pressKey(event: KeyboardEvent<HTMLInputElement>) {
     const box = event.currentTarget;
-    const code = foldDigitsToAscii(box.value.slice(-13));
-    if (event.key !== "Enter" || !isValidEan13(code)) return;
+    const scan = event.key === "Enter" && splitScan(box.value);
+    if (!scan) return;
     // The scanner's own Enter must not submit the form.
     event.preventDefault();
-    onValueChange(box.value.slice(0, -13));
-    passOnScan(box, code);
+    onValueChange(scan.typed);
+    passOnScan(box, scan.barcode);
   }
   return (
     <Input
