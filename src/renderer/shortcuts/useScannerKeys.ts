@@ -8,19 +8,21 @@ import { SCANNER_PAUSE_MS } from "#ui/components/scans.ts";
  *
  * - Tickets can be scanned whatever the keyboard layout. A scanner presses the keys of an American keyboard, so with a
  *   Persian layout `T3-0046` arrives as `ف3-0046`. The text box then gets the number that the keys stand for.
- * - The Enter that ends a scan does nothing on a button or in a box for a number. Otherwise an item scanned while a dialog
- *   is open would press the dialog's button, or confirm the payment.
+ * - The Enter that ends a scan does nothing on a button or in a box for a number, which gets its number back. Otherwise an
+ *   item scanned while a dialog is open would press the dialog's button, or confirm the payment.
  */
 export function useScannerKeys(): void {
   useEffect(() => {
     const listening = new AbortController();
     let keys = "";
     let pressedAt = 0;
+    let textBefore = "";
     function noteKey(event: KeyboardEvent) {
       const { code, key, timeStamp, target } = event;
       if (key === "Shift") return;
       const typed = timeStamp - pressedAt > SCANNER_PAUSE_MS ? "" : keys;
       pressedAt = timeStamp;
+      if (typed === "" && target instanceof HTMLInputElement) textBefore = target.value;
       if (key !== "Enter") {
         keys = typed + (/^(?:Key|Digit|Numpad)([A-Z0-9])$/.exec(code)?.[1] ?? (HYPHENS.has(code) ? "-" : " "));
         return;
@@ -28,8 +30,10 @@ export function useScannerKeys(): void {
       keys = "";
       if (takesCodes(target) || !(isValidEan13(typed) || parseOrderNumber(typed))) return;
       event.preventDefault();
-      // What is typed next replaces the code.
-      if (target instanceof HTMLInputElement) target.select();
+      if (!(target instanceof HTMLInputElement)) return;
+      setText(target, textBefore);
+      target.dispatchEvent(new InputEvent("input", { bubbles: true }));
+      target.select();
     }
     function mendText({ target }: Event) {
       if (!(target instanceof HTMLInputElement) || !["search", "text"].includes(target.type)) return;

@@ -4,6 +4,7 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import { DEFAULT_TAX_SETTINGS, type TaxSettings } from "#shared/schema/tax-blocks.ts";
 import { money } from "#shared/utils/money.ts";
+import { typeInto } from "#ui/components/testing.tsx";
 import { orderView$ } from "#ui/db/orders/order-view.ts";
 import { INTEGRATED, openCashDesk, tender } from "#ui/db/testing/cash-desk.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
@@ -73,15 +74,19 @@ test("the discount comes off the subtotal, and what is left is payable", async (
   expect(document.querySelector("dl > dt + dd")?.textContent).toContain("900");
 });
 
-test("an item scanned while the dialog is open does not confirm the payment", async () => {
+test("an item scanned while the dialog is open neither changes nor confirms the payment", async () => {
   const { collect } = await openDialog(DEFAULT_TAX_SETTINGS, {});
-  const amount = document.querySelector("input[inputmode]");
-  const press = (key: string) => {
-    const code = key === "Enter" ? key : `Digit${key}`;
-    act(() => void amount?.dispatchEvent(new KeyboardEvent("keydown", { key, code, bubbles: true, cancelable: true })));
-  };
-  for (const key of "6260000000019".split("").concat("Enter")) press(key);
+  const amount = document.querySelector("input[inputmode]") as HTMLInputElement;
+  const press = (key: string, code: string) =>
+    act(() => void amount.dispatchEvent(new KeyboardEvent("keydown", { key, code, bubbles: true, cancelable: true })));
+  const shown = amount.value;
+  for (const digit of "6260000000019".split("")) {
+    press(digit, `Digit${digit}`);
+    typeInto(amount, amount.value + digit);
+  }
+  press("Enter", "Enter");
   expect(collect).not.toHaveBeenCalled();
-  press("Enter");
+  expect(amount.value).toBe(shown);
+  press("Enter", "Enter");
   expect(collect).toHaveBeenCalledOnce();
 });
