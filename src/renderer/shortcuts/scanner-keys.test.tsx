@@ -51,6 +51,7 @@ test.each([
 
 test.each([
   ["a barcode on a button", "6260000000019", "button", 5, true],
+  ["an American barcode on a button", "036000291452", "button", 5, true],
   ["a ticket on a button", "T3-0046", "button", 5, true],
   ["a barcode in a box for a number", "6260000000019", "[inputmode]", 5, true],
   ["a barcode in a text box", "6260000000019", "[type=search]", 5, false],

@@ -28,7 +28,7 @@ export function useScannerKeys(): void {
         return;
       }
       keys = "";
-      if (takesCodes(target) || !(isValidEan13(typed) || parseOrderNumber(typed))) return;
+      if (takesCodes(target) || !(isBarcode(typed) || parseOrderNumber(typed))) return;
       event.preventDefault();
       if (!(target instanceof HTMLInputElement)) return;
       setText(target, textBefore);
@@ -49,6 +49,9 @@ export function useScannerKeys(): void {
 }
 
 const HYPHENS: ReadonlySet<string> = new Set(["Minus", "NumpadSubtract"]);
+
+/** American goods have a UPC: an EAN-13 without its leading zero. */
+const isBarcode = (keys: string): boolean => isValidEan13(keys.length === 12 ? `0${keys}` : keys);
 
 const takesCodes = (target: EventTarget | null): boolean =>
   target instanceof Element && target.matches("textarea, input:not([inputmode=numeric], [inputmode=decimal])");
