@@ -1,13 +1,20 @@
-import { foldCode, type GarmentAnswers, numericValue, questionById, typedCode } from "#pattern/design/answers.ts";
+import {
+  foldCode,
+  type GarmentAnswers,
+  numericValue,
+  type Question,
+  questionById,
+  typedCode,
+} from "#pattern/design/answers.ts";
 import type { TileDocument } from "#pattern/design/engine-tiles.ts";
 import { boundParams, resolveTappeSet, type TappeSetResolution } from "#pattern/design/resolve.ts";
 import { chooseTappeSet, sameDesignName, type SetChoice } from "#pattern/design/set-choice.ts";
-import { garmentDesignFieldsFromSnapshot, snapshotFromResolution } from "#pattern/design/snapshot.ts";
+import { garmentDesignFieldsFromSnapshot, isStorableCode, snapshotFromResolution } from "#pattern/design/snapshot.ts";
 import { paramsOf } from "#pattern/design/stored-state.ts";
 import { templateFor } from "#pattern/design/stored-template.ts";
+import type { ParamMap } from "#pattern/template/params.ts";
 import { sameEntry } from "#shared/business/pricing/compose-garment.ts";
 import type { GarmentDesignFields } from "#shared/collections/garment-design/garment-design.schema.ts";
-import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
 import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
 
 export interface DesignSources extends GarmentAnswers {
@@ -19,6 +26,8 @@ export interface DesignSources extends GarmentAnswers {
   readonly previous?: FrozenDesign | undefined;
   /** The garment's answers before the amendment. */
   readonly entriesBefore?: GarmentAnswers["entries"] | undefined;
+  /** `previous` does not show all earlier answers. Set by `withDrawnAnswers`. */
+  readonly isOutdated?: boolean;
 }
 
 /** When it was frozen is only known of a stored revision. */
@@ -29,9 +38,9 @@ export type FrozenDesign = GarmentDesignFields & { readonly createdAt?: string }
  * change the drawing returns `previous`: its set may have been edited since, and that alone must not change the garment.
  */
 export function resolveGarmentDesign(sources: DesignSources): GarmentDesignFields | null {
-  const { previous, entriesBefore } = sources;
+  const { previous, entriesBefore, isOutdated } = sources;
   const design = freeze(sources);
-  if (!design || !previous || !entriesBefore) return design;
+  if (!design || !previous || !entriesBefore || isOutdated) return design;
   const before = freeze({ ...sources, entries: entriesBefore });
   return before?.drawingKey === design.drawingKey ? previous : design;
 }
@@ -43,38 +52,53 @@ function freeze(sources: DesignSources): GarmentDesignFields | null {
 }
 
 /**
- * Leaves out of `entriesBefore` the answers that the newest revision does not show, so that the next amendment draws them.
- * There are some when a revision could not be stored, or when two tills amended the garment and one revision was refused.
+ * Finds the earlier answers that the newest revision does not show, so that the next amendment draws them. There are some
+ * when a revision could not be stored, or when two tills amended the garment and one revision was refused.
  */
 export function withDrawnAnswers<S extends Omit<DesignSources, "tiles">>(sources: S): S {
-  const { previous, entriesBefore, sets } = sources;
+  const { previous, entriesBefore, sets, fields } = sources;
   const set = sets.find(({ id }) => id === previous?.setId);
   // Once the set is edited, a difference no longer means that an answer has changed.
-  if (!set || !previous?.createdAt || previous.createdAt < set.updatedAt) return sources;
-  const isDrawn = (entry: GarmentEntry) => showsAnswer(previous, set, { ...sources, entries: [entry] });
-  return { ...sources, entriesBefore: entriesBefore?.filter(isDrawn) };
+  if (!entriesBefore || !set || !previous?.createdAt || previous.createdAt < set.updatedAt) return sources;
+  const template = templateFor(set);
+  if (template.status !== "ready") return sources;
+  const answers = { ...sources, entries: entriesBefore };
+  const sizes = boundParams(set, template.def, answers);
+  const undrawn = fields.filter((field) => !showsAnswer(previous, set, { field, answers, sizes })).map(({ id }) => id);
+  const drawn = entriesBefore.filter(({ fieldId }) => !undrawn.includes(fieldId));
+  return { ...sources, entriesBefore: drawn, isOutdated: undrawn.length > 0 };
 }
 
-/** Whether the design was drawn with the only answer in `answers`. */
-function showsAnswer({ codes, state }: GarmentDesignFields, set: TappeSet, answers: GarmentAnswers): boolean {
-  const question = questionById(answers, answers.entries[0]?.fieldId);
-  const code = question && typedCode(question, answers);
-  const template = templateFor(set);
-  if (!question || code === undefined || template.status !== "ready") return true;
-  const groups = set.groupBindings.filter(({ fieldId }) => fieldId === question.id);
-  const params = set.paramBindings.filter(({ fieldId }) => fieldId === question.id);
-  const options = answers.options.filter(({ fieldId }) => fieldId === question.id).map(({ label }) => foldCode(label));
+function showsAnswer(
+  { codes, state }: GarmentDesignFields,
+  { groupBindings, paramBindings }: TappeSet,
+  given: { readonly field: Question; readonly answers: GarmentAnswers; readonly sizes: ParamMap },
+): boolean {
+  const { field, answers, sizes } = given;
+  const typed = typedCode(field, answers);
+  // Its question or option has changed, so it cannot be compared.
+  if (typed === undefined && answers.entries.some(({ fieldId }) => fieldId === field.id)) return true;
+  const code = typed !== undefined && isStorableCode(typed) ? foldCode(typed) : undefined;
+  const drawnSizes = paramsOf(state);
+  const options = answers.options.filter(({ fieldId }) => fieldId === field.id).map(({ label }) => foldCode(label));
+  // An option that is not offered any more was renamed or deleted, which does not change the answer.
+  const isOffered = (text: string) => field.inputType !== "SELECT" || options.includes(foldCode(text));
 
-  const showsStrips = groups.every(({ groupId }) => {
-    const drawn = codes.find((entry) => entry.groupId === groupId)?.code;
-    if (drawn === undefined) return !state.groupAssignments.some((one) => one.groupId === groupId && !one.tileId);
-    // If no option has the drawn code any more, the chosen one was renamed.
-    const isRenamed = question.inputType === "SELECT" && !options.includes(foldCode(drawn));
-    return foldCode(drawn) === foldCode(code) || isRenamed;
-  });
-  if (!showsStrips || numericValue(question, answers) === undefined) return showsStrips;
-  const [drawn, sizes] = [paramsOf(state), boundParams(set, template.def, answers)];
-  return params.every(({ paramKey }) => drawn[paramKey] === sizes[paramKey]);
+  const showsStrips = groupBindings
+    .filter(({ source, fieldId }) => source === "field" && fieldId === field.id)
+    .every(({ groupId }) => {
+      const drawn = codes.find((entry) => entry.groupId === groupId)?.code;
+      if (drawn !== undefined) return foldCode(drawn) === code || !isOffered(drawn);
+      const isGap = state.groupAssignments.some((entry) => entry.groupId === groupId && !entry.tileId);
+      return code === undefined || !isGap;
+    });
+  // Without a number the size comes from the set, or from the question for the size of the whole.
+  const sizeKeys =
+    numericValue(field, answers) === undefined ? [] : paramBindings.filter(({ fieldId }) => fieldId === field.id);
+  const showsSizes = sizeKeys.every(
+    ({ paramKey }) => drawnSizes[paramKey] === sizes[paramKey] || !isOffered(String(drawnSizes[paramKey])),
+  );
+  return showsStrips && showsSizes;
 }
 
 /** Returns `undefined` when no set applies. */

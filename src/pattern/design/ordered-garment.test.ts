@@ -82,12 +82,15 @@ describe("an answer that the newest revision does not show, as after two tills a
     return shown?.status === "ready" ? shown.state : undefined;
   }
 
-  test.each([[{ edge: ["40"] }], [{ sleeve: "40" }], [{ hem: "40" }], [{ cuff: 30 }]])("%o is drawn now", (stored) => {
-    const { state } = resolveGarmentDesign({ ...answering({ ...drawn, ...stored }), sets: [set], tiles })!;
-    const { params, groupAssignments } = amended(stored)!;
-    expect(state.params).toEqual(Object.entries(params).map(([key, value]) => ({ key, value })));
-    expect(state.groupAssignments.map(({ tileId = null }) => tileId)).toEqual(Object.values(groupAssignments));
-  });
+  test.each([[{ edge: ["40"] }], [{ sleeve: "40" }], [{ sleeve: "no such strip" }], [{ hem: "40" }], [{ cuff: 30 }]])(
+    "%o is drawn now",
+    (stored) => {
+      const { state } = resolveGarmentDesign({ ...answering({ ...drawn, ...stored }), sets: [set], tiles })!;
+      const { params, groupAssignments } = amended(stored)!;
+      expect(state.params).toEqual(Object.entries(params).map(([key, value]) => ({ key, value })));
+      expect(state.groupAssignments.map(({ tileId = null }) => tileId)).toEqual(Object.values(groupAssignments));
+    },
+  );
 
   test("nothing is redrawn when the set was edited since, or the option only renamed", () => {
     const assigned = { "ring-1": "7", "ring-2": "12", centre: null };

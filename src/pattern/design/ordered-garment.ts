@@ -22,15 +22,11 @@ export interface OrderedGarment {
  */
 export function resolveOrderedGarment(sources: DesignSources, ordered: OrderedGarment): TappeSetResolution | undefined {
   const { design, entries } = ordered;
-  const own = withDrawnAnswers({
-    ...sources,
-    previous: design,
-    entriesBefore: entries,
-    memoryChoiceId: design.setId,
-  });
+  const drawn = { previous: design, entriesBefore: entries, memoryChoiceId: design.setId };
+  const own = withDrawnAnswers({ ...sources, ...drawn });
   const after = resolveGarment(own);
   if (after?.status !== "ready") return after;
-  const before = resolveGarment({ ...own, entries: own.entriesBefore });
+  const before = own.isOutdated ? undefined : resolveGarment({ ...own, entries });
   const isRedrawn = after.filledCount > 0 && (before?.status !== "ready" || before.renderKey !== after.renderKey);
   return isRedrawn ? after : withFrozenDrawing(after, design);
 }

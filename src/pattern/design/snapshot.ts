@@ -12,6 +12,8 @@ export interface DesignSnapshot extends Omit<GarmentDesignFields, "state"> {
   readonly state: SetState;
 }
 
+export const isStorableCode = (code: string): boolean => imageCodeSchema.safeParse(code).success;
+
 /** Returns `null` when there is nothing to draw. */
 export function snapshotFromResolution(resolution: TappeSetResolution): DesignSnapshot | null {
   if (resolution.status !== "ready" || resolution.filledCount === 0) return null;
@@ -27,7 +29,7 @@ export function snapshotFromResolution(resolution: TappeSetResolution): DesignSn
     tiles,
     // A typed "12.5" or "a/b" cannot be stored, and is left out so that it does not block the sale.
     codes: groups.flatMap(({ groupId, code, tileId }) =>
-      code !== undefined && imageCodeSchema.safeParse(code).success ? [{ groupId, code, found: tileId !== null }] : [],
+      code !== undefined && isStorableCode(code) ? [{ groupId, code, found: tileId !== null }] : [],
     ),
     drawingKey: drawingKeyOf(set.id, state, set.templateVersion, tiles),
   };
