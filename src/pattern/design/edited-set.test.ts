@@ -1,10 +1,12 @@
 import { expect, test } from "vitest";
+import { describeLinkGroups } from "#pattern/design/descriptions.ts";
 import { type EditedSet, followBuilder, rebindGroup, startEditing } from "#pattern/design/edited-set.ts";
 import { type EditableLinks, frameOwn, linkItems, relinkItems, unlinkItems } from "#pattern/design/link-edits.ts";
 import { itemsOf } from "#pattern/design/sheet-items.ts";
 import { emptyStateOf } from "#pattern/design/stored-state.ts";
 import { balochiSet } from "#pattern/template/templates.ts";
 import { asked, aSet, fixed } from "#pattern/testing/documents.ts";
+import type { GroupBinding } from "#shared/business/tappe/sets.ts";
 
 const ACTIVE = new Set(["7", "12", "40"]);
 const empty = emptyStateOf(aSet());
@@ -26,12 +28,17 @@ function edit(before: EditedSet, change: (state: EditableLinks) => unknown): Edi
   return followBuilder(before, state, ACTIVE);
 }
 
-const groupOfLane = ({ groups }: EditedSet) => groups.find(({ itemIds }) => itemIds.includes(lane))?.id ?? "";
+const groupOfLane = ({ state }: EditedSet) =>
+  describeLinkGroups(state, "en").find(({ itemIds }) => itemIds.includes(lane))?.id ?? "";
 const bindingOfLane = (edited: EditedSet) =>
   edited.groupBindings.find(({ groupId }) => groupId === groupOfLane(edited));
 const unlink = (state: EditableLinks) => unlinkItems(items, state, [lane]);
-const put = (before: EditedSet, tileId: string) =>
+const put = (before: EditedSet, tileId: string | null) =>
   edit(before, (state) => (state.groupAssignments[groupOfLane(before)] = tileId));
+/** As in the links panel, which also shows the tile, or a sample of the question's. */
+const choose = (before: EditedSet, binding: GroupBinding, shown: string | null = binding.tileId ?? null) =>
+  rebindGroup(put(before, shown), binding.groupId, binding);
+const undoTo = (before: EditedSet, { state }: EditedSet) => followBuilder(before, state, ACTIVE);
 
 test.each([
   ["unlinking", unlink],
@@ -40,7 +47,7 @@ test.each([
 ])("%s keeps the binding to the question, and does not fix the customer's strip", (_, change) => {
   const edited = edit(opened(), change);
   expect(groupOfLane(edited)).not.toBe("ring-1");
-  expect(bindingOfLane(edited)).toEqual(asked(groupOfLane(edited), "edge"));
+  expect(bindingOfLane(edited)).toMatchObject(asked(groupOfLane(edited), "edge"));
 });
 
 test("the binding to the question is kept also while it is unanswered", () => {
@@ -51,28 +58,44 @@ test("a tile that somebody puts on the new group makes it fixed, and undo gives 
   const unlinked = edit(opened(), unlink);
   const filled = put(unlinked, "40");
   expect(bindingOfLane(filled)).toEqual(fixed(groupOfLane(filled), "40"));
-  expect(bindingOfLane(followBuilder(filled, unlinked.state, ACTIVE))).toEqual(asked(groupOfLane(filled), "edge"));
+  expect(bindingOfLane(undoTo(filled, unlinked))).toMatchObject(asked(groupOfLane(filled), "edge"));
 });
 
 test("a group that was bound to a question on purpose keeps it, whatever is put there", () => {
-  expect(bindingOfLane(put(opened(), "40"))).toEqual(asked("ring-1", "edge"));
+  expect(bindingOfLane(put(opened(), "40"))).toMatchObject(asked("ring-1", "edge"));
 });
 
 test("a dissolved group that undo brings back follows its own question again", () => {
   const unlinked = edit(opened(), unlink);
   const id = groupOfLane(unlinked);
-  const own = put(rebindGroup(unlinked, id, asked(id, "yoke")), "40");
+  const own = choose(unlinked, asked(id, "yoke"), "40");
   const dissolved = edit(own, (state) => relinkItems(items, state, [lane]));
-  expect(bindingOfLane(followBuilder(dissolved, own.state, ACTIVE))).toEqual(asked(id, "yoke"));
+  expect(bindingOfLane(undoTo(dissolved, own))).toMatchObject(asked(id, "yoke"));
 });
 
 test("the answered tile becomes fixed when it is chosen in the links panel, but not when undo brings it back", () => {
-  expect(bindingOfLane(put(rebindGroup(opened(), "ring-1", fixed("ring-1", "12")), "12"))).toEqual(
-    fixed("ring-1", "12"),
-  );
-  const replaced = put(rebindGroup(opened(), "ring-1", fixed("ring-1", "40")), "40");
-  expect(bindingOfLane(replaced)).toEqual(fixed("ring-1", "40"));
-  expect(bindingOfLane(put(replaced, "12"))).toEqual(asked("ring-1", "edge"));
+  const before = opened();
+  expect(bindingOfLane(choose(before, fixed("ring-1", "12")))).toEqual(fixed("ring-1", "12"));
+  const tried = choose(before, fixed("ring-1", "40"));
+  const triedAgain = choose(tried, fixed("ring-1", "7"));
+  expect(bindingOfLane(undoTo(triedAgain, tried))).toEqual(fixed("ring-1", "40"));
+  expect(bindingOfLane(undoTo(undoTo(triedAgain, tried), before))).toMatchObject(asked("ring-1", "edge"));
+});
+
+test("undo takes back the link to a question too, or the sheet would show a strip that orders lack", () => {
+  const before = choose(opened(), fixed("ring-1", "40"));
+  const unanswered = choose(before, { groupId: "ring-1", source: "field" });
+  expect(bindingOfLane(undoTo(unanswered, before))).toEqual(fixed("ring-1", "40"));
+  expect(bindingOfLane(put(unanswered, "7"))).toEqual(fixed("ring-1", "7"));
+  const linked = choose(unanswered, asked("ring-1", "yoke"), "7");
+  expect(bindingOfLane(undoTo(linked, before))).toEqual(fixed("ring-1", "40"));
+});
+
+test("undo keeps the links that were chosen since for other groups", () => {
+  const before = opened();
+  const filled = edit(before, (state) => (state.groupAssignments["ring-2"] = "40"));
+  const relinked = choose(filled, asked("ring-1", "yoke"), "12");
+  expect(bindingOfLane(undoTo(relinked, before))).toMatchObject(asked("ring-1", "yoke"));
 });
 
 test.each([

@@ -1,7 +1,7 @@
-import { describeLinkGroups, type LinkGroupInfo } from "#pattern/design/descriptions.ts";
+import { describeLinkGroups } from "#pattern/design/descriptions.ts";
 import { bindingsFromState } from "#pattern/design/editing.ts";
 import type { SetState } from "#shared/business/tappe/set-state.ts";
-import type { GroupBinding } from "#shared/business/tappe/sets.ts";
+import { type GroupBinding, isCustomGroup } from "#shared/business/tappe/sets.ts";
 
 /*
  * The bindings of a set while it is open in an editor. A group bound to a question shows a tile that is not part of the
@@ -9,89 +9,94 @@ import type { GroupBinding } from "#shared/business/tappe/sets.ts";
  * bound to the question. The group becomes fixed only when the user puts a tile on it.
  */
 
-type Group = Pick<LinkGroupInfo, "id" | "itemIds">;
-
-/** A tile that a group shows only because of a question. */
-interface Answer {
-  readonly fieldId: string;
-  readonly tileId: string | null;
-}
+/** `isInherited`: bound to the question only because its items came from a group that is. */
+type EditedBinding = GroupBinding & { readonly isInherited?: true };
 
 export interface EditedSet {
   readonly state: SetState;
-  readonly groups: readonly Group[];
-  readonly groupBindings: readonly GroupBinding[];
-  /** Groups that are bound to a question only while they show its tile. Dissolved ones are kept for undo. */
-  readonly answers: ReadonlyMap<string, Answer>;
+  readonly groupBindings: readonly EditedBinding[];
+  /** The bindings that earlier tiles and links had, because undo in the builder brings back only the tiles and links. */
+  readonly history: ReadonlyMap<string, readonly EditedBinding[]>;
 }
+
+/** More than the builder can undo. */
+const MAX_HISTORY = 400;
 
 export const startEditing = (state: SetState, groupBindings: readonly GroupBinding[]): EditedSet => ({
   state,
-  groups: describeLinkGroups(state, "en"),
   groupBindings,
-  answers: new Map(),
+  history: new Map(),
 });
 
 /** Call it with a copy of the builder's state after every change. */
 export function followBuilder(before: EditedSet, state: SetState, activeTileIds: ReadonlySet<string>): EditedSet {
-  const groups = describeLinkGroups(state, "en");
-  const answers = new Map(before.answers);
-  let bindings = before.groupBindings;
+  // The other groups keep their bindings: tiles arrive and are retired while a set is open.
+  const changedIds = changedGroups(before.state, state);
+  if (changedIds.length === 0) return { ...before, state };
+  const history = withStep(before);
+  const undone = history.get(stepOf(state));
+  if (undone) {
+    const isChanged = ({ groupId }: GroupBinding) => changedIds.includes(groupId);
+    const unchanged = before.groupBindings.filter((binding) => !isChanged(binding));
+    return { state, history, groupBindings: [...unchanged, ...undone.filter(isChanged)] };
+  }
 
-  for (const { id } of before.groups) {
-    const answer = groups.some((group) => group.id === id) ? undefined : answerShown(before, id);
-    const isGone = answer && !Object.hasOwn(state.groupAssignments, id);
-    if (isGone) answers.set(id, answer);
-  }
-  for (const group of groups) {
-    const tileId = tileOf(state, group.id);
-    const brought = inheritedAnswer(before, group, tileId);
-    if (brought) answers.set(group.id, brought);
-    const answer = answers.get(group.id);
-    if (answer?.tileId === tileId) {
-      bindings = withBinding(bindings, group.id, { groupId: group.id, source: "field", fieldId: answer.fieldId });
-    } else if (answer && answerShown(before, group.id)) {
-      bindings = withBinding(bindings, group.id, null);
-    }
-  }
-  // Tiles arrive, are retired and come back while a set is open, and that must not empty a group that nobody touched.
-  const edited = groups.filter(({ id }) => {
-    const isFixed = bindings.some(({ groupId, source }) => groupId === id && source === "fixed");
-    return !isFixed || tileOf(before.state, id) !== tileOf(state, id);
+  const inherited = inheritedBindings(before, state, changedIds);
+  const kept = before.groupBindings.filter(
+    ({ groupId, source, fieldId, isInherited }) =>
+      !inherited.some((binding) => binding.groupId === groupId) &&
+      // A tile put there replaces an inherited question, and one that is not chosen yet.
+      !(changedIds.includes(groupId) && source === "field" && (isInherited || !fieldId)),
+  );
+  const retiled = changedIds.filter((id) => isInUse(state, id) && !inherited.some((binding) => binding.groupId === id));
+  const groups = retiled.map((id) => ({ id }));
+  return { state, history, groupBindings: bindingsFromState(state, [...kept, ...inherited], groups, activeTileIds) };
+}
+
+/** For a binding that somebody chose; `null` removes it. Give the group its new tile in the builder first. */
+export const rebindGroup = (before: EditedSet, groupId: string, binding: GroupBinding | null): EditedSet => ({
+  ...before,
+  groupBindings: [...before.groupBindings.filter((other) => other.groupId !== groupId), ...(binding ? [binding] : [])],
+});
+
+/** Returns the bindings of groups that still show the tile of the group that their items came from. */
+function inheritedBindings(before: EditedSet, state: SetState, changedIds: readonly string[]): EditedBinding[] {
+  const groupsBefore = describeLinkGroups(before.state, "en");
+  return describeLinkGroups(state, "en").flatMap(({ id, itemIds }): EditedBinding[] => {
+    const own = bindingOf(before, id);
+    if (!changedIds.includes(id) || (own?.source === "field" && own.fieldId && !own.isInherited)) return [];
+    const origins = groupsBefore
+      .filter((group) => group.id !== id && group.itemIds.some((itemId) => itemIds.includes(itemId)))
+      .filter((group) => tileOf(before.state, group.id) === tileOf(state, id))
+      .flatMap((group) => bindingOf(before, group.id) ?? []);
+    const asked = origins.find(({ source, fieldId }) => source === "field" && fieldId);
+    if (asked) return [{ ...asked, groupId: id, isInherited: true }];
+    const fixed = origins.find(({ source }) => source === "fixed");
+    return fixed ? [{ ...fixed, groupId: id }] : [];
   });
-  return { state, groups, answers, groupBindings: bindingsFromState(state, bindings, edited, activeTileIds) };
 }
 
-/** For a binding that somebody chose; `null` removes it. Give the group its new tile in the builder afterwards. */
-export function rebindGroup(before: EditedSet, groupId: string, binding: GroupBinding | null): EditedSet {
-  const answers = new Map(before.answers);
-  const shown = answerShown(before, groupId);
-  // Undo in the builder can bring the question's tile back.
-  if (shown?.tileId && binding?.source !== "field" && binding?.tileId !== shown.tileId) answers.set(groupId, shown);
-  else answers.delete(groupId);
-  return { ...before, answers, groupBindings: withBinding(before.groupBindings, groupId, binding) };
+/** Returns the groups whose tile changed, and those that appeared or went. */
+function changedGroups(before: SetState, state: SetState): string[] {
+  const ids = new Set([before, state].flatMap((side) => [...Object.keys(side.groupAssignments), ...linkedIds(side)]));
+  return [...ids].filter(
+    (id) => tileOf(before, id) !== tileOf(state, id) || isInUse(before, id) !== isInUse(state, id),
+  );
 }
 
-/** Returns the answer that the group inherited from items that came from a group bound to a question. */
-function inheritedAnswer(before: EditedSet, group: Group, tileId: string | null): Answer | undefined {
-  const existed = before.groups.some(({ id }) => id === group.id);
-  if (answerShown(before, group.id) || (existed && tileOf(before.state, group.id) === tileId)) return undefined;
-  const own = before.groupBindings.find(({ groupId }) => groupId === group.id);
-  if (own?.source === "fixed" && own.tileId === tileId) return undefined;
-  return before.groups
-    .filter(({ id, itemIds }) => id !== group.id && itemIds.some((itemId) => group.itemIds.includes(itemId)))
-    .map(({ id }) => answerShown(before, id))
-    .find((answer) => answer?.tileId === tileId);
+function withStep({ state, groupBindings, history }: EditedSet): Map<string, readonly EditedBinding[]> {
+  const step = stepOf(state);
+  const others = [...history].filter(([key]) => key !== step);
+  return new Map([...others, [step, groupBindings] as const].slice(-MAX_HISTORY));
 }
 
-function answerShown({ groupBindings, state }: EditedSet, groupId: string): Answer | undefined {
-  const { source, fieldId } = groupBindings.find((binding) => binding.groupId === groupId) ?? {};
-  return source === "field" && fieldId ? { fieldId, tileId: tileOf(state, groupId) } : undefined;
-}
+const stepOf = ({ groupAssignments, linkMap }: SetState) =>
+  JSON.stringify([Object.entries(groupAssignments).filter(([, tileId]) => tileId), linkMap]);
+
+const linkedIds = ({ linkMap = {} }: SetState) => Object.values(linkMap);
+
+const isInUse = (state: SetState, groupId: string) => !isCustomGroup(groupId) || linkedIds(state).includes(groupId);
 
 const tileOf = (state: SetState, groupId: string) => state.groupAssignments[groupId] ?? null;
 
-const withBinding = (bindings: readonly GroupBinding[], groupId: string, binding: GroupBinding | null) => [
-  ...bindings.filter((other) => other.groupId !== groupId),
-  ...(binding ? [binding] : []),
-];
+const bindingOf = ({ groupBindings }: EditedSet, id: string) => groupBindings.find(({ groupId }) => groupId === id);

@@ -53,12 +53,13 @@ export function useLinkedBuilder({ set, initialState, tiles, fields, readOnly = 
   const groupActions = useMemo(
     () => ({
       onGroupBinding(groupId: string, binding: GroupBinding | null) {
-        setEdited((before) => rebindGroup(before, groupId, binding));
         const group = groups.find(({ id }) => id === groupId);
         const [itemId] = group?.itemIds ?? [];
-        if (!group || !itemId) return;
-        const field = fields.find(({ id }) => id === binding?.fieldId);
-        handle?.store.assign(itemId, binding?.tileId ?? sampleTileFor(group, field, tiles)?.id);
+        if (group && itemId) {
+          const field = fields.find(({ id }) => id === binding?.fieldId);
+          handle?.store.assign(itemId, binding?.tileId ?? sampleTileFor(group, field, tiles)?.id);
+        }
+        setEdited((before) => rebindGroup(before, groupId, binding));
       },
       onHoverGroup: (group: LinkGroupInfo | null) => handle?.highlight(group?.itemIds[0]),
       onPickGroup: (group: LinkGroupInfo) => handle?.store.selectLane(group.itemIds[0] ?? null),
