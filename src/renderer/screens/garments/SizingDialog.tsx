@@ -27,7 +27,7 @@ export function SizingDialog(props: SizingDialogProps) {
   const mainButton = useRef<HTMLButtonElement>(null);
   const labels: Record<Destination, string> = {
     pool: t.garmentSizingSaveAndSend,
-    artisan: model.startsWithCutting ? t.garmentSizingSaveAndGiveMaster : t.garmentSizingSaveAndGive,
+    artisan: model.goesToCutter ? t.garmentSizingSaveAndGiveMaster : t.garmentSizingSaveAndGive,
     nowhere: t.garmentSizingSave,
   };
 

@@ -189,6 +189,7 @@ test.each<[string, Work, boolean, string[]]>([
   ["held", ["womens"], true, [t.garmentSizingSaveAndSend, t.garmentSizingSaveAndGive]],
   ["held, without the right to give", ["womens"], false, [t.garmentSizingSaveAndSend]],
   ["to be cut", ["mens"], true, [t.garmentSizingSaveAndGiveMaster]],
+  ["cut already", ["mens", { cutAt: "2026-01-01T00:00:00.000Z" }], true, [t.garmentSizingSaveAndGive]],
   ["to be cut, without the right to give", ["mens"], false, [t.garmentSizingSave]],
   ["to be changed after a trial", ["womens", { trials: [CHANGES] }], true, [t.garmentSizingSaveAndGive]],
   ["ready", ["womens", { status: "ready_for_delivery" }], true, [t.garmentSizingSave]],

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { recordOfGarment } from "#shared/business/orders/amendments.ts";
 import type { AttributeChain } from "#shared/business/pricing/attribute-chain.ts";
+import { needsCutting } from "#shared/business/workshop/assignment.ts";
 import { requiresCuttingStep } from "#shared/business/workshop/business-line-workflow.ts";
 import { waitsForTrialChanges } from "#shared/business/workshop/trials.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
@@ -103,7 +104,7 @@ export function useSizing({ target: { garment, order }, onClose, onReleased, onG
     setValue: (fieldId: string, value: number | undefined) =>
       setValues((current) => ({ ...current, [fieldId]: value })),
     warnsOfBlanks: isRoutable && fieldIds.some((id) => values[id] === undefined),
-    startsWithCutting,
+    goesToCutter: needsCutting(garment, context?.workflow, order.businessLine),
     /** The last is the main one. */
     destinations,
     canSave: context !== undefined && chain !== undefined && !write.isBusy,
