@@ -11,7 +11,7 @@ import { appError } from "#shared/errors.ts";
 import { exceedsMoneyLimit, type Money } from "#shared/utils/money.ts";
 import { findFinishedSpells, findGarment, findOpenSpell, findOpenSpells } from "#ui/db/garments/read-garment.ts";
 import { newId, nowAsDateString } from "#ui/db/ids.ts";
-import { type FailedRun, failureOf, orderOf, requireGarment } from "#ui/db/orders/change-order.ts";
+import { changedElsewhere, type FailedRun, failureOf, orderOf, requireGarment } from "#ui/db/orders/change-order.ts";
 import { requireCapability } from "#ui/db/payments/write-context.ts";
 import { refuse } from "#ui/db/refuse.ts";
 import { runSagaWhole } from "#ui/db/sagas/run-at-once.ts";
@@ -38,16 +38,20 @@ export async function previewDesignerCompletion(
   return spell && previewOf(database, spell, await findGarment(database, garmentId));
 }
 
-/** Closes the open spell with what it earned, and brings the garment back from its artisan. */
+/**
+ * Closes the open spell with what it earned, and brings the garment back from its artisan. `seenSpellId` is the spell that
+ * the user was shown: if another till has finished it since, the next artisan must not be paid in its place.
+ */
 export async function completeStep(
   database: TillDatabase,
   garmentId: string,
   context: WorkshopContext,
+  seenSpellId?: string,
 ): Promise<StepCompletionOutcome> {
   requireCompleting(context);
   const garment = requireGarment(await findGarment(database, garmentId), garmentId);
   if (garment.status !== "with_designer") refuseNotWithDesigner();
-  const spell = await requirePayableSpell(database, garment);
+  const spell = await requirePayableSpell(database, garment, seenSpellId);
   const { designerRole } = spell;
   const markCut = isCuttingRole(designerRole) && !garment.cutAt;
   const outcome = await complete(database, garment, spell, context, { markCut });
@@ -60,13 +64,14 @@ export async function completeAndShelveGarment(
   garmentId: string,
   shelfId: string,
   context: WorkshopContext,
+  seenSpellId?: string,
 ): Promise<StepCompletionOutcome> {
   requireCompleting(context);
   requireCapability(context, "work.shelve", "This action");
   const garment = requireGarment(await findGarment(database, garmentId), garmentId);
   const order = await orderOf(database, garment.orderId);
   if (!canCompleteAndShelve(garment, context.workflow, order.businessLine)) refuseNotWithDesigner();
-  const spell = await requirePayableSpell(database, garment);
+  const spell = await requirePayableSpell(database, garment, seenSpellId);
   await requireUsableBin(database, shelfId, context);
   return complete(database, garment, spell, context, {
     shelf: { id: shelfId, previousShelfId: garment.shelfId },
@@ -83,7 +88,11 @@ function refuseNotWithDesigner(): never {
 
 type PayableSpell = DesignerAssignment & { readonly commission: Money | undefined };
 
-async function requirePayableSpell(database: TillDatabase, garment: OrderDetail): Promise<PayableSpell> {
+async function requirePayableSpell(
+  database: TillDatabase,
+  garment: OrderDetail,
+  seenSpellId: string | undefined,
+): Promise<PayableSpell> {
   const [spell, rival] = await findOpenSpells(database, garment.id);
   if (!spell) {
     throw appError("RECORD_NOT_FOUND", "No designer is currently holding that garment.", {
@@ -93,6 +102,7 @@ async function requirePayableSpell(database: TillDatabase, garment: OrderDetail)
   }
   // Two tills assigned it to different artisans: the screen shows the garment's artisan, but the spell's would be paid.
   if (rival || (garment.designerId && garment.designerId !== spell.designerId)) refuseNotWithDesigner();
+  if (seenSpellId && seenSpellId !== spell.id) throw changedElsewhere("order_details", garment.id);
   const preview = await previewOf(database, spell, garment);
   refuseUnpriced(preview);
   if (exceedsMoneyLimit(preview.commission?.amount ?? 0)) {

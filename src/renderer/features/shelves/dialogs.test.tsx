@@ -93,6 +93,17 @@ describe("the bin picker", () => {
     expect(await done()).toEqual([["g1", "B2", true]]);
   });
 
+  test("does not pay the artisan to whom another till passed the garment on meanwhile", async () => {
+    const { database, spellsOf, pick } = await openOrder({});
+    await assignDesigner(database, "g1", "ali", context);
+    await pick("complete", "g1");
+    await untilShown(`ali ${t.shelvesCompleteEarns} 500`);
+    await assignDesigner(database, "g1", "bahar", context);
+    await press(t.shelvesComplete);
+    await untilShown(t.errorWriteConflict);
+    expect((await spellsOf("g1")).map(({ outcome }) => outcome)).toEqual(["reassigned", "in_progress"]);
+  });
+
   test("stops at a refusal, and goes on from there without finishing an artisan's work twice", async () => {
     const { database, spellsOf, pick, done, onProgress } = await openOrder(
       {},

@@ -104,7 +104,13 @@ export function useBinPicker({ target: { rows, mode }, rack, onDone, onProgress,
   }
 
   async function complete(garmentId: string, shelfId: string, context: WorkshopContext): Promise<string | undefined> {
-    const outcome = await completeAndShelveGarment(database, garmentId, shelfId, context);
+    const outcome = await completeAndShelveGarment(
+      database,
+      garmentId,
+      shelfId,
+      context,
+      previews?.get(garmentId)?.assignmentId,
+    );
     if (outcome.kind === "completed") return undefined;
     if (outcome.kind !== "needs_attention") return t.shelvesCompleteRolledBack;
     log.error("orders", "complete-and-shelve needs attention", { executionId: outcome.executionId });

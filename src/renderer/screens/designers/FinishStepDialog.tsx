@@ -50,7 +50,8 @@ export function FinishStepDialog({
   }
 
   async function confirm() {
-    await step.run((context) => completeStep(database, garment.id, context), report);
+    const seenSpellId = typeof preview === "object" && "assignmentId" in preview ? preview.assignmentId : undefined;
+    await step.run((context) => completeStep(database, garment.id, context, seenSpellId), report);
     return false;
   }
 
