@@ -30,6 +30,14 @@ const codeOf = (key: string) => {
   return /\d/.test(key) ? `Digit${key}` : `Key${key}`;
 };
 
+function pressKey(target: Element, key: string, timeStamp: number): KeyboardEvent {
+  const code = key === "Enter" ? key : codeOf(key);
+  const press = new KeyboardEvent("keydown", { key, code, bubbles: true, cancelable: true });
+  Object.defineProperty(press, "timeStamp", { value: timeStamp });
+  act(() => void target.dispatchEvent(press));
+  return press;
+}
+
 test.each([
   ["a ticket with a Persian layout", "T3-0046", "ف3-0046", 5, "T3-0046"],
   ["a garment's ticket with an Urdu layout", "AB1-46-2", "آب1-46-2", 5, "AB1-46-2"],
@@ -57,19 +65,26 @@ test.each([
   ["a barcode in a text box", "6260000000019", "[type=search]", 5, false],
   ["a number that is no barcode", "12500000", "[inputmode]", 5, false],
   ["digits typed by hand", "6260000000019", "button", 100, false],
-])("the Enter after %s is ignored: %5$s", (_, keys, selector, gap, isIgnored) => {
+])("only the Enter that ends a scan is ignored, and not in a text box: %s", (_, keys, selector, gap, isIgnored) => {
   const { container, rerender } = renderComponent(<Controls />);
   onTestFinished(() => rerender(null));
   const target = container.querySelector(selector) as HTMLElement;
-  const presses = [...keys.split("").map((key) => ({ key, code: codeOf(key) })), { key: "Enter", code: "Enter" }];
-  const enter = presses.map((press, at) => {
-    const event = new KeyboardEvent("keydown", { ...press, bubbles: true, cancelable: true });
-    Object.defineProperty(event, "timeStamp", { value: 1000 + at * gap });
-    target.dispatchEvent(event);
-    return event;
-  });
-  expect(enter.map(({ defaultPrevented }) => defaultPrevented)).toEqual([
-    ...keys.split("").map(() => false),
-    isIgnored,
-  ]);
+  for (const [at, key] of keys.split("").entries()) pressKey(target, key, 1000 + at * gap);
+  expect(pressKey(target, "Enter", 1000 + keys.length * gap).defaultPrevented).toBe(isIgnored);
+});
+
+test("a dialog that takes the focus in the middle of a scan does not take the last digits for a length", () => {
+  const { container, rerender } = renderComponent(<Controls />);
+  onTestFinished(() => rerender(null));
+  const [search, length] = ["[type=search]", "[inputmode]"].map((one) => container.querySelector(one)) as [
+    HTMLInputElement,
+    HTMLInputElement,
+  ];
+  for (const [at, key] of "6260000000019".split("").entries()) {
+    const box = at < 11 ? search : length;
+    pressKey(box, key, 1000 + at * 5);
+    typeInto(box, box.value + key);
+  }
+  expect(pressKey(length, "Enter", 1065).defaultPrevented).toBe(true);
+  expect([search.value, length.value]).toEqual(["62600000000", ""]);
 });

@@ -16,13 +16,16 @@ export function useScannerKeys(): void {
     const listening = new AbortController();
     let keys = "";
     let pressedAt = 0;
+    let box: EventTarget | null = null;
     let textBefore = "";
     function noteKey(event: KeyboardEvent) {
       const { code, key, timeStamp, target } = event;
       if (key === "Shift") return;
       const typed = timeStamp - pressedAt > SCANNER_PAUSE_MS ? "" : keys;
       pressedAt = timeStamp;
-      if (typed === "" && target instanceof HTMLInputElement) textBefore = target.value;
+      // A dialog that opens may take the focus in the middle of a scan.
+      if (typed === "" || target !== box) textBefore = target instanceof HTMLInputElement ? target.value : "";
+      box = target;
       if (key !== "Enter") {
         keys = typed + (/^(?:Key|Digit|Numpad)([A-Z0-9])$/.exec(code)?.[1] ?? (HYPHENS.has(code) ? "-" : " "));
         return;
