@@ -126,6 +126,20 @@ export async function amendGarment(
   });
 }
 
+/** Stores the drawing of a garment whose answers stay as they are, if an earlier one was lost. */
+export async function redrawGarment(
+  database: TillDatabase,
+  garment: OrderDetail,
+  context: GarmentContext,
+): Promise<void> {
+  requireCapability(context, "order.update", "Changing a garment");
+  const { entries } = recordOfGarment(garment);
+  const subject = designSubject(await orderOf(database, garment.orderId), garment);
+  const design = await captureNewDesign(database, context, { ...subject, entries, entriesBefore: entries });
+  if (!design) return;
+  await database.write(["garment_designs"], (books) => appendGarmentDesign(books.garment_designs, design));
+}
+
 export async function addGarment(
   database: TillDatabase,
   orderId: string,

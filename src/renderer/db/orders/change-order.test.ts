@@ -10,6 +10,7 @@ import {
   amendGarment,
   type GarmentContext,
   type GarmentEdit,
+  redrawGarment,
   setGarmentCloth,
 } from "#ui/db/orders/amend-garment.ts";
 import { amendOrderHeader } from "#ui/db/orders/amend-terms.ts";
@@ -193,6 +194,7 @@ describe("a garment's new drawing", () => {
     const add = (cloth?: ClothChoice) => addGarment(database, "order", { ...shirt(104), cloth }, newId(), context);
     return {
       ...order,
+      context,
       changes: {
         amended: () => amendGarment(database, first, shirt(104), context),
         added: () => add(),
@@ -217,6 +219,13 @@ describe("a garment's new drawing", () => {
     vi.spyOn(database, "write").mockRejectedValueOnce(new Error("The disk was busy."));
     expect(await changes["added with cloth"]()).toEqual({ kind: "saved" });
     expect(await drawings()).toEqual(["drawn for 104"]);
+  });
+
+  test("is stored once when a garment without one is saved unchanged", async () => {
+    const { database, context, first, garment, drawings } = await openDrawnOrder();
+    await redrawGarment(database, await garment(first), context);
+    await redrawGarment(database, await garment(first), context);
+    expect(await drawings()).toEqual(["drawn for 100"]);
   });
 
   test.each(CHANGES)("does not stop a garment from being %s when the store refuses it", async (change) => {

@@ -6,6 +6,7 @@ import {
   type AmendOutcome,
   amendGarment,
   type GarmentContext,
+  redrawGarment,
   setGarmentCloth,
 } from "#ui/db/orders/amend-garment.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
@@ -21,7 +22,10 @@ interface Save {
   readonly onWritten: (garment: OrderDetail) => void;
 }
 
-/** Hands the open garment to the writers: first its answers, then its cloth, each only if it was changed. */
+/**
+ * Hands the open garment to the writers: first its answers, then its cloth, each only if it was changed. Saving unchanged
+ * answers makes up for a drawing that was lost, as when head office refused this till's one.
+ */
 export async function saveGarment(
   database: TillDatabase,
   { orderId, open, context, onWritten }: Save,
@@ -43,6 +47,8 @@ export async function saveGarment(
       await amendGarment(database, id, { ...draft, opened: recordOfGarment(opened) }, context),
     );
     if (outcome.kind !== "saved") return outcome;
+  } else {
+    await redrawGarment(database, opened, context);
   }
   if (!cloth || !isClothChanged(open)) return { kind: "saved" };
   return readBack(await setGarmentCloth(database, id, cloth.choice ?? null, context, { cloth: cloth.opened }));
