@@ -2,8 +2,9 @@ import type { OrderDraft } from "#shared/collections/order-draft/order-draft.sch
 import { ScreenLoading } from "#ui/components/Screen.tsx";
 import { useActiveStore, useBrand, useStoreZoneOf } from "#ui/hooks/frame.ts";
 import { NewOrderView } from "#ui/screens/new-order/NewOrderView.tsx";
-import { type Counter, useNewOrder } from "#ui/screens/new-order/useNewOrder.ts";
+import { useNewOrder } from "#ui/screens/new-order/useNewOrder.ts";
 import { type OpenDraft, useOpenDraft } from "#ui/screens/new-order/useOpenDraft.ts";
+import type { Counter } from "#ui/screens/new-order/useTicket.ts";
 
 export function NewOrderScreen() {
   const brand = useBrand();

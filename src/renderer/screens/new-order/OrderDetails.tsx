@@ -30,7 +30,10 @@ export function OrderDetails({ model }: { readonly model: NewOrderModel }) {
   const { businessLine, discountAmount = 0, promisedDeliveryDate, trialDate, label = "" } = ticket.draft;
   const promisesDate = !businessLine || isProductionLine(businessLine);
   // The section is closed at first, and would hide what stops the order.
-  const mistake = (discountErrorOf(ticket, t) && t.orderDiscount) || (ticket.lateTrialId && t.trialGarmentLabel);
+  const mistake =
+    (discountErrorOf(ticket, t) && t.orderDiscount) ||
+    (ticket.isPromisePassed && t.orderPromisedDate) ||
+    ((ticket.passedTrialId ?? ticket.lateTrialId) && t.trialGarmentLabel);
   const isSet = discountAmount > 0 || (promisesDate && promisedDeliveryDate !== undefined) || label !== "";
   const { calendarSystem, countryCode } = brand;
   const picker = { calendarSystem, countryCode, zone, bound: "future", disabled: saving } as const;
@@ -58,7 +61,7 @@ export function OrderDetails({ model }: { readonly model: NewOrderModel }) {
       <div className="grid gap-near pt-near">
         <Discount model={model} />
         {promisesDate && (
-          <Field label={t.orderPromisedDate}>
+          <Field label={t.orderPromisedDate} error={ticket.isPromisePassed ? t.orderDayPassed : undefined}>
             <DatePicker {...picker} label={t.orderPromisedDate} value={promisedDeliveryDate} onChange={promise} />
           </Field>
         )}

@@ -78,6 +78,13 @@ export function firstObstacle(
   }
   if (!draft.businessLine) return { notice: t.orderPickLineFirst, place: { kind: "business-line" } };
   if (!ticket.customer) return { notice: t.orderCustomerRequired, place: { kind: "customer" } };
+  if (ticket.isPromisePassed) return { notice: `${t.orderPromisedDate}: ${t.orderDayPassed}` };
+  if (ticket.passedTrialId) {
+    return {
+      notice: `${t.trialGarmentLabel}: ${t.orderDayPassed}`,
+      place: { kind: "garment", lineId: ticket.passedTrialId, fieldId: TRIAL_GROUP_ID },
+    };
+  }
   if (ticket.lateTrialId) {
     return {
       notice: t.errorTrialAfterReady,

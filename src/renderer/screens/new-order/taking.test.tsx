@@ -167,6 +167,27 @@ test("a trial after the promised day is refused before the payment, and its garm
   await untilShown(WORDS.paymentTakeAndPay);
 });
 
+test("a parked order whose days have passed is refused before the payment", async () => {
+  const businessLineWorkflow = { mens: { requiresDesignerStep: true, offersTrial: true } };
+  const { database, draftId, press } = await openScreen("mens");
+  await database.brands.modify(BRAND_ID, (brand) => ({ ...brand, businessLineWorkflow }));
+  await addDraftGarment(database, draftId, "normal", SHIRT);
+  await setDraftTrialDate(database, draftId, "2020-01-02");
+  await updateDraftHeader(database, draftId, { customerId: CUSTOMER_ID, promisedDeliveryDate: "2020-01-02" });
+  await vi.waitUntil(() => document.querySelector(`[aria-label="${WORDS.orderChangeCustomer}"]`));
+  press("F10");
+  await untilShown(`${WORDS.orderPromisedDate}: ${WORDS.orderDayPassed}`);
+
+  await updateDraftHeader(database, draftId, { promisedDeliveryDate: "2099-01-02" });
+  press("F10");
+  await untilShown(`${WORDS.trialGarmentLabel}: ${WORDS.orderDayPassed}`);
+  expect(dialog()).toBeNull();
+
+  await setDraftTrialDate(database, draftId, "2099-01-02");
+  press("F10");
+  await untilShown(WORDS.paymentTakeAndPay);
+});
+
 test("a manager's discount on cloth is refused before the payment when somebody else takes the order", async () => {
   const { database, draftId, press, click, stored } = await openScreen(
     "mens",

@@ -2,11 +2,8 @@ import { useEffect, useRef, useState } from "react";
 import { useNavigate, useSearchParams } from "react-router";
 import { copyOfCommittedGarment } from "#shared/business/pricing/copy-garment.ts";
 import { defaultGarmentEntries } from "#shared/business/pricing/default-entries.ts";
-import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
-import type { Store } from "#shared/collections/store/store.schema.ts";
-import type { TradingZone } from "#shared/utils/trading-zone.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { useMoneyRefusals } from "#ui/components/money-refusals.tsx";
 import {
@@ -25,18 +22,13 @@ import { useEditor } from "#ui/screens/new-order/useEditor.ts";
 import { useNotice } from "#ui/screens/new-order/useNotice.ts";
 import type { OpenDraft } from "#ui/screens/new-order/useOpenDraft.ts";
 import { useTakeOrder } from "#ui/screens/new-order/useTakeOrder.ts";
-import { type Ticket, useTicket } from "#ui/screens/new-order/useTicket.ts";
+import { type Counter, type Ticket, useTicket } from "#ui/screens/new-order/useTicket.ts";
 import { useShortcut } from "#ui/shortcuts/use-shortcut.ts";
-
-export interface Counter {
-  readonly brand: Brand;
-  readonly store: Store;
-  readonly zone: TradingZone;
-}
 
 export type NewOrderModel = ReturnType<typeof useNewOrder>;
 
-export function useNewOrder({ brand, store, zone }: Counter, drafts: OpenDraft, stored: OrderDraft) {
+export function useNewOrder(counter: Counter, drafts: OpenDraft, stored: OrderDraft) {
+  const { brand, store, zone } = counter;
   const { database } = useBoot();
   const navigate = useNavigate();
   const [saving, setSaving] = useState(false);
@@ -44,7 +36,7 @@ export function useNewOrder({ brand, store, zone }: Counter, drafts: OpenDraft, 
   const moneyRefusals = useMoneyRefusals();
   const notices = useNotice(stored);
   const writer = useDraftWriter(stored, brand, zone, notices);
-  const ticket = useTicket(writer.draft, brand, store, saving);
+  const ticket = useTicket(writer.draft, counter, saving);
   const editor = useEditor(ticket);
   const dropped = useDroppedOptions(stored.id);
   const isMoneyRefused = moneyRefusals.anyRefused;

@@ -2,24 +2,36 @@ import { useMemo, useState } from "react";
 import { orderDiscountExceedsSubtotal } from "#shared/business/orders/order-figures.ts";
 import { composeGarment } from "#shared/business/pricing/compose-garment.ts";
 import { hasClothDiscount } from "#shared/business/stock/draft-stock.ts";
-import { supportsRushPricing } from "#shared/business/workshop/business-line-workflow.ts";
+import {
+  isProductionLine,
+  offersTrial,
+  supportsRushPricing,
+} from "#shared/business/workshop/business-line-workflow.ts";
 import { lateTrialOf } from "#shared/business/workshop/trials.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
 import type { Store } from "#shared/collections/store/store.schema.ts";
+import type { TradingZone } from "#shared/utils/trading-zone.ts";
 import { draftClothItems } from "#ui/features/cloth/cloth-lines.ts";
 import { useClothLines } from "#ui/features/cloth/useClothLines.ts";
 import { useGoodsTicket } from "#ui/features/goods/useGoodsTicket.ts";
 import { useDraftCustomer } from "#ui/hooks/drafts.ts";
+import { useBusinessDateIn } from "#ui/hooks/frame.ts";
 import { useAttributeChain } from "#ui/hooks/order-form.ts";
 import { draftTotalsOptionsFor } from "#ui/papers/pre-bill.ts";
 import { billFigures, draftBill, type WorkGarment } from "#ui/screens/new-order/draft-bill.ts";
 import { useSession } from "#ui/session/session-value.ts";
 
+export interface Counter {
+  readonly brand: Brand;
+  readonly store: Store;
+  readonly zone: TradingZone;
+}
+
 export type Ticket = ReturnType<typeof useTicket>;
 
 /** The draft, priced and checked live. */
-export function useTicket(draft: OrderDraft, brand: Brand, store: Store, isSaving: boolean) {
+export function useTicket(draft: OrderDraft, { brand, store, zone }: Counter, isSaving: boolean) {
   const { garments, businessLine, discountAmount: orderDiscount = 0 } = draft;
   const { currencyCode, businessLineWorkflow } = brand;
   const storeId = store.id;
@@ -53,6 +65,9 @@ export function useTicket(draft: OrderDraft, brand: Brand, store: Store, isSavin
   const figures = billFigures(bill, currencyCode, draftTotalsOptionsFor({ brand, store, businessLine, orderDiscount }));
   const isPriced = !goods.loading && !cloth.loading && (garments.length === 0 || chain !== undefined);
   const lateTrial = lateTrialOf(draft, businessLineWorkflow);
+  // An order can be parked beyond the days that were chosen for it.
+  const today = useBusinessDateIn(zone) ?? "";
+  const hasPassed = (day = today) => day < today;
   return {
     draft,
     chain,
@@ -67,6 +82,13 @@ export function useTicket(draft: OrderDraft, brand: Brand, store: Store, isSavin
     isLineSwitchedOff: businessLine !== undefined && !brand.enabledBusinessLines.includes(businessLine),
     /** The first garment whose trial is after the day it is promised. */
     lateTrialId: lateTrial && garments[lateTrial - 1]?.orderDetailId,
+    isPromisePassed:
+      businessLine !== undefined && isProductionLine(businessLine) && hasPassed(draft.promisedDeliveryDate),
+    /** The first garment whose trial day has passed. */
+    passedTrialId:
+      businessLine && offersTrial(businessLineWorkflow, businessLine)
+        ? garments.find(({ trialDate }) => hasPassed(trialDate))?.orderDetailId
+        : undefined,
     canDiscount,
     discountTooBig: isPriced && orderDiscountExceedsSubtotal(figures.subtotal, orderDiscount),
     discountNotAllowed: orderDiscount > 0 && !canDiscount,
