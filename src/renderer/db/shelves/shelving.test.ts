@@ -39,6 +39,7 @@ describe("the writers", () => {
   test.each([
     ["mens", SEWN],
     ["cleaning", { status: "pending" }],
+    ["cleaning", SEWN],
   ] as const)(
     "a garment of the %s line is shelved, moved, and returns to its earlier status when taken off",
     async (line, fields) => {

@@ -76,11 +76,15 @@ export async function takeOffShelf(database: TillDatabase, garmentId: string, co
   const garment = await garmentFor(database, garmentId, context, "work.shelve");
   if (!garment.shelfId) return;
   const { businessLine } = await orderOf(database, garment.orderId);
-  const status = shelvingRevertStatus(context.workflow, businessLine);
-  await changeGarment(database, garmentId, context, (current) =>
-    // A merge can leave a bin on a garment that an artisan has. Taking it off the shelf must not finish their work.
-    current.shelfId ? { shelfId: undefined, ...(current.status === "ready_for_delivery" && { status }) } : undefined,
-  );
+  await changeGarment(database, garmentId, context, (current) => {
+    if (!current.shelfId) return undefined;
+    // The bin may be a leftover on a garment that an artisan has. Taking it off the shelf must not finish their work.
+    if (current.status !== "ready_for_delivery") return { shelfId: undefined };
+    // Finished work stays finished, though its line may have lost its artisan step meanwhile.
+    const wasMade = current.designerRole !== undefined;
+    const status = wasMade ? "returned_from_designer" : shelvingRevertStatus(context.workflow, businessLine);
+    return { shelfId: undefined, status };
+  });
 }
 
 interface UnshelvingEntry {
