@@ -1,7 +1,8 @@
 import ChevronRight from "lucide-react/icons/chevron-right";
 import Plus from "lucide-react/icons/plus";
 import Tag from "lucide-react/icons/tag";
-import type { ComponentProps } from "react";
+import { type ComponentProps, useRef } from "react";
+import { flushSync } from "react-dom";
 import { Badge } from "#ui/components/Badge.tsx";
 import { Caption } from "#ui/components/Caption.tsx";
 import { Card } from "#ui/components/Card.tsx";
@@ -12,6 +13,7 @@ import { ScreenLoading } from "#ui/components/Screen.tsx";
 import { Segmented } from "#ui/components/Segmented.tsx";
 import { MAX_DELIVERIES_SHOWN } from "#ui/db/tags/deliveries.ts";
 import { useStoreZone } from "#ui/hooks/frame.ts";
+import { useScansFromAnywhere } from "#ui/hooks/useScansFromAnywhere.ts";
 import { DeliveryTitle, VariantLine } from "#ui/screens/tags/pieces.tsx";
 import { searchTagVariants, TAG_SEARCH_LIMIT } from "#ui/screens/tags/tag-search.ts";
 import type { TagsModel } from "#ui/screens/tags/useTagsScreen.ts";
@@ -78,12 +80,21 @@ function VariantSearch({ catalogue, searchText, setSearchText, add }: TagsModel)
   const t = useStrings();
   const { hits, capped } = searchTagVariants(catalogue, searchText);
   const hasText = searchText.trim() !== "";
+  const box = useRef<HTMLInputElement>(null);
+  useScansFromAnywhere(box, (code) => {
+    flushSync(() => setSearchText(code));
+    addTyped(code);
+  });
 
   // Searches again with the box's own text: a scanner is faster than a render.
   function addTyped(text: string): void {
     const found = searchTagVariants(catalogue, text);
     const hit = found.exact ?? (found.hits.length === 1 ? found.hits[0] : undefined);
-    if (!hit) return;
+    if (!hit) {
+      // The next scan replaces the text.
+      box.current?.select();
+      return;
+    }
     add(hit.variant.id);
     setSearchText("");
   }
@@ -91,6 +102,7 @@ function VariantSearch({ catalogue, searchText, setSearchText, add }: TagsModel)
   return (
     <>
       <FilterSearch
+        inputRef={box}
         value={searchText}
         onChange={setSearchText}
         onSubmit={addTyped}
