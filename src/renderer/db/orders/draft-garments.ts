@@ -1,7 +1,12 @@
 import type { ProfileSeed } from "#shared/business/customers/apply-profile.ts";
 import { type GarmentProvenance, garmentProvenanceOf } from "#shared/business/customers/provenance.ts";
 import { withEntry } from "#shared/collections/order-draft/draft-edits.ts";
-import type { DraftCloth, DraftGarment, GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
+import type {
+  DraftCloth,
+  DraftGarment,
+  GarmentEntry,
+  ProfileNotice,
+} from "#shared/collections/order-draft/order-draft.blocks.ts";
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
 import type { PricingTier } from "#shared/constants/catalogue.ts";
 import { newClientId, newId } from "#ui/db/ids.ts";
@@ -20,6 +25,7 @@ interface GarmentConfiguration extends GarmentProvenance {
   readonly pricingTier: PricingTier;
   readonly notes?: string;
   readonly cloth?: DraftCloth;
+  readonly profileNotices?: readonly ProfileNotice[];
 }
 
 export const newLineIds = () => ({ clientOrderDetailId: newClientId(), orderDetailId: newId() });
@@ -55,7 +61,8 @@ export async function duplicateGarment(
   const draft = await database.order_drafts.get(draftId);
   const original = draft?.garments.find(({ orderDetailId }) => orderDetailId === lineId);
   if (!original || original.goods) return undefined;
-  const copyId = await addConfiguredGarment(database, draftId, original, lineId);
+  const { profileNotices: _seenOnOriginal, ...configuration } = original;
+  const copyId = await addConfiguredGarment(database, draftId, configuration, lineId);
   copyRememberedDesign(designMemoryKey(draftId, lineId), designMemoryKey(draftId, copyId));
   return copyId;
 }
@@ -160,15 +167,16 @@ function withGarment(draft: OrderDraft, garment: DraftGarment, afterId: string |
   return { ...draft, garments: draft.garments.toSpliced(before < 0 ? draft.garments.length : before + 1, 0, garment) };
 }
 
-/** Notices, the undo copy and dates are not copied. */
+/** The undo copy and dates are not copied. */
 function garmentFrom(configuration: GarmentConfiguration): DraftGarment {
-  const { entries, quantity, pricingTier, notes, cloth } = configuration;
+  const { entries, quantity, pricingTier, notes, cloth, profileNotices } = configuration;
   return {
     ...newLineIds(),
     quantity,
     pricingTier,
     entries,
     notes: notes || undefined,
+    profileNotices,
     ...garmentProvenanceOf(configuration),
     // The copy draws its own length from stock, and needs its own approval for it.
     cloth: cloth?.kind === "stock" ? { ...cloth, ...newMovementIds(), override: undefined } : cloth,

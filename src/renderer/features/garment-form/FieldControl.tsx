@@ -22,6 +22,8 @@ interface FieldControlProps {
   /** The active ones, in order. */
   readonly options: readonly AttributeOption[];
   readonly entry: GarmentEntry;
+  /** Of the number. */
+  readonly unit: string | undefined;
   readonly error: string | undefined;
   /** Other fields of the row have a label. */
   readonly reserveLabel: boolean;
@@ -33,7 +35,7 @@ const sameProps = (a: FieldControlProps, b: FieldControlProps): boolean =>
   keysOf(a).every((name) => (name === "entry" ? sameEntry(a.entry, b.entry) : a[name] === b[name]));
 
 export const FieldControl = memo(function FieldControl(props: FieldControlProps) {
-  const { field, group, options, entry, error, reserveLabel, context } = props;
+  const { field, group, options, entry, unit, error, reserveLabel, context } = props;
   const { disabled, measurementStyle, onEntry } = context;
   const label = visibleLabelOf(field);
   const accessibleName = label ?? group.label;
@@ -55,7 +57,7 @@ export const FieldControl = memo(function FieldControl(props: FieldControlProps)
         <NumberEntryInput
           {...box}
           invalid={invalid}
-          unit={field.unit}
+          unit={unit}
           measurementStyle={measurementStyle}
           value={entry.numberValue}
           onChange={(numberValue) => onEntry({ fieldId: field.id, ...(numberValue !== undefined && { numberValue }) })}

@@ -112,7 +112,7 @@ function GroupFields({ group, fields, model }: SizingGroup & { readonly model: S
               aria-label={`${group.label} ${labelOf(field)}`.trim()}
               value={model.values[field.id]}
               onChange={(value) => model.setValue(field.id, value)}
-              unit={field.unit}
+              unit={model.unitOf(field)}
               invalid={model.errorOf(field.id) !== undefined}
               measurementStyle={brand && measurementStyleFor(brand.countryCode)}
               disabled={model.isSaving}

@@ -123,6 +123,27 @@ test("an empty list says so when there are older garments that were not looked a
   expect(document.body.textContent).toContain(t.garmentsNoMatch);
 });
 
+test("a measurement keeps the unit it was taken in until another number is typed", async () => {
+  const taken = (fieldId: string, ordinal: number) =>
+    ({ fieldId, inputType: "NUMBER", ordinal, numberValue: 90, unit: "cm" }) as const;
+  const size = { groupId: "size", groupLabel: "Size", ordinal: 0, showOnCustomerReceipt: false };
+  const { first } = await show([
+    ["womens", { appliedAttributes: [{ ...size, fields: [taken("waist", 0), taken("sleeve", 1)] }] }],
+  ]);
+  await pressButton(t.garmentsSize);
+  const unitBeside = async (name: string) => (await box(name)).nextElementSibling?.textContent;
+  expect([await unitBeside("waist"), await unitBeside("sleeve")]).toEqual(["cm", "cm"]);
+  typeInto(await box("waist"), "36");
+  expect([await unitBeside("waist"), await unitBeside("sleeve")]).toEqual([undefined, "cm"]);
+  await pressButton(t.garmentSizingSaveAndSend);
+  await untilShown(`${t.garmentsSentConfirmation} T1-0001-1`);
+  const fields = (await first())?.appliedAttributes[0]?.fields;
+  expect(fields?.map(({ numberValue, unit }) => [numberValue, unit])).toEqual([
+    [36, undefined],
+    [90, "cm"],
+  ]);
+});
+
 test("a garment is measured and sent to the pool, and the send is undone", async () => {
   const { first } = await show([["womens"]]);
   await pressButton(t.garmentsSize);

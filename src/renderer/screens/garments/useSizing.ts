@@ -4,6 +4,7 @@ import type { AttributeChain } from "#shared/business/pricing/attribute-chain.ts
 import { needsCutting } from "#shared/business/workshop/assignment.ts";
 import { requiresCuttingStep } from "#shared/business/workshop/business-line-workflow.ts";
 import { waitsForTrialChanges } from "#shared/business/workshop/trials.ts";
+import type { AttributeField } from "#shared/collections/attribute-field/attribute-field.schema.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { findGarment } from "#ui/db/garments/read-garment.ts";
@@ -103,6 +104,11 @@ export function useSizing({ target: { garment, order }, onClose, onReleased, onG
     values,
     setValue: (fieldId: string, value: number | undefined) =>
       setValues((current) => ({ ...current, [fieldId]: value })),
+    /** A stored measurement keeps the unit it was taken in, until another number is typed. */
+    unitOf({ id, unit }: AttributeField): string | undefined {
+      const taken = opened.appliedAttributes.flatMap(({ fields }) => fields).find(({ fieldId }) => fieldId === id);
+      return taken?.numberValue !== undefined && taken.numberValue === values[id] ? taken.unit : unit;
+    },
     warnsOfBlanks: isRoutable && fieldIds.some((id) => values[id] === undefined),
     goesToCutter: needsCutting(garment, context?.workflow, order.businessLine),
     /** The last is the main one. */

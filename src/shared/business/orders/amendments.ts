@@ -37,7 +37,7 @@ export const isSizingOnlyChange = (stored: readonly AppliedAttribute[], entries:
   sameAnswers(appliedAttributesToEntries(stored).map(withoutNumber), entries.map(withoutNumber));
 
 /**
- * Prices a garment of a committed order. The agreed prices are kept unless the tier changes, which reprices everything.
+ * Prices a garment of a committed order. The agreed prices are kept unless the tier changes.
  * A garment that is being added has no `stored`, and so no agreed prices.
  */
 export function composeAmendment(
@@ -48,8 +48,9 @@ export function composeAmendment(
   const resolve = (asked: PricingTier = "normal") => resolvePricingTier(businessLineWorkflow, businessLine, asked);
   const tier = resolve(pricingTier);
   const tierChanged = stored !== undefined && tier !== resolve(stored.pricingTier);
-  const agreed = stored && !tierChanged ? agreedTermsFrom(stored.appliedAttributes) : undefined;
-  return { ...composeGarment({ entries, chain, tier, storeId, currencyCode, agreed }), tier, tierChanged };
+  const agreed = stored && agreedTermsFrom(stored.appliedAttributes);
+  const composed = composeGarment({ entries, chain, tier, storeId, currencyCode, agreed, isRequoted: tierChanged });
+  return { ...composed, tier, tierChanged };
 }
 
 /** An order's terms as their form holds them. An absent term is not set. */

@@ -148,9 +148,17 @@ describe("a stored garment", () => {
     ["retired or deleted", { suit: { active: false }, lace: null }],
     ["without its field", { style: null }],
     ["asking for the same in writing", { style: { inputType: "TEXT", textRequired: true } }],
+    ["asking for centimetres", { chest: { unit: "cm", minValue: 50, maxValue: 200 } }],
     ["without its group", { work: null }],
   ])("keeps its terms when the catalogue is %s", (_, changes) => {
     expect(amend([], changes)).toEqual({ appliedAttributes: stored, unitAmount: rupees(2833), issues: [] });
+  });
+
+  test("a new tier prices it anew, and keeps a measurement that the form no longer asks for", () => {
+    const chain = chainWith({ suit: { price: { normal: rupees(9000) } }, chest: { active: false } });
+    const requoted = compose(entries, { chain, agreed: agreedTermsFrom(stored), isRequoted: true });
+    expect(requoted.unitAmount).toEqual(rupees(9833));
+    expect(requoted.appliedAttributes[1]).toEqual(stored[1]);
   });
 
   test("a changed quantity is clamped at the agreed price, and a new option costs today's", () => {
@@ -186,6 +194,18 @@ describe("a stored garment", () => {
       pricingTier: "normal",
       dropped: [expect.objectContaining({ optionLabel: "suit" })],
     });
+  });
+
+  test("its copy leaves out a measurement in another unit, and says so", () => {
+    const context = { ...AT_STORE, chain: chainWith({ chest: { unit: "cm" } }), businessLineWorkflow: undefined };
+    const copy = copyOfCommittedGarment(garment(1, 2833, { appliedAttributes: stored }), {
+      ...context,
+      businessLine: "mens",
+    });
+    expect(copy.entries.map(({ fieldId }) => fieldId)).toEqual(["style", "extras"]);
+    expect(copy.profileNotices).toEqual([
+      { code: "unit_changed", fieldId: "chest", groupLabel: "Sizes", previous: "in" },
+    ]);
   });
 });
 

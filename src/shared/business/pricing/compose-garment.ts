@@ -15,12 +15,18 @@ export const agreedTermsFrom = (appliedAttributes: readonly AppliedAttribute[]):
 
 export interface GarmentToCompose extends PriceList {
   readonly entries: readonly GarmentEntry[];
-  /**
-   * For an amendment at an unchanged tier. Options that are still picked keep their price, even if they have been
-   * retired.
-   */
+  /** For an amendment. Options that are still picked keep their price, even if they have been retired. */
   readonly agreed?: AgreedTerms | undefined;
+  /** For an amendment that changes the tier: everything with a price is priced anew. */
+  readonly isRequoted?: boolean | undefined;
 }
+
+/** The form now asks for the measurement in another unit. 40 centimetres must never become 40 inches. */
+export const hasOtherUnit = (
+  stored: Pick<AppliedField, "numberValue" | "unit">,
+  field: Pick<AttributeField, "inputType" | "unit">,
+): boolean =>
+  stored.numberValue !== undefined && field.inputType === "NUMBER" && (stored.unit ?? "") !== (field.unit ?? "");
 
 export interface ComposedGarment {
   readonly appliedAttributes: readonly AppliedAttribute[];
@@ -40,7 +46,8 @@ interface Answer {
 
 /** Turns the entries of the order form into what a garment stores, and says what is wrong with them. Never throws. */
 export function composeGarment(garment: GarmentToCompose): ComposedGarment {
-  const { chain, agreed = [], currencyCode } = garment;
+  const { chain, isRequoted = false, currencyCode } = garment;
+  const agreed = isRequoted ? unpricedAnswers(garment.agreed) : (garment.agreed ?? []);
   const entries = new Map(garment.entries.map((entry) => [entry.fieldId, entry]));
   const agreedFields = new Map(agreed.flatMap((group) => group.fields).map((field) => [field.fieldId, field]));
   const rows = new Map<string, { heading: GroupHeading; fields: AppliedField[] }>();
@@ -52,11 +59,11 @@ export function composeGarment(garment: GarmentToCompose): ComposedGarment {
     const answered: AppliedField[] = [];
     for (const field of fields) {
       const stored = agreedFields.get(field.id);
-      const isOfOldType = stored && stored.inputType !== field.inputType && isUnchanged(stored, entries.get(field.id));
-      if (isOfOldType) continue;
+      const isAskedDifferently = stored && (stored.inputType !== field.inputType || hasOtherUnit(stored, field));
+      if (isAskedDifferently && isUnchanged(stored, entries.get(field.id))) continue;
       askedFieldIds.add(field.id);
       const named = { fieldId: field.id, ...(field.label && { fieldLabel: field.label }) };
-      const { value, findings } = answerOf(field, entries.get(field.id), stored, garment);
+      const { value, findings } = answerOf(field, entries.get(field.id), isRequoted ? undefined : stored, garment);
       if (value) answered.push({ ...named, inputType: field.inputType, ordinal: field.ordinal, ...value });
       issues.push(...findings.map((finding) => ({ ...finding, ...named, groupLabel })));
     }
@@ -111,6 +118,9 @@ function numberAnswer(field: AttributeField, numberValue: number | undefined): A
     findings: nearest === numberValue ? [] : [{ code: "number_out_of_range", expected: String(nearest) }],
   };
 }
+
+const unpricedAnswers = (agreed: AgreedTerms = []): AgreedTerms =>
+  agreed.map((group) => ({ ...group, fields: group.fields.filter(({ subtotal }) => !subtotal) }));
 
 function isUnchanged(stored: AppliedField, entry: GarmentEntry | undefined): boolean {
   const [storedEntry] = appliedAttributesToEntries([{ fields: [stored] }]);
