@@ -1,6 +1,7 @@
 import { act } from "react";
 import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import type { SessionInfo } from "#bridge/contract.ts";
+import type { CollectionName } from "#shared/constants/collections.ts";
 import { appError } from "#shared/errors.ts";
 import { createReturnSchema, createUnlinkedRefundSchema } from "#shared/inputs/returns.ts";
 import { seedPrintingHalted } from "#ui/boot/printing-halted.ts";
@@ -77,14 +78,18 @@ async function openScreen(...answers: readonly object[]) {
     },
   });
   const { brandId, storeId } = sale.branch;
-  ({ remove: leave } = renderScreen(<ReturnsScreen />, {
+  const connection = { state: "online" } as ReplicationStatus["connection"];
+  const rendered = renderScreen(<ReturnsScreen />, {
     database: sale.database,
     terminal: { brandId, storeId, deviceId: "T1" },
     session: { session: { user: { userId: "u", name: "Ali" }, activeStoreId: storeId } as SessionInfo },
-    status: { connection: { state: "online" } as ReplicationStatus["connection"] },
-  }));
+    status: { connection, ready: new Set(["orders", "order_details", "payments"]) },
+  });
+  leave = rendered.remove;
   const find = async (term: string) => enter(await box(t.retScanLabel), term);
-  return { ...sale, returns, refunds, print, find };
+  /** The collections that the till has pulled since its start. */
+  const pulled = (...ready: CollectionName[]) => rendered.change({ status: { connection, ready: new Set(ready) } });
+  return { ...sale, returns, refunds, print, find, pulled };
 }
 
 async function openCart(...answers: readonly object[]) {
@@ -175,9 +180,12 @@ test("the next ticket can be scanned after a refund without a ticket is closed",
   expect(typeOn(await until(() => buttons(t.urEntry)[0]))).toBe(await box(t.retScanLabel));
 });
 
-test("a return cannot be recorded without its note, or while part of the sale is unsent", async () => {
-  const { database, emptyOutbox, returns } = await openCart();
+test("a return cannot be recorded without its note, or before this till and head office have the same of the sale", async () => {
+  const { database, emptyOutbox, returns, pulled } = await openCart();
   await scan("shirt");
+  pulled("orders", "order_details");
+  await finishStopped(t.retNotCaughtUp);
+  pulled("orders", "order_details", "payments");
   await finishStopped(t.retNeedReason);
   await press(t.retReasonDamaged);
   await press(t.retReasonOther);

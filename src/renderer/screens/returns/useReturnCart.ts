@@ -7,6 +7,7 @@ import { returnableLines, windowBreaches } from "#shared/business/returns/return
 import { toAppError } from "#shared/errors.ts";
 import { exceedsMoneyLimit } from "#shared/utils/money.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
+import { useReplication } from "#ui/boot/replication.ts";
 import { nowAsDateString } from "#ui/db/ids.ts";
 import type { OrderView } from "#ui/db/orders/order-view.ts";
 import { buildReturnDto, recomposeExchanges, type ReturnBody, type Visit } from "#ui/db/returns/return-body.ts";
@@ -53,6 +54,9 @@ export function useReturnCart(shop: ReturnsShop, view: OrderView, onRecorded: (v
   const [confirmation, setConfirmation] = useState<Confirmation>();
   const [toast, setToast] = useState<CartToast>();
   const isUnsent = useStream(anyInOutbox$, outboxIdsOf(view));
+  const { ready } = useReplication();
+  // After a restart the till no longer knows which returns got no response, so it first pulls what head office recorded.
+  const isCaughtUp = ready.has("orders") && ready.has("order_details") && ready.has("payments");
 
   const returnable = returnableLines(garmentsAsCounted(order, garments), { settings, now, zone });
   const { picks, changePick, setSwap, renewIds, scan } = usePicks(returnable);
@@ -79,6 +83,7 @@ export function useReturnCart(shop: ReturnsShop, view: OrderView, onRecorded: (v
   function problemText(): string | undefined {
     if (lines.length === 0) return undefined;
     if (unfinished && unfinished !== unanswered) return t.retFinishFirst;
+    if (!isCaughtUp) return t.retNotCaughtUp;
     if (isUnsent) return t.retSaleUnsent;
     if (lines.some(({ reason }) => !reason)) return t.retNeedReason;
     if (lines.some(needsNote)) return t.retNeedNote;

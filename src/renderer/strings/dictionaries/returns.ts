@@ -95,6 +95,8 @@ const en = {
   retKeys: "Ctrl+F goes to the scan box; F10 finishes.",
   retSaleUnsent:
     "Head office does not have the latest of this sale yet. Wait for the sync; if this stays, look at the sync screen.",
+  retNotCaughtUp:
+    "This till is still receiving the latest changes from head office. If this stays, look at the sync screen.",
   retUnfinished:
     "Head office recorded a return on this ticket, but its answer was lost. Its money is still to be settled and its slip to be printed.",
   retFinishIt: "Finish that return",
@@ -311,6 +313,8 @@ const fa: Translated<typeof en> = {
   retKeys: "Ctrl+F به کادر اسکن می‌رود و F10 کار را تمام می‌کند.",
   retSaleUnsent:
     "آخرین تغییرهای این فروش هنوز به دفتر مرکزی نرسیده است. منتظر همگام‌سازی بمانید؛ اگر این پیام ماند، صفحهٔ همگام‌سازی را ببینید.",
+  retNotCaughtUp:
+    "این صندوق هنوز در حال گرفتن آخرین تغییرها از دفتر مرکزی است. اگر این پیام ماند، صفحهٔ همگام‌سازی را ببینید.",
   retUnfinished:
     "دفتر مرکزی برای این سفارش یک مرجوعی ثبت کرده، اما پاسخش نرسیده است. تسویهٔ پول و چاپ برگهٔ آن هنوز مانده است.",
   retFinishIt: "تکمیل همان مرجوعی",
@@ -528,6 +532,7 @@ const ur: Translated<typeof en> = {
   retKeys: "Ctrl+F سے اسکین کا خانہ، F10 سے تکمیل۔",
   retSaleUnsent:
     "اس فروخت کی تازہ تبدیلیاں ابھی ہیڈ آفس نہیں پہنچیں۔ ہم آہنگی کا انتظار کریں؛ یہ پیغام رہے تو ہم آہنگی کی اسکرین دیکھیں۔",
+  retNotCaughtUp: "اس ٹرمینل کو ہیڈ آفس سے تازہ تبدیلیاں ابھی مل رہی ہیں۔ یہ پیغام رہے تو ہم آہنگی کی اسکرین دیکھیں۔",
   retUnfinished:
     "ہیڈ آفس نے اس آرڈر پر ایک واپسی درج کی، مگر جواب نہیں پہنچا۔ اس کی رقم کا لین دین اور پرچی ابھی باقی ہے۔",
   retFinishIt: "وہی واپسی مکمل کریں",
