@@ -15,6 +15,7 @@ import { templateFor } from "#pattern/design/stored-template.ts";
 import type { ParamMap } from "#pattern/template/params.ts";
 import { sameEntry } from "#shared/business/pricing/compose-garment.ts";
 import type { GarmentDesignFields } from "#shared/collections/garment-design/garment-design.schema.ts";
+import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
 import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
 
 export interface DesignSources extends GarmentAnswers {
@@ -154,7 +155,7 @@ function withFrozenAnswers(sources: Omit<DesignSources, "tiles">, set: TappeSet)
   if (previous?.setId !== set.id) return { fields, options, entries };
   const frozen = entries
     .filter((entry) => entriesBefore.some((before) => sameEntry(before, entry)))
-    .map((entry) => ({ ...entry, ...frozenAnswer(previous, set, entry.fieldId) }));
+    .map((entry) => ({ ...entry, ...frozenAnswer(previous, set, entry, options) }));
   // Of two with the same id the first counts.
   return {
     entries,
@@ -180,24 +181,34 @@ function withFrozenAnswers(sources: Omit<DesignSources, "tiles">, set: TappeSet)
 }
 
 /** Returns the code that the answer gave, and the library of the tile that it found. */
-function frozenAnswer({ codes, state, tiles }: GarmentDesignFields, { groupBindings }: TappeSet, fieldId: string) {
+function frozenAnswer(
+  { codes, state, tiles }: GarmentDesignFields,
+  { groupBindings }: TappeSet,
+  { fieldId, textValue, selectedOptions }: GarmentEntry,
+  options: GarmentAnswers["options"],
+) {
   const groupIds = groupBindings.filter((binding) => binding.fieldId === fieldId).map(({ groupId }) => groupId);
-  const { groupId, code } = codes.find((entry) => entry.found && groupIds.includes(entry.groupId)) ?? {};
+  const found = codes.filter((entry) => entry.found && groupIds.includes(entry.groupId));
+  // The set may have been edited since, so that one of the groups shows what another question gave.
+  const typed = textValue ?? options.find(({ id }) => id === selectedOptions?.[0]?.optionId)?.label;
+  const { groupId, code } = found.find((entry) => entry.code === typed?.trim()) ?? found[0] ?? {};
   const tileId = state.groupAssignments.find((assignment) => assignment.groupId === groupId)?.tileId;
   return { code, library: tiles.find(({ id }) => id === tileId)?.library };
 }
 
-/** The garment's retired tiles come first, so that they win over a newer tile with the same code. */
+/**
+ * Adds the garment's tiles that were retired or got another code. They come first, so that they win over a newer tile with
+ * their code, and last, so that the next amendment finds them by that code too. A live tile is drawn as it is today.
+ */
 function withFrozenTiles(tiles: readonly TileDocument[], previous: GarmentDesignFields): readonly TileDocument[] {
-  const retired = previous.tiles.filter(({ id }) => !tiles.some((tile) => tile.id === id && tile.active));
-  if (retired.length === 0) return tiles;
-  // The drawing key replaces the revision: it changes with the tiles' drawings, which is all that the caches need.
-  const revived = retired.map((tile) => ({
-    ...tile,
-    name: tile.code,
-    active: true,
-    version: 0,
-    updatedAt: previous.drawingKey,
-  }));
-  return [...revived, ...tiles];
+  const revived = previous.tiles.flatMap((frozen): TileDocument[] => {
+    const live = tiles.find(({ id, active }) => id === frozen.id && active);
+    // The drawing key replaces the revision: it changes with the tiles' drawings, which is all that the caches need.
+    if (!live) return [{ ...frozen, name: frozen.code, active: true, version: 0, updatedAt: previous.drawingKey }];
+    const { code, library } = frozen;
+    if (live.code === code && live.library === library) return [];
+    const { library: _newLibrary, ...drawing } = live;
+    return [{ ...drawing, code, ...(library !== undefined && { library }) }];
+  });
+  return revived.length === 0 ? tiles : [...revived, ...tiles, ...revived];
 }

@@ -64,6 +64,25 @@ test("answers that stay the same keep their strips and sizes, although their que
   }
 });
 
+test.each([
+  ["its strip got another code", "edge", [aTile("7"), aTile("12", { code: "A12" }), aTile("new", { code: "12" })]],
+  ["its design links another strip to the question too", "sleeve", tiles],
+])("an answer that stays the same keeps its strip when %s", (_, firstQuestion, library) => {
+  const set = aSet({
+    isDefault: true,
+    groupBindings: [asked("ring-1", "edge"), asked("ring-2", "sleeve")],
+    paramBindings: [{ paramKey: "margin", fieldId: "cuff" }],
+  });
+  const today = { ...set, groupBindings: [asked("ring-1", firstQuestion), asked("ring-2", "sleeve")] };
+  const answersWith = (cuff: number) => answering({ edge: ["7"], sleeve: ["12"], cuff });
+  let previous = resolveGarmentDesign({ ...answersWith(20), sets: [set], tiles })!;
+  for (const cuff of [30, 40]) {
+    const ordered = { previous, entriesBefore: answersWith(cuff - 10).entries };
+    previous = resolveGarmentDesign({ ...answersWith(cuff), ...ordered, sets: [today], tiles: library })!;
+    expect(previous.state.groupAssignments).toContainEqual({ groupId: "ring-2", tileId: "12" });
+  }
+});
+
 describe("an answer that the newest revision does not show, as after two tills amended the garment", () => {
   const set = aSet({
     isDefault: true,
