@@ -77,8 +77,13 @@ test("the discount comes off the subtotal, and what is left is payable", async (
 test("an item scanned while the dialog is open neither changes nor confirms the payment", async () => {
   const { collect } = await openDialog(DEFAULT_TAX_SETTINGS, {});
   const amount = document.querySelector("input[inputmode]") as HTMLInputElement;
-  const press = (key: string, code: string) =>
-    act(() => void amount.dispatchEvent(new KeyboardEvent("keydown", { key, code, bubbles: true, cancelable: true })));
+  let pressedAt = 1000;
+  function press(key: string, code: string) {
+    const event = new KeyboardEvent("keydown", { key, code, bubbles: true, cancelable: true });
+    // On a busy machine a test is slower than a scanner.
+    Object.defineProperty(event, "timeStamp", { value: (pressedAt += 5) });
+    act(() => void amount.dispatchEvent(event));
+  }
   const shown = amount.value;
   for (const digit of "6260000000019".split("")) {
     press(digit, `Digit${digit}`);
