@@ -53,8 +53,7 @@ export async function completeStep(
   if (garment.status !== "with_designer") refuseNotWithDesigner();
   const spell = await requirePayableSpell(database, garment, seenSpellId);
   const { designerRole } = spell;
-  const markCut = isCuttingRole(designerRole) && !garment.cutAt;
-  const outcome = await complete(database, garment, spell, context, { markCut });
+  const outcome = await complete(database, garment, spell, context);
   if (outcome.kind === "completed") log.info("orders", "an artisan finished a step", { garmentId, designerRole });
   return outcome;
 }
@@ -142,17 +141,18 @@ async function complete(
   garment: OrderDetail,
   spell: PayableSpell,
   { actor }: WorkshopContext,
-  extras: Pick<CompleteDesignerWorkSagaInput, "markCut" | "shelf" | "readyAtFrom" | "previousReadyAt">,
+  shelving?: Pick<CompleteDesignerWorkSagaInput, "shelf" | "readyAtFrom" | "previousReadyAt">,
 ): Promise<StepCompletionOutcome> {
   const plan = planCompleteDesignerWork({
     executionId: newId(),
     assignment: { id: spell.id, version: spell.version, commissionAmount: spell.commission },
     orderDetailId: garment.id,
     garmentVersion: garment.version,
+    markCut: isCuttingRole(spell.designerRole) && !garment.cutAt,
     completedById: actor.userId,
     completedByName: actor.name,
     now: nowAsDateString(),
-    ...extras,
+    ...shelving,
   });
   return completionOutcome(await runSagaWhole(database, plan, actor.userId));
 }

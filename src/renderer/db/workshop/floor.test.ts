@@ -93,6 +93,13 @@ describe("a garment in the workshop", () => {
     });
   });
 
+  test("when its line loses the artisan step meanwhile, the artisan is still paid and it goes on a shelf", async () => {
+    await give("suit", "cutter");
+    await completeAndShelveGarment(shop.database, "suit", "bin", { ...context, workflow: undefined });
+    expect(await ledger("suit")).toEqual(["cutter completed 100"]);
+    expect(await garment("suit")).toMatchObject({ status: "ready_for_delivery", cutAt: expect.any(String) });
+  });
+
   test("when it is taken back, it has no artisan and the spell earns nothing", async () => {
     await give("dress", "dara");
     await takeBack("dress", " ill ");
