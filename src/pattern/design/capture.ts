@@ -147,8 +147,8 @@ export function chooseGarmentSet({ previous, ...sources }: Omit<DesignSources, "
 }
 
 /**
- * Questions and options may have been deleted or renamed since the order. Answers that are still the same keep the strips
- * and sizes that they gave, or recording one measurement would change the rest of the drawing.
+ * Questions and options may have been deleted, renamed or given another kind since the order. Answers that are still the
+ * same keep the strips and sizes that they gave, or recording one measurement would change the rest of the drawing.
  */
 function withFrozenAnswers(sources: Omit<DesignSources, "tiles">, set: TappeSet): GarmentAnswers {
   const { fields, options, entries, previous, entriesBefore = [] } = sources;
@@ -156,6 +156,14 @@ function withFrozenAnswers(sources: Omit<DesignSources, "tiles">, set: TappeSet)
   const frozen = entries
     .filter((entry) => entriesBefore.some((before) => sameEntry(before, entry)))
     .map((entry) => ({ ...entry, ...frozenAnswer(previous, set, entry, options) }));
+  const questions = frozen.map(({ fieldId, numberValue, selectedOptions, library }): Question => ({
+    id: fieldId,
+    inputType: numberValue !== undefined ? "NUMBER" : selectedOptions ? "SELECT" : "TEXT",
+    imageLibrary: library,
+    active: false,
+  }));
+  const isOfOtherKind = ({ id, inputType }: Question) =>
+    questions.some((question) => question.id === id && question.inputType !== inputType);
   // Of two with the same id the first counts.
   return {
     entries,
@@ -165,18 +173,7 @@ function withFrozenAnswers(sources: Omit<DesignSources, "tiles">, set: TappeSet)
       ),
       ...options,
     ],
-    fields: [
-      ...fields,
-      ...frozen.map(
-        ({ fieldId, numberValue, selectedOptions, library }) =>
-          ({
-            id: fieldId,
-            inputType: numberValue !== undefined ? "NUMBER" : selectedOptions ? "SELECT" : "TEXT",
-            imageLibrary: library,
-            active: false,
-          }) as const,
-      ),
-    ],
+    fields: [...fields.filter((field) => !isOfOtherKind(field)), ...questions],
   };
 }
 

@@ -1,4 +1,5 @@
 import { describe, expect, test } from "vitest";
+import type { Question } from "#pattern/design/answers.ts";
 import { candidateTileIds, resolveGarmentDesign } from "#pattern/design/capture.ts";
 import { resolveOrderedGarment } from "#pattern/design/ordered-garment.ts";
 import { answering, asked, aSet, aTile, fixed } from "#pattern/testing/documents.ts";
@@ -57,7 +58,15 @@ test("answers that stay the same keep their strips and sizes, although their que
   const { entries } = answering({ ...answers, cuff: 30 });
   const renamed = [{ id: "option 7", label: "40" }];
   const onlyCuff = ordered.fields.filter(({ id }) => id === "cuff");
-  for (const form of [{ options: renamed }, { options: [] }, { options: [], fields: onlyCuff }]) {
+  const ofOtherKinds = ordered.fields.map((field): Question =>
+    field.id === "cuff" ? field : { ...field, inputType: field.inputType === "TEXT" ? "SELECT" : "TEXT" },
+  );
+  for (const form of [
+    { options: renamed },
+    { options: [] },
+    { options: [], fields: onlyCuff },
+    { fields: ofOtherKinds },
+  ]) {
     const today = { ...ordered, ...form, sets: [set], entries, entriesBefore: ordered.entries, previous };
     const ids = candidateTileIds(today, library);
     expect(design({ ...today, tiles: library.filter(({ id }) => ids.includes(id)) })).toEqual(design({ entries }));
