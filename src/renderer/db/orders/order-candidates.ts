@@ -59,7 +59,8 @@ export const ceilingOf = ({ workStatuses, takenByIds }: OrderFilters): number =>
 type Orders$ = Observable<readonly Order[]>;
 
 /**
- * Emits the candidates newest first: more than the list shows, or one more than the ceiling, if there are that many.
+ * Emits the candidates in the order in which the list keeps them, newest first: more than it shows, or one more than the
+ * ceiling, if there are that many. An order whose number was typed comes before those of a customer found by the term.
  */
 export function candidateOrders$(database: TillDatabase, query: OrderListQuery): Orders$ {
   const limit = ceilingOf(query) + 1;
@@ -89,7 +90,8 @@ function ofTerm$(database: TillDatabase, query: OrderListQuery, term: string, li
       return database.orders.find({ selector, index: ["brandId", "customerId", "createdAt"], sort: NEWEST, limit }).$;
     }),
   );
-  return union$([byNumber$, byCustomer$], limit);
+  // The number 0912 is also how the phones of half a town begin, and their newer orders would push it off the list.
+  return combineLatest([byNumber$, byCustomer$]).pipe(map((lists) => distinct(lists.flat()).slice(0, limit)));
 }
 
 function ofWorkStatuses$(database: TillDatabase, query: OrderListQuery, limit: number): Orders$ {
@@ -201,11 +203,15 @@ const ofIds$ = (database: TillDatabase, query: OrderListQuery, ids$: Observable<
 const union$ = (reads: readonly Orders$[], limit: number): Orders$ =>
   combineLatest(reads).pipe(
     map((lists) =>
-      [...new Map(lists.flat().map((order) => [order.id, order])).values()]
+      distinct(lists.flat())
         .sort((a, b) => compareInstants(b.createdAt, a.createdAt))
         .slice(0, limit),
     ),
   );
+
+const distinct = (orders: readonly Order[]): Order[] => [
+  ...new Map(orders.map((order) => [order.id, order])).values(),
+];
 
 function baseSelector(query: OrderListQuery): Selector<"orders"> {
   const { brandId, storeId, paymentStatuses, businessLines } = query;

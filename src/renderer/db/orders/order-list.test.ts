@@ -90,6 +90,12 @@ test("the list and its sums stop at fifty orders, and say so only when there are
   }
 });
 
+test("an order whose number was typed is listed behind the many newer ones of a customer with that phone", async () => {
+  for (let n = 10; n < 80; n++) await addOrder(n, ["pending"], { customerId: "omid" });
+  const list = await firstValueFrom(list$({ term: "3" }));
+  expect([list.capped, list.rows.length, numbersOf(list)?.at(0), numbersOf(list)?.at(-1)]).toEqual([true, 50, 79, 3]);
+});
+
 test("an old order of a rare status is found behind many others", async () => {
   for (let n = 10; n < 200; n++) await addOrder(n, ["pending"]);
   const list = await firstValueFrom(list$({ workStatuses: ["partially_delivered"] }));

@@ -6,6 +6,7 @@ import type { Order } from "#shared/collections/order/order.schema.ts";
 import type { RoleConfig } from "#shared/collections/role-config/role-config.schema.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import { groupBy } from "#shared/utils/group-by.ts";
+import { compareInstants } from "#shared/utils/instants.ts";
 import { type Money, money } from "#shared/utils/money.ts";
 import { sumOf } from "#shared/utils/whole-numbers.ts";
 import {
@@ -87,7 +88,7 @@ function withChildren(database: TillDatabase, candidates: readonly Order[], quer
   const wanted = examined.filter(({ createdById }) => isAmong(query.takenByIds, createdById));
   return matchingRows$(database, wanted, query).pipe(
     map((matching) => {
-      const rows = matching.slice(0, ORDER_LIST_LIMIT);
+      const rows = matching.slice(0, ORDER_LIST_LIMIT).sort(newestFirst);
       const capped = matching.length > rows.length || candidates.length > examined.length;
       return { rows, summary: summariseOrderList(rows, query.currencyCode), capped, takers };
     }),
@@ -124,6 +125,9 @@ function matchingRows$(
     }),
   );
 }
+
+const newestFirst = ({ order: a }: OrderView, { order: b }: OrderView): number =>
+  compareInstants(b.createdAt, a.createdAt);
 
 function takersOf(orders: readonly Order[]): OrderList["takers"] {
   const named = orders.flatMap(({ createdById: id, createdByName: name }) => (id && name ? { id, name } : []));
