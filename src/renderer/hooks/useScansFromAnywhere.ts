@@ -21,10 +21,9 @@ export function useScansFromAnywhere(
     enterScan(String(event.detail));
   });
   useEffect(() => {
-    function moveToBox({ key, ctrlKey, altKey, metaKey }: KeyboardEvent) {
-      const isText = key.length === 1 && key !== " " && !ctrlKey && !altKey && !metaKey;
+    function moveToBox(event: KeyboardEvent) {
       const focused = document.activeElement;
-      if (!isText || focused === box.current) return;
+      if (!typesText(event) || focused === box.current) return;
       if (isElsewhere(openModal(), box.current) || isElsewhere(focused?.closest(TAKES_TEXT), box.current)) return;
       box.current?.focus();
       box.current?.select();
@@ -38,6 +37,15 @@ export function useScansFromAnywhere(
     };
   }, [box]);
 }
+
+/** A space presses a button. */
+export const typesText = ({
+  key,
+  ctrlKey,
+  altKey,
+  metaKey,
+}: Pick<KeyboardEvent, "key" | "ctrlKey" | "altKey" | "metaKey">): boolean =>
+  key.length === 1 && key !== " " && !ctrlKey && !altKey && !metaKey;
 
 /** True for another field or dialog, and false for the dialog that the box is in. */
 const isElsewhere = (element: Element | null | undefined, box: HTMLInputElement | null): boolean =>

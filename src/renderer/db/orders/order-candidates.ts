@@ -209,9 +209,7 @@ const union$ = (reads: readonly Orders$[], limit: number): Orders$ =>
     ),
   );
 
-const distinct = (orders: readonly Order[]): Order[] => [
-  ...new Map(orders.map((order) => [order.id, order])).values(),
-];
+const distinct = (orders: readonly Order[]): Order[] => [...new Map(orders.map((order) => [order.id, order])).values()];
 
 function baseSelector(query: OrderListQuery): Selector<"orders"> {
   const { brandId, storeId, paymentStatuses, businessLines } = query;

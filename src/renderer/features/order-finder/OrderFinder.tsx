@@ -1,5 +1,6 @@
 import Search from "lucide-react/icons/search";
 import { type KeyboardEvent, useEffect, useId, useRef } from "react";
+import { flushSync } from "react-dom";
 import { Button } from "#ui/components/Button.tsx";
 import { cn } from "#ui/components/cn.ts";
 import {
@@ -22,6 +23,7 @@ import { OrderPreview } from "#ui/features/order-finder/OrderPreview.tsx";
 import { type FinderMode, type FinderModel, useOrderFinder } from "#ui/features/order-finder/useOrderFinder.ts";
 import { termNamesGarment } from "#ui/features/ticket-lookup/garment-mark.ts";
 import { useBrand } from "#ui/hooks/frame.ts";
+import { typesText, useScansFromAnywhere } from "#ui/hooks/useScansFromAnywhere.ts";
 import { businessLineLabel } from "#ui/strings/labels.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
@@ -43,9 +45,21 @@ export function OrderFinder({ onClose, mode = { kind: "open" } }: OrderFinderPro
     onClose();
   }
 
+  /** The next ticket can be scanned while an order is shown: its first key brings the search box back. */
+  function onKeyDown({ nativeEvent, currentTarget }: KeyboardEvent) {
+    // React also passes on the keys pressed in the dialogs that the order opens.
+    if (previewed && typesText(nativeEvent) && currentTarget.contains(nativeEvent.target as Node)) {
+      flushSync(finder.back);
+    }
+  }
+
   return (
     <Dialog open onOpenChange={onClose}>
-      <CappedDialogContent className="top-[10dvh] mt-0 max-h-[min(38rem,80dvh)] sm:max-w-200" showCloseButton={false}>
+      <CappedDialogContent
+        className="top-[10dvh] mt-0 max-h-[min(38rem,80dvh)] sm:max-w-200"
+        showCloseButton={false}
+        onKeyDown={onKeyDown}
+      >
         <DialogTitle className="sr-only">
           {mode.kind === "open" ? t.orderFinderTitle : t.orderRepeatGarment}
         </DialogTitle>
@@ -53,7 +67,7 @@ export function OrderFinder({ onClose, mode = { kind: "open" } }: OrderFinderPro
         {previewed && list && brand ? (
           <OrderPreview
             key={previewed.order.id}
-            row={previewed}
+            listed={previewed}
             brand={brand}
             markedNumber={termNamesGarment(list.term, previewed.order)}
             onBack={finder.back}
@@ -88,6 +102,7 @@ function SearchBox({ finder, listId }: { readonly finder: FinderModel; readonly 
   const t = useStrings();
   const box = useRef<HTMLInputElement>(null);
   useSearchShortcut(box, { passThroughWhenFocused: false });
+  useScansFromAnywhere(box);
   // The term is selected here and after Enter, so that the next scan replaces it.
   useEffect(() => box.current?.select(), []);
   const { term, highlighted } = finder;

@@ -3,6 +3,7 @@ import ReceiptText from "lucide-react/icons/receipt-text";
 import Wallet from "lucide-react/icons/wallet";
 import { useState } from "react";
 import type { CancelTarget } from "#shared/business/orders/cancelling.ts";
+import { orderStatusOf } from "#shared/business/orders/order-status.ts";
 import { garmentsAsCounted } from "#shared/business/orders/order-totals.ts";
 import { resolvePricingTier } from "#shared/business/workshop/business-line-workflow.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
@@ -13,7 +14,7 @@ import { Button } from "#ui/components/Button.tsx";
 import { cn } from "#ui/components/cn.ts";
 import { DialogScrollBody, FlushDialogFooter } from "#ui/components/Dialog.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
-import type { OrderListRow } from "#ui/db/orders/order-list.ts";
+import type { OrderView } from "#ui/db/orders/order-view.ts";
 import { useGoodsStockNote } from "#ui/features/goods/useGoodsStockNote.ts";
 import { CancelButton } from "#ui/features/order-actions/CancelButton.tsx";
 import { CancelConfirm } from "#ui/features/order-actions/CancelConfirm.tsx";
@@ -42,7 +43,7 @@ import {
   useScrollTo,
 } from "#ui/features/ticket-lookup/garment-mark.ts";
 import { useStoreZone } from "#ui/hooks/frame.ts";
-import { useShelfLabels } from "#ui/hooks/orders.ts";
+import { useOrderView, useShelfLabels } from "#ui/hooks/orders.ts";
 import { ButtonLink } from "#ui/routes/ButtonLink.tsx";
 import { useSession } from "#ui/session/session-value.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -50,7 +51,8 @@ import { formatMoney } from "#ui/utils/amounts.ts";
 import { dayIn } from "#ui/utils/brand-dates.ts";
 
 interface OrderPreviewProps {
-  readonly row: OrderListRow;
+  /** The order as the list had it. */
+  readonly listed: OrderView;
   readonly brand: Brand;
   /** The garment that the search term named. */
   readonly markedNumber: number | undefined;
@@ -59,12 +61,14 @@ interface OrderPreviewProps {
 }
 
 /** An order inside the finder, with the counter's everyday actions. Key it by the order. */
-export function OrderPreview({ row, brand, markedNumber, onBack, onOpenTicket }: OrderPreviewProps) {
+export function OrderPreview({ listed, brand, markedNumber, onBack, onOpenTicket }: OrderPreviewProps) {
   const t = useStrings();
-  const { order, totals } = row;
-  const garments = garmentsAsCounted(order, row.garments);
+  // Read by itself: newer orders can push it off the list while its payment is being taken.
+  const view = useOrderView(listed.order.id) ?? listed;
+  const { order, totals } = view;
+  const garments = garmentsAsCounted(order, view.garments);
   const { can } = useSession();
-  const offers = orderOffers(row, can);
+  const offers = orderOffers(view, can);
   const actions = useOrderActions();
   const stockNote = useGoodsStockNote(order.id);
   const shelfLabelOf = useShelfLabels(garments);
@@ -91,10 +95,10 @@ export function OrderPreview({ row, brand, markedNumber, onBack, onOpenTicket }:
 
   return (
     <>
-      <PreviewHead {...{ row, brand, outcome, onBack }} />
+      <PreviewHead {...{ view, brand, outcome, onBack }} />
       <DialogScrollBody className="grid grid-cols-1 content-start gap-near border-t">
         <p className="text-xs text-muted-foreground">{t.orderGarments}</p>
-        <GarmentsAwaited view={row} wanted={markedNumber} />
+        <GarmentsAwaited view={view} wanted={markedNumber} />
         {garments.map((garment) => (
           <PreviewGarmentRow
             key={garment.id}
@@ -134,8 +138,7 @@ export function OrderPreview({ row, brand, markedNumber, onBack, onOpenTicket }:
       </FlushDialogFooter>
 
       <CollectDialog
-        view={row}
-        {...{ brand, actions }}
+        {...{ view, brand, actions }}
         open={dialog === "payment"}
         onClose={() => setDialog(undefined)}
         onCollected={() => setOutcome(t.paymentRecorded)}
@@ -152,9 +155,8 @@ export function OrderPreview({ row, brand, markedNumber, onBack, onOpenTicket }:
       )}
       {typeof dialog === "object" && (
         <CancelConfirm
-          view={row}
+          {...{ view, actions }}
           target={dialog.cancel}
-          actions={actions}
           onCancelled={({ orderLeftOpen }) =>
             orderLeftOpen ? setOutcome(t.orderCancelledLeftOpen) : reportCancelled(dialog.cancel === "order")
           }
@@ -165,15 +167,18 @@ export function OrderPreview({ row, brand, markedNumber, onBack, onOpenTicket }:
   );
 }
 
-type PreviewHeadProps = Pick<OrderPreviewProps, "row" | "brand" | "onBack"> & { readonly outcome: string | undefined };
+interface PreviewHeadProps extends Pick<OrderPreviewProps, "brand" | "onBack"> {
+  readonly view: OrderView;
+  readonly outcome: string | undefined;
+}
 
-function PreviewHead({ row: { order, status, totals }, brand, outcome, onBack }: PreviewHeadProps) {
+function PreviewHead({ view: { order, garments, totals }, brand, outcome, onBack }: PreviewHeadProps) {
   const t = useStrings();
   const zone = useStoreZone();
   return (
     <div className="grid shrink-0 gap-field p-group">
       <div className="flex items-center gap-near">
-        {/* It has the focus because the Enter of a second scan must not act on this order. */}
+        {/* It has the focus because a second Enter must not act on this order. */}
         <Button autoFocus variant="ghost" size="sm" className="me-near" onClick={() => onBack()}>
           <ArrowLeft className="mirrored" />
           {t.back}
@@ -181,7 +186,7 @@ function PreviewHead({ row: { order, status, totals }, brand, outcome, onBack }:
         <h3 className="text-xl font-title">
           <TicketNumber order={order} />
         </h3>
-        <OrderStatusBadge status={status} />
+        <OrderStatusBadge status={orderStatusOf(order, garments)} />
         <PaymentStatusBadge totals={totals} />
       </div>
       <p className="flex flex-wrap gap-x-group">

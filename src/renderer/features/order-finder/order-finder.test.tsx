@@ -1,6 +1,6 @@
 import { act } from "react";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { garment, goodsLine, goodsRow, minute, sample } from "#shared/business/testing/documents.ts";
+import { garment, goodsLine, goodsRow, minute, rupees, sample } from "#shared/business/testing/documents.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import { typeInto } from "#ui/components/testing.tsx";
 import { openCashDesk } from "#ui/db/testing/cash-desk.ts";
@@ -16,7 +16,8 @@ async function openFinder(mode: FinderMode) {
   await database.orders.remove("order");
   for (const orderNumber of [46, 112]) {
     const orderId = `o${orderNumber}`;
-    const order = { id: orderId, brandId, storeId: "store", deviceCode: "T1", orderNumber };
+    const customerId = `c${orderNumber}`;
+    const order = { id: orderId, brandId, storeId: "store", customerId, deviceCode: "T1", orderNumber };
     await database.orders.insert(sample("orders", { ...order, businessLine: "mens", createdAt: minute(orderNumber) }));
     await database.order_details.insert(garment(1, 100, { id: `${orderId}-1`, orderId }));
   }
@@ -27,6 +28,7 @@ async function openFinder(mode: FinderMode) {
   const { remove } = renderScreen(<OrderFinder mode={mode} onClose={() => {}} />, context);
   onTestFinished(() => remove());
   await vi.waitUntil(() => options().length > 0);
+  return { database };
 }
 
 const options = () => [...document.querySelectorAll("[role=option]")];
@@ -46,6 +48,31 @@ test("a scan opens its own order, and an unknown ticket opens none", async () =>
   expect(previewed()).toBeUndefined();
   scan("T1-0046");
   expect(await vi.waitUntil(previewed)).toBe("T1-0046");
+  // The first key of the next ticket, which lands on the Back button, brings the search box back.
+  act(() => void document.activeElement?.dispatchEvent(new KeyboardEvent("keydown", { key: "T", bubbles: true })));
+  expect(document.activeElement?.role).toBe("combobox");
+  scan("T1-0112");
+  await vi.waitFor(() => expect(previewed()).toBe("T1-0112"));
+});
+
+test("an order number opens its order, rather than the newer one of a customer whose phone ends with it", async () => {
+  const { database } = await openFinder({ kind: "open" });
+  await database.customers.insert(sample("customers", { id: "c112", brandId, phoneNormalized: "03001234546" }));
+  scan("46");
+  expect(await vi.waitUntil(previewed)).toBe("T1-0046");
+});
+
+test("an order stays open, and up to date, while fifty newer ones push it off the list", async () => {
+  const { database } = await openFinder({ kind: "open" });
+  act(() => options().at(-1)?.querySelector("span")?.click());
+  expect(previewed()).toBe("T1-0046");
+  const newer = { brandId, storeId: "store", businessLine: "mens", deviceCode: "T2" } as const;
+  for (let n = 200; n < 250; n++) {
+    await database.orders.insert(sample("orders", { ...newer, id: `o${n}`, orderNumber: n, createdAt: minute(n) }));
+  }
+  await database.order_details.modify("o46-1", (row) => ({ ...row, unitAmount: rupees(777) }));
+  await vi.waitFor(() => expect(document.body.textContent).toContain("777"));
+  expect(previewed()).toBe("T1-0046");
 });
 
 test("garments are picked across searches, and goods are never offered for copying", async () => {

@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { bareOrderNumber } from "#shared/business/orders/order-rules.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import { compareInstants } from "#shared/utils/instants.ts";
@@ -31,20 +32,22 @@ export function useOrderFinder(mode: FinderMode) {
     ...NO_FILTERS,
     businessLines: mode.kind === "copy" ? [mode.businessLine] : [],
   });
-  const [previewedId, setPreviewedId] = useState<string>();
+  const [previewed, setPreviewed] = useState<OrderListRow>();
   // Stores whole choices rather than ids, because the next search may no longer list them.
   const [picks, setPicks] = useState<readonly FinderChoice[]>([]);
   const [movedTo, setMovedTo] = useState<{ readonly term: string; readonly id: string }>();
   const [awaitedTerm, setAwaitedTerm] = useState<string>();
 
   const choices = list ? choicesOf(list, mode) : [];
+  const typedNumber = bareOrderNumber(list?.term ?? "");
   const highlighted =
     choices.find(({ id }) => movedTo?.term === list?.term && id === movedTo?.id) ??
+    choices.find(({ row }) => row.order.orderNumber === typedNumber) ??
     choices.find((choice) => answersTerm(choice, list?.term ?? ""));
   const isPicked = (id: string) => picks.some((pick) => pick.id === id);
 
   function choose(choice: FinderChoice) {
-    if (mode.kind === "open") setPreviewedId(choice.id);
+    if (mode.kind === "open") setPreviewed(choice.row);
     else setPicks(isPicked(choice.id) ? picks.filter(({ id }) => id !== choice.id) : [...picks, choice]);
   }
 
@@ -58,22 +61,19 @@ export function useOrderFinder(mode: FinderMode) {
     if (highlighted) choose(highlighted);
   }
 
-  const previewed = list?.rows.find(({ order }) => order.id === previewedId);
-  // An order that has left the list must not open again by itself when it comes back.
-  if (previewedId && !previewed) setPreviewedId(undefined);
-
   return {
     term: search.term,
     list,
     isBusy: list?.term !== search.settled,
     choices,
     highlighted,
+    /** As it was in the list. */
     previewed,
     isPicked,
     picked: picks.toSorted(inListOrder).flatMap(({ garment }) => garment ?? []),
     choose,
     highlight,
-    back: () => setPreviewedId(undefined),
+    back: () => setPreviewed(undefined),
     type(text: string) {
       setAwaitedTerm(undefined);
       search.type(text);
