@@ -69,8 +69,11 @@ export function GoodsMatrixDialog(props: GoodsMatrixDialogProps) {
   const selected = variants.find(({ id }) => id === selectedId);
   const length = selected && parseLength(lengthText, precision);
   const lengthItems = selected && length ? [{ variantId: selected.id, quantity: length }] : [];
-  const pieceItems = [...staged].map(([variantId, quantity]) => ({ variantId, quantity }));
-  const items = isByPiece ? pieceItems.filter(({ quantity }) => quantity > 0) : lengthItems;
+  // A variant may be taken off sale after it was counted, and its cell then shows no count.
+  const pieceItems = [...staged]
+    .filter(([variantId, quantity]) => quantity > 0 && variants.some(({ id }) => id === variantId))
+    .map(([variantId, quantity]) => ({ variantId, quantity }));
+  const items = isByPiece ? pieceItems : lengthItems;
   const quantity = sumStockQuantities(items.map((item) => item.quantity));
 
   const priceOf = (variant: ProductVariant) => resolveVariantPrice(variant, branchPrices.get(variant.id)).price;

@@ -1,4 +1,4 @@
-import { act } from "react";
+import { act, useState } from "react";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { appError } from "#shared/errors.ts";
 import { typeInto } from "#ui/components/testing.tsx";
@@ -20,23 +20,28 @@ async function show(
   onAdd: () => Promise<void>,
 ) {
   const { database } = await openTestTill();
-  const variants = variantIds.map((id) =>
-    documentFor("product_variants", { id, optionValueIds: id.split(" "), tracked: false }),
-  );
-  const { remove } = renderScreen(
-    <GoodsMatrixDialog
-      storeId="s"
-      product={{ ...documentFor("products", { id: "p", unit: "pcs" }), options }}
-      variants={variants}
-      branchPrices={new Map()}
-      onHand={new Map()}
-      brand={documentFor("brands", { id: "b" })}
-      onAdd={onAdd}
-      onClose={() => {}}
-    />,
-    { database },
-  );
+  let setOnSale: (variantIds: readonly string[]) => void = () => {};
+  function Dialog() {
+    const [onSale, set] = useState(variantIds);
+    setOnSale = set;
+    return (
+      <GoodsMatrixDialog
+        storeId="s"
+        product={{ ...documentFor("products", { id: "p", unit: "pcs" }), options }}
+        variants={onSale.map((id) =>
+          documentFor("product_variants", { id, optionValueIds: id.split(" "), tracked: false }),
+        )}
+        branchPrices={new Map()}
+        onHand={new Map()}
+        brand={documentFor("brands", { id: "b" })}
+        onAdd={onAdd}
+        onClose={() => {}}
+      />
+    );
+  }
+  const { remove } = renderScreen(<Dialog />, { database });
   onTestFinished(remove);
+  return { sellOnly: (...ids: readonly string[]) => act(() => setOnSale(ids)) };
 }
 
 test("pieces are staged by keys, and a failed add keeps them for one more press", async () => {
@@ -90,4 +95,16 @@ test("in a list, a count can be emptied and typed again", async () => {
   typeInto(box, "");
   act(() => row.focus());
   expect(document.querySelector("li input")).toBeNull();
+});
+
+test("what was counted of a variant that is no longer on sale is not added", async () => {
+  const onAdd = vi.fn<() => Promise<void>>();
+  const { sellOnly } = await show([option("size", ["M", "L"])], ["M", "L"], onAdd);
+  for (const id of ["M", "L"]) {
+    const row = await vi.waitUntil(() => document.getElementById(`goods-cell-${id}`));
+    act(() => row.click());
+  }
+  sellOnly("L");
+  await act(async () => document.querySelector<HTMLElement>("[type=submit]")?.click());
+  expect(onAdd.mock.calls).toEqual([[[{ variantId: "L", quantity: 1 }]]]);
 });
