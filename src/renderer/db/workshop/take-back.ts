@@ -2,6 +2,7 @@ import { log } from "#bridge/page/client.ts";
 import { faultyStepFor, spellKindFor } from "#shared/business/workshop/assignment.ts";
 import { canTransitionOrderDetailStatus, isHeldByCutter } from "#shared/business/workshop/garment-status.ts";
 import type { DesignerAssignment } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
+import { changedElsewhere } from "#ui/db/orders/change-order.ts";
 import { refuse } from "#ui/db/refuse.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import {
@@ -14,12 +15,16 @@ import {
 import type { WorkshopContext } from "#ui/db/workshop/context.ts";
 import { type Holder, holderOf } from "#ui/db/workshop/reassign-plan.ts";
 
-/** Ends the open spell unpaid, and brings the garment back to the counter. */
+/**
+ * Ends the open spell unpaid, and brings the garment back to the counter. `seenHolderId` is the artisan that the user was
+ * shown: if another till has passed the garment on since, it is not taken from the next one.
+ */
 export async function takeBackFromDesigner(
   database: TillDatabase,
   garmentId: string,
   context: WorkshopContext,
   notes?: string,
+  seenHolderId?: string,
 ): Promise<AssignOutcome> {
   const work = await requireAssignable(database, garmentId, context);
   const { garment, openSpell } = work;
@@ -32,6 +37,9 @@ export async function takeBackFromDesigner(
       "not_returnable",
       "This garment has moved on since the artisan took it, so it cannot simply be taken back.",
     );
+  }
+  if (seenHolderId && garment.designerId && garment.designerId !== seenHolderId) {
+    throw changedElsewhere("order_details", garmentId);
   }
   const outcome = await changeHolder(database, work, context, {
     returnToMaker: makerOfRepaired(work, held),

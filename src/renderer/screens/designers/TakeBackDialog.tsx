@@ -27,7 +27,10 @@ export function TakeBackDialog({ row: { garment, order }, onClose, onTookBack }:
   });
 
   async function confirm() {
-    await step.run((context) => takeBackFromDesigner(database, garment.id, context, note), onTookBack);
+    await step.run(
+      (context) => takeBackFromDesigner(database, garment.id, context, note, garment.designerId),
+      onTookBack,
+    );
     return false;
   }
 

@@ -89,6 +89,15 @@ test("a refused take-back keeps its dialog and its note for another try", async 
   expect(await spellsOf("dress2")).toMatchObject([{ outcome: "cancelled", notes: "Wrong garment" }]);
 });
 
+test("a garment that another till has passed on meanwhile is not taken from its next artisan", async () => {
+  const { database, spellsOf } = await show();
+  await pressButton(`${t.designTakeBack} T1-0001-2`);
+  await assignDesigner(database, "dress2", "bahar", WORKSHOP_CONTEXT);
+  await pressButton(t.designTakeBackConfirm);
+  await vi.waitFor(() => expect(dialogText()).toContain(t.errorWriteConflict));
+  expect((await spellsOf("dress2")).at(-1)).toMatchObject({ designerId: "bahar", outcome: "in_progress" });
+});
+
 test("an artisan's toggle narrows the lane, and the name search appears from nine artisans on", async () => {
   const { database } = await show();
   await pressButton(`${t.designShowTheirWork} bahar`);
