@@ -1,7 +1,7 @@
 import type { Observable } from "rxjs";
 import { log } from "#bridge/page/client.ts";
 import { wasDeadLettered } from "#shared/collections/sync-state/dead-letters.ts";
-import type { SyncState } from "#shared/collections/sync-state/sync-state.schema.ts";
+import { type SyncState, syncStateId } from "#shared/collections/sync-state/sync-state.schema.ts";
 import { COLLECTION_NAMES } from "#shared/constants/collections.ts";
 import { shortReason } from "#shared/utils/unknown-values.ts";
 import { versionOf } from "#ui/db/merge/merge.ts";
@@ -16,6 +16,16 @@ import type { TillDatabase } from "#ui/db/till-database.ts";
 /** The writes that head office has not confirmed, oldest first. Includes refused ones (see `wasDeadLettered`). */
 export const pendingWrites$ = (database: TillDatabase): Observable<readonly SyncState[]> =>
   database.sync_state.find({ sort: { updatedAt: "asc" } }).$;
+
+/** Returns the garment of a refused design or spell, which may have been withdrawn. */
+export async function garmentOfRefused(
+  database: TillDatabase,
+  collection: "garment_designs" | "designer_assignments",
+  id: string,
+): Promise<string | undefined> {
+  const row = await database.read(["sync_state"], () => getRecord("sync_state", syncStateId(collection, id)));
+  return unsentOf(row)?.withdrawnFrom ?? (await database[collection].get(id))?.orderDetailId;
+}
 
 /**
  * Removes a refused write from the outbox. The local document stays as it is until head office changes it. A document

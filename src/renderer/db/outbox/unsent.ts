@@ -26,6 +26,8 @@ export interface Unsent {
   readonly sent?: State | undefined;
   /** The last state of a document that was removed here. */
   readonly removed?: State | undefined;
+  /** The garment of a design or spell that was withdrawn here when head office refused it, so that it can be named. */
+  readonly withdrawnFrom?: string | undefined;
   /** A merge had to choose between two amendments. Once the result is at head office, the row is listed for a person. */
   readonly isContested?: boolean | undefined;
 }

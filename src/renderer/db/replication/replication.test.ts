@@ -3,7 +3,7 @@ import type { ChangeStreamEvent, PullPage, PushAnswer, SyncStatus, WireDocument 
 import type { CollectionName } from "#shared/constants/collections.ts";
 import { appError } from "#shared/errors.ts";
 import { readForBackup } from "#ui/db/outbox/backup.ts";
-import { dismissRefused } from "#ui/db/outbox/outbox.ts";
+import { dismissRefused, garmentOfRefused } from "#ui/db/outbox/outbox.ts";
 import { beginPull, completePull } from "#ui/db/replication/begin-pull.ts";
 import { SYNC_DEFAULT_BATCH_SIZE } from "#ui/db/replication/collection-replication.ts";
 import { filesOf } from "#ui/db/replication/files.ts";
@@ -335,6 +335,14 @@ describe("head office's response to a push", () => {
     await replicate(name);
     expect((await collection.get("1")) === undefined).toBe(isWithdrawn);
     expect(await rows()).toMatchObject([{ status: "failed" }]);
+  });
+
+  test("a withdrawn design can still be named by its garment", async () => {
+    push = refusing("DUPLICATE");
+    const design = documentFor("garment_designs", { id: "1", orderDetailId: "shirt", ...SYNC_SCOPE });
+    await db.garment_designs.insert(design);
+    await replicate("garment_designs");
+    expect(await garmentOfRefused(db, "garment_designs", "1")).toBe("shirt");
   });
 
   test("a spell that was finished offline is kept, although its opening is refused", async () => {

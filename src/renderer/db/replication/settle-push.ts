@@ -114,7 +114,8 @@ function afterRefusal(
   // Another till has already returned the same sale to stock. Nothing is lost, and recording it again would count it
   // twice.
   if (code === "DUPLICATE" && "cancelsMovementId" in sent.state) return {};
-  return { row: next.row, unsent: { edits: sent.edit } };
+  const { orderDetailId } = sent.state as { readonly orderDetailId?: string };
+  return { row: next.row, unsent: { edits: sent.edit, withdrawnFrom: orderDetailId } };
 }
 
 /** Forgets the sent state, now that head office is known not to have it. */

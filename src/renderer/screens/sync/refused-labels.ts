@@ -5,6 +5,7 @@ import { formatOrderNumber, formatReceiptNumber } from "#shared/business/orders/
 import type { Order } from "#shared/collections/order/order.schema.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import { toAppError } from "#shared/errors.ts";
+import { garmentOfRefused } from "#ui/db/outbox/outbox.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import type { LiveQuery } from "#ui/hooks/live-reads.ts";
 import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
@@ -28,6 +29,7 @@ export interface RefusedLabel {
     | "orderContestedAdvice"
     | "garmentNumberTakenAdvice"
     | "syncUnpaidWorkAdvice"
+    | "syncRefusedDesignAdvice"
     | undefined;
   /** If dismissed now, it would stay in this till's totals with nothing to distinguish it from the accepted one. */
   readonly mustBeCancelled?: boolean;
@@ -61,6 +63,9 @@ const aboutOrder = ({ id, customerName }: Order, code: string | undefined): Omit
   advice: code === "WRITE_CONFLICT" ? "orderContestedAdvice" : undefined,
 });
 
+const describeGarment = async (database: TillDatabase, id: string | undefined) =>
+  id === undefined ? undefined : DESCRIBE.order_details?.(database, id, undefined);
+
 const DESCRIBE: Partial<Record<CollectionName, Describe>> = {
   async orders(database, id, code) {
     const order = await database.orders.get(id);
@@ -93,11 +98,15 @@ const DESCRIBE: Partial<Record<CollectionName, Describe>> = {
       ...(code === "DUPLICATE" && isCancellable(garment) && { mustBeCancelled: true }),
     };
   },
+  async garment_designs(database, id) {
+    const garment = await describeGarment(database, await garmentOfRefused(database, "garment_designs", id));
+    return garment && { ...garment, kind: "syncRefusedDesign", advice: "syncRefusedDesignAdvice" };
+  },
   async designer_assignments(database, id, code) {
     const spell = await database.designer_assignments.get(id);
-    const garment = spell && (await DESCRIBE.order_details?.(database, spell.orderDetailId, undefined));
+    const garment = await describeGarment(database, await garmentOfRefused(database, "designer_assignments", id));
     const advice = code === "WRITE_CONFLICT" ? "syncUnpaidWorkAdvice" : undefined;
-    return garment && { ...garment, kind: "syncRefusedWork", name: spell.designerName, advice };
+    return garment && { ...garment, kind: "syncRefusedWork", name: spell?.designerName ?? garment.name, advice };
   },
   async customers(database, id) {
     const customer = await database.customers.get(id);

@@ -142,6 +142,16 @@ test("refused writes are listed by the number and the name that the counter know
   });
 });
 
+test("a design that was withdrawn when it was refused is listed by its garment", async () => {
+  await database.orders.insert(documentFor("orders", { id: "o", deviceCode: "T3", orderNumber: 46 }));
+  await database.order_details.insert(documentFor("order_details", { id: "g", orderId: "o", detailNumber: 2 }));
+  const row = { ...waitingRow("garment_designs", "d"), status: "failed", failureCode: "DUPLICATE" } as const;
+  await database.change(["sync_state"], (scope) => putRow(scope, undefined, row, { edits: 1, withdrawnFrom: "g" }));
+  const { container, remove } = renderScreen(<SyncScreen />, { database });
+  await vi.waitFor(() => expect(container.textContent).toContain(`${WORDS.syncRefusedDesign} T3-0046-2`));
+  remove();
+});
+
 test("a refused receipt shows the advice to void it first, until it is voided", async () => {
   await database.payments.insert(documentFor("payments", { id: "p" }));
   const rows = [{ id: "row", collectionName: "payments", documentId: "p" }] as const;
