@@ -188,6 +188,18 @@ test("a parked order whose days have passed is refused before the payment", asyn
   await untilShown(WORDS.paymentTakeAndPay);
 });
 
+test("an order is not paid for without the scan just before F10 that could not be written", async () => {
+  const { database, scan, press, click } = await openPayment();
+  await click(WORDS.paymentCancel);
+  vi.spyOn(database, "write").mockRejectedValueOnce(new Error("The disk is full."));
+  scan(BARCODES.belt);
+  press("F10");
+  await expect(vi.waitUntil(dialog, { timeout: 300 })).rejects.toThrow("Timed out");
+  expect(document.getElementById("goods-scan-status")?.textContent).toContain("INTERNAL_ERROR");
+  press("F10");
+  await untilShown(WORDS.paymentTakeAndPay);
+});
+
 test("a manager's discount on cloth is refused before the payment when somebody else takes the order", async () => {
   const { database, draftId, press, click, stored } = await openScreen(
     "mens",

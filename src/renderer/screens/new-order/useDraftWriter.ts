@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent } from "react";
+import { useEffect, useEffectEvent, useRef } from "react";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
@@ -23,7 +23,11 @@ type DraftWrite<Result> = (database: TillDatabase, draftId: string) => Promise<R
 export function useDraftWriter(stored: OrderDraft, brand: Brand, zone: TradingZone, notices: Notices) {
   const { database, terminal } = useBoot();
   const [withPendingHeader, showUntilWritten] = usePendingEdits(stored);
-  const { draft, ...lineEdits } = useDraftEdits(withPendingHeader, notices.reportFailedWrite);
+  const failedEdits = useRef(0);
+  const { draft, ...lineEdits } = useDraftEdits(withPendingHeader, (failure, logMessage) => {
+    failedEdits.current += 1;
+    notices.reportFailedWrite(failure, logMessage);
+  });
   const { id } = stored;
 
   function refreshPromise() {
@@ -38,7 +42,10 @@ export function useDraftWriter(stored: OrderDraft, brand: Brand, zone: TradingZo
     // The first edit marks a left-over draft as today's, and a computer that has just woken may not have noticed the
     // new day.
     refreshPromise();
-    return work(database, id);
+    return work(database, id).catch((failure: unknown) => {
+      failedEdits.current += 1;
+      throw failure;
+    });
   }
 
   /** Never rejects: a failure becomes the screen's notice. */
@@ -64,5 +71,12 @@ export function useDraftWriter(stored: OrderDraft, brand: Brand, zone: TradingZo
     if (defaultLine) setDefaultLine();
   }, [defaultLine]);
 
-  return { draft: draft ?? stored, ...lineEdits, attempt, write, setHeader };
+  return {
+    draft: draft ?? stored,
+    ...lineEdits,
+    attempt,
+    write,
+    setHeader,
+    countFailedEdits: () => failedEdits.current,
+  };
 }

@@ -41,7 +41,7 @@ export function useNewOrder(counter: Counter, drafts: OpenDraft, stored: OrderDr
   const dropped = useDroppedOptions(stored.id);
   const isMoneyRefused = moneyRefusals.anyRefused;
   const printer = usePrintOrder(brand);
-  const taking = useTakeOrder({ brand, ticket, drafts, editor, notices, printer, isMoneyRefused, setSaving });
+  const taking = useTakeOrder({ brand, ticket, drafts, editor, notices, writer, printer, isMoneyRefused, setSaving });
   const { draft, chain } = ticket;
 
   /** Runs `add` and gives the line that it returns the order's trial day. */

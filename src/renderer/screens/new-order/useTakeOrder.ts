@@ -32,6 +32,7 @@ interface TakeInputs {
   readonly drafts: OpenDraft;
   readonly editor: Editor;
   readonly notices: Notices;
+  readonly writer: { readonly countFailedEdits: () => number };
   readonly printer: OrderPrinter;
   readonly isMoneyRefused: boolean;
   readonly setSaving: (isSaving: boolean) => void;
@@ -49,6 +50,7 @@ export function useTakeOrder({
   drafts,
   editor,
   notices,
+  writer,
   printer,
   isMoneyRefused,
   setSaving,
@@ -91,8 +93,11 @@ export function useTakeOrder({
 
   const checkAndOpenPayment = () =>
     exclusively(async () => {
-      // The checks must see the scan or digit that came just before the key. A failed edit has already reported itself.
+      // The checks must see the scan or digit that came just before the key. If its write failed, the screen says so, and
+      // the customer must not pay for an order without it.
+      const failedBefore = writer.countFailedEdits();
       await waitForEarlierEdits(database, draft.id).catch(() => {});
+      if (writer.countFailedEdits() > failedBefore) return undefined;
       flushSync(editor.markAttempted);
       const obstacle = findObstacle.current();
       if (obstacle) {
