@@ -58,11 +58,11 @@ describe("a write never arrived, and another till made several of its own", () =
 
   test("the lost write is kept, together with the other till's writes and a later local one", () => {
     const base = garment({ status: "pending" });
-    const held = write(unanswered(base, heldBy("tailor", 11)), 13, { shelfId: "A1" });
+    const held = write(unanswered(base, heldBy("tailor", 11)), 13, { notes: "Later" });
     expect(receive(held, twice(base, { trialDate: "2026-01-05" }), RULES)?.document).toMatchObject({
       ...heldBy("tailor", 11),
       trialDate: "2026-01-05",
-      shelfId: "A1",
+      notes: "Later",
     });
   });
 
@@ -121,11 +121,11 @@ test("a new document's edit is kept when head office shows its first state, whic
 
 test("after a merge that does not fit the schema, the next write does not overwrite the other till's", () => {
   const base = garment({});
-  const master = edited(base, 12, { shelfId: "A1" });
+  const master = edited(base, 12, { trialDate: "2026-01-05" });
   const tooMany = () => appError("VALIDATION_FAILED", "Too many trials.");
   const refused = receive(write({ document: base }, 11, { notes: "Mine" }), master, { ...RULES, validate: tooMany });
   expect(refused?.row).toMatchObject({ failureCode: "VALIDATION_FAILED" });
 
   const again = write(refused ?? {}, 13, { notes: "Again" });
-  expect((receive(again, master, RULES) ?? again).document).toMatchObject({ shelfId: "A1", notes: "Again" });
+  expect((receive(again, master, RULES) ?? again).document).toMatchObject({ trialDate: "2026-01-05", notes: "Again" });
 });
