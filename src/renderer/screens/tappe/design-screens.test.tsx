@@ -1,7 +1,7 @@
 import { act, type ReactNode } from "react";
 import { Navigate, Route, Routes, useLocation } from "react-router";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { aSet } from "#pattern/testing/documents.ts";
+import { aSet, aTile, fixed } from "#pattern/testing/documents.ts";
 import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
 import { typeInto, untilShown } from "#ui/components/testing.tsx";
 import { ThemeProvider } from "#ui/components/theme.tsx";
@@ -98,6 +98,19 @@ test("the editor opens when its design arrives, keeps a change from elsewhere, a
   typeInto(box(`[aria-label="${WORDS.tdNameLabel}"]`), " Rose ");
   shown.remove();
   await expect.poll(storedSet, WAIT).toMatchObject({ name: "Rose", unit: "in", version: version + 1 });
+});
+
+test("undo in the builder brings back the strip that the links panel replaced, and its link with it", async () => {
+  await act(() => database.tappe_tiles.insert(aTile("rose", { brandId: "b" })));
+  const groupBindings = [fixed("ring-1", "rose")];
+  await addSet({ groupBindings });
+  show(<TappeEditorScreen setId="set" />);
+  await untilLoaded(WORDS.tdUpToDate);
+  const row = [...document.querySelectorAll("li")].find((group) => group.textContent.includes("rose"));
+  act(() => [...row!.querySelectorAll("button")].find((button) => button.textContent === WORDS.tdSrcField)?.click());
+  await expect.poll(storedSet, WAIT).toMatchObject({ groupBindings: [] });
+  act(() => box("[data-owns-keys]").shadowRoot?.querySelector<HTMLElement>("[data-ref=undo]")?.click());
+  await expect.poll(storedSet, WAIT).toMatchObject({ groupBindings });
 });
 
 test("a size that the template does not list is dropped on opening", async () => {
