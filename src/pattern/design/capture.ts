@@ -107,7 +107,8 @@ export function resolveGarment(sources: DesignSources): TappeSetResolution | und
   const { previous } = sources;
   const { set } = chooseGarmentSet(sources);
   const tiles = previous ? withFrozenTiles(sources.tiles, previous) : sources.tiles;
-  return set && resolveTappeSet({ ...withFrozenAnswers(sources, set), set, tiles });
+  const drawn = previous?.setId === set?.id ? previous : undefined;
+  return set && resolveTappeSet({ ...withFrozenAnswers(sources, set), set, tiles, drawn });
 }
 
 /**
@@ -155,11 +156,10 @@ function withFrozenAnswers(sources: Omit<DesignSources, "tiles">, set: TappeSet)
   if (previous?.setId !== set.id) return { fields, options, entries };
   const frozen = entries
     .filter((entry) => entriesBefore.some((before) => sameEntry(before, entry)))
-    .map((entry) => ({ ...entry, ...frozenAnswer(previous, set, entry, options) }));
-  const questions = frozen.map(({ fieldId, numberValue, selectedOptions, library }): Question => ({
+    .map((entry) => ({ ...entry, code: frozenCode(previous, set, entry, options) }));
+  const questions = frozen.map(({ fieldId, numberValue, selectedOptions }): Question => ({
     id: fieldId,
     inputType: numberValue !== undefined ? "NUMBER" : selectedOptions ? "SELECT" : "TEXT",
-    imageLibrary: library,
     active: false,
   }));
   const isOfOtherKind = ({ id, inputType }: Question) =>
@@ -177,35 +177,31 @@ function withFrozenAnswers(sources: Omit<DesignSources, "tiles">, set: TappeSet)
   };
 }
 
-/** Returns the code that the answer gave, and the library of the tile that it found. */
-function frozenAnswer(
-  { codes, state, tiles }: GarmentDesignFields,
+/** Returns the code with which the chosen option found its tile. */
+function frozenCode(
+  { codes }: GarmentDesignFields,
   { groupBindings }: TappeSet,
-  { fieldId, textValue, selectedOptions }: GarmentEntry,
+  { fieldId, selectedOptions }: GarmentEntry,
   options: GarmentAnswers["options"],
-) {
+): string | undefined {
   const groupIds = groupBindings.filter((binding) => binding.fieldId === fieldId).map(({ groupId }) => groupId);
-  const found = codes.filter((entry) => entry.found && groupIds.includes(entry.groupId));
+  const found = codes.filter((entry) => entry.found && groupIds.includes(entry.groupId)).map(({ code }) => code);
   // The set may have been edited since, so that one of the groups shows what another question gave.
-  const typed = textValue ?? options.find(({ id }) => id === selectedOptions?.[0]?.optionId)?.label;
-  const { groupId, code } = found.find((entry) => entry.code === typed?.trim()) ?? found[0] ?? {};
-  const tileId = state.groupAssignments.find((assignment) => assignment.groupId === groupId)?.tileId;
-  return { code, library: tiles.find(({ id }) => id === tileId)?.library };
+  const label = options.find(({ id }) => id === selectedOptions?.[0]?.optionId)?.label.trim();
+  return found.find((code) => code === label) ?? found[0];
 }
 
-/**
- * Adds the garment's tiles that were retired or got another code. They come first, so that they win over a newer tile with
- * their code, and last, so that the next amendment finds them by that code too. A live tile is drawn as it is today.
- */
+/** The garment's retired tiles come first, so that they win over a newer tile with the same code. */
 function withFrozenTiles(tiles: readonly TileDocument[], previous: GarmentDesignFields): readonly TileDocument[] {
-  const revived = previous.tiles.flatMap((frozen): TileDocument[] => {
-    const live = tiles.find(({ id, active }) => id === frozen.id && active);
-    // The drawing key replaces the revision: it changes with the tiles' drawings, which is all that the caches need.
-    if (!live) return [{ ...frozen, name: frozen.code, active: true, version: 0, updatedAt: previous.drawingKey }];
-    const { code, library } = frozen;
-    if (live.code === code && live.library === library) return [];
-    const { library: _newLibrary, ...drawing } = live;
-    return [{ ...drawing, code, ...(library !== undefined && { library }) }];
-  });
-  return revived.length === 0 ? tiles : [...revived, ...tiles, ...revived];
+  const retired = previous.tiles.filter(({ id }) => !tiles.some((tile) => tile.id === id && tile.active));
+  if (retired.length === 0) return tiles;
+  // The drawing key replaces the revision: it changes with the tiles' drawings, which is all that the caches need.
+  const revived = retired.map((tile) => ({
+    ...tile,
+    name: tile.code,
+    active: true,
+    version: 0,
+    updatedAt: previous.drawingKey,
+  }));
+  return [...revived, ...tiles];
 }

@@ -75,6 +75,7 @@ test("answers that stay the same keep their strips and sizes, although their que
 
 test.each([
   ["its strip got another code", "edge", [aTile("7"), aTile("12", { code: "A12" }), aTile("new", { code: "12" })]],
+  ["its question now has a library with that code", "edge", [...tiles, aTile("new", { code: "12", library: "laces" })]],
   ["its design links another strip to the question too", "sleeve", tiles],
 ])("an answer that stays the same keeps its strip when %s", (_, firstQuestion, library) => {
   const set = aSet({
@@ -87,7 +88,9 @@ test.each([
   let previous = resolveGarmentDesign({ ...answersWith(20), sets: [set], tiles })!;
   for (const cuff of [30, 40]) {
     const ordered = { previous, entriesBefore: answersWith(cuff - 10).entries };
-    previous = resolveGarmentDesign({ ...answersWith(cuff), ...ordered, sets: [today], tiles: library })!;
+    const { entries, options, fields } = answersWith(cuff);
+    const form = { options, fields: fields.map((field) => ({ ...field, imageLibrary: "laces" })) };
+    previous = resolveGarmentDesign({ ...form, ...ordered, entries, sets: [today], tiles: library })!;
     expect(previous.state.groupAssignments).toContainEqual({ groupId: "ring-2", tileId: "12" });
   }
 });

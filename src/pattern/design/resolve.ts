@@ -12,6 +12,7 @@ import { balochiSet, type TemplateDef } from "#pattern/template/templates.ts";
 import { effectiveGroupId, resolveTileId } from "#pattern/template/tile-resolution.ts";
 import type { SetState } from "#shared/business/tappe/set-state.ts";
 import type { GroupBinding } from "#shared/business/tappe/sets.ts";
+import type { GarmentDesignFields } from "#shared/collections/garment-design/garment-design.schema.ts";
 import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
 import { MAX_TAPPE_PARAM_VALUE, TAPPE_SET_CHOICE_GROUP } from "#shared/constants/patterns.ts";
 import { groupBy } from "#shared/utils/group-by.ts";
@@ -45,12 +46,15 @@ export interface ReadyResolution {
 
 export type TappeSetResolution = ReadyResolution | Unavailable;
 
+interface SetSources extends GarmentAnswers {
+  readonly set: TappeSet;
+  readonly tiles: readonly TileDocument[];
+  /** What the garment was last drawn as from this set. A code that is still the same keeps its tile. */
+  readonly drawn?: Pick<GarmentDesignFields, "codes" | "state"> | undefined;
+}
+
 /** Applies a garment's answers to a set: sizes from its numbers, tiles from its codes. Retired tiles are ignored. */
-export function resolveTappeSet({
-  set,
-  tiles,
-  ...answers
-}: GarmentAnswers & { readonly set: TappeSet; readonly tiles: readonly TileDocument[] }): TappeSetResolution {
+export function resolveTappeSet({ set, tiles, drawn, ...answers }: SetSources): TappeSetResolution {
   const template = templateFor(set);
   if (template.status === "unavailable") return template;
 
@@ -61,7 +65,7 @@ export function resolveTappeSet({
   const members = groupBy(items, (item) => effectiveGroupId(unassigned, item));
   const bindings = set.groupBindings.filter(({ groupId }) => groupId !== TAPPE_SET_CHOICE_GROUP);
   const groups = bindings.map((binding) =>
-    resolveGroup(binding, sharedVariant(members.get(binding.groupId) ?? []), { set, index, answers }),
+    resolveGroup(binding, sharedVariant(members.get(binding.groupId) ?? []), { set, index, answers, drawn }),
   );
   const state = {
     ...unassigned,
@@ -121,15 +125,20 @@ const storable = (value: number) => Math.max(-MAX_TAPPE_PARAM_VALUE, Math.min(MA
 function resolveGroup(
   binding: GroupBinding,
   variant: string | undefined,
-  { set, index, answers }: { readonly set: TappeSet; readonly index: TileIndex; readonly answers: GarmentAnswers },
+  sources: Pick<SetSources, "set" | "drawn"> & { readonly index: TileIndex; readonly answers: GarmentAnswers },
 ): GroupOutcome {
+  const { set, index, answers, drawn } = sources;
   const { groupId, source, tileId, fieldId } = binding;
   if (source === "fixed" && tileId !== undefined && index.byId.has(tileId)) return { groupId, tileId };
   const question = source === "field" ? questionById(answers, fieldId) : undefined;
   if (!question) return { groupId, tileId: null, gap: "unbound" };
   const code = typedCode(question, answers);
   if (code === undefined) return { groupId, tileId: null, gap: "unfilled" };
-  const tile = findTile(index, set.codeAliases, { code, library: libraryOf(binding, answers), variant });
+  const wasDrawn = drawn?.codes.some((entry) => entry.found && entry.groupId === groupId && entry.code === code);
+  const drawnId = wasDrawn && drawn?.state.groupAssignments.find((entry) => entry.groupId === groupId)?.tileId;
+  const tile =
+    (drawnId && index.byId.get(drawnId)) ||
+    findTile(index, set.codeAliases, { code, library: libraryOf(binding, answers), variant });
   return tile ? { groupId, tileId: tile.id, code } : { groupId, tileId: null, code, gap: "not-found" };
 }
 
