@@ -57,7 +57,7 @@ const en = {
   syncRefusedGarment: "Garment",
   syncRefusedDesign: "Design of garment",
   syncRefusedDesignAdvice:
-    "Another till changed this design too, and its drawing counts. To draw both changes, open the order, choose to change it and save the garment.",
+    "Another till changed this design too, and its drawing counts. To draw both changes, open the order, press Amend and save the garment.",
   syncRefusedWork: "Work on garment",
   syncUnpaidWorkAdvice:
     "This till finished the work, but another till had taken it back or passed it on, so nothing was earned. If the artisan did it, have a manager add the pay as a bonus.",
@@ -160,7 +160,7 @@ const fa: Translated<typeof en> = {
   syncRefusedGarment: "لباس",
   syncRefusedDesign: "طرح لباس",
   syncRefusedDesignAdvice:
-    "صندوق دیگری هم این طرح را تغییر داده و طرح همان صندوق مانده است. تا هر دو تغییر بیاید، سفارش را باز کنید، به ویرایش بروید و لباس را ذخیره کنید.",
+    "صندوق دیگری هم این طرح را تغییر داده و طرح همان صندوق مانده است. تا هر دو تغییر بیاید، سفارش را باز کنید، «اصلاح» را بزنید و لباس را ذخیره کنید.",
   syncRefusedWork: "کار روی لباس",
   syncUnpaidWorkAdvice:
     "این صندوق کار را تمام‌شده ثبت کرد، اما صندوق دیگری آن را پس گرفته یا به دیگری داده بود؛ پس دستمزدی ثبت نشد. اگر کار انجام شده، از مدیر بخواهید دستمزد را به‌صورت پاداش بیفزاید.",
@@ -262,7 +262,7 @@ const ur: Translated<typeof en> = {
   syncRefusedGarment: "لباس",
   syncRefusedDesign: "لباس کا ڈیزائن",
   syncRefusedDesignAdvice:
-    "دوسرے ٹرمینل نے بھی یہ ڈیزائن بدلا اور اسی کا نقشہ برقرار ہے۔ دونوں تبدیلیاں بنوانے کے لیے آرڈر کھولیں، ترمیم میں جائیں اور لباس محفوظ کریں۔",
+    "دوسرے ٹرمینل نے بھی یہ ڈیزائن بدلا اور اسی کا نقشہ برقرار ہے۔ دونوں تبدیلیاں بنوانے کے لیے آرڈر کھولیں، «ترمیم» دبائیں اور لباس محفوظ کریں۔",
   syncRefusedWork: "لباس پر کام",
   syncUnpaidWorkAdvice:
     "اس ٹرمینل نے کام مکمل درج کیا، مگر دوسرا ٹرمینل اسے واپس لے چکا یا کسی اور کو دے چکا تھا، اس لیے اجرت نہیں بنی۔ کام ہوا ہو تو مینیجر سے اجرت بونس کے طور پر شامل کرائیں۔",
