@@ -5,6 +5,7 @@ import ChevronUp from "lucide-react/icons/chevron-up";
 import { cn, type PartProps } from "#ui/components/cn.ts";
 import { FLOATING_ITEM, FLOATING_LIST_SIZE, FLOATING_SURFACE, type Placement } from "#ui/components/floating.ts";
 import { BOX } from "#ui/components/Input.tsx";
+import { typesText } from "#ui/components/scans.ts";
 
 export const Select = KitSelect.Root;
 
@@ -18,6 +19,10 @@ export function SelectTrigger({
     <KitSelect.Trigger
       data-slot="select-trigger"
       data-size={size}
+      // A closed select would choose the option that begins with the typed character, and change while a code is scanned.
+      onKeyDown={(event) => {
+        if (typesText(event) && event.currentTarget.ariaExpanded !== "true") event.preventBaseUIHandler();
+      }}
       className={cn(
         BOX,
         "relative flex w-fit items-center justify-between gap-near px-2.5 text-start text-sm select-none",

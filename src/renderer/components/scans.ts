@@ -4,6 +4,15 @@ import { foldDigitsToAscii } from "#shared/utils/text-folding.ts";
 /** Longer than a scanner takes between two keys, and shorter than a person does. */
 export const SCANNER_PAUSE_MS = 60;
 
+/** Whether the key types a character, as every key of a scan does. A space presses a button. */
+export const typesText = ({
+  key,
+  ctrlKey,
+  altKey,
+  metaKey,
+}: Pick<KeyboardEvent, "key" | "ctrlKey" | "altKey" | "metaKey">): boolean =>
+  key.length === 1 && key !== " " && !ctrlKey && !altKey && !metaKey;
+
 /** A box that is not for products dispatches it when one is scanned there. Its `detail` is the barcode. */
 export const SCAN_EVENT = "barcode-scan";
 

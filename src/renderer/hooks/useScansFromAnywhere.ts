@@ -1,9 +1,9 @@
 import { type RefObject, useEffect, useEffectEvent } from "react";
 import { openModal } from "#ui/components/modals.tsx";
-import { SCAN_EVENT } from "#ui/components/scans.ts";
+import { SCAN_EVENT, typesText } from "#ui/components/scans.ts";
 
 /** Controls that use typed characters themselves. */
-const TAKES_TEXT = "input, textarea, [role=combobox], [role=listbox], [role=menu], [role=dialog]";
+const TAKES_TEXT = "input, textarea, [role=listbox], [role=menu], [role=dialog]";
 
 /**
  * While no field has the focus, typing goes into the scan box. Otherwise a scan after a press of a button would be lost,
@@ -37,15 +37,6 @@ export function useScansFromAnywhere(
     };
   }, [box]);
 }
-
-/** A space presses a button. */
-export const typesText = ({
-  key,
-  ctrlKey,
-  altKey,
-  metaKey,
-}: Pick<KeyboardEvent, "key" | "ctrlKey" | "altKey" | "metaKey">): boolean =>
-  key.length === 1 && key !== " " && !ctrlKey && !altKey && !metaKey;
 
 /** True for another field or dialog, and false for the dialog that the box is in. */
 const isElsewhere = (element: Element | null | undefined, box: HTMLInputElement | null): boolean =>

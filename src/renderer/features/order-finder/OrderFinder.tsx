@@ -12,6 +12,7 @@ import {
 } from "#ui/components/Dialog.tsx";
 import { Input } from "#ui/components/Input.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
+import { typesText } from "#ui/components/scans.ts";
 import {
   SEARCH_HINT_PADDING,
   SEARCH_SHORTCUT,
@@ -23,7 +24,7 @@ import { OrderPreview } from "#ui/features/order-finder/OrderPreview.tsx";
 import { type FinderMode, type FinderModel, useOrderFinder } from "#ui/features/order-finder/useOrderFinder.ts";
 import { termNamesGarment } from "#ui/features/ticket-lookup/garment-mark.ts";
 import { useBrand } from "#ui/hooks/frame.ts";
-import { typesText, useScansFromAnywhere } from "#ui/hooks/useScansFromAnywhere.ts";
+import { useScansFromAnywhere } from "#ui/hooks/useScansFromAnywhere.ts";
 import { businessLineLabel } from "#ui/strings/labels.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 

@@ -12,7 +12,6 @@ import { SHIRT } from "#ui/db/testing/counter.ts";
 import { holdWrites } from "#ui/db/testing/held-writes.ts";
 import { CUSTOMER_BOX_ID } from "#ui/features/customers/CustomerPicker.tsx";
 import { ageLabel } from "#ui/screens/new-order/age-label.ts";
-import { LINE_SELECT_ID } from "#ui/screens/new-order/focus.ts";
 import { BARCODES, CUSTOMER_ID, dialog, openScreen } from "#ui/screens/new-order/testing.tsx";
 import { WORDS } from "#ui/screens/testing.tsx";
 import { fill } from "#ui/strings/fill.ts";
@@ -58,12 +57,6 @@ test("a scan after a press of a button goes into the scan box, and does not pres
   more.focus();
   press("2", more);
   expect(document.activeElement).toBe(scanBox());
-
-  const select = document.getElementById(LINE_SELECT_ID) as HTMLElement;
-  select.removeAttribute("disabled");
-  select.focus();
-  press("2", select);
-  expect(document.activeElement).toBe(select);
 });
 
 test("a scan into a line's quantity adds the scanned product and leaves the quantity", async () => {
