@@ -83,7 +83,8 @@ export const frameOwn = (
     for (const [groupId, members] of membersByGroup(items, state)) {
       const inside = members.filter(({ id }) => frameIds.includes(id));
       if (inside.length === 0 || inside.length === members.length) continue;
-      moveToGroup(state, inside, `${groupId}@${frameId}`, state.groupAssignments[groupId] ?? null);
+      const tile = state.groupAssignments[groupId] ?? null;
+      moveToGroup(state, inside, frameCopyId(state, groupId, frameId, tile), tile);
       count++;
     }
     return count;
@@ -161,6 +162,14 @@ function moveToGroup(state: EditableLinks, members: readonly LinkItem[], groupId
     delete state.laneOverrides[id];
   }
   state.groupAssignments[groupId] = tile;
+}
+
+/** An earlier copy may still hold other items. They are joined only if that changes nobody's tile. */
+function frameCopyId({ groupAssignments, linkMap = {} }: Links, groupId: string, frameId: string, tile: string | null) {
+  const taken = new Set(Object.values(linkMap));
+  let copyId = `${groupId}@${frameId}`;
+  while (taken.has(copyId) && (groupAssignments[copyId] ?? null) !== tile) copyId += `@${frameId}`;
+  return copyId;
 }
 
 const firstTile = (items: readonly LinkItem[], state: Links, ids: readonly string[]) =>

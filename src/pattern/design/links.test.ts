@@ -88,6 +88,17 @@ test("a frame gets its own copies of shared groups, and follows again", () => {
   ]);
 });
 
+test("a frame that is split off again leaves the tile on what it kept from the first time", () => {
+  const state = aState({ groupAssignments: { "band-1": "a" } });
+  const backIds = items.filter(({ partId }) => partId.startsWith("back")).map(({ id }) => id);
+  frameOwn(items, state, "back", backIds);
+  state.groupAssignments["band-1@back"] = "b";
+  relinkItems(items, state, ["back.hem.1"]);
+  frameOwn(items, state, "back", backIds);
+  const shown = ["back.side.L.1", "back.hem.1", "daaman.1"].map((id) => distinctTiles(items, state, [id]));
+  expect(shown).toEqual([["b"], ["a"], ["a"]]);
+});
+
 test("the own group of a piece that is switched off keeps its tile through other edits", () => {
   const state = aState({
     linkMap: { "tikon.1": "solo:tikon.1" },
