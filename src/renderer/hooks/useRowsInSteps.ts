@@ -5,8 +5,8 @@ const NEW_ROWS_PER_FRAME = 12;
 
 /**
  * Returns the first rows of a list, and more on each frame until it is complete, because laying out fifty new table
- * rows at once would delay the keyboard. Rows already shown are kept, so a small change does not restart it. `idOf`
- * must be a stable reference, and the row component should be memoised.
+ * rows at once would delay the keyboard. Rows already shown are kept, also behind many new ones, because one of them may
+ * have the focus. `idOf` must be a stable reference, and the row component should be memoised.
  */
 export function useRowsInSteps<Row>(
   rows: readonly Row[],
@@ -15,8 +15,8 @@ export function useRowsInSteps<Row>(
 ): readonly Row[] {
   const [painted, setPainted] = useState<ReadonlySet<string>>(new Set());
   const shown = useMemo(() => {
-    const firstLeftOut = rows.filter((row) => !painted.has(idOf(row)))[perFrame];
-    return firstLeftOut === undefined ? rows : rows.slice(0, rows.indexOf(firstLeftOut));
+    const next = new Set(rows.filter((row) => !painted.has(idOf(row))).slice(0, perFrame));
+    return rows.filter((row) => next.has(row) || painted.has(idOf(row)));
   }, [rows, idOf, painted, perFrame]);
 
   useEffect(() => {
