@@ -103,6 +103,26 @@ describe("sets", () => {
     });
   });
 
+  test("an editor's save keeps the strips and aliases that another till changed since it was opened", async () => {
+    const alias = (code: string, tileId = "t") => ({ code, tileId });
+    const opened = await valueOf(
+      create("Rose", { groupBindings: [fixed("ring-1", "t"), fixed("ring-2", "t"), fixed("ring-3", "t")] }),
+    );
+    const linkMap = [{ itemId: "tikon.1", groupId: "mix-1" }];
+    const groupBindings = [fixed("ring-1", "there"), fixed("ring-2", "there"), fixed("mix-1", "there")];
+    await valueOf(
+      saveSet(database, USER, opened.id, { linkMap, groupBindings, codeAliases: [alias("a"), alias("b")] }),
+    );
+
+    const edit = {
+      groupBindings: [fixed("ring-1", "t"), fixed("ring-2", "here"), fixed("ring-3", "t")],
+      codeAliases: [alias("B", "here")],
+    };
+    const saved = await valueOf(saveSet(database, USER, opened.id, edit, opened));
+    expect(saved.groupBindings).toEqual([fixed("ring-1", "there"), fixed("mix-1", "there"), fixed("ring-2", "here")]);
+    expect(saved.codeAliases).toEqual([alias("a"), alias("B", "here")]);
+  });
+
   test("every failure is returned as a result, not thrown", async () => {
     await database.tappe_sets.insert(aSet({ id: "foreign", brandId: "other" }));
     expect(await retireSet(database, "nobody", "foreign")).toMatchObject({

@@ -19,7 +19,8 @@ interface LastSave {
 /** Saves what differs from the stored design shortly after the last change, one save at a time. */
 export function createDesignSaver(
   stored: DesignPayload,
-  save: (changes: SetChanges) => Promise<TappeWriteResult<unknown>>,
+  /** Also gets the design that the changes were made to. */
+  save: (changes: SetChanges, opened: DesignPayload) => Promise<TappeWriteResult<unknown>>,
   onStatus: (status: SaveStatus) => void,
 ) {
   const inTurn = createQueue();
@@ -46,7 +47,7 @@ export function createDesignSaver(
     }
     isSaving = true;
     onStatus({ kind: "saving" });
-    const result = await save(changes);
+    const result = await save(changes, saved);
     isSaving = false;
     if (!result.ok) {
       onStatus({ kind: "error", code: result.code });

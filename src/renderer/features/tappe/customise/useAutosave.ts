@@ -25,7 +25,11 @@ export function useAutosave(set: TappeSet, userId: string, readOnly = false) {
   }, [userId]);
   // oxlint-disable-next-line react/refs -- it is read by a save, never by a render
   const [saver] = useState(() =>
-    createDesignSaver(payloadOfSet(set), (changes) => saveSet(database, actor.current, set.id, changes), setStatus),
+    createDesignSaver(
+      payloadOfSet(set),
+      (changes, opened) => saveSet(database, actor.current, set.id, changes, opened),
+      setStatus,
+    ),
   );
 
   const saveLast = useEffectEvent(async () => {
