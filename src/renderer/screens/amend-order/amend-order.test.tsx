@@ -6,8 +6,9 @@ import { setDraftCloth } from "#ui/db/orders/draft-cloth.ts";
 import { addDraftGarment } from "#ui/db/orders/draft-garments.ts";
 import { openTestCounter, SHIRT } from "#ui/db/testing/counter.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
+import { holdWrites } from "#ui/db/testing/held-writes.ts";
 import { AmendOrderScreen } from "#ui/screens/amend-order/AmendOrderScreen.tsx";
-import { PERSON, pressButton, renderScreen, sessionOf, WORDS as t } from "#ui/screens/testing.tsx";
+import { buttonNamed, PERSON, pressButton, renderScreen, sessionOf, WORDS as t } from "#ui/screens/testing.tsx";
 
 /** Opens the form on a shirt that was sold with two metres of silk, for 400. Silk costs more now. */
 async function openShirt() {
@@ -15,8 +16,11 @@ async function openShirt() {
   const { brandId, storeId, deviceId } = context;
   await database.stores.upsert(documentFor("stores", { id: storeId, brandId, deletedAt: "" }));
   await stock("silk", 5);
+  const trim = { id: "trim", brandId, deletedAt: "", active: true, groupId: "style", allowFreeText: true } as const;
+  await database.attribute_fields.insert(documentFor("attribute_fields", { ...trim, inputType: "SELECT" }));
   const draftId = await draftFor("mens");
   const lineId = await addDraftGarment(database, draftId, "normal", SHIRT);
+  await addDraftGarment(database, draftId, "normal", SHIRT);
   await setDraftCloth(database, draftId, lineId, { kind: "stock", variantId: "silk", quantity: 2 });
   const taken = await take(draftId);
   await database.product_variants.modify("silk", (silk) => ({ ...silk, price: money(300, "IRT") }));
@@ -42,6 +46,21 @@ test("cloth keeps the price it was sold at until it is changed", async () => {
   await vi.waitFor(() => expect(card.textContent).toContain("900"));
   typeInto(lengthBox, "2");
   await vi.waitFor(() => expect(card.textContent).toContain("400"));
+});
+
+test("an option that is added while another garment is opened does not get onto that garment", async () => {
+  const { database, card } = await openShirt();
+  const box = await vi.waitUntil(() =>
+    document.querySelector<HTMLInputElement>(`input[aria-label="${t.orderAddOptionLabel}"]`),
+  );
+  const writes = holdWrites(database);
+  typeInto(box, "Lace");
+  await pressButton(t.orderAddOptionAction);
+  const other = card.closest("ol")?.querySelectorAll<HTMLElement>("li > button")[1];
+  act(() => other?.click());
+  await act(() => writes.land(Infinity));
+  await untilShown("Lace");
+  expect(buttonNamed(t.orderDiscardChanges)?.disabled).toBe(true);
 });
 
 test("saving with a missing length of cloth puts the focus on the length", async () => {

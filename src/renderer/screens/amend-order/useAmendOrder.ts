@@ -98,7 +98,9 @@ export function useAmendOrder(sources: AmendSources) {
   }
 
   function edit(change: (current: OpenGarment) => OpenGarment) {
-    setOpen((current) => current && change(current));
+    // A new option is written before it is picked, and by then another garment may be open.
+    const isSameGarment = (current: OpenGarment) => current.record.orderDetailId === open?.record.orderDetailId;
+    setOpen((current) => (current && isSameGarment(current) ? change(current) : current));
     // "Saved" must not be shown above unsaved changes.
     if (messages.done) updateMessages({ done: undefined });
   }
