@@ -21,6 +21,8 @@ import { type TicketLookup, ticketLookup$ } from "#ui/db/orders/ticket-lookup.ts
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 export interface OrderListRow extends OrderView {
+  /** The order's id, by which a screen knows the row again when others arrive before it. */
+  readonly id: string;
   readonly status: OrderStatus;
 }
 
@@ -119,7 +121,7 @@ function matchingRows$(
     switchMap((views) => {
       const found = views
         .flat()
-        .map((view) => ({ ...view, status: orderStatusOf(view.order, view.garments) }))
+        .map((view) => ({ ...view, id: view.order.id, status: orderStatusOf(view.order, view.garments) }))
         .filter(({ status }) => isAmong(query.workStatuses, status));
       return matchingRows$(database, orders.slice(batch.length), query, [...earlier, ...found]);
     }),

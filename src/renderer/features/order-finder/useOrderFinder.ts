@@ -92,7 +92,7 @@ export function useOrderFinder(mode: FinderMode) {
 /** A copy is made from the answers of a garment, and a goods line has none. */
 const choicesOf = ({ rows }: OrderList, mode: FinderMode): FinderChoice[] =>
   mode.kind === "open"
-    ? rows.map((row) => ({ id: row.order.id, row }))
+    ? rows.map((row) => ({ id: row.id, row }))
     : rows.flatMap((row) =>
         row.garments.filter(({ goodsLine }) => !goodsLine).map((garment) => ({ id: garment.id, row, garment })),
       );

@@ -101,12 +101,10 @@ const Listed = memo(function Listed({ list, brand, zone }: DateContext & { reado
 /** As many as fit under the filters and the sums. */
 const ROWS_PER_FRAME = 6;
 
-const orderIdOf = ({ order }: OrderListRow) => order.id;
+const idOf = ({ id }: OrderListRow) => id;
 
 function OrderRows({ rows, ...dating }: DateContext & Pick<OrderList, "rows">) {
-  return useRowsInSteps(rows, orderIdOf, ROWS_PER_FRAME).map((row) => (
-    <OrderRow key={row.order.id} row={row} {...dating} />
-  ));
+  return useRowsInSteps(rows, idOf, ROWS_PER_FRAME).map((row) => <OrderRow key={row.id} row={row} {...dating} />);
 }
 
 const OrderRow = memo(function OrderRow({
