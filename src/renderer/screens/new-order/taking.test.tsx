@@ -122,6 +122,23 @@ test.each([
   expect((await orders()).map(({ id }) => id === orderId)).toEqual([isPulled]);
 });
 
+test("an order that was taken is not called missing when the next one cannot be started at once", async () => {
+  const { database, container, confirm } = await openPayment();
+  const write = database.write.bind(database);
+  const spy = vi.spyOn(database, "write").mockImplementation((names, steps) => {
+    const writing = write(names, steps);
+    if (names.some((name) => name === "payments")) {
+      spy.mockRestore();
+      vi.spyOn(database, "write").mockRejectedValueOnce(new Error("The disk is full."));
+    }
+    return writing;
+  });
+  await confirm();
+  await untilShown(WORDS.orderTakenBanner);
+  await vi.waitFor(() => expect(container.querySelector("[data-slot=payable]")?.textContent).toMatch(/^0/));
+  expect(container.textContent).not.toContain(WORDS.orderDraftGone);
+});
+
 test("paying later takes the order without a payment", async () => {
   const { click, orders, paid } = await openPayment();
   await click(WORDS.paymentPayLater);

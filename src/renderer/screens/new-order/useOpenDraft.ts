@@ -62,7 +62,8 @@ export function useOpenDraft({ brandId, storeId, zone }: DraftScope): OpenDraft 
   const needsDraft = !isHeld && (id === undefined || isMissing);
   const start = useEffectEvent(() => startNext());
   const openStarted = useEffectEvent((draft: OrderDraft) => {
-    if (isMissing) setReplacementId(draft.id);
+    // One that was on screen has been taken.
+    if (isMissing && last?.id !== id) setReplacementId(draft.id);
     open(draft);
   });
   useEffect(() => {
