@@ -4,6 +4,7 @@ import { type OrderTotals, orderTotals } from "#shared/business/orders/order-tot
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
 import type { Payment } from "#shared/collections/payment/payment.schema.ts";
+import { ORDER_PAYMENT_STATUSES } from "#shared/constants/catalogue.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import { groupBy } from "#shared/utils/group-by.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
@@ -71,6 +72,13 @@ export async function readOrderView(
   const [garments, payments] = await Promise.all([readGarments(database, order), paymentsOf(database, order).exec()]);
   return viewOf(order, garments, payments, currencyCode);
 }
+
+/**
+ * Payments can arrive after their order, and one by one, and the customer must not be asked for that money again. The
+ * order's stored status tells that more was paid than the payments here add up to.
+ */
+export const lacksPayments = ({ order, totals }: OrderView): boolean =>
+  ORDER_PAYMENT_STATUSES.indexOf(order.paymentStatus) > ORDER_PAYMENT_STATUSES.indexOf(totals.computedPaymentStatus);
 
 export const garmentsOf$ = (database: TillDatabase, order: Pick<Order, "id">): Observable<readonly OrderDetail[]> =>
   garmentsOf(database, order).$.pipe(map(inTicketOrder));

@@ -2,6 +2,7 @@ import { act } from "react";
 import { firstValueFrom } from "rxjs";
 import { expect, onTestFinished, test, vi } from "vitest";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import type { Order } from "#shared/collections/order/order.schema.ts";
 import { DEFAULT_TAX_SETTINGS, type TaxSettings } from "#shared/schema/tax-blocks.ts";
 import { money } from "#shared/utils/money.ts";
 import { typeInto } from "#ui/components/testing.tsx";
@@ -26,11 +27,16 @@ function ScannerKeys() {
 const StandingLoaded = () => useFbrTier3() && <data />;
 
 /** Opens the dialog for an order of one garment at 1000, at a branch that declares to the FBR. */
-async function openDialog(taxSettings: TaxSettings, fields: Partial<OrderDetail>) {
+async function openDialog(
+  taxSettings: TaxSettings,
+  fields: Partial<OrderDetail>,
+  paymentStatus: Order["paymentStatus"] = "unpaid",
+) {
   const { database, context, pay } = await openCashDesk(1000, { ...INTEGRATED, taxSettings });
   const { brandId, storeId } = context;
   await database.stores.upsert(documentFor("stores", { id: storeId, brandId, deletedAt: "" }));
   await database.order_details.modify("garment", (garment) => ({ ...garment, ...fields }));
+  await database.orders.modify("order", (order) => ({ ...order, paymentStatus }));
   const view = await firstValueFrom(orderView$(database, "order", "PKR"));
   if (!view) throw new Error("The order is missing.");
   const brand = documentFor("brands", { id: brandId, ...INTEGRATED });
@@ -72,6 +78,14 @@ test("the discount comes off the subtotal, and what is left is payable", async (
     ]),
   );
   expect(document.querySelector("dl > dt + dd")?.textContent).toContain("900");
+});
+
+test.each([
+  ["partially_paid", true],
+  ["unpaid", false],
+] as const)("an order stored as %s, of which no payment is here, comes with a warning: %s", async (status, warns) => {
+  await openDialog(DEFAULT_TAX_SETTINGS, {}, status);
+  expect(document.body.textContent.includes(WORDS.paymentsArriving)).toBe(warns);
 });
 
 test("an item scanned while the dialog is open neither changes nor confirms the payment", async () => {

@@ -1,13 +1,14 @@
 import { useState } from "react";
 import { resolveDefaultPaymentMethod } from "#shared/business/payments/payment-method.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
-import type { OrderView } from "#ui/db/orders/order-view.ts";
+import { lacksPayments, type OrderView } from "#ui/db/orders/order-view.ts";
 import type { TenderRow } from "#ui/db/payments/outcome.ts";
 import { useIsDeclared, useOrderHasFinal } from "#ui/features/fiscal/fiscal-hooks.ts";
 import type { OrderActions } from "#ui/features/order-actions/useOrderActions.ts";
 import { PaymentDialog } from "#ui/features/payments/PaymentDialog.tsx";
 import { onTopCollectRows } from "#ui/papers/tax-rows.ts";
 import { useSession } from "#ui/session/session-value.ts";
+import { useStrings } from "#ui/strings/language.tsx";
 
 interface CollectDialogProps {
   readonly view: OrderView;
@@ -22,6 +23,7 @@ interface CollectDialogProps {
 
 /** The payment dialog for an order that exists. A refusal or a partial save stays in it. */
 export function CollectDialog({ view, brand, actions, open, confirmText, onClose, onCollected }: CollectDialogProps) {
+  const t = useStrings();
   const { order, garments, totals } = view;
   const { can } = useSession();
   const liveGarments = garments.filter(({ status }) => status !== "cancelled");
@@ -29,6 +31,7 @@ export function CollectDialog({ view, brand, actions, open, confirmText, onClose
   const hasFinal = useOrderHasFinal(order.id, order.brandId);
   const [error, setError] = useState<string>();
   if (!open && error) setError(undefined);
+  const warning = !actions.saving && lacksPayments(view) ? t.paymentsArriving : undefined;
 
   async function collect(tenders: readonly TenderRow[]) {
     setError(undefined);
@@ -66,7 +69,7 @@ export function CollectDialog({ view, brand, actions, open, confirmText, onClose
       cashRounding={brand.cashRounding}
       confirmText={confirmText}
       saving={actions.saving}
-      error={error}
+      error={error ?? warning}
       onConfirm={collect}
     />
   );

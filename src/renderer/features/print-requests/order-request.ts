@@ -1,8 +1,7 @@
 import { filter, firstValueFrom, of, tap, timeout } from "rxjs";
 import type { PrintJob } from "#bridge/print-job.ts";
 import { hasDesignerTicket } from "#shared/business/workshop/business-line-workflow.ts";
-import { ORDER_PAYMENT_STATUSES } from "#shared/constants/catalogue.ts";
-import { type OrderView, orderView$ } from "#ui/db/orders/order-view.ts";
+import { lacksPayments, type OrderView, orderView$ } from "#ui/db/orders/order-view.ts";
 import { pullCollections } from "#ui/db/replication/pull-collections.ts";
 import { returnsByOrder } from "#ui/db/returns/online-reads.ts";
 import type { PrintRequest } from "#ui/features/print-requests/requests.ts";
@@ -44,13 +43,6 @@ function waitForOrder({ database, brand }: PrintingTill, { orderId, orderDetailI
     ),
   );
 }
-
-/**
- * Payments can arrive after their order, and one by one. A receipt printed in between would ask the customer for the
- * money again. The order's stored status tells that more was paid than the payments here add up to.
- */
-const lacksPayments = ({ order, totals }: OrderView): boolean =>
-  ORDER_PAYMENT_STATUSES.indexOf(order.paymentStatus) > ORDER_PAYMENT_STATUSES.indexOf(totals.computedPaymentStatus);
 
 async function composeFor(till: PrintingTill, view: OrderView, request: PrintRequest): Promise<Composed> {
   switch (request.kind) {
