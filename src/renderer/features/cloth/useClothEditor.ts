@@ -85,8 +85,15 @@ export function useClothEditor({ value, catalogue, onChoose }: ClothEditing) {
     setFinderOpen: (isFinderOpen: boolean) => update({ isFinderOpen }),
     pick: (id: string) => {
       const isStored = id === stock?.variantId;
-      update({ isFinderOpen: false, picked: isStored ? undefined : id, keypadReplaces: lengthText !== "" });
       const quantity = lengthIn(lengthText, id);
+      // The text may have been typed for another cloth, which was picked but got no length.
+      const text = isStored && quantity !== undefined ? String(stock.quantity) : lengthText;
+      update({
+        isFinderOpen: false,
+        picked: isStored ? undefined : id,
+        lengthText: text,
+        keypadReplaces: text !== "",
+      });
       if (!isStored && quantity !== undefined) choose(stockChoice(id, quantity, undefined));
     },
     setLength: (text: string) => {

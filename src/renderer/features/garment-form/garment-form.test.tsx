@@ -102,6 +102,7 @@ async function openForm(entries: readonly GarmentEntry[] = []) {
   await option("Beads", { pricingType: "VARIABLE" });
   await option("Velvet", { pricingType: "NONE", active: false });
   await counter.stock("lawn", 0, {}, { sku: "LAWN", tracked: false });
+  await counter.stock("braid", 0, { unit: "cm", quantityPrecision: 0 }, { sku: "BRAID", tracked: false });
   const draftId = await counter.draftFor("mens");
   const lineId = await addDraftGarment(database, draftId, "normal", [...SHIRT, ...entries]);
   await addDraftGarment(database, draftId, "normal", SHIRT);
@@ -138,10 +139,14 @@ function type(input: HTMLInputElement, text: string) {
   for (const letter of text) typeInto(input, input.value + letter);
 }
 
+function findCloth(sku: string) {
+  type(clothBox(), sku);
+  enter(clothBox());
+}
+
 function chooseLawn() {
   press(WORDS.clothModeStock);
-  type(clothBox(), "LAWN");
-  enter(clothBox());
+  findCloth("LAWN");
 }
 
 describe("however slow the store is", () => {
@@ -256,6 +261,20 @@ describe("the cloth row", () => {
     expect(clothBox().value).toBe("4");
     await keypad("7");
     expect((await form.stored())?.cloth?.quantity).toBe(7);
+  });
+
+  it("shows the length that is stored after another cloth was tried", async () => {
+    const form = await openForm();
+    chooseLawn();
+    type(clothBox(), "2.5");
+    press(WORDS.clothChange);
+    findCloth("BRAID");
+    // Braid is sold in whole centimetres, so this is no length yet.
+    typeInto(clothBox(), "4.5");
+    press(WORDS.clothChange);
+    findCloth("LAWN");
+    await act(async () => expect((await form.stored())?.cloth).toMatchObject({ variantId: "lawn", quantity: 2.5 }));
+    expect(clothBox().value).toBe("2.5");
   });
 
   it("leaves one garment's note for the cutter on that garment", async () => {
