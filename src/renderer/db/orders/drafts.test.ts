@@ -168,6 +168,8 @@ describe("edits", () => {
   });
 });
 
+const NOTICES = [{ code: "field_gone", fieldId: "hem", groupLabel: "Hem" }] as const;
+
 describe("copies", () => {
   test("are inserted after their original, with its design, their own ids and no approval", async () => {
     const line = await addDraftGarment(database, id, "rush", [{ fieldId: "chest", numberValue: 40 }]);
@@ -177,13 +179,15 @@ describe("copies", () => {
       ...garment,
       sourceProfileId: "profile",
       trialDate: "2026-05-16",
+      profileNotices: NOTICES,
       entriesBeforeProfile: [],
     }));
     rememberDesign(designMemoryKey(id, line), "lotus");
 
     const copyId = (await duplicateGarment(database, id, line)) ?? "";
     expect(await duplicateGarment(database, id, goods)).toBeUndefined();
-    const last = await addConfiguredGarment(database, id, { entries: [], quantity: 2, pricingTier: "normal" }, "gone");
+    const repeated = { entries: [], quantity: 2, pricingTier: "normal", profileNotices: NOTICES } as const;
+    const last = await addConfiguredGarment(database, id, repeated, "gone");
 
     const [original, copy, ...others] = await lines();
     expect(others.map(({ orderDetailId }) => orderDetailId)).toEqual([goods, last]);
@@ -198,6 +202,7 @@ describe("copies", () => {
       cloth: { kind: "stock", variantId: "silk", quantity: 2, saleMovementId: anId, saleCancelMovementId: anId },
     });
     expect(copy?.cloth?.saleMovementId).not.toBe(original?.cloth?.saleMovementId);
+    expect(others[1]?.profileNotices).toEqual(NOTICES);
     expect(readRememberedDesign(designMemoryKey(id, copyId))).toBe("lotus");
   });
 });
@@ -224,7 +229,7 @@ describe("a saved profile", () => {
     sourceProfileLabel: "Father",
     sourceProfileMeasurementId: "spring",
     notes: "loose",
-    profileNotices: [{ code: "field_gone", fieldId: "hem", groupLabel: "Hem" }],
+    profileNotices: NOTICES,
   };
 
   test("applying it can be undone, even to a blank garment, until the first edit by hand", async () => {
