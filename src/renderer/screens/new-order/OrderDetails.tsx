@@ -1,4 +1,5 @@
 import ChevronRight from "lucide-react/icons/chevron-right";
+import { useState } from "react";
 import { isProductionLine, offersTrial } from "#shared/business/workshop/business-line-workflow.ts";
 import { MAX_MONEY_AMOUNT, MAX_SHORT_TEXT_LENGTH } from "#shared/constants/field-limits.ts";
 import { type BusinessDate, todayBusinessDate, trialDateProblem } from "#shared/utils/business-date.ts";
@@ -30,8 +31,9 @@ export function OrderDetails({ model }: { readonly model: NewOrderModel }) {
   const { businessLine, discountAmount = 0, promisedDeliveryDate, trialDate, label = "" } = ticket.draft;
   const promisesDate = !businessLine || isProductionLine(businessLine);
   // The section is closed at first, and would hide what stops the order.
+  const [isAmountRefused, setAmountRefused] = useState(false);
   const mistake =
-    (discountErrorOf(ticket, t) && t.orderDiscount) ||
+    ((isAmountRefused || discountErrorOf(ticket, t)) && t.orderDiscount) ||
     (ticket.isPromisePassed && t.orderPromisedDate) ||
     ((ticket.passedTrialId ?? ticket.lateTrialId) && t.trialGarmentLabel);
   const isSet = discountAmount > 0 || (promisesDate && promisedDeliveryDate !== undefined) || label !== "";
@@ -59,7 +61,7 @@ export function OrderDetails({ model }: { readonly model: NewOrderModel }) {
         )}
       </summary>
       <div className="grid gap-near pt-near">
-        <Discount model={model} />
+        <Discount model={model} onRefused={setAmountRefused} />
         {promisesDate && (
           <Field label={t.orderPromisedDate} error={ticket.isPromisePassed ? t.orderDayPassed : undefined}>
             <DatePicker {...picker} label={t.orderPromisedDate} value={promisedDeliveryDate} onChange={promise} />
@@ -87,7 +89,13 @@ export function OrderDetails({ model }: { readonly model: NewOrderModel }) {
   );
 }
 
-function Discount({ model: { brand, ticket, writer, saving } }: { readonly model: NewOrderModel }) {
+interface DiscountProps {
+  readonly model: NewOrderModel;
+  /** Whether the box holds text that is no amount. */
+  readonly onRefused: (isRefused: boolean) => void;
+}
+
+function Discount({ model: { brand, ticket, writer, saving, moneyRefusals }, onRefused }: DiscountProps) {
   const t = useStrings();
   const { currencyCode } = brand;
   const amount = ticket.draft.discountAmount ?? 0;
@@ -102,6 +110,10 @@ function Discount({ model: { brand, ticket, writer, saving } }: { readonly model
           invalid={error !== undefined}
           disabled={saving}
           value={amount || undefined}
+          onRefusal={(reason) => {
+            moneyRefusals.track("order discount")(reason);
+            onRefused(reason !== null);
+          }}
           // A larger amount cannot be stored in a draft, so it is ignored.
           onChange={(discountAmount = 0) => discountAmount <= MAX_MONEY_AMOUNT && writer.setHeader({ discountAmount })}
         />

@@ -1,5 +1,6 @@
 import { act } from "react";
 import { expect, test, vi } from "vitest";
+import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import { MAX_MONEY_AMOUNT } from "#shared/constants/field-limits.ts";
 import { shiftBusinessDate, todayBusinessDate } from "#shared/utils/business-date.ts";
 import { tradingZoneFor } from "#shared/utils/trading-zone.ts";
@@ -10,6 +11,7 @@ import { addDraftGarment, updateGarment } from "#ui/db/orders/draft-garments.ts"
 import { setDraftTrialDate, updateDraftHeader } from "#ui/db/orders/drafts.ts";
 import { SHIRT } from "#ui/db/testing/counter.ts";
 import { holdWrites } from "#ui/db/testing/held-writes.ts";
+import { BRAND_ID } from "#ui/db/testing/till.ts";
 import { CUSTOMER_BOX_ID } from "#ui/features/customers/CustomerPicker.tsx";
 import { ageLabel } from "#ui/screens/new-order/age-label.ts";
 import { BARCODES, CUSTOMER_ID, dialog, openScreen } from "#ui/screens/new-order/testing.tsx";
@@ -125,6 +127,21 @@ test("a discount that is too large to store is ignored", async () => {
   await vi.waitFor(async () => expect((await stored()).discountAmount).toBe(50));
   typeInto(box, String(MAX_MONEY_AMOUNT + 1));
   expect(box.value).toBe("50");
+});
+
+test("the closed details say that the discount is no amount", async () => {
+  const { database, container } = await openScreen("retail");
+  const brand = (await database.brands.get(BRAND_ID)) as Brand;
+  await database.brands.remove(BRAND_ID);
+  await database.brands.insert({ ...brand, currencyCode: "USD" });
+  const box = await vi.waitUntil(() =>
+    container.querySelector<HTMLInputElement>(`input[aria-label="${WORDS.orderDiscount} (USD)"]`),
+  );
+  const summary = () => container.querySelector("summary")?.textContent;
+  typeInto(box, "1.234");
+  expect(summary()).toContain(WORDS.orderDiscount);
+  typeInto(box, "");
+  expect(summary()).not.toContain(WORDS.orderDiscount);
 });
 
 test("an empty order left over from an earlier day gets today's promise", async () => {
