@@ -32,7 +32,7 @@ const codeOf = (key: string) => {
 
 function pressKey(target: Element, key: string, timeStamp: number): KeyboardEvent {
   const code = key === "Enter" ? key : codeOf(key);
-  const press = new KeyboardEvent("keydown", { key, code, bubbles: true, cancelable: true });
+  const press = new KeyboardEvent("keydown", { key, code, bubbles: true, cancelable: true, composed: true });
   Object.defineProperty(press, "timeStamp", { value: timeStamp });
   act(() => void target.dispatchEvent(press));
   return press;
@@ -87,4 +87,17 @@ test("a dialog that takes the focus in the middle of a scan does not take the la
   }
   expect(pressKey(length, "Enter", 1065).defaultPrevented).toBe(true);
   expect([search.value, length.value]).toEqual(["62600000000", ""]);
+});
+
+test("a barcode scanned into a size of the pattern builder, which has a shadow root, leaves the size alone", () => {
+  const { container, rerender } = renderComponent(<Controls />);
+  onTestFinished(() => rerender(null));
+  const scope = container.appendChild(document.createElement("div")).attachShadow({ mode: "open" });
+  const size = Object.assign(document.createElement("input"), { type: "number", value: "560" });
+  scope.append(size);
+  for (const [at, key] of "6260000000019".split("").entries()) {
+    pressKey(size, key, 1000 + at * 5);
+    size.value += key;
+  }
+  expect([pressKey(size, "Enter", 1065).defaultPrevented, size.value]).toEqual([true, "560"]);
 });

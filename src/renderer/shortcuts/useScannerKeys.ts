@@ -19,7 +19,8 @@ export function useScannerKeys(): void {
     let box: EventTarget | null = null;
     let textBefore = "";
     function noteKey(event: KeyboardEvent) {
-      const { code, key, timeStamp, target } = event;
+      const { code, key, timeStamp } = event;
+      const target = targetOf(event);
       if (key === "Shift") return;
       const typed = timeStamp - pressedAt > SCANNER_PAUSE_MS ? "" : keys;
       pressedAt = timeStamp;
@@ -38,7 +39,8 @@ export function useScannerKeys(): void {
       target.dispatchEvent(new InputEvent("input", { bubbles: true }));
       target.select();
     }
-    function mendText({ target }: Event) {
+    function mendText(event: Event) {
+      const target = targetOf(event);
       if (!(target instanceof HTMLInputElement) || !["search", "text"].includes(target.type)) return;
       const { value } = target;
       if (value.length === keys.length && !parseOrderNumber(value) && parseOrderNumber(keys)) setText(target, keys);
@@ -51,13 +53,17 @@ export function useScannerKeys(): void {
   }, []);
 }
 
+/** In the pattern builder's shadow root too, where `event.target` is only the root's host. */
+const targetOf = (event: Event): EventTarget | null => event.composedPath()[0] ?? null;
+
 const HYPHENS: ReadonlySet<string> = new Set(["Minus", "NumpadSubtract"]);
 
 /** American goods have a UPC: an EAN-13 without its leading zero. */
 const isBarcode = (keys: string): boolean => isValidEan13(keys.length === 12 ? `0${keys}` : keys);
 
 const takesCodes = (target: EventTarget | null): boolean =>
-  target instanceof Element && target.matches("textarea, input:not([inputmode=numeric], [inputmode=decimal])");
+  target instanceof Element &&
+  target.matches("textarea, input:not([inputmode=numeric], [inputmode=decimal], [type=number])");
 
 /** React overrides the property on the element itself, and would take the text for its own. */
 const setText = (box: HTMLInputElement, text: string): void =>

@@ -220,7 +220,10 @@ interface NumberField {
   readonly write: (typed: number) => void;
 }
 
-/** Follows the store except while it has the focus. After a change it shows what the store made of the number. */
+/**
+ * Follows the store except while it has the focus. After a change it shows what the store made of the number, and after
+ * Escape what it was before.
+ */
 export function numberField(inst: Inst, live: LiveUpdates, { props, read, write }: NumberField): HTMLInputElement {
   const input = h("input", { type: "number", dir: "ltr", ...props });
   const show = () => (input.value = trim(read()));
@@ -231,7 +234,11 @@ export function numberField(inst: Inst, live: LiveUpdates, { props, read, write 
   });
   input.addEventListener("beforeinput", acceptPersianDigits);
   input.addEventListener("blur", show);
-  input.addEventListener("keydown", ({ key }) => key === "Enter" && inst.wrapper.focus({ preventScroll: true }));
+  input.addEventListener("keydown", ({ key, defaultPrevented }) => {
+    // The Enter that ends a scan is prevented: the till has put the number back, and keeps the field.
+    if (key === "Enter" && !defaultPrevented) inst.wrapper.focus({ preventScroll: true });
+    if (key === "Escape") show();
+  });
   keepLive(live, () => inst.active() !== input && show());
   return input;
 }
