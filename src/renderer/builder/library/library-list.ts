@@ -44,6 +44,11 @@ export class LibraryList {
     this.#actions = actions;
   }
 
+  /** `render` would end the renaming with half a name. */
+  get isRenaming(): boolean {
+    return this.element.querySelector("input") !== null;
+  }
+
   /** While `searching`, every group shows its cards. */
   render(tiles: readonly EngineTile[], searching: boolean): void {
     const focused = this.element.querySelector(":focus")?.closest<HTMLElement>("[data-tile]");

@@ -117,3 +117,16 @@ it.each([
   box.dispatchEvent(new Event("blur"));
   expect([rename.mock.calls, toast.mock.calls]).toEqual([calls, []]);
 });
+
+it("lets a renaming end before it shows tiles that arrived meanwhile", async () => {
+  const { store, card, rename, shown } = openPanel([strip("upload-1", "old")]);
+  card("upload-1").querySelector<HTMLElement>("[aria-label=Rename]")?.click();
+  const box = Object.assign(card("upload-1").querySelector("input")!, { value: "half" });
+  store.baseTiles = [...store.baseTiles, strip("upload-2", "traced")];
+  store.emit();
+  expect([box.isConnected, rename.mock.calls]).toEqual([true, []]);
+  box.value = "whole";
+  box.blur();
+  expect(rename.mock.calls).toEqual([["upload-1", "whole"]]);
+  await expect.poll(shown).toContain("traced");
+});

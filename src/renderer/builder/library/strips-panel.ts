@@ -49,7 +49,7 @@ export function createStripsPanel(inst: Inst, host: HTMLElement, context: Strips
     marksSignature = signature;
     host.classList.toggle("swapping", store.swapMode !== null);
     setText(hint, hintFor(store, item));
-    showTiles(store.lib.tiles, foldLettersForMatching(search.value), getLang());
+    if (!list.isRenaming) showTiles(store.lib.tiles, foldLettersForMatching(search.value), getLang());
   }
 
   function relabel(): void {
@@ -60,6 +60,8 @@ export function createStripsPanel(inst: Inst, host: HTMLElement, context: Strips
   }
 
   relabel();
+  // In the capture phase: a text box that ends a renaming removes itself, and its later events do not arrive here.
+  inst.on(list.element, "blur", () => inst.setTimeout(render), true);
   inst.onLang(relabel);
   inst.onDispose(() => list.dispose());
   return { render };

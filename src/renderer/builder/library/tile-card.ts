@@ -3,6 +3,7 @@ import { t } from "#pattern/strings/lookup.ts";
 import { tileName } from "#pattern/strings/template-texts.ts";
 import { TILE_DRAG_TYPE } from "#ui/builder/canvas/view-contract.ts";
 import { h, setPressed, setText } from "#ui/builder/dom.ts";
+import { focusAndSelect, inlineEdit } from "#ui/builder/inline-edit.ts";
 import { isMotif, isUserTile } from "#ui/builder/tile-kind.ts";
 
 /** What the user tile library can do with one of its tiles. */
@@ -94,33 +95,20 @@ function uploadButtons(tile: EngineTile, name: HTMLElement, library: UploadActio
 function editName(tile: EngineTile, name: HTMLElement, library: UploadActions): void {
   const card = name.parentElement;
   if (!card) return;
-  let ended = false;
-  const end = (commit: boolean) => {
-    if (ended) return;
-    ended = true;
+  const props = {
+    class: "tile-rename",
+    value: tile.name,
+    "aria-label": t("lib.rename"),
+    onclick: (event: Event) => event.stopPropagation(),
+  };
+  const box = inlineEdit(props, (typed) => {
     if (box.matches(":focus")) card.focus();
     card.draggable = true;
     box.replaceWith(name);
-    if (commit) library.rename(tile.id, box.value);
-  };
-  const box = h("input", {
-    type: "text",
-    class: "tile-rename",
-    dir: "auto",
-    value: tile.name,
-    "aria-label": t("lib.rename"),
-    onclick: (event) => event.stopPropagation(),
-    onblur: () => end(true),
-    onkeydown(event) {
-      if (event.key !== "Enter" && event.key !== "Escape") return;
-      event.preventDefault();
-      event.stopPropagation();
-      end(event.key === "Enter");
-    },
+    if (typed !== undefined) library.rename(tile.id, typed);
   });
   // Otherwise selecting the text with the mouse would drag the card.
   card.draggable = false;
   name.replaceWith(box);
-  box.focus();
-  box.select();
+  focusAndSelect(box);
 }

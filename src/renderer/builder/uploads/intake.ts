@@ -27,7 +27,7 @@ export class Intake {
   total = 0;
   readonly #host: IntakeHost;
   readonly #failedNames: string[] = [];
-  /** The hashes of the pictures accepted so far, including those still being traced. */
+  /** The hashes of the accepted pictures that are not among the uploads yet. */
   readonly #hashes = new Set<string>();
   #added = 0;
   #dups = 0;
@@ -105,6 +105,8 @@ export class Intake {
     inst.clearTimeout(this.#flushTimer);
     this.#flushTimer = undefined;
     inst.store.addUploads(this.#waiting);
+    // From here on the uploads tell: a removed picture may be added again, also while this intake runs.
+    for (const { hash = "" } of this.#waiting) this.#hashes.delete(hash);
     this.#waiting = [];
   }
 

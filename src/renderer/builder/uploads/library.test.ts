@@ -48,6 +48,22 @@ test("a picture that was being traced at a cancel is dropped, and can be added a
   expect(store.uploads).toHaveLength(1);
 });
 
+test("a removed picture can be added again while others are still being traced", async () => {
+  let finish = () => {};
+  const slow = new Promise<void>((resolve) => (finish = resolve));
+  const { store, library, add } = await aLibrary(async (...job) => {
+    if (job[2] === "slow") await slow;
+    return trace(...job);
+  });
+  const intake = add("slow.png", "a.png");
+  await vi.waitUntil(() => store.uploads.length > 0);
+  await library.askRemove(["upload-2"]);
+  await add("a.png");
+  finish();
+  await intake;
+  expect(store.uploads).toHaveLength(2);
+});
+
 test("undoing a removal brings back the tile, its places and its picture", async () => {
   const { store, library, add } = await aLibrary();
   await add("a.png");
