@@ -34,7 +34,7 @@ function openCanvas(params: ParamMap = {}, readOnly = false) {
   store.subscribe(() => view.setData(viewDataOf(store)));
   store.emit();
   const canvas = stage.querySelector("canvas")!;
-  canvas.setPointerCapture = () => {};
+  canvas.setPointerCapture = canvas.releasePointerCapture = () => {};
   const { width, height } = store.built.sheet;
   const fitted = viewFor({ x: 0, y: 0, w: width, h: height }, SIZE, 54);
 
@@ -44,7 +44,14 @@ function openCanvas(params: ParamMap = {}, readOnly = false) {
     return event;
   };
   const pointer = (type: string, { x, y }: Point, more: object = {}) =>
-    send(new PointerEvent(`pointer${type}`), { clientX: x, clientY: y, pointerId: 1, button: 0, ...more });
+    send(new PointerEvent(`pointer${type}`), {
+      clientX: x,
+      clientY: y,
+      pointerId: 1,
+      button: 0,
+      buttons: type === "up" ? 0 : 1,
+      ...more,
+    });
   const drag = (from: Point, dx: number, dy: number, more: object = {}) => {
     const to = { x: from.x + dx, y: from.y + dy };
     pointer("down", from, more);
@@ -178,6 +185,30 @@ describe("handles", () => {
     pointer("move", { x: 300, y: 300 });
     pointer("up", first);
     expect(scales).toEqual([expect.closeTo(2)]);
+    expect(store.state.params.jeegWidth).toBe(420);
+    store.undo();
+    expect(store.canUndo).toBe(false);
+  });
+
+  it("a third finger on the glass moves nothing, whichever of them is lifted first", () => {
+    const { view, pointer, sheetPointAt, s } = openCanvas();
+    let scale = s;
+    view.onZoom = (next) => (scale = next);
+    const before = sheetPointAt({ x: 700, y: 700 });
+    for (const [at, x] of [300, 500, 1100].entries()) pointer("down", { x, y: 700 }, { pointerId: at + 1 });
+    pointer("up", { x: 300, y: 700 });
+    pointer("move", { x: 1100, y: 700 }, { pointerId: 3 });
+    for (const pointerId of [2, 3]) pointer("up", { x: 700, y: 700 }, { pointerId });
+    expect([scale, sheetPointAt({ x: 700, y: 700 })]).toEqual([s, before]);
+  });
+
+  it("a drag ends where the mouse left the window, if its button was let go outside", () => {
+    const { store, pointer, knob, s } = openCanvas({ jeegWidth: 400 });
+    store.selectFrame("jeeg");
+    const { x, y } = knob("jeeg.w");
+    pointer("down", { x, y });
+    pointer("move", { x: x + 10 * s, y });
+    for (const mm of [20, 30]) pointer("move", { x: x + mm * s, y }, { buttons: 0 });
     expect(store.state.params.jeegWidth).toBe(420);
     store.undo();
     expect(store.canUndo).toBe(false);

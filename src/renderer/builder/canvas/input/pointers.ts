@@ -40,6 +40,11 @@ export function listenToPointers(state: ViewState, canvas: HTMLElement, signal: 
   function move(event: PointerEvent): void {
     const pointer = sampleOf(canvas, event);
     state.cursor = pointer;
+    // The window lost the mouse during a drag, and the button was let go elsewhere.
+    if (event.buttons === 0 && pressed.has(event.pointerId)) {
+      cancel(event);
+      canvas.releasePointerCapture(event.pointerId);
+    }
     if (!state.gesture) updateHover(state, pointer, isModified(pointer));
     if (!state.gesture || !pressed.has(event.pointerId)) return;
     pressed.set(event.pointerId, pointer);
@@ -52,7 +57,10 @@ export function listenToPointers(state: ViewState, canvas: HTMLElement, signal: 
   }
 
   function release(event: PointerEvent): void {
-    if (!pressed.delete(event.pointerId) || pressed.size > 0) return;
+    if (!pressed.delete(event.pointerId)) return;
+    // Two of three fingers go on from where they are.
+    if (pressed.size > 1) state.gesture = pinching(state, pressed);
+    if (pressed.size > 0) return;
     const pointer = sampleOf(canvas, event);
     const { gesture } = state;
     endGesture();
