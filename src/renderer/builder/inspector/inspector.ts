@@ -1,3 +1,4 @@
+import type { TileLibrary } from "#pattern/render/tile.ts";
 import { getLang } from "#pattern/strings/lookup.ts";
 import { PRESETS } from "#pattern/template/sizing.ts";
 import type { Child } from "#ui/builder/dom.ts";
@@ -17,7 +18,7 @@ export function createInspector(panel: HTMLElement, context: InspectorContext): 
   const { inst } = context;
   const { store } = inst;
   const tweaks = { open: false };
-  let shown = { subject: "", structure: "" };
+  let shown: { subject?: string; structure?: string; lib?: TileLibrary } = {};
   let live: LiveUpdates = [];
   let isPressed = false;
 
@@ -25,9 +26,11 @@ export function createInspector(panel: HTMLElement, context: InspectorContext): 
     const { mode, build } = chooseView(store);
     const subject = [getLang(), mode, store.state.unit].join("|");
     const structure = `${structureOf(store)}|${Boolean(context.frames())}`;
+    const { lib } = store;
     const isSameSubject = subject === shown.subject;
-    if (!isSameSubject || (structure !== shown.structure && !isInUse())) {
-      shown = { subject, structure };
+    const isStale = structure !== shown.structure || lib !== shown.lib;
+    if (!isSameSubject || (isStale && !isInUse())) {
+      shown = { subject, structure, lib };
       if (isSameSubject) keepingFocus(inst, panel, () => rebuild(build));
       else rebuild(build);
     }
@@ -69,13 +72,12 @@ function chooseView(store: Store): { mode: string; build: (view: View) => readon
   return { mode: "set", build: viewSet };
 }
 
-/** Everything that a view reads once, when it is built. Sizes reach the screen through the live list instead. */
+/** What a view reads once, when it is built, apart from the library. Sizes reach the screen through the live list instead. */
 function structureOf(store: Store): string {
   const { groupAssignments, laneOverrides, linkMap } = store.state;
   return JSON.stringify([
     [store.lockedIds, store.hiddenFrames, groupAssignments, laneOverrides, linkMap, store.multi, store.pickMode],
-    [store.frames.map(({ id }) => id), store.items.map(({ id }) => id), store.lib.tiles.length],
-    store.items.map((item) => store.tile(store.effective(item))?.name),
+    [store.frames.map(({ id }) => id), store.items.map(({ id }) => id)],
     store.built.fills.map(({ mode, count }) => [mode, count]),
     [activeStyle(store)?.id, store.swapMode, Object.values(PRESETS).map((sizes) => store.matchesPreset(sizes))],
   ]);
