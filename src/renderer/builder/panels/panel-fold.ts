@@ -51,10 +51,7 @@ export function initPanelFold(inst: Inst, store: Store, panels: Panels): PanelFo
     const toggled = heads.filter(({ side }) => sides.includes(side));
     if (toggled.length === 0) return false;
     const fold = toggled.some(({ side }) => !isFolded(side));
-    for (const { side, panel, button } of toggled) {
-      store.prefs.fold = { ...store.prefs.fold, [side]: fold };
-      if (fold && panel.contains(inst.active())) button.focus();
-    }
+    for (const { side } of toggled) store.prefs.fold = { ...store.prefs.fold, [side]: fold };
     store.savePrefs();
     apply();
     return true;
@@ -65,6 +62,8 @@ export function initPanelFold(inst: Inst, store: Store, panels: Panels): PanelFo
       const folded = isFolded(side);
       const name = t(`fold.${folded ? "open" : "close"}.${side}`);
       panels.cols.dataset[FLAG[side]] = folded ? "1" : "0";
+      // An inert panel drops the focus to the page, where the builder receives no keys.
+      if (folded && panel.contains(inst.active())) button.focus();
       panel.inert = folded;
       button.setAttribute("aria-expanded", String(!folded));
       const railText = side === "strips" ? t("fold.strips.title") : detailsRailText(store);
