@@ -257,6 +257,23 @@ test("more cloth than there is stops the order until it is approved", async () =
   await untilShown(WORDS.paymentTakeAndPay);
 });
 
+test("cloth that was not picked yet when another garment was opened stops the order once", async () => {
+  const { database, draftId, press, click, container } = await openScreen("mens");
+  await updateDraftHeader(database, draftId, { customerId: CUSTOMER_ID });
+  await addDraftGarment(database, draftId, "normal", SHIRT);
+  await click(WORDS.clothModeStock);
+  const finder = () => container.querySelector(`[placeholder="${WORDS.clothFindLabel}"]`);
+  await vi.waitUntil(finder);
+  await click(WORDS.orderAddGarment);
+  await vi.waitUntil(() => !finder());
+
+  press("F10");
+  await untilShown(WORDS.clothPendingFabric);
+  expect(dialog()).toBeNull();
+  press("F10");
+  await untilShown(WORDS.paymentTakeAndPay);
+});
+
 test("the scan box has the focus again when the list of parked orders closes", async () => {
   const { press, scanBox } = await openScreen("retail");
   await new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)));

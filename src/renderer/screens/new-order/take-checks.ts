@@ -23,6 +23,7 @@ interface UnsavedInput {
   /** A money field holds text that is no amount. */
   readonly isMoneyRefused: boolean;
   readonly clothPending: ClothPending;
+  readonly unfinishedCloth: Readonly<Record<string, ClothPending>>;
 }
 
 /**
@@ -31,7 +32,7 @@ interface UnsavedInput {
  */
 export function firstObstacle(
   ticket: Ticket,
-  { isMoneyRefused, clothPending }: UnsavedInput,
+  { isMoneyRefused, clothPending, unfinishedCloth }: UnsavedInput,
   t: Strings,
 ): Obstacle | undefined {
   const { draft, composed, goods, cloth, figures } = ticket;
@@ -65,11 +66,11 @@ export function firstObstacle(
   if (firstGoods && !goods.enabled) {
     return { notice: t.goodsIssueInventoryOff, place: { kind: "goods", lineId: firstGoods.orderDetailId } };
   }
-  if (clothPending) {
-    return {
-      notice: clothPending === "length" ? t.clothPendingLength : t.clothPendingFabric,
-      place: { kind: "pending-cloth" },
-    };
+  if (clothPending) return { notice: clothPendingNote(clothPending, t), place: { kind: "pending-cloth" } };
+  // Going there ends the stop: the cashier sees what the garment has, and presses again.
+  for (const { garment } of composed) {
+    const need = unfinishedCloth[garment.orderDetailId];
+    if (need) return { notice: clothPendingNote(need, t), place: { kind: "cloth", lineId: garment.orderDetailId } };
   }
   const stoppedCloth = [...cloth.lines.values()].find(clothStopped);
   if (stoppedCloth) {
@@ -93,6 +94,9 @@ export function firstObstacle(
   }
   return undefined;
 }
+
+const clothPendingNote = (need: NonNullable<ClothPending>, t: Strings): string =>
+  need === "length" ? t.clothPendingLength : t.clothPendingFabric;
 
 export const goodsStopNote = ({ stopping, needsApproval }: Ticket["goods"], t: Strings): string | undefined =>
   stopping === 0 ? undefined : stopNote(needsApproval, t.goodsBlockedFooterOne, t.goodsBlockedFooterMany, t);

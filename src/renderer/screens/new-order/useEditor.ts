@@ -16,9 +16,11 @@ interface EditorState {
   /** A take was tried, so missing values show as issues. */
   readonly attempted: boolean;
   readonly pendingFocusFieldId?: string | undefined;
+  /** What the cloth of garments still needed when another garment was opened, by line. */
+  readonly unfinishedCloth: Readonly<Record<string, ClothPending>>;
 }
 
-const FRESH: EditorState = { mode: "goods", showParked: false, attempted: false };
+const FRESH: EditorState = { mode: "goods", showParked: false, attempted: false, unfinishedCloth: {} };
 
 export type Editor = ReturnType<typeof useEditor>;
 
@@ -30,8 +32,16 @@ export function useEditor({ draft, composed, goods }: Ticket) {
   const [clothNudge, setClothNudge] = useState(0);
   const change = (changes: Partial<EditorState>) => setState((current) => ({ ...current, ...changes }));
   const nudgeCloth = () => setClothNudge((count) => count + 1);
-  const show = (selectedId: string, pendingFocusFieldId?: string) =>
+  const selected = composed.find(({ garment }) => garment.orderDetailId === state.selectedId) ?? composed.at(-1);
+
+  function show(selectedId: string, pendingFocusFieldId?: string) {
+    const leftCloth = selected && { [selected.garment.orderDetailId]: clothPending };
     change({ selectedId, mode: "other", showParked: false, pendingFocusFieldId });
+    setState(({ unfinishedCloth, ...current }) => ({
+      ...current,
+      unfinishedCloth: { ...unfinishedCloth, ...leftCloth, [selectedId]: null },
+    }));
+  }
 
   function goTo(place: ObstaclePlace) {
     if (place.kind === "garment") show(place.lineId, place.fieldId);
@@ -47,7 +57,7 @@ export function useEditor({ draft, composed, goods }: Ticket) {
   const goodsAvailable = goods.enabled && draft.businessLine === "retail";
   return {
     ...state,
-    selected: composed.find(({ garment }) => garment.orderDetailId === state.selectedId) ?? composed.at(-1),
+    selected,
     goodsAvailable,
     goodsMode: goodsAvailable && state.mode === "goods",
     clothPending,
