@@ -1,12 +1,9 @@
-import { cleanLinkMap } from "#pattern/design/link-groups.ts";
 import type { EngineTile } from "#pattern/render/tile.ts";
-import { cleanLocks } from "#pattern/template/locks.ts";
-import { balochiSet } from "#pattern/template/templates.ts";
 import type { SetState } from "#shared/business/tappe/set-state.ts";
-import { TAPPE_UNITS } from "#shared/constants/patterns.ts";
 import { isRecord, textOf } from "#shared/utils/unknown-values.ts";
-import { cleanTile, entriesOf, type Fields, isNumber, listOf } from "#ui/builder/foreign.ts";
+import { cleanTile, type Fields, isNumber, listOf } from "#ui/builder/foreign.ts";
 import { APP_VERSION } from "#ui/builder/project/build-info.ts";
+import { cleanState } from "#ui/builder/store/state.ts";
 import type { Store } from "#ui/builder/store/store.ts";
 
 export const FILE_EXT = ".tappe";
@@ -77,37 +74,14 @@ export function parseFile(text: string): DesignFile {
 }
 
 /** Stored records are read like files. Throws for a state of another template. */
-export const cleanContent = (raw: Fields): DesignContent => ({
-  name: textOf(raw.name)?.slice(0, 120),
-  note: textOf(raw.note)?.slice(0, 20_000),
-  state: Object.hasOwn(raw, "state") ? cleanState(raw.state) : undefined,
-  tiles: listOf(raw.tiles).flatMap((tile) => cleanTile(tile) ?? []),
-});
-
-function cleanState(raw: unknown): SetState {
-  if (!isRecord(raw) || raw.templateId !== balochiSet.id) throw new Error("template");
-  const tileIds = (value: unknown) =>
-    Object.fromEntries(entriesOf(value).map(([key, id]) => [key, textOf(id) ?? null]));
-  const locked = cleanLocks(raw.locked);
-  const unit = TAPPE_UNITS.find((known) => known === raw.unit) ?? "mm";
-  const options = raw.exportOptions;
+export function cleanContent(raw: Fields): DesignContent {
+  const state = cleanState(raw.state);
+  if (!state && Object.hasOwn(raw, "state")) throw new Error("template");
   return {
-    templateId: balochiSet.id,
-    params: Object.fromEntries(entriesOf(raw.params).filter((entry): entry is [string, number] => isNumber(entry[1]))),
-    groupAssignments: tileIds(raw.groupAssignments),
-    laneOverrides: tileIds(raw.laneOverrides),
-    includeOutlines: Boolean(raw.includeOutlines),
-    ...(isRecord(raw.linkMap) && { linkMap: cleanLinkMap(raw.linkMap) }),
-    ...(locked.length > 0 && { locked }),
-    unit,
-    ...(isRecord(options) && {
-      exportOptions: {
-        infoBlock: options.infoBlock !== false,
-        cropMarks: options.cropMarks !== false,
-        workspaceGuides: options.workspaceGuides !== false,
-        orderNo: textOf(options.orderNo)?.slice(0, 24) ?? "",
-      },
-    }),
+    name: textOf(raw.name)?.slice(0, 120),
+    note: textOf(raw.note)?.slice(0, 20_000),
+    state,
+    tiles: listOf(raw.tiles).flatMap((tile) => cleanTile(tile) ?? []),
   };
 }
 

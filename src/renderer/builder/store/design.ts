@@ -12,6 +12,7 @@ import type { SetState } from "#shared/business/tappe/set-state.ts";
 import type { TappeUnit } from "#shared/constants/patterns.ts";
 import { rememberLast } from "#shared/utils/remember-last.ts";
 import { type LocalStore, lsGet, lsSet } from "#ui/builder/env/persistence.ts";
+import { cleanTile, listOf } from "#ui/builder/foreign.ts";
 import { logWarning } from "#ui/builder/log.ts";
 import {
   completeState,
@@ -67,8 +68,8 @@ export class DesignStoreLayer {
     this.readOnly = readOnly;
     this.#onChange = onChange;
     this.state = state ? completeState(state, defaultParams()) : loadState(local);
-    const uploads = lsGet(local, UPLOADS_KEY);
-    this.uploads = Array.isArray(uploads) ? (uploads as EngineTile[]) : [];
+    const isTile = (raw: unknown): raw is EngineTile => cleanTile(raw) !== undefined;
+    this.uploads = listOf(lsGet(local, UPLOADS_KEY)).filter(isTile);
     this.#build();
   }
 

@@ -1,10 +1,13 @@
 import { migrateOverrides } from "#pattern/design/link-edits.ts";
+import { cleanLinkMap } from "#pattern/design/link-groups.ts";
 import { cleanLocks } from "#pattern/template/locks.ts";
 import { completeParams, newSetParams, type ParamMap } from "#pattern/template/params.ts";
 import { balochiSet } from "#pattern/template/templates.ts";
 import type { SetState } from "#shared/business/tappe/set-state.ts";
-import type { TappeUnit } from "#shared/constants/patterns.ts";
+import { TAPPE_UNITS, type TappeUnit } from "#shared/constants/patterns.ts";
+import { isRecord, textOf } from "#shared/utils/unknown-values.ts";
 import { type LocalStore, lsGet } from "#ui/builder/env/persistence.ts";
+import { entriesOf, isNumber } from "#ui/builder/foreign.ts";
 
 export const STATE_KEY = "tappe.state.v2";
 
@@ -65,8 +68,36 @@ export function putLocks(state: DesignState, locks: unknown): void {
 }
 
 export function loadState(local: LocalStore | undefined): DesignState {
-  const stored = lsGet(local, STATE_KEY) as Partial<SetState> | null;
-  return stored?.templateId === balochiSet.id ? completeState(stored) : freshState();
+  const stored = cleanState(lsGet(local, STATE_KEY));
+  return stored ? completeState(stored) : freshState();
+}
+
+/** Reads a design from a file or from storage. Returns `undefined` for one of another template. */
+export function cleanState(raw: unknown): SetState | undefined {
+  if (!isRecord(raw) || raw.templateId !== balochiSet.id) return undefined;
+  const tileIds = (value: unknown) =>
+    Object.fromEntries(entriesOf(value).map(([key, id]) => [key, textOf(id) ?? null]));
+  const locked = cleanLocks(raw.locked);
+  const unit = TAPPE_UNITS.find((known) => known === raw.unit) ?? "mm";
+  const options = raw.exportOptions;
+  return {
+    templateId: balochiSet.id,
+    params: Object.fromEntries(entriesOf(raw.params).filter((entry): entry is [string, number] => isNumber(entry[1]))),
+    groupAssignments: tileIds(raw.groupAssignments),
+    laneOverrides: tileIds(raw.laneOverrides),
+    includeOutlines: Boolean(raw.includeOutlines),
+    ...(isRecord(raw.linkMap) && { linkMap: cleanLinkMap(raw.linkMap) }),
+    ...(locked.length > 0 && { locked }),
+    unit,
+    ...(isRecord(options) && {
+      exportOptions: {
+        infoBlock: options.infoBlock !== false,
+        cropMarks: options.cropMarks !== false,
+        workspaceGuides: options.workspaceGuides !== false,
+        orderNo: textOf(options.orderNo)?.slice(0, 24) ?? "",
+      },
+    }),
+  };
 }
 
 /** False while the sheet follows its pieces. */

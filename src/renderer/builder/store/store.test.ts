@@ -56,6 +56,21 @@ describe("starting", () => {
     expect(state.groupAssignments).toEqual({});
   });
 
+  it.each([
+    [
+      { groupAssignments: null, exportOptions: { orderNo: 7 }, unit: "px" },
+      [null, { id: "upload-1" }, tile("upload-2")],
+    ],
+    [{ params: { jeegWidth: "wide" }, linkMap: { ring: 4 }, laneOverrides: "none" }, { 0: null }],
+  ])("opens with what is usable of a damaged design and of damaged uploads", (damage, uploads) => {
+    const { store } = open({
+      local: memory({ [STATE_KEY]: { ...freshState(), ...damage }, [UPLOADS_KEY]: uploads }),
+    });
+    expect(store.state).toEqual(freshState());
+    expect(store.emptyItems).toHaveLength(store.items.length);
+    expect(store.uploads).toHaveLength(Array.isArray(uploads) ? 1 : 0);
+  });
+
   it("ignores a design of another template, and storage that throws", () => {
     const fail = () => {
       throw new Error("blocked");

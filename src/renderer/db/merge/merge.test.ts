@@ -62,6 +62,14 @@ test.each<[string, CollectionName, Fields, Fields, Fields | undefined, Fields]>(
     { phone: "0912 348", phoneNormalized: "0912348" },
   ],
   [
+    "a strip that both redrew keeps the size of the drawing that won",
+    "tappe_tiles",
+    { paths: ["M0 0 L20 9 Z"], widthUnits: 20, heightUnits: 9 },
+    { paths: ["M0 0 L10 5 Z"], widthUnits: 10, heightUnits: 5, meta: { periodPx: 10 } },
+    { paths: ["M0 0 L20 5 Z"], widthUnits: 20, heightUnits: 5 },
+    { paths: ["M0 0 L20 9 Z"], widthUnits: 20, heightUnits: 9 },
+  ],
+  [
     "histories are joined, head office's entries first",
     "order_details",
     { trials: [{ id: 1 }, { id: 3 }] },

@@ -15,9 +15,11 @@ export const APPEND_ONLY_ARRAY_FIELDS: Policy = {
   fiscal_invoices: ["attempts"],
 };
 
-/** Fields that are computed from another field, and so are taken from the side that it comes from. */
+/** Fields that are computed from another field or fit no other value of it, and so are taken from its side. */
 export const COMPUTED_FIELDS: Readonly<Partial<Record<CollectionName, Readonly<Record<string, string>>>>> = {
   customers: { nameTokens: "name", phoneNormalized: "phone" },
+  // A strip in the box of another drawing would be cut off or leave gaps.
+  tappe_tiles: { widthUnits: "paths", heightUnits: "paths", meta: "paths" },
 };
 
 /** Objects that are merged member by member. Any other object is merged as one value. */
