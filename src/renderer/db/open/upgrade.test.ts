@@ -85,13 +85,14 @@ test("an upgrade migrates documents and outbox rows, and sets an invalid documen
   expect((await later.sync_state.find().exec()).map(({ status }) => status)).toEqual(["pending", "pending"]);
 });
 
-test("an upgrade between a restore and the first pull migrates the state by which an unsent write is recognised", async () => {
+test("an upgrade between a restore and the first pull migrates the states by which an unsent write is recognised", async () => {
   const before = await reopen(buildOf(0));
-  await before.customers.restore([{ ...customer("1", "unsent"), _meta: { heldBefore: customer("1", "a") } }]);
+  const states = { heldBefore: customer("1", "a"), sentBefore: customer("1", "b") };
+  await before.customers.restore([{ ...customer("1", "unsent"), _meta: states }]);
 
   const after = await reopen(buildOf(1, renotedTo(1)));
   const { value: records } = await after.transact("readonly", ["customers"], () => readRecords("customers"));
-  expect(documentNotesOf(records[0])?.heldBefore).toMatchObject({ notes: "new a" });
+  expect(documentNotesOf(records[0])).toMatchObject({ heldBefore: { notes: "new a" }, sentBefore: { notes: "new b" } });
 });
 
 test("a new local index is built over the stored documents, without a new schema version", async () => {

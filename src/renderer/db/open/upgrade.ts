@@ -76,10 +76,16 @@ function* rewrite(model: Model, upgrade: CollectionUpgrade, setAside: SetAside[]
       (state, step) => step(state),
       document,
     ) as PlainDocument;
-  // After a restore, the first pull compares `heldBefore` with head office's state, and drops the write if they differ.
+  // After a restore, the first pull compares these states with head office's, and drops the write if they differ.
   const convertNotes = (record: StoredRecord, version: number) => {
     const notes = documentNotesOf(record);
-    return notes?.heldBefore ? { ...notes, heldBefore: convert(notes.heldBefore, version) } : notes;
+    if (!notes) return undefined;
+    const { heldBefore, sentBefore } = notes;
+    return {
+      ...notes,
+      ...(heldBefore && { heldBefore: convert(heldBefore, version) }),
+      ...(sentBefore && { sentBefore: convert(sentBefore, version) }),
+    };
   };
 
   const total = (yield* readIds(collection)).length;

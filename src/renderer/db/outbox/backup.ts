@@ -2,8 +2,7 @@ import { filter, firstValueFrom, throwError, timeout } from "rxjs";
 import type { SagaExecution } from "#shared/collections/saga-execution/saga-execution.schema.ts";
 import { appError } from "#shared/errors.ts";
 import type { AnyCollectionName } from "#shared/registry/schemas.ts";
-import type { State } from "#ui/db/merge/state.ts";
-import { type DocumentNotes, documentNotesOf, unsentOf } from "#ui/db/outbox/unsent.ts";
+import { type DocumentNotes, documentNotesOf, type Unsent, unsentOf } from "#ui/db/outbox/unsent.ts";
 import { UNFINISHED_RUNS } from "#ui/db/sagas/unfinished.ts";
 import { documentOf, type PlainDocument } from "#ui/db/store/record.ts";
 import type { Snapshot } from "#ui/db/store/snapshot.ts";
@@ -43,21 +42,23 @@ export async function readForBackup<T>(
 }
 
 /**
- * A document with an unsent write carries the state that head office had before it. Without that, the first pull after
- * a restore would treat the write as an outdated state and drop it.
+ * A document with an unsent write carries the states that head office may have had before it. Without them, the first
+ * pull after a restore would treat the write as an outdated state and drop it.
  */
 async function sourceOf(snapshot: Snapshot): Promise<BackupSource> {
-  const bases = new Map<string, State | undefined>();
+  const unsent = new Map<string, Unsent | undefined>();
   for await (const rows of snapshot.pages("sync_state")) {
-    for (const row of rows) bases.set(row.id, unsentOf(row)?.base);
+    for (const row of rows) unsent.set(row.id, unsentOf(row));
   }
   return {
     count: (collection) => snapshot.count(collection),
     async *pages(collection) {
       for await (const records of snapshot.pages(collection)) {
         yield records.map((record) => {
-          const heldBefore = bases.get(`${collection}|${record.id}`) ?? documentNotesOf(record)?.heldBefore;
-          return heldBefore ? { ...documentOf(record), _meta: { heldBefore } } : documentOf(record);
+          const { base, sent } = unsent.get(`${collection}|${record.id}`) ?? {};
+          const { heldBefore = base, sentBefore = sent } = documentNotesOf(record) ?? {};
+          const notes = { ...(heldBefore && { heldBefore }), ...(sentBefore && { sentBefore }) };
+          return heldBefore || sentBefore ? { ...documentOf(record), _meta: notes } : documentOf(record);
         });
       }
     },

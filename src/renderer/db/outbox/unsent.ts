@@ -38,6 +38,8 @@ export interface DocumentNotes {
   readonly known?: number;
   /** Set on a restored document that had unsent writes at the time of the backup: head office's state before them. */
   readonly heldBefore?: State;
+  /** Set likewise, if an earlier one of those writes had been sent without an answer: head office may have this state. */
+  readonly sentBefore?: State;
   /** The metadata of the document's attached files. */
   readonly attachments?: Readonly<Record<string, unknown>>;
 }
@@ -58,11 +60,12 @@ export function afterEdit(
   unsent: Unsent | undefined,
   before: State | undefined,
   after: State | undefined,
-  { known, heldBefore }: DocumentNotes = {},
+  { known, heldBefore, sentBefore }: DocumentNotes = {},
 ): Unsent | undefined {
+  const earlier = heldBefore ?? sentBefore;
   const previous = unsent?.edits
     ? unsent
-    : { ...unsent, edits: 0, base: heldBefore ?? before, isGuess: !!(unsent || heldBefore) || known !== undefined };
+    : { ...unsent, edits: 0, base: earlier ?? before, isGuess: !!(unsent || earlier) || known !== undefined };
   const current = before ?? previous.removed;
   const sent = sentState(previous, current);
   const { edits, base, isGuess, sentEdit, isContested } = previous;

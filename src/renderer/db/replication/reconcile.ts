@@ -37,15 +37,16 @@ interface Rules {
  */
 export function receive(held: LocalRecord, master: State, rules: Rules): ReceiveResult | undefined {
   const { document, notes, row, unsent } = held;
+  const { heldBefore, sentBefore } = notes ?? {};
+  if (document && !unsent?.edits && [heldBefore, sentBefore].some((state) => isTheSameState(master, state))) {
+    // Nobody has changed head office's state since the backup, so the last write in the backup was never sent.
+    return { document, row: waitingRow(rules.collection, document.id), unsent: { edits: 1, base: master } };
+  }
   if (!row || !unsent) {
     if (!document && master._deleted) return undefined;
-    if (document && isTheSameState(master, notes?.heldBefore)) {
-      // Head office's state has not changed since the backup, so the write in the backup was never sent.
-      return { document, row: waitingRow(rules.collection, document.id), unsent: { edits: 1, base: master } };
-    }
     const known = notes?.known ?? (document && versionOf(document));
     if (!rules.isFullPull && known !== undefined && versionOf(master) < known) return undefined;
-    const isInDoubt = notes?.known !== undefined || notes?.heldBefore !== undefined;
+    const isInDoubt = notes?.known !== undefined || heldBefore !== undefined || sentBefore !== undefined;
     return document && !isInDoubt && sameJson(document, master) ? undefined : settled(master, notes);
   }
 

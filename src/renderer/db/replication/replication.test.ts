@@ -495,6 +495,38 @@ describe("a document from head office", () => {
     expect(await rows()).toEqual([]);
   });
 
+  test.each(["known to head office", "new"])(
+    "after a restore, may be a write that was sent without an answer: the backup's later one is sent (%s document)",
+    async (kind) => {
+      const known = kind === "new" ? [] : [onWire(customer("1", { notes: "Old", version: 1 }))];
+      const checkpoint = { updatedAt: "1", id: "x" };
+      pull = (from) => ({ documents: from ? [] : known, checkpoint });
+      push = () => {
+        throw appError("NETWORK_UNAVAILABLE", "The answer was lost.");
+      };
+      const first = await replicate("customers");
+      const sent = customer("1", { notes: "Sent", version: 2 });
+      await db.customers.upsert(sent);
+      await rest();
+      await first.stop();
+      await db.customers.modify("1", (one) => ({ ...one, notes: "Later", version: 3 }));
+      const backup: unknown[] = [];
+      await readForBackup(db, ["customers"], async (source) => {
+        for await (const page of source.pages("customers")) backup.push(...page);
+      });
+
+      db = await openTillDatabase(new MemoryPort());
+      await db.customers.restore(JSON.parse(JSON.stringify(backup)) as never);
+      pull = (from) => ({ documents: from ? [] : [onWire(sent)], checkpoint });
+      push = () => ({ conflicts: [], rejected: [] });
+      await replicate("customers");
+      expect(await db.customers.get("1")).toMatchObject({ notes: "Later" });
+      expect(pushed.at(-1)).toMatchObject([
+        { newDocumentState: { notes: "Later" }, assumedMasterState: { notes: "Sent" } },
+      ]);
+    },
+  );
+
   test("may be this till's own write from before a restore: an edit made since wins against it", async () => {
     const [early, late] = ["2026-01-01T00:00:00.000Z", "2026-01-02T00:00:00.000Z"];
     const backedUp = customer("1", { notes: "In the backup", version: 2, updatedAt: early });
