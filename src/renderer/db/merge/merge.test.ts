@@ -189,6 +189,30 @@ describe("a password", () => {
   });
 });
 
+describe("a pattern set", () => {
+  const strips = (byGroup: Fields) =>
+    Object.entries(byGroup).map(([groupId, tileId]) => ({ groupId, source: "fixed", tileId }));
+  const links = (...groupIds: string[]) => groupIds.map((groupId, i) => ({ itemId: `lane.${i}`, groupId }));
+  const ancestor = { groupBindings: strips({ a: "rose", b: "rose", c: "rose" }), linkMap: [] };
+
+  test.each<[string, Fields, Fields, Fields]>([
+    [
+      "keeps the strip that each till changed, and a new link group with its strip",
+      { groupBindings: strips({ a: "lily", b: "lily", c: "rose" }) },
+      { groupBindings: strips({ a: "rose", b: "iris", "mix-1": "iris" }), linkMap: links("mix-1") },
+      { groupBindings: strips({ "mix-1": "iris", a: "lily", b: "lily" }), linkMap: links("mix-1") },
+    ],
+    [
+      "takes links and strips from one till if both linked lanes",
+      { groupBindings: strips({ a: "rose", b: "rose", c: "rose" }), linkMap: links("mix-1", "mix-1") },
+      { groupBindings: strips({ a: "rose", b: "iris", c: "rose", "mix-1": "iris" }), linkMap: links("mix-1") },
+      { groupBindings: strips({ a: "rose", b: "rose", c: "rose" }), linkMap: links("mix-1", "mix-1") },
+    ],
+  ])("%s", (_rule, master, fork, expected) => {
+    expect(merge("tappe_sets", { ...ancestor, ...master }, { ...ancestor, ...fork }, ancestor)).toEqual(expected);
+  });
+});
+
 test("a merge equal to head office's state keeps its stamp; any other gets a stamp later than both", () => {
   const master = { id: "x", updatedAt: LATE, version: 4, a: 1 } as State;
   const fork = { id: "x", updatedAt: EARLY, version: 6 } as State;

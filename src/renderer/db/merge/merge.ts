@@ -1,8 +1,10 @@
+import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import type { OrderDetailStatus } from "#shared/constants/garment-statuses.ts";
 import { frozenMasterWins } from "#shared/rules/frozen-merge.ts";
 import { isAtOrAfter } from "#shared/utils/instants.ts";
 import { mergeQuotes } from "#ui/db/merge/amendments.ts";
+import { mergeDesigns } from "#ui/db/merge/design-lists.ts";
 import { higherOf, mergeFieldwise, unionAppendOnly } from "#ui/db/merge/fields.ts";
 import {
   APPEND_ONLY_ARRAY_FIELDS,
@@ -47,6 +49,10 @@ export function mergeConflictingDocuments(
     const side = sideWithHolder(master, fork, ancestor, masterIsNewer);
     for (const field of HOLDER_FIELDS) setField(merged, field, side[field]);
     if (ancestor) Object.assign(merged, mergeQuotes(master, fork, ancestor, masterIsNewer));
+  }
+  if (collection === "tappe_sets" && ancestor) {
+    const [newer, older] = masterIsNewer ? [master, fork] : [fork, master];
+    Object.assign(merged, mergeDesigns(newer as TappeSet, older as TappeSet, ancestor as TappeSet));
   }
 
   const settled = collection === "order_details" ? settleGarment(master, fork, merged, ancestor) : merged;

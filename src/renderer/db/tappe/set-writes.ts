@@ -3,8 +3,8 @@ import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts
 import { appError } from "#shared/errors.ts";
 import { createTappeSetSchema } from "#shared/inputs/tappe-sets.ts";
 import { createdBy, patchWithAudit } from "#ui/db/audit.ts";
+import { type DesignLists, mergedLists } from "#ui/db/merge/design-lists.ts";
 import type { WriteSteps } from "#ui/db/store/collection-steps.ts";
-import { sameJson } from "#ui/db/store/plain.ts";
 import type { Steps } from "#ui/db/store/port.ts";
 import { lineSetsQuery } from "#ui/db/tappe/reads.ts";
 import { ofBrand, runWrite, type TappeWriteResult, type TappeWriteContext } from "#ui/db/tappe/write-result.ts";
@@ -36,8 +36,6 @@ export type NewSet = Partial<SetContent> &
 export type SetChanges = Partial<Omit<SetContent, "exportOptions">> & {
   readonly exportOptions?: TappeSet["exportOptions"] | null;
 };
-
-type MergedLists = Pick<SetContent, "params" | "groupBindings" | "paramBindings" | "codeAliases">;
 
 type SetResult = Promise<TappeWriteResult<TappeSet>>;
 type Sets = WriteSteps<"tappe_sets">;
@@ -81,7 +79,7 @@ export const saveSet = (
   userId: string,
   setId: string,
   changes: SetChanges,
-  opened?: MergedLists,
+  opened?: DesignLists,
 ): SetResult =>
   changeSet("set save", database, userId, setId, function* (sets, stored, scope) {
     const patch = patchOf(opened ? { ...changes, ...mergedLists(stored, changes, opened) } : changes);
@@ -139,35 +137,6 @@ function patchOf(changes: SetChanges): Partial<SetContent> {
     ...Object.fromEntries(given.map((field) => [field, changes[field] ?? undefined])),
     ...(changes.name !== undefined && { name: changes.name.trim() }),
   };
-}
-
-/** Not the link map, because two tills give the same id to different groups. */
-function mergedLists(stored: TappeSet, changes: SetChanges, opened: MergedLists): SetChanges {
-  const { params, groupBindings, paramBindings, codeAliases } = changes;
-  return {
-    ...(params && { params: merged(({ key }) => key, stored.params, opened.params, params) }),
-    ...(groupBindings && {
-      groupBindings: merged(({ groupId }) => groupId, stored.groupBindings, opened.groupBindings, groupBindings),
-    }),
-    ...(paramBindings && {
-      paramBindings: merged(({ paramKey }) => paramKey, stored.paramBindings, opened.paramBindings, paramBindings),
-    }),
-    ...(codeAliases && {
-      codeAliases: merged(({ code }) => code.toLowerCase(), stored.codeAliases, opened.codeAliases, codeAliases),
-    }),
-  };
-}
-
-/** Returns the stored entries with what differs between `opened` and `wanted`. */
-function merged<Entry>(
-  idOf: (entry: Entry) => string,
-  stored: readonly Entry[] = [],
-  opened: readonly Entry[] = [],
-  wanted: readonly Entry[],
-): Entry[] {
-  const [before, after] = [opened, wanted].map((entries) => new Map(entries.map((entry) => [idOf(entry), entry])));
-  const isChanged = (entry: Entry) => !sameJson(before?.get(idOf(entry)), after?.get(idOf(entry)));
-  return [...stored.filter((entry) => !isChanged(entry)), ...wanted.filter(isChanged)];
 }
 
 function* assertNameFree(sets: Sets, set: TappeSet): Steps<void> {
