@@ -239,19 +239,25 @@ describe("a faulty garment", () => {
     expect(await redoneBy()).toEqual(["bahar"]);
   });
 
-  test("an artisan whose work was redone is paid for fixing the redo, also when it is passed on to them", async () => {
-    await give("suit", "bahar", redo());
-    await finish("suit");
-    await shop.database.users.insert(personFor("third", "hand_designer"));
-    const { payDecision, ...reason } = redo(400);
-    await give("suit", "third", {
-      ...reason,
-      payDecision: { ...payDecision!, clientDesignerPayCorrectionId: "second" },
-    });
-    await make("suit", "ali");
-    expect((await ledger("suit")).at(-1)).toBe("ali completed 500");
-    expect((await shop.corrections()).filter(({ cancelledAt }) => cancelledAt)).toEqual([]);
-  });
+  test.each([
+    ["bahar", () => give("suit", "bahar", redo())],
+    ["whom the redo was passed on to", () => give("suit", "fourth", redo()).then(() => give("suit", "bahar"))],
+  ])(
+    "an artisan whose work was redone by %s is paid for fixing that, also when it is passed on to them",
+    async (_who, redoStep) => {
+      await shop.database.users.bulkInsert([personFor("third", "hand_designer"), personFor("fourth", "hand_designer")]);
+      await redoStep();
+      await finish("suit");
+      const { payDecision, ...reason } = redo(400);
+      await give("suit", "third", {
+        ...reason,
+        payDecision: { ...payDecision!, clientDesignerPayCorrectionId: "second" },
+      });
+      await make("suit", "ali");
+      expect((await ledger("suit")).at(-1)).toBe("ali completed 500");
+      expect((await shop.corrections()).filter(({ cancelledAt }) => cancelledAt)).toEqual([]);
+    },
+  );
 
   test("when a re-cut is taken back the garment is pending again, and the deduction is cancelled", async () => {
     await shop.addGarment("coat", "mens");

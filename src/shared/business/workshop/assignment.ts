@@ -62,7 +62,7 @@ export function faultyStepFor<Step extends Spell>(garment: Garment, spells: read
   const steps = spells
     .filter(({ outcome, faultFix }) => outcome === "completed" && !faultFix)
     .filter(({ designerRole }) => isCuttingRole(designerRole) === isRecut)
-    .toSorted((a, b) => compareInstants(a.endedAt ?? "", b.endedAt ?? ""));
+    .toSorted(byEnd);
   return (
     steps.findLast(({ designerRole, trialChange }) => !trialChange && designerRole !== "digital_designer") ??
     steps.findLast(({ trialChange }) => trialChange) ??
@@ -113,19 +113,29 @@ export const declinersSince = (
 
 /**
  * Whether the artisan has already finished this work on the garment, so that doing it again is not paid. A redo counts
- * as separate work, once for each step that it fixes. What somebody else has redone since is no longer the artisan's.
+ * as separate work, once for each step that it fixes. Work that somebody else has done again since is no longer the
+ * artisan's.
  */
-export const hasDoneAlready = (
+export function hasDoneAlready(
   { designerId, redoOfAssignmentId }: Pick<DesignerAssignment, "designerId" | "redoOfAssignmentId">,
-  spells: readonly (Spell & Pick<DesignerAssignment, "id" | "designerId" | "redoOfAssignmentId">)[],
-): boolean =>
-  spells
+  spells: readonly (Spell & Pick<DesignerAssignment, "designerId" | "redoOfAssignmentId">)[],
+): boolean {
+  const steps = spells
     .filter(({ outcome, faultFix, trialChange }) => outcome === "completed" && !faultFix && !trialChange)
-    .filter((step, _at, steps) => !steps.some((redo) => redo.redoOfAssignmentId === step.id))
-    .some(
-      (step) =>
-        step.designerId === designerId && (!redoOfAssignmentId || step.redoOfAssignmentId === redoOfAssignmentId),
-    );
+    .toSorted(byEnd);
+  const isRedoneAfter = (step: Spell, at: number) =>
+    steps
+      .slice(at)
+      .some(
+        (later) =>
+          later.designerId !== designerId && isCuttingRole(later.designerRole) === isCuttingRole(step.designerRole),
+      );
+  return steps.some(
+    (step, at) =>
+      step.designerId === designerId &&
+      (redoOfAssignmentId ? step.redoOfAssignmentId === redoOfAssignmentId : !isRedoneAfter(step, at)),
+  );
+}
 
 const MAX_QUARANTINE_THRESHOLD = 3;
 
@@ -134,3 +144,5 @@ export const quarantineThreshold = (eligibleDesigners: number): number =>
   Math.min(Math.max(1, eligibleDesigners), MAX_QUARANTINE_THRESHOLD);
 
 const isBackFromCut = (garment: Garment) => garment.status === "returned_from_designer" && isHeldByCutter(garment);
+
+const byEnd = (a: Spell, b: Spell): number => compareInstants(a.endedAt ?? "", b.endedAt ?? "");
