@@ -16,7 +16,7 @@ export const unitLabel = (unit: TappeUnit): string => t(`unit.${unit}`);
 export const fmt = (mm: number, unit: TappeUnit): string => formatPlainLen(mm, unit, false);
 
 export const formatLen = (mm: number, unit: TappeUnit, withUnit = true): string =>
-  withUnit ? `${fmt(mm, unit)} ${unitLabel(unit)}` : fmt(mm, unit);
+  withUnit ? `${ltr(fmt(mm, unit))} ${unitLabel(unit)}` : fmt(mm, unit);
 
 export const sizeText = (width: number, height: number, unit: TappeUnit): string =>
   ltr(`${fmt(width, unit)} × ${fmt(height, unit)}`);

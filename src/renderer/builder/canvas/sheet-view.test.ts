@@ -34,7 +34,7 @@ function openCanvas(params: ParamMap = {}, readOnly = false) {
   store.subscribe(() => view.setData(viewDataOf(store)));
   store.emit();
   const canvas = stage.querySelector("canvas")!;
-  canvas.setPointerCapture = canvas.releasePointerCapture = () => {};
+  canvas.setPointerCapture = () => {};
   const { width, height } = store.built.sheet;
   const fitted = viewFor({ x: 0, y: 0, w: width, h: height }, SIZE, 54);
 
@@ -44,14 +44,7 @@ function openCanvas(params: ParamMap = {}, readOnly = false) {
     return event;
   };
   const pointer = (type: string, { x, y }: Point, more: object = {}) =>
-    send(new PointerEvent(`pointer${type}`), {
-      clientX: x,
-      clientY: y,
-      pointerId: 1,
-      button: 0,
-      buttons: type === "up" ? 0 : 1,
-      ...more,
-    });
+    send(new PointerEvent(`pointer${type}`), { clientX: x, clientY: y, pointerId: 1, button: 0, ...more });
   const drag = (from: Point, dx: number, dy: number, more: object = {}) => {
     const to = { x: from.x + dx, y: from.y + dy };
     pointer("down", from, more);
@@ -200,18 +193,6 @@ describe("handles", () => {
     pointer("move", { x: 1100, y: 700 }, { pointerId: 3 });
     for (const pointerId of [2, 3]) pointer("up", { x: 700, y: 700 }, { pointerId });
     expect([scale, sheetPointAt({ x: 700, y: 700 })]).toEqual([s, before]);
-  });
-
-  it("a drag ends where the mouse left the window, if its button was let go outside", () => {
-    const { store, pointer, knob, s } = openCanvas({ jeegWidth: 400 });
-    store.selectFrame("jeeg");
-    const { x, y } = knob("jeeg.w");
-    pointer("down", { x, y });
-    pointer("move", { x: x + 10 * s, y });
-    for (const mm of [20, 30]) pointer("move", { x: x + mm * s, y }, { buttons: 0 });
-    expect(store.state.params.jeegWidth).toBe(420);
-    store.undo();
-    expect(store.canUndo).toBe(false);
   });
 
   it.each([

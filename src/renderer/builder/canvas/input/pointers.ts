@@ -40,11 +40,6 @@ export function listenToPointers(state: ViewState, canvas: HTMLElement, signal: 
   function move(event: PointerEvent): void {
     const pointer = sampleOf(canvas, event);
     state.cursor = pointer;
-    // The window lost the mouse during a drag, and the button was let go elsewhere.
-    if (event.buttons === 0 && pressed.has(event.pointerId)) {
-      cancel(event);
-      canvas.releasePointerCapture(event.pointerId);
-    }
     if (!state.gesture) updateHover(state, pointer, isModified(pointer));
     if (!state.gesture || !pressed.has(event.pointerId)) return;
     pressed.set(event.pointerId, pointer);
@@ -96,7 +91,8 @@ export function listenToPointers(state: ViewState, canvas: HTMLElement, signal: 
   canvas.addEventListener("pointermove", move, { signal });
   canvas.addEventListener("pointerup", release, { signal });
   canvas.addEventListener("pointercancel", cancel, { signal });
-  // A dialog that opens during a drag takes the pointer away without a release.
+  // A dialog that opens during a drag takes the pointer away without a release. So does another window: the capture
+  // then ends when the mouse comes back with its button up.
   canvas.addEventListener("lostpointercapture", cancel, { signal });
   canvas.addEventListener("pointerleave", leave, { signal });
   canvas.addEventListener("dblclick", zoomToPiece, { signal });
