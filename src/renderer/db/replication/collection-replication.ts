@@ -130,10 +130,13 @@ export class CollectionReplication {
         if (Date.now() - askedAt >= SLOW_PULL_MS) this.#pageSize = Math.max(1, limit >> 1);
         throw error;
       });
+      // Head office no longer knows the checkpoint, so pull from the beginning. Until that has reached the end, a
+      // streamed page must not move the checkpoint.
+      const mustRestart = page.checkpoint === null && checkpoint !== null;
+      if (mustRestart) this.#caughtUpWith = undefined;
       state = await this.#take(page, "pull");
       if (this.#isStopped) return "done";
-      if (page.checkpoint === null && checkpoint !== null) {
-        // Head office no longer knows the checkpoint, so pull from the beginning.
+      if (mustRestart) {
         state = await this.#begin();
       } else if (page.documents.length < limit) {
         this.#caughtUpWith = epochAtRequest;
@@ -179,7 +182,7 @@ export class CollectionReplication {
   async #push(): Promise<"done" | "retry"> {
     const { store, heldWrites, syncScope } = this.#shared;
     // Halve the batch after each failed round, to isolate a document that makes the whole request fail.
-    const size = Math.max(1, SYNC_DEFAULT_BATCH_SIZE >> this.#failedRounds);
+    const size = Math.max(1, Math.floor(SYNC_DEFAULT_BATCH_SIZE / 2 ** this.#failedRounds));
     const outcomes = new Set<PushOutcome>();
     const isForeign: IsHeldBack = (row, document) => isHeld(heldWrites, syncScope, row, document);
     const mustWait = await waitingForUniqueValues(store, this.collection, isForeign);

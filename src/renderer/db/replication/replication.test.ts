@@ -320,6 +320,12 @@ describe("head office's response to a push", () => {
     expect(await rows()).toHaveLength(20);
     await vi.advanceTimersByTimeAsync(8 * RETRY_MS);
     expect((await rows()).map(({ documentId }) => documentId)).toEqual(["05"]);
+
+    // Nor later ones, however long it goes on.
+    await vi.advanceTimersByTimeAsync(24 * RETRY_MS);
+    await db.customers.insert(customer("20"));
+    await rest();
+    expect((await rows()).map(({ documentId }) => documentId)).toEqual(["05"]);
   });
 
   test.each<[CollectionName, string, boolean]>([
@@ -553,6 +559,23 @@ describe("a document from head office", () => {
     await replicate("customers");
     expect(await db.customers.find().exec()).toHaveLength(2);
     expect(pushed).toEqual([]);
+  });
+
+  test("that the stream brings does not shorten a pull that has to begin again", async () => {
+    const last = { updatedAt: "5", id: "x" };
+    pull = () => ({ documents: [], checkpoint: last });
+    const lifecycle = await replicate("customers");
+    const asked: unknown[] = [];
+    pull = (checkpoint) => {
+      asked.push(checkpoint);
+      if (checkpoint) return { documents: [], checkpoint: null };
+      emit({ collection: "customers", documents: [onWire(customer("new"))], checkpoint: { updatedAt: "9", id: "x" } });
+      throw appError("NETWORK_UNAVAILABLE", "The line is cut.");
+    };
+    lifecycle.resyncAll();
+    await rest();
+    await vi.advanceTimersByTimeAsync(RETRY_MS);
+    expect(asked).toEqual([last, null, null]);
   });
 
   test("gets its attached files even when they arrive later", async () => {
