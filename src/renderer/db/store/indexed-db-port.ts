@@ -13,6 +13,9 @@ import type { Committed, Mode, StoragePort, Steps, Table } from "#ui/db/store/po
 export class IndexedDbPort implements StoragePort {
   readonly #name: string;
   #opened: IDBDatabase | undefined;
+  /** The browser closed the connection, and no new one is open yet. */
+  #isLost = false;
+  #reopening: Promise<void> | undefined;
   #order = 0;
 
   constructor(name: string) {
@@ -32,20 +35,27 @@ export class IndexedDbPort implements StoragePort {
         const database = request.result;
         // Another page upgrades or removes the database.
         database.addEventListener("versionchange", () => database.close());
-        database.addEventListener("close", () => this.#reopen());
+        database.addEventListener("close", () => {
+          this.#isLost = true;
+          this.#reopen().catch((error: unknown) =>
+            log.error("db", "the browser closed the local database", { reason: shortReason(error) }),
+          );
+        });
         this.#opened = database;
         resolve();
       });
     });
   }
 
-  /** After a disk error the browser closes the connection by itself. A new one usually works. */
-  #reopen(): void {
-    this.#opened = undefined;
-    this.open().then(
-      () => log.warn("db", "the browser closed the local database, and it was opened again"),
-      (error: unknown) => log.error("db", "the browser closed the local database", { reason: shortReason(error) }),
-    );
+  /** After a disk error the browser closes the connection by itself. A new one usually works, if not at once. */
+  #reopen(): Promise<void> {
+    this.#reopening ??= this.open()
+      .then(() => {
+        this.#isLost = false;
+        log.warn("db", "the browser closed the local database, and it was opened again");
+      })
+      .finally(() => (this.#reopening = undefined));
+    return this.#reopening;
   }
 
   get tables(): readonly string[] {
@@ -73,6 +83,7 @@ export class IndexedDbPort implements StoragePort {
   }
 
   run<T>(mode: Mode, tables: readonly string[], start: () => Steps<T>): Promise<Committed<T>> {
+    if (this.#isLost) return this.#reopen().then(() => this.run(mode, tables, start));
     return new Promise((resolve, reject) => {
       // With Chromium's default durability, a power cut can lose a write that was reported as done.
       const transaction = this.#database.transaction([...tables], mode, { durability: "strict" });
@@ -82,6 +93,7 @@ export class IndexedDbPort implements StoragePort {
   }
 
   close(): void {
+    this.#isLost = false;
     this.#opened?.close();
   }
 

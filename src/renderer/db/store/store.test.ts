@@ -196,10 +196,13 @@ describe.each(PORTS)("on %s", (_name, createPort) => {
   });
 });
 
-test("a database that the browser closes after a disk error can be used again", async () => {
+test("a database that the browser closes after a disk error can be used again, also if it cannot be opened at once", async () => {
   const open = vi.spyOn(indexedDB, "open");
   const db = await openTillDatabase(new IndexedDbPort("test"));
   const connection = open.mock.results.at(-1)?.value as IDBOpenDBRequest;
+  open.mockImplementationOnce(() => {
+    throw new Error("The disk is busy.");
+  });
   forceCloseDatabase(connection.result as never);
   await vi.waitFor(() => db.orders.insert(order("1")));
   expect(await db.orders.get("1")).toBeDefined();
