@@ -5,21 +5,23 @@ import { money } from "#shared/utils/money.ts";
 import { amendedBy, patchWithAudit } from "#ui/db/audit.ts";
 import { asUserId, newId, nowAsDateString } from "#ui/db/ids.ts";
 import { cancelGarment, cancelOrder } from "#ui/db/orders/cancel.ts";
+import { planChangeGarmentCloth } from "#ui/db/orders/change-plans.ts";
 import { ORDER_CREATION_FAILED_REASON } from "#ui/db/orders/create-order-plan.ts";
 import { readGarments } from "#ui/db/orders/order-view.ts";
 import { recordPayments } from "#ui/db/payments/record-payments.ts";
 import { voidPayment } from "#ui/db/payments/void-payment.ts";
 import type { PaymentWriteContext } from "#ui/db/payments/write-context.ts";
 import { patchStep } from "#ui/db/sagas/plan.ts";
-import { runSagaAtOnce } from "#ui/db/sagas/run-at-once.ts";
+import { runSagaAtOnce, runSagaWhole } from "#ui/db/sagas/run-at-once.ts";
 import { runSaga } from "#ui/db/sagas/run-saga.ts";
+import { goodsSalesToReverse } from "#ui/db/stock/order-stock.ts";
 import { sameJson } from "#ui/db/store/plain.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import { MERGE_DRIFT_MS } from "./books.ts";
 import type { ServerDocument } from "./head-office.ts";
 import type { Oracle } from "./oracle.ts";
-import { BRAND, CURRENCY, fresh, orderPlan, ours } from "./order-plan.ts";
+import { BRAND, CURRENCY, fresh, orderPlan, ours, stockCloth } from "./order-plan.ts";
 import type { Random } from "./random.ts";
 import type { SimulatedTill } from "./till.ts";
 
@@ -241,6 +243,29 @@ const cancelOrderOrGarment: Act = async ({ db, oracle, till, random }) => {
   oracle.promise(till, "order_details", garment.id, "finished", (one) => isFinished(one["status"]));
 };
 
+/** Other cloth, or none. The stock must follow, whichever till's choice remains. */
+const changeCloth: Act = async ({ db, oracle, till, random }) => {
+  const garments = await db.order_details.find({ index: ["orderId", "detailNumber"] }).exec();
+  const uncut = garments.filter(({ detailNumber, status }) => detailNumber === 1 && status === "pending");
+  const garment = pickOld(random, uncut);
+  const order = garment && (await db.orders.get(garment.orderId));
+  if (!order || order.cancelledAt) return;
+  const salesToReverse = await goodsSalesToReverse(db, order, [garment]);
+  const next = random.chance(0.8) ? stockCloth(newId(), newId(), 1 + random.below(9)) : undefined;
+  const plan = planChangeGarmentCloth({
+    executionId: newId(),
+    by: { id: CASHIER.userId, name: CASHIER.name },
+    now: nowAsDateString(),
+    garment,
+    nextCloth: next?.cloth,
+    saleCancelMovementId: next?.saleCancelMovementId,
+    salesToReverse,
+    referenceNumber: "T1-1",
+  });
+  oracle.books.allowRecutting(till, garment.id);
+  await (random.chance(0.5) ? runSagaWhole(db, plan, CASHIER.userId) : runSaga(db, plan, CASHIER.userId));
+};
+
 const measure: Act = async ({ db, oracle, till, random }) => {
   const profile = pickOld(random, await db.customer_profiles.find().exec());
   if (!profile || random.chance(0.3)) {
@@ -363,6 +388,8 @@ export const ACTS: readonly Act[] = [
   holdTrial,
   finishGarment,
   cancelOrderOrGarment,
+  changeCloth,
+  changeCloth,
   measure,
   measure,
   amendDesign,

@@ -1,7 +1,7 @@
 import { computeOnHand } from "#shared/business/stock/ledger.ts";
 import type { StockMovement } from "#shared/collections/stock-movement/stock-movement.schema.ts";
 import type { HeadOffice, ServerDocument } from "./head-office.ts";
-import { METRES_PER_ORDER, type PlannedOrder } from "./order-plan.ts";
+import type { PlannedOrder } from "./order-plan.ts";
 import type { SimulatedTill } from "./till.ts";
 
 /** Each merge stamps its result a millisecond after both sides, so edits this close together may end either way. */
@@ -16,6 +16,7 @@ export class Books {
   #orders: { readonly till: SimulatedTill; readonly order: PlannedOrder }[] = [];
   readonly #seenLive = new Set<string>();
   readonly #cancellations: { readonly till: SimulatedTill; readonly orderId: string }[] = [];
+  readonly #recuts: { readonly till: SimulatedTill; readonly garmentId: string }[] = [];
   /** The contested note holds the time at which it was written. */
   #latestNote = 0;
   readonly #overwrites: string[] = [];
@@ -31,6 +32,11 @@ export class Books {
   /** Somebody tried to cancel the order or one of its garments, whether or not the till acknowledged it. */
   allowCancelling(till: SimulatedTill, orderId: string): void {
     this.#cancellations.push({ till, orderId });
+  }
+
+  /** Somebody tried to change the garment's cloth, whether or not the till acknowledged it. */
+  allowRecutting(till: SimulatedTill, garmentId: string): void {
+    this.#recuts.push({ till, garmentId });
   }
 
   /** Head office refuses a movement at random. Its garment's stock is then wrong, and a till lists it. */
@@ -50,9 +56,12 @@ export class Books {
   restore(till: SimulatedTill, backedUp: readonly ServerDocument[]): void {
     const ids = new Set(backedUp.map(({ id }) => id));
     this.#orders = this.#orders.filter((one) => one.till !== till || ids.has(one.order.orderId));
-    // The same goes for a cancellation: the till may have pushed its movement and not yet its garment.
+    // The same goes for a cancellation or other cloth: the till may have pushed its movement and not yet its garment.
     const cancelled = new Set(this.#cancellations.filter((one) => one.till === till).map(({ orderId }) => orderId));
-    this.#orders = this.#orders.filter(({ order }) => !cancelled.has(order.orderId));
+    const recut = new Set(this.#recuts.filter((one) => one.till === till).map(({ garmentId }) => garmentId));
+    this.#orders = this.#orders.filter(
+      ({ order }) => !cancelled.has(order.orderId) && !order.garments.some((id) => recut.has(id)),
+    );
   }
 
   problems(): readonly string[] {
@@ -78,7 +87,8 @@ export class Books {
 
     const problems: string[] = [];
     if (liveGarments !== (isLive ? garmentIds.length : 0)) problems.push(`has ${liveGarments} live garments`);
-    if (taken !== (isLive ? METRES_PER_ORDER : 0)) problems.push(`took ${taken} m of cloth`);
+    const inUse = clothOf(garments[0]);
+    if (taken !== (isLive ? inUse : 0)) problems.push(`took ${taken} m of cloth, and uses ${inUse}`);
     if (!isLive && this.#seenLive.has(orderId)) problems.push(`of till ${till.index} was pushed before it was whole`);
     return problems.map((problem) => `(${isLive ? "live" : "undone"}) ${problem}`);
   }
@@ -101,10 +111,14 @@ function problemsAfterCancelling(
 ) {
   const statuses = garments.map((garment) => garment["status"]);
   const [first] = statuses;
-  const allowed = first === "delivered" ? [0, METRES_PER_ORDER] : [first === "cancelled" ? 0 : METRES_PER_ORDER];
+  const inUse = clothOf(garments[0]);
+  const allowed = first === "delivered" ? [0, inUse] : [first === "cancelled" ? 0 : inUse];
   const isUnfinished = statuses.some((status) => status !== "delivered" && status !== "cancelled");
   return [
     ...(allowed.includes(taken) ? [] : [`took ${taken} m of cloth for a garment that is ${String(first)}`]),
     ...(order?.["cancelledAt"] && isUnfinished ? ["is cancelled, and a garment of it is not"] : []),
   ];
 }
+
+const clothOf = (garment: ServerDocument | undefined): number =>
+  (garment?.["cloth"] as { quantity?: number } | undefined)?.quantity ?? 0;

@@ -56,7 +56,11 @@ const PRICED: Pick<PlannedGarment, "appliedAttributes" | "unitAmount"> = {
   unitAmount: PRICE,
 };
 
-const stockCloth = (saleMovementId: string, saleCancelMovementId: string): PlannedGarment["cloth"] => ({
+export const stockCloth = (
+  saleMovementId: string,
+  saleCancelMovementId: string,
+  quantity = METRES_PER_ORDER,
+): PlannedGarment["cloth"] => ({
   saleCancelMovementId,
   cloth: {
     kind: "stock",
@@ -66,7 +70,7 @@ const stockCloth = (saleMovementId: string, saleCancelMovementId: string): Plann
     sku: "COTTON",
     unit: "m",
     quantityPrecision: 1,
-    quantity: METRES_PER_ORDER,
+    quantity,
     unitPrice: money(100, CURRENCY),
     tracked: true,
     saleMovementId,

@@ -5,8 +5,12 @@ import { MemoryDisk, MemoryPort } from "#ui/db/testing/memory-port.ts";
 import { runSeeds } from "./run-seeds.ts";
 import type { Disk } from "./world.ts";
 
-// SEED=17 runs one seed and tells what happens in it; SEEDS=5000 runs that many.
-const { SEED, SEEDS = "300" } = import.meta.env as { readonly SEED?: string; readonly SEEDS?: string };
+// SEED=17 runs one seed and tells what happens in it; SEEDS=5000 FROM=300 runs that many, beginning with seed 300.
+const {
+  SEED,
+  SEEDS = "300",
+  FROM = "0",
+} = import.meta.env as Readonly<Partial<Record<"SEED" | "SEEDS" | "FROM", string>>>;
 
 const memoryDisk = (): Disk => {
   const disk = new MemoryDisk();
@@ -24,7 +28,7 @@ test.each([
 ])(
   "%s: every acknowledged write reaches head office or is listed as refused, and in the end all agree",
   async (_where, newDisk, count) => {
-    const seeds = SEED === undefined ? Array.from({ length: count }, (_, seed) => seed) : [Number(SEED)];
+    const seeds = SEED === undefined ? Array.from({ length: count }, (_, at) => Number(FROM) + at) : [Number(SEED)];
     const outcomes = await runSeeds(seeds, newDisk, SEED === undefined ? undefined : (event) => console.log(event));
 
     const failures = outcomes.filter(({ problems }) => problems.length > 0);

@@ -3,15 +3,20 @@ import { standInForHost } from "#ui/testing/host.ts";
 import { Clock } from "./clock.ts";
 import { WorkshopWorld } from "./workshop-world.ts";
 
-// SEED=17 runs one seed and tells what happens in it; SEEDS=5000 runs that many.
-const { SEED, SEEDS = "60" } = import.meta.env as { readonly SEED?: string; readonly SEEDS?: string };
+// SEED=17 runs one seed and tells what happens in it; SEEDS=5000 FROM=300 runs that many, beginning with seed 300.
+const {
+  SEED,
+  SEEDS = "60",
+  FROM = "0",
+} = import.meta.env as Readonly<Partial<Record<"SEED" | "SEEDS" | "FROM", string>>>;
 const EVENTS = 300;
 
 test("on two tills a garment has one open spell, leaves its bin when handed over, and its work is paid once", async () => {
   const clock = new Clock();
   const giveTimeBack = clock.install();
   onTestFinished(giveTimeBack);
-  const seeds = SEED === undefined ? Array.from({ length: Number(SEEDS) }, (_, seed) => seed) : [Number(SEED)];
+  const seeds =
+    SEED === undefined ? Array.from({ length: Number(SEEDS) }, (_, at) => Number(FROM) + at) : [Number(SEED)];
   const problems: string[] = [];
   const totals = { kills: 0, earned: 0, delivered: 0 };
   let earnedTwice = 0;
