@@ -10,7 +10,13 @@ import { Latin } from "#ui/components/Latin.tsx";
 import type { GarmentCount } from "#ui/db/workshop/garment-counts.ts";
 import { LineAndTierChips } from "#ui/features/workshop/LineAndTierChips.tsx";
 import type { useScanBox } from "#ui/hooks/useScanBox.ts";
-import { isShowingReturned, releaseChoice, returnedToggle, stuckToggle } from "#ui/screens/garments/garment-filters.ts";
+import {
+  backlogChoice,
+  isShowingReturned,
+  releaseChoice,
+  returnedToggle,
+  stuckToggle,
+} from "#ui/screens/garments/garment-filters.ts";
 import type { GarmentsModel } from "#ui/screens/garments/useGarmentsScreen.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import { garmentStatusLabel } from "#ui/strings/statuses.ts";
@@ -75,7 +81,7 @@ function Chips({ model }: Props) {
           group={t.garmentsFilterStuck}
           label={<Counted count={quarantine.ids.length} capped={false} what={t.garmentsStuck} />}
           pressed={choice.stuckOnly}
-          onPressedChange={(isOn) => filter(stuckToggle(isOn))}
+          onPressedChange={(isOn) => filter(stuckToggle(isOn, choice))}
         />
       )}
       {returned && (returned.count > 0 || showsReturned) && (
@@ -91,7 +97,7 @@ function Chips({ model }: Props) {
           group={t.garmentsColumnTaken}
           label={<Counted {...backlog} what={t.garmentsBacklog} />}
           pressed={false}
-          onPressedChange={() => filter({ taken: null })}
+          onPressedChange={() => filter(backlogChoice(choice))}
         />
       )}
       <ChipGroup

@@ -30,8 +30,19 @@ export const returnedToggle = (isOn: boolean): Partial<FilterChoice> =>
 export const isShowingReturned = ({ release, taken, statuses }: FilterChoice): boolean =>
   release === null && taken === null && statuses.length === 1 && statuses[0] === "returned_from_designer";
 
-export const stuckToggle = (isOn: boolean): Partial<FilterChoice> =>
-  isOn ? { stuckOnly: true, taken: null, release: "released" } : { stuckOnly: false };
+export const stuckToggle = (isOn: boolean, choice: FilterChoice): Partial<FilterChoice> =>
+  isOn ? { stuckOnly: true, taken: null, release: "released", ...showingPending(choice) } : { stuckOnly: false };
+
+/** What the toggle of the garments that are held since earlier days sets. */
+export const backlogChoice = (choice: FilterChoice): Partial<FilterChoice> => ({
+  taken: null,
+  ...showingPending(choice),
+  ...(choice.release === "released" && releaseChoice("held")),
+});
+
+/** A stuck or held garment is pending, and a choice of only other statuses would hide it. */
+const showingPending = ({ statuses }: FilterChoice): Partial<FilterChoice> =>
+  statuses.includes("pending") ? {} : { statuses: [] };
 
 /** A held garment is never stuck in the pool. */
 export const releaseChoice = (release: FilterChoice["release"]): Partial<FilterChoice> =>

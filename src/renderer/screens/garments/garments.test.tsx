@@ -10,6 +10,7 @@ import { documentFor } from "#ui/db/testing/documents.ts";
 import { openTestWorkshop, workFor, WORKSHOP_CONTEXT } from "#ui/db/testing/workshop.ts";
 import { GarmentsScreen } from "#ui/screens/garments/GarmentsScreen.tsx";
 import { buttonNamed, pressButton, renderScreen, sessionOf, WORDS as t } from "#ui/screens/testing.tsx";
+import { garmentStatusLabel } from "#ui/strings/statuses.ts";
 
 const { brandId, storeId, user } = WORKSHOP_CONTEXT;
 const LONG_AGO = "2025-01-01T08:00:00.000Z";
@@ -87,6 +88,23 @@ test("opens on today's held garments, and each toggle lists the garments that it
   await untilShown(`${t.designQuarantined}Too fine`);
   await pressButton(t.garmentsHeld);
   await lists([1, 2]);
+
+  await pressButton(`1 ${t.garmentBackFromArtisan}`);
+  await pressButton(`1 ${t.garmentsStuck}`);
+  await lists([3]);
+});
+
+test("the toggle of earlier days lists its garments also while finished or sent work is shown", async () => {
+  await show([
+    ["womens", { createdAt: LONG_AGO }],
+    ["womens", { status: "with_designer", readyForDesignAt: LONG_AGO }],
+  ]);
+  await pressButton(t.garmentsSent);
+  await pressButton(garmentStatusLabel("with_designer", t));
+  await lists([2]);
+  await pressButton(`1 ${t.garmentsBacklog}`);
+  await lists([1]);
+  expect(buttonNamed(t.garmentsHeld)?.getAttribute("aria-pressed")).toBe("true");
 });
 
 test("a batch holds only the ticked garments that may go to one artisan", async () => {
