@@ -169,6 +169,18 @@ test("somebody whom head office pays since their promotion still sees the wage t
   expect(text()).toContain(WORDS.myPayHereOnly);
 });
 
+test("somebody whom this till pays from next month on still sees the wage that head office pays until then", async () => {
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.parse("2025-03-10T09:00:00Z") });
+  const office = await openPayOffice({ calendarSystem: "gregorian" });
+  const { hire, add } = office;
+  const sara = await hire("Sara", { role: "cashier", salaryAmount: toman(900), salaryStartDate: "2025-01-01" });
+  await add("wage_places", { kind: "brand_choice", from: "2025-01-01", choice: "head_office" });
+  await add("wage_places", { kind: "brand_choice", from: "2025-04-01", choice: "till" });
+  show(<MyPayScreen />, office, sara);
+  await shows(WORDS.myPayHeadOffice);
+  expect(amountsIn("[data-slot=figures]")).toEqual([[1800]]);
+});
+
 test("a till that is still receiving shows no balance and offers no payout, until the last collection is in", async () => {
   const office = await openPayOffice({ stillArriving: ["designer_payments"] });
   await office.work(4_000_000);

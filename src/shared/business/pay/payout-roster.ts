@@ -49,7 +49,7 @@ export function payoutRosterFor(
     if (!terms) continue;
 
     const periods = wagePlacePeriods(user, wagePlaces);
-    const isPaidHere = hasWageDaysAt(periods, storeId);
+    const isPaidHere = hasWageDaysAt(periods, storeId, basis.today);
     if (!isPaidHere && !(user.active && stationedAt(user, storeId))) continue;
     const accrual = accrueSalary(terms, adjustmentsByDesigner.get(user.id) ?? [], basis);
     const wageShares = splitAccrualByPlace(accrual, periods, basis);

@@ -64,8 +64,12 @@ export function wagePlacePeriods(person: Person, rows: readonly WagePlace[]): Wa
 export const wagePlaceOn = (periods: readonly WagePeriod[], day: BusinessDate): string | undefined =>
   periods.find(({ from, to = day }) => from <= day && day <= to)?.place;
 
-export const hasWageDaysAt = (periods: readonly WagePeriod[], storeId: string): boolean =>
-  periods.some(({ place }) => place === storeId);
+/**
+ * Whether the store pays any of the days so far. A change that is still to come does not count, but the first period
+ * always does, also for a person who has yet to start.
+ */
+export const hasWageDaysAt = (periods: readonly WagePeriod[], storeId: string, today: BusinessDate): boolean =>
+  periods.some(({ from, place }, at) => place === storeId && (at === 0 || from <= today));
 
 const isPlacement = (kind: WagePlaceKind): boolean => kind === "placement" || kind === "baseline";
 
