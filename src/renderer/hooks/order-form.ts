@@ -21,9 +21,11 @@ export function useAttributeChain(businessLine: BusinessLine | undefined): Attri
   return useFreshStream(attributeChain$, brandId && storeId && businessLine && { brandId, storeId, businessLine });
 }
 
+/** What the line's garments are pictured with. An order can be taken without, so a failure is only displayed. */
 export function useDesignLayers(businessLine: BusinessLine | undefined) {
   const { brandId } = useBoot().terminal;
-  return useFreshStream(designLayers$, brandId && businessLine && { brandId, businessLine });
+  const line = brandId && businessLine && { brandId, businessLine };
+  return useTolerantStreamState("the design layers could not be read", designLayers$, line);
 }
 
 export const useOrdersListSummaryGroups = () => useStream(summaryGroups$, useBoot().terminal.brandId);

@@ -6,6 +6,7 @@ import { openTestTill } from "#ui/db/testing/till.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import { CustomerPicker } from "#ui/features/customers/CustomerPicker.tsx";
 import { SwitchStaffDialog } from "#ui/features/staff-switch/SwitchStaffDialog.tsx";
+import { PreviewPane } from "#ui/features/tappe/preview/PreviewPane.tsx";
 import { CustomerRecordScreen } from "#ui/screens/customers/CustomerRecordScreen.tsx";
 import { renderScreen, sessionOf, PERSON, WORDS } from "#ui/screens/testing.tsx";
 import { standInForHost } from "#ui/testing/host.ts";
@@ -58,4 +59,21 @@ test("a failed customer search is not shown as no customer found", async () => {
   typeInto(container.querySelector("input") as HTMLInputElement, "Mina");
   await untilShown(WORDS.errorUnexpected);
   expect(container.textContent).not.toContain(WORDS.customerSearchNoResults);
+});
+
+test("an order can be taken when the pictures of its garments could not be read", async () => {
+  const database = await openBranch();
+  standInForHost({ "library:get": () => ({}) });
+  vi.spyOn(database.design_layers, "find").mockImplementation(failingRead);
+  const chain = { groups: [], fields: [], options: [], storePrices: [] };
+  const container = show(
+    <>
+      <PreviewPane garment={{ businessLine: "mens", chain, entries: [] }} onEntry={undefined} exportName={undefined} />
+      The order
+    </>,
+    database,
+  );
+  await untilShown(WORDS.errorUnexpected);
+  expect(container.textContent).toContain("The order");
+  expect(container.textContent).not.toContain(WORDS.previewLoading);
 });

@@ -2,6 +2,7 @@ import ImageOff from "lucide-react/icons/image-off";
 import { type ReactNode, useState } from "react";
 import { Alert, AlertTitle } from "#ui/components/Alert.tsx";
 import { Button } from "#ui/components/Button.tsx";
+import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { Spinner } from "#ui/components/Spinner.tsx";
 import { libraryImageUrl, type PreviewPart, type PreviewPlan } from "#ui/features/image-libraries/preview-plan.ts";
@@ -16,13 +17,16 @@ const ASSUMED_NATURAL_WIDTH = 320;
 interface PreviewBodyProps {
   /** `undefined` while its inputs load. */
   readonly plan: PreviewPlan | undefined;
+  /** Shown in place of a plan that could not be made. */
+  readonly failure?: string | undefined;
   readonly mode: PictureMode;
   readonly onConfigure: () => void;
 }
 
 /** A garment put together from the pictures that its answers name. */
-export function PreviewBody({ plan, mode, onConfigure }: PreviewBodyProps) {
+export function PreviewBody({ plan, failure, mode, onConfigure }: PreviewBodyProps) {
   const t = useStrings();
+  if (failure) return <ErrorRegion error={failure} />;
   if (!plan) return <PreviewLoading />;
   const { parts, gaps, unmappedLibraries } = plan;
   if (unmappedLibraries.length > 0) {

@@ -34,6 +34,8 @@ const CustomiseView = lazy(async () => ({
 
 export interface GarmentPreviewProps {
   readonly plan: PreviewPlan | undefined;
+  /** Why there is no plan, when the picture layers could not be read. */
+  readonly planFailure?: string | undefined;
   /** `undefined` on a business line without designs. */
   readonly design?: TappeOrderDesign | undefined;
   /** `undefined` while the screen takes no answers. */
@@ -48,7 +50,7 @@ type Preview = ReturnType<typeof usePreview>;
 export function GarmentPreview(props: GarmentPreviewProps) {
   const t = useStrings();
   const preview = usePreview(props);
-  const { plan, exportName, onConfigure, shownSet } = preview;
+  const { plan, planFailure, exportName, onConfigure, shownSet } = preview;
   const readFailure = props.design?.readFailure;
   return (
     <>
@@ -71,7 +73,7 @@ export function GarmentPreview(props: GarmentPreviewProps) {
             <TappeSetBody resolution={shownSet} exportName={exportName} />
           ) : (
             !(readFailure && preview.chosenView === "set") && (
-              <PreviewBody plan={plan} mode="fit" onConfigure={onConfigure} />
+              <PreviewBody plan={plan} failure={planFailure} mode="fit" onConfigure={onConfigure} />
             )
           )}
         </Suspense>
@@ -138,7 +140,7 @@ function ViewSwitch({ preview: { design, creation, chosenView, setChosenView } }
 
 function PreviewDialog({ preview }: { readonly preview: Preview }) {
   const t = useStrings();
-  const { plan, adjust, exportName, onConfigure, shownSet, customised } = preview;
+  const { plan, planFailure, adjust, exportName, onConfigure, shownSet, customised } = preview;
   const [mode, setMode] = useState<PictureMode>("fit");
 
   const onOpenChange: ComponentProps<typeof Dialog>["onOpenChange"] = (_open, { reason, event }) => {
@@ -181,7 +183,7 @@ function PreviewDialog({ preview }: { readonly preview: Preview }) {
               {shownSet ? (
                 <TappeSetBody isExpanded resolution={shownSet} exportName={exportName} adjust={adjust} />
               ) : (
-                <PreviewBody plan={plan} mode={mode} onConfigure={onConfigure} />
+                <PreviewBody plan={plan} failure={planFailure} mode={mode} onConfigure={onConfigure} />
               )}
             </Suspense>
           </DialogScrollBody>

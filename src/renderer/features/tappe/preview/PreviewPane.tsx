@@ -10,6 +10,7 @@ import { GarmentPreview } from "#ui/features/tappe/preview/GarmentPreview.tsx";
 import type { TappeAdjust, TappeExportName } from "#ui/features/tappe/preview/order-design.ts";
 import type { PreviewedGarment } from "#ui/features/tappe/preview/useTappeSetResolution.ts";
 import { useDesignLayers } from "#ui/hooks/order-form.ts";
+import { firstFailureText } from "#ui/hooks/streams.ts";
 import { ROUTES } from "#ui/routes/route-table.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
@@ -29,7 +30,8 @@ export function PreviewPane({ garment, onEntry, exportName }: PreviewPaneProps) 
   const t = useStrings();
   const navigate = useNavigate();
   const { businessLine, chain, entries } = garment;
-  const layers = useDesignLayers(businessLine);
+  const layersRead = useDesignLayers(businessLine);
+  const layers = layersRead.status === "loading" ? undefined : layersRead.value;
   const { folders } = useImageLibraries();
   const mappedLibraries = new Set(Object.keys(folders ?? {}));
   const props = {
@@ -38,6 +40,7 @@ export function PreviewPane({ garment, onEntry, exportName }: PreviewPaneProps) 
       layers &&
       folders &&
       planPreview({ ...chain, layers, entries, mappedLibraries, fallbackLabel: t.orderUnnamedField }),
+    planFailure: firstFailureText(layersRead, t),
     adjust: chain && onEntry && { fields: chain.fields, entries, onEntry },
     exportName,
     onConfigure: () => void navigate(ROUTES.settings.path),

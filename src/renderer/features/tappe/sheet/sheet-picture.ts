@@ -12,7 +12,6 @@ export interface SheetPicture {
 
 interface DrawnPicture {
   readonly renderKey: string;
-  readonly format: PictureJob["format"];
   /** `undefined` when drawing failed. */
   readonly blob: Blob | undefined;
   readonly width: number;
@@ -29,7 +28,7 @@ export function useSheetPicture(drawing: SheetDrawing & { readonly renderKey: st
   useEffect(() => {
     const wanted = new AbortController();
     const sheet = currentDrawing();
-    const about = { renderKey, format, ...sheet.built.sheet };
+    const about = { renderKey, ...sheet.built.sheet };
     drawSheetPicture(sheet, format, wanted.signal).then(
       // Show even an outdated picture, or nothing would appear while a slider moves.
       (blob) => blob && setDrawn({ ...about, blob }),
