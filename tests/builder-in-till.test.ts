@@ -38,6 +38,12 @@ test("inside the customise dialog the builder has its keys, and the till's do no
     set?.params.find(({ key }) => key === "jeegHeight")?.value;
   await vi.waitUntil(() => storedHeight() !== storedHeight(defaultSet), { timeout: 40_000 });
 
+  const nudged = await height.inputValue();
+  await height.focus();
+  await cashier.type("6260000000019", "Enter");
+  await canvas.focus();
+  expect(await height.inputValue(), "a scan resizes nothing").toBe(nudged);
+
   await cashier.press("?");
   await page.locator("dialog[open]").waitFor();
   await pressFunctionKeys();
