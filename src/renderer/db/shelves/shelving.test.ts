@@ -83,23 +83,25 @@ describe("the writers", () => {
     expect(await garment("g")).not.toHaveProperty("shelfId");
   });
 
-  test("an undo restores status and bin, and leaves alone what was handed over meanwhile", async () => {
+  test("an undo restores status and bin, and leaves alone what was handed over or put elsewhere meanwhile", async () => {
     const { database, addGarment, garment } = await openShelves();
-    for (const id of ["shelved", "gone", "moved"]) await addGarment(id, "mens", SHELVED);
+    for (const id of ["shelved", "gone", "elsewhere", "moved"]) await addGarment(id, "mens", SHELVED);
     await handOverGarments(database, ["gone"], context);
+    await moveGarment(database, "elsewhere", "other", context);
+    const { shelfId } = SHELVED;
     const entries = [
-      { garmentId: "shelved", previousStatus: SEWN.status },
-      { garmentId: "gone", previousStatus: SEWN.status },
-      { garmentId: "moved", previousStatus: SHELVED.status, previousShelfId: "other" },
+      ...["shelved", "gone", "elsewhere"].map((garmentId) => ({ garmentId, shelfId, previousStatus: SEWN.status })),
+      { garmentId: "moved", shelfId, previousStatus: SHELVED.status, previousShelfId: "other" },
     ];
     expect(await unshelveGarments(database, entries, context)).toEqual({
       reverted: ["shelved", "moved"],
-      movedOn: ["gone"],
+      movedOn: ["gone", "elsewhere"],
     });
-    const after = await database.order_details.getMany(["shelved", "gone", "moved"]);
+    const after = await database.order_details.getMany(["shelved", "gone", "elsewhere", "moved"]);
     expect(after.map(({ status, shelfId }) => [status, shelfId])).toEqual([
       ["returned_from_designer", undefined],
       ["delivered", undefined],
+      ["ready_for_delivery", "other"],
       ["ready_for_delivery", "other"],
     ]);
     const designer = { ...context, user: { ...context.user, role: "digital_designer" } } as const;

@@ -89,12 +89,17 @@ export async function takeOffShelf(database: TillDatabase, garmentId: string, co
 
 interface UnshelvingEntry {
   readonly garmentId: string;
+  /** The bin that it was put into. */
+  readonly shelfId: string;
   readonly previousStatus: OrderDetailStatus;
   /** The bin that it was moved from. */
   readonly previousShelfId?: string | undefined;
 }
 
-/** Undoes a batch of shelvings or moves, garment by garment. Those no longer ready in a bin are left alone. */
+/**
+ * Undoes a batch of shelvings or moves, garment by garment. Those that have left their bin are left alone: another till
+ * may have moved them.
+ */
 export async function unshelveGarments(
   database: TillDatabase,
   entries: readonly UnshelvingEntry[],
@@ -102,10 +107,12 @@ export async function unshelveGarments(
 ): Promise<{ readonly reverted: readonly string[]; readonly movedOn: readonly string[] }> {
   const reverted: string[] = [];
   const movedOn: string[] = [];
-  for (const { garmentId, previousStatus, previousShelfId } of entries) {
+  for (const { garmentId, shelfId, previousStatus, previousShelfId } of entries) {
     await garmentFor(database, garmentId, context, "work.shelve");
-    const isWritten = await changeGarment(database, garmentId, context, ({ status, shelfId }) =>
-      status === "ready_for_delivery" && shelfId ? { status: previousStatus, shelfId: previousShelfId } : undefined,
+    const isWritten = await changeGarment(database, garmentId, context, (current) =>
+      current.status === "ready_for_delivery" && current.shelfId === shelfId
+        ? { status: previousStatus, shelfId: previousShelfId }
+        : undefined,
     );
     (isWritten ? reverted : movedOn).push(garmentId);
   }

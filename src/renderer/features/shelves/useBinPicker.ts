@@ -28,6 +28,8 @@ interface ShelvedEntry {
   readonly row: WorkRow;
   readonly previousStatus: OrderDetailStatus;
   readonly previousShelfId: string | undefined;
+  /** The bin that it was put into. */
+  readonly shelfId: string;
   readonly binLabel: string;
   readonly undoable: boolean;
 }
@@ -128,7 +130,7 @@ export function useBinPicker({ target: { rows, mode }, rack, onDone, onProgress,
           break;
         }
         const { status: previousStatus, shelfId: previousShelfId } = row.garment;
-        written.push({ row, previousStatus, previousShelfId, binLabel: cell?.label ?? "", undoable });
+        written.push({ row, previousStatus, previousShelfId, shelfId, binLabel: cell?.label ?? "", undoable });
         setEntries([...written]);
       }
     } finally {

@@ -81,8 +81,9 @@ export function useShelfActions(onFinished: () => void) {
       if (!context) return;
       const undoable = entries
         .filter((entry) => entry.undoable)
-        .map(({ row, previousStatus, previousShelfId }) => ({
+        .map(({ row, shelfId, previousStatus, previousShelfId }) => ({
           garmentId: row.garment.id,
+          shelfId,
           previousStatus,
           previousShelfId,
         }));
