@@ -35,14 +35,18 @@ export function mergeFieldwise(
 
 /**
  * Returns the common ancestor when head office may have what was sent: each field that it shows as sent, and the earlier
- * value of any other.
+ * value of any other. Of the objects in `deepFields`, each member.
  */
-export const sharedFields = (master: Fields, sent: Fields, base: Fields): Fields =>
-  Object.fromEntries(
-    Object.keys({ ...base, ...sent })
-      .map((field) => [field, (sameJson(master[field], sent[field]) ? sent : base)[field]] as const)
-      .filter(([, value]) => value !== undefined),
-  );
+export function sharedFields(master: Fields, sent: Fields, base: Fields, deepFields: readonly string[] = []): Fields {
+  const shared: Record<string, unknown> = {};
+  for (const field of Object.keys({ ...base, ...sent })) {
+    const [shown, given, earlier] = [master[field], sent[field], base[field]];
+    const isDeep = deepFields.includes(field) && isRecord(shown) && isRecord(given) && isRecord(earlier);
+    const value = isDeep ? sharedFields(shown, given, earlier) : sameJson(shown, given) ? given : earlier;
+    if (value !== undefined) shared[field] = value;
+  }
+  return shared;
+}
 
 /** The union of both lists, head office's entries first. An entry that either side voided stays voided. */
 export function unionAppendOnly(master: unknown, fork: unknown): unknown {

@@ -4,6 +4,7 @@ import { isContestedAmendment, sharedQuote } from "#ui/db/merge/amendments.ts";
 import { sharedFields } from "#ui/db/merge/fields.ts";
 import { mayHaveGoneBackToMaker, wasGivenOutAgain } from "#ui/db/merge/garment-moves.ts";
 import { mergeConflictingDocuments, versionOf } from "#ui/db/merge/merge.ts";
+import { DEEP_MERGE_FIELDS } from "#ui/db/merge/policies.ts";
 import type { State } from "#ui/db/merge/state.ts";
 
 /*
@@ -70,7 +71,7 @@ function ancestorOf(collection: CollectionName, { base, sent, master }: States):
   // A new document. Head office may have an earlier state of it, from a request that it refused first and took later.
   if (!base) return versionOf(master) < versionOf(sent) ? undefined : sent;
   const quote = collection === "order_details" && sharedQuote(master, sent, base);
-  return { ...sharedFields(master, sent, base), ...quote } as State;
+  return { ...sharedFields(master, sent, base, DEEP_MERGE_FIELDS[collection]), ...quote } as State;
 }
 
 /**

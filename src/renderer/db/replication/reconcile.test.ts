@@ -53,6 +53,14 @@ describe("a write arrived but its answer was lost, and another till went on from
   });
 });
 
+test("a city corrected twice stays corrected: the first time arrived unanswered, and another till changed the street", () => {
+  const address = (street: string, city: string) => ({ address: { street, city } });
+  const held = unanswered(garment(address("Old", "Old")), address("Old", "Herat"));
+  const master = edited(held.document as State, 14, address("New", "Herat"));
+  const merged = receive(write(held, 13, address("Old", "Kabul")), master, { ...RULES, collection: "customers" });
+  expect(merged?.document).toMatchObject(address("New", "Kabul"));
+});
+
 describe("a write never arrived, and another till made several of its own", () => {
   const twice = (base: State, fields: Fields) => edited(edited(base, 12, {}), 12, fields);
 
