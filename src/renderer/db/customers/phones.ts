@@ -27,12 +27,17 @@ interface PhoneLookup {
 }
 
 /** Returns the customer with this number, preferring a live record to a retired one. */
-export async function findCustomerByPhone(
+export const findCustomerByPhone = async (database: TillDatabase, lookup: PhoneLookup): Promise<Customer | undefined> =>
+  (await findCustomersByPhone(database, lookup))[0];
+
+/** Returns the live records first. There are several if two tills registered the same person while offline. */
+export async function findCustomersByPhone(
   database: TillDatabase,
   { brandId, phone, exceptId }: PhoneLookup,
-): Promise<Customer | undefined> {
+): Promise<readonly Customer[]> {
   const key = phoneKeyIn(await brandCountry(database, brandId), phone);
-  return database.read(["customers"], ({ customers }) => holderOfPhone(customers, brandId, key, exceptId));
+  const holders = key === "" ? [] : await database.customers.find(holdersOf(brandId, key)).exec();
+  return holders.filter(({ id }) => id !== exceptId);
 }
 
 /** The live version of `findCustomerByPhone`, for the duplicate warning while typing. */

@@ -3,7 +3,7 @@ import type { Customer } from "#shared/collections/customer/customer.schema.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
 import { syncStateId } from "#shared/collections/sync-state/sync-state.schema.ts";
 import type { Branch } from "#ui/db/branch-reads.ts";
-import { findCustomerByPhone } from "#ui/db/customers/phones.ts";
+import { findCustomersByPhone } from "#ui/db/customers/phones.ts";
 import type { OrderView } from "#ui/db/orders/order-view.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
@@ -16,17 +16,21 @@ export interface PhoneTickets {
   readonly capped: boolean;
 }
 
-/** A customer's sales of goods at this branch; `undefined` when nobody has the phone. */
+/**
+ * A customer's sales of goods at this branch; `undefined` when nobody has the phone. If two tills registered the customer,
+ * there are sales under both records.
+ */
 export async function ticketsForPhone(
   database: TillDatabase,
   { brandId, storeId }: Branch,
   phone: string,
 ): Promise<PhoneTickets | undefined> {
-  const customer = await findCustomerByPhone(database, { brandId, phone });
+  const records = await findCustomersByPhone(database, { brandId, phone });
+  const [customer] = records;
   if (!customer) return undefined;
   const orders = await database.orders
     .find({
-      selector: { brandId, customerId: customer.id, storeId, businessLine: "retail" },
+      selector: { brandId, customerId: { $in: records.map(({ id }) => id) }, storeId, businessLine: "retail" },
       index: ["brandId", "customerId", "createdAt"],
       sort: { createdAt: "desc" },
       limit: PHONE_TICKET_LIMIT + 1,
