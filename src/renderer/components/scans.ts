@@ -24,7 +24,10 @@ export const passOnScan = (box: HTMLInputElement, barcode: string): boolean =>
 export function splitScan(text: string): { readonly typed: string; readonly barcode: string } | undefined {
   const whole = text.trimEnd();
   const barcode = foldDigitsToAscii(whole.slice(-EAN_13_LENGTH));
-  return isValidEan13(barcode) ? { typed: whole.slice(0, -EAN_13_LENGTH), barcode } : undefined;
+  const typed = whole.slice(0, -EAN_13_LENGTH);
+  // One longer number: a phone's with its country code, such as 0098 912 …, or a carton's.
+  if (/^0+$/.test(foldDigitsToAscii(typed))) return undefined;
+  return isValidEan13(barcode) ? { typed, barcode } : undefined;
 }
 
 const EAN_13_LENGTH = 13;

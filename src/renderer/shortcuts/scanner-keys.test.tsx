@@ -21,6 +21,9 @@ function Controls() {
       <button type="button">Pay</button>
       <input inputMode="numeric" />
       <input type="search" />
+      <form data-no-codes>
+        <input defaultValue="Sara" />
+      </form>
     </>
   );
 }
@@ -63,15 +66,21 @@ test.each([
   ["a ticket on a button", "T3-0046", "button", 5, true],
   ["a barcode in a box for a number", "6260000000019", "[inputmode]", 5, true],
   ["a barcode in a text box", "6260000000019", "[type=search]", 5, false],
+  ["a barcode in a name", "6260000000019", "form input", 5, true],
+  ["a ticket in a name", "T3-0046", "form input", 5, true],
+  ["a phone number typed by hand", "6260000000019", "form input", 100, false],
   ["a number that is no barcode", "12500000", "[inputmode]", 5, false],
   ["digits typed by hand", "6260000000019", "button", 100, false],
-])("only the Enter that ends a scan is ignored, and not in a text box: %s", (_, keys, selector, gap, isIgnored) => {
-  const { container, rerender } = renderComponent(<Controls />);
-  onTestFinished(() => rerender(null));
-  const target = container.querySelector(selector) as HTMLElement;
-  for (const [at, key] of keys.split("").entries()) pressKey(target, key, 1000 + at * gap);
-  expect(pressKey(target, "Enter", 1000 + keys.length * gap).defaultPrevented).toBe(isIgnored);
-});
+])(
+  "only the Enter that ends a scan is ignored, and not in a box for codes: %s",
+  (_, keys, selector, gap, isIgnored) => {
+    const { container, rerender } = renderComponent(<Controls />);
+    onTestFinished(() => rerender(null));
+    const target = container.querySelector(selector) as HTMLElement;
+    for (const [at, key] of keys.split("").entries()) pressKey(target, key, 1000 + at * gap);
+    expect(pressKey(target, "Enter", 1000 + keys.length * gap).defaultPrevented).toBe(isIgnored);
+  },
+);
 
 test("a dialog that takes the focus in the middle of a scan does not take the last digits for a length", () => {
   const { container, rerender } = renderComponent(<Controls />);

@@ -1,7 +1,7 @@
 import { useEffect } from "react";
 import { parseOrderNumber } from "#shared/business/orders/order-number.ts";
 import { isValidEan13 } from "#shared/utils/codes.ts";
-import { SCANNER_PAUSE_MS } from "#ui/components/scans.ts";
+import { passOnScan, SCANNER_PAUSE_MS } from "#ui/components/scans.ts";
 
 /**
  * Makes a scanner's keys safe wherever they are typed.
@@ -10,6 +10,8 @@ import { SCANNER_PAUSE_MS } from "#ui/components/scans.ts";
  *   Persian layout `T3-0046` arrives as `ف3-0046`. The text box then gets the number that the keys stand for.
  * - The Enter that ends a scan does nothing on a button or in a box for a number, which gets its number back. Otherwise an
  *   item scanned while a dialog is open would press the dialog's button, or confirm the payment.
+ * - Inside an element with `data-no-codes`, such as the form for a new customer, text boxes get their text back too.
+ *   Otherwise the scan would be saved as a name. The barcode goes to the screen's scan box.
  */
 export function useScannerKeys(): void {
   useEffect(() => {
@@ -37,7 +39,8 @@ export function useScannerKeys(): void {
       if (!(target instanceof HTMLInputElement)) return;
       setText(target, textBefore);
       target.dispatchEvent(new InputEvent("input", { bubbles: true }));
-      target.select();
+      if (!isTextWithoutCodes(target)) target.select();
+      else if (isBarcode(typed)) passOnScan(target, typed);
     }
     function mendText(event: Event) {
       const target = targetOf(event);
@@ -61,9 +64,13 @@ const HYPHENS: ReadonlySet<string> = new Set(["Minus", "NumpadSubtract"]);
 /** American goods have a UPC: an EAN-13 without its leading zero. */
 const isBarcode = (keys: string): boolean => isValidEan13(keys.length === 12 ? `0${keys}` : keys);
 
+const TEXT_BOX = "input:not([inputmode=numeric], [inputmode=decimal], [type=number])";
+
 const takesCodes = (target: EventTarget | null): boolean =>
-  target instanceof Element &&
-  target.matches("textarea, input:not([inputmode=numeric], [inputmode=decimal], [type=number])");
+  target instanceof Element && target.matches(`textarea, ${TEXT_BOX}`) && !isTextWithoutCodes(target);
+
+const isTextWithoutCodes = (target: Element): boolean =>
+  target.matches(TEXT_BOX) && target.closest("[data-no-codes]") !== null;
 
 /** React overrides the property on the element itself, and would take the text for its own. */
 const setText = (box: HTMLInputElement, text: string): void =>

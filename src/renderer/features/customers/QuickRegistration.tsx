@@ -79,16 +79,24 @@ export function QuickRegistration({ searched, storeId, showEmail, onRegistered, 
     });
   }
 
-  function handleKey({ key, currentTarget }: KeyboardEvent<HTMLElement>) {
+  function handleKey({ key, currentTarget, defaultPrevented }: KeyboardEvent<HTMLElement>) {
     if (key === "Escape" && !isBusy) onClose();
-    if (key !== "Enter" || isComplete) return;
+    // The Enter of a scan arrives prevented.
+    if (key !== "Enter" || isComplete || defaultPrevented) return;
     const required = [...currentTarget.querySelectorAll<HTMLInputElement>("input[required]")];
     required.find(({ value }) => value.trim() === "")?.focus();
   }
 
   return (
     // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- hears the keys of the inputs inside
-    <form noValidate aria-label={t.orderNewCustomer} className="grid gap-near" onSubmit={save} onKeyDown={handleKey}>
+    <form
+      noValidate
+      data-no-codes
+      aria-label={t.orderNewCustomer}
+      className="grid gap-near"
+      onSubmit={save}
+      onKeyDown={handleKey}
+    >
       <div className="flex items-center justify-between">
         <h3 className="font-title">{t.orderNewCustomer}</h3>
         <Button variant="ghost" size="icon-sm" aria-label={t.cancel} disabled={isBusy} onClick={onClose}>

@@ -44,6 +44,7 @@ export function CustomerFormPage({
       <ScreenBody>
         <form
           noValidate
+          data-no-codes
           className="grid gap-group"
           onSubmit={(event) => {
             event.preventDefault();
@@ -51,8 +52,9 @@ export function CustomerFormPage({
           }}
           // While Save is disabled the browser ignores Enter, and the user would not learn what is missing.
           onKeyDown={(event) => {
-            if (event.key === "Enter" && !canSave && event.target instanceof HTMLInputElement)
-              submit(event.currentTarget);
+            // The Enter of a scan arrives prevented.
+            if (event.key !== "Enter" || event.defaultPrevented || canSave) return;
+            if (event.target instanceof HTMLInputElement) submit(event.currentTarget);
           }}
         >
           <ErrorRegion error={error} />

@@ -11,14 +11,15 @@ import type { CustomerListModel } from "#ui/screens/customers/useCustomerList.ts
 import { useStrings } from "#ui/strings/language.tsx";
 
 export function CustomerListView(props: CustomerListModel) {
-  const { term, search, mayRegister } = props;
+  const { term, search, found, mayRegister } = props;
   const t = useStrings();
   const box = useRef<HTMLInputElement>(null);
   const list = useRef<HTMLDivElement>(null);
   const goToResults = () => {
-    const rows = list.current?.querySelectorAll("a") ?? [];
-    if (rows.length === 1) rows[0]?.click();
-    else rows[0]?.focus();
+    const first = list.current?.querySelector("a");
+    // With nobody found it is the link to register them, which a code scanned here must not open.
+    if (found?.length === 1) first?.click();
+    else first?.focus();
   };
   return (
     <Screen>

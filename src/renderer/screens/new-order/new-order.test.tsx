@@ -100,6 +100,15 @@ test("a barcode stays in the customer search when the business line sells no goo
   expect(customers.value).toBe(BARCODES.belt);
 });
 
+test("a phone number with its country code is no barcode, although its last digits look like one", async () => {
+  const { press } = await openScreen("retail");
+  const customers = document.getElementById(CUSTOMER_BOX_ID) as HTMLInputElement;
+  typeInto(customers, "00989123487007");
+  await untilShown(WORDS.customerSearchNoResults);
+  press("Enter", customers);
+  expect(customers.value).toBe("00989123487007");
+});
+
 test("a scan behind a search term adds the scanned product", async () => {
   const { scanBox, scan, stored } = await openScreen("retail");
   typeInto(scanBox(), "ca");

@@ -1,0 +1,31 @@
+import { act } from "react";
+import { expect, it, vi } from "vitest";
+import { typeInto } from "#ui/components/testing.tsx";
+import { documentFor } from "#ui/db/testing/documents.ts";
+import { BRAND_ID, openTestTill } from "#ui/db/testing/till.ts";
+import { CustomersScreen } from "#ui/screens/customers/CustomersScreen.tsx";
+import { renderScreen } from "#ui/screens/testing.tsx";
+
+it("opens the only customer found at Enter, but no registration for a code that was scanned here", async () => {
+  const { database } = await openTestTill();
+  await database.customers.restore([
+    documentFor("customers", { id: "sara", name: "Sara", nameTokens: ["sara"], brandId: BRAND_ID, deletedAt: "" }),
+  ]);
+  const { container, pathname, remove } = renderScreen(<CustomersScreen />, {
+    database,
+    terminal: { brandId: BRAND_ID },
+  });
+  const box = container.querySelector<HTMLInputElement>("[type=search]") as HTMLInputElement;
+  async function search(text: string, link: string) {
+    typeInto(box, text);
+    await vi.waitUntil(() => container.querySelector(`[data-slot=empty] ${link}, li ${link}`));
+    act(() => void box.dispatchEvent(new KeyboardEvent("keydown", { key: "Enter", bubbles: true, cancelable: true })));
+  }
+
+  await search("6260000000019", "a[href='/customers/new']");
+  expect(pathname()).toBe("/here");
+  expect(document.activeElement?.getAttribute("href")).toBe("/customers/new");
+  await search("sara", "a[href='/customers/sara']");
+  expect(pathname()).toBe("/customers/sara");
+  remove();
+});
