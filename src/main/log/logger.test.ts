@@ -21,3 +21,11 @@ test("a full log starts a new file, and while it cannot, it still takes lines", 
   expect(readFileSync(logFilePath(), "utf8")).toMatch(/^\S+ INFO  \[app\] second\n$/);
   expect(readFileSync(old, "utf8")).toMatch(/ first\n$/);
 });
+
+test("a folder for the log that cannot be made or read does not keep the till from starting", () => {
+  const folder = mkdtempSync(join(tmpdir(), "till-log-"));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  writeFileSync(join(folder, "logs"), "a file in the way");
+  configureLog({ folder: join(folder, "logs"), lowestLevel: "info" });
+  expect(() => logger.info("app", "ready")).not.toThrow();
+});

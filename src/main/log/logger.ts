@@ -1,6 +1,7 @@
 import { appendFileSync, mkdirSync, renameSync, statSync } from "node:fs";
 import { join } from "node:path";
 import { formatLine, LOG_LEVELS, type LogDetail, type LogLevel } from "#main/log/format.ts";
+import { messageOf } from "#shared/utils/unknown-values.ts";
 
 const MAX_FILE_BYTES = 5 * 1024 * 1024;
 
@@ -17,8 +18,13 @@ export function configureLog(next: LogSettings): void {
   settings = next;
   // A closed console reports an error on the stream later; without a listener, it would be logged in a loop.
   process.stdout.on("error", () => {});
-  mkdirSync(next.folder, { recursive: true });
-  fileBytes = statSync(logFilePath(), { throwIfNoEntry: false })?.size ?? 0;
+  try {
+    mkdirSync(next.folder, { recursive: true });
+    fileBytes = statSync(logFilePath(), { throwIfNoEntry: false })?.size ?? 0;
+  } catch (error) {
+    // A till without a log still sells.
+    logger.error("app", "the log file cannot be written", { folder: next.folder, message: messageOf(error) });
+  }
 }
 
 export const logDirectory = (): string => settings?.folder ?? "";
