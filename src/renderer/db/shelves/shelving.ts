@@ -8,20 +8,28 @@ import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import type { OrderDetailStatus } from "#shared/constants/garment-statuses.ts";
 import { type Changes, patchWithAudit } from "#ui/db/audit.ts";
 import { findGarment, readyStampForBrand } from "#ui/db/garments/read-garment.ts";
-import { orderOf, requireGarment } from "#ui/db/orders/change-order.ts";
+import { changedElsewhere, orderOf, requireGarment } from "#ui/db/orders/change-order.ts";
 import { requireCapability } from "#ui/db/payments/write-context.ts";
 import { refuse } from "#ui/db/refuse.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import { requireUsableBin } from "#ui/db/workshop/bins.ts";
 import type { WorkshopContext } from "#ui/db/workshop/context.ts";
 
-/** With `trialEntry`, the trial that ends the garment's wait is recorded in the same write. */
+/** The garment as the user saw it. If somebody has put it into another bin since, it is not there to be shelved. */
+type Seen = Pick<OrderDetail, "shelfId">;
+
+interface ShelvingOptions {
+  /** The trial that ends the garment's wait, recorded in the same write. */
+  readonly trialEntry?: TrialEntry;
+  readonly seen?: Seen;
+}
+
 export async function shelveGarment(
   database: TillDatabase,
   garmentId: string,
   shelfId: string,
   context: WorkshopContext,
-  trialEntry?: TrialEntry,
+  { trialEntry, seen }: ShelvingOptions = {},
 ): Promise<void> {
   const garment = await garmentFor(database, garmentId, context, "work.shelve");
   const { businessLine } = await orderOf(database, garment.orderId);
@@ -31,6 +39,7 @@ export async function shelveGarment(
     refuseUnlessShelvable({ ...current, ...trials }, context, businessLine);
     const isReady = current.status === "ready_for_delivery";
     if (isReady && current.shelfId === shelfId && !trials) return undefined;
+    refuseIfPutElsewhere(current, seen);
     return { shelfId, ...trials, ...(!isReady && { status: "ready_for_delivery", ...stamp }) };
   };
   if (!decide(garment)) return;
@@ -61,11 +70,14 @@ export async function moveGarment(
   garmentId: string,
   shelfId: string,
   context: WorkshopContext,
+  seen?: Seen,
 ): Promise<void> {
   const garment = await garmentFor(database, garmentId, context, "work.shelve");
   const decide: Decision = (current) => {
     if (!current.shelfId) refuse("shelfId", "not_shelved", "That garment is not on a shelf.");
-    return current.shelfId === shelfId ? undefined : { shelfId };
+    if (current.shelfId === shelfId) return undefined;
+    refuseIfPutElsewhere(current, seen);
+    return { shelfId };
   };
   if (!decide(garment)) return;
   await requireUsableBin(database, shelfId, context);
@@ -144,6 +156,10 @@ const changeGarment = (database: TillDatabase, garmentId: string, { actor }: Wor
     if (changes) yield* patchWithAudit(order_details, garmentId, changes, actor);
     return changes !== undefined;
   });
+
+function refuseIfPutElsewhere({ id, shelfId = "" }: OrderDetail, seen: Seen | undefined): void {
+  if (seen && shelfId !== (seen.shelfId ?? "")) throw changedElsewhere("order_details", id);
+}
 
 const withTrial = ({ trials = [] }: OrderDetail, entry: TrialEntry) => ({ trials: [...trials, entry] });
 

@@ -62,7 +62,7 @@ async function settleAtCounter(
   const { userId: byId, name: byName } = context.actor;
   const entry: TrialEntry = { id: newId(), at: nowAsDateString(), byId, byName, ...verdict };
   if (next.kind === "shelf") {
-    await shelveGarment(database, garmentId, next.shelfId, context, entry);
+    await shelveGarment(database, garmentId, next.shelfId, context, { trialEntry: entry });
     return { ok: true };
   }
   await readyAfterTrial(database, garmentId, entry, context);

@@ -93,6 +93,23 @@ describe("the bin picker", () => {
     expect(await done()).toEqual([["g1", "B2", true]]);
   });
 
+  test.each([
+    ["shelve", SEWN, t.shelvesShelve],
+    ["move", { ...READY, shelfId: "bin" }, t.shelvesMove],
+  ] as const)(
+    "does not %s a garment that somebody has put into another bin meanwhile",
+    async (mode, fields, button) => {
+      const { database, pick } = await openOrder(fields);
+      await database.shelves.insert({ ...BIN, id: "third", label: "C3", rowIndex: BIN.rowIndex + 2 });
+      await pick(mode, "g1");
+      await untilShown(t.shelvesSuggestionEmptiest);
+      await database.order_details.modify("g1", (garment) => ({ ...garment, ...READY, shelfId: "third" }));
+      await press(button);
+      await untilShown(t.errorWriteConflict);
+      expect((await database.order_details.get("g1"))?.shelfId).toBe("third");
+    },
+  );
+
   test("does not pay the artisan to whom another till passed the garment on meanwhile", async () => {
     const { database, spellsOf, pick } = await openOrder({});
     await assignDesigner(database, "g1", "ali", context);

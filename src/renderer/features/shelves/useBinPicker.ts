@@ -97,11 +97,11 @@ export function useBinPicker({ target: { rows, mode }, rack, onDone, onProgress,
   /** Resolves to the sentence of a refusal, or else to whether the write can be undone. */
   async function place(row: WorkRow, shelfId: string, context: WorkshopContext): Promise<string | boolean> {
     const { id } = row.garment;
-    if (mode === "move") await moveGarment(database, id, shelfId, context);
+    if (mode === "move") await moveGarment(database, id, shelfId, context, row.garment);
     else if (shelvingActFor(row, context.workflow) === "complete")
       return (await complete(id, shelfId, context)) ?? false;
     else if (shelveWith) return (await shelveWith(id, shelfId)) ?? false;
-    else await shelveGarment(database, id, shelfId, context);
+    else await shelveGarment(database, id, shelfId, context, { seen: row.garment });
     return true;
   }
 
