@@ -27,10 +27,13 @@ function show(dialog: ReactNode, database: TillDatabase) {
 const buttonWith = (text: string) =>
   [...document.querySelectorAll("button")].findLast((button) => button.textContent.includes(text));
 
+const isEnabled = (button: HTMLButtonElement | undefined) =>
+  button?.matches(":disabled, [aria-disabled=true]") === false;
+
 async function press(text: string) {
   const button = await vi.waitUntil(() => {
     const found = buttonWith(text);
-    return found?.matches(":disabled, [aria-disabled=true]") === false && found;
+    return isEnabled(found) && found;
   });
   await act(async () => button.click());
 }
@@ -119,6 +122,17 @@ describe("the bin picker", () => {
     await press(t.shelvesComplete);
     await untilShown(t.errorWriteConflict);
     expect((await spellsOf("g1")).map(({ outcome }) => outcome)).toEqual(["reassigned", "in_progress"]);
+  });
+
+  test("does not pay the next artisan either when the garment is shelved together with one that is back", async () => {
+    const { database, spellsOf, pick } = await openOrder(SEWN, {});
+    await assignDesigner(database, "g2", "ali", context);
+    await pick("shelve", "g1", "g2");
+    await vi.waitUntil(() => isEnabled(buttonWith(t.shelvesShelve)));
+    await assignDesigner(database, "g2", "bahar", context);
+    await press(t.shelvesShelve);
+    await untilShown(t.errorWriteConflict);
+    expect((await spellsOf("g2")).map(({ outcome }) => outcome)).toEqual(["reassigned", "in_progress"]);
   });
 
   test("stops at a refusal, and goes on from there without finishing an artisan's work twice", async () => {

@@ -73,7 +73,9 @@ export function useBinPicker({ target: { rows, mode }, rack, onDone, onProgress,
   const leftBinId = mode === "move" ? rows[0]?.garment.shelfId : undefined;
   const otherBins = rack.bins.filter(({ shelf }) => shelf.id !== leftBinId);
   const plan = usePlan(otherBins, rows[0]?.order.id, garmentIds);
-  const previews = useStream(previews$, mode === "complete" && garmentIds);
+  // An order that is shelved may also have garments whose artisans have yet to be paid.
+  const openSteps = useStream(previews$, mode !== "move" && garmentIds);
+  const previews = mode === "complete" ? openSteps : undefined;
   const [choices, setChoices] = useState<Readonly<Record<string, string>>>({});
   const [wantedId, setWantedId] = useState<string>();
   const [entries, setEntries] = useState<readonly ShelvedEntry[]>([]);
@@ -91,7 +93,7 @@ export function useBinPicker({ target: { rows, mode }, rack, onDone, onProgress,
   const active = unwritten.find(({ garmentId }) => garmentId === wantedId) ?? unwritten[0];
   const isUnpriced = [...(previews?.values() ?? [])].some(({ unpriced }) => unpriced);
   // The user must see the pay before it is recorded.
-  const isPreviewed = mode !== "complete" || previews !== undefined;
+  const isPreviewed = mode === "move" || openSteps !== undefined;
   const isReady = isPreviewed && !isUnpriced && rack.bins.length > 0 && placements.every(({ shelfId }) => shelfId);
 
   /** Resolves to the sentence of a refusal, or else to whether the write can be undone. */
@@ -111,7 +113,7 @@ export function useBinPicker({ target: { rows, mode }, rack, onDone, onProgress,
       garmentId,
       shelfId,
       context,
-      previews?.get(garmentId)?.assignmentId,
+      openSteps?.get(garmentId)?.assignmentId,
     );
     if (outcome.kind === "completed") return undefined;
     if (outcome.kind !== "needs_attention") return t.shelvesCompleteRolledBack;
