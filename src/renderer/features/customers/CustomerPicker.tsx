@@ -1,5 +1,5 @@
 import Plus from "lucide-react/icons/plus";
-import { type KeyboardEvent, useEffect, useRef, useState } from "react";
+import { type KeyboardEvent, useRef, useState } from "react";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { Button } from "#ui/components/Button.tsx";
@@ -14,18 +14,17 @@ import {
   SearchShortcutHint,
   useSearchShortcut,
 } from "#ui/components/search-shortcut.tsx";
-import { SEARCH_DEBOUNCE_MS } from "#ui/constants/search.ts";
 import {
   CUSTOMER_SEARCH_LIMIT,
   type CustomerMatch,
   customerSearch$,
   isPhoneLikeTerm,
 } from "#ui/db/customers/search.ts";
-import { customerStanding$ } from "#ui/db/customers/standing.ts";
 import { CustomerNumber } from "#ui/features/customers/CustomerNumber.tsx";
 import { QuickRegistration } from "#ui/features/customers/QuickRegistration.tsx";
 import { CustomerStandingBadges } from "#ui/features/customers/Standing.tsx";
-import { firstFailureText, useTolerantStream, useTolerantStreamState } from "#ui/hooks/streams.ts";
+import { useStandings } from "#ui/features/customers/useStandings.ts";
+import { firstFailureText, useTolerantStreamState } from "#ui/hooks/streams.ts";
 import { useSession } from "#ui/session/session-value.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
@@ -142,16 +141,10 @@ export function CustomerPicker(props: CustomerPickerProps) {
 function FoundCustomers(props: CustomerPickerProps & { readonly found: readonly CustomerMatch[] }) {
   const { found, storeId, currencyCode, disabled, onPick } = props;
   const { brandId } = useBoot().terminal;
-  // A standing reads all of a customer's orders, so it waits until the typing pauses.
-  const [customerIds, setCustomerIds] = useState<readonly string[]>();
-  useEffect(() => {
-    const timer = setTimeout(() => setCustomerIds(found.map(({ id }) => id)), SEARCH_DEBOUNCE_MS);
-    return () => clearTimeout(timer);
-  }, [found]);
-  const standings = useTolerantStream(
+  const standings = useStandings(
     "a customer's tier and outstanding balance in the order screen's picker",
-    customerStanding$,
-    brandId && customerIds && { brandId, storeId, customerIds, currencyCode },
+    found,
+    brandId ? { brandId, storeId, currencyCode } : undefined,
   );
   return (
     <ul className="max-h-44 divide-y overflow-y-auto rounded-card border">

@@ -26,7 +26,8 @@ async function openEditor(values?: readonly ProfileValue[]) {
   );
   const profile = values && (await createCustomerProfile(database, context, { ...OWNER, label: "Eid", values }));
   const onClose = vi.fn<() => void>();
-  const editor = <ProfileEditor {...{ ...OWNER, profile, onClose }} existing={[]} />;
+  const latest = profile && { ...profile, notes: "Likes it loose" };
+  const editor = <ProfileEditor {...{ ...OWNER, profile, onClose }} existing={latest ? [latest] : []} />;
   onTestFinished(renderScreen(editor, { database, terminal: { brandId } }).remove);
   await vi.waitFor(() => expect(chest()).not.toBeNull());
   async function saved() {
@@ -53,7 +54,7 @@ test("a new profile needs one value but not the form's required ones, and shows 
   ]);
 });
 
-test("an old profile opens on today's form, says what differs, and is saved as its next measurement", async () => {
+test("an old profile opens on today's form, says what differs, and is saved as its next measurement, with its latest note", async () => {
   const { saved } = await openEditor([
     {
       ...ROW,
@@ -71,7 +72,9 @@ test("an old profile opens on today's form, says what differs, and is saved as i
   typeInto(chest(), "94");
   await press(WORDS.profileSaveTitle);
   await press(WORDS.profileSaveUpdate);
-  const measurements = (await saved())[0]?.measurements ?? [];
+  const [profile] = await saved();
+  const measurements = profile?.measurements ?? [];
+  expect(profile?.notes).toBe("Likes it loose");
   expect(measurements).toHaveLength(2);
   expect(currentProfileValues(measurements)).toMatchObject([
     { numberValue: 94 },

@@ -121,7 +121,8 @@ function ProfileEditorForm(props: ProfileEditorFormProps) {
         <SaveProfileDialog
           {...{ customerId, businessLine, existing }}
           values={toProfileValues(appliedAttributes)}
-          source={profile}
+          // With its latest name and note, which another till may have changed during the measuring.
+          source={existing.find(({ id }) => id === profile?.id) ?? profile}
           losesVariableAmounts={losesVariableAmounts(appliedAttributes)}
           onSaved={onClose}
           onClose={() => setSaveOpen(false)}

@@ -4,7 +4,7 @@ import { typeInto } from "#ui/components/testing.tsx";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { BRAND_ID, openTestTill } from "#ui/db/testing/till.ts";
 import { CustomersScreen } from "#ui/screens/customers/CustomersScreen.tsx";
-import { renderScreen } from "#ui/screens/testing.tsx";
+import { renderScreen, WORDS } from "#ui/screens/testing.tsx";
 
 it("opens the only customer found at Enter, but no registration for a code that was scanned here", async () => {
   const { database } = await openTestTill();
@@ -27,5 +27,27 @@ it("opens the only customer found at Enter, but no registration for a code that 
   expect(document.activeElement?.getAttribute("href")).toBe("/customers/new");
   await search("sara", "a[href='/customers/sara']");
   expect(pathname()).toBe("/customers/sara");
+  remove();
+});
+
+it("reads the orders of the customers found once, when the typing pauses", async () => {
+  const { database } = await openTestTill();
+  const people = ["Sara", "Sarah"].map((name) =>
+    documentFor("customers", { id: name, name, nameTokens: [name.toLowerCase()], brandId: BRAND_ID, deletedAt: "" }),
+  );
+  await database.customers.restore(people);
+  const find = vi.spyOn(database.orders, "find");
+  const { container, remove } = renderScreen(<CustomersScreen />, { database, terminal: { brandId: BRAND_ID } });
+  const box = container.querySelector<HTMLInputElement>("[type=search]") as HTMLInputElement;
+  typeInto(box, "nobody");
+  await vi.waitFor(() => expect(container.textContent).toContain(WORDS.customerSearchNoResults));
+
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  for (const typed of ["s", "sara", "sarah"]) typeInto(box, typed);
+  expect(container.querySelectorAll("li a")).toHaveLength(1);
+  expect(find).not.toHaveBeenCalled();
+  act(() => void vi.runAllTimers());
+  vi.useRealTimers();
+  expect(find).toHaveBeenCalledOnce();
   remove();
 });

@@ -4,9 +4,9 @@ import type { CustomerStanding } from "#shared/business/customers/standing.ts";
 import { digitsOf } from "#shared/utils/phone.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { type CustomerMatch, customerSearch$, isPhoneLikeTerm } from "#ui/db/customers/search.ts";
-import { customerStanding$ } from "#ui/db/customers/standing.ts";
+import { useStandings } from "#ui/features/customers/useStandings.ts";
 import { useBrand } from "#ui/hooks/frame.ts";
-import { useTolerantStream, useTolerantStreamState } from "#ui/hooks/streams.ts";
+import { useTolerantStreamState } from "#ui/hooks/streams.ts";
 import { isOpenTo, useRouteAccess } from "#ui/routes/navigation.ts";
 import { ROUTES } from "#ui/routes/route-table.ts";
 import { useSession } from "#ui/session/session-value.ts";
@@ -38,11 +38,10 @@ export function useCustomerList(): CustomerListModel {
   const [term, search] = useState("");
   const isPhone = isPhoneLikeTerm(term);
   const read = useTolerantStreamState("customer search", customerSearch$, brandId && { brandId, term: term.trim() });
-  const customerIds = read.value?.map(({ id }) => id).sort() ?? [];
-  const standings = useTolerantStream(
+  const standings = useStandings(
     "customer tiers and outstanding balances on the customers directory",
-    customerStanding$,
-    brand && storeId && { brandId: brand.id, storeId, customerIds, currencyCode: brand.currencyCode },
+    read.value,
+    brand && storeId ? { brandId: brand.id, storeId, currencyCode: brand.currencyCode } : undefined,
   );
   return {
     standings,
