@@ -25,7 +25,8 @@ export function InlineOptionAdd({ onAdd, priced }: InlineOptionAddProps) {
   }
 
   function addOnEnter(event: KeyboardEvent) {
-    if (event.key !== "Enter" || event.nativeEvent.isComposing) return;
+    // The Enter of a scan arrives prevented.
+    if (event.key !== "Enter" || event.nativeEvent.isComposing || event.defaultPrevented) return;
     event.preventDefault();
     void add();
   }
@@ -34,6 +35,7 @@ export function InlineOptionAdd({ onAdd, priced }: InlineOptionAddProps) {
     <div className="grid max-w-72 gap-tight">
       <div className="flex gap-near">
         <Input
+          data-no-codes
           aria-label={t.orderAddOptionLabel}
           placeholder={t.orderAddOptionPlaceholder}
           autoComplete="off"

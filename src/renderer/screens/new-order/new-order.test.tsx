@@ -79,6 +79,20 @@ test("a scan into a line's quantity adds the scanned product and leaves the quan
   expect(document.activeElement).toBe(scanBox());
 });
 
+test("a scan into the order's label adds the scanned product and leaves the label", async () => {
+  const { container, scanBox, press, stored } = await openScreen("retail", { label: "Eid" });
+  const label = await vi.waitUntil(() => [...container.querySelectorAll("input")].find(({ value }) => value === "Eid"));
+  for (const digit of BARCODES.belt) {
+    press(digit, label);
+    typeInto(label, label.value + digit);
+  }
+  press("Enter", label);
+  await vi.waitFor(async () =>
+    expect(await stored()).toMatchObject({ label: "Eid", garments: [{ goods: { variantId: "belt" } }] }),
+  );
+  expect(document.activeElement).toBe(scanBox());
+});
+
 test.each(["", "Sara"])("a scan behind '%s' in the customer search adds the scanned product", async (typed) => {
   const { scanBox, press, stored } = await openScreen("retail");
   const customers = document.getElementById(CUSTOMER_BOX_ID) as HTMLInputElement;
