@@ -62,10 +62,8 @@ export function afterEdit(
   after: State | undefined,
   { known, heldBefore, sentBefore }: DocumentNotes = {},
 ): Unsent | undefined {
-  const earlier = heldBefore ?? sentBefore;
-  const previous = unsent?.edits
-    ? unsent
-    : { ...unsent, edits: 0, base: earlier ?? before, isGuess: !!(unsent || earlier) || known !== undefined };
+  const isInDoubt = unsent !== undefined || known !== undefined || heldBefore !== undefined || sentBefore !== undefined;
+  const previous = unsent?.edits ? unsent : { ...unsent, edits: 0, base: before, isGuess: isInDoubt };
   const current = before ?? previous.removed;
   const sent = sentState(previous, current);
   const { edits, base, isGuess, sentEdit, isContested } = previous;

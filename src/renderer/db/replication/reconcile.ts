@@ -38,9 +38,11 @@ interface Rules {
 export function receive(held: LocalRecord, master: State, rules: Rules): ReceiveResult | undefined {
   const { document, notes, row, unsent } = held;
   const { heldBefore, sentBefore } = notes ?? {};
-  if (document && !unsent?.edits && [heldBefore, sentBefore].some((state) => isTheSameState(master, state))) {
+  const isBaseKnown = unsent?.edits && !unsent.isGuess;
+  if (document && !isBaseKnown && [heldBefore, sentBefore].some((state) => isTheSameState(master, state))) {
     // Nobody has changed head office's state since the backup, so the last write in the backup was never sent.
-    return { document, row: waitingRow(rules.collection, document.id), unsent: { edits: 1, base: master } };
+    const edits = (unsent?.edits ?? 0) + 1;
+    return { document, row: row ?? waitingRow(rules.collection, document.id), unsent: { edits, base: master } };
   }
   if (!row || !unsent) {
     if (!document && master._deleted) return undefined;
@@ -88,9 +90,9 @@ export function receive(held: LocalRecord, master: State, rules: Rules): Receive
   if (refusal) {
     // The document stays unmerged. With `master` as its base, the next write would replace the other side's changes.
     const unmerged = { ...next, base: ancestor, isGuess };
-    return { document, notes, row: refusedRow(row, refusal.code, refusal.message), unsent: unmerged };
+    return { document, notes: lasting(notes), row: refusedRow(row, refusal.code, refusal.message), unsent: unmerged };
   }
-  return { document: merged, notes, row, unsent: next, ...dropped };
+  return { document: merged, notes: lasting(notes), row, unsent: next, ...dropped };
 }
 
 /** Returns the local record after head office has accepted the state that was sent. Clears any earlier failure. */
@@ -132,8 +134,12 @@ const refusedRow = (row: SyncState, code: string, reason: string): SyncState => 
 /** The local record of a document that is the same here and at head office. */
 const settled = (master: State, notes: DocumentNotes | undefined): LocalRecord => ({
   document: master._deleted ? undefined : master,
-  notes: notes?.attachments && { attachments: notes.attachments },
+  notes: lasting(notes),
 });
+
+/** All other notes only matter until the next state from head office. */
+const lasting = (notes: DocumentNotes | undefined): DocumentNotes | undefined =>
+  notes?.attachments && { attachments: notes.attachments };
 
 /** Synced, but the merge lost one of two amendments. It is listed like a refusal until a person dismisses it. */
 const contested = (

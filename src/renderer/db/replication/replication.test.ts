@@ -549,6 +549,23 @@ describe("a document from head office", () => {
     expect(await db.customers.get("1")).toMatchObject({ notes: "After the restore", tags: ["new"] });
   });
 
+  test.each([
+    ["a newer state, which the backup's unsent write must not undo", { notes: "Newer", version: 7 }, "Newer"],
+    ["the state before the backup's unsent write, which is then sent too", {}, "In the backup"],
+  ])("may arrive only after an edit of the restored document: %s", async (_what, since, notes) => {
+    const heldBefore = customer("1", { notes: "Old", version: 1 });
+    const backedUp = customer("1", { notes: "In the backup", version: 2 });
+    await db.customers.restore([{ ...backedUp, _meta: { heldBefore } }]);
+    await db.customers.modify("1", (one) => ({ ...one, tags: ["new"], version: 3 }));
+    const master = onWire({ ...heldBefore, ...since });
+    pull = (from) => ({ documents: from ? [] : [master], checkpoint: { updatedAt: "1", id: "x" } });
+    push = (sent) => ({ conflicts: sent[0]?.assumedMasterState ? [] : [master], rejected: [] });
+    await replicate("customers");
+    expect(await db.customers.get("1")).toMatchObject({ notes, tags: ["new"] });
+    expect(pushed.at(-1)).toMatchObject([{ newDocumentState: { notes, tags: ["new"] } }]);
+    expect(await rows()).toEqual([]);
+  });
+
   test("that the stream brings during a pull from the beginning is not offered to head office again", async () => {
     await db.customers.restore([customer("old")]);
     const checkpoint = { updatedAt: "1", id: "x" };
