@@ -13,9 +13,16 @@ import { backupDesk, PASSPHRASE } from "../backup-desk.ts";
 import type { Cashier } from "../cashier.ts";
 import { cashierScenes, rareOrderScenes } from "./rare-order-scenes.ts";
 import { andThen, at, click, clickFirst, type Scene } from "./scenes.ts";
+import { setbackScenes } from "./setback-scenes.ts";
 
 /** What a shop seldom sees: closes and corrections that head office refuses, and restores that fail. */
-export const rareScenes = (): Scene[] => [...dayScenes(), ...rareOrderScenes(), ...backupScenes(), ...cashierScenes()];
+export const rareScenes = (): Scene[] => [
+  ...dayScenes(),
+  ...rareOrderScenes(),
+  ...setbackScenes(),
+  ...backupScenes(),
+  ...cashierScenes(),
+];
 
 const online = ({ till }: Cashier) => Promise.resolve(till.office.setFaults([]));
 const offline = ({ till }: Cashier) => Promise.resolve(till.office.setFaults([{ kind: "gone" }]));

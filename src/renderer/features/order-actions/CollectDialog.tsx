@@ -31,7 +31,6 @@ export function CollectDialog({ view, brand, actions, open, confirmText, onClose
   const hasFinal = useOrderHasFinal(order.id, order.brandId);
   const [error, setError] = useState<string>();
   if (!open && error) setError(undefined);
-  const warning = !actions.saving && lacksPayments(view) ? t.paymentsArriving : undefined;
 
   async function collect(tenders: readonly TenderRow[]) {
     setError(undefined);
@@ -69,7 +68,8 @@ export function CollectDialog({ view, brand, actions, open, confirmText, onClose
       cashRounding={brand.cashRounding}
       confirmText={confirmText}
       saving={actions.saving}
-      error={error ?? warning}
+      warning={!actions.saving && lacksPayments(view) ? t.paymentsArriving : undefined}
+      error={error}
       onConfirm={collect}
     />
   );

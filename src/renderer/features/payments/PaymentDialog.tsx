@@ -44,6 +44,8 @@ export interface PaymentDialogProps extends PaymentTerms {
   readonly confirmText?: string | undefined;
   readonly saving: boolean;
   readonly error?: string | undefined;
+  /** What the cashier should know first. It stops nothing. */
+  readonly warning?: string | undefined;
   /** No tenders: the order is taken unpaid. Resolve with a `PartialSave` to keep the rest on screen. */
   readonly onConfirm: (tenders: TenderRow[]) => Promise<PartialSave | undefined | void> | void;
 }
@@ -130,6 +132,7 @@ function PaymentForm(props: PaymentDialogProps) {
             {/* Once the payment is written the balance drops, and the tenders would read as too much. */}
             {open && !saving && <BlockingMessages figures={figures} />}
             {state.partial && <PartialSaveNotice partial={state.partial} currencyCode={currencyCode} />}
+            {props.warning && <Message tone="warning">{props.warning}</Message>}
             {props.error && <Message tone="destructive">{props.error}</Message>}
           </DialogMessage>
         </div>

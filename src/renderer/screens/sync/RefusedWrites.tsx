@@ -18,6 +18,16 @@ import type { RefusedWrite } from "#ui/screens/sync/useSyncScreen.ts";
 import { errorText, renderErrorCode } from "#ui/strings/errors.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
+/** These say what to do instead of recording it again. */
+const OTHER_ADVICE: readonly RefusedLabel["advice"][] = [
+  "orderContestedAdvice",
+  "syncUnpaidWorkAdvice",
+  "syncRefusedDesignAdvice",
+];
+
+const isRecordedAgain = ({ isDuplicateCustomer, label }: RefusedWrite): boolean =>
+  !isDuplicateCustomer && !OTHER_ADVICE.includes(label?.advice);
+
 /** Names what head office did not accept, so that it can be recorded again. */
 export function RefusedWrites({
   rows,
@@ -30,13 +40,12 @@ export function RefusedWrites({
 }) {
   const t = useStrings();
   const [pending, setPending] = useState<RefusedWrite>();
-  const advisesRecordingAgain = rows.some((row) => !row.isDuplicateCustomer);
   return (
     <Card>
       <CardContent className="grid gap-field">
         <SectionHeading
           title={t.syncRefusedTitle}
-          intro={advisesRecordingAgain ? t.syncRefusedIntro : t.syncRefusedIntroPlain}
+          intro={rows.some(isRecordedAgain) ? t.syncRefusedIntro : t.syncRefusedIntroPlain}
         />
         <ul className="grid gap-near">
           {rows.map((row) => (
@@ -71,7 +80,7 @@ export function RefusedWrites({
       {pending && (
         <ConfirmDialog
           title={t.syncDismissTitle}
-          body={pending.isDuplicateCustomer ? t.syncDismissBodyPlain : t.syncDismissBody}
+          body={isRecordedAgain(pending) ? t.syncDismissBody : t.syncDismissBodyPlain}
           action={t.syncDismissConfirm}
           variant="destructive"
           onClose={() => setPending(undefined)}

@@ -149,6 +149,7 @@ test("a design that was withdrawn when it was refused is listed by its garment",
   await database.change(["sync_state"], (scope) => putRow(scope, undefined, row, { edits: 1, withdrawnFrom: "g" }));
   const { container, remove } = renderScreen(<SyncScreen />, { database });
   await vi.waitFor(() => expect(container.textContent).toContain(`${WORDS.syncRefusedDesign} T3-0046-2`));
+  expect(container.textContent).not.toContain(WORDS.syncRefusedIntro);
   remove();
 });
 
