@@ -15,7 +15,7 @@ export const APPEND_ONLY_ARRAY_FIELDS: Policy = {
   fiscal_invoices: ["attempts"],
 };
 
-/** Fields that are computed from another field or fit no other value of it, and so are taken from its side. */
+/** Fields that fit only one value of another field, such as those computed from it. Both are taken from the same side. */
 export const COMPUTED_FIELDS: Readonly<Partial<Record<CollectionName, Readonly<Record<string, string>>>>> = {
   customers: { nameTokens: "name", phoneNormalized: "phone" },
   // A strip in the box of another drawing would be cut off or leave gaps.

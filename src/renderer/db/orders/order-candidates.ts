@@ -59,8 +59,8 @@ export const ceilingOf = ({ workStatuses, takenByIds }: OrderFilters): number =>
 type Orders$ = Observable<readonly Order[]>;
 
 /**
- * Emits the candidates in the order in which the list keeps them, newest first: more than it shows, or one more than the
- * ceiling, if there are that many. An order whose number was typed comes before those of a customer found by the term.
+ * Emits the orders with the number that was typed, and then the newest of the others. If there are enough, it emits more
+ * than the list shows or `ceilingOf` allows, so that the list can say that it is cut short.
  */
 export function candidateOrders$(database: TillDatabase, query: OrderListQuery): Orders$ {
   const limit = ceilingOf(query) + 1;

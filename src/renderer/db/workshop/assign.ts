@@ -10,10 +10,12 @@ import { canTransitionOrderDetailStatus } from "#shared/business/workshop/garmen
 import { canOfferNextTrial, isAwaitingTrial, promisedDateFor } from "#shared/business/workshop/trials.ts";
 import type { DesignerAssignment } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
 import type { DesignerPayCorrection } from "#shared/collections/designer-pay-correction/designer-pay-correction.schema.ts";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { RedoReason } from "#shared/constants/catalogue.ts";
 import { MAX_TRIAL_ENTRIES_PER_GARMENT } from "#shared/constants/trials.ts";
 import { trialDateProblem } from "#shared/utils/business-date.ts";
 import { newClientId, newId, nowAsDateString } from "#ui/db/ids.ts";
+import { changedElsewhere } from "#ui/db/orders/change-order.ts";
 import { assertMayCorrect, payCorrectionDocument } from "#ui/db/pay/correct-pay.ts";
 import { correctionsOnStep } from "#ui/db/pay/corrections.ts";
 import { requireCapability } from "#ui/db/payments/write-context.ts";
@@ -54,7 +56,10 @@ const LOG_LINES = {
   redo: "gave a fault to somebody else",
 } as const;
 
-/** Gives a garment to an artisan, also from another artisan's hands. */
+/**
+ * Gives a garment to an artisan, also from another artisan's hands. `seen` is the garment that the user was shown: if
+ * another till has given it to somebody since, it is not taken from them.
+ */
 export async function assignDesigner(
   database: TillDatabase,
   garmentId: string,
@@ -62,6 +67,7 @@ export async function assignDesigner(
   context: WorkshopContext,
   oneOff?: OneOffTerms,
   fault: FaultHandOver = {},
+  seen?: OrderDetail,
 ): Promise<AssignOutcome> {
   const work = await requireAssignable(database, garmentId, context);
   const artisan = await requireArtisan(database, designerId, context);
@@ -76,6 +82,7 @@ export async function assignDesigner(
     );
   }
   if (isHeldBy(work, designerId)) return { kind: "unchanged" };
+  if (seen && wasGivenSince(seen, work)) throw changedElsewhere("order_details", garmentId);
   requireMoveToArtisan(work);
 
   const terms = await resolveTerms(database, { kind: act.kind, artisan, garment: work.garment }, context, oneOff);
@@ -164,6 +171,9 @@ const isHeldBy = ({ garment, openSpell, rivalSpells }: GarmentWork, designerId: 
   openSpell?.designerId === designerId &&
   garment.status === "with_designer" &&
   garment.designerId === designerId;
+
+const wasGivenSince = (seen: OrderDetail, { garment: { status, designerId } }: GarmentWork): boolean =>
+  status === "with_designer" && (seen.status !== status || seen.designerId !== designerId);
 
 function requireMoveToArtisan({ garment: { status } }: GarmentWork): void {
   if (status === "with_designer" || canTransitionOrderDetailStatus(status, "with_designer")) return;

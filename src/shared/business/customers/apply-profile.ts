@@ -2,6 +2,7 @@ import { liveMeasurements, type ProfileValue } from "#shared/business/customers/
 import { goodsLineAmount } from "#shared/business/orders/order-figures.ts";
 import { appliedAttributesToEntries } from "#shared/business/pricing/applied-attributes.ts";
 import { type AttributeChain, resolveOptionUnitPrice } from "#shared/business/pricing/attribute-chain.ts";
+import { hasOtherUnit } from "#shared/business/pricing/compose-garment.ts";
 import { resolvePricingTier } from "#shared/business/workshop/business-line-workflow.ts";
 import type { AttributeField } from "#shared/collections/attribute-field/attribute-field.schema.ts";
 import type { AttributeGroup } from "#shared/collections/attribute-group/attribute-group.schema.ts";
@@ -116,8 +117,7 @@ function numberAnswer(value: ProfileValue, field: AttributeField, report: Report
   const { numberValue, unit: savedUnit = "" } = value;
   const { unit = "", minValue = -Infinity, maxValue = Infinity } = field;
   if (numberValue === undefined) return undefined;
-  if (savedUnit !== unit) {
-    // 40 centimetres must never become 40 inches.
+  if (hasOtherUnit(value, field)) {
     report("unit_changed", { previous: savedUnit, current: unit });
     return undefined;
   }

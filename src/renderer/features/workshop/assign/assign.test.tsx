@@ -118,6 +118,19 @@ test("a batch is assigned at a rate typed in Persian digits, and skips a garment
   expect(await shop.spellsOf("skirt")).toMatchObject([{ commissionRate: 0.125, rateIsOneOff: true }]);
 });
 
+test.each(["nobody", "ali"])(
+  "a garment that %s had is not taken from the artisan to whom another till has given it meanwhile",
+  async (holder) => {
+    if (holder !== "nobody") await assignDesigner(shop.database, "dress", holder, WORKSHOP_CONTEXT);
+    await open(["dress"], { people: [...ARTISANS, personFor("omid", "hand_designer")] });
+    await pick("omid");
+    await assignDesigner(shop.database, "dress", "bahar", WORKSHOP_CONTEXT);
+    await confirm();
+    await shows(t.errorWriteConflict);
+    expect((await shop.spellsOf("dress")).at(-1)).toMatchObject({ designerId: "bahar", outcome: "in_progress" });
+  },
+);
+
 test("a deduction is made although the first try was undone", async () => {
   await make("suit", "cutter", "ali");
   const onGave = await open(["suit"]);

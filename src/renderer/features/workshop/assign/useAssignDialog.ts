@@ -99,7 +99,7 @@ export function useAssignDialog({ target: opened, groups, brand, onGave }: Assig
     void assigning.give(
       target.rows,
       ({ garment }, at, payDecisionId) =>
-        assignDesigner(database, garment.id, id, context, pay.oneOffs[at], faultHandOver(name, payDecisionId)),
+        assignDesigner(database, garment.id, id, context, pay.oneOffs[at], faultHandOver(name, payDecisionId), garment),
       (rows) => onGave({ kind: "gave", artisanName: name, rows, skipped: target.rows.length - rows.length }),
     );
   }
