@@ -27,6 +27,14 @@ export const CONTRACT: readonly { readonly name: string; readonly run: (stage: S
     },
   },
   {
+    name: "leaves no way back from a page to the one that was loaded before it",
+    async run({ openPage }) {
+      const { window } = await openPage("app://-/waiting");
+      const page = await openPage("app://-/orders", window);
+      await page.runUntil("return history.length === 1");
+    },
+  },
+  {
     name: "carries plain data and byte arrays both ways, and names the sender",
     async run({ openPage, answerWith }) {
       const page = await openPage("app://-/orders?day=2#top");

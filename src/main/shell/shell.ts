@@ -145,7 +145,10 @@ export interface ShellWindow {
 export interface ShellPage {
   readonly id: number;
   isDestroyed(): boolean;
-  /** Resolves when the page has loaded. A failure emits `load-failed` and does not reject. */
+  /**
+   * Resolves when the page has loaded. A failure emits `load-failed` and does not reject. The user cannot go back to the
+   * page before: a mouse's back button would lead from the till to the waiting page.
+   */
   load(url: string): Promise<void>;
   /** Reloads the page, ignoring the cache. */
   reload(): void;

@@ -72,8 +72,6 @@ export function createPage(options: PageOptions): ChromiumPage {
     // There is no response if the page is gone. Closing or reopening it then settles the load.
     const answer = await target?.send("Page.navigate", { url: toBrowser(url) }).catch(() => null);
     if (answer?.errorText) emitLoadFailure(answer.errorText.replace("net::", ""), url);
-    // Going back must not lead to the initial blank page.
-    else if (answer) sendAndForget("Page.resetNavigationHistory");
   }
 
   function emitLoadFailure(errorDescription: string, url: string): void {
@@ -154,7 +152,11 @@ export function createPage(options: PageOptions): ChromiumPage {
       if (address !== null) void navigate(address);
     } else if (loaderId !== blankDocument) {
       if (name === "firstPaint") lifecycle.emit("painted");
-      if (name === "load") lifecycle.emit("settled");
+      if (name === "load") {
+        // The browser refuses this before the page has loaded.
+        sendAndForget("Page.resetNavigationHistory");
+        lifecycle.emit("settled");
+      }
     }
   }
 

@@ -16,6 +16,8 @@ export function createElectronPage(contents: WebContents): ShellPage {
       ),
   };
 
+  contents.on("did-finish-load", () => contents.navigationHistory.clear());
+
   return {
     id: contents.id,
     isDestroyed: () => contents.isDestroyed(),
