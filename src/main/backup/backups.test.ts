@@ -161,6 +161,7 @@ describe("retention", () => {
     ["an unreadable file is the first surplus", 1, ["A1 1", "junk.kvbak", "x.kvbak.tmp"], ["A1 1", "x.kvbak.tmp"]],
     ["another till's files stay", 1, ["A1 1", "A1 2", "B2 3", "B2 100"], ["A1 1", "B2 3", "B2 100"]],
     ["this till's newest stays, however old", 1, ["B2 1", "A1 100", "A1 101"], ["B2 1", "A1 100"]],
+    ["and so it does beside one that a wrong clock dated", 1, ["A1 -3650", "A1 1", "A1 2"], ["A1 -3650", "A1 1"]],
   ])("%s", async (_, keepCount, present, left) => {
     const { invoke, folder, files } = await readyHost();
     const now = Date.now();

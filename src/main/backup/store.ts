@@ -157,7 +157,9 @@ function expiredOf(
   const timeOf = ({ entry }: ListedBackup) => Date.parse(entry.createdAt);
   const isTooOld = (file: ListedBackup) => timeOf(file) < cutOff;
   const isOwn = ({ entry }: ListedBackup) => (TILL_FILENAME.exec(entry.filename)?.[1] ?? deviceCode) === deviceCode;
-  const newest = listed.find((file) => isOwn(file) && !Number.isNaN(timeOf(file)));
+  const readable = listed.filter((file) => isOwn(file) && !Number.isNaN(timeOf(file)));
+  // A file dated in the future was written under a wrong clock, and may be older than the others.
+  const newest = readable.find((file) => timeOf(file) <= Date.now()) ?? readable[0];
   const surplus = listed.filter((file) => !isTooOld(file)).slice(keepCount);
   return [...listed.filter(isTooOld), ...surplus]
     .filter((file) => isOwn(file) && file !== newest && !file.isTemporarilyUnreadable)
