@@ -107,7 +107,7 @@ export function accepted({ document, notes, row, unsent }: LocalRecord): LocalRe
   const base = sentState(unsent, document ?? removed);
   return {
     document,
-    notes,
+    notes: lasting(notes),
     row: { ...waiting, status: "pending" },
     unsent: { edits, removed, isContested, base: base?._deleted ? undefined : base },
   };
