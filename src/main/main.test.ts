@@ -81,7 +81,7 @@ test("start-up and shutdown run in order: the scheme is registered first and the
 
   till.asked.length = 0;
   till.emit("second-instance");
-  expect(till.asked).toEqual(["window.restore", "window.focus"]);
+  expect(till.asked).toEqual(["window.restore", "window.show", "window.focus"]);
   till.close();
   till.emit("second-instance");
   till.emit("activate");

@@ -145,6 +145,8 @@ function openMainWindow(host: Host): ShellWindow {
 function bringForward(window: ShellWindow | null): void {
   if (!window) return;
   if (window.isMinimized()) window.restore();
+  // A window whose page never painted is still hidden. Unseen, it could not be closed, and would block every later start.
+  window.show();
   window.focus();
 }
 
