@@ -20,11 +20,10 @@ import { exceedsMoneyLimit } from "#shared/utils/money.ts";
 import { amendedBy, createdBy, patchWithAudit } from "#ui/db/audit.ts";
 import {
   type ActionContext,
-  BOOKS_AND_DESIGNS,
-  type BooksAndDesigns,
   changeBy,
   changedElsewhere,
   type FailedRun,
+  failureOf,
   orderOf,
   refuseIfCancelled,
   requireGarment,
@@ -38,6 +37,7 @@ import { readGarments } from "#ui/db/orders/order-view.ts";
 import { BOOKS, readEntries } from "#ui/db/payments/books.ts";
 import { requireCapability } from "#ui/db/payments/write-context.ts";
 import { refuse } from "#ui/db/refuse.ts";
+import { runSagaWithSequel } from "#ui/db/sagas/run-at-once.ts";
 import { composeAmendCloth } from "#ui/db/stock/line-verdicts.ts";
 import { goodsSalesToReverse, type SaleToReverse } from "#ui/db/stock/order-stock.ts";
 import { sameJson } from "#ui/db/store/plain.ts";
@@ -75,6 +75,9 @@ export type AmendOutcome =
   | { readonly kind: "cloth_blocked"; readonly issues: Refusal<ClothIssueCode>["issues"] };
 
 const SAVED = { kind: "saved" } as const;
+
+/** A garment is written together with its new drawing. */
+const BOOKS_AND_DESIGNS = [...BOOKS, "garment_designs"] as const;
 
 /**
  * Everything is checked in the transaction that writes it, so a change that arrives meanwhile cannot be overwritten.
@@ -194,9 +197,15 @@ export async function addGarment(
   if (saleCancelMovementId) {
     const referenceNumber = formatOrderNumber(order);
     const plan = planAddGarmentWithCloth({ ...changeBy(context), garment, saleCancelMovementId, referenceNumber });
-    // The design is no step of the plan, because a design that cannot be stored must not undo the garment.
-    const keepDesign = ({ garment_designs }: BooksAndDesigns) => appendGarmentDesign(garment_designs, design);
-    return (await runOrderChange(database, orderId, plan, context, keepDesign)) ?? SAVED;
+    const run = await runSagaWithSequel(database, plan, actor.userId, {
+      collections: BOOKS_AND_DESIGNS,
+      // The design is no step of the plan, because a design that cannot be stored must not undo the garment.
+      *write(books) {
+        yield* appendGarmentDesign(books.garment_designs, design);
+        yield* settleOrder(books, orderId, context);
+      },
+    });
+    return failureOf(run) ?? SAVED;
   }
   await database.write(BOOKS_AND_DESIGNS, function* (books) {
     refuseAddition(requireOrder(yield* books.orders.get(orderId), orderId));

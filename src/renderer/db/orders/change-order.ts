@@ -9,7 +9,6 @@ import type { PaymentWriteContext } from "#ui/db/payments/write-context.ts";
 import { refuse } from "#ui/db/refuse.ts";
 import type { SagaPlan } from "#ui/db/sagas/plan.ts";
 import { runSagaWithSequel } from "#ui/db/sagas/run-at-once.ts";
-import type { WriteSteps } from "#ui/db/store/collection-steps.ts";
 import type { Steps } from "#ui/db/store/port.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
@@ -52,13 +51,8 @@ export const changeBy = ({ actor }: ActionContext) => ({
   now: nowAsDateString(),
 });
 
-/** An amended garment is written together with its new drawing. */
-export const BOOKS_AND_DESIGNS = [...BOOKS, "garment_designs"] as const;
-
-export type BooksAndDesigns = { readonly [Name in (typeof BOOKS_AND_DESIGNS)[number]]: WriteSteps<Name> };
-
 /** Extra writes in the same transaction as a change, after the order's payment status is updated. */
-type FollowUpWrites<B extends Books> = (books: B) => Steps<unknown>;
+type FollowUpWrites = (books: Books) => Steps<unknown>;
 
 /** Runs a plan together with the order's payment status. Resolves to `undefined` when it is written. */
 export async function runOrderChange(
@@ -66,20 +60,20 @@ export async function runOrderChange(
   orderId: string,
   plan: SagaPlan,
   context: ActionContext,
-  followUp?: FollowUpWrites<BooksAndDesigns>,
+  followUp?: FollowUpWrites,
 ): Promise<FailedRun | undefined> {
   const run = await runSagaWithSequel(database, plan, context.actor.userId, {
-    collections: BOOKS_AND_DESIGNS,
+    collections: BOOKS,
     write: (books) => settleOrder(books, orderId, context, followUp),
   });
   return failureOf(run);
 }
 
-export function* settleOrder<B extends Books>(
-  books: B,
+export function* settleOrder(
+  books: Books,
   orderId: string,
   context: ActionContext,
-  followUp?: FollowUpWrites<B>,
+  followUp?: FollowUpWrites,
 ): Steps<void> {
   yield* mirrorPaymentStatus(books, orderId, context);
   if (followUp) yield* followUp(books);
