@@ -1,3 +1,4 @@
+import { useEffect } from "react";
 import { toast } from "sonner";
 import { log } from "#bridge/page/client.ts";
 import { toAppError } from "#shared/errors.ts";
@@ -14,6 +15,18 @@ import type { Strings } from "#ui/strings/string-table.ts";
 
 /** Longer than a plain toast, to leave time for its button. */
 const OFFER_MS = 10_000;
+
+let offer: { readonly userId: string; readonly toast: string | number } | undefined;
+
+/** Takes the offer back when that person leaves the till: being signed in is the proof of who clocks in. */
+export function useOfferEndsWith(userId: string | undefined): void {
+  useEffect(
+    () => () => {
+      if (offer && offer.userId === userId) toast.dismiss(offer.toast);
+    },
+    [userId],
+  );
+}
 
 /** Says who has the till now, and offers to clock them in if they are on the clock and still out. */
 export function announceSwitch(database: TillDatabase, person: Candidate, at: (Branch & BranchClock) | undefined) {
@@ -38,11 +51,12 @@ export function announceSwitch(database: TillDatabase, person: Candidate, at: (B
       toast.error(translated((t) => errorText(renderError(error, t))));
     }
   };
-  toast.success(title, {
+  const shown = toast.success(title, {
     description: translated((t) => t.switchDoneNotIn),
     action: { label: translated((t) => t.clockButtonIn), onClick: () => void clockIn() },
     duration: OFFER_MS,
   });
+  offer = { userId: person.id, toast: shown };
 }
 
 type Wording = (t: Strings) => string;

@@ -12,6 +12,7 @@ import { useFailedRestoreNotice } from "#ui/features/backup/useFailedRestoreNoti
 import { useScheduledBackups } from "#ui/features/backup/useScheduledBackups.ts";
 import { FbrBanner } from "#ui/features/fiscal/FbrBanner.tsx";
 import { PrintRequestConsumer } from "#ui/features/print-requests/PrintRequestConsumer.tsx";
+import { useOfferEndsWith } from "#ui/features/staff-switch/announce-switch.tsx";
 import { prefetchScreens } from "#ui/routes/screen-loading.ts";
 import { ScreenErrorBoundary } from "#ui/routes/ScreenErrorBoundary.tsx";
 import { LeftoverBanner } from "#ui/screens/shell/LeftoverBanner.tsx";
@@ -37,6 +38,7 @@ export function AppShell() {
   usePreparedLedger();
   usePreparedStations();
   useScannerKeys();
+  useOfferEndsWith(user?.id);
   useEffect(() => prepareCustomerSearch(database), [database]);
   useEffect(() => {
     if (brandId && storeId) prepareGoods(database, { brandId, storeId });
