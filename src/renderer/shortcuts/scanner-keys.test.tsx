@@ -82,6 +82,18 @@ test.each([
   },
 );
 
+test("a phone number typed right after Ctrl+A is no ticket, so that Enter picks the customer found by it", () => {
+  const { container, rerender } = renderComponent(<Controls />);
+  onTestFinished(() => rerender(null));
+  const search = container.querySelector("[type=search]") as HTMLElement;
+  const selectAll = new KeyboardEvent("keydown", { key: "a", code: "KeyA", ctrlKey: true, bubbles: true });
+  Object.defineProperty(selectAll, "timeStamp", { value: 1000 });
+  act(() => void search.dispatchEvent(selectAll));
+  for (const [at, key] of "0321-5148290".split("").entries()) pressKey(search, key, 1005 + at * 5);
+  const row = container.querySelector("button") as HTMLElement;
+  expect(pressKey(row, "Enter", 1070).defaultPrevented).toBe(false);
+});
+
 test("a dialog that takes the focus in the middle of a scan does not take the last digits for a length", () => {
   const { container, rerender } = renderComponent(<Controls />);
   onTestFinished(() => rerender(null));

@@ -29,6 +29,11 @@ export function useScannerKeys(): void {
       // A dialog that opens may take the focus in the middle of a scan.
       if (typed === "" || target !== box) textBefore = target instanceof HTMLInputElement ? target.value : "";
       box = target;
+      // Ctrl+A types no letter. The phone number typed over the marked text would read as a ticket.
+      if (event.ctrlKey || event.metaKey) {
+        keys = "";
+        return;
+      }
       if (key !== "Enter") {
         keys = typed + (/^(?:Key|Digit|Numpad)([A-Z0-9])$/.exec(code)?.[1] ?? (HYPHENS.has(code) ? "-" : " "));
         return;
