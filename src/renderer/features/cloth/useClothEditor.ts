@@ -87,7 +87,7 @@ export function useClothEditor({ value, catalogue, onChoose }: ClothEditing) {
       const isStored = id === stock?.variantId;
       const quantity = lengthIn(lengthText, id);
       // The text may have been typed for another cloth, which was picked but got no length.
-      const text = isStored && quantity !== undefined ? String(stock.quantity) : lengthText;
+      const text = isStored ? String(stock.quantity ?? "") : lengthText;
       update({
         isFinderOpen: false,
         picked: isStored ? undefined : id,

@@ -4,7 +4,6 @@ import { resolveOptionUnitPrice } from "#shared/business/pricing/attribute-chain
 import type { GarmentIssue } from "#shared/business/pricing/garment-issues.ts";
 import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
 import { MAX_LONG_TEXT_LENGTH } from "#shared/constants/field-limits.ts";
-import { trialDateProblem } from "#shared/utils/business-date.ts";
 import { DatePicker } from "#ui/components/DatePicker.tsx";
 import { FieldError } from "#ui/components/Field.tsx";
 import { Textarea } from "#ui/components/Input.tsx";
@@ -163,13 +162,12 @@ interface OwnRowProps extends RowState {
 function TrialDateRow({ form, trial, ...row }: OwnRowProps & { readonly trial: TrialRow }) {
   const t = useStrings();
   const { trialDate } = form.garment;
-  const isLate = trialDateProblem(trialDate, trial.promised) === "after_ready";
   return (
     <GroupRow
       {...row}
       title={t.trialGarmentLabel}
       summary={trialDate ? dayText(trialDate, trial) : ""}
-      blocking={isLate ? 1 : 0}
+      blocking={trial.error ? 1 : 0}
     >
       <FieldAnchor fieldId={TRIAL_GROUP_ID} width="grid w-56 gap-tight">
         <DatePicker
@@ -182,7 +180,7 @@ function TrialDateRow({ form, trial, ...row }: OwnRowProps & { readonly trial: T
           onChange={(day) => form.onGarment((latest) => ({ ...latest, trialDate: day }))}
           disabled={form.disabled}
         />
-        {isLate && <FieldError>{t.trialAfterReady}</FieldError>}
+        {trial.error && <FieldError>{trial.error}</FieldError>}
       </FieldAnchor>
     </GroupRow>
   );

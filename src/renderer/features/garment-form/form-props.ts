@@ -4,7 +4,6 @@ import type { GarmentIssue } from "#shared/business/pricing/garment-issues.ts";
 import type { AppliedAttribute } from "#shared/collections/order-detail/order-detail.blocks.ts";
 import type { DraftGarment, GarmentEntry, ProfileNotice } from "#shared/collections/order-draft/order-draft.blocks.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
-import type { BusinessDate } from "#shared/utils/business-date.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
 import type { BrandDateSettings } from "#ui/utils/brand-dates.ts";
 
@@ -24,8 +23,8 @@ export interface ClothRow {
 
 export interface TrialRow extends BrandDateSettings {
   readonly zone: TradingZone | undefined;
-  /** The trial must not be later than this. */
-  readonly promised?: BusinessDate | undefined;
+  /** Why the day cannot be kept. */
+  readonly error: string | undefined;
 }
 
 type Action = (() => void) | undefined;

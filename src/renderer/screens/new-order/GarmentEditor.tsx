@@ -29,6 +29,7 @@ import { GoodsApprovalDialog } from "#ui/features/stock-approval/GoodsApprovalDi
 import { useCustomerProfiles, useProfilePrompt } from "#ui/hooks/order-form.ts";
 import type { WorkGarment } from "#ui/screens/new-order/draft-bill.ts";
 import { focusAddGarment } from "#ui/screens/new-order/focus.ts";
+import { trialDayErrorOf } from "#ui/screens/new-order/OrderDetails.tsx";
 import type { NewOrderModel } from "#ui/screens/new-order/useNewOrder.ts";
 import { useSession } from "#ui/session/session-value.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -53,6 +54,7 @@ export function GarmentEditor(props: GarmentEditorProps) {
   const profiles = useProfiles(props);
   const cloth = useClothRow(props);
   const { calendarSystem, countryCode } = brand;
+  const t = useStrings();
   const promised = garment.promisedDeliveryDate ?? ticket.draft.promisedDeliveryDate;
   return (
     <>
@@ -72,7 +74,7 @@ export function GarmentEditor(props: GarmentEditorProps) {
         cloth={cloth.row}
         trial={
           offersTrial(brand.businessLineWorkflow, businessLine)
-            ? { calendarSystem, countryCode, zone, promised }
+            ? { calendarSystem, countryCode, zone, error: trialDayErrorOf(ticket, garment.trialDate, promised, t) }
             : undefined
         }
         // The picker may have opened by itself, and keeps the keys until it is closed.

@@ -23,6 +23,17 @@ export function discountErrorOf({ discountNotAllowed, discountTooBig }: Ticket, 
   return discountTooBig ? t.orderDiscountTooBig : undefined;
 }
 
+/** What is wrong with a trial day of the order or of one garment. */
+export function trialDayErrorOf(
+  { hasPassed }: Ticket,
+  day: BusinessDate | undefined,
+  promised: BusinessDate | undefined,
+  t: Strings,
+): string | undefined {
+  if (hasPassed(day)) return t.orderDayPassed;
+  return trialDateProblem(day, promised) && t.trialAfterReady;
+}
+
 /** Discount, dates and label. The fields stay mounted while it is closed, so a refused amount still stops the take. */
 export function OrderDetails({ model }: { readonly model: NewOrderModel }) {
   const t = useStrings();
@@ -71,7 +82,7 @@ export function OrderDetails({ model }: { readonly model: NewOrderModel }) {
           <Field
             label={t.trialOrderFormLabel}
             hint={t.trialOrderFormHint}
-            error={trialDateProblem(trialDate, promisedDeliveryDate) === "after_ready" ? t.trialAfterReady : undefined}
+            error={trialDayErrorOf(ticket, trialDate, promisedDeliveryDate, t)}
           >
             <DatePicker {...picker} label={t.trialOrderFormLabel} value={trialDate} onChange={setTrial} />
           </Field>

@@ -199,6 +199,7 @@ test("a parked order whose days have passed is refused before the payment", asyn
   press("F10");
   await untilShown(`${WORDS.trialGarmentLabel}: ${WORDS.orderDayPassed}`);
   expect(dialog()).toBeNull();
+  expect(document.activeElement?.closest("[id^=garment-field]")?.textContent).toContain(WORDS.orderDayPassed);
 
   await setDraftTrialDate(database, draftId, "2099-01-02");
   press("F10");

@@ -36,10 +36,13 @@ export function useEditor({ draft, composed, goods }: Ticket) {
 
   function show(selectedId: string, pendingFocusFieldId?: string) {
     const leftCloth = selected && { [selected.garment.orderDetailId]: clothPending };
-    change({ selectedId, mode: "other", showParked: false, pendingFocusFieldId });
-    setState(({ unfinishedCloth, ...current }) => ({
+    setState((current) => ({
       ...current,
-      unfinishedCloth: { ...unfinishedCloth, ...leftCloth, [selectedId]: null },
+      selectedId,
+      mode: "other",
+      showParked: false,
+      pendingFocusFieldId,
+      unfinishedCloth: { ...current.unfinishedCloth, ...leftCloth, [selectedId]: null },
     }));
   }
 

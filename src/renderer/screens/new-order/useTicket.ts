@@ -82,6 +82,7 @@ export function useTicket(draft: OrderDraft, { brand, store, zone }: Counter, is
     isLineSwitchedOff: businessLine !== undefined && !brand.enabledBusinessLines.includes(businessLine),
     /** The first garment whose trial is after the day it is promised. */
     lateTrialId: lateTrial && garments[lateTrial - 1]?.orderDetailId,
+    hasPassed,
     isPromisePassed:
       businessLine !== undefined && isProductionLine(businessLine) && hasPassed(draft.promisedDeliveryDate),
     /** The first garment whose trial day has passed. */
