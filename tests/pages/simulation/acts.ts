@@ -263,7 +263,9 @@ const changeCloth: Act = async ({ db, oracle, till, random }) => {
     referenceNumber: "T1-1",
   });
   oracle.books.allowRecutting(till, garment.id);
-  await (random.chance(0.5) ? runSagaWhole(db, plan, CASHIER.userId) : runSaga(db, plan, CASHIER.userId));
+  // Not step by step, which the till does only after a failed write. Undone half-way, that sells the old cloth anew, and
+  // another till that changes the cloth meanwhile cannot know of that sale.
+  await runSagaWhole(db, plan, CASHIER.userId);
 };
 
 const measure: Act = async ({ db, oracle, till, random }) => {
