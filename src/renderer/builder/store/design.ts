@@ -68,8 +68,11 @@ export class DesignStoreLayer {
     this.readOnly = readOnly;
     this.#onChange = onChange;
     this.state = state ? completeState(state, defaultParams()) : loadState(local);
-    const isTile = (raw: unknown): raw is EngineTile => cleanTile(raw) !== undefined;
-    this.uploads = listOf(lsGet(local, UPLOADS_KEY)).filter(isTile);
+    this.uploads = listOf(lsGet(local, UPLOADS_KEY)).flatMap((raw) => {
+      const tile = cleanTile(raw);
+      // An upload has more fields than a tile.
+      return tile ? Object.assign({}, raw, tile) : [];
+    });
     this.#build();
   }
 

@@ -59,7 +59,7 @@ describe("starting", () => {
   it.each([
     [
       { groupAssignments: null, exportOptions: { orderNo: 7 }, unit: "px" },
-      [null, { id: "upload-1" }, tile("upload-2")],
+      [null, { id: "upload-1" }, { ...tile("upload-2"), name: 7, hash: "a1" }],
     ],
     [{ params: { jeegWidth: "wide" }, linkMap: { ring: 4 }, laneOverrides: "none" }, { 0: null }],
   ])("opens with what is usable of a damaged design and of damaged uploads", (damage, uploads) => {
@@ -68,7 +68,8 @@ describe("starting", () => {
     });
     expect(store.state).toEqual(freshState());
     expect(store.emptyItems).toHaveLength(store.items.length);
-    expect(store.uploads).toHaveLength(Array.isArray(uploads) ? 1 : 0);
+    const usable = { ...tile("upload-2"), name: "upload-2", hash: "a1" };
+    expect(store.uploads).toEqual(Array.isArray(uploads) ? [usable] : []);
   });
 
   it("ignores a design of another template, and storage that throws", () => {
