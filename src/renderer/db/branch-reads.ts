@@ -1,4 +1,4 @@
-import { type Observable, shareReplay } from "rxjs";
+import { type Observable, shareReplay, take } from "rxjs";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 export interface Branch {
@@ -23,4 +23,13 @@ export function keptForSession<T>(read: BranchRead<T>): BranchRead<T> {
     reads.set(key, kept);
     return kept;
   };
+}
+
+/**
+ * Starts reads that keep running without a subscriber, so that a later subscriber need not wait. A failed read is
+ * restarted by that one, which then gets the error.
+ */
+export function startAhead(...reads: readonly Observable<unknown>[]): void {
+  // A subscriber that stayed would be added at every sign-in.
+  for (const read of reads) read.pipe(take(1)).subscribe({ error: () => {} });
 }

@@ -4,6 +4,7 @@ import type { Customer } from "#shared/collections/customer/customer.schema.ts";
 import type { CountryCode } from "#shared/constants/countries.ts";
 import { digitsOf } from "#shared/utils/phone.ts";
 import { foldDigitsToAscii, foldLettersForMatching, nameTokensFor } from "#shared/utils/text-folding.ts";
+import { startAhead } from "#ui/db/branch-reads.ts";
 import { projection } from "#ui/db/projection.ts";
 import { findBrand$ } from "#ui/db/readers.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
@@ -34,8 +35,7 @@ export const customerSearch$ = (
   );
 
 /** Loads the directory in advance, so that the first search is as fast as later ones. */
-export const prepareCustomerSearch = (database: TillDatabase): void =>
-  void directoryOf(database).subscribe({ error: () => {} }); // The next search reports a failure.
+export const prepareCustomerSearch = (database: TillDatabase): void => startAhead(directoryOf(database));
 
 /** Runs the search once and returns whole documents. */
 export async function searchCustomers(database: TillDatabase, search: CustomerSearch): Promise<readonly Customer[]> {

@@ -4,7 +4,7 @@ import { IN_SHOP_STATUSES } from "#shared/business/workshop/garment-status.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
 import { groupBy } from "#shared/utils/group-by.ts";
-import { type Branch, keptForSession } from "#ui/db/branch-reads.ts";
+import { type Branch, keptForSession, startAhead } from "#ui/db/branch-reads.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import { garmentsInStatuses$ } from "#ui/db/workshop/garments-in-shop.ts";
 
@@ -68,4 +68,4 @@ export const idsWithHandOver$ = keptForSession((database, branch) =>
 
 /** Starts both reads, so that the first filter by work status is as fast as later ones. */
 export const prepareUnfinishedOrders = (database: TillDatabase, branch: Branch): void =>
-  void idsWithHandOver$(database, branch).subscribe({ error: () => {} }); // The filter reports a failure.
+  startAhead(idsWithHandOver$(database, branch));

@@ -1,8 +1,8 @@
-import { combineLatest, defer, firstValueFrom, map, merge, type Observable, of, Subject, switchMap, tap } from "rxjs";
+import { combineLatest, defer, firstValueFrom, map, type Observable, of, Subject, switchMap, tap } from "rxjs";
 import { composeLedger, type PayoutLedger } from "#shared/business/pay/payout-ledger.ts";
 import { PAYOUT_ROLES, payoutRosterFor } from "#shared/business/pay/payout-roster.ts";
 import type { AccrualBasis } from "#shared/business/pay/salary-accrual.ts";
-import type { Branch } from "#ui/db/branch-reads.ts";
+import { type Branch, startAhead } from "#ui/db/branch-reads.ts";
 import { keptCorrections$ } from "#ui/db/pay/corrections.ts";
 import { earnedSpells$, earnedSpellsOf$ } from "#ui/db/pay/earned-spells.ts";
 import { branchPayoutDocuments$ } from "#ui/db/pay/payouts.ts";
@@ -41,9 +41,7 @@ export const readLedgerOnce = (database: TillDatabase, scope: LedgerScope): Prom
 
 /** Preloads the ledger's large inputs. */
 export function prepareLedger(database: TillDatabase, branch: Branch): void {
-  const inputs = [earnedSpells$, branchPayoutDocuments$, keptCorrections$].map((read) => read(database, branch));
-  // A failed read is restarted by the next subscriber, which then gets the error.
-  merge(...inputs).subscribe({ error: () => {} });
+  startAhead(...[earnedSpells$, branchPayoutDocuments$, keptCorrections$].map((read) => read(database, branch)));
 }
 
 /** Pauses the long reads of other collections, which follow a sign-in, for as long as somebody waits for the ledger. */

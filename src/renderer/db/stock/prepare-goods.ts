@@ -1,11 +1,9 @@
-import { merge } from "rxjs";
-import type { Branch } from "#ui/db/branch-reads.ts";
+import { type Branch, startAhead } from "#ui/db/branch-reads.ts";
 import { goodsCatalogue$ } from "#ui/db/catalogue/goods-catalogue.ts";
 import { onHandByVariant$ } from "#ui/db/stock/on-hand.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 /** Preloads the catalogue and the stock, so that the day's first scan is as fast as later ones. */
 export function prepareGoods(database: TillDatabase, branch: Branch): void {
-  // A failed read is restarted by the next subscriber, which then gets the error.
-  merge(goodsCatalogue$(database, branch), onHandByVariant$(database, branch)).subscribe({ error: () => {} });
+  startAhead(goodsCatalogue$(database, branch), onHandByVariant$(database, branch));
 }
