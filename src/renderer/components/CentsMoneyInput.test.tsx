@@ -58,6 +58,18 @@ it("replaces its text only when the form sets an amount", () => {
   expect(container.querySelector("output")?.textContent).toBe("700 free");
 });
 
+it("shows the amount that the form sets while it has the focus, until somebody types", () => {
+  const { container } = renderComponent(<Form fields={["cash"]} />);
+  const box = boxOf(container, "cash");
+  const [none, seven] = container.querySelectorAll("button");
+  act(() => box.focus());
+  act(() => seven?.click());
+  expect(box.value).toBe("7.00");
+  typeInto(box, "7.5");
+  act(() => none?.click());
+  expect(box.value).toBe("7.5");
+});
+
 it("stops blocking its form when it unmounts", () => {
   const { container, rerender } = renderComponent(<Form fields={["cash", "card"]} />);
   typeInto(boxOf(container, "cash"), "x");

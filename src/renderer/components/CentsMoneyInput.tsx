@@ -67,7 +67,8 @@ export function CentsMoneyInput({
   }
 
   const takeFromOutside = useEffectEvent((amount: number | undefined) => {
-    if (field.current.isFocused || amount === field.current.emitted) return;
+    const isTyping = field.current.isFocused && draft !== null;
+    if (isTyping || amount === field.current.emitted) return;
     field.current.emitted = amount;
     setDraft(null);
     setShownRefusal(null);
@@ -99,7 +100,6 @@ export function CentsMoneyInput({
           onChange={change}
           onFocus={(event) => {
             field.current.isFocused = true;
-            setDraft(event.currentTarget.value);
             if (autoFocus) event.currentTarget.select();
           }}
           onBlur={leave}
