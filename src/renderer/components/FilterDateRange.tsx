@@ -87,6 +87,8 @@ export function FilterDateRange({ value, onChange, calendarSystem, countryCode, 
             className={cn("w-64 min-w-56 shrink justify-start font-text", value && "border-primary bg-secondary")}
           />
         }
+        // Several ranges stand side by side, and their days alone do not say which is which.
+        aria-label={label}
         aria-describedby={value && valueId}
         title={value && label}
       >
