@@ -11,6 +11,7 @@ import {
 } from "react";
 import { SUPPORTED_CURRENCIES } from "#shared/constants/currencies.ts";
 import { currencySymbolLeads, parseMoneyInput } from "#shared/utils/money-text.ts";
+import { useSelectedText } from "#ui/components/caret.ts";
 import { FieldError } from "#ui/components/Field.tsx";
 import { InputGroup, InputGroupAddon, InputGroupInput } from "#ui/components/InputGroup.tsx";
 import type { MoneyInputProps } from "#ui/components/money-input-props.ts";
@@ -40,6 +41,7 @@ export function CentsMoneyInput({
   const key = useId();
   const [draft, setDraft] = useState<string | null>(null);
   const [shownRefusal, setShownRefusal] = useState<MoneyRefusal | null>(null);
+  const selection = useSelectedText(value);
   const field = useRef({ isFocused: false, emitted: value, refusal: null as MoneyRefusal | null });
 
   function report(reason: MoneyRefusal | null) {
@@ -50,6 +52,7 @@ export function CentsMoneyInput({
 
   function change(event: ChangeEvent<HTMLInputElement>) {
     const text = event.currentTarget.value;
+    selection.release();
     setDraft(text);
     const parsed = parseMoneyInput(text, currencyCode);
     const amount = parsed.kind === "accepted" ? parsed.amount : undefined;
@@ -61,6 +64,7 @@ export function CentsMoneyInput({
   }
 
   function leave() {
+    selection.release();
     field.current.isFocused = false;
     if (field.current.refusal === null) setDraft(null);
     setShownRefusal(field.current.refusal);
@@ -100,7 +104,7 @@ export function CentsMoneyInput({
           onChange={change}
           onFocus={(event) => {
             field.current.isFocused = true;
-            if (autoFocus) event.currentTarget.select();
+            if (autoFocus) selection.select(event.currentTarget);
           }}
           onBlur={leave}
           onKeyDown={(event: KeyboardEvent) => {

@@ -4,7 +4,7 @@ import { MAX_MONEY_AMOUNT } from "#shared/constants/field-limits.ts";
 import { parseMoneyInput } from "#shared/utils/money-text.ts";
 import { formatNumber } from "#shared/utils/numbers.ts";
 import { foldDigitsToAscii } from "#shared/utils/text-folding.ts";
-import { useCaret } from "#ui/components/caret.ts";
+import { useCaret, useSelectedText } from "#ui/components/caret.ts";
 import { InputGroup, InputGroupAddon, InputGroupInput } from "#ui/components/InputGroup.tsx";
 import type { MoneyInputProps } from "#ui/components/money-input-props.ts";
 
@@ -23,8 +23,10 @@ export function WholeMoneyInput({
   "aria-describedby": describedBy,
 }: MoneyInputProps) {
   const placeCaret = useCaret();
+  const selection = useSelectedText(value);
 
   function change(event: ChangeEvent<HTMLInputElement>) {
+    selection.release();
     const box = event.currentTarget;
     const typed = foldDigitsToAscii(box.value);
     const digits = typed.replace(/[^0-9]/g, "").slice(0, MAX_AMOUNT_DIGITS);
@@ -56,7 +58,8 @@ export function WholeMoneyInput({
         value={textOf(value)}
         onChange={change}
         onPaste={pasteWithoutFraction}
-        onFocus={(event) => autoFocus && event.currentTarget.select()}
+        onFocus={(event) => autoFocus && selection.select(event.currentTarget)}
+        onBlur={selection.release}
       />
       <InputGroupAddon align="inline-end" aria-hidden>
         {SUPPORTED_CURRENCIES[currencyCode].symbol}
