@@ -41,7 +41,7 @@ export function CentsMoneyInput({
   const key = useId();
   const [draft, setDraft] = useState<string | null>(null);
   const [shownRefusal, setShownRefusal] = useState<MoneyRefusal | null>(null);
-  const selection = useSelectedText(value);
+  const selection = useSelectedText();
   const field = useRef({ isFocused: false, emitted: value, refusal: null as MoneyRefusal | null });
 
   function report(reason: MoneyRefusal | null) {

@@ -23,7 +23,7 @@ export function WholeMoneyInput({
   "aria-describedby": describedBy,
 }: MoneyInputProps) {
   const placeCaret = useCaret();
-  const selection = useSelectedText(value);
+  const selection = useSelectedText();
 
   function change(event: ChangeEvent<HTMLInputElement>) {
     selection.release();

@@ -28,16 +28,17 @@ export const caretBefore = (box: HTMLInputElement, textBefore: string): number =
  * For an input that opens with its text selected, so that typing replaces it. When the form changes the text afterwards,
  * as a late read does, the new text is selected too, until somebody types or leaves.
  */
-export function useSelectedText(text: unknown) {
-  const untouched = useRef<HTMLInputElement | null>(null);
-  useLayoutEffect(() => untouched.current?.select(), [text]);
-  return {
-    select(box: HTMLInputElement) {
-      untouched.current = box;
-      box.select();
-    },
-    release() {
-      untouched.current = null;
-    },
+export function useSelectedText() {
+  const selected = useRef<{ readonly box: HTMLInputElement; readonly text: string } | null>(null);
+  const select = (box: HTMLInputElement) => {
+    selected.current = { box, text: box.value };
+    box.select();
   };
+  const release = () => {
+    selected.current = null;
+  };
+  useLayoutEffect(() => {
+    if (selected.current && selected.current.box.value !== selected.current.text) select(selected.current.box);
+  });
+  return { select, release };
 }
