@@ -4,6 +4,7 @@ import { type KeyboardEvent, type Ref, useImperativeHandle, useRef } from "react
 import { Button } from "#ui/components/Button.tsx";
 import { cn } from "#ui/components/cn.ts";
 import { Input } from "#ui/components/Input.tsx";
+import { useFirstFocus } from "#ui/components/modals.tsx";
 import {
   SEARCH_HINT_PADDING,
   SEARCH_SHORTCUT,
@@ -45,6 +46,7 @@ export function FilterSearch({
   const t = useStrings();
   const input = useRef<HTMLInputElement>(null);
   useImperativeHandle(inputRef, () => input.current as HTMLInputElement, []);
+  useFirstFocus(input, autoFocus);
   useSearchShortcut(input, { enabled: shortcut, passThroughWhenFocused: false });
   const hasHint = shortcut && value === "";
 
@@ -74,7 +76,6 @@ export function FilterSearch({
           aria-label={placeholder}
           aria-keyshortcuts={shortcut ? SEARCH_SHORTCUT.ariaKeyShortcuts : undefined}
           placeholder={placeholder}
-          autoFocus={autoFocus}
           value={value}
           onChange={(event) => onChange(event.currentTarget.value)}
           onKeyDown={submit}

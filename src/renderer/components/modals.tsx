@@ -1,4 +1,4 @@
-import { useEffect, useRef } from "react";
+import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef } from "react";
 
 /** Returns the topmost open dialog or sheet, if any. Nothing beneath it may handle keys. */
 export const openModal = (): Element | undefined =>
@@ -7,6 +7,18 @@ export const openModal = (): Element | undefined =>
       ":is([data-slot=dialog-content], [data-slot=alert-dialog-content], [data-slot=sheet-content])[data-open]",
     ),
   ].at(-1);
+
+/**
+ * For a screen's search box instead of `autoFocus`, which would take the focus out of a dialog that was opened while the
+ * screen was still loading. What is scanned next would then go to the page beneath the dialog.
+ */
+export function useFirstFocus(box: RefObject<HTMLElement | null>, isWanted = true): void {
+  const takeFocus = useEffectEvent(() => {
+    const modal = openModal();
+    if (isWanted && (!modal || modal.contains(box.current))) box.current?.focus();
+  });
+  useLayoutEffect(() => takeFocus(), []);
+}
 
 /**
  * Render this in every modal. When the focused button is disabled, as during a save, the focus would fall to the page

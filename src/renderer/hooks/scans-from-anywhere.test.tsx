@@ -1,5 +1,6 @@
 import { act, useRef } from "react";
 import { expect, test, vi } from "vitest";
+import { FilterSearch } from "#ui/components/FilterSearch.tsx";
 import { FormSelect } from "#ui/components/FormSelect.tsx";
 import { renderComponent } from "#ui/components/testing.tsx";
 import { useScansFromAnywhere } from "#ui/hooks/useScansFromAnywhere.ts";
@@ -28,6 +29,19 @@ test("a code scanned after a choice from a list goes to the scan box, and leaves
   });
   act(() => void list?.dispatchEvent(new KeyboardEvent("keydown", { key: "1", bubbles: true })));
   expect(choose).not.toHaveBeenCalled();
+  expect(document.activeElement).toBe(container.querySelector("[type=search]"));
+  rerender(null);
+});
+
+test("a screen that loads beneath an open dialog leaves the focus in the dialog", () => {
+  const dialog = <input data-slot="dialog-content" data-open="" />;
+  const search = <FilterSearch autoFocus value="" placeholder="Scan" onChange={() => {}} />;
+  const { container, rerender } = renderComponent(dialog);
+  const ticket = container.querySelector("input");
+  ticket?.focus();
+  rerender([dialog, search]);
+  expect(document.activeElement).toBe(ticket);
+  rerender(search);
   expect(document.activeElement).toBe(container.querySelector("[type=search]"));
   rerender(null);
 });

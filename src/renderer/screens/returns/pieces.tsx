@@ -9,6 +9,7 @@ import { Alert } from "#ui/components/Alert.tsx";
 import { Badge } from "#ui/components/Badge.tsx";
 import { cn } from "#ui/components/cn.ts";
 import { Input } from "#ui/components/Input.tsx";
+import { useFirstFocus } from "#ui/components/modals.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { passOnScan, splitScan } from "#ui/components/scans.ts";
 import {
@@ -63,13 +64,13 @@ interface ScanBoxProps extends Omit<ComponentProps<typeof Input>, "ref" | "value
 
 /** A box for codes. It starts with the focus, and the search shortcut leads back to it. */
 export function ScanBox({ className, ...props }: ScanBoxProps) {
+  useFirstFocus(props.ref);
   useSearchShortcut(props.ref, { passThroughWhenFocused: false });
   const isEmpty = props.value === "";
   return (
     <div className={cn("relative", className)}>
       <ScanBarcode className="pointer-events-none absolute inset-y-0 start-3 my-auto size-4.5 text-muted-foreground" />
       <Input
-        autoFocus
         autoComplete="off"
         spellCheck={false}
         aria-keyshortcuts={SEARCH_SHORTCUT.ariaKeyShortcuts}
