@@ -58,7 +58,7 @@ export function ConfirmDialog(props: ConfirmDialogProps) {
       onOpenChangeComplete={(open) => !open && onClose()}
     >
       <AlertDialogContent className="sm:max-w-112!" finalFocus={returnsFocus}>
-        <form noValidate data-no-codes className="contents" onSubmit={(event) => void confirm(event)}>
+        <form noValidate className="contents" onSubmit={(event) => void confirm(event)}>
           <AlertDialogHeader>
             <AlertDialogTitle>{title}</AlertDialogTitle>
             <AlertDialogDescription>{body}</AlertDialogDescription>

@@ -5,6 +5,7 @@ import { Button } from "#ui/components/Button.tsx";
 import { cn } from "#ui/components/cn.ts";
 import { Input } from "#ui/components/Input.tsx";
 import { useFirstFocus } from "#ui/components/modals.tsx";
+import { SCAN_BOX } from "#ui/components/scans.ts";
 import {
   SEARCH_HINT_PADDING,
   SEARCH_SHORTCUT,
@@ -26,6 +27,8 @@ interface FilterSearchProps {
    */
   readonly onSubmit?: ((text: string) => void) | undefined;
   readonly inputRef?: Ref<HTMLInputElement> | undefined;
+  /** Whether it takes what is scanned anywhere on its page. */
+  readonly isScanBox?: boolean | undefined;
   /** Whether the search shortcut focuses this input. */
   readonly shortcut?: boolean | undefined;
   /** Replaces the default width. */
@@ -40,6 +43,7 @@ export function FilterSearch({
   autoFocus = false,
   onSubmit,
   inputRef,
+  isScanBox = false,
   shortcut = true,
   className = "w-full max-w-96",
 }: FilterSearchProps) {
@@ -69,6 +73,7 @@ export function FilterSearch({
           className="pointer-events-none absolute inset-y-0 start-2.5 my-auto size-4 text-muted-foreground"
         />
         <Input
+          {...(isScanBox && SCAN_BOX)}
           ref={input}
           type="search"
           // An empty input and its placeholder take the page's direction.

@@ -1,7 +1,6 @@
 import { act, useState } from "react";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { NumberStepper } from "#ui/components/NumberStepper.tsx";
-import { SCAN_EVENT } from "#ui/components/scans.ts";
 import { renderComponent, typeInto } from "#ui/components/testing.tsx";
 
 beforeEach(() => void vi.useFakeTimers());
@@ -85,30 +84,4 @@ it.each([
   const { box, reported } = drawStepper({ initial: 3, ...limits });
   for (const text of typed) typeInto(box, text);
   expect([box.value, reported]).toEqual([shown, expected]);
-});
-
-it.each([
-  ["5", 0],
-  ["0.5", 1],
-])("takes no barcode or ticket for a quantity, and keeps the %s typed before it", (quantity, precision) => {
-  const { box, reported } = drawStepper({ initial: 3, min: 0.1, max: 1_000_000, precision });
-  const scanned: unknown[] = [];
-  box.addEventListener(SCAN_EVENT, (event) => scanned.push((event as CustomEvent).detail));
-  function press(key: string) {
-    const event = new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true });
-    act(() => void box.dispatchEvent(event));
-    return event;
-  }
-  const codes = ["6260000000019", "012345678905", "T3-0046-2"];
-  for (const code of codes) {
-    wait(101);
-    typeInto(box, quantity);
-    wait(101);
-    for (let length = 1; length <= code.length; length++) {
-      press(code.charAt(length - 1));
-      typeInto(box, box.value + code.charAt(length - 1));
-    }
-    expect([press("Enter").defaultPrevented, box.value, reported.at(-1)]).toEqual([true, quantity, Number(quantity)]);
-  }
-  expect(scanned).toEqual(codes);
 });

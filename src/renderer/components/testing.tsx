@@ -22,5 +22,41 @@ export function typeInto(box: HTMLInputElement | HTMLTextAreaElement, text: stri
   });
 }
 
+let scannedAt = 1_000_000;
+
+/**
+ * Presses keys as a scanner does, wherever the focus goes meanwhile, and then Enter. `typed` is what they type with
+ * another keyboard layout. A person pauses for longer than 100 ms between two keys.
+ */
+export function pressKeys(
+  keys: string,
+  { typed = keys, pause = 5, after }: { typed?: string; pause?: number; after?: KeyboardEvent } = {},
+): void {
+  function press(key: string, code: string): Element | null {
+    return dispatch(new KeyboardEvent("keydown", { key, code, bubbles: true, cancelable: true, composed: true }));
+  }
+  function dispatch(event: KeyboardEvent): Element | null {
+    // On a busy machine a test is slower than a scanner.
+    Object.defineProperty(event, "timeStamp", { value: (scannedAt += pause) });
+    act(() => void focused()?.dispatchEvent(event));
+    return event.defaultPrevented ? null : focused();
+  }
+  scannedAt += 1000;
+  if (after) dispatch(after);
+  for (const [at, key] of keys.split("").entries()) {
+    const character = typed.charAt(at);
+    const box = press(character, key === "-" ? "Minus" : `${/\d/.test(key) ? "Digit" : "Key"}${key}`);
+    if (!(box instanceof HTMLInputElement || box instanceof HTMLTextAreaElement)) continue;
+    const isSelected = box.value !== "" && box.selectionStart === 0 && box.selectionEnd === box.value.length;
+    typeInto(box, (isSelected ? "" : box.value) + character);
+  }
+  const target = press("Enter", "Enter");
+  if (target instanceof HTMLInputElement) act(() => target.form?.requestSubmit());
+  if (target instanceof HTMLButtonElement) act(() => target.click());
+}
+
+/** In a shadow root too. */
+const focused = () => document.activeElement?.shadowRoot?.activeElement ?? document.activeElement;
+
 export const untilShown = (text: string, options?: { readonly timeout: number }) =>
   vi.waitFor(() => expect(document.body.textContent).toContain(text), options);

@@ -1,18 +1,17 @@
 import { type KeyboardEvent, useRef } from "react";
 import { moveThroughRows } from "#ui/components/row-keys.ts";
-import { useScansFromAnywhere } from "#ui/hooks/useScansFromAnywhere.ts";
 import type { useSettledTerm } from "#ui/hooks/useSettledTerm.ts";
 
 /** Wires a list's search box for a scanner and the keyboard. `results` goes on the element that holds the rows. */
 export function useScanBox(search: ReturnType<typeof useSettledTerm>) {
   const box = useRef<HTMLInputElement>(null);
   const results = useRef<HTMLDivElement>(null);
-  useScansFromAnywhere(box);
   return {
     results,
     /** For `FilterSearch`. */
     boxProps: {
       autoFocus: true,
+      isScanBox: true,
       inputRef: box,
       value: search.term,
       onChange: search.type,
@@ -24,7 +23,7 @@ export function useScanBox(search: ReturnType<typeof useSettledTerm>) {
     },
     /** For the screen's body. Keys pressed in a dialog do not count: the focus is then on neither the box nor a row. */
     onKeyDown: (event: KeyboardEvent) => {
-      // Text typed on a row may be a scan: useScansFromAnywhere lets it replace the term.
+      // Text typed on a row may be a scan: useScannerKeys lets it replace the term.
       if (event.key.length > 1) moveThroughRows(event, box.current, results.current);
     },
     /** Call when an action on a scanned ticket is done: the box takes the focus again, once the dialog has given it up. */

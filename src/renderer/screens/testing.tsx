@@ -10,6 +10,7 @@ import { IDLE, type ReplicationStatus } from "#ui/db/replication/status.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import { SessionContext, type SessionValue } from "#ui/session/session-value.ts";
+import { useScannerKeys } from "#ui/shortcuts/useScannerKeys.ts";
 import { BUILD_LANGUAGE, LanguageProvider } from "#ui/strings/language.tsx";
 import { stringsFor } from "#ui/strings/string-table.ts";
 
@@ -33,6 +34,11 @@ interface ScreenContext {
   readonly status?: Partial<ReplicationStatus>;
 }
 
+function ScannerKeys() {
+  useScannerKeys();
+  return null;
+}
+
 /** Renders a screen inside the application's providers. By default the terminal is paired and a user is signed in. */
 export function renderScreen(screen: ReactNode, first: ScreenContext) {
   let pathname = "";
@@ -53,6 +59,7 @@ export function renderScreen(screen: ReactNode, first: ScreenContext) {
           <SessionContext value={{ ...SIGNED_IN, ...session } as SessionValue}>
             <MemoryRouter initialEntries={["/here"]}>
               <Address />
+              <ScannerKeys />
               {screen}
             </MemoryRouter>
           </SessionContext>

@@ -1,124 +1,208 @@
 import { act, useState } from "react";
-import { expect, onTestFinished, test } from "vitest";
-import { renderComponent, typeInto } from "#ui/components/testing.tsx";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { CappedDialogContent, Dialog, DialogTitle } from "#ui/components/Dialog.tsx";
+import { FilterSearch } from "#ui/components/FilterSearch.tsx";
+import { FormSelect } from "#ui/components/FormSelect.tsx";
+import { Input, Textarea } from "#ui/components/Input.tsx";
+import { NumberEntryInput } from "#ui/components/NumberEntryInput.tsx";
+import { NumberStepper } from "#ui/components/NumberStepper.tsx";
+import { SCAN_BOX } from "#ui/components/scans.ts";
+import { pressKeys, renderComponent } from "#ui/components/testing.tsx";
 import { useScannerKeys } from "#ui/shortcuts/useScannerKeys.ts";
 
-function Box() {
-  const [text, setText] = useState("");
-  useScannerKeys();
-  return (
-    <>
-      <input value={text} onChange={(event) => setText(event.currentTarget.value)} />
-      <output>{text}</output>
-    </>
-  );
-}
+const BARCODE = "6260000000019";
+const UPC = "036000291452";
+const TICKET = "T3-0046";
 
-function Controls() {
-  useScannerKeys();
-  return (
-    <>
-      <button type="button">Pay</button>
-      <input inputMode="numeric" />
-      <input type="search" />
-      <form data-no-codes>
-        <input defaultValue="Sara" />
-      </form>
-    </>
-  );
-}
-
-const codeOf = (key: string) => {
-  if (key === "-") return "Minus";
-  return /\d/.test(key) ? `Digit${key}` : `Key${key}`;
+/** Each place where the cursor may stand, with what stood there before. */
+const PLACES = {
+  "the scan box": "shirt",
+  "another search": "Sara",
+  "a quantity": "5",
+  "a size in inches": "12 1/2",
+  "a note": "a gift",
+  "a long note": "a gift",
+  "a password": "",
+  "a button": "",
+  "a closed list": "",
+  nothing: "",
 };
+type Place = keyof typeof PLACES;
 
-function pressKey(target: Element, key: string, timeStamp: number): KeyboardEvent {
-  const code = key === "Enter" ? key : codeOf(key);
-  const press = new KeyboardEvent("keydown", { key, code, bubbles: true, cancelable: true, composed: true });
-  Object.defineProperty(press, "timeStamp", { value: timeStamp });
-  act(() => void target.dispatchEvent(press));
-  return press;
+interface PageProps {
+  readonly hasScanBox: boolean;
+  readonly scan: (code: string) => void;
+  readonly enter: (place: string) => void;
 }
 
-test.each([
-  ["a ticket with a Persian layout", "T3-0046", "ف3-0046", 5, "T3-0046"],
-  ["a garment's ticket with an Urdu layout", "AB1-46-2", "آب1-46-2", 5, "AB1-46-2"],
-  ["a ticket with an English layout", "T3-0046", "t3-0046", 5, "t3-0046"],
-  ["a barcode", "8901234567894", "۸۹۰۱۲۳۴۵۶۷۸۹۴", 5, "۸۹۰۱۲۳۴۵۶۷۸۹۴"],
-  ["a person's text", "AHG-12", "شال-12", 100, "شال-12"],
-])("%s reads as meant", (_, keys, typed, gap, expected) => {
-  const { container, rerender } = renderComponent(<Box />);
-  onTestFinished(() => rerender(null));
-  const box = container.querySelector("input") as HTMLInputElement;
-  for (const [at, key] of keys.split("").entries()) {
-    const press = new KeyboardEvent("keydown", { code: codeOf(key), key: typed[at] ?? "", bubbles: true });
-    Object.defineProperty(press, "timeStamp", { value: 1000 + at * gap });
-    act(() => void box.dispatchEvent(press));
-    typeInto(box, box.value + (typed[at] ?? ""));
-  }
-  expect(container.querySelector("output")?.textContent).toBe(expected);
-});
+function Fields({ hasScanBox, scan, enter }: PageProps) {
+  const [term, setTerm] = useState(PLACES["the scan box"]);
+  const [quantity, setQuantity] = useState(5);
+  const [size, setSize] = useState<number | undefined>(12.5);
+  return (
+    <form
+      onSubmit={(event) => {
+        event.preventDefault();
+        enter("the form");
+      }}
+    >
+      {hasScanBox && (
+        <FilterSearch isScanBox placeholder="the scan box" value={term} onChange={setTerm} onSubmit={scan} />
+      )}
+      <Input type="search" aria-label="another search" defaultValue="Sara" />
+      <NumberStepper label="a quantity" min={1} max={1_000_000} value={quantity} onChange={setQuantity} />
+      <NumberEntryInput aria-label="a size in inches" measurementStyle="fraction" value={size} onChange={setSize} />
+      <Input aria-label="a note" defaultValue="a gift" />
+      <Textarea aria-label="a long note" defaultValue="a gift" />
+      <Input type="password" aria-label="a password" />
+      <button type="button" aria-label="a button" onClick={() => enter("a button")} />
+      <FormSelect
+        aria-label="a closed list"
+        value="15"
+        options={["15", "62"].map((value) => ({ value, label: value }))}
+        onValueChange={enter}
+      />
+    </form>
+  );
+}
 
-test.each([
-  ["a barcode on a button", "6260000000019", "button", 5, true],
-  ["an American barcode on a button", "036000291452", "button", 5, true],
-  ["a ticket on a button", "T3-0046", "button", 5, true],
-  ["a barcode in a box for a number", "6260000000019", "[inputmode]", 5, true],
-  ["a barcode in a text box", "6260000000019", "[type=search]", 5, false],
-  ["a barcode in a name", "6260000000019", "form input", 5, true],
-  ["a ticket in a name", "T3-0046", "form input", 5, true],
-  ["a phone number typed by hand", "6260000000019", "form input", 100, false],
-  ["a number that is no barcode", "12500000", "[inputmode]", 5, false],
-  ["digits typed by hand", "6260000000019", "button", 100, false],
-])(
-  "only the Enter that ends a scan is ignored, and not in a box for codes: %s",
-  (_, keys, selector, gap, isIgnored) => {
-    const { container, rerender } = renderComponent(<Controls />);
-    onTestFinished(() => rerender(null));
-    const target = container.querySelector(selector) as HTMLElement;
-    for (const [at, key] of keys.split("").entries()) pressKey(target, key, 1000 + at * gap);
-    expect(pressKey(target, "Enter", 1000 + keys.length * gap).defaultPrevented).toBe(isIgnored);
+function ScannerKeys() {
+  useScannerKeys();
+  return null;
+}
+
+/** Presses the keys in the place. Returns what was scanned, what the place holds then, and what the Enter did. */
+async function pressIn(place: Place, keys: string, where: "page" | "page without a scan box" | "dialog", pause = 5) {
+  const scan = vi.fn<PageProps["scan"]>();
+  const enter = vi.fn<PageProps["enter"]>();
+  const page = { scan, enter, hasScanBox: where !== "page without a scan box" };
+  const { rerender } = renderComponent(
+    <>
+      <ScannerKeys />
+      <Fields {...page} />
+      <Dialog open={where === "dialog"}>
+        <CappedDialogContent>
+          <DialogTitle>Dialog</DialogTitle>
+          <Fields {...page} hasScanBox={false} />
+        </CappedDialogContent>
+      </Dialog>
+    </>,
+  );
+  const field = [...document.querySelectorAll<HTMLInputElement>(`[aria-label="${place}"]`)].at(-1);
+  const settle = () => act(async () => new Promise((resolve) => setTimeout(resolve, 20)));
+  // A dialog takes the focus a moment after it opens, and a list mounts its options a moment after it got the focus.
+  if (where === "dialog") await settle();
+  act(() => field?.focus());
+  await settle();
+  field?.setSelectionRange?.(field.value.length, field.value.length);
+  pressKeys(keys, { pause });
+  const seen = [scan.mock.calls.flat(), field?.value ?? "", enter.mock.calls.flat()];
+  rerender(null);
+  return seen;
+}
+
+test.each(Object.keys(PLACES) as Place[])(
+  "on a page with a scan box, a code scanned in %s goes there",
+  async (place) => {
+    for (const code of [BARCODE, UPC, TICKET]) {
+      const left = place === "the scan box" ? code : PLACES[place];
+      expect(await pressIn(place, code, "page")).toEqual([[code], left, []]);
+    }
   },
 );
 
-test("a phone number typed right after Ctrl+A is no ticket, so that Enter picks the customer found by it", () => {
-  const { container, rerender } = renderComponent(<Controls />);
+test.each<[Place, string, string[]]>([
+  ["another search", `Sara${BARCODE}`, ["the form"]],
+  ["a quantity", "5", []],
+  ["a size in inches", "12 1/2", []],
+  ["a note", "a gift", []],
+  ["a long note", `a gift${BARCODE}`, []],
+  ["a password", BARCODE, ["the form"]],
+  ["a button", "", []],
+  ["a closed list", "", []],
+])(
+  "without a scan box in reach, a code scanned in %s neither changes a number nor presses anything",
+  async (...cell) => {
+    const [place, left, done] = cell;
+    for (const where of ["page without a scan box", "dialog"] as const) {
+      expect(await pressIn(place, BARCODE, where)).toEqual([[], left, done]);
+    }
+  },
+);
+
+test.each<[Place, string, string, string[]]>([
+  ["another search", BARCODE, `Sara${BARCODE}`, ["the form"]],
+  ["a quantity", "12", "512", ["the form"]],
+  ["a note", BARCODE, `a gift${BARCODE}`, ["the form"]],
+  ["a note", TICKET, `a gift${TICKET}`, ["the form"]],
+])("what a person types in %s stays there", async (place, typed, left, done) => {
+  expect(await pressIn(place, typed, "page", 150)).toEqual([[], left, done]);
+});
+
+test("a phone number typed right after Ctrl+A is no ticket", () => {
+  const { container, rerender } = renderComponent(
+    <>
+      <ScannerKeys />
+      <input />
+    </>,
+  );
   onTestFinished(() => rerender(null));
-  const search = container.querySelector("[type=search]") as HTMLElement;
+  const field = container.querySelector("input");
+  field?.focus();
+  // The A and the number would read as the ticket A0321-5148290.
   const selectAll = new KeyboardEvent("keydown", { key: "a", code: "KeyA", ctrlKey: true, bubbles: true });
-  Object.defineProperty(selectAll, "timeStamp", { value: 1000 });
-  act(() => void search.dispatchEvent(selectAll));
-  for (const [at, key] of "0321-5148290".split("").entries()) pressKey(search, key, 1005 + at * 5);
-  const row = container.querySelector("button") as HTMLElement;
-  expect(pressKey(row, "Enter", 1070).defaultPrevented).toBe(false);
+  pressKeys("0321-5148290", { after: selectAll });
+  expect(field?.value).toBe("0321-5148290");
+});
+
+test("a number that is no barcode is an amount, however fast it comes", async () => {
+  expect(await pressIn("a note", "12500000", "page")).toEqual([[], "a gift12500000", ["the form"]]);
+});
+
+test.each([
+  ["a ticket with a Persian layout", TICKET, "ف3-0046", 5, TICKET],
+  ["a garment's ticket with an Urdu layout", "AB1-0046-2", "آب1-0046-2", 5, "AB1-0046-2"],
+  ["a barcode with Persian digits", BARCODE, "۶۲۶۰۰۰۰۰۰۰۰۱۹", 5, BARCODE],
+  ["a person's text", "AHG-0012", "شال-0012", 150, "شال-0012"],
+])("%s reads as meant in the scan box", (_, keys, typed, pause, expected) => {
+  const { container, rerender } = renderComponent(
+    <>
+      <ScannerKeys />
+      <Input {...SCAN_BOX} />
+    </>,
+  );
+  onTestFinished(() => rerender(null));
+  const box = container.querySelector("input");
+  box?.focus();
+  pressKeys(keys, { typed, pause });
+  expect(box?.value).toBe(expected);
 });
 
 test("a dialog that takes the focus in the middle of a scan does not take the last digits for a length", () => {
-  const { container, rerender } = renderComponent(<Controls />);
+  const { container, rerender } = renderComponent(
+    <>
+      <ScannerKeys />
+      <input type="search" />
+      <input inputMode="decimal" defaultValue="1" />
+    </>,
+  );
   onTestFinished(() => rerender(null));
-  const [search, length] = ["[type=search]", "[inputmode]"].map((one) => container.querySelector(one)) as [
-    HTMLInputElement,
-    HTMLInputElement,
-  ];
-  for (const [at, key] of "6260000000019".split("").entries()) {
-    const box = at < 11 ? search : length;
-    pressKey(box, key, 1000 + at * 5);
-    typeInto(box, box.value + key);
-  }
-  expect(pressKey(length, "Enter", 1065).defaultPrevented).toBe(true);
-  expect([search.value, length.value]).toEqual(["62600000000", ""]);
+  const [search, length] = container.querySelectorAll("input") as unknown as [HTMLInputElement, HTMLInputElement];
+  search.addEventListener("input", () => search.value.length === 11 && length.focus());
+  search.focus();
+  pressKeys(BARCODE);
+  expect([search.value, length.value]).toEqual(["62600000000", "1"]);
 });
 
 test("a barcode scanned into a size of the pattern builder, which has a shadow root, leaves the size alone", () => {
-  const { container, rerender } = renderComponent(<Controls />);
+  const { container, rerender } = renderComponent(<ScannerKeys />);
   onTestFinished(() => rerender(null));
   const scope = container.appendChild(document.createElement("div")).attachShadow({ mode: "open" });
   const size = Object.assign(document.createElement("input"), { type: "number", value: "560" });
+  const press = vi.fn<() => void>();
+  size.addEventListener("keydown", ({ key }) => key === "Enter" && press());
   scope.append(size);
-  for (const [at, key] of "6260000000019".split("").entries()) {
-    pressKey(size, key, 1000 + at * 5);
-    size.value += key;
-  }
-  expect([pressKey(size, "Enter", 1065).defaultPrevented, size.value]).toEqual([true, "560"]);
+  size.focus();
+  pressKeys(BARCODE);
+  expect([size.value, press.mock.calls]).toEqual(["560", []]);
 });

@@ -1,82 +1,120 @@
 import { useEffect } from "react";
-import { parseOrderNumber } from "#shared/business/orders/order-number.ts";
-import { isValidEan13 } from "#shared/utils/codes.ts";
-import { passOnScan, SCANNER_PAUSE_MS } from "#ui/components/scans.ts";
+import { formatOrderNumber, parseOrderNumber } from "#shared/business/orders/order-number.ts";
+import { ean13Of, isValidEan13 } from "#shared/utils/codes.ts";
+import { openModal } from "#ui/components/modals.tsx";
+import { typesText } from "#ui/components/scans.ts";
 
-/**
- * Makes a scanner's keys safe wherever they are typed.
- *
- * - Tickets can be scanned whatever the keyboard layout. A scanner presses the keys of an American keyboard, so with a
- *   Persian layout `T3-0046` arrives as `ف3-0046`. The text box then gets the number that the keys stand for.
- * - The Enter that ends a scan does nothing on a button or in a box for a number, which gets its number back. Otherwise an
- *   item scanned while a dialog is open would press the dialog's button, or confirm the payment.
- * - Inside an element with `data-no-codes`, such as the form for a new customer, text boxes get their text back too.
- *   Otherwise the scan would be saved as a name. The barcode goes to the screen's scan box.
- */
+/** Scanners can be set to pause for almost this long between two keys. Nobody types a whole code that fast. */
+const SCANNER_PAUSE_MS = 100;
+
+/** Brings what is scanned to the scan box, wherever the cursor stands: README.md has the table. */
 export function useScannerKeys(): void {
   useEffect(() => {
     const listening = new AbortController();
+    /** The keys since the last pause, and the field that they went into with the text that it had before them. */
     let keys = "";
     let pressedAt = 0;
-    let box: EventTarget | null = null;
+    let field: EventTarget | undefined;
     let textBefore = "";
+
     function noteKey(event: KeyboardEvent) {
       const { code, key, timeStamp } = event;
-      const target = targetOf(event);
       if (key === "Shift") return;
-      const typed = timeStamp - pressedAt > SCANNER_PAUSE_MS ? "" : keys;
+      const target = targetOf(event);
+      if (timeStamp - pressedAt > SCANNER_PAUSE_MS) keys = "";
       pressedAt = timeStamp;
       // A dialog that opens may take the focus in the middle of a scan.
-      if (typed === "" || target !== box) textBefore = target instanceof HTMLInputElement ? target.value : "";
-      box = target;
-      // Ctrl+A types no letter. The phone number typed over the marked text would read as a ticket.
+      if (keys === "" || target !== field) textBefore = isField(target) ? target.value : "";
+      field = target;
+      // Ctrl+A types no letter. A phone number typed over the marked text would read as a ticket.
       if (event.ctrlKey || event.metaKey) {
         keys = "";
         return;
       }
       if (key !== "Enter") {
-        keys = typed + (/^(?:Key|Digit|Numpad)([A-Z0-9])$/.exec(code)?.[1] ?? (HYPHENS.has(code) ? "-" : " "));
+        // With a Persian layout the keys of `T3-0046` type `ف3-0046`.
+        keys += /^(?:Key|Digit|Numpad)([A-Z0-9])$/.exec(code)?.[1] ?? (HYPHENS.has(code) ? "-" : " ");
         return;
       }
+      const typed = keys;
       keys = "";
-      if (takesCodes(target) || !(isBarcode(typed) || parseOrderNumber(typed))) return;
-      event.preventDefault();
-      if (!(target instanceof HTMLInputElement)) return;
-      setText(target, textBefore);
-      target.dispatchEvent(new InputEvent("input", { bubbles: true }));
-      if (!isTextWithoutCodes(target)) target.select();
-      else if (isBarcode(typed)) passOnScan(target, typed);
+      if (isCode(typed)) endScan(event, typed, textBefore);
     }
-    function mendText(event: Event) {
-      const target = targetOf(event);
-      if (!(target instanceof HTMLInputElement) || !["search", "text"].includes(target.type)) return;
-      const { value } = target;
-      if (value.length === keys.length && !parseOrderNumber(value) && parseOrderNumber(keys)) setText(target, keys);
-    }
-    // In the capture phase, so that the box's own handlers get the mended text.
-    const options = { capture: true, signal: listening.signal };
-    document.addEventListener("keydown", noteKey, options);
-    document.addEventListener("input", mendText, options);
+    const options = { signal: listening.signal };
+    // In the capture phase, before the field or a button acts on the Enter.
+    document.addEventListener("keydown", noteKey, { ...options, capture: true });
+    window.addEventListener("keydown", typeIntoScanBox, options);
     return () => listening.abort();
   }, []);
 }
 
-/** In the pattern builder's shadow root too, where `event.target` is only the root's host. */
-const targetOf = (event: Event): EventTarget | null => event.composedPath()[0] ?? null;
+function endScan(event: KeyboardEvent, code: string, textBefore: string): void {
+  const target = targetOf(event);
+  const box = scanBox();
+  if (box && target === box) {
+    // The scan may stand behind an earlier search.
+    setText(box, code);
+    return;
+  }
+  const isTyped = isField(target);
+  if (!box && isTyped && target.matches(USES_CODES)) return;
+  event.stopPropagation();
+  if (isTyped && (box || target instanceof HTMLInputElement)) {
+    setText(target, textBefore);
+    target.select();
+  }
+  box?.focus();
+  if (!box || document.activeElement !== box) {
+    event.preventDefault();
+    return;
+  }
+  setText(box, code);
+  // The browser itself gives the Enter to the form of the box that has the focus now.
+  const { key } = event;
+  if (!box.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true })))
+    event.preventDefault();
+}
+
+/**
+ * While no field has the focus, typing goes into the scan box. A scan is then seen there while it is typed, whatever code
+ * it is.
+ */
+function typeIntoScanBox(event: KeyboardEvent): void {
+  const focused = document.activeElement;
+  const box = typesText(event) ? scanBox() : undefined;
+  const user = focused?.closest(TAKES_TEXT);
+  if (!box || focused === box || (user && !user.contains(box))) return;
+  box.focus();
+  box.select();
+}
+
+/** That of the open dialog, if there is one, and otherwise that of the page. */
+const scanBox = (): HTMLInputElement | undefined =>
+  (openModal() ?? document).querySelector<HTMLInputElement>("[data-scan-box]:not(:disabled)") ?? undefined;
+
+/** Controls that use typed characters themselves. */
+const TAKES_TEXT = "input, textarea, [role=listbox], [role=menu], [role=dialog]";
+
+/** Searches of their own, and the password that a manager scans from a badge. */
+const USES_CODES = "[type=search], [type=password]";
 
 const HYPHENS: ReadonlySet<string> = new Set(["Minus", "NumpadSubtract"]);
 
-/** American goods have a UPC: an EAN-13 without its leading zero. */
-const isBarcode = (keys: string): boolean => isValidEan13(keys.length === 12 ? `0${keys}` : keys);
+/** A product's barcode or a ticket, just as it is printed. */
+function isCode(keys: string): boolean {
+  const ticket = parseOrderNumber(keys);
+  return ticket ? formatOrderNumber(ticket) === keys : isValidEan13(ean13Of(keys));
+}
 
-const TEXT_BOX = "input:not([inputmode=numeric], [inputmode=decimal], [type=number])";
+/** In the pattern builder's shadow root too, where `event.target` is only the root's host. */
+const targetOf = (event: Event): EventTarget | undefined => event.composedPath()[0];
 
-const takesCodes = (target: EventTarget | null): boolean =>
-  target instanceof Element && target.matches(`textarea, ${TEXT_BOX}`) && !isTextWithoutCodes(target);
-
-const isTextWithoutCodes = (target: Element): boolean =>
-  target.matches(TEXT_BOX) && target.closest("[data-no-codes]") !== null;
+const isField = (target: EventTarget | undefined): target is HTMLInputElement | HTMLTextAreaElement =>
+  target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement;
 
 /** React overrides the property on the element itself, and would take the text for its own. */
-const setText = (box: HTMLInputElement, text: string): void =>
-  Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, "value")?.set?.call(box, text);
+function setText(field: HTMLInputElement | HTMLTextAreaElement, text: string): void {
+  if (field.value === text) return;
+  Object.getOwnPropertyDescriptor(Object.getPrototypeOf(field), "value")?.set?.call(field, text);
+  field.dispatchEvent(new InputEvent("input", { bubbles: true }));
+}

@@ -56,3 +56,6 @@ export function ean13CheckDigit(first12: string): number {
 
 export const isValidEan13 = (value: string): boolean =>
   /^[0-9]{13}$/.test(value) && ean13CheckDigit(value.slice(0, 12)) === Number(value[12]);
+
+/** American goods carry a UPC of twelve digits: an EAN-13 without its leading zero. */
+export const ean13Of = (scanned: string): string => (/^[0-9]{12}$/.test(scanned) ? `0${scanned}` : scanned);

@@ -43,18 +43,15 @@ it("shows a typed size as the store clamped it, and leaves a field alone during 
 });
 
 it.each([
-  ["Escape takes back what was typed", "Escape", false, "112", true],
-  ["Enter ends the typing", "Enter", false, "112", false],
-  ["the Enter of a scan, which the till prevents, does not", "Enter", true, "9", true],
-])("in the field of a size, %s", (_, key, isScan, shown, keepsFocus) => {
+  ["Escape takes back what was typed", "Escape", true],
+  ["Enter ends the typing", "Enter", false],
+])("in the field of a size, %s", (_, key, keepsFocus) => {
   const { field } = open({ sheetMode: 1 });
   const width = field("p-sheetWidth");
   width.focus();
   width.value = "9";
-  const press = new KeyboardEvent("keydown", { key, cancelable: true });
-  if (isScan) press.preventDefault();
-  width.dispatchEvent(press);
-  expect([width.value, width.matches(":focus")]).toEqual([shown, keepsFocus]);
+  width.dispatchEvent(new KeyboardEvent("keydown", { key }));
+  expect([width.value, width.matches(":focus")]).toEqual(["112", keepsFocus]);
 });
 
 it("can undo a slide that ends where it began, since it has replaced the sizes set by hand", () => {

@@ -234,9 +234,8 @@ export function numberField(inst: Inst, live: LiveUpdates, { props, read, write 
   });
   input.addEventListener("beforeinput", acceptPersianDigits);
   input.addEventListener("blur", show);
-  input.addEventListener("keydown", ({ key, defaultPrevented }) => {
-    // The Enter that ends a scan is prevented: the till has put the number back, and keeps the field.
-    if (key === "Enter" && !defaultPrevented) inst.wrapper.focus({ preventScroll: true });
+  input.addEventListener("keydown", ({ key }) => {
+    if (key === "Enter") inst.wrapper.focus({ preventScroll: true });
     if (key === "Escape") show();
   });
   keepLive(live, () => inst.active() !== input && show());

@@ -1,5 +1,6 @@
 import type { ProductVariant } from "#shared/collections/product-variant/product-variant.schema.ts";
 import type { Product } from "#shared/collections/product/product.schema.ts";
+import { ean13Of } from "#shared/utils/codes.ts";
 import { foldDigitsToAscii, withoutDirectionMarks } from "#shared/utils/text-folding.ts";
 
 export type BarcodeIndex = ReadonlyMap<string, { readonly variant: ProductVariant; readonly product?: Product }>;
@@ -28,7 +29,7 @@ export function buildBarcodeIndex(
 
 /** A scanner types through the current keyboard layout, so its digits may be Persian. */
 export function resolveBarcode(index: BarcodeIndex, text: string): BarcodeVerdict {
-  const scanned = foldDigitsToAscii(withoutDirectionMarks(text)).replace(/\s/g, "");
+  const scanned = ean13Of(foldDigitsToAscii(withoutDirectionMarks(text)).replace(/\s/g, ""));
   const entry = index.get(scanned);
   if (!entry) return { kind: "unknown", scanned };
   const { variant, product } = entry;

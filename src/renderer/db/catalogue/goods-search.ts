@@ -1,6 +1,7 @@
 import { variantLabelFor } from "#shared/business/stock/variants.ts";
 import type { ProductVariant } from "#shared/collections/product-variant/product-variant.schema.ts";
 import type { Product } from "#shared/collections/product/product.schema.ts";
+import { ean13Of } from "#shared/utils/codes.ts";
 import type { Money } from "#shared/utils/money.ts";
 import { sumStockQuantities } from "#shared/utils/quantities.ts";
 import { foldDigitsToAscii, foldLettersForMatching, withoutDirectionMarks } from "#shared/utils/text-folding.ts";
@@ -71,7 +72,11 @@ interface SearchKeys {
 function searchKeysOf(text: string): SearchKeys {
   const typed = withoutDirectionMarks(text);
   const folded = foldLettersForMatching(typed);
-  return { terms: folded === "" ? [] : folded.split(" "), sku: folded, barcode: foldDigitsToAscii(typed).trim() };
+  return {
+    terms: folded === "" ? [] : folded.split(" "),
+    sku: folded,
+    barcode: ean13Of(foldDigitsToAscii(typed).trim()),
+  };
 }
 
 interface Match extends Pick<GoodsHit, "product" | "variants" | "matched" | "exact" | "stock"> {

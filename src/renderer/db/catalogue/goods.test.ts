@@ -94,6 +94,13 @@ test("the catalogue is built once, and a new barcode scans as soon as it has arr
   expect(resolveBarcode((await catalogue()).barcodes, "2000000000009").kind).toBe("found");
 });
 
+test("an American product is found by the twelve digits of its UPC", async () => {
+  await addVariant("Silk band", { id: "thimble", barcodes: [{ value: "0036000291452", kind: "supplier" }] });
+  const goods = await catalogue();
+  expect(resolveBarcode(goods.barcodes, "036000291452")).toMatchObject({ variant: { id: "thimble" } });
+  expect((await search({ text: "036000291452" })).hits).toMatchObject([{ exact: { id: "thimble" } }]);
+});
+
 test("the categories include the top-level ones, and a cycle does not loop for ever", async () => {
   expect(categoryChildren((await catalogue()).categories)).toMatchObject([{ id: "cloth" }]);
   expect([...categoryScope([category("a", "b"), category("b", "a"), category("c")], "a")]).toEqual(["a", "b"]);

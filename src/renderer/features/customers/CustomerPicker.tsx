@@ -7,7 +7,6 @@ import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
 import { Input } from "#ui/components/Input.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { moveThroughRows } from "#ui/components/row-keys.ts";
-import { passOnScan, splitScan } from "#ui/components/scans.ts";
 import {
   SEARCH_HINT_PADDING,
   SEARCH_SHORTCUT,
@@ -64,12 +63,7 @@ export function CustomerPicker(props: CustomerPickerProps) {
     moveThroughRows(event, box.current, list.current);
     if (event.key !== "Enter" || event.target !== box.current) return;
     event.preventDefault();
-    // While the search still runs, `found` holds the previous term's customers.
-    const matches = read.status === "ready" ? read.value : [];
-    // A product was scanned while the cursor stood here. Its code is not the name of a new customer.
-    const scan = matches.length === 0 ? splitScan(box.current.value) : undefined;
-    if (matches[0] && matches.length === 1) onPick(matches[0]);
-    else if (scan && passOnScan(box.current, scan.barcode)) setTerm(scan.typed);
+    if (read.status === "ready" && read.value.length === 1 && read.value[0]) onPick(read.value[0]);
     else list.current?.querySelector("button")?.focus();
   }
 

@@ -1,13 +1,12 @@
 import { act } from "react";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { SCAN_EVENT } from "#ui/components/scans.ts";
-import { typeInto } from "#ui/components/testing.tsx";
+import { SCAN_BOX } from "#ui/components/scans.ts";
+import { pressKeys, typeInto } from "#ui/components/testing.tsx";
 import { createCustomer } from "#ui/db/customers/create-customer.ts";
 import { retireCustomer } from "#ui/db/customers/update-customer.ts";
 import { openTestCounter } from "#ui/db/testing/counter.ts";
 import { QuickRegistration } from "#ui/features/customers/QuickRegistration.tsx";
 import { renderScreen, WORDS } from "#ui/screens/testing.tsx";
-import { useScannerKeys } from "#ui/shortcuts/useScannerKeys.ts";
 
 test.each([
   ["name", ["W".repeat(300), "09121234567"], 0],
@@ -54,11 +53,6 @@ test("a phone number of an archived customer, whom the search does not find, lea
   expect(container.textContent).not.toContain(WORDS.errorDuplicate);
 });
 
-function ScannerKeys() {
-  useScannerKeys();
-  return null;
-}
-
 test("a product scanned into the name goes to the order, and does not become the customer's name", async () => {
   const { database, context } = await openTestCounter();
   const { container, remove } = renderScreen(
@@ -70,25 +64,14 @@ test("a product scanned into the name goes to the order, and does not become the
         onRegistered={() => {}}
         onClose={() => {}}
       />
-      <ScannerKeys />
+      <input id="scan" {...SCAN_BOX} />
     </>,
     { database },
   );
   onTestFinished(remove);
-  const scanned: unknown[] = [];
-  container.addEventListener(SCAN_EVENT, (event) => scanned.push((event as CustomEvent).detail));
   const name = container.querySelector("input") as HTMLInputElement;
+  act(() => name.focus());
   typeInto(name, "Omid");
-  const press = (key: string, code: string) => {
-    const event = new KeyboardEvent("keydown", { key, code, bubbles: true, cancelable: true });
-    act(() => void name.dispatchEvent(event));
-    return event;
-  };
-  for (const digit of "6260000000019") {
-    press(digit, `Digit${digit}`);
-    typeInto(name, name.value + digit);
-  }
-  expect(press("Enter", "Enter").defaultPrevented).toBe(true);
-  expect(name.value).toBe("Omid");
-  expect(scanned).toEqual(["6260000000019"]);
+  pressKeys("6260000000019");
+  expect([name.value, container.querySelector<HTMLInputElement>("#scan")?.value]).toEqual(["Omid", "6260000000019"]);
 });

@@ -79,10 +79,9 @@ export function QuickRegistration({ searched, storeId, showEmail, onRegistered, 
     });
   }
 
-  function handleKey({ key, currentTarget, defaultPrevented }: KeyboardEvent<HTMLElement>) {
+  function handleKey({ key, currentTarget }: KeyboardEvent<HTMLElement>) {
     if (key === "Escape" && !isBusy) onClose();
-    // The Enter of a scan arrives prevented.
-    if (key !== "Enter" || isComplete || defaultPrevented) return;
+    if (key !== "Enter" || isComplete) return;
     const required = [...currentTarget.querySelectorAll<HTMLInputElement>("input[required]")];
     required.find(({ value }) => value.trim() === "")?.focus();
   }
@@ -91,7 +90,6 @@ export function QuickRegistration({ searched, storeId, showEmail, onRegistered, 
     // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- hears the keys of the inputs inside
     <form
       noValidate
-      data-no-codes
       aria-label={t.orderNewCustomer}
       className="grid gap-near"
       onSubmit={save}

@@ -25,8 +25,7 @@ export function InlineOptionAdd({ onAdd, priced }: InlineOptionAddProps) {
   }
 
   function addOnEnter(event: KeyboardEvent) {
-    // The Enter of a scan arrives prevented.
-    if (event.key !== "Enter" || event.nativeEvent.isComposing || event.defaultPrevented) return;
+    if (event.key !== "Enter" || event.nativeEvent.isComposing) return;
     event.preventDefault();
     void add();
   }
@@ -35,7 +34,6 @@ export function InlineOptionAdd({ onAdd, priced }: InlineOptionAddProps) {
     <div className="grid max-w-72 gap-tight">
       <div className="flex gap-near">
         <Input
-          data-no-codes
           aria-label={t.orderAddOptionLabel}
           placeholder={t.orderAddOptionPlaceholder}
           autoComplete="off"

@@ -5,7 +5,7 @@ import type { OrderDetail } from "#shared/collections/order-detail/order-detail.
 import type { Order } from "#shared/collections/order/order.schema.ts";
 import { DEFAULT_TAX_SETTINGS, type TaxSettings } from "#shared/schema/tax-blocks.ts";
 import { money } from "#shared/utils/money.ts";
-import { typeInto } from "#ui/components/testing.tsx";
+import { pressKeys } from "#ui/components/testing.tsx";
 import { orderView$ } from "#ui/db/orders/order-view.ts";
 import { INTEGRATED, openCashDesk, tender } from "#ui/db/testing/cash-desk.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
@@ -14,15 +14,9 @@ import { CollectDialog } from "#ui/features/order-actions/CollectDialog.tsx";
 import type { OrderActions } from "#ui/features/order-actions/useOrderActions.ts";
 import { renderScreen, WORDS } from "#ui/screens/testing.tsx";
 import type { SessionValue } from "#ui/session/session-value.ts";
-import { useScannerKeys } from "#ui/shortcuts/useScannerKeys.ts";
 
 const PROVINCIAL = { rateMode: "per_line", lineAuthorities: { mens: "pra" } } as const;
 const SILK = { kind: "stock", title: "Silk", unit: "m", quantity: 2, unitPrice: money(500, "PKR") } as const;
-
-function ScannerKeys() {
-  useScannerKeys();
-  return null;
-}
 
 const StandingLoaded = () => useFbrTier3() && <data />;
 
@@ -46,7 +40,6 @@ async function openDialog(
     <>
       <CollectDialog open view={view} brand={brand} actions={actions} onClose={() => {}} />
       <StandingLoaded />
-      <ScannerKeys />
     </>,
     { database, terminal: { brandId, storeId }, session: { session } },
   );
@@ -91,21 +84,11 @@ test.each([
 test("an item scanned while the dialog is open neither changes nor confirms the payment", async () => {
   const { collect } = await openDialog(DEFAULT_TAX_SETTINGS, {});
   const amount = document.querySelector("input[inputmode]") as HTMLInputElement;
-  let pressedAt = 1000;
-  function press(key: string, code: string) {
-    const event = new KeyboardEvent("keydown", { key, code, bubbles: true, cancelable: true });
-    // On a busy machine a test is slower than a scanner.
-    Object.defineProperty(event, "timeStamp", { value: (pressedAt += 5) });
-    act(() => void amount.dispatchEvent(event));
-  }
   const shown = amount.value;
-  for (const digit of "6260000000019".split("")) {
-    press(digit, `Digit${digit}`);
-    typeInto(amount, amount.value + digit);
-  }
-  press("Enter", "Enter");
+  act(() => amount.focus());
+  pressKeys("6260000000019");
   expect(collect).not.toHaveBeenCalled();
   expect(amount.value).toBe(shown);
-  press("Enter", "Enter");
+  pressKeys("");
   expect(collect).toHaveBeenCalledOnce();
 });

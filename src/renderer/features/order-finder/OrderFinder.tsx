@@ -12,7 +12,7 @@ import {
 } from "#ui/components/Dialog.tsx";
 import { Input } from "#ui/components/Input.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
-import { typesText } from "#ui/components/scans.ts";
+import { SCAN_BOX, typesText } from "#ui/components/scans.ts";
 import {
   SEARCH_HINT_PADDING,
   SEARCH_SHORTCUT,
@@ -24,7 +24,6 @@ import { OrderPreview } from "#ui/features/order-finder/OrderPreview.tsx";
 import { type FinderMode, type FinderModel, useOrderFinder } from "#ui/features/order-finder/useOrderFinder.ts";
 import { termNamesGarment } from "#ui/features/ticket-lookup/garment-mark.ts";
 import { useBrand } from "#ui/hooks/frame.ts";
-import { useScansFromAnywhere } from "#ui/hooks/useScansFromAnywhere.ts";
 import { businessLineLabel } from "#ui/strings/labels.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
@@ -103,7 +102,6 @@ function SearchBox({ finder, listId }: { readonly finder: FinderModel; readonly 
   const t = useStrings();
   const box = useRef<HTMLInputElement>(null);
   useSearchShortcut(box, { passThroughWhenFocused: false });
-  useScansFromAnywhere(box);
   // The term is selected here and after Enter, so that the next scan replaces it.
   useEffect(() => box.current?.select(), []);
   const { term, highlighted } = finder;
@@ -125,6 +123,7 @@ function SearchBox({ finder, listId }: { readonly finder: FinderModel; readonly 
         className="pointer-events-none absolute inset-y-0 start-3 my-auto size-4 text-muted-foreground"
       />
       <Input
+        {...SCAN_BOX}
         ref={box}
         autoFocus
         autoComplete="off"

@@ -90,8 +90,7 @@ function PaymentForm(props: PaymentDialogProps) {
   }
 
   function onKeyDown(event: KeyboardEvent) {
-    // The Enter of a scan arrives prevented.
-    if (event.key !== "Enter" || event.defaultPrevented) return;
+    if (event.key !== "Enter") return;
     const isOnField = event.target instanceof Element && event.target.matches("input, [role=radio]");
     // The Enter that opened the dialog may still be held down.
     if (isOnField || event.repeat) event.preventDefault();

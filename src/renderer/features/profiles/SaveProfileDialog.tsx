@@ -76,8 +76,7 @@ export function SaveProfileDialog(props: SaveProfileDialogProps) {
   }
 
   function saveOnEnter(event: KeyboardEvent) {
-    // The Enter of a scan arrives prevented.
-    if (event.key !== "Enter" || event.nativeEvent.isComposing || event.defaultPrevented) return;
+    if (event.key !== "Enter" || event.nativeEvent.isComposing) return;
     event.preventDefault();
     // A held Enter has just opened this dialog.
     if (!event.repeat) save(source);
@@ -98,7 +97,7 @@ export function SaveProfileDialog(props: SaveProfileDialogProps) {
           <DialogTitle>{t.profileSaveTitle}</DialogTitle>
           <DialogDescription>{t.profileEditorDescription}</DialogDescription>
         </CappedDialogHeader>
-        <DialogScrollBody data-no-codes className="grid auto-rows-max gap-field">
+        <DialogScrollBody className="grid auto-rows-max gap-field">
           <Field label={t.profileLabelField} hint={t.profileLabelHint} required>
             <Input
               ref={labelInput}

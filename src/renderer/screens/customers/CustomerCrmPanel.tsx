@@ -81,7 +81,7 @@ function NewTag({ isBusy, onAdd }: { readonly isBusy: boolean; readonly onAdd: (
     if (tag.trim() !== "" && (await onAdd(tag))) setTag("");
   }
   return (
-    <form data-no-codes className="grid justify-items-start gap-tight" onSubmit={(event) => void add(event)}>
+    <form className="grid justify-items-start gap-tight" onSubmit={(event) => void add(event)}>
       <Label htmlFor={id} className="text-xs text-muted-foreground">
         {t.crmTagInputLabel}
       </Label>

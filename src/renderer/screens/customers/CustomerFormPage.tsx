@@ -44,7 +44,6 @@ export function CustomerFormPage({
       <ScreenBody>
         <form
           noValidate
-          data-no-codes
           className="grid gap-group"
           onSubmit={(event) => {
             event.preventDefault();
@@ -52,8 +51,7 @@ export function CustomerFormPage({
           }}
           // While Save is disabled the browser ignores Enter, and the user would not learn what is missing.
           onKeyDown={(event) => {
-            // The Enter of a scan arrives prevented.
-            if (event.key !== "Enter" || event.defaultPrevented || canSave) return;
+            if (event.key !== "Enter" || canSave) return;
             if (event.target instanceof HTMLInputElement) submit(event.currentTarget);
           }}
         >

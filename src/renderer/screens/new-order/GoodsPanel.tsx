@@ -4,7 +4,6 @@ import CircleAlert from "lucide-react/icons/circle-alert";
 import Lock from "lucide-react/icons/lock";
 import TriangleAlert from "lucide-react/icons/triangle-alert";
 import { type KeyboardEvent, type ReactNode, useMemo, useRef, useState } from "react";
-import { flushSync } from "react-dom";
 import { variantLabelFor } from "#shared/business/stock/variants.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { ProductCategory } from "#shared/collections/product-category/product-category.schema.ts";
@@ -22,7 +21,6 @@ import { GoodsLengthDialog } from "#ui/features/goods/LengthDialogs.tsx";
 import { goodsIssueText, stateNote } from "#ui/features/goods/line-texts.tsx";
 import { QuantityText } from "#ui/features/goods/QuantityText.tsx";
 import type { GoodsTicket } from "#ui/features/goods/useGoodsTicket.ts";
-import { useScansFromAnywhere } from "#ui/hooks/useScansFromAnywhere.ts";
 import { goodsScanBox, SCAN_BOX_ID } from "#ui/screens/new-order/focus.ts";
 import { GoodsResults } from "#ui/screens/new-order/GoodsResults.tsx";
 import { useDebounced } from "#ui/screens/new-order/useDebounced.ts";
@@ -55,10 +53,6 @@ export function GoodsPanel(props: GoodsPanelProps) {
   const { catalogue, onHand } = ticket;
   const t = useStrings();
   const panel = useGoodsPanel(ticket, onAdd);
-  useScansFromAnywhere(panel.box, (code) => {
-    flushSync(() => panel.type(code));
-    panel.submit(code);
-  });
   const list = useRef<HTMLDivElement>(null);
   const [browsed, browse] = useState<CategorySelection>({});
   const categoryId = browsed.leaf ?? browsed.top;
@@ -71,7 +65,7 @@ export function GoodsPanel(props: GoodsPanelProps) {
 
   function handleKey(event: KeyboardEvent) {
     if (event.key === "Escape" && event.target === panel.box.current) panel.type("");
-    // Text typed on a row may be a scan: useScansFromAnywhere lets it replace the box's text.
+    // Text typed on a row may be a scan: useScannerKeys lets it replace the box's text.
     if (event.key.length > 1) moveThroughRows(event, panel.box.current, list.current);
   }
 
@@ -87,6 +81,7 @@ export function GoodsPanel(props: GoodsPanelProps) {
           <span className="text-xs font-label text-muted-foreground">{t.goodsScanLabel}</span>
           <FilterSearch
             autoFocus
+            isScanBox
             className="w-full [&_input]:h-target [&_button]:my-auto"
             placeholder={t.goodsScanPlaceholder}
             inputRef={panel.box}

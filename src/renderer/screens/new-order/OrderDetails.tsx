@@ -89,7 +89,6 @@ export function OrderDetails({ model }: { readonly model: NewOrderModel }) {
         )}
         <Field label={t.orderLabel} hint={t.orderLabelHint}>
           <Input
-            data-no-codes
             maxLength={MAX_SHORT_TEXT_LENGTH}
             disabled={saving}
             value={label}

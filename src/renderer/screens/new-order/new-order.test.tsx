@@ -4,7 +4,7 @@ import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import { MAX_MONEY_AMOUNT } from "#shared/constants/field-limits.ts";
 import { shiftBusinessDate, todayBusinessDate } from "#shared/utils/business-date.ts";
 import { tradingZoneFor } from "#shared/utils/trading-zone.ts";
-import { typeInto, untilShown } from "#ui/components/testing.tsx";
+import { pressKeys, typeInto, untilShown } from "#ui/components/testing.tsx";
 import { createCustomerProfile } from "#ui/db/customer-profiles/profiles.ts";
 import { setDraftCloth } from "#ui/db/orders/draft-cloth.ts";
 import { addDraftGarment, updateGarment } from "#ui/db/orders/draft-garments.ts";
@@ -62,14 +62,11 @@ test("a scan after a press of a button goes into the scan box, and does not pres
 });
 
 test("a scan into a line's quantity adds the scanned product and leaves the quantity", async () => {
-  const { container, scan, scanBox, press, stored } = await openScreen("retail");
+  const { container, scan, scanBox, stored } = await openScreen("retail");
   scan(BARCODES.cap);
   const quantity = await vi.waitUntil(() => container.querySelector<HTMLInputElement>("li input[inputmode=numeric]"));
-  for (let length = 1; length <= BARCODES.belt.length; length++) {
-    press(BARCODES.belt.charAt(length - 1), quantity);
-    typeInto(quantity, BARCODES.belt.slice(0, length));
-  }
-  press("Enter", quantity);
+  act(() => quantity.focus());
+  pressKeys(BARCODES.belt);
   await vi.waitFor(async () =>
     expect((await stored()).garments.map(({ goods }) => [goods?.variantId, goods?.quantity])).toEqual([
       ["cap", 1],
@@ -80,13 +77,10 @@ test("a scan into a line's quantity adds the scanned product and leaves the quan
 });
 
 test("a scan into the order's label adds the scanned product and leaves the label", async () => {
-  const { container, scanBox, press, stored } = await openScreen("retail", { label: "Eid" });
+  const { container, scanBox, stored } = await openScreen("retail", { label: "Eid" });
   const label = await vi.waitUntil(() => [...container.querySelectorAll("input")].find(({ value }) => value === "Eid"));
-  for (const digit of BARCODES.belt) {
-    press(digit, label);
-    typeInto(label, label.value + digit);
-  }
-  press("Enter", label);
+  act(() => label.focus());
+  pressKeys(BARCODES.belt);
   await vi.waitFor(async () =>
     expect(await stored()).toMatchObject({ label: "Eid", garments: [{ goods: { variantId: "belt" } }] }),
   );
@@ -94,39 +88,37 @@ test("a scan into the order's label adds the scanned product and leaves the labe
 });
 
 test.each(["", "Sara"])("a scan behind '%s' in the customer search adds the scanned product", async (typed) => {
-  const { scanBox, press, stored } = await openScreen("retail");
+  const { scanBox, stored } = await openScreen("retail");
   const customers = document.getElementById(CUSTOMER_BOX_ID) as HTMLInputElement;
-  customers.focus();
-  for (let length = 0; length <= BARCODES.belt.length; length++) {
-    typeInto(customers, typed + BARCODES.belt.slice(0, length));
-  }
-  press("Enter", customers);
+  act(() => customers.focus());
+  typeInto(customers, typed);
+  pressKeys(BARCODES.belt);
   await vi.waitFor(async () => expect((await stored()).garments).toMatchObject([{ goods: { variantId: "belt" } }]));
   expect(customers.value).toBe(typed);
   expect(document.activeElement).toBe(scanBox());
 });
 
 test("a barcode stays in the customer search when the business line sells no goods", async () => {
-  const { press } = await openScreen("mens");
+  await openScreen("mens");
   const customers = document.getElementById(CUSTOMER_BOX_ID) as HTMLInputElement;
-  typeInto(customers, BARCODES.belt);
-  press("Enter", customers);
+  act(() => customers.focus());
+  pressKeys(BARCODES.belt);
   expect(customers.value).toBe(BARCODES.belt);
 });
 
 test("a phone number with its country code is no barcode, although its last digits look like one", async () => {
-  const { press } = await openScreen("retail");
+  await openScreen("retail");
   const customers = document.getElementById(CUSTOMER_BOX_ID) as HTMLInputElement;
-  typeInto(customers, "00989123487007");
-  await untilShown(WORDS.customerSearchNoResults);
-  press("Enter", customers);
+  act(() => customers.focus());
+  pressKeys("00989123487007");
   expect(customers.value).toBe("00989123487007");
 });
 
 test("a scan behind a search term adds the scanned product", async () => {
-  const { scanBox, scan, stored } = await openScreen("retail");
+  const { scanBox, stored } = await openScreen("retail");
+  act(() => scanBox().focus());
   typeInto(scanBox(), "ca");
-  scan(BARCODES.belt);
+  pressKeys(BARCODES.belt);
   await vi.waitFor(async () => expect((await stored()).garments).toMatchObject([{ goods: { variantId: "belt" } }]));
   expect(scanBox().value).toBe("");
 });

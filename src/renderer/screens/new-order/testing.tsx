@@ -12,15 +12,12 @@ import { goodsScanBox } from "#ui/screens/new-order/focus.ts";
 import { NewOrderScreen } from "#ui/screens/new-order/NewOrderScreen.tsx";
 import { PERSON, renderScreen, WORDS } from "#ui/screens/testing.tsx";
 import type { SessionValue } from "#ui/session/session-value.ts";
-import { useScannerKeys } from "#ui/shortcuts/useScannerKeys.ts";
 
 /** Five of each are in stock, at 200. So are five metres of "silk", which has no barcode. */
 export const BARCODES = { belt: "2000000000015", cap: "2000000000022" };
 export const CUSTOMER_ID = "omid";
 
-/** What the shell around the screen does. */
-function Shell() {
-  useScannerKeys();
+function Address() {
   const { pathname, search } = useLocation();
   return <data id="address" value={pathname + search} />;
 }
@@ -50,7 +47,7 @@ export async function openScreen(
   const { container, remove } = renderScreen(
     <>
       <NewOrderScreen />
-      <Shell />
+      <Address />
     </>,
     { database, terminal, session: { session, can, user: { ...PERSON, brandId, storeIds: [storeId] } } },
   );
@@ -59,14 +56,8 @@ export async function openScreen(
   /** Dialogs included. */
   await untilShown(businessLine === "retail" ? "belt" : WORDS.orderPickGarment);
   const scanBox = () => goodsScanBox() as HTMLInputElement;
-  let pressedAt = 0;
-  /** Presses follow each other as fast as a scanner's, however slow the test runs. */
-  function press(key: string, target: Element = container) {
-    const code = /^\d$/.test(key) ? `Digit${key}` : key;
-    const event = new KeyboardEvent("keydown", { key, code, bubbles: true, cancelable: true });
-    Object.defineProperty(event, "timeStamp", { value: (pressedAt += 5) });
-    act(() => void target.dispatchEvent(event));
-  }
+  const press = (key: string, target: Element = container) =>
+    act(() => void target.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true })));
   function scan(code: string) {
     typeInto(scanBox(), scanBox().value + code);
     press("Enter", scanBox());

@@ -5,7 +5,6 @@ import { variantLabelFor } from "#shared/business/stock/variants.ts";
 import type { ProductVariant } from "#shared/collections/product-variant/product-variant.schema.ts";
 import type { Product } from "#shared/collections/product/product.schema.ts";
 import { foldDigitsToAscii } from "#shared/utils/text-folding.ts";
-import { splitScan } from "#ui/components/scans.ts";
 import { type BarcodeVerdict, resolveBarcode } from "#ui/db/catalogue/barcodes.ts";
 import { type GoodsHit, searchGoods } from "#ui/db/catalogue/goods-search.ts";
 import type { GoodsItem } from "#ui/db/orders/draft-goods.ts";
@@ -99,8 +98,7 @@ export function useGoodsPanel({ catalogue, onHand }: GoodsTicket, addGoods: AddG
       return;
     }
     turn.current += 1;
-    // The scan may stand behind a search term that was typed earlier.
-    const verdict = resolveBarcode(catalogue.barcodes, splitScan(typed)?.barcode ?? typed);
+    const verdict = resolveBarcode(catalogue.barcodes, typed);
     if (verdict.kind === "found") void choose(verdict.product, verdict.variant);
     else if (verdict.kind === "not_on_sale") refuse(...notOnSaleTexts(verdict, t));
     else followSearch(searchGoods(catalogue, onHand, { text: typed }).hits, typed, verdict.scanned);

@@ -1,17 +1,19 @@
 import ArrowRight from "lucide-react/icons/arrow-right";
 import { useEffect, useRef } from "react";
 import { canComeBack, type ReturnableLine } from "#shared/business/returns/returnable-lines.ts";
+import { MAX_STOCK_NOTE_LENGTH } from "#shared/constants/stock.ts";
 import { type Money, money } from "#shared/utils/money.ts";
 import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { cn } from "#ui/components/cn.ts";
+import { Input } from "#ui/components/Input.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { NumberStepper } from "#ui/components/NumberStepper.tsx";
 import { QuantityText } from "#ui/features/goods/QuantityText.tsx";
 import { reasonChange, type ReturnPick } from "#ui/screens/returns/cart.ts";
 import { DispositionChoice, ReasonChoice } from "#ui/screens/returns/choices.tsx";
-import { NoteBox, PriceDifference, WindowChip } from "#ui/screens/returns/pieces.tsx";
+import { PriceDifference, WindowChip } from "#ui/screens/returns/pieces.tsx";
 import type { Cart } from "#ui/screens/returns/useReturnCart.ts";
 import { fill, fillNodes } from "#ui/strings/fill.ts";
 import { pieceLabel } from "#ui/strings/labels.ts";
@@ -110,9 +112,10 @@ function PickDetails(props: CartRowProps & { readonly pick: ReturnPick; readonly
         onChange={(reason) => change(reasonChange(reason))}
       />
       {pick.reason === "other" && (
-        <NoteBox
+        <Input
           aria-label={t.retOtherNote}
           placeholder={t.retOtherNote}
+          maxLength={MAX_STOCK_NOTE_LENGTH}
           disabled={disabled}
           value={pick.note}
           onValueChange={(note) => change({ note })}

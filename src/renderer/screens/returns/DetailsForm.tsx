@@ -1,13 +1,13 @@
-import { MAX_STOCK_QUANTITY } from "#shared/constants/stock.ts";
+import { MAX_STOCK_NOTE_LENGTH, MAX_STOCK_QUANTITY } from "#shared/constants/stock.ts";
 import { smallestQuantityStep } from "#shared/utils/quantities.ts";
 import { Field } from "#ui/components/Field.tsx";
+import { Input } from "#ui/components/Input.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import type { RefusalReporter } from "#ui/components/money-refusals.tsx";
 import { MoneyInput } from "#ui/components/MoneyInput.tsx";
 import { NumberStepper } from "#ui/components/NumberStepper.tsx";
 import { needsNote, reasonChange, sourceLabel } from "#ui/screens/returns/cart.ts";
 import { DispositionChoice, MethodChoice, ReasonChoice } from "#ui/screens/returns/choices.tsx";
-import { NoteBox } from "#ui/screens/returns/pieces.tsx";
 import { priceProblem, type RefundDetails } from "#ui/screens/returns/unlinked-form.ts";
 import { fill } from "#ui/strings/fill.ts";
 import { unitText } from "#ui/strings/labels.ts";
@@ -89,7 +89,8 @@ export function DetailsForm({ details, disabled, onChange, onPriceRefusal }: Det
         label={details.reason === "other" ? t.retOtherNote : t.urNote}
         error={needsNote(details) ? t.retNeedNote : undefined}
       >
-        <NoteBox
+        <Input
+          maxLength={MAX_STOCK_NOTE_LENGTH}
           aria-invalid={needsNote(details)}
           disabled={disabled}
           value={details.note}

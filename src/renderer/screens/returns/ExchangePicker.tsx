@@ -1,4 +1,4 @@
-import { type FormEvent, useRef, useState } from "react";
+import { type FormEvent, useState } from "react";
 import { goodsLineAmount } from "#shared/business/orders/order-figures.ts";
 import { composeExchangePiece } from "#shared/business/returns/exchange-piece.ts";
 import type { ReturnableLine } from "#shared/business/returns/returnable-lines.ts";
@@ -18,10 +18,10 @@ import {
 } from "#ui/components/Dialog.tsx";
 import { Field } from "#ui/components/Field.tsx";
 import { Input } from "#ui/components/Input.tsx";
+import { SCAN_BOX } from "#ui/components/scans.ts";
 import { resolveBarcode } from "#ui/db/catalogue/barcodes.ts";
 import { saleSourceOf } from "#ui/db/catalogue/goods-catalogue.ts";
 import { GoodsApprovalDialog } from "#ui/features/stock-approval/GoodsApprovalDialog.tsx";
-import { useScansFromAnywhere } from "#ui/hooks/useScansFromAnywhere.ts";
 import { sourceLabel, type SwapChoice } from "#ui/screens/returns/cart.ts";
 import { OtherProducts, SameProductGrid } from "#ui/screens/returns/ExchangeOptions.tsx";
 import { Notice, PriceDifference } from "#ui/screens/returns/pieces.tsx";
@@ -49,8 +49,6 @@ export function ExchangePicker(props: ExchangePickerProps) {
   const t = useStrings();
   const { shop, line, current, onPick, onClose } = props;
   const canApproveSelf = useSession().can("inventory.adjust");
-  const box = useRef<HTMLInputElement>(null);
-  useScansFromAnywhere(box);
   const [choice, setChoice] = useState(current);
   const [code, setCode] = useState("");
   const [scanMessage, setScanMessage] = useState<string>();
@@ -89,7 +87,7 @@ export function ExchangePicker(props: ExchangePickerProps) {
         <DialogScrollBody className="grid auto-rows-max gap-field">
           <form noValidate onSubmit={scan}>
             <Field label={t.retPickScan}>
-              <Input ref={box} dir="ltr" autoFocus autoComplete="off" value={code} onValueChange={setCode} />
+              <Input {...SCAN_BOX} dir="ltr" autoFocus autoComplete="off" value={code} onValueChange={setCode} />
             </Field>
           </form>
           <SameProductGrid {...options} />

@@ -9,7 +9,6 @@ import { Button } from "#ui/components/Button.tsx";
 import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
 import { SectionHeading } from "#ui/components/SectionHeading.tsx";
 import { Skeleton } from "#ui/components/Skeleton.tsx";
-import { useScansFromAnywhere } from "#ui/hooks/useScansFromAnywhere.ts";
 import { useTask } from "#ui/hooks/useTask.ts";
 import { type FindAnswer, findForReturn } from "#ui/screens/returns/find-sale.ts";
 import { PhoneResults, TagResults } from "#ui/screens/returns/FindResults.tsx";
@@ -36,7 +35,6 @@ export function FindStep({ shop, onOpen, onUnlinked }: FindStepProps) {
   const { database, terminal } = useBoot();
   const { branch, online } = shop;
   const box = useRef<HTMLInputElement>(null);
-  useScansFromAnywhere(box);
   const [term, setTerm] = useState("");
   const [answer, setAnswer] = useState<FindAnswer>();
   const finding = useTask((failure) => errorText(renderError(failure, t)));

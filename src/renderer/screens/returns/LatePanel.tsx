@@ -2,14 +2,15 @@ import Check from "lucide-react/icons/check";
 import Lock from "lucide-react/icons/lock";
 import TriangleAlert from "lucide-react/icons/triangle-alert";
 import { useId, useState } from "react";
+import { MAX_STOCK_NOTE_LENGTH } from "#shared/constants/stock.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { Field } from "#ui/components/Field.tsx";
+import { Input } from "#ui/components/Input.tsx";
 import { Spinner } from "#ui/components/Spinner.tsx";
 import { GoodsDialog } from "#ui/features/goods/GoodsDialog.tsx";
 import { ApproverFields, useApproverForm } from "#ui/screens/returns/Approver.tsx";
-import { NoteBox } from "#ui/screens/returns/pieces.tsx";
 import type { Approver, Cart } from "#ui/screens/returns/useReturnCart.ts";
 import { fill, fillNodes } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -30,7 +31,12 @@ export function LatePanel({ cart }: { readonly cart: Cart }) {
           ))}
         </div>
         <Field label={t.retOverrideLabel} hint={t.retOverrideHint}>
-          <NoteBox placeholder={t.retOverridePh} value={cart.override.reason} onValueChange={cart.setOverrideReason} />
+          <Input
+            placeholder={t.retOverridePh}
+            maxLength={MAX_STOCK_NOTE_LENGTH}
+            value={cart.override.reason}
+            onValueChange={cart.setOverrideReason}
+          />
         </Field>
         <LateApproval cart={cart} />
       </div>

@@ -9,7 +9,6 @@ import { resolveBarcode } from "#ui/db/catalogue/barcodes.ts";
 import { type OrderView, orderView$ } from "#ui/db/orders/order-view.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import { useFreshStream } from "#ui/hooks/streams.ts";
-import { useScansFromAnywhere } from "#ui/hooks/useScansFromAnywhere.ts";
 import { swappedQuantityExcept } from "#ui/screens/returns/cart.ts";
 import { CartRow } from "#ui/screens/returns/CartRow.tsx";
 import { ExchangePicker } from "#ui/screens/returns/ExchangePicker.tsx";
@@ -166,13 +165,10 @@ function ScanBar({ shop: { catalogue }, cart }: { readonly shop: ReturnsShop; re
   const [code, setCode] = useState("");
   const { toast } = cart;
 
-  const scan = (scanned: string) => catalogue && cart.setToast(cart.scan(resolveBarcode(catalogue.barcodes, scanned)));
-  useScansFromAnywhere(box, scan);
-
   function submit(event: FormEvent) {
     event.preventDefault();
     setCode("");
-    if (code.trim()) scan(code);
+    if (catalogue && code.trim()) cart.setToast(cart.scan(resolveBarcode(catalogue.barcodes, code)));
   }
 
   function undo() {

@@ -5,8 +5,7 @@ import type { CollectionName } from "#shared/constants/collections.ts";
 import { appError } from "#shared/errors.ts";
 import { createReturnSchema, createUnlinkedRefundSchema } from "#shared/inputs/returns.ts";
 import { seedPrintingHalted } from "#ui/boot/printing-halted.ts";
-import { passOnScan } from "#ui/components/scans.ts";
-import { typeInto } from "#ui/components/testing.tsx";
+import { pressKeys, typeInto } from "#ui/components/testing.tsx";
 import { patchWithAudit } from "#ui/db/audit.ts";
 import type { ReplicationStatus } from "#ui/db/replication/status.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
@@ -158,16 +157,16 @@ test("the next piece can be scanned after a button is pressed, or while a quanti
   scanBox.setSelectionRange(2, 2);
   typeOn(scanBox);
   expect(scanBox.selectionStart).toBe(2);
-  shirts.focus();
-  act(() => void passOnScan(shirts, barcodeOf("lace")));
+  act(() => shirts.focus());
+  pressKeys(barcodeOf("lace"));
   expect([shirts.value, lace.value, document.activeElement]).toEqual(["1", "0.8", scanBox]);
 
   await press(t.retReasonOther);
   const note = await box(t.retOtherNote);
-  typeInto(note, "a gift4006381333931");
-  const enterKey = new KeyboardEvent("keydown", { key: "Enter", bubbles: true, cancelable: true });
-  act(() => void note.dispatchEvent(enterKey));
-  expect([note.value, document.activeElement, enterKey.defaultPrevented]).toEqual(["a gift", scanBox, true]);
+  act(() => note.focus());
+  typeInto(note, "a gift");
+  pressKeys("4006381333931");
+  expect([note.value, document.activeElement]).toEqual(["a gift", scanBox]);
   await shows(t.retUnknownCode);
 
   await press(t.retSwapFor);

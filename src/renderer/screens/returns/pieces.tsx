@@ -1,9 +1,8 @@
 import OctagonX from "lucide-react/icons/octagon-x";
 import ScanBarcode from "lucide-react/icons/scan-barcode";
 import TriangleAlert from "lucide-react/icons/triangle-alert";
-import type { ComponentProps, KeyboardEvent, ReactNode, RefObject } from "react";
+import type { ComponentProps, ReactNode, RefObject } from "react";
 import type { WindowVerdict } from "#shared/business/returns/return-window.ts";
-import { MAX_STOCK_NOTE_LENGTH } from "#shared/constants/stock.ts";
 import type { Money } from "#shared/utils/money.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Badge } from "#ui/components/Badge.tsx";
@@ -11,7 +10,7 @@ import { cn } from "#ui/components/cn.ts";
 import { Input } from "#ui/components/Input.tsx";
 import { useFirstFocus } from "#ui/components/modals.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
-import { passOnScan, splitScan } from "#ui/components/scans.ts";
+import { SCAN_BOX } from "#ui/components/scans.ts";
 import {
   SEARCH_HINT_PADDING,
   SEARCH_SHORTCUT,
@@ -62,7 +61,7 @@ interface ScanBoxProps extends Omit<ComponentProps<typeof Input>, "ref" | "value
   readonly value: string;
 }
 
-/** A box for codes. It starts with the focus, and the search shortcut leads back to it. */
+/** The scan box of its page or dialog. It starts with the focus, and the search shortcut leads back to it. */
 export function ScanBox({ className, ...props }: ScanBoxProps) {
   useFirstFocus(props.ref);
   useSearchShortcut(props.ref, { passThroughWhenFocused: false });
@@ -71,6 +70,7 @@ export function ScanBox({ className, ...props }: ScanBoxProps) {
     <div className={cn("relative", className)}>
       <ScanBarcode className="pointer-events-none absolute inset-y-0 start-3 my-auto size-4.5 text-muted-foreground" />
       <Input
+        {...SCAN_BOX}
         autoComplete="off"
         spellCheck={false}
         aria-keyshortcuts={SEARCH_SHORTCUT.ariaKeyShortcuts}
@@ -80,31 +80,5 @@ export function ScanBox({ className, ...props }: ScanBoxProps) {
       />
       <SearchShortcutHint visible={isEmpty} />
     </div>
-  );
-}
-
-interface NoteBoxProps extends Omit<ComponentProps<typeof Input>, "onValueChange"> {
-  readonly value: string;
-  readonly onValueChange: (note: string) => void;
-}
-
-/** The next piece may be scanned while the cursor still stands in the note. Its code does not belong there. */
-export function NoteBox({ onValueChange, ...props }: NoteBoxProps) {
-  function pressKey(event: KeyboardEvent<HTMLInputElement>) {
-    const box = event.currentTarget;
-    const scan = event.key === "Enter" && splitScan(box.value);
-    if (!scan) return;
-    // The scanner's own Enter must not submit the form.
-    event.preventDefault();
-    onValueChange(scan.typed);
-    passOnScan(box, scan.barcode);
-  }
-  return (
-    <Input
-      maxLength={MAX_STOCK_NOTE_LENGTH}
-      {...props}
-      onValueChange={(note) => onValueChange(note)}
-      onKeyDown={pressKey}
-    />
   );
 }

@@ -1,6 +1,7 @@
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { Payment } from "#shared/collections/payment/payment.schema.ts";
 import type { Product } from "#shared/collections/product/product.schema.ts";
+import { ean13CheckDigit } from "#shared/utils/codes.ts";
 import { money } from "#shared/utils/money.ts";
 import { newId } from "#ui/db/ids.ts";
 import { openTestCounter } from "#ui/db/testing/counter.ts";
@@ -9,7 +10,11 @@ import { documentFor } from "#ui/db/testing/documents.ts";
 export const toman = (amount: number) => money(amount, "IRT");
 
 const GOODS = ["shirt", "lace", "coat", "retired"];
-export const barcodeOf = (variantId: string) => String(2_000_000_000_001 + GOODS.indexOf(variantId));
+
+export function barcodeOf(variantId: string): string {
+  const digits = String(200_000_000_001 + GOODS.indexOf(variantId));
+  return `${digits}${ean13CheckDigit(digits)}`;
+}
 
 const BY_PIECE: Partial<Product> = { unit: "pcs", quantityPrecision: 0 };
 

@@ -2,7 +2,6 @@ import ChevronRight from "lucide-react/icons/chevron-right";
 import Plus from "lucide-react/icons/plus";
 import Tag from "lucide-react/icons/tag";
 import { type ComponentProps, useRef } from "react";
-import { flushSync } from "react-dom";
 import { Badge } from "#ui/components/Badge.tsx";
 import { Caption } from "#ui/components/Caption.tsx";
 import { Card } from "#ui/components/Card.tsx";
@@ -13,7 +12,6 @@ import { ScreenLoading } from "#ui/components/Screen.tsx";
 import { Segmented } from "#ui/components/Segmented.tsx";
 import { MAX_DELIVERIES_SHOWN } from "#ui/db/tags/deliveries.ts";
 import { useStoreZone } from "#ui/hooks/frame.ts";
-import { useScansFromAnywhere } from "#ui/hooks/useScansFromAnywhere.ts";
 import { DeliveryTitle, VariantLine } from "#ui/screens/tags/pieces.tsx";
 import { searchTagVariants, TAG_SEARCH_LIMIT } from "#ui/screens/tags/tag-search.ts";
 import type { TagsModel } from "#ui/screens/tags/useTagsScreen.ts";
@@ -81,10 +79,6 @@ function VariantSearch({ catalogue, searchText, setSearchText, add }: TagsModel)
   const { hits, capped } = searchTagVariants(catalogue, searchText);
   const hasText = searchText.trim() !== "";
   const box = useRef<HTMLInputElement>(null);
-  useScansFromAnywhere(box, (code) => {
-    flushSync(() => setSearchText(code));
-    addTyped(code);
-  });
 
   // Searches again with the box's own text: a scanner is faster than a render.
   function addTyped(text: string): void {
@@ -109,7 +103,7 @@ function VariantSearch({ catalogue, searchText, setSearchText, add }: TagsModel)
         placeholder={t.tagsSearchLabel}
         className="w-full"
         autoFocus
-        shortcut
+        isScanBox
       />
       {!hasText && <Caption>{t.tagsSearchPrompt}</Caption>}
       {hasText && hits.length === 0 && <EmptyNotice icon={Tag} title={t.tagsSearchNone} hint={t.tagsSearchNoneHint} />}

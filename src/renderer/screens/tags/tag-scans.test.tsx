@@ -1,7 +1,6 @@
 import { act, useState } from "react";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { passOnScan } from "#ui/components/scans.ts";
-import { typeInto } from "#ui/components/testing.tsx";
+import { pressKeys, typeInto } from "#ui/components/testing.tsx";
 import { assemble } from "#ui/db/catalogue/goods-catalogue.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { openTestTill } from "#ui/db/testing/till.ts";
@@ -47,8 +46,8 @@ test("a product scanned after an unknown code, or into a number of tags, gets it
   act(() => void box.dispatchEvent(new KeyboardEvent("keydown", { key: "Enter", bubbles: true })));
   expect([box.selectionStart, box.selectionEnd]).toEqual([0, 3]);
 
-  count.focus();
-  act(() => void passOnScan(count, BARCODE));
+  act(() => count.focus());
+  pressKeys(BARCODE);
   expect(add.mock.calls).toEqual([["belt"]]);
   expect([document.activeElement, box.value]).toEqual([box, ""]);
 });

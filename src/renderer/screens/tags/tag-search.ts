@@ -1,6 +1,7 @@
 import { variantLabelFor } from "#shared/business/stock/variants.ts";
 import type { ProductVariant } from "#shared/collections/product-variant/product-variant.schema.ts";
 import type { Product } from "#shared/collections/product/product.schema.ts";
+import { ean13Of } from "#shared/utils/codes.ts";
 import { foldDigitsToAscii, foldLettersForMatching } from "#shared/utils/text-folding.ts";
 import type { GoodsCatalogue } from "#ui/db/catalogue/goods-catalogue.ts";
 
@@ -30,7 +31,7 @@ export function searchTagVariants(catalogue: GoodsCatalogue, typed: string): Tag
   const folded = foldLettersForMatching(typed);
   if (folded === "") return { hits: [], capped: false };
   const terms = folded.split(" ");
-  const scanned = foldDigitsToAscii(typed).trim();
+  const scanned = ean13Of(foldDigitsToAscii(typed).trim());
   const isExact = ({ sku, variant }: Searchable) =>
     sku === folded || variant.barcodes.some(({ value }) => value === scanned);
   const rankOf = (hit: Searchable) => (isExact(hit) ? 0 : 2) + (hit.title.startsWith(terms[0] ?? "") ? 0 : 1);
