@@ -25,7 +25,8 @@ test(
     await scan(piece.barcode);
     const quantity = page.locator("li input[inputmode=numeric]");
     await quantity.waitFor();
-    expect([await line.innerText(), await page.getByRole("listbox").isVisible()]).toEqual([chosen, false]);
+    await page.getByRole("listbox").waitFor({ state: "hidden", timeout: 5000 });
+    expect(await line.innerText()).toBe(chosen);
     await cashier.reach(quantity);
     await scan(piece.barcode);
     await vi.waitFor(async () => expect(await quantity.inputValue()).toBe("2"));

@@ -63,6 +63,10 @@ function endScan(event: KeyboardEvent, code: string, textBefore: string): void {
     setText(target, textBefore);
     target.select();
   }
+  // An open list would stay open.
+  if (box && target instanceof Element && target.closest(OPEN_LISTS)) {
+    target.dispatchEvent(new KeyboardEvent("keydown", { key: "Escape", bubbles: true }));
+  }
   box?.focus();
   if (!box || document.activeElement !== box) {
     event.preventDefault();
@@ -97,6 +101,8 @@ const TAKES_TEXT = "input, textarea, [role=listbox], [role=menu], [role=dialog]"
 
 /** Searches of their own, and the password that a manager scans from a badge. */
 const USES_CODES = "[type=search], [type=password]";
+
+const OPEN_LISTS = "[data-slot=select-content], [data-slot=dropdown-menu-content]";
 
 const HYPHENS: ReadonlySet<string> = new Set(["Minus", "NumpadSubtract"]);
 

@@ -88,13 +88,7 @@ export function QuickRegistration({ searched, storeId, showEmail, onRegistered, 
 
   return (
     // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- hears the keys of the inputs inside
-    <form
-      noValidate
-      aria-label={t.orderNewCustomer}
-      className="grid gap-near"
-      onSubmit={save}
-      onKeyDown={handleKey}
-    >
+    <form noValidate aria-label={t.orderNewCustomer} className="grid gap-near" onSubmit={save} onKeyDown={handleKey}>
       <div className="flex items-center justify-between">
         <h3 className="font-title">{t.orderNewCustomer}</h3>
         <Button variant="ghost" size="icon-sm" aria-label={t.cancel} disabled={isBusy} onClick={onClose}>
