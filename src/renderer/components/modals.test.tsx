@@ -10,6 +10,7 @@ test("a screen that loads beneath an open dialog leaves the focus in the dialog"
   ticket?.focus();
   rerender([dialog, search]);
   expect(document.activeElement).toBe(ticket);
+  rerender(null);
   rerender(search);
   expect(document.activeElement).toBe(container.querySelector("[type=search]"));
   rerender(null);
