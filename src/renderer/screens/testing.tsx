@@ -34,15 +34,12 @@ interface ScreenContext {
   readonly status?: Partial<ReplicationStatus>;
 }
 
-function ScannerKeys() {
-  useScannerKeys();
-  return null;
-}
-
 /** Renders a screen inside the application's providers. By default the terminal is paired and a user is signed in. */
 export function renderScreen(screen: ReactNode, first: ScreenContext) {
   let pathname = "";
-  function Address() {
+  /** What the shell does around every screen. */
+  function Shell() {
+    useScannerKeys();
     ({ pathname } = useLocation());
     return null;
   }
@@ -58,8 +55,7 @@ export function renderScreen(screen: ReactNode, first: ScreenContext) {
         <ReplicationContext value={{ ...IDLE, ...status }}>
           <SessionContext value={{ ...SIGNED_IN, ...session } as SessionValue}>
             <MemoryRouter initialEntries={["/here"]}>
-              <Address />
-              <ScannerKeys />
+              <Shell />
               {screen}
             </MemoryRouter>
           </SessionContext>
