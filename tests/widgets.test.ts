@@ -122,8 +122,8 @@ it("opens dates from the label, refuses days out of bounds and reaches the rest 
   await popup.waitFor({ state: "detached" });
   expect(await page.getByLabel("Ready on").textContent()).toBe("26/12/2026");
 
-  const range = page.locator("[data-slot=filter-bar]").getByRole("button", { name: "Order date", exact: true });
-  expect(await range.textContent()).toMatch(/\d/);
+  const range = page.locator("[data-slot=filter-bar]").getByRole("button", { name: /^Order date: \d/ });
+  expect(await range.count()).toBe(1);
 });
 
 it("a dialog that is saving cannot be closed, and keeps the focus inside it", async () => {

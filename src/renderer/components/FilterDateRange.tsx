@@ -1,5 +1,5 @@
 import CalendarDays from "lucide-react/icons/calendar-days";
-import { useId, useState } from "react";
+import { useState } from "react";
 import type { CalendarSystem } from "#shared/constants/calendars.ts";
 import type { CountryCode } from "#shared/constants/countries.ts";
 import { type BusinessDate, todayBusinessDate } from "#shared/utils/business-date.ts";
@@ -52,7 +52,6 @@ export function FilterDateRange({ value, onChange, calendarSystem, countryCode, 
     else setFirstDay(undefined);
   }
   const brand = { calendarSystem, countryCode };
-  const valueId = useId();
 
   function finish(range: DateRange | undefined) {
     setFirstDay(undefined);
@@ -87,14 +86,13 @@ export function FilterDateRange({ value, onChange, calendarSystem, countryCode, 
             className={cn("w-64 min-w-56 shrink justify-start font-text", value && "border-primary bg-secondary")}
           />
         }
-        // Several ranges stand side by side, and their days alone do not say which is which.
-        aria-label={label}
-        aria-describedby={value && valueId}
         title={value && label}
       >
         <CalendarDays className="text-muted-foreground" />
         {value ? (
-          <span id={valueId} className="truncate">
+          <span className="truncate">
+            {/* Several ranges stand side by side, and their days alone do not say which is which. */}
+            <span className="sr-only">{label}: </span>
             <Latin>{dayText(value.from, brand)}</Latin>
             {value.to !== value.from && (
               <>
