@@ -24,14 +24,19 @@ export function typeInto(box: HTMLInputElement | HTMLTextAreaElement, text: stri
 
 let scannedAt = 1_000_000;
 
+interface KeyTiming {
+  readonly typed?: string;
+  readonly pause?: number;
+  readonly after?: KeyboardEvent;
+  /** The key before which the till is busy for a moment. */
+  readonly stutterAt?: number | undefined;
+}
+
 /**
  * Presses keys as a scanner does, wherever the focus goes meanwhile, and then Enter. `typed` is what they type with
  * another keyboard layout. A person pauses for longer than 100 ms between two keys.
  */
-export function pressKeys(
-  keys: string,
-  { typed = keys, pause = 5, after }: { typed?: string; pause?: number; after?: KeyboardEvent } = {},
-): void {
+export function pressKeys(keys: string, { typed = keys, pause = 5, after, stutterAt }: KeyTiming = {}): void {
   function press(key: string, code: string): Element | null {
     return dispatch(new KeyboardEvent("keydown", { key, code, bubbles: true, cancelable: true, composed: true }));
   }
@@ -44,6 +49,7 @@ export function pressKeys(
   scannedAt += 1000;
   if (after) dispatch(after);
   for (const [at, key] of keys.split("").entries()) {
+    if (at === stutterAt) scannedAt += 200;
     const character = typed.charAt(at);
     const box = press(character, key === "-" ? "Minus" : `${/\d/.test(key) ? "Digit" : "Key"}${key}`);
     if (!(box instanceof HTMLInputElement || box instanceof HTMLTextAreaElement)) continue;

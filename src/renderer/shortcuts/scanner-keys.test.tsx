@@ -72,7 +72,13 @@ function ScannerKeys() {
 }
 
 /** Presses the keys in the place. Returns what was scanned, what the place holds then, and what the Enter did. */
-async function pressIn(place: Place, keys: string, where: "page" | "page without a scan box" | "dialog", pause = 5) {
+async function pressIn(
+  place: Place,
+  keys: string,
+  where: "page" | "page without a scan box" | "dialog",
+  pause = 5,
+  stutterAt?: number,
+) {
   const scan = vi.fn<PageProps["scan"]>();
   const enter = vi.fn<PageProps["enter"]>();
   const page = { scan, enter, hasScanBox: where !== "page without a scan box" };
@@ -95,7 +101,7 @@ async function pressIn(place: Place, keys: string, where: "page" | "page without
   act(() => field?.focus());
   await settle();
   field?.setSelectionRange?.(field.value.length, field.value.length);
-  pressKeys(keys, { pause });
+  pressKeys(keys, { pause, stutterAt });
   const seen = [scan.mock.calls.flat(), field?.value ?? "", enter.mock.calls.flat()];
   rerender(null);
   return seen;
@@ -129,6 +135,11 @@ test.each<[Place, string, string[]]>([
     }
   },
 );
+
+test("the rest of a ticket is no ticket of its own when the till stutters in the middle of the scan", async () => {
+  const text = `shirt${TICKET}`;
+  expect(await pressIn("the scan box", TICKET, "page", 5, 1)).toEqual([[text], text, []]);
+});
 
 test.each<[Place, string, string, string[]]>([
   ["another search", BARCODE, `Sara${BARCODE}`, ["the form"]],

@@ -7,6 +7,9 @@ import { typesText } from "#ui/components/scans.ts";
 /** Scanners can be set to pause for almost this long between two keys. Nobody types a whole code that fast. */
 const SCANNER_PAUSE_MS = 100;
 
+/** After a shorter pause the keys are the rest of what was begun: a busy till must not take `3-0046` for `T3-0046`. */
+const NEW_TEXT_PAUSE_MS = 500;
+
 /** Brings what is scanned to the scan box, wherever the cursor stands: README.md has the table. */
 export function useScannerKeys(): void {
   useEffect(() => {
@@ -14,6 +17,7 @@ export function useScannerKeys(): void {
     /** The keys since the last pause, and the field that they went into with the text that it had before them. */
     let keys = "";
     let pressedAt = 0;
+    let isRest = false;
     let field: EventTarget | undefined;
     let textBefore = "";
 
@@ -21,7 +25,11 @@ export function useScannerKeys(): void {
       const { code, key, timeStamp } = event;
       if (key === "Shift") return;
       const target = targetOf(event);
-      if (timeStamp - pressedAt > SCANNER_PAUSE_MS) keys = "";
+      const pause = timeStamp - pressedAt;
+      if (keys === "" || pause > SCANNER_PAUSE_MS) {
+        isRest = keys !== "" && pause <= NEW_TEXT_PAUSE_MS;
+        keys = "";
+      }
       pressedAt = timeStamp;
       // A dialog that opens may take the focus in the middle of a scan.
       if (keys === "" || target !== field) textBefore = isField(target) ? target.value : "";
@@ -38,7 +46,7 @@ export function useScannerKeys(): void {
       }
       const typed = keys;
       keys = "";
-      if (isCode(typed)) endScan(event, typed, textBefore);
+      if (!isRest && isCode(typed)) endScan(event, typed, textBefore);
     }
     const options = { signal: listening.signal };
     // In the capture phase, before the field or a button acts on the Enter.
