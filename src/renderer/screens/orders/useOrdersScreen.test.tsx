@@ -1,5 +1,5 @@
 import { act } from "react";
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { sample } from "#shared/business/testing/documents.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
 import { openCashDesk } from "#ui/db/testing/cash-desk.ts";
@@ -17,7 +17,9 @@ async function openScreen() {
     return null;
   }
   const session = sessionOf({ ...PERSON, brandId, storeIds: [storeId] }, storeId);
-  renderScreen(<Screen />, { database, terminal: { brandId, storeId, deviceId }, session });
+  const { remove } = renderScreen(<Screen />, { database, terminal: { brandId, storeId, deviceId }, session });
+  // Its search would go on for a moment after the test.
+  onTestFinished(remove);
   return { addOrder, model: () => seen.mock.lastCall?.[0] };
 }
 
