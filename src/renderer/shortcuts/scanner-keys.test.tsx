@@ -7,7 +7,7 @@ import { Input, Textarea } from "#ui/components/Input.tsx";
 import { NumberEntryInput } from "#ui/components/NumberEntryInput.tsx";
 import { NumberStepper } from "#ui/components/NumberStepper.tsx";
 import { SCAN_BOX } from "#ui/components/scans.ts";
-import { pressKeys, renderComponent } from "#ui/components/testing.tsx";
+import { pressKeys, renderComponent, typeInto } from "#ui/components/testing.tsx";
 import { useScannerKeys } from "#ui/shortcuts/useScannerKeys.ts";
 
 const BARCODE = "6260000000019";
@@ -139,6 +139,28 @@ test.each<[Place, string, string[]]>([
 test("the rest of a ticket is no ticket of its own when the till stutters in the middle of the scan", async () => {
   const text = `shirt${TICKET}`;
   expect(await pressIn("the scan box", TICKET, "page", 5, 1)).toEqual([[text], text, []]);
+});
+
+test.each([
+  ["a digit", "Digit5", "5", BARCODE],
+  ["F10", "F10", "", TICKET],
+])("a code that is scanned just after %s was pressed does not enter the form", (key, code, typed, scanned) => {
+  const enter = vi.fn<() => void>();
+  const { container, rerender } = renderComponent(
+    <>
+      <ScannerKeys />
+      <form onSubmit={enter}>
+        <input />
+      </form>
+    </>,
+  );
+  onTestFinished(() => rerender(null));
+  const field = container.querySelector("input") as HTMLInputElement;
+  typeInto(field, typed);
+  field.focus();
+  const after = new KeyboardEvent("keydown", { key: typed || key, code, bubbles: true });
+  pressKeys(scanned, { after, stutterAt: 0 });
+  expect([field.value, enter.mock.calls]).toEqual([typed, []]);
 });
 
 test.each<[Place, string, string, string[]]>([

@@ -7,7 +7,7 @@ import { typesText } from "#ui/components/scans.ts";
 /** Scanners can be set to pause for almost this long between two keys. Nobody types a whole code that fast. */
 const SCANNER_PAUSE_MS = 100;
 
-/** After a shorter pause the keys are the rest of what was begun: a busy till must not take `3-0046` for `T3-0046`. */
+/** After a shorter pause the keys may be the rest of a ticket: a busy till must not take `3-0046` for `T3-0046`. */
 const NEW_TEXT_PAUSE_MS = 500;
 
 /** Brings what is scanned to the scan box, wherever the cursor stands: README.md has the table. */
@@ -35,7 +35,7 @@ export function useScannerKeys(): void {
       if (keys === "" || target !== field) textBefore = isField(target) ? target.value : "";
       field = target;
       // Ctrl+A types no letter. A phone number typed over the marked text would read as a ticket.
-      if (event.ctrlKey || event.metaKey) {
+      if (event.ctrlKey || event.metaKey || COMMAND_KEYS.test(key)) {
         keys = "";
         return;
       }
@@ -46,7 +46,7 @@ export function useScannerKeys(): void {
       }
       const typed = keys;
       keys = "";
-      if (!isRest && isCode(typed)) endScan(event, typed, textBefore);
+      if (isBarcode(typed) || (!isRest && isTicket(typed))) endScan(event, typed, textBefore);
     }
     const options = { signal: listening.signal };
     // In the capture phase, before the field or a button acts on the Enter.
@@ -114,10 +114,15 @@ const OPEN_LISTS = "[data-slot=select-content], [data-slot=dropdown-menu-content
 
 const HYPHENS: ReadonlySet<string> = new Set(["Minus", "NumpadSubtract"]);
 
-/** A product's barcode or a ticket, just as it is printed. */
-function isCode(keys: string): boolean {
+/** A scan may follow them at once. */
+const COMMAND_KEYS = /^(?:Tab|Escape|F\d+)$/;
+
+const isBarcode = (keys: string): boolean => isValidEan13(ean13Of(keys));
+
+/** An order's or a garment's number, just as it is printed. */
+function isTicket(keys: string): boolean {
   const ticket = parseOrderNumber(keys);
-  return ticket ? formatOrderNumber(ticket) === keys : isValidEan13(ean13Of(keys));
+  return ticket !== undefined && formatOrderNumber(ticket) === keys;
 }
 
 /** In the pattern builder's shadow root too, where `event.target` is only the root's host. */
