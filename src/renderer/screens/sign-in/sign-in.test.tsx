@@ -1,4 +1,5 @@
 import { act } from "react";
+import { toast } from "sonner";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { SessionInfo } from "#bridge/contract.ts";
 import { appError, type ErrorCode } from "#shared/errors.ts";
@@ -128,7 +129,8 @@ describe("changing one's password", () => {
     expect(change).not.toHaveBeenCalled();
   });
 
-  test("stores the new one for head office and continues", async () => {
+  test("stores the new one for head office, says so and continues", async () => {
+    const report = vi.spyOn(toast, "success");
     await credential({ mustChangePassword: true });
     const { pathname } = await fillIn("old", "new", "new");
     await vi.waitFor(() => expect(pathname()).toBe("/"));
@@ -139,6 +141,7 @@ describe("changing one's password", () => {
       lastModifiedById: "u",
     });
     expect(markPasswordChanged).toHaveBeenCalledOnce();
+    expect(report.mock.calls).toEqual([[WORDS.passwordChanged]]);
   });
 
   test("does not count as done when the password was withdrawn meanwhile", async () => {

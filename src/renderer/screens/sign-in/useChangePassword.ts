@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { useNavigate } from "react-router";
+import { toast } from "sonner";
 import { hasBrandWideStoreAccess } from "#shared/constants/roles.ts";
 import { toAppError } from "#shared/errors.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
@@ -54,8 +55,10 @@ export function useChangePassword(): ChangePasswordModel {
       await changeOwnPassword(database, actor(), { currentPassword, newPassword });
       await markPasswordChanged();
     });
-    if (isDone) await goHome();
-    else setCurrentPassword("");
+    if (isDone) {
+      toast.success(t.passwordChanged);
+      await goHome();
+    } else setCurrentPassword("");
   };
 
   return {
