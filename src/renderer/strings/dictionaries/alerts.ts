@@ -192,7 +192,7 @@ const ur: Translated<typeof en> = {
   tlAlSectionWaiting: "دوسروں کے منتظر",
   tlAlWaitingCount: "{n} منتظر",
   tlAlWaitingCritical: "اہم الرٹ ہے",
-  tlAlSwitchTo: "کاؤنٹر {name} کو دیں",
+  tlAlSwitchTo: "ٹرمینل {name} کو دیں",
   tlAlOffline: "رابطہ ضروری ہے",
   tlAlOfflineDetail: "الرٹس تب نظر آتے ہیں جب یہ ٹرمینل آن لائن ہو۔",
   tlAlActDayClose: "دن بند کریں",

@@ -78,7 +78,7 @@ const fa: Translated<typeof en> = {
   orderFinderDescription: "قبض را اسکن کنید، یا با شمارهٔ آن یا نام مشتری جست‌وجو کنید.",
   orderFinderRecent: "آخرین سفارش‌ها",
   orderFinderCopyScope: "لباس‌های پیشینِ:",
-  orderFinderTicketOtherLine: "این سفارش از رشتهٔ کاری دیگری است:",
+  orderFinderTicketOtherLine: "این سفارش از نوع کار دیگری است:",
   orderAddSelectedGarments: "لباس انتخاب شد: افزودن به این سفارش",
 };
 
@@ -119,7 +119,7 @@ const ur: Translated<typeof en> = {
   orderFinderDescription: "ٹکٹ اسکین کریں، یا اس کے نمبر یا گاہک سے تلاش کریں۔",
   orderFinderRecent: "تازہ ترین آرڈرز",
   orderFinderCopyScope: "پچھلے لباس برائے:",
-  orderFinderTicketOtherLine: "یہ آرڈر کسی اور شعبے کا ہے:",
+  orderFinderTicketOtherLine: "یہ آرڈر کسی اور قسم کے کام کا ہے:",
   orderAddSelectedGarments: "منتخب: اس آرڈر میں شامل کریں",
 };
 

@@ -173,7 +173,7 @@ const ur: Translated<typeof en> = {
   profileUseTitle: "محفوظ ناپ لگائیں",
   profileUseBody: "اس گاہک کا کوئی محفوظ ناپ اس لباس پر لگائیں۔",
   profileReadFailed: "محفوظ ناپ پڑھے نہیں جا سکے۔",
-  profileUndo: "واپس کریں",
+  profileUndo: "کالعدم کریں",
   profileMeasuredOn: "ناپ کی تاریخ",
   profileMeasuredBy: "بذریعہ",
   profileHistory: "ناپ کا ریکارڈ",

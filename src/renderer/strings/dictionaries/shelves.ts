@@ -190,7 +190,7 @@ const ur: Translated<typeof en> = {
   shelvesTakeOff: "اتاریں",
   shelvesShelvedConfirmation: "شیلف پر رکھ دیا گیا:",
   shelvesMovedConfirmation: "منتقل کر دیا گیا:",
-  shelvesUndo: "واپس کریں",
+  shelvesUndo: "کالعدم کریں",
   shelvesUndoExcludesCompleted: "کاریگر کا مکمل کیا ہوا کام واپس نہیں ہو سکتا۔",
 
   shelvesRackTitle: "خانے",

@@ -50,7 +50,7 @@ const ur: Translated<typeof en> = {
   switchNotClockedIn: "حاضری نہیں لگی",
   switchPassword: "ٹرمینل کا پاس ورڈ",
   switchChooseOther: "کسی اور کو چنیں",
-  switchSubmit: "کاؤنٹر سنبھالیں",
+  switchSubmit: "ٹرمینل سنبھالیں",
   switchSaving: "بدل رہا ہے…",
   switchWrongPassword: "یہ پاس ورڈ درست نہیں۔",
   switchDone: "اب ٹرمینل {name} کے پاس ہے",

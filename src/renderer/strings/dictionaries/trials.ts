@@ -122,7 +122,7 @@ const fa: Translated<typeof en> = {
   trialFits: "اندازه است",
   trialFitsHint: "چیزی برای تغییر نیست. همین حالا تحویل دهید یا در قفسه بگذارید.",
   trialDoneHere: "همین‌جا درست شد",
-  trialDoneHereHint: "پیشخوان همان لحظه اصلاح کوچکی کرد. یادداشت لازم است.",
+  trialDoneHereHint: "در باجه همان لحظه کمی اصلاح شد. یادداشت لازم است.",
   trialByArtisan: "تغییر در کارگاه",
   trialByArtisanHint: "خیاط یا برش‌کار آن را برای تغییر پس می‌گیرد. دستمزدی ندارد. یادداشت لازم است.",
   trialContinue: "ادامه",
