@@ -1,5 +1,5 @@
 // Builds the host (one program per platform), the small scripts that run in every page, and the pages.
-import { existsSync, rmSync } from "node:fs";
+import { rmSync } from "node:fs";
 import { join } from "node:path";
 import { installPackages, run } from "./prepare.mjs";
 import { ROOT } from "./root.mjs";
@@ -24,7 +24,7 @@ export async function buildHost(country, folder = at("build")) {
     { input: at("src/main/shell/electron/preload.ts"), platform: "node", file: "preload-electron.cjs", format: "cjs" },
     { input: at("src/main/auth/argon2-worker.ts"), platform: "node", file: "argon2-worker.cjs", format: "cjs" },
     { input: at("dev/head-office/main.ts"), platform: "node", file: "head-office.mjs", format: "es" },
-  ].filter(({ input }) => existsSync(input));
+  ];
   await Promise.all(
     entries.map(({ input, platform, file, format }) =>
       build({
@@ -46,9 +46,7 @@ export async function buildPages(country, folder = at("build")) {
 
 export const pagesConfig = (country) => ({ configFile: at("vite.config.ts"), define: editionOf(country) });
 
-export async function generate() {
-  if (existsSync(at("tools/generate-validators.mjs"))) run("node", ["tools/generate-validators.mjs"]);
-}
+export const generate = () => run("node", ["tools/generate-validators.mjs"]);
 
 const [, script, otherCountry, otherFolder] = process.argv;
 if (script === import.meta.filename && otherFolder) {
@@ -57,6 +55,6 @@ if (script === import.meta.filename && otherFolder) {
 } else if (script === import.meta.filename) {
   installPackages();
   rmSync(at("build"), { recursive: true, force: true });
-  await generate();
+  generate();
   await Promise.all([buildHost(), buildPages()]);
 }

@@ -5,7 +5,7 @@ import { runTests } from "./run-tests.mjs";
 import { runStaticChecks } from "./static-checks.mjs";
 
 installPackages();
-await generate();
+generate();
 const checks = await runStaticChecks();
 const tests = runTests(["domain"]);
 const failed = checks.failed + tests.failed;

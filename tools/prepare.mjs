@@ -1,5 +1,5 @@
-import { spawnSync } from "node:child_process";
 // Setup that every command needs first. Uses only Node's own modules, because a fresh checkout has no packages.
+import { spawnSync } from "node:child_process";
 import { createHash } from "node:crypto";
 import { existsSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";

@@ -29,7 +29,7 @@ const { values: options } = parseArgs({
 installPackages();
 const { hasScreen } = await importTs("src/main/shell/chromium/find-browser.ts");
 const program = options.electron ? electronProgram() : await chromiumProgram();
-await generate();
+generate();
 await Promise.all([buildHost(options.country), options.dev ? undefined : buildPages(options.country)]);
 const devServerUrl = options.dev ? await serveForDevelopment() : undefined;
 

@@ -11,8 +11,8 @@ import {
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 /**
- * Runs replication and the fiscal queue whenever the terminal is paired, even with nobody signed in: on a new terminal the accounts must
- * arrive before anybody can sign in.
+ * Runs replication and the fiscal queue whenever the terminal is paired, even with nobody signed in: on a new terminal
+ * the accounts must arrive before anybody can sign in.
  */
 export function ReplicationProvider({
   database,

@@ -1,6 +1,6 @@
 import { Children, cloneElement, isValidElement, type ReactNode } from "react";
 import type { LanguageCode } from "#shared/constants/languages.ts";
-import { isolateForDisplay, POP_DIRECTIONAL_ISOLATE } from "#shared/utils/bidi.ts";
+import { hasArabicScript, isolateForDisplay, POP_DIRECTIONAL_ISOLATE } from "#shared/utils/bidi.ts";
 
 declare const placeholders: unique symbol;
 
@@ -51,12 +51,11 @@ const PLACEHOLDERS = /(\{[A-Za-z]+\})/g;
  */
 function isolatedIn(template: string, value: string): string {
   if (BARE_NUMBER.test(value) || value.includes(POP_DIRECTIONAL_ISOLATE)) return value;
-  const foreign = ARABIC_SCRIPT.test(template) ? LATIN_OR_DIGIT : ARABIC_SCRIPT;
-  return foreign.test(value) ? isolateForDisplay(value) : value;
+  const isForeign = hasArabicScript(template) ? LATIN_OR_DIGIT.test(value) : hasArabicScript(value);
+  return isForeign ? isolateForDisplay(value) : value;
 }
 
 const BARE_NUMBER = /^[\d.,:/]*$/;
-const ARABIC_SCRIPT = /\p{Script=Arabic}/u;
 const LATIN_OR_DIGIT = /[a-z\d]/i;
 
 const hasValueFor = <Values extends object>(values: Values, name: PropertyKey): name is keyof Values =>

@@ -1,3 +1,5 @@
+import { hasArabicScript } from "#shared/utils/bidi.ts";
+
 interface PostalAddress {
   readonly street?: string;
   readonly city?: string;
@@ -8,7 +10,5 @@ interface PostalAddress {
 export function formatPostalAddress(address: PostalAddress | null | undefined): string | undefined {
   const parts = [address?.street, address?.city, address?.province].filter((part): part is string => Boolean(part));
   if (parts.length === 0) return undefined;
-  return parts.join(parts.some((part) => ARABIC_SCRIPT_LETTER.test(part)) ? "\u060C " : ", ");
+  return parts.join(parts.some(hasArabicScript) ? "\u060C " : ", ");
 }
-
-const ARABIC_SCRIPT_LETTER = /\p{Script=Arabic}/u;

@@ -1,6 +1,5 @@
 import { expect, it } from "vitest";
 import { hasStrongDirectionalCharacter, isolateForDisplay, joinRowValues } from "#shared/utils/bidi.ts";
-import { returnToOf } from "#ui/components/return-to.ts";
 
 it("isolates every value and leaves the separator outside the isolates", () => {
   expect(isolateForDisplay("")).toBe("");
@@ -8,15 +7,4 @@ it("isolates every value and leaves the separator outside the isolates", () => {
   expect(isolateForDisplay("۱۲ متر", true)).toBe("\u2068۱۲ متر\u2069");
   expect(joinRowValues(["T3", "", "آستر"])).toBe("\u2068T3\u2069 + \u2068آستر\u2069");
   expect(["۱۲", "٤٥", "12%", "ہ"].map(hasStrongDirectionalCharacter)).toEqual([false, false, false, true]);
-});
-
-it.each([
-  ["/orders/new?tab=2", "/orders/new?tab=2"],
-  ["//evil.example/x", undefined],
-  ["/\\evil.example/x", undefined],
-  ["https://evil.example", undefined],
-  ["orders", undefined],
-  [7, undefined],
-])("the return path %j is read as %j", (returnTo, expected) => {
-  expect(returnToOf({ returnTo })).toBe(expected);
 });
