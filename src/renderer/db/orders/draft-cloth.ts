@@ -15,16 +15,23 @@ export type ClothChoice =
       readonly override?: StockOverride;
     };
 
-/** A garment keeps its movement ids while it has stock cloth, and its approval while the variant is unchanged. */
+/** Puts back the approval, which the cloth form leaves out. Its own quantity says what length it covers. */
+export function withHeldApproval<Choice extends ClothChoice>(
+  choice: Choice,
+  held: ClothChoice | DraftCloth | undefined,
+): Choice {
+  if (choice.kind !== "stock" || choice.override || held?.kind !== "stock") return choice;
+  return held.override && held.variantId === choice.variantId ? { ...choice, override: held.override } : choice;
+}
+
+/** A garment keeps its movement ids while it has stock cloth. */
 export function clothFromChoice(choice: ClothChoice, held: DraftCloth | undefined): DraftCloth {
   if (choice.kind === "own") {
     const note = choice.note?.trim();
     return { kind: "own", ...(note && { note }) };
   }
-  const { variantId, quantity, discountAmount = 0 } = choice;
-  const stock = held?.kind === "stock" ? held : undefined;
-  const override = choice.override ?? (stock?.variantId === variantId ? stock.override : undefined);
-  const { saleMovementId, saleCancelMovementId } = stock ?? newMovementIds();
+  const { variantId, quantity, discountAmount = 0, override } = withHeldApproval(choice, held);
+  const { saleMovementId, saleCancelMovementId } = held?.kind === "stock" ? held : newMovementIds();
   return {
     kind: "stock",
     variantId,

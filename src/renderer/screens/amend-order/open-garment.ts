@@ -2,7 +2,7 @@ import { type GarmentRecord, recordOfGarment, sameRecord } from "#shared/busines
 import type { OrderCloth } from "#shared/collections/order-detail/order-detail.blocks.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import { newId } from "#ui/db/ids.ts";
-import { type ClothChoice, clothFromChoice } from "#ui/db/orders/draft-cloth.ts";
+import { type ClothChoice, clothFromChoice, withHeldApproval } from "#ui/db/orders/draft-cloth.ts";
 import { sameJson } from "#ui/db/store/plain.ts";
 import type { ClothItem } from "#ui/features/cloth/cloth-lines.ts";
 import { clothChoiceOfLine } from "#ui/features/cloth/stored-cloth.ts";
@@ -63,10 +63,11 @@ export function followStored(open: OpenGarment, stored: OrderDetail | undefined)
   return isClothOutdated ? { ...open, cloth: undefined } : open;
 }
 
-export const withCloth = (open: OpenGarment, choice: ClothChoice | undefined): OpenGarment => ({
-  ...open,
-  cloth: { choice, opened: open.cloth ? open.cloth.opened : open.opened?.cloth },
-});
+export function withCloth(open: OpenGarment, choice: ClothChoice | undefined): OpenGarment {
+  const stored = open.opened?.cloth;
+  const held = open.cloth ?? { choice: stored && clothChoiceOfLine(stored), opened: stored };
+  return { ...open, cloth: { ...held, choice: choice && withHeldApproval(choice, held.choice) } };
+}
 
 /** The order's other garments are not counted: their cloth left the stock when they were saved. */
 export function clothItemOf(orderDetailId: string, choice: ClothChoice, stored: OrderCloth | undefined): ClothItem {
