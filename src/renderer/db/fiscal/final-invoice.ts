@@ -1,8 +1,8 @@
 import { log } from "#bridge/page/client.ts";
 import { finalFiscalRecord, isFinalDue } from "#shared/business/fiscal/fiscal-records.ts";
 import { orderFiscalLines } from "#shared/business/fiscal/order-lines.ts";
-import { inTicketOrder } from "#shared/business/orders/order-rules.ts";
 import { garmentsAsCounted } from "#shared/business/orders/order-totals.ts";
+import type { TaxStanding } from "#shared/business/tax/standing.ts";
 import type { Payment } from "#shared/collections/payment/payment.schema.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import type { Actor } from "#ui/db/audit.ts";
@@ -13,6 +13,8 @@ import { type FiscalBasis, issuerOf, orderRecordsQuery, readFiscalBasis } from "
 import { newId, nowAsDateString } from "#ui/db/ids.ts";
 import { readOrderView } from "#ui/db/orders/order-view.ts";
 import { BOOKS, type Books, readEntries } from "#ui/db/payments/books.ts";
+import { refuse } from "#ui/db/refuse.ts";
+import { wasPulledInFull } from "#ui/db/replication/pull-state.ts";
 import type { Steps } from "#ui/db/store/port.ts";
 import { readFbrStanding } from "#ui/db/tax/standing.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
@@ -53,16 +55,16 @@ export async function recordFinalInvoice(
 export async function prepareFinalInvoice(
   database: TillDatabase,
   orderId: string,
-  { brandId, storeId, deviceId, actor, currencyCode }: FinalInvoiceContext,
+  context: FinalInvoiceContext,
 ): Promise<FinalStep | undefined> {
+  const { brandId, storeId, currencyCode } = context;
   try {
     const standing = await readFbrStanding(database, brandId, storeId);
     // The failure is kept for later: it matters only if something is left to declare.
-    const counter = await readTier3Counter(database, standing, deviceId).catch((failure: unknown) => ({ failure }));
-    const view = counter && (await readOrderView(database, orderId, currencyCode));
-    if (!counter || !view) return undefined;
+    const issuer = await readIssuer(database, standing, context).catch((failure: unknown) => ({ failure }));
+    const view = issuer && (await readOrderView(database, orderId, currencyCode));
+    if (!issuer || !view) return undefined;
     const basis = await readFiscalBasis(database, view, standing);
-    const issuer = "failure" in counter ? counter : { ...issuerOf(counter, actor), storeId };
     return (books, visitPayments = []) => writeFinal(books, orderId, { basis, issuer, currencyCode, visitPayments });
   } catch (error) {
     return function* (books) {
@@ -71,9 +73,30 @@ export async function prepareFinalInvoice(
   }
 }
 
+type Issuer = ReturnType<typeof issuerOf> & { readonly storeId: string };
+
+/** `undefined` where nothing is declared. Throws while this till cannot issue a final. */
+async function readIssuer(
+  database: TillDatabase,
+  standing: TaxStanding,
+  { brandId, storeId, deviceId, actor }: FinalInvoiceContext,
+): Promise<Issuer | undefined> {
+  const counter = await readTier3Counter(database, standing, deviceId);
+  if (!counter) return undefined;
+  // With part of an order missing, the final would declare its advances again, or leave garments out.
+  if (!(await wasPulledInFull(database, { brandId, storeId }, "order_details", "fiscal_invoices"))) {
+    refuse(
+      "orderId",
+      "not_received",
+      "This till has not received all garments and fiscal records from head office yet.",
+    );
+  }
+  return { ...issuerOf(counter, actor), storeId };
+}
+
 interface PreparedFinal {
   readonly basis: FiscalBasis;
-  readonly issuer: (ReturnType<typeof issuerOf> & { readonly storeId: string }) | { readonly failure: unknown };
+  readonly issuer: Issuer | { readonly failure: unknown };
   readonly currencyCode: CurrencyCode;
   readonly visitPayments: readonly Payment[];
 }
@@ -86,12 +109,7 @@ function* writeFinal(books: Books, orderId: string, prepared: PreparedFinal): St
     if (!finished) return "not_due";
     const { order, garments, payments } = finished;
 
-    const lines = orderFiscalLines({
-      ...basis,
-      garments: inTicketOrder(garments),
-      orderDiscount: order.discount,
-      currencyCode,
-    });
+    const lines = orderFiscalLines({ ...basis, garments, orderDiscount: order.discount, currencyCode });
     const records = yield* books.fiscal_invoices.find(orderRecordsQuery(order.brandId, orderId));
     if ("failure" in issuer) return isFinalDue(lines, records) ? notWritten(issuer.failure, orderId) : "not_due";
     const issue = { ...issuer, id: newId(), now: nowAsDateString() };

@@ -5,9 +5,8 @@ import { appError } from "#shared/errors.ts";
 import { awaitFiscalAnswer, FISCAL_ANSWER_WAIT_MS } from "#ui/db/fiscal/await-answer.ts";
 import { imsDownSince } from "#ui/db/fiscal/health.ts";
 import { startFiscalQueue, SWEEP_MS } from "#ui/db/fiscal/queue.ts";
-import { readPullState, writePullState } from "#ui/db/replication/pull-state.ts";
-import { REPLICATION_TABLE } from "#ui/db/store/internal-tables.ts";
 import { INTEGRATED, openCashDesk, tender } from "#ui/db/testing/cash-desk.ts";
+import { finishFirstPull } from "#ui/db/testing/first-pull.ts";
 
 const ACCEPTED: FbrVerdict = { outcome: "accepted", fbrInvoiceNumber: "77", fbrCode: "100" };
 const MINUTE = 60_000;
@@ -17,23 +16,15 @@ afterEach(() => vi.useRealTimers());
 async function openQueue({ isPulled = true } = {}) {
   vi.useFakeTimers({ toFake: ["Date", "setInterval", "clearInterval", "setTimeout", "clearTimeout"] });
   const program = { isUp: true, post: vi.fn<() => FbrVerdict | Promise<FbrVerdict>>(() => ACCEPTED) };
-  const desk = await openCashDesk(1000, INTEGRATED, {
-    "fbr:health": () => ({ healthy: program.isUp }),
-    "fbr:post": program.post,
-  });
+  const answers = { "fbr:health": () => ({ healthy: program.isUp }), "fbr:post": program.post };
+  const desk = await openCashDesk(1000, INTEGRATED, answers, { isPulled });
   const scope = { brandId: "brand", storeId: "store", deviceId: "T1" };
-  const finishPull = () =>
-    desk.database.change([REPLICATION_TABLE], function* () {
-      const state = yield* readPullState(scope, "fiscal_invoices");
-      yield* writePullState({ ...state, completedAt: new Date().toISOString() });
-    });
-  if (isPulled) await finishPull();
   onTestFinished(startFiscalQueue(desk.database, scope));
   const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
   return {
     ...desk,
     program,
-    finishPull,
+    finishPull: () => finishFirstPull(desk.database, scope),
     pass,
     sell: () => desk.pay(tender("cash", 100)).then(() => pass()),
     statuses: async () => (await desk.records()).map(fiscalStatus),

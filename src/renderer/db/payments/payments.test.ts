@@ -11,6 +11,7 @@ import { recordRefunds } from "#ui/db/payments/refunds.ts";
 import { voidPayment } from "#ui/db/payments/void-payment.ts";
 import { handOverWithPayment } from "#ui/db/shelves/hand-over.ts";
 import { INTEGRATED, openCashDesk, tender } from "#ui/db/testing/cash-desk.ts";
+import { finishFirstPull } from "#ui/db/testing/first-pull.ts";
 
 type Desk = Awaited<ReturnType<typeof openCashDesk>>;
 
@@ -138,6 +139,20 @@ describe("the final invoice at hand-over", () => {
     await desk.deliver();
     expect(await recordFinalInvoice(desk.database, "order", desk.context)).toBe("not_due");
     expect(await declared(desk)).toEqual(["advance 1000"]);
+  });
+
+  test("waits until the till has received all records, or it would declare another till's advance again", async () => {
+    const { database, context, records, ...desk } = await openCashDesk(1000, INTEGRATED, {}, { isPulled: false });
+    await desk.pay(tender("cash", 600));
+    const [advance] = await records();
+    await database.fiscal_invoices.remove(advance!.id);
+    await desk.deliver();
+    expect(await recordFinalInvoice(database, "order", context)).toBe("failed");
+
+    await database.fiscal_invoices.restore([advance!]);
+    await finishFirstPull(database, context);
+    expect(await recordFinalInvoice(database, "order", context)).toBe("written");
+    expect((await records()).at(-1)).toMatchObject({ kind: "final", lines: [{ total: { amount: 400 } }] });
   });
 
   test("a receipt that it declared can be voided and taken again, and the sale stays declared", async () => {

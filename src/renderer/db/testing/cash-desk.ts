@@ -8,6 +8,7 @@ import type { TenderRow } from "#ui/db/payments/outcome.ts";
 import { recordPayments } from "#ui/db/payments/record-payments.ts";
 import type { PaymentWriteContext } from "#ui/db/payments/write-context.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
+import { finishFirstPull } from "#ui/db/testing/first-pull.ts";
 import { issueNumbers, openTestTill } from "#ui/db/testing/till.ts";
 import { type HostAnswers, standInForHost } from "#ui/testing/host.ts";
 
@@ -20,11 +21,15 @@ export const tender = (method: PaymentMethod, amount: number, cashRounding?: num
   cashRounding,
 });
 
-/** A test till with a manager at it, and one order, "order", of one garment, "garment", that costs `total`. */
+/**
+ * A test till with a manager at it, and one order, "order", of one garment, "garment", that costs `total`. Its first pull
+ * has ended, unless `isPulled` is false.
+ */
 export async function openCashDesk(
   total: number,
   brand: Partial<Brand> & Pick<Brand, "currencyCode"> = INTEGRATED,
   answers: HostAnswers = {},
+  { isPulled = true } = {},
 ) {
   const host = standInForHost({ ...issueNumbers(), ...answers });
   const { database, context: till } = await openTestTill();
@@ -36,6 +41,7 @@ export async function openCashDesk(
     user: { role: "store_manager", active: true, storeIds: [storeId] },
     roleConfigs: [],
   };
+  if (isPulled) await finishFirstPull(database, till);
   await database.brands.remove(brandId);
   await database.brands.insert(documentFor("brands", { id: brandId, ...brand }));
   await database.devices.modify(deviceId, (device) => ({ ...device, fbrPosId: "4711", lastIssuedPaymentNumber: 0 }));

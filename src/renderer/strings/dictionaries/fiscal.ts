@@ -11,7 +11,8 @@ const en = {
   fbrDown:
     "The FBR program on this computer has not answered since {time}. Keep selling: invoices are sent once it is running again.",
   fbrFinalMissing: "Handed over without a final FBR invoice: {orders}.",
-  fbrFinalStillMissing: "It still cannot be written. Ask head office whether this till has its FBR POS ID.",
+  fbrFinalStillMissing:
+    "It still cannot be written. If this till is still receiving data from head office, try again afterwards. If not, ask whether it has its FBR POS ID.",
   fbrNearOne: "1 invoice has gone 20 hours without FBR’s acceptance and is near its deadline.",
   fbrNearMany: "{n} invoices have gone 20 hours without FBR’s acceptance and are near their deadline.",
   fbrNearDetails: "Show them",
@@ -32,7 +33,8 @@ const fa: Translated<typeof en> = {
   fbrDown:
     "برنامهٔ FBR این رایانه از ساعت {time} پاسخ نمی‌دهد. فروش را ادامه دهید؛ با راه افتادن آن، فاکتورها فرستاده می‌شوند.",
   fbrFinalMissing: "بدون فاکتور نهایی FBR تحویل شده است: {orders}.",
-  fbrFinalStillMissing: "باز هم نوشته نشد. از دفتر مرکزی بپرسید این صندوق شناسهٔ FBR دارد یا نه.",
+  fbrFinalStillMissing:
+    "باز هم نوشته نشد. اگر این صندوق هنوز در حال دریافت داده از دفتر مرکزی است، پس از آن دوباره امتحان کنید. وگرنه بپرسید شناسهٔ FBR دارد یا نه.",
   fbrNearOne: "1 فاکتور پس از 20 ساعت هنوز در FBR پذیرفته نشده و مهلتش رو به پایان است.",
   fbrNearMany: "{n} فاکتور پس از 20 ساعت هنوز در FBR پذیرفته نشده و مهلتشان رو به پایان است.",
   fbrNearDetails: "نمایش فهرست",
@@ -53,7 +55,8 @@ const ur: Translated<typeof en> = {
   fbrDown:
     "اس کمپیوٹر کا FBR پروگرام {time} سے جواب نہیں دے رہا۔ فروخت جاری رکھیں: پروگرام چلتے ہی انوائسیں بھیج دی جائیں گی۔",
   fbrFinalMissing: "حتمی FBR انوائس کے بغیر حوالے کیے گئے: {orders}۔",
-  fbrFinalStillMissing: "انوائس اب بھی نہیں بن سکی۔ ہیڈ آفس سے پوچھیں کہ اس ٹرمینل کی FBR POS ID درج ہے یا نہیں۔",
+  fbrFinalStillMissing:
+    "انوائس اب بھی نہیں بن سکی۔ اگر اس ٹرمینل کو ہیڈ آفس سے ابھی ڈیٹا مل رہا ہے تو اس کے بعد دوبارہ کوشش کریں۔ ورنہ پوچھیں کہ اس کی FBR POS ID درج ہے یا نہیں۔",
   fbrNearOne: "1 انوائس 20 گھنٹے سے FBR میں قبول نہیں ہوئی اور اس کی مہلت ختم ہونے کو ہے۔",
   fbrNearMany: "{n} انوائسیں 20 گھنٹے سے FBR میں قبول نہیں ہوئیں اور ان کی مہلت ختم ہونے کو ہے۔",
   fbrNearDetails: "فہرست دکھائیں",
