@@ -255,6 +255,10 @@ describe("selection", () => {
     store.toggleHidden("pendul");
     expect([drawn(store.sheet), drawn(store.exportSheet()), store.selectedLaneId]).toEqual([0, 3, null]);
     expect(store.viewBuilt.sheet).toEqual(store.built.sheet);
+    store.toggleHidden("pendul");
+    store.selectLane(store.items.find(({ partId }) => partId === "flank-L")!.id);
+    store.toggleHidden("pendul");
+    expect(store.selectedLaneId).toBeNull();
   });
 });
 

@@ -137,8 +137,9 @@ export class ViewingStoreLayer extends DesignStoreLayer {
   toggleHidden(frameId: string): void {
     const hides = !this.isHidden(frameId);
     this.hiddenFrames = hides ? [...this.hiddenFrames, frameId] : this.hiddenFrames.filter((id) => id !== frameId);
-    const selectedFrames = [this.selectedFrameId, this.frameOf(this.item(this.selectedLaneId))?.id];
-    if (hides && selectedFrames.includes(frameId)) this.deselect();
+    const selectedPart = this.item(this.selectedLaneId)?.partId ?? "";
+    const holdsSelection = frameId === this.selectedFrameId || partsOfFrames(this.built, [frameId]).has(selectedPart);
+    if (hides && holdsSelection) this.deselect();
     this.emit();
   }
 
