@@ -205,6 +205,15 @@ describe("handles", () => {
     expect(store.built.sheet).toEqual({ width, height: 1503 });
   });
 
+  it("leave a typed size as it is when they are only pressed", () => {
+    const sizes = { jeegWidth: 412.5, sheetMode: 1, sheetWidth: 1123, sheetHeight: 1503 };
+    const { store, click, at, knob } = openCanvas(sizes);
+    click(at({ x: 1123, y: 1503 }));
+    store.selectFrame("jeeg");
+    click(knob("jeeg.w"));
+    expect(store.state.params).toMatchObject(sizes);
+  });
+
   it("are not offered to a viewer", () => {
     const { store, drag, knob, key, sheetPointAt } = openCanvas({}, true);
     store.selectFrame("jeeg");

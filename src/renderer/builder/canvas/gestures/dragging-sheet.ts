@@ -21,8 +21,10 @@ export function draggingSheet(state: ViewState, { data }: Scene, handle: SheetHa
       state.setCursorStyle(handle.cursor);
       const { x, y } = toSheet(viewport.view, pointer);
       const step = sheetStepMm(data.unit, pointer.shift);
-      const width = handle.id === "h" ? paper.width : snapParam("sheetWidth", paper.width + x - start.x, step);
-      const height = handle.id === "w" ? paper.height : snapParam("sheetHeight", paper.height + y - start.y, step);
+      const [dx, dy] = [handle.id === "h" ? 0 : x - start.x, handle.id === "w" ? 0 : y - start.y];
+      // A press sends moves without any movement, and those must not snap a typed size to the grid.
+      const width = dx === 0 ? paper.width : snapParam("sheetWidth", paper.width + dx, step);
+      const height = dy === 0 ? paper.height : snapParam("sheetHeight", paper.height + dy, step);
       if (width !== drag.width || height !== drag.height) [drag.width, drag.height, pending] = [width, height, true];
       return undefined;
     },
