@@ -256,6 +256,15 @@ describe("arrow keys", () => {
   });
 });
 
+it("a focused disclosure keeps Space, although the pointer rests on the canvas", () => {
+  const { wrapper, pointer } = openCanvas();
+  pointer("move", { x: 700, y: 700 });
+  const summary = h("summary");
+  wrapper.append(h("details", null, summary));
+  const press = new KeyboardEvent("keydown", { key: " ", code: "Space", bubbles: true, cancelable: true });
+  expect(summary.dispatchEvent(press)).toBe(true);
+});
+
 describe("the wheel", () => {
   it("zooms about the pointer by a notch, but pans soon after a trackpad was used", () => {
     const { view, wheel, sheetPointAt, s, onNotify } = openCanvas();

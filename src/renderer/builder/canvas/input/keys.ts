@@ -71,7 +71,8 @@ export function listenToKeys(
 }
 
 const hasOwnKeys = (target: EventTarget | undefined): boolean =>
-  target instanceof HTMLElement && (target.isContentEditable || target.matches("input, textarea, select, button"));
+  target instanceof HTMLElement &&
+  (target.isContentEditable || target.matches("input, textarea, select, button, summary"));
 
 /** Moves a knob of the active piece by one step, as an undo step of its own. Returns whether the key was taken. */
 function nudge({ scene, readOnly, events, lastHandles }: ViewState, { axis, sign }: Arrow, fine: boolean): boolean {
