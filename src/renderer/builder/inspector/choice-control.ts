@@ -4,7 +4,7 @@ import type { ChoiceOption } from "#pattern/template/choices.ts";
 import type { ParamDef } from "#pattern/template/params.ts";
 import { h } from "#ui/builder/dom.ts";
 import { iconFor } from "#ui/builder/inspector/choice-icons.ts";
-import { keepLive, type LiveUpdates } from "#ui/builder/panels/locks.ts";
+import { keepLive, type LiveUpdates } from "#ui/builder/panels/live-updates.ts";
 import type { Store } from "#ui/builder/store/store.ts";
 
 /** The options of one choice, as radio buttons. `fullLabel` also names the piece. */

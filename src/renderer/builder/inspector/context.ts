@@ -2,7 +2,7 @@ import type { EngineTile } from "#pattern/render/tile.ts";
 import { h } from "#ui/builder/dom.ts";
 import type { Inst } from "#ui/builder/env/inst.ts";
 import { drawTileThumb } from "#ui/builder/library/tile-thumbs.ts";
-import type { LiveUpdates } from "#ui/builder/panels/locks.ts";
+import type { LiveUpdates } from "#ui/builder/panels/live-updates.ts";
 import { section, type SectionSpec } from "#ui/builder/panels/section.ts";
 import type { FramesUi } from "#ui/builder/setups/starters.ts";
 import type { Store } from "#ui/builder/store/store.ts";

@@ -10,7 +10,8 @@ import { tileThumb, type View, viewSection } from "#ui/builder/inspector/context
 import { pickPanel } from "#ui/builder/inspector/pick-panel.ts";
 import { sizeRow } from "#ui/builder/inspector/size-row.ts";
 import { workspace } from "#ui/builder/inspector/workspace.ts";
-import { keepLive, lockNote, lockToggle } from "#ui/builder/panels/locks.ts";
+import { keepLive } from "#ui/builder/panels/live-updates.ts";
+import { lockNote, lockToggle } from "#ui/builder/panels/locks.ts";
 import { button, buttonRow, group, linkButton, note, stack } from "#ui/builder/widgets.ts";
 
 const isGap = ({ key, label, kind }: ParamDef) => kind === "length" && /gap|pitch/i.test(`${key} ${label}`);

@@ -8,7 +8,7 @@ import { viewLane } from "#ui/builder/inspector/item-view.ts";
 import { viewMulti } from "#ui/builder/inspector/pick-panel.ts";
 import { viewSet } from "#ui/builder/inspector/set-view.ts";
 import { keepingFocus } from "#ui/builder/keep-focus.ts";
-import type { LiveUpdates } from "#ui/builder/panels/locks.ts";
+import type { LiveUpdates } from "#ui/builder/panels/live-updates.ts";
 import { activeStyle } from "#ui/builder/starter-styles.ts";
 import type { Store } from "#ui/builder/store/store.ts";
 import { setChildren } from "#ui/builder/widgets.ts";

@@ -4,7 +4,7 @@ import { tileName } from "#pattern/strings/template-texts.ts";
 import { type Child, h, setText } from "#ui/builder/dom.ts";
 import { fillSummary } from "#ui/builder/fill-summary.ts";
 import { tileThumb, type View, viewSection } from "#ui/builder/inspector/context.ts";
-import { keepLive } from "#ui/builder/panels/locks.ts";
+import { keepLive } from "#ui/builder/panels/live-updates.ts";
 import type { Store } from "#ui/builder/store/store.ts";
 import { button, buttonRow, linkButton, note, stack } from "#ui/builder/widgets.ts";
 

@@ -1,7 +1,7 @@
 import { t } from "#pattern/strings/lookup.ts";
 import { setText } from "#ui/builder/dom.ts";
 import { type View, viewSection } from "#ui/builder/inspector/context.ts";
-import { keepLive } from "#ui/builder/panels/locks.ts";
+import { keepLive } from "#ui/builder/panels/live-updates.ts";
 import type { Store } from "#ui/builder/store/store.ts";
 import { banner, button, buttonRow } from "#ui/builder/widgets.ts";
 

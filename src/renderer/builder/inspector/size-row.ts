@@ -7,7 +7,7 @@ import { effectivePocketInset, maxPocketInset } from "#pattern/template/pocket-i
 import { h, setText } from "#ui/builder/dom.ts";
 import { lockIcon } from "#ui/builder/icons.ts";
 import type { View } from "#ui/builder/inspector/context.ts";
-import { keepLive } from "#ui/builder/panels/locks.ts";
+import { keepLive } from "#ui/builder/panels/live-updates.ts";
 import { numberField, onSlide } from "#ui/builder/panels/size-sections.ts";
 import type { Store } from "#ui/builder/store/store.ts";
 import { trim, unitLabel } from "#ui/builder/units.ts";

@@ -4,7 +4,7 @@ import { type StarterStyle, STYLES } from "#pattern/template/styles.ts";
 import { type Child, h, setPressed } from "#ui/builder/dom.ts";
 import { choiceControl } from "#ui/builder/inspector/choice-control.ts";
 import { type View, viewSection } from "#ui/builder/inspector/context.ts";
-import { keepLive } from "#ui/builder/panels/locks.ts";
+import { keepLive } from "#ui/builder/panels/live-updates.ts";
 import { sectionOpen } from "#ui/builder/panels/section.ts";
 import { activeStyle, starterParams, styleDesc, styleLabel, styleTip } from "#ui/builder/starter-styles.ts";
 import { stack } from "#ui/builder/widgets.ts";

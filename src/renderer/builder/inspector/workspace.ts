@@ -1,7 +1,7 @@
 import { t } from "#pattern/strings/lookup.ts";
 import { h, setText } from "#ui/builder/dom.ts";
 import { sizeWithUnit, type View } from "#ui/builder/inspector/context.ts";
-import { keepLive } from "#ui/builder/panels/locks.ts";
+import { keepLive } from "#ui/builder/panels/live-updates.ts";
 import { sizeText, unitLabel } from "#ui/builder/units.ts";
 
 const SVG = "http://www.w3.org/2000/svg";

@@ -3,7 +3,8 @@ import type { Frame } from "#pattern/template/built-geometry.ts";
 import { SHEET_LOCK } from "#pattern/template/locks.ts";
 import { h, setPressed } from "#ui/builder/dom.ts";
 import { lockIcon } from "#ui/builder/icons.ts";
-import { eyeToggle, type LiveUpdates } from "#ui/builder/panels/locks.ts";
+import type { LiveUpdates } from "#ui/builder/panels/live-updates.ts";
+import { eyeToggle } from "#ui/builder/panels/locks.ts";
 import type { Store } from "#ui/builder/store/store.ts";
 
 interface FrameBar {

@@ -2,20 +2,12 @@ import { t } from "#pattern/strings/lookup.ts";
 import { SHEET_LOCK } from "#pattern/template/locks.ts";
 import { h, setPressed, setTip } from "#ui/builder/dom.ts";
 import { eyeIcon, lockIcon } from "#ui/builder/icons.ts";
+import { keepLive, type LiveUpdates } from "#ui/builder/panels/live-updates.ts";
 import type { Store } from "#ui/builder/store/store.ts";
-
-/** The updates that a panel runs after every change of the store that leaves its structure as it is. */
-export type LiveUpdates = (() => void)[];
 
 const LOCK_KEYS = "Ctrl+Shift+L";
 
-/** Runs an update now, and registers it for later. */
-export function keepLive(live: LiveUpdates | null | undefined, update: () => void): void {
-  live?.push(update);
-  update();
-}
-
-export const eyeToggle = (store: Store, frameId: string, label: string, live?: LiveUpdates | null): HTMLButtonElement =>
+export const eyeToggle = (store: Store, frameId: string, label: string, live: LiveUpdates): HTMLButtonElement =>
   toggleButton(live, {
     className: "icon-btn eye-btn",
     isOn: () => store.isHidden(frameId),
@@ -27,7 +19,7 @@ export const eyeToggle = (store: Store, frameId: string, label: string, live?: L
 export const lockToggle = (
   store: Store,
   id: string,
-  live?: LiveUpdates | null,
+  live: LiveUpdates,
   { withText = false } = {},
 ): HTMLButtonElement =>
   toggleButton(live, {
@@ -58,7 +50,7 @@ interface Toggle {
   readonly content: (on: boolean) => (Node | string)[];
 }
 
-function toggleButton(live: LiveUpdates | null | undefined, { className, isOn, toggle, tip, content }: Toggle) {
+function toggleButton(live: LiveUpdates, { className, isOn, toggle, tip, content }: Toggle) {
   const onclick = (event: Event) => {
     // The row beneath it selects the piece.
     event.stopPropagation();

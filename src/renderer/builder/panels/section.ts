@@ -1,6 +1,6 @@
 import { type Child, h } from "#ui/builder/dom.ts";
 import { ico } from "#ui/builder/icons.ts";
-import { keepLive, type LiveUpdates } from "#ui/builder/panels/locks.ts";
+import { keepLive, type LiveUpdates } from "#ui/builder/panels/live-updates.ts";
 import type { Store } from "#ui/builder/store/store.ts";
 
 export interface SectionSpec {

@@ -2,7 +2,7 @@ import { expect, it, vi } from "vitest";
 import type { ParamMap } from "#pattern/template/params.ts";
 import { shrinkToFitWajab } from "#pattern/template/shrink-to-fit.ts";
 import { h } from "#ui/builder/dom.ts";
-import type { LiveUpdates } from "#ui/builder/panels/locks.ts";
+import type { LiveUpdates } from "#ui/builder/panels/live-updates.ts";
 import { sheetOverhang } from "#ui/builder/panels/overflow.ts";
 import { sheetSection, wajabSection } from "#ui/builder/panels/size-sections.ts";
 import { anInstance } from "#ui/builder/testing/instance.ts";

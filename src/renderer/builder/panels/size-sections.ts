@@ -8,7 +8,8 @@ import type { TappeUnit } from "#shared/constants/patterns.ts";
 import { foldDecimalToAscii } from "#shared/utils/text-folding.ts";
 import { h, type Props, setPressed, setText } from "#ui/builder/dom.ts";
 import type { Inst } from "#ui/builder/env/inst.ts";
-import { keepLive, type LiveUpdates, lockNote, lockToggle } from "#ui/builder/panels/locks.ts";
+import { keepLive, type LiveUpdates } from "#ui/builder/panels/live-updates.ts";
+import { lockNote, lockToggle } from "#ui/builder/panels/locks.ts";
 import {
   isStacked,
   lockedPieces,
