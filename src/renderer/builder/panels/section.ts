@@ -40,7 +40,6 @@ export function remember(store: Store, id: string, open: boolean): void {
 /** A foldable part of a panel. */
 export function section(spec: SectionSpec): HTMLElement {
   const { store, id, title, tip, open, body, force } = spec;
-  if (body.matches(".group")) body.querySelector(":scope > :is(h1, h2, h3, h4, h5, h6)")?.remove();
   const content = h("div", { class: "sec-body", id: `sec-${id.replace(/[^\w-]/g, "-")}-${++sectionsOnPage}` }, body);
   const summary = h("span", { class: "sec-sum" });
   const toggle = h(

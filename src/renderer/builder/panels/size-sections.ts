@@ -72,12 +72,6 @@ export function wajabSection({ inst, store, fit }: SizeContext, live: LiveUpdate
   return h(
     "section",
     { class: "size-section" },
-    h(
-      "h3",
-      { title: t("insp.wajabTip") },
-      t("insp.wajab"),
-      h("span", { class: "tip-mark", "aria-hidden": "true" }, "?"),
-    ),
     h("div", { class: "row" }, slider, field, h("span", { class: "unit" }, t("size.wajabUnit"))),
     chipGroup("insp.wajabAria", presets),
     customNote,
@@ -126,7 +120,6 @@ export function sheetSection(context: SizeContext, live: LiveUpdates, unit: Tapp
   return h(
     "section",
     { class: "size-section" },
-    h("h3", null, t("sheet.head")),
     h("div", { class: "chips" }, lockToggle(store, SHEET_LOCK, live, { withText: true }), lockNote(store, SHEET_LOCK)),
     chipGroup("sheet.mode", modes),
     fitNote,
