@@ -82,13 +82,9 @@ export function wajabSection({ inst, store, fit }: SizeContext, live: LiveUpdate
 export function sheetSection(context: SizeContext, live: LiveUpdates, unit: TappeUnit): HTMLElement {
   const { store, sizeRow } = context;
   const isFixed = () => isFixedSheet(store.state.params);
-  const pinned = (): ParamMap => {
-    const { width, height } = store.built.sheet;
-    return isFixed() ? {} : { sheetMode: 1, sheetWidth: Math.round(width), sheetHeight: Math.round(height) };
-  };
   const modes = [
     sheetChip(context, live, { label: t("sheet.fit"), isOn: () => !isFixed(), patch: () => ({ sheetMode: 0 }) }),
-    sheetChip(context, live, { label: t("sheet.fixed"), isOn: isFixed, patch: pinned }),
+    sheetChip(context, live, { label: t("sheet.fixed"), isOn: isFixed, patch: () => store.sheetPin ?? {} }),
   ];
   const layouts = ["sheet.side", "sheet.stack"].map((key, sheetFlow) =>
     chip(live, t(key), () => Number(isStacked(store)) === sheetFlow, {

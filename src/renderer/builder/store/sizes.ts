@@ -82,15 +82,18 @@ export class SizesStoreLayer extends ViewingStoreLayer {
     return this.selectedFrameId ?? this.frameOf(this.item(this.selectedLaneId))?.id ?? SHEET_LOCK;
   }
 
-  /** An auto-sized sheet has no size to lock, so locking first fixes it at its current size. */
+  /** What fixes a sheet at its current size, in whole millimetres. `undefined` for one that is fixed already. */
+  get sheetPin(): ParamMap | undefined {
+    if (isFixedSheet(this.state.params)) return undefined;
+    const { width, height } = this.built.sheet;
+    return withinRanges({ sheetMode: 1, sheetWidth: Math.round(width), sheetHeight: Math.round(height) });
+  }
+
+  /** A sheet that follows its pieces has no size to lock, so locking first fixes it. */
   setLock(id: string, on: boolean): void {
     if (this.readOnly || this.isLocked(id) === on) return;
     const lockId = lockIdOf(id);
-    const { width, height } = this.built.sheet;
-    const pin =
-      on && lockId === SHEET_LOCK && !isFixedSheet(this.state.params)
-        ? withinRanges({ sheetMode: 1, sheetWidth: Math.round(width), sheetHeight: Math.round(height) })
-        : undefined;
+    const pin = on && lockId === SHEET_LOCK ? this.sheetPin : undefined;
     const changed = this.edit((state) => {
       state.params = { ...state.params, ...pin };
       putLocks(state, on ? [...this.lockedIds, lockId] : this.lockedIds.filter((other) => other !== lockId));
