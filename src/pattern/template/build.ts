@@ -22,9 +22,7 @@ interface Column {
  * beside or below it. Values must lie within their ranges. A piece too small for its lanes or motifs has fewer of them.
  */
 export function build(given: ParamMap): BuiltGeometry {
-  const complete = completeParams(given);
-  // Sets from before the row spacing existed space the back's rows like its columns.
-  const params = { ...complete, backButiGapY: given.backButiGapY ?? complete.backButiSpacing };
+  const params = completeParams(given);
   const { margin } = params;
   const draft: SheetDraft = { parts: [], lanes: [], stamps: [], fills: [], solids: [], frames: [] };
 

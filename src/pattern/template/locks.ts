@@ -1,4 +1,4 @@
-import { PARAM_BY_KEY, type ParamMap } from "#pattern/template/params.ts";
+import { PARAM_BY_KEY, type ParamMap, paramValue } from "#pattern/template/params.ts";
 import { ADULT_WAJAB, sizedParams } from "#pattern/template/sizing.ts";
 
 export const SHEET_LOCK = "sheet";
@@ -34,7 +34,7 @@ export function stripLocked(
   for (const [key, value] of Object.entries(patch)) {
     const owner = lockOwner(key);
     if (owner === undefined || !locks?.includes(owner)) allowed[key] = value;
-    else if (value !== (current[key] ?? PARAM_BY_KEY.get(key)?.default)) refused.add(owner);
+    else if (value !== paramValue(current, key)) refused.add(owner);
   }
   return { patch: allowed, refused: [...refused] };
 }

@@ -191,8 +191,17 @@ export const PARAM_BY_KEY: ReadonlyMap<string, ParamDef> = new Map(PARAMS.map((p
 /** The parameter's default stays 0, so that a set saved before the back existed does not gain one. */
 const NEW_SET_OVERRIDES = { includeBack: 1 };
 
-export const completeParams = (params: ParamMap): CompleteParams =>
-  Object.fromEntries(PARAMS.map((param) => [param.key, params[param.key] ?? param.default])) as CompleteParams;
+export function completeParams(params: ParamMap): CompleteParams {
+  const complete = Object.fromEntries(
+    PARAMS.map((param) => [param.key, params[param.key] ?? param.default]),
+  ) as CompleteParams;
+  // Sets from before the row spacing existed space the back's rows like its columns.
+  return { ...complete, backButiGapY: params.backButiGapY ?? complete.backButiSpacing };
+}
+
+/** Returns a design's value or, if it lacks one, what the build uses instead. */
+export const paramValue = (params: ParamMap, key: string): number | undefined =>
+  params[key] ?? (completeParams(params) as ParamMap)[key];
 
 export const newSetParams = (): CompleteParams => completeParams(NEW_SET_OVERRIDES);
 

@@ -1,4 +1,6 @@
-import { type CompleteParams, completeParams, type ParamMap } from "#pattern/template/params.ts";
+import { type CompleteParams, completeParams, type ParamMap, paramValue } from "#pattern/template/params.ts";
+
+export const POCKET_INSET = "pocketInset";
 
 const RECTANGLE = 1;
 const MIN_POCKET_INSET = -30;
@@ -21,3 +23,7 @@ export function maxPocketInset(params: ParamMap): number {
 /** The stored value stays as written, so that its maximum keeps meaning "fully inside" when the cap changes. */
 export const effectivePocketInset = (params: ParamMap): number =>
   Math.max(MIN_POCKET_INSET, Math.min(completeParams(params).pocketInset, maxPocketInset(params)));
+
+/** Returns a size as the sheet shows it. */
+export const valueInForce = (params: ParamMap, key: string): number =>
+  key === POCKET_INSET ? effectivePocketInset(params) : (paramValue(params, key) ?? 0);

@@ -3,9 +3,9 @@ import type { SheetItem } from "#pattern/design/sheet-items.ts";
 import { distance, type Point } from "#pattern/geometry/point.ts";
 import type { Frame, Handle } from "#pattern/template/built-geometry.ts";
 import { SHEET_LOCK } from "#pattern/template/locks.ts";
+import { POCKET_INSET } from "#pattern/template/pocket-inset.ts";
 import { HANDLE_HIT, TOUCH_HIT } from "#ui/builder/canvas/constants.ts";
 import { type SheetHandle, sheetHandlesOf } from "#ui/builder/canvas/handles.ts";
-import { POCKET_INSET } from "#ui/builder/canvas/scene.ts";
 import type { ViewState } from "#ui/builder/canvas/view-state.ts";
 import { toScreen, toSheet, type ViewTransform } from "#ui/builder/canvas/view-transform.ts";
 

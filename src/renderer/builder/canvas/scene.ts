@@ -5,12 +5,9 @@ import type { Polygon } from "#pattern/geometry/point.ts";
 import { type EngineTile, tilesById } from "#pattern/render/tile.ts";
 import type { Frame } from "#pattern/template/built-geometry.ts";
 import { lockIdOf } from "#pattern/template/locks.ts";
-import { PARAM_BY_KEY } from "#pattern/template/params.ts";
-import { effectivePocketInset } from "#pattern/template/pocket-inset.ts";
+import { valueInForce } from "#pattern/template/pocket-inset.ts";
 import { resolveTileId } from "#pattern/template/tile-resolution.ts";
 import type { SheetViewData } from "#ui/builder/canvas/view-contract.ts";
-
-export const POCKET_INSET = "pocketInset";
 
 /** A snapshot, and what input and painting look up in it. */
 export class Scene {
@@ -65,8 +62,7 @@ export class Scene {
   }
 
   paramValue(key: string): number {
-    const { params } = this.data.state;
-    return key === POCKET_INSET ? effectivePocketInset(params) : (params[key] ?? PARAM_BY_KEY.get(key)?.default ?? 0);
+    return valueInForce(this.data.state.params, key);
   }
 
   /** Only the pocket and its triangle have one: they reach into the yoke, where their rectangles would mislead. */

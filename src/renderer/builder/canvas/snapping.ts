@@ -1,7 +1,6 @@
 import { PARAM_BY_KEY, type ParamMap } from "#pattern/template/params.ts";
-import { maxPocketInset } from "#pattern/template/pocket-inset.ts";
+import { maxPocketInset, POCKET_INSET } from "#pattern/template/pocket-inset.ts";
 import type { TappeUnit } from "#shared/constants/patterns.ts";
-import { POCKET_INSET } from "#ui/builder/canvas/scene.ts";
 import { clamp } from "#ui/builder/canvas/view-transform.ts";
 import { snapStepMm } from "#ui/builder/units.ts";
 

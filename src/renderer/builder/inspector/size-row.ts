@@ -3,7 +3,7 @@ import { ltr, t } from "#pattern/strings/lookup.ts";
 import { paramText } from "#pattern/strings/template-texts.ts";
 import { isLockedKey } from "#pattern/template/locks.ts";
 import { type ParamDef, PARAMS } from "#pattern/template/params.ts";
-import { effectivePocketInset, maxPocketInset } from "#pattern/template/pocket-inset.ts";
+import { maxPocketInset, POCKET_INSET, valueInForce } from "#pattern/template/pocket-inset.ts";
 import { h, setText } from "#ui/builder/dom.ts";
 import { lockIcon } from "#ui/builder/icons.ts";
 import type { View } from "#ui/builder/inspector/context.ts";
@@ -12,7 +12,6 @@ import { numberField, onSlide } from "#ui/builder/panels/size-sections.ts";
 import type { Store } from "#ui/builder/store/store.ts";
 import { trim, unitLabel } from "#ui/builder/units.ts";
 
-const INSET = "pocketInset";
 const EPSILON = 1e-6;
 
 /** A slider and a number field for one length or count. */
@@ -22,7 +21,8 @@ export function sizeRow(view: View, param: ParamDef): HTMLElement {
   const { unit } = store.state;
   const isCount = param.kind === "count";
   const shown = (value: number) => shownValue(store, param, value);
-  const largest = () => (param.key === INSET ? maxPocketInset(store.state.params) : param.max);
+  const current = () => valueInForce(store.state.params, param.key);
+  const largest = () => (param.key === POCKET_INSET ? maxPocketInset(store.state.params) : param.max);
   // The parameter's own maximum means "fully inside" for the inset, whatever the cap's height becomes.
   const put = (value: number, commit: boolean) =>
     store.setParam(param.key, value >= largest() - EPSILON ? param.max : value, commit);
@@ -33,14 +33,14 @@ export function sizeRow(view: View, param: ParamDef): HTMLElement {
   const step = isCount ? 1 : param.step || 1;
   const slider = h("input", { type: "range", min: param.min, step, disabled: locked, title, "aria-label": name });
   // The largest inset may lie between two steps, where the slider cannot go.
-  const slid = (value: number) => (param.key === INSET && value + step > largest() + EPSILON ? largest() : value);
+  const slid = (value: number) => (param.key === POCKET_INSET && value + step > largest() + EPSILON ? largest() : value);
   onSlide(
     slider,
     (value) => put(slid(value), false),
     (value) => {
       put(slid(value), true);
       // The store sends no update for a value that a lock refuses, and the row may be older than the lock.
-      slider.value = String(currentValue(store, param));
+      slider.value = String(current());
     },
   );
   const field = numberField(inst, live, {
@@ -51,12 +51,12 @@ export function sizeRow(view: View, param: ParamDef): HTMLElement {
       readOnly: locked,
       title,
     },
-    read: () => shown(currentValue(store, param)),
+    read: () => shown(current()),
     write: (typed) => put(isCount ? typed : Number(trim(fromUnit(typed, unit), 6)), true),
   });
   keepLive(live, () => {
     // Writing an unchanged value would lay out the slider again on every frame of a drag.
-    const [end, value] = [String(largest()), String(currentValue(store, param))];
+    const [end, value] = [String(largest()), String(current())];
     if (slider.max !== end) slider.max = end;
     if (slider.value !== value) slider.value = value;
     const max = trim(shown(largest()), 3);
@@ -73,7 +73,8 @@ export function sizeRow(view: View, param: ParamDef): HTMLElement {
 function sizeRowRO({ store, live }: View, param: ParamDef): HTMLElement {
   const value = h("b");
   const suffix = param.kind === "count" ? "" : ` ${unitLabel(store.state.unit)}`;
-  keepLive(live, () => setText(value, ltr(trim(shownValue(store, param, currentValue(store, param)))) + suffix));
+  const shown = () => trim(shownValue(store, param, valueInForce(store.state.params, param.key)));
+  keepLive(live, () => setText(value, ltr(shown()) + suffix));
   return h("div", { class: "row spread", dataset: { param: param.key } }, h("span", null, nameOf(param)), value);
 }
 
@@ -83,9 +84,6 @@ function nameOf(param: ParamDef): string {
   const namesakes = PARAMS.filter((other) => other.group === param.group && paramText(other).name === name);
   return namesakes.length > 1 && group ? t("param.full", { group, name }) : name;
 }
-
-const currentValue = ({ state: { params } }: Store, param: ParamDef): number =>
-  param.key === INSET ? effectivePocketInset(params) : (params[param.key] ?? param.default);
 
 const shownValue = (store: Store, { kind }: ParamDef, value: number): number =>
   kind === "count" ? Math.round(value) : toUnit(value, store.state.unit);

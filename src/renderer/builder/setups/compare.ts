@@ -1,4 +1,4 @@
-import { newSetParams, type ParamMap } from "#pattern/template/params.ts";
+import { newSetParams, type ParamMap, paramValue } from "#pattern/template/params.ts";
 import { ADULT_WAJAB, sizedParams } from "#pattern/template/sizing.ts";
 import type { Store } from "#ui/builder/store/store.ts";
 
@@ -21,4 +21,6 @@ export const differsFromFactory = (store: Store): boolean =>
   diffFrom(store, newSetParams()) === "frames" || store.hasCustomLinks;
 
 const differingKeys = (params: ParamMap, target: ParamMap): string[] =>
-  Object.entries(target).flatMap(([key, value]) => (Math.abs((params[key] ?? Infinity) - value) < 1e-6 ? [] : key));
+  Object.entries(target).flatMap(([key, value]) =>
+    Math.abs((paramValue(params, key) ?? Infinity) - value) < 1e-6 ? [] : key,
+  );

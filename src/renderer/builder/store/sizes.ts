@@ -1,6 +1,6 @@
 import { hasKey, ltr, t } from "#pattern/strings/lookup.ts";
 import { lockIdOf, SHEET_LOCK, stripLocked } from "#pattern/template/locks.ts";
-import { clampParam, PARAM_BY_KEY, type ParamMap } from "#pattern/template/params.ts";
+import { clampParam, PARAM_BY_KEY, type ParamMap, paramValue } from "#pattern/template/params.ts";
 import { sizedParams } from "#pattern/template/sizing.ts";
 import { isFixedSheet, putLocks } from "#ui/builder/store/state.ts";
 import { ViewingStoreLayer } from "#ui/builder/store/viewing.ts";
@@ -48,7 +48,7 @@ export class SizesStoreLayer extends ViewingStoreLayer {
   }
 
   matchesPreset(values: ParamMap): boolean {
-    return Object.entries(values).every(([key, value]) => this.state.params[key] === value);
+    return Object.entries(values).every(([key, value]) => paramValue(this.state.params, key) === value);
   }
 
   unlockedPatch(values: ParamMap): ReturnType<typeof stripLocked> {

@@ -46,10 +46,13 @@ export const defaultParams = (): ParamMap => completeParams({});
 /** Returns a copy of `given` with everything that it lacks filled in; missing parameters come from `baseParams`. */
 export function completeState(given: Partial<SetState>, baseParams: ParamMap = newSetParams()): DesignState {
   const copy = JSON.parse(JSON.stringify(given)) as Partial<DesignState>;
+  const params = { ...baseParams, ...copy.params };
+  // Without a row spacing, a back's rows follow its columns (see `completeParams`). A default would move them.
+  if (copy.params && copy.params.backButiGapY === undefined) delete params.backButiGapY;
   return normalized({
     ...freshState(),
     ...copy,
-    params: { ...baseParams, ...copy.params },
+    params,
     exportOptions: { ...DEFAULT_OPTIONS, ...copy.exportOptions },
   });
 }

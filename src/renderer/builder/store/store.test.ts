@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import type { EngineTile } from "#pattern/render/tile.ts";
 import { setLang } from "#pattern/strings/lookup.ts";
+import { build } from "#pattern/template/build.ts";
 import { lockOwner } from "#pattern/template/locks.ts";
 import { sizedParams } from "#pattern/template/sizing.ts";
 import type { LocalStore } from "#ui/builder/env/persistence.ts";
@@ -44,6 +45,14 @@ describe("starting", () => {
     expect(open({ local: memory({ [STATE_KEY]: old }) }).store.frame("back")).not.toBeNull();
   });
 
+  it("draws an old back without a row spacing as the order's sheet does, also once its columns are respaced", () => {
+    const params = { includeBack: 1, backButiSpacing: 200 };
+    const { store } = open({ state: { params } });
+    expect(store.builtEn).toEqual(build(params));
+    store.setParam("backButiSpacing", 150);
+    expect(store.builtEn).toEqual(build({ ...params, backButiSpacing: 150 }));
+  });
+
   it("turns old overrides into groups and cleans the locks, without touching the host's object", () => {
     const { id } = laneOf(open().store, "pendul");
     const state = { ...freshState(), laneOverrides: { [id]: "a" }, locked: ["nonsense"] };
@@ -61,7 +70,7 @@ describe("starting", () => {
       { groupAssignments: null, exportOptions: { orderNo: 7 }, unit: "px" },
       [null, { id: "upload-1" }, { ...tile("upload-2"), name: 7, hash: "a1" }],
     ],
-    [{ params: { jeegWidth: "wide" }, linkMap: { ring: 4 }, laneOverrides: "none" }, { 0: null }],
+    [{ params: { ...freshState().params, jeegWidth: "wide" }, linkMap: { ring: 4 }, laneOverrides: "none" }, { 0: null }],
   ])("opens with what is usable of a damaged design and of damaged uploads", (damage, uploads) => {
     const { store } = open({
       local: memory({ [STATE_KEY]: { ...freshState(), ...damage }, [UPLOADS_KEY]: uploads }),

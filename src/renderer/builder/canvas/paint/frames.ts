@@ -1,7 +1,7 @@
 import type { Point, Rect } from "#pattern/geometry/point.ts";
 import { t } from "#pattern/strings/lookup.ts";
 import type { Frame, Handle } from "#pattern/template/built-geometry.ts";
-import { effectivePocketInset } from "#pattern/template/pocket-inset.ts";
+import { effectivePocketInset, POCKET_INSET } from "#pattern/template/pocket-inset.ts";
 import { polyPath } from "#ui/builder/canvas/art-paths.ts";
 import { TEAL } from "#ui/builder/canvas/constants.ts";
 import type { HandleDrag } from "#ui/builder/canvas/gestures/gesture.ts";
@@ -17,7 +17,7 @@ import {
 } from "#ui/builder/canvas/paint/pen.ts";
 import { pill, pillAvoid, sizeVars, solidPill } from "#ui/builder/canvas/paint/pills.ts";
 import { drawDimension, drawKnob, lockButton } from "#ui/builder/canvas/paint/symbols.ts";
-import { POCKET_INSET, type Scene } from "#ui/builder/canvas/scene.ts";
+import type { Scene } from "#ui/builder/canvas/scene.ts";
 import { isCount } from "#ui/builder/canvas/snapping.ts";
 import type { LockBox } from "#ui/builder/canvas/view-state.ts";
 import { toScreen } from "#ui/builder/canvas/view-transform.ts";
