@@ -1,6 +1,6 @@
 import { buildStored } from "#pattern/design/stored-template.ts";
 import { ltr, t } from "#pattern/strings/lookup.ts";
-import type { Size } from "#pattern/template/built-geometry.ts";
+import type { BuiltGeometry, Size } from "#pattern/template/built-geometry.ts";
 import { isLockedKey, SHEET_LOCK } from "#pattern/template/locks.ts";
 import { OVERHANG_TOLERANCE, shrinkToFitWajab } from "#pattern/template/shrink-to-fit.ts";
 import { balochiSet } from "#pattern/template/templates.ts";
@@ -9,7 +9,6 @@ import { rememberLast } from "#shared/utils/remember-last.ts";
 import { h } from "#ui/builder/dom.ts";
 import type { Inst } from "#ui/builder/env/inst.ts";
 import { withinRanges } from "#ui/builder/store/sizes.ts";
-import { isFixedSheet } from "#ui/builder/store/state.ts";
 import type { Store } from "#ui/builder/store/store.ts";
 import { fmt, trim, unitLabel } from "#ui/builder/units.ts";
 
@@ -33,9 +32,9 @@ export const soon =
   () =>
     void inst.raf(() => fit());
 
-/** Returns `null` unless the sheet is fixed and too small. */
-export const sheetOverhang = ({ state, built }: Store): Overhang | null =>
-  isFixedSheet(state.params) ? overhangOf(built.content, built.sheet) : null;
+/** Returns `null` if the pieces fit. They always do on a sheet that is not fixed: it has the size of its content. */
+export const sheetOverhang = ({ built }: { readonly built: BuiltGeometry }): Overhang | null =>
+  overhangOf(built.content, built.sheet);
 
 export function overhangMessage({ dx, dy }: Overhang, unit: TappeUnit): string {
   const [x = "", y = ""] = [dx, dy].map((mm) => `${ltr(fmt(mm, unit))} ${unitLabel(unit)}`);

@@ -8,11 +8,10 @@ import { DARK, LIGHT_BACKDROP, LOCKED, type TableColours } from "#ui/builder/can
 import { boxAround, DASHED, type Painting, paintPath, rectPath } from "#ui/builder/canvas/paint/pen.ts";
 import { pill, sizeVars, solidPill } from "#ui/builder/canvas/paint/pills.ts";
 import { drawDimension, drawKnob, lockButton } from "#ui/builder/canvas/paint/symbols.ts";
-import type { Scene } from "#ui/builder/canvas/scene.ts";
 import type { LockBox } from "#ui/builder/canvas/view-state.ts";
 import { clamp, toScreen } from "#ui/builder/canvas/view-transform.ts";
+import { sheetOverhang } from "#ui/builder/panels/overflow.ts";
 
-const OVERHANG_MM = 0.5;
 const DIMENSION_GAP_PX = 16;
 /** Farther than the paper's shadow reaches. */
 const BEYOND_CANVAS_PX = 64;
@@ -30,7 +29,7 @@ export function paintPaper({ context, view, scene, state }: Painting): void {
   context.save();
   // Black ink beyond the paper's edge would be lost on a dark table.
   context.fillStyle = LIGHT_BACKDROP;
-  if (overflows(scene)) fillFromOrigin(content);
+  if (sheetOverhang(scene.data)) fillFromOrigin(content);
   Object.assign(context, { fillStyle: "#fff", shadowColor: "rgba(20,30,40,.22)", shadowBlur: 18, shadowOffsetY: 4 });
   fillFromOrigin(sheet);
   context.restore();
@@ -38,7 +37,7 @@ export function paintPaper({ context, view, scene, state }: Painting): void {
 
 /** Tints what does not fit on a fixed sheet, in millimetres. */
 export function paintOverflow({ context, view, scene }: Painting): void {
-  if (!overflows(scene)) return;
+  if (!sheetOverhang(scene.data)) return;
   const { width, height } = scene.data.built.sheet;
   const { content } = scene.data.built;
   const beyond = new Path2D();
@@ -78,13 +77,9 @@ export function paintSheetHandles(painting: Painting, colours: TableColours): Lo
   }
   if (drag && state.cursor) {
     const text = t("stage.sheetDrag", sizeVars(drag, unit));
-    pill(context, text, besideDrag(state.cursor), solidPill(overflows(scene) ? WARN : DARK));
+    pill(context, text, besideDrag(state.cursor), solidPill(sheetOverhang(scene.data) ? WARN : DARK));
   }
   return { id: SHEET_LOCK, box: padlock };
 }
-
-/** Only a fixed sheet can overflow. Any other has the size of its content. */
-const overflows = ({ data: { built } }: Scene): boolean =>
-  built.content.width - built.sheet.width > OVERHANG_MM || built.content.height - built.sheet.height > OVERHANG_MM;
 
 const cut = (position: number, extent: number): number => clamp(position, -BEYOND_CANVAS_PX, extent + BEYOND_CANVAS_PX);
