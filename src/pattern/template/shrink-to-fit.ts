@@ -1,6 +1,6 @@
 import { build } from "#pattern/template/build.ts";
 import type { ParamMap } from "#pattern/template/params.ts";
-import { ADULT_WAJAB, sizedParams, WAJAB_MAX, WAJAB_MIN, WAJAB_STEP } from "#pattern/template/sizing.ts";
+import { sizedParams, WAJAB_MAX, WAJAB_MIN, WAJAB_STEP, wajabOf } from "#pattern/template/sizing.ts";
 
 /** Pieces that are at most this much larger than the sheet count as fitting. */
 export const OVERHANG_TOLERANCE = 0.5;
@@ -9,7 +9,7 @@ export const OVERHANG_TOLERANCE = 0.5;
 export function shrinkToFitWajab(params: ParamMap, keep?: (key: string) => boolean): number | null {
   const maxWidth = (params.sheetWidth ?? 0) + OVERHANG_TOLERANCE;
   const maxHeight = (params.sheetHeight ?? 0) + OVERHANG_TOLERANCE;
-  const current = Math.min(WAJAB_MAX, params.wajab ?? ADULT_WAJAB);
+  const current = Math.min(WAJAB_MAX, wajabOf(params));
   for (let wajab = Math.floor(current / WAJAB_STEP + 1e-9) * WAJAB_STEP; wajab >= WAJAB_MIN; wajab -= WAJAB_STEP) {
     const sizes = Object.entries(sizedParams(wajab)).filter(([key]) => !keep?.(key));
     const { content } = build({ ...params, ...Object.fromEntries(sizes) });

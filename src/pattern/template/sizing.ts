@@ -7,6 +7,8 @@ export const WAJAB_STEP = 0.25;
 /** The size at which every parameter has its default. */
 export const ADULT_WAJAB = 5;
 
+export const wajabOf = (params: ParamMap): number => params.wajab ?? ADULT_WAJAB;
+
 /** Returns every size that follows the size of the whole set, and `wajab` itself. */
 export function sizedParams(wajab: number): ParamMap {
   const size = Math.min(WAJAB_MAX, Math.max(WAJAB_MIN, wajab));

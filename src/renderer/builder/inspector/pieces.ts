@@ -1,10 +1,9 @@
 import { t } from "#pattern/strings/lookup.ts";
 import { PARAM_BY_KEY, type ParamMap, pieceIncluded } from "#pattern/template/params.ts";
-import { sizedParams } from "#pattern/template/sizing.ts";
+import { sizedParams, wajabOf } from "#pattern/template/sizing.ts";
 import { h, setText } from "#ui/builder/dom.ts";
 import { type View, viewSection } from "#ui/builder/inspector/context.ts";
 import { keepLive } from "#ui/builder/panels/live-updates.ts";
-import { wajabOf } from "#ui/builder/setups/compare.ts";
 import { PIECES } from "#ui/builder/store/pieces.ts";
 import { note, stack } from "#ui/builder/widgets.ts";
 

@@ -1,5 +1,6 @@
 import { ltr, t } from "#pattern/strings/lookup.ts";
 import type { Frame } from "#pattern/template/built-geometry.ts";
+import { wajabOf } from "#pattern/template/sizing.ts";
 import { type Child, h, setText } from "#ui/builder/dom.ts";
 import { sizeWithUnit, type View, viewSection } from "#ui/builder/inspector/context.ts";
 import { piecesSection } from "#ui/builder/inspector/pieces.ts";
@@ -10,7 +11,6 @@ import { keepLive } from "#ui/builder/panels/live-updates.ts";
 import { eyeToggle, lockToggle } from "#ui/builder/panels/locks.ts";
 import { sheetOverhang } from "#ui/builder/panels/overflow.ts";
 import { sheetSection, type SizeContext, wajabSection } from "#ui/builder/panels/size-sections.ts";
-import { wajabOf } from "#ui/builder/setups/compare.ts";
 import { isFixedSheet } from "#ui/builder/store/state.ts";
 import { trim } from "#ui/builder/units.ts";
 import { linkButton, note, stack } from "#ui/builder/widgets.ts";

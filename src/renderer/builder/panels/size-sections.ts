@@ -3,7 +3,7 @@ import { ltr, t } from "#pattern/strings/lookup.ts";
 import { trE } from "#pattern/strings/template-texts.ts";
 import { SHEET_LOCK } from "#pattern/template/locks.ts";
 import { PARAM_BY_KEY, type ParamDef, type ParamMap } from "#pattern/template/params.ts";
-import { ADULT_WAJAB, PRESETS, sizedParams, WAJAB_MAX, WAJAB_MIN, WAJAB_STEP } from "#pattern/template/sizing.ts";
+import { PRESETS, sizedParams, WAJAB_MAX, WAJAB_MIN, WAJAB_STEP, wajabOf } from "#pattern/template/sizing.ts";
 import type { TappeUnit } from "#shared/constants/patterns.ts";
 import { foldDecimalToAscii } from "#shared/utils/text-folding.ts";
 import { h, type Props, setPressed, setText } from "#ui/builder/dom.ts";
@@ -42,7 +42,7 @@ const PAPERS = [
 
 export function wajabSection({ inst, store, fit }: SizeContext, live: LiveUpdates): HTMLElement {
   const fitSoon = soon(inst, fit);
-  const current = () => store.state.params.wajab ?? ADULT_WAJAB;
+  const current = () => wajabOf(store.state.params);
   const commit = (wajab: number) => {
     store.setWajab(wajab, true);
     fitSoon();

@@ -1,10 +1,10 @@
 import { ltr, t } from "#pattern/strings/lookup.ts";
 import type { Size } from "#pattern/template/built-geometry.ts";
 import { newSetParams, type ParamMap } from "#pattern/template/params.ts";
+import { wajabOf } from "#pattern/template/sizing.ts";
 import type { StarterStyle } from "#pattern/template/styles.ts";
 import type { Inst } from "#ui/builder/env/inst.ts";
 import { stashCurrent } from "#ui/builder/project/saved-designs.ts";
-import { wajabOf } from "#ui/builder/setups/compare.ts";
 import type { Applied } from "#ui/builder/setups/setup-list.ts";
 import type { LinkMap, Setup } from "#ui/builder/setups/setup-record.ts";
 import type { ApplyResult, Setups } from "#ui/builder/setups/setups.ts";

@@ -1,13 +1,11 @@
 import { newSetParams, type ParamMap, paramValue } from "#pattern/template/params.ts";
-import { ADULT_WAJAB, sizedParams } from "#pattern/template/sizing.ts";
+import { ADULT_WAJAB, sizedParams, wajabOf } from "#pattern/template/sizing.ts";
 import type { Store } from "#ui/builder/store/store.ts";
 
 /** "size" means that only the size of the whole set was changed. */
 export type Difference = "none" | "size" | "frames";
 
 export const SIZE_KEYS: ReadonlySet<string> = new Set([...Object.keys(sizedParams(ADULT_WAJAB)), "wajab"]);
-
-export const wajabOf = (params: ParamMap): number => params.wajab ?? ADULT_WAJAB;
 
 export function diffFrom({ state: { params } }: Store, target: ParamMap, ignoreSize = false): Difference {
   const differing = differingKeys(params, target).filter((key) => !ignoreSize || !SIZE_KEYS.has(key));

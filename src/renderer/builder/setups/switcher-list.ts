@@ -1,11 +1,11 @@
 import { t } from "#pattern/strings/lookup.ts";
+import { wajabOf } from "#pattern/template/sizing.ts";
 import { STYLES } from "#pattern/template/styles.ts";
 import { h, setTip } from "#ui/builder/dom.ts";
 import { ico, ICONS } from "#ui/builder/icons.ts";
 import { focusAndSelect, inlineEdit } from "#ui/builder/inline-edit.ts";
 import { createMenu, type Menu } from "#ui/builder/panels/menu.ts";
 import { fmtDate } from "#ui/builder/project/saved-designs.ts";
-import { wajabOf } from "#ui/builder/setups/compare.ts";
 import { rowMenuItems } from "#ui/builder/setups/row-menu.ts";
 import { MAX_NAME, MAX_TAG, type Setup } from "#ui/builder/setups/setup-record.ts";
 import { keyOfSetup, type Row, type SwitcherHost } from "#ui/builder/setups/switcher-context.ts";
