@@ -13,7 +13,6 @@ export interface SheetViewEnv {
   observeResize(element: Element, callback: () => void): ResizeObserver;
 }
 
-/** An open dialog, or the motif cutter's backdrop. */
 export const MODAL_SELECTOR = "dialog[open]";
 
 /** For a view outside any builder. Its key listeners stay for the life of the page. */

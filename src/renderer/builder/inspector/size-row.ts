@@ -8,7 +8,7 @@ import { h, setText } from "#ui/builder/dom.ts";
 import { lockIcon } from "#ui/builder/icons.ts";
 import type { View } from "#ui/builder/inspector/context.ts";
 import { keepLive } from "#ui/builder/panels/live-updates.ts";
-import { numberField, onSlide } from "#ui/builder/panels/size-sections.ts";
+import { numberField, onSlide } from "#ui/builder/panels/size-controls.ts";
 import type { Store } from "#ui/builder/store/store.ts";
 import { trim, unitLabel } from "#ui/builder/units.ts";
 
@@ -33,7 +33,8 @@ export function sizeRow(view: View, param: ParamDef): HTMLElement {
   const step = isCount ? 1 : param.step || 1;
   const slider = h("input", { type: "range", min: param.min, step, disabled: locked, title, "aria-label": name });
   // The largest inset may lie between two steps, where the slider cannot go.
-  const slid = (value: number) => (param.key === POCKET_INSET && value + step > largest() + EPSILON ? largest() : value);
+  const slid = (value: number) =>
+    param.key === POCKET_INSET && value + step > largest() + EPSILON ? largest() : value;
   onSlide(
     slider,
     (value) => put(slid(value), false),

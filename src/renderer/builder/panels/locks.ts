@@ -16,12 +16,7 @@ export const eyeToggle = (store: Store, frameId: string, label: string, live: Li
     content: (hidden) => [eyeIcon(hidden)],
   });
 
-export const lockToggle = (
-  store: Store,
-  id: string,
-  live: LiveUpdates,
-  { withText = false } = {},
-): HTMLButtonElement =>
+export const lockToggle = (store: Store, id: string, live: LiveUpdates, { withText = false } = {}): HTMLButtonElement =>
   toggleButton(live, {
     className: withText ? "btn small lock-btn" : "icon-btn lock-btn",
     isOn: () => store.isLocked(id),

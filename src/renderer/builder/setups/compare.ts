@@ -5,7 +5,7 @@ import type { Store } from "#ui/builder/store/store.ts";
 /** "size" means that only the size of the whole set was changed. */
 export type Difference = "none" | "size" | "frames";
 
-export const SIZE_KEYS: ReadonlySet<string> = new Set([...Object.keys(sizedParams(ADULT_WAJAB)), "wajab"]);
+export const SIZE_KEYS: ReadonlySet<string> = new Set(Object.keys(sizedParams(ADULT_WAJAB)));
 
 export function diffFrom({ state: { params } }: Store, target: ParamMap, ignoreSize = false): Difference {
   const differing = differingKeys(params, target).filter((key) => !ignoreSize || !SIZE_KEYS.has(key));

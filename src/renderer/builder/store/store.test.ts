@@ -70,7 +70,10 @@ describe("starting", () => {
       { groupAssignments: null, exportOptions: { orderNo: 7 }, unit: "px" },
       [null, { id: "upload-1" }, { ...tile("upload-2"), name: 7, hash: "a1" }],
     ],
-    [{ params: { ...freshState().params, jeegWidth: "wide" }, linkMap: { ring: 4 }, laneOverrides: "none" }, { 0: null }],
+    [
+      { params: { ...freshState().params, jeegWidth: "wide" }, linkMap: { ring: 4 }, laneOverrides: "none" },
+      { 0: null },
+    ],
   ])("opens with what is usable of a damaged design and of damaged uploads", (damage, uploads) => {
     const { store } = open({
       local: memory({ [STATE_KEY]: { ...freshState(), ...damage }, [UPLOADS_KEY]: uploads }),
