@@ -14,7 +14,12 @@ import type { ProductUnit } from "#shared/constants/products.ts";
 import type { Money } from "#shared/utils/money.ts";
 import { subtractStockQuantities, sumStockQuantities } from "#shared/utils/quantities.ts";
 import { priceOf, saleSourceOf } from "#ui/db/catalogue/goods-catalogue.ts";
-import { type StockContext, lineStopsOrder, type StockLineState } from "#ui/features/goods/goods-ticket.ts";
+import {
+  checkedState,
+  lineStopsOrder,
+  type StockContext,
+  type StockLineState,
+} from "#ui/features/goods/goods-ticket.ts";
 
 export interface ClothItem {
   readonly orderDetailId: string;
@@ -56,6 +61,7 @@ export interface ClothLineView {
   readonly discount: number;
   readonly amount: number;
   readonly state: StockLineState;
+  /** The ticket's approval for this variant, needed or not. */
   readonly approval?: StockOverride | undefined;
   readonly issues: readonly ClothIssue[];
 }
@@ -124,23 +130,19 @@ function checkedLine(
   line: UncheckedLine,
   cloth: DraftStockCloth,
   source: SaleSource,
-  input: ClothLineInput,
+  { item, currencyCode }: ClothLineInput,
 ): ClothLineView {
   const { onHand } = line;
   if (onHand === undefined) return { ...line, state: "checking", issues: [] };
-  const { alreadyOnTicket, override } = input.item;
-  const { currencyCode } = input;
+  const { alreadyOnTicket, override } = item;
   const verdict = composeDraftCloth({ cloth, source, onHand, alreadyOnTicket, override, currencyCode });
-  const after = onHand === null ? undefined : subtractStockQuantities(onHand, line.onTicket);
-  if (!verdict.ok) {
-    const { issues } = verdict;
-    if (issues.some(({ code }) => code !== "out_of_stock_blocked")) return { ...line, state: "unavailable", issues };
-    return { ...line, state: override ? "reblocked" : "blocked", after, approval: override, issues };
-  }
-  const accepted = { ...line, after, issues: [] };
-  if (!line.tracked) return { ...accepted, state: "untracked" };
-  if (verdict.cloth.overrideApprovedByName && override) return { ...accepted, state: "approved", approval: override };
-  return { ...accepted, state: verdict.notes.length > 0 ? "warn" : "ok" };
+  return {
+    ...line,
+    after: onHand === null ? undefined : subtractStockQuantities(onHand, line.onTicket),
+    approval: override,
+    state: checkedState(verdict, override),
+    issues: verdict.ok ? [] : verdict.issues,
+  };
 }
 
 const blankLine = ({ orderDetailId, cloth }: ClothItem): UncheckedLine => ({

@@ -6,7 +6,14 @@ import {
   quantityOnTicketExcept,
   ticketOverrideFor,
 } from "#shared/business/stock/draft-stock.ts";
-import { type GoodsIssueCode, isShopifyLinked, type Refusal } from "#shared/business/stock/goods-verdicts.ts";
+import {
+  type ClothVerdict,
+  type GoodsIssueCode,
+  type GoodsVerdict,
+  isShopifyLinked,
+  type Refusal,
+  type SaleSource,
+} from "#shared/business/stock/goods-verdicts.ts";
 import { precisionOf } from "#shared/business/stock/inventory-settings.ts";
 import { variantLabelFor } from "#shared/business/stock/variants.ts";
 import type { DraftGarment, StockOverride } from "#shared/collections/order-draft/order-draft.blocks.ts";
@@ -58,6 +65,7 @@ export interface GoodsTicketLine {
   readonly state: StockLineState;
   /** What the branch would hold after this ticket, possibly less than 0. */
   readonly after?: number;
+  /** The ticket's approval for this variant, needed or not. */
   readonly approval?: StockOverride;
   readonly issues: Refusal<GoodsIssueCode>["issues"];
 }
@@ -83,54 +91,59 @@ export const goodsTicketLines = (
 ): readonly GoodsTicketLine[] => garments.filter(isGoodsGarment).map((garment) => lineOf(garment, garments, context));
 
 function lineOf(garment: GoodsGarment, garments: readonly DraftGarment[], context: StockContext): GoodsTicketLine {
-  const { catalogue, currencyCode } = context;
-  const line = describe(garment, garments, context);
-  const { variantId, onHand } = line;
-  const source = saleSourceOf(catalogue, variantId);
-  if (!source) return { ...line, state: "unavailable", issues: [{ code: "not_on_sale" }] };
-  if (!context.online && isShopifyLinked(source)) {
-    return { ...line, state: "unavailable", issues: [{ code: "needs_connection" }] };
-  }
-  if (onHand === undefined) return { ...line, state: "checking", issues: [] };
-
-  const verdict = composeDraftGoods({ garment, garments, source, onHand, currencyCode });
-  const after = onHand === null ? undefined : subtractStockQuantities(onHand, line.onTicket);
-  const approval = ticketOverrideFor(garments, variantId);
-  if (!verdict.ok) {
-    const { issues } = verdict;
-    if (issues.some(({ code }) => code !== "out_of_stock_blocked")) return { ...line, state: "unavailable", issues };
-    return { ...line, state: approval ? "reblocked" : "blocked", after, approval, issues };
-  }
-  const accepted = { ...line, amount: verdict.line.unitAmount.amount, after, issues: [] };
-  if (!line.tracked) return { ...accepted, state: "untracked" };
-  if (verdict.line.goodsLine.overrideApprovedById) return { ...accepted, state: "approved", approval };
-  return { ...accepted, state: verdict.notes.length > 0 ? "warn" : "ok" };
-}
-
-/** What a line shows whatever its state. */
-function describe(
-  garment: GoodsGarment,
-  garments: readonly DraftGarment[],
-  { catalogue, onHand }: StockContext,
-): Omit<GoodsTicketLine, "state" | "issues"> {
+  const { catalogue, currencyCode, online } = context;
   const { orderDetailId } = garment;
   const { variantId, quantity } = garment.goods;
   const onTicket = sumStockQuantities([quantity, quantityOnTicketExcept(garments, variantId, orderDetailId)]);
-  const line = { garment, orderDetailId, variantId, quantity, onTicket };
+  const known = { garment, orderDetailId, variantId, quantity, onTicket };
   const source = saleSourceOf(catalogue, variantId);
-  if (!source) return { ...line, title: "", unit: "pcs", precision: 0, tracked: false, onHand: null, amount: 0 };
+  if (!source) {
+    const blank = { title: "", unit: "pcs", precision: 0, tracked: false, onHand: null, amount: 0 } as const;
+    return { ...known, ...blank, state: "unavailable", issues: [{ code: "not_on_sale" }] };
+  }
+  const line = { ...known, ...describe(source, quantity, context) };
+  if (!online && isShopifyLinked(source)) {
+    return { ...line, state: "unavailable", issues: [{ code: "needs_connection" }] };
+  }
+  const { onHand } = line;
+  if (onHand === undefined) return { ...line, state: "checking", issues: [] };
 
-  const { product, variant } = source;
-  const { price, compareAtPrice } = priceOf(catalogue, variant);
+  const verdict = composeDraftGoods({ garment, garments, source, onHand, currencyCode });
+  const approval = ticketOverrideFor(garments, variantId);
   return {
     ...line,
+    after: onHand === null ? undefined : subtractStockQuantities(onHand, onTicket),
+    approval,
+    state: checkedState(verdict, approval),
+    issues: verdict.ok ? [] : verdict.issues,
+  };
+}
+
+/** What the check of goods or of a garment's cloth means for the line. `approval` is the ticket's for the variant. */
+export function checkedState(
+  verdict: GoodsVerdict | ClothVerdict,
+  approval: StockOverride | undefined,
+): StockLineState {
+  if (!verdict.ok) {
+    if (verdict.issues.some(({ code }) => code !== "out_of_stock_blocked")) return "unavailable";
+    return approval ? "reblocked" : "blocked";
+  }
+  const sold = "line" in verdict ? verdict.line.goodsLine : verdict.cloth;
+  if (!sold.tracked) return "untracked";
+  if (sold.overrideApprovedById) return "approved";
+  return verdict.notes.length > 0 ? "warn" : "ok";
+}
+
+function describe({ product, variant }: SaleSource, quantity: number, { catalogue, onHand }: StockContext) {
+  const { price, compareAtPrice } = priceOf(catalogue, variant);
+  return {
     title: product.title,
     unit: product.unit,
     precision: precisionOf(product.unit, product.quantityPrecision),
     variantLabel: variantLabelFor(product, variant),
     sku: variant.sku,
     tracked: variant.tracked,
-    onHand: variant.tracked ? onHand && (onHand.get(variantId) ?? 0) : null,
+    onHand: variant.tracked ? onHand && (onHand.get(variant.id) ?? 0) : null,
     unitPrice: price,
     compareAtPrice,
     amount: goodsLineAmount(price, quantity).amount,
