@@ -67,12 +67,6 @@ export async function duplicateGarment(
   return copyId;
 }
 
-/** Gives a line that was just added, copied or repeated the order's trial day. */
-export const adoptDraftTrialDate = (database: TillDatabase, draftId: string, lineId: string): Promise<void> =>
-  patchDraft(database, draftId, (draft) =>
-    withLineChanged(draft, lineId, (garment) => ({ ...garment, trialDate: garment.trialDate ?? draft.trialDate })),
-  );
-
 export const updateGarment = (
   database: TillDatabase,
   draftId: string,
@@ -87,9 +81,15 @@ export const removeGarment = (database: TillDatabase, draftId: string, lineId: s
     garments: draft.garments.filter(({ orderDetailId }) => orderDetailId !== lineId),
   }));
 
-/** An entry without a value clears its field. */
 export const setEntry = (database: TillDatabase, draftId: string, lineId: string, entry: GarmentEntry): Promise<void> =>
-  updateGarment(database, draftId, lineId, (garment) => ({ ...garment, entries: withEntry(garment.entries, entry) }));
+  updateGarment(database, draftId, lineId, (garment) => withEditedEntry(garment, entry));
+
+/** An entry without a value clears its field. The undo of a profile ends, because it would undo this edit too. */
+export const withEditedEntry = (garment: DraftGarment, entry: GarmentEntry): DraftGarment => ({
+  ...garment,
+  entries: withEntry(garment.entries, entry),
+  entriesBeforeProfile: undefined,
+});
 
 // ── Saved measurements ───────────────────────────────────────────────────────
 
@@ -105,7 +105,7 @@ export const seedGarmentFromProfile = (
     entries: seed.entries,
     entriesBeforeProfile: garment.entries,
     profileNotices: seed.profileNotices,
-    notes: garment.notes || seed.notes || garment.notes,
+    notes: garment.notes || seed.notes || undefined,
   }));
 
 export const undoProfileApply = (database: TillDatabase, draftId: string, lineId: string): Promise<void> =>
@@ -119,10 +119,6 @@ export const undoProfileApply = (database: TillDatabase, draftId: string, lineId
         }
       : garment,
   );
-
-/** After an edit by hand, undoing the profile would undo that edit too. */
-export const forgetProfileUndo = (database: TillDatabase, draftId: string, lineId: string): Promise<void> =>
-  updateGarment(database, draftId, lineId, (garment) => ({ ...garment, entriesBeforeProfile: undefined }));
 
 export const clearProfileNotices = (database: TillDatabase, draftId: string, lineId: string): Promise<void> =>
   updateGarment(database, draftId, lineId, (garment) => ({ ...garment, profileNotices: undefined }));
@@ -162,9 +158,12 @@ export const withLineChanged = (
   garments: draft.garments.map((garment) => (garment.orderDetailId === lineId ? change(garment) : garment)),
 });
 
+/** The new garment gets the order's trial day. */
 function withGarment(draft: OrderDraft, garment: DraftGarment, afterId: string | undefined): OrderDraft {
-  const before = draft.garments.findIndex(({ orderDetailId }) => orderDetailId === afterId);
-  return { ...draft, garments: draft.garments.toSpliced(before < 0 ? draft.garments.length : before + 1, 0, garment) };
+  const { garments, trialDate } = draft;
+  const before = garments.findIndex(({ orderDetailId }) => orderDetailId === afterId);
+  const at = before < 0 ? garments.length : before + 1;
+  return { ...draft, garments: garments.toSpliced(at, 0, { ...garment, trialDate }) };
 }
 
 /** The undo copy and dates are not copied. */

@@ -6,9 +6,7 @@ import { setDraftCloth, setDraftClothOverride } from "#ui/db/orders/draft-cloth.
 import {
   addConfiguredGarment,
   addDraftGarment,
-  adoptDraftTrialDate,
   duplicateGarment,
-  forgetProfileUndo,
   seedGarmentFromProfile,
   setEntry,
   setGarmentProfileSource,
@@ -105,7 +103,6 @@ describe("edits", () => {
     await Promise.all([
       setEntry(database, id, line, { fieldId: "chest", numberValue: 0 }),
       setEntry(database, id, line, { fieldId: "name", textValue: "Omid" }),
-      forgetProfileUndo(database, id, line),
       setEntry(database, id, line, { fieldId: "name", textValue: "" }),
       ...Array.from({ length: 20 }, () => addGoods(database, id, { variantId: "silk", quantity: 0.1 })),
     ]);
@@ -141,7 +138,7 @@ describe("edits", () => {
   test("the trial day is set on every line, also on one that is added later", async () => {
     await addDraftGarment(database, id);
     await setDraftTrialDate(database, id, "2026-05-16");
-    await adoptDraftTrialDate(database, id, await addDraftGarment(database, id));
+    await addDraftGarment(database, id);
     expect((await lines()).map(({ trialDate }) => trialDate)).toEqual(["2026-05-16", "2026-05-16"]);
     await setDraftTrialDate(database, id, undefined);
     expect(JSON.stringify(await stored())).not.toContain("trialDate");
@@ -241,9 +238,10 @@ describe("a saved profile", () => {
     expect(await lines()).toEqual([{ ...blank, notes: "loose" }]);
 
     await seedGarmentFromProfile(database, id, line, { ...SEED, notes: "tight" });
-    await forgetProfileUndo(database, id, line);
+    const hem = { fieldId: "hem", numberValue: 30 };
+    await setEntry(database, id, line, hem);
     await undoProfileApply(database, id, line);
-    expect(await lines()).toEqual([{ ...blank, ...SEED }]);
+    expect(await lines()).toEqual([{ ...blank, ...SEED, entries: [...SEED.entries, hem] }]);
   });
 
   test("a garment never keeps the measurement id of a different profile", async () => {

@@ -1,9 +1,8 @@
-import { withEntry } from "#shared/collections/order-draft/draft-edits.ts";
 import type { DraftGarment, GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { clearDraftCloth, type ClothChoice, clothFromChoice, setDraftCloth } from "#ui/db/orders/draft-cloth.ts";
-import { forgetProfileUndo, setEntry, updateGarment, withLineChanged } from "#ui/db/orders/draft-garments.ts";
+import { setEntry, updateGarment, withEditedEntry, withLineChanged } from "#ui/db/orders/draft-garments.ts";
 import { usePendingEdits } from "#ui/hooks/usePendingEdits.ts";
 
 type LineChange = (garment: DraftGarment) => DraftGarment;
@@ -11,7 +10,6 @@ type LineChange = (garment: DraftGarment) => DraftGarment;
 interface DraftEdits {
   /** The stored draft with the edits that are still being written. Render, check and total this one. */
   readonly draft: OrderDraft | null | undefined;
-  /** Also ends the offer to undo a profile. */
   readonly setEntry: (lineId: string, entry: GarmentEntry) => void;
   readonly changeGarment: (lineId: string, change: LineChange) => void;
   readonly chooseCloth: (lineId: string, choice: ClothChoice | undefined) => void;
@@ -37,20 +35,13 @@ export function useDraftEdits(
     );
   }
 
-  const offersUndo = (lineId: string) =>
-    draft?.garments.some((line) => line.orderDetailId === lineId && line.entriesBeforeProfile);
-
   return {
     draft,
     setEntry: (lineId, entry) =>
       edit(
         lineId,
-        (garment) => ({ ...garment, entries: withEntry(garment.entries, entry), entriesBeforeProfile: undefined }),
-        (id) =>
-          Promise.all([
-            setEntry(database, id, lineId, entry),
-            offersUndo(lineId) ? forgetProfileUndo(database, id, lineId) : undefined,
-          ]),
+        (garment) => withEditedEntry(garment, entry),
+        (id) => setEntry(database, id, lineId, entry),
         "a garment value could not be saved",
       ),
     changeGarment: (lineId, change) =>

@@ -6,12 +6,7 @@ import type { OrderDetail } from "#shared/collections/order-detail/order-detail.
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { useMoneyRefusals } from "#ui/components/money-refusals.tsx";
-import {
-  addConfiguredGarment,
-  addDraftGarment,
-  adoptDraftTrialDate,
-  duplicateGarment,
-} from "#ui/db/orders/draft-garments.ts";
+import { addConfiguredGarment, addDraftGarment, duplicateGarment } from "#ui/db/orders/draft-garments.ts";
 import { discardDraft } from "#ui/db/orders/drafts.ts";
 import { firstFieldIdOf } from "#ui/features/garment-form/field-anchors.ts";
 import { type OrderPrinter, usePrintOrder } from "#ui/features/printing/usePrintOrder.ts";
@@ -44,27 +39,20 @@ export function useNewOrder(counter: Counter, drafts: OpenDraft, stored: OrderDr
   const taking = useTakeOrder({ brand, ticket, drafts, editor, notices, writer, printer, isMoneyRefused, setSaving });
   const { draft, chain } = ticket;
 
-  /** Runs `add` and gives the line that it returns the order's trial day. */
-  async function addLine(add: () => Promise<string | undefined>) {
-    const lineId = await add();
-    if (lineId) await adoptDraftTrialDate(database, draft.id, lineId);
-    return lineId;
-  }
-
   async function addGarment() {
     // The second press of a double press would add another.
     if (!chain || isAdding.current) return;
     isAdding.current = true;
     await writer.write("a garment could not be added", async () => {
-      const lineId = await addLine(() => addDraftGarment(database, draft.id, "normal", defaultGarmentEntries(chain)));
-      if (lineId) editor.show(lineId, firstFieldIdOf(chain));
+      const lineId = await addDraftGarment(database, draft.id, "normal", defaultGarmentEntries(chain));
+      editor.show(lineId, firstFieldIdOf(chain));
     });
     isAdding.current = false;
   }
 
   const duplicate = (lineId: string) =>
     writer.write("a garment could not be duplicated", async () => {
-      const copyId = await addLine(() => duplicateGarment(database, draft.id, lineId));
+      const copyId = await duplicateGarment(database, draft.id, lineId);
       if (copyId) editor.show(copyId);
     });
 
@@ -82,9 +70,9 @@ export function useNewOrder(counter: Counter, drafts: OpenDraft, stored: OrderDr
           businessLineWorkflow,
           businessLine,
         });
-        const lineId = await addLine(() => addConfiguredGarment(database, draft.id, copy));
+        const lineId = await addConfiguredGarment(database, draft.id, copy);
         dropped.add(copy.dropped.length);
-        if (at === 0 && lineId) editor.show(lineId);
+        if (at === 0) editor.show(lineId);
       }
     });
 

@@ -7,7 +7,7 @@ import type { OrderDetail } from "#shared/collections/order-detail/order-detail.
 import { toAppError } from "#shared/errors.ts";
 import { sumOf } from "#shared/utils/whole-numbers.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
-import { addConfiguredGarment, adoptDraftTrialDate } from "#ui/db/orders/draft-garments.ts";
+import { addConfiguredGarment } from "#ui/db/orders/draft-garments.ts";
 import { startDraft, updateDraftHeader } from "#ui/db/orders/drafts.ts";
 import type { OrderView } from "#ui/db/orders/order-view.ts";
 import { canRepeat } from "#ui/features/order-actions/offers.ts";
@@ -44,9 +44,7 @@ export function useRepeat({ order, garments }: OrderView, brand: Brand, onFailur
     const copies = chosen.map((garment) => copyOfCommittedGarment(garment, context));
     const draft = await startDraft(database, { brandId: brand.id, storeId, businessLine }, zone);
     await updateDraftHeader(database, draft.id, { customerId });
-    for (const copy of copies) {
-      await adoptDraftTrialDate(database, draft.id, await addConfiguredGarment(database, draft.id, copy));
-    }
+    for (const copy of copies) await addConfiguredGarment(database, draft.id, copy);
     const dropped = sumOf(copies.map((copy) => copy.dropped.length));
     await navigate(`${ROUTES.newOrder.path}?draft=${draft.id}${dropped > 0 ? `&dropped=${dropped}` : ""}`);
   }
