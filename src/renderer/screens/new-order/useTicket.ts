@@ -11,6 +11,7 @@ import { lateTrialOf } from "#shared/business/workshop/trials.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
 import type { Store } from "#shared/collections/store/store.schema.ts";
+import type { BusinessDate } from "#shared/utils/business-date.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
 import { draftClothItems } from "#ui/features/cloth/cloth-lines.ts";
 import { useClothLines } from "#ui/features/cloth/useClothLines.ts";
@@ -67,7 +68,7 @@ export function useTicket(draft: OrderDraft, { brand, store, zone }: Counter, is
   const lateTrial = lateTrialOf(draft, businessLineWorkflow);
   // An order can be parked beyond the days that were chosen for it.
   const today = useBusinessDateIn(zone) ?? "";
-  const hasPassed = (day = today) => day < today;
+  const hasPassed = (day: BusinessDate | undefined) => day !== undefined && day < today;
   return {
     draft,
     chain,
