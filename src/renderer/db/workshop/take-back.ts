@@ -29,7 +29,11 @@ export async function takeBackFromDesigner(
   const work = await requireAssignable(database, garmentId, context);
   const { garment, openSpell } = work;
   // After a merge a garment can name an artisan whose spell was withdrawn. It could be neither finished nor cancelled.
-  if (!openSpell && garment.status !== "with_designer") return { kind: "unchanged" };
+  if (!openSpell && garment.status !== "with_designer") {
+    // Another till has finished the work instead, and the artisan is paid for it.
+    if (seenHolderId && garment.status !== "pending") throw changedElsewhere("order_details", garmentId);
+    return { kind: "unchanged" };
+  }
   const held = openSpell ?? { ...garment, trialChange: spellKindFor(garment, work.finishedSpells) === "trial_change" };
   if (!canTransitionOrderDetailStatus(garment.status, "pending")) {
     refuse(

@@ -2,7 +2,9 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import type { Capability } from "#shared/constants/capabilities.ts";
 import { typeInto, untilShown } from "#ui/components/testing.tsx";
 import { openTestWorkshop, personFor, workFor, WORKSHOP_CONTEXT } from "#ui/db/testing/workshop.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
 import { assignDesigner } from "#ui/db/workshop/assign.ts";
+import { completeStep } from "#ui/db/workshop/finish-step.ts";
 import { DesignScreen } from "#ui/screens/designers/DesignScreen.tsx";
 import { buttonNamed, pressButton, renderScreen, sessionOf, WORDS as t } from "#ui/screens/testing.tsx";
 
@@ -89,13 +91,17 @@ test("a refused take-back keeps its dialog and its note for another try", async 
   expect(await spellsOf("dress2")).toMatchObject([{ outcome: "cancelled", notes: "Wrong garment" }]);
 });
 
-test("a garment that another till has passed on meanwhile is not taken from its next artisan", async () => {
+test.each([
+  ["passed on", (on: TillDatabase) => assignDesigner(on, "dress2", "bahar", WORKSHOP_CONTEXT), "bahar in_progress"],
+  ["finished", (on: TillDatabase) => completeStep(on, "dress2", WORKSHOP_CONTEXT), "ali completed"],
+])("a garment that another till has %s meanwhile is not said to be taken back", async (_what, act, lastSpell) => {
   const { database, spellsOf } = await show();
   await pressButton(`${t.designTakeBack} T1-0001-2`);
-  await assignDesigner(database, "dress2", "bahar", WORKSHOP_CONTEXT);
+  await act(database);
   await pressButton(t.designTakeBackConfirm);
   await vi.waitFor(() => expect(dialogText()).toContain(t.errorWriteConflict));
-  expect((await spellsOf("dress2")).at(-1)).toMatchObject({ designerId: "bahar", outcome: "in_progress" });
+  const { designerId, outcome } = (await spellsOf("dress2")).at(-1) ?? {};
+  expect(`${designerId} ${outcome}`).toBe(lastSpell);
 });
 
 test("an artisan's toggle narrows the lane, and the name search appears from nine artisans on", async () => {
