@@ -11,21 +11,21 @@ import { moveGarment, shelveGarment } from "#ui/db/shelves/shelving.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import type { WorkshopContext } from "#ui/db/workshop/context.ts";
 import { completeAndShelveGarment, previewDesignerCompletion } from "#ui/db/workshop/finish-step.ts";
+import type { GarmentWithOrder } from "#ui/db/workshop/with-orders.ts";
 import { useWorkshopContext } from "#ui/features/workshop/useWorkshopContext.ts";
-import type { WorkRow } from "#ui/features/workshop/work-batch.ts";
 import { useStream } from "#ui/hooks/streams.ts";
 import { useWrite } from "#ui/hooks/useWrite.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 export interface BinPickerTarget {
   /** Garments of one order, in the order in which they are written. */
-  readonly rows: readonly WorkRow[];
+  readonly rows: readonly GarmentWithOrder[];
   /** Decides the wording and whether pay is shown. Whether a garment's work is also finished is decided per garment. */
   readonly mode: "shelve" | "move" | "complete";
 }
 
 interface ShelvedEntry {
-  readonly row: WorkRow;
+  readonly row: GarmentWithOrder;
   readonly previousStatus: OrderDetailStatus;
   readonly previousShelfId: string | undefined;
   /** The bin that it was put into. */
@@ -51,7 +51,7 @@ export interface BinPickerInputs {
 }
 
 interface Placement {
-  readonly row: WorkRow;
+  readonly row: GarmentWithOrder;
   readonly garmentId: string;
   readonly suggestion: BinPlacement | undefined;
   readonly isOverridden: boolean;
@@ -97,7 +97,7 @@ export function useBinPicker({ target: { rows, mode }, rack, onDone, onProgress,
   const isReady = isPreviewed && !isUnpriced && rack.bins.length > 0 && placements.every(({ shelfId }) => shelfId);
 
   /** Resolves to the sentence of a refusal, or else to whether the write can be undone. */
-  async function place(row: WorkRow, shelfId: string, context: WorkshopContext): Promise<string | boolean> {
+  async function place(row: GarmentWithOrder, shelfId: string, context: WorkshopContext): Promise<string | boolean> {
     const { id } = row.garment;
     if (mode === "move") await moveGarment(database, id, shelfId, context, row.garment);
     else if (shelvingActFor(row, context.workflow) === "complete")

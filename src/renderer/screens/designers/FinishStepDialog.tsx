@@ -7,9 +7,9 @@ import { ConfirmDialog } from "#ui/components/ConfirmDialog.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { findGarment } from "#ui/db/garments/read-garment.ts";
 import { completeStep, type CompletionPreview, previewDesignerCompletion } from "#ui/db/workshop/finish-step.ts";
+import type { GarmentWithOrder } from "#ui/db/workshop/with-orders.ts";
 import { Notice } from "#ui/features/order-actions/order-pieces.tsx";
 import { GarmentAndCustomer } from "#ui/features/workshop/lane-pieces.tsx";
-import type { WorkRow } from "#ui/features/workshop/work-batch.ts";
 import { useStepRun } from "#ui/screens/designers/useStepRun.ts";
 import { errorText, renderError } from "#ui/strings/errors.ts";
 import { fill } from "#ui/strings/fill.ts";
@@ -17,13 +17,13 @@ import { useStrings } from "#ui/strings/language.tsx";
 import { dayText } from "#ui/utils/brand-dates.ts";
 
 interface FinishStepDialogProps {
-  readonly row: WorkRow;
+  readonly row: GarmentWithOrder;
   /** The garment will wait for its trial. Otherwise the step is a cut. */
   readonly forTrial: boolean;
   readonly brand: Brand;
   readonly onClose: () => void;
   /** With the garment as it now stands, if it could be read. The caller closes the dialog. */
-  readonly onFinished: (fresh: WorkRow | undefined) => void;
+  readonly onFinished: (fresh: GarmentWithOrder | undefined) => void;
 }
 
 type Preview = CompletionPreview | "loading" | "gone" | { readonly failure: unknown };

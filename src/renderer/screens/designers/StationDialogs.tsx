@@ -1,9 +1,10 @@
 import { shelvingActFor } from "#shared/business/workshop/shelving.ts";
+import type { GarmentWithOrder } from "#ui/db/workshop/with-orders.ts";
 import { BinPickerDialog } from "#ui/features/shelves/BinPickerDialog.tsx";
 import { useShelfRack } from "#ui/features/shelves/useShelfRack.ts";
 import { AssignDialog } from "#ui/features/workshop/assign/AssignDialog.tsx";
 import { rosterGroups } from "#ui/features/workshop/roster-groups.ts";
-import type { WorkBatch, WorkRow } from "#ui/features/workshop/work-batch.ts";
+import type { WorkBatch } from "#ui/features/workshop/work-batch.ts";
 import { FinishStepDialog } from "#ui/screens/designers/FinishStepDialog.tsx";
 import { awaitsTrialAfter } from "#ui/screens/designers/row-offers.ts";
 import { TakeBackDialog } from "#ui/screens/designers/TakeBackDialog.tsx";
@@ -45,7 +46,7 @@ export function StationDialogs({ model, onDone }: StationDialogsProps) {
     case "finish": {
       const forTrial = awaitsTrialAfter(act.row, workflow);
       const finished = batchOf("finished", act.row);
-      const goOn = (row: WorkRow | undefined) =>
+      const goOn = (row: GarmentWithOrder | undefined) =>
         row && !forTrial ? begin({ kind: "pass_on", row, finished }) : done({ work: finished });
       return <FinishStepDialog row={act.row} forTrial={forTrial} brand={brand} onClose={end} onFinished={goOn} />;
     }
@@ -76,7 +77,7 @@ export function StationDialogs({ model, onDone }: StationDialogsProps) {
   }
 }
 
-const batchOf = (kind: WorkBatch["kind"], row: WorkRow): WorkBatch => ({
+const batchOf = (kind: WorkBatch["kind"], row: GarmentWithOrder): WorkBatch => ({
   kind,
   artisanName: row.garment.designerName ?? "",
   rows: [row],

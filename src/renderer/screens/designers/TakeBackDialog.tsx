@@ -5,13 +5,13 @@ import { ConfirmDialog } from "#ui/components/ConfirmDialog.tsx";
 import { Field } from "#ui/components/Field.tsx";
 import { Textarea } from "#ui/components/Input.tsx";
 import { takeBackFromDesigner } from "#ui/db/workshop/take-back.ts";
+import type { GarmentWithOrder } from "#ui/db/workshop/with-orders.ts";
 import { GarmentAndCustomer } from "#ui/features/workshop/lane-pieces.tsx";
-import type { WorkRow } from "#ui/features/workshop/work-batch.ts";
 import { useStepRun } from "#ui/screens/designers/useStepRun.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 interface TakeBackDialogProps {
-  readonly row: WorkRow;
+  readonly row: GarmentWithOrder;
   readonly onClose: () => void;
   /** The caller closes the dialog. */
   readonly onTookBack: () => void;

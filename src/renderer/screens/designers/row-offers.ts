@@ -1,7 +1,7 @@
 import type { BusinessLineWorkflow } from "#shared/business/workshop/business-line-workflow.ts";
 import type { WorkPath } from "#shared/business/workshop/roster.ts";
 import { isAwaitingTrial } from "#shared/business/workshop/trials.ts";
-import type { WorkRow } from "#ui/features/workshop/work-batch.ts";
+import type { GarmentWithOrder } from "#ui/db/workshop/with-orders.ts";
 
 /** What decides the buttons of the garments that are with an artisan. */
 export interface LaneRights {
@@ -13,11 +13,13 @@ export interface LaneRights {
 }
 
 /** Whether the garment will wait for its trial once its artisan has finished. */
-export const awaitsTrialAfter = ({ garment, order }: WorkRow, workflow: BusinessLineWorkflow | undefined): boolean =>
-  isAwaitingTrial({ ...garment, status: "returned_from_designer" }, workflow, order.businessLine);
+export const awaitsTrialAfter = (
+  { garment, order }: GarmentWithOrder,
+  workflow: BusinessLineWorkflow | undefined,
+): boolean => isAwaitingTrial({ ...garment, status: "returned_from_designer" }, workflow, order.businessLine);
 
 /** How the artisan's step can be finished here. Digital designers finish theirs in their own application. */
-export function finishKindOf(row: WorkRow, rights: LaneRights): "cut" | "trial" | "shelve" | undefined {
+export function finishKindOf(row: GarmentWithOrder, rights: LaneRights): "cut" | "trial" | "shelve" | undefined {
   const { path, workflow, mayShelve, mayFinish } = rights;
   if (path === "digital") return undefined;
   if (path === "cutting") return mayFinish ? "cut" : undefined;

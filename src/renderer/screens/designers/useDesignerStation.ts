@@ -5,8 +5,9 @@ import { BUSINESS_LINES } from "#shared/constants/business-lines.ts";
 import { keysOf } from "#shared/utils/keys-of.ts";
 import { type DateRange, presetRange } from "#ui/components/dates.ts";
 import { type BoardFilters, type DesignerBoard, designerBoard$ } from "#ui/db/workshop/designer-board.ts";
+import type { GarmentWithOrder } from "#ui/db/workshop/with-orders.ts";
 import type { ShelvingBatch } from "#ui/features/shelves/useBinPicker.ts";
-import type { WorkBatch, WorkRow } from "#ui/features/workshop/work-batch.ts";
+import type { WorkBatch } from "#ui/features/workshop/work-batch.ts";
 import { useBrand, useBusinessDate, useStoreZone } from "#ui/hooks/frame.ts";
 import { useStream } from "#ui/hooks/streams.ts";
 import { useSettledTerm } from "#ui/hooks/useSettledTerm.ts";
@@ -14,10 +15,10 @@ import { useAssignableRoster, useStationInput } from "#ui/hooks/workshop.ts";
 
 /** What the counter is doing with some garments. Each kind has its dialog. */
 export type StationAction =
-  | { readonly kind: "reassign" | "take_back" | "finish"; readonly row: WorkRow }
-  | { readonly kind: "shelve"; readonly rows: readonly WorkRow[] }
+  | { readonly kind: "reassign" | "take_back" | "finish"; readonly row: GarmentWithOrder }
+  | { readonly kind: "shelve"; readonly rows: readonly GarmentWithOrder[] }
   /** A garment that was just cut is offered to the next artisan. */
-  | { readonly kind: "pass_on"; readonly row: WorkRow; readonly finished: WorkBatch };
+  | { readonly kind: "pass_on"; readonly row: GarmentWithOrder; readonly finished: WorkBatch };
 
 /** What the last act did. */
 export interface Notices {

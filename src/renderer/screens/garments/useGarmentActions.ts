@@ -2,17 +2,18 @@ import { useMemo, useRef, useState } from "react";
 import { log } from "#bridge/page/client.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { undoReadyForDesign } from "#ui/db/workshop/pool.ts";
+import type { GarmentWithOrder } from "#ui/db/workshop/with-orders.ts";
 import { useRoutingContext } from "#ui/features/workshop/useWorkshopContext.ts";
-import type { WorkBatch, WorkRow } from "#ui/features/workshop/work-batch.ts";
+import type { WorkBatch } from "#ui/features/workshop/work-batch.ts";
 
 type OpenDialog =
-  | { readonly kind: "sizing"; readonly row: WorkRow }
-  | { readonly kind: "assign"; readonly rows: readonly WorkRow[]; readonly recut: boolean };
+  | { readonly kind: "sizing"; readonly row: GarmentWithOrder }
+  | { readonly kind: "assign"; readonly rows: readonly GarmentWithOrder[]; readonly recut: boolean };
 
 /** What was just done. Several can show at once. */
 interface Notices {
-  readonly sent?: WorkRow | undefined;
-  readonly pulled?: WorkRow | undefined;
+  readonly sent?: GarmentWithOrder | undefined;
+  readonly pulled?: GarmentWithOrder | undefined;
   readonly gaveTo?: string | undefined;
 }
 
@@ -32,7 +33,7 @@ export function useGarmentActions() {
   const ofRows = useMemo(() => {
     const notify = (change: Notices) => setNotices((current) => ({ ...current, ...change }));
 
-    async function pull({ garment }: WorkRow, failureLog: string, onSuccess: Notices): Promise<void> {
+    async function pull({ garment }: GarmentWithOrder, failureLog: string, onSuccess: Notices): Promise<void> {
       if (!context || isRunning.current) return;
       isRunning.current = true;
       setPulling(true);
@@ -49,14 +50,14 @@ export function useGarmentActions() {
 
     return {
       notify,
-      size: (row: WorkRow) => setDialog({ kind: "sizing", row }),
-      give(rows: readonly WorkRow[], recut = false) {
+      size: (row: GarmentWithOrder) => setDialog({ kind: "sizing", row }),
+      give(rows: readonly GarmentWithOrder[], recut = false) {
         setNotices({});
         setDialog({ kind: "assign", rows, recut });
       },
-      takeOut: (row: WorkRow) =>
+      takeOut: (row: GarmentWithOrder) =>
         pull(row, "could not take the garment out of the pool", { sent: undefined, pulled: row }),
-      undoSend: (row: WorkRow) => pull(row, "could not undo the send to design", { sent: undefined }),
+      undoSend: (row: GarmentWithOrder) => pull(row, "could not undo the send to design", { sent: undefined }),
       toggle: (garmentId: string) => setSelection((current) => toggled(current, garmentId)),
     };
   }, [database, context]);
@@ -72,7 +73,7 @@ export function useGarmentActions() {
     notices,
     selection,
     clearSelection,
-    onSent(row: WorkRow) {
+    onSent(row: GarmentWithOrder) {
       close();
       ofRows.notify({ sent: row, ...(notices.pulled?.garment.id === row.garment.id && { pulled: undefined }) });
     },

@@ -12,16 +12,16 @@ import { amendGarment, type AmendOutcome } from "#ui/db/orders/amend-garment.ts"
 import { tillDesignCapturer } from "#ui/db/tappe/design-capture.ts";
 import type { WorkshopContext } from "#ui/db/workshop/context.ts";
 import { markReadyForDesign } from "#ui/db/workshop/pool.ts";
+import type { GarmentWithOrder } from "#ui/db/workshop/with-orders.ts";
 import { blockingIssuesOf, issueText } from "#ui/features/garment-form/issues.ts";
 import { useWorkshopContext } from "#ui/features/workshop/useWorkshopContext.ts";
-import type { WorkRow } from "#ui/features/workshop/work-batch.ts";
 import { useAttributeChain } from "#ui/hooks/order-form.ts";
 import { useWrite } from "#ui/hooks/useWrite.ts";
 import { measurementsOf, mergedEntries, sizingGroupsOf } from "#ui/screens/garments/sizing-form.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 export interface SizingDialogProps {
-  readonly target: WorkRow;
+  readonly target: GarmentWithOrder;
   readonly onClose: () => void;
   /** The garment went to the pool. The caller closes the dialog. */
   readonly onReleased: () => void;

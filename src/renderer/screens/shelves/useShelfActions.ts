@@ -4,9 +4,9 @@ import { shelvingActFor } from "#shared/business/workshop/shelving.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { takeOffShelf, unshelveGarments } from "#ui/db/shelves/shelving.ts";
+import type { GarmentWithOrder } from "#ui/db/workshop/with-orders.ts";
 import type { BinPickerTarget, ShelvingBatch } from "#ui/features/shelves/useBinPicker.ts";
 import { useWorkshopContext } from "#ui/features/workshop/useWorkshopContext.ts";
-import type { WorkRow } from "#ui/features/workshop/work-batch.ts";
 import { useSession } from "#ui/session/session-value.ts";
 
 export type ShelfActions = ReturnType<typeof useShelfActions>;
@@ -36,10 +36,10 @@ export function useShelfActions(onFinished: () => void) {
     return {
       mayShelve,
       mayDeliver,
-      shelve(rows: readonly WorkRow[]) {
+      shelve(rows: readonly GarmentWithOrder[]) {
         if (rows[0]) pick({ rows, mode: shelvingActFor(rows[0], context?.workflow) });
       },
-      move: (row: WorkRow) => pick({ rows: [row], mode: "move" }),
+      move: (row: GarmentWithOrder) => pick({ rows: [row], mode: "move" }),
       handOver(order: Order) {
         setJustShelved(undefined);
         setJustHandedOver(undefined);

@@ -12,8 +12,9 @@ import { ARTISANS, openTestWorkshop, personFor, type TestWorkshop, WORKSHOP_CONT
 import { assignDesigner, giveForTrialChanges } from "#ui/db/workshop/assign.ts";
 import { completeStep } from "#ui/db/workshop/finish-step.ts";
 import { takeBackFromDesigner } from "#ui/db/workshop/take-back.ts";
+import type { GarmentWithOrder } from "#ui/db/workshop/with-orders.ts";
 import { AssignDialog } from "#ui/features/workshop/assign/AssignDialog.tsx";
-import type { WorkBatch, WorkRow } from "#ui/features/workshop/work-batch.ts";
+import type { WorkBatch } from "#ui/features/workshop/work-batch.ts";
 import { renderScreen, WORDS as t } from "#ui/screens/testing.tsx";
 import { fill } from "#ui/strings/fill.ts";
 
@@ -47,7 +48,7 @@ async function open(
   const { database } = shop;
   for (const person of people) await database.users.upsert(person);
   const rowOf = async (id: string) =>
-    ({ garment: await database.order_details.get(id), order: await database.orders.get(id) }) as WorkRow;
+    ({ garment: await database.order_details.get(id), order: await database.orders.get(id) }) as GarmentWithOrder;
   const rows = await Promise.all(ids.map(rowOf));
   const paths = passOn ? [passOn] : (["cutting", "hand", "digital"] as const);
   const groups = paths.map((path) => ({

@@ -4,10 +4,10 @@ import { type RosterEntry, rosterRoleFor, type WorkPath } from "#shared/business
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import { isCuttingRole } from "#shared/constants/roles.ts";
 import type { FaultContext } from "#ui/db/workshop/previews.ts";
-import type { WorkRow } from "#ui/features/workshop/work-batch.ts";
+import type { GarmentWithOrder } from "#ui/db/workshop/with-orders.ts";
 
 export interface AssignTarget {
-  readonly rows: readonly WorkRow[];
+  readonly rows: readonly GarmentWithOrder[];
   readonly mode: "assign" | "reassign";
   readonly recut?: boolean | undefined;
 }
@@ -42,7 +42,7 @@ export interface SingleFault {
 type Workflow = Pick<Brand, "businessLineWorkflow"> | undefined;
 
 /** The row of a single fault, whose `FaultContext` `offerFor` needs. */
-export function singleFaultRow({ rows, recut }: AssignTarget): WorkRow | undefined {
+export function singleFaultRow({ rows, recut }: AssignTarget): GarmentWithOrder | undefined {
   const [row] = rows;
   return row && rows.length === 1 && (recut || isFaultFix(row.garment)) ? row : undefined;
 }
@@ -72,7 +72,7 @@ export function offerFor(
 }
 
 function singleFaultOffer(
-  { garment, order }: WorkRow,
+  { garment, order }: GarmentWithOrder,
   groups: readonly RosterGroup[],
   brand: Workflow,
   fault: FaultContext | undefined,

@@ -2,11 +2,11 @@ import { useRef, useState } from "react";
 import { log } from "#bridge/page/client.ts";
 import { newClientId } from "#ui/db/ids.ts";
 import type { AssignOutcome } from "#ui/db/workshop/assign.ts";
-import type { WorkRow } from "#ui/features/workshop/work-batch.ts";
+import type { GarmentWithOrder } from "#ui/db/workshop/with-orders.ts";
 import { useWrite } from "#ui/hooks/useWrite.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
-type AssignOne = (row: WorkRow, at: number, payDecisionId: string) => Promise<AssignOutcome>;
+type AssignOne = (row: GarmentWithOrder, at: number, payDecisionId: string) => Promise<AssignOutcome>;
 
 /** Gives garments one after another, and stops at the first that fails. Those before it stay given. */
 export function useAssignBatch() {
@@ -15,8 +15,11 @@ export function useAssignBatch() {
   const [stop, setStop] = useState<string>();
   const payDecisionId = useRef<string>(undefined);
 
-  async function assignEach(rows: readonly WorkRow[], assignOne: AssignOne): Promise<WorkRow[] | undefined> {
-    const given: WorkRow[] = [];
+  async function assignEach(
+    rows: readonly GarmentWithOrder[],
+    assignOne: AssignOne,
+  ): Promise<GarmentWithOrder[] | undefined> {
+    const given: GarmentWithOrder[] = [];
     for (const [at, row] of rows.entries()) {
       const outcome = await assignOne(row, at, (payDecisionId.current ??= newClientId()));
       if (outcome.kind === "assigned") given.push(row);
@@ -39,7 +42,11 @@ export function useAssignBatch() {
   return {
     isSaving: write.isBusy,
     error: write.error ?? stop,
-    give: (rows: readonly WorkRow[], assignOne: AssignOne, onDone: (given: readonly WorkRow[]) => void) =>
+    give: (
+      rows: readonly GarmentWithOrder[],
+      assignOne: AssignOne,
+      onDone: (given: readonly GarmentWithOrder[]) => void,
+    ) =>
       write.run("could not give the garment to an artisan", async () => {
         setStop(undefined);
         const given = await assignEach(rows, assignOne);
