@@ -36,7 +36,7 @@ export const correctionsOnStepQuery = ({ id, brandId, designerId }: Step) =>
 export const correctionsOnStep = (database: TillDatabase, spell: Step): Promise<readonly DesignerPayCorrection[]> =>
   database.designer_pay_corrections.find(correctionsOnStepQuery(spell)).exec();
 
-const branchCorrections$ = (database: TillDatabase, brandId: string, storeId: string): Observable<BranchCorrections> =>
+export const branchCorrections$ = keptForSession<BranchCorrections>((database, { brandId, storeId }) =>
   database.designer_pay_corrections
     .find({
       selector: { brandId, storeId },
@@ -44,10 +44,7 @@ const branchCorrections$ = (database: TillDatabase, brandId: string, storeId: st
       sort: { createdAt: "asc" },
       limit: PAY_CORRECTION_CEILING + 1,
     })
-    .$.pipe(map((corrections) => ({ corrections, capped: corrections.length > PAY_CORRECTION_CEILING })));
-
-export const keptCorrections$ = keptForSession((database, { brandId, storeId }) =>
-  branchCorrections$(database, brandId, storeId),
+    .$.pipe(map((corrections) => ({ corrections, capped: corrections.length > PAY_CORRECTION_CEILING }))),
 );
 
 export const artisanCorrections$ = (

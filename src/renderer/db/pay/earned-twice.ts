@@ -4,7 +4,7 @@ import type { DesignerAssignment } from "#shared/collections/designer-assignment
 import type { DesignerPayCorrection } from "#shared/collections/designer-pay-correction/designer-pay-correction.schema.ts";
 import { groupBy } from "#shared/utils/group-by.ts";
 import type { Branch } from "#ui/db/branch-reads.ts";
-import { keptCorrections$ } from "#ui/db/pay/corrections.ts";
+import { branchCorrections$ } from "#ui/db/pay/corrections.ts";
 import { earnedSpells$ } from "#ui/db/pay/earned-spells.ts";
 import { sameJson } from "#ui/db/store/plain.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
@@ -20,7 +20,7 @@ export interface EarnedTwice {
  * finish one garment, and head office accepts both.
  */
 export const earnedTwice$ = (database: TillDatabase, branch: Branch): Observable<EarnedTwice> =>
-  combineLatest([repeatedSpells$(database, branch), keptCorrections$(database, branch)]).pipe(
+  combineLatest([repeatedSpells$(database, branch), branchCorrections$(database, branch)]).pipe(
     map(([spells, { corrections }]) => {
       const bySpell = groupBy(corrections, ({ designerAssignmentId }) => designerAssignmentId);
       const correctionsOf = (spellId: string) => bySpell.get(spellId) ?? [];

@@ -3,7 +3,7 @@ import { composeLedger, type PayoutLedger } from "#shared/business/pay/payout-le
 import { PAYOUT_ROLES, payoutRosterFor } from "#shared/business/pay/payout-roster.ts";
 import type { AccrualBasis } from "#shared/business/pay/salary-accrual.ts";
 import { type Branch, startAhead } from "#ui/db/branch-reads.ts";
-import { keptCorrections$ } from "#ui/db/pay/corrections.ts";
+import { branchCorrections$ } from "#ui/db/pay/corrections.ts";
 import { earnedSpells$, earnedSpellsOf$ } from "#ui/db/pay/earned-spells.ts";
 import { branchPayoutDocuments$ } from "#ui/db/pay/payouts.ts";
 import { salaryAdjustments$, wagePlaces$ } from "#ui/db/pay/wages.ts";
@@ -41,7 +41,7 @@ export const readLedgerOnce = (database: TillDatabase, scope: LedgerScope): Prom
 
 /** Preloads the ledger's large inputs. */
 export function prepareLedger(database: TillDatabase, branch: Branch): void {
-  startAhead(...[earnedSpells$, branchPayoutDocuments$, keptCorrections$].map((read) => read(database, branch)));
+  startAhead(...[earnedSpells$, branchPayoutDocuments$, branchCorrections$].map((read) => read(database, branch)));
 }
 
 /** Pauses the long reads of other collections, which follow a sign-in, for as long as somebody waits for the ledger. */
@@ -58,7 +58,7 @@ const composed$ = (database: TillDatabase, scope: LedgerScope): Observable<Payou
     roster$(database, scope),
     scope.designerId ? earnedSpellsOf$(database, scope, scope.designerId) : earnedSpells$(database, scope),
     branchPayoutDocuments$(database, scope),
-    keptCorrections$(database, scope),
+    branchCorrections$(database, scope),
   ]).pipe(
     map((inputs) => {
       const [{ roster }, { earnings }, { payouts }, { corrections }] = inputs;

@@ -10,7 +10,7 @@ import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import type { BusinessDate } from "#shared/utils/business-date.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
 import { type TicketLookup, ticketLookup$, type TicketSearch } from "#ui/db/orders/ticket-lookup.ts";
-import { keptCorrections$ } from "#ui/db/pay/corrections.ts";
+import { branchCorrections$ } from "#ui/db/pay/corrections.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import { type ArtisanSummary, finishedSpells$, summariseArtisans } from "#ui/db/workshop/artisan-figures.ts";
 import {
@@ -86,7 +86,7 @@ export function designerBoard$(database: TillDatabase, query: DesignerBoardQuery
     artisans$(database, { ...query, role: rosterRoleFor(path) }),
     holdingNow$(database, query),
     finishedSpells$(database, query),
-    keptCorrections$(database, query),
+    branchCorrections$(database, query),
   ]).pipe(
     map(([people, holding, spells, { corrections }]) =>
       summariseArtisans(people, holding, spells, corrections, currencyCode),

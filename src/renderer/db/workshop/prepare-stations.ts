@@ -1,7 +1,7 @@
 import { concatMap, defer, EMPTY, filter, type Observable, switchMap, take } from "rxjs";
 import { IN_SHOP_STATUSES, type InShopStatus } from "#shared/business/workshop/garment-status.ts";
 import type { Branch } from "#ui/db/branch-reads.ts";
-import { keptCorrections$ } from "#ui/db/pay/corrections.ts";
+import { branchCorrections$ } from "#ui/db/pay/corrections.ts";
 import { pulledInFull$ } from "#ui/db/replication/pull-state.ts";
 import { rack$ } from "#ui/db/shelves/rack.ts";
 import { readIds } from "#ui/db/store/requests.ts";
@@ -33,7 +33,7 @@ const keptReads = (database: TillDatabase, branch: Branch): readonly Observable<
       switchMap((crowded) => (crowded ? EMPTY : garmentsInStatus$(database, branch, status))),
     ),
   ),
-  ...[rack$, ONE_MONTH.spells$, keptCorrections$, declines$].map((read) => read(database, branch)),
+  ...[rack$, ONE_MONTH.spells$, branchCorrections$, declines$].map((read) => read(database, branch)),
   garmentHistory$(database, { ...branch, statuses: ["delivered", "cancelled"] }),
   garmentHistory$(database, { ...branch, statuses: ["delivered"], sentOnly: true }),
   TWO_MONTHS.spells$(database, branch),

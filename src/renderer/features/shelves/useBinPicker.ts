@@ -96,15 +96,19 @@ export function useBinPicker({ target: { rows, mode }, rack, onDone, onProgress,
   const isPreviewed = mode === "move" || openSteps !== undefined;
   const isReady = isPreviewed && !isUnpriced && rack.bins.length > 0 && placements.every(({ shelfId }) => shelfId);
 
-  /** Resolves to the sentence of a refusal, or else to whether the write can be undone. */
-  async function place(row: GarmentWithOrder, shelfId: string, context: WorkshopContext): Promise<string | boolean> {
-    const { id } = row.garment;
-    if (mode === "move") await moveGarment(database, id, shelfId, context, row.garment);
-    else if (shelvingActFor(row, context.workflow) === "complete")
-      return (await complete(id, shelfId, context)) ?? false;
-    else if (shelveWith) return (await shelveWith(id, shelfId)) ?? false;
-    else await shelveGarment(database, id, shelfId, context, { seen: row.garment });
-    return true;
+  /** Resolves to the sentence of a refusal, if there is one. */
+  async function place(
+    act: BinPickerTarget["mode"],
+    { garment }: GarmentWithOrder,
+    shelfId: string,
+    context: WorkshopContext,
+  ): Promise<string | undefined> {
+    const { id } = garment;
+    if (act === "complete") return complete(id, shelfId, context);
+    if (shelveWith) return shelveWith(id, shelfId);
+    if (act === "move") await moveGarment(database, id, shelfId, context, garment);
+    else await shelveGarment(database, id, shelfId, context, { seen: garment });
+    return undefined;
   }
 
   async function complete(garmentId: string, shelfId: string, context: WorkshopContext): Promise<string | undefined> {
@@ -126,11 +130,14 @@ export function useBinPicker({ target: { rows, mode }, rack, onDone, onProgress,
     setRefusal(undefined);
     try {
       for (const { row, shelfId = "", cell } of unwritten) {
-        const undoable = await place(row, shelfId, context);
-        if (typeof undoable === "string") {
-          setRefusal(undoable);
+        const act = mode === "move" ? mode : shelvingActFor(row, context.workflow);
+        const refused = await place(act, row, shelfId, context);
+        if (refused) {
+          setRefusal(refused);
           break;
         }
+        // An artisan's pay and a recorded trial stand.
+        const undoable = act !== "complete" && !shelveWith;
         const { status: previousStatus, shelfId: previousShelfId } = row.garment;
         written.push({ row, previousStatus, previousShelfId, shelfId, binLabel: cell?.label ?? "", undoable });
         setEntries([...written]);

@@ -38,6 +38,7 @@ export function FinishStepDialog({
   const t = useStrings();
   const { database } = useBoot();
   const preview = usePreview(garment.id);
+  const openStep = typeof preview === "object" && "assignmentId" in preview ? preview : undefined;
   const step = useStepRun({ failed: "could not finish the step", needsAttention: "finishing a step needs attention" });
 
   async function report() {
@@ -50,8 +51,7 @@ export function FinishStepDialog({
   }
 
   async function confirm() {
-    const seenSpellId = typeof preview === "object" && "assignmentId" in preview ? preview.assignmentId : undefined;
-    await step.run((context) => completeStep(database, garment.id, context, seenSpellId), report);
+    await step.run((context) => completeStep(database, garment.id, context, openStep?.assignmentId), report);
     return false;
   }
 
@@ -60,7 +60,7 @@ export function FinishStepDialog({
       title={forTrial ? t.trialCompleteTitle : t.designCuttingDoneTitle}
       body={<GarmentAndCustomer garment={garment} order={order} />}
       action={forTrial ? t.trialCompleteReady : t.designCuttingDone}
-      canConfirm={step.isReady && typeof preview === "object" && !("failure" in preview) && !preview.unpriced}
+      canConfirm={step.isReady && openStep !== undefined && !openStep.unpriced}
       isBusy={step.isBusy}
       error={step.error}
       onClose={onClose}
