@@ -15,6 +15,7 @@ import { ScreenLoading } from "#ui/components/Screen.tsx";
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/components/Table.tsx";
 import type { ArtisanSummary } from "#ui/db/workshop/artisan-figures.ts";
 import { ActionsCell, LinkedRow, ROW_LINK } from "#ui/features/workshop/lane-pieces.tsx";
+import { Percent } from "#ui/features/workshop/Percent.tsx";
 import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
 import type { StationModel } from "#ui/screens/designers/useDesignerStation.ts";
 import { designerRoleLabel } from "#ui/strings/labels.ts";
@@ -162,7 +163,7 @@ const ArtisanRow = memo(function ArtisanRow({ artisan, path, isChosen, filter }:
           {rateOverridesBrand && (
             <>
               {" · "}
-              <Latin>{formatNumber((user.commissionRate ?? 0) * 100)}%</Latin>
+              <Percent rate={user.commissionRate ?? 0} />
             </>
           )}
         </span>

@@ -7,6 +7,7 @@ import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { Row, Rows } from "#ui/features/payments/Row.tsx";
 import type { PayTerms } from "#ui/features/workshop/assign/usePayTerms.ts";
+import { Percent } from "#ui/features/workshop/Percent.tsx";
 import { Times } from "#ui/features/workshop/PieceRateBreakdown.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
 
@@ -53,7 +54,7 @@ function TermsText({ terms, quantity }: { readonly terms: SpellPayTerms; readonl
   if (terms.commissionRate !== undefined) {
     return (
       <>
-        {t.designRateLabel} <Percent rate={terms.commissionRate} />
+        {t.designRateLabel} <Percent rate={terms.commissionRate} className="font-title" />
         {oneOff}
       </>
     );
@@ -67,8 +68,3 @@ function TermsText({ terms, quantity }: { readonly terms: SpellPayTerms; readonl
     </>
   );
 }
-
-/** A rate is a fraction, exact to a millionth. */
-export const Percent = ({ rate }: { readonly rate: number }) => (
-  <Latin className="font-title">{Number((rate * 100).toFixed(4))}%</Latin>
-);

@@ -11,9 +11,9 @@ import type { MoneyInputProps } from "#ui/components/money-input-props.ts";
 import { MoneyInput } from "#ui/components/MoneyInput.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { Switch } from "#ui/components/Switch.tsx";
-import { Percent } from "#ui/features/workshop/assign/EarningsPreview.tsx";
 import type { PayForm, PayMode } from "#ui/features/workshop/assign/pay-form.ts";
 import type { GarmentToPay } from "#ui/features/workshop/assign/usePayTerms.ts";
+import { Percent } from "#ui/features/workshop/Percent.tsx";
 import { PieceRateBreakdown } from "#ui/features/workshop/PieceRateBreakdown.tsx";
 import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -174,7 +174,7 @@ function OneOffControls(props: RateControlsProps) {
 
 function StandingRate({ standing }: { readonly standing: StandingPayTerms | undefined }) {
   const t = useStrings();
-  if (standing?.commissionRate !== undefined) return <Percent rate={standing.commissionRate} />;
+  if (standing?.commissionRate !== undefined) return <Percent rate={standing.commissionRate} className="font-title" />;
   if (!standing?.pieceRate) return t.designNoStandingRate;
   return (
     <>

@@ -2,12 +2,11 @@ import ArrowRight from "lucide-react/icons/arrow-right";
 import { usesHandRateCard } from "#shared/business/pay/artisan-pay.ts";
 import type { User } from "#shared/collections/user/user.schema.ts";
 import type { Money } from "#shared/utils/money.ts";
-import { formatNumber } from "#shared/utils/numbers.ts";
 import { Badge } from "#ui/components/Badge.tsx";
 import { Caption } from "#ui/components/Caption.tsx";
-import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { Screen, ScreenBody, ScreenHeader } from "#ui/components/Screen.tsx";
+import { Percent } from "#ui/features/workshop/Percent.tsx";
 import { BackLink, ButtonLink } from "#ui/routes/ButtonLink.tsx";
 import { ROUTES } from "#ui/routes/route-table.ts";
 import { ArtisanDialogs } from "#ui/screens/pay/artisan/ArtisanDialogs.tsx";
@@ -108,7 +107,7 @@ function PayTerms({ artisan }: { readonly artisan: User }) {
       {commissionRate !== undefined && (
         <>
           {" · "}
-          <Latin>{formatNumber(commissionRate * 100)}%</Latin> {t.designOwnRate}
+          <Percent rate={commissionRate} /> {t.designOwnRate}
         </>
       )}
       {!artisan.active && (
