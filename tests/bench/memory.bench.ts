@@ -46,7 +46,10 @@ async function workOneRound(cashier: Cashier): Promise<void> {
   await Cashier.signIn(till, "store_manager");
 }
 
-/** What is left after a collection. The page process also holds the pictures that the browser has decoded. */
+/**
+ * What is left after a collection. The page process also holds the pictures that the browser has decoded: about 10 MB more
+ * after each round, until its cache is full at 512 MB.
+ */
 async function measure(page: CDPSession, browser: CDPSession) {
   await pause(REST_MS);
   // What the first collection finalises is freed by the second.
