@@ -21,7 +21,6 @@ const POSTED_BEFORE: FbrVerdict = {
 
 /** Posts this till's due records to the fiscal program, each at most once. Returns the function that stops it. */
 export function startFiscalQueue(database: TillDatabase, scope: FiscalScope): () => void {
-  const inFlight = new Set<string>();
   let isStopped = false;
   let isSweeping = false;
 
@@ -29,8 +28,7 @@ export function startFiscalQueue(database: TillDatabase, scope: FiscalScope): ()
     record.deviceId === scope.deviceId &&
     record.brandId === scope.brandId &&
     record.storeId === scope.storeId &&
-    nextFiscalAction(record) === "send" &&
-    !inFlight.has(record.id);
+    nextFiscalAction(record) === "send";
 
   async function sendDue(records: readonly FiscalInvoice[]): Promise<void> {
     const due = records.filter(isOwnAndDue);
@@ -39,10 +37,7 @@ export function startFiscalQueue(database: TillDatabase, scope: FiscalScope): ()
     if (!(await probe())) return;
     for (const { id } of due) {
       if (isStopped) return;
-      if (inFlight.has(id)) continue;
-      inFlight.add(id);
       await sendRecord(database, id);
-      inFlight.delete(id);
     }
   }
 
@@ -84,7 +79,10 @@ export function startFiscalQueue(database: TillDatabase, scope: FiscalScope): ()
   };
 }
 
-/** Never rejects. Whatever fails after the claim leaves the record "unknown", for head office to look into. */
+/**
+ * The claim also skips a record that another sweep or insert is sending. Whatever fails after it leaves the record
+ * "unknown", for head office to look into. Never rejects.
+ */
 async function sendRecord(database: TillDatabase, usin: string): Promise<void> {
   try {
     const claimed = await claimRecord(database, usin);

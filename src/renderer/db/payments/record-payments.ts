@@ -1,6 +1,5 @@
 import { paymentFbrLines } from "#shared/business/fiscal/declared-lines.ts";
 import { hasFinal, paymentFiscalRecords, posFeeFor } from "#shared/business/fiscal/fiscal-records.ts";
-import type { FiscalInvoice } from "#shared/collections/fiscal-invoice/fiscal-invoice.schema.ts";
 import type { Payment } from "#shared/collections/payment/payment.schema.ts";
 import { type Money, money } from "#shared/utils/money.ts";
 import { readTier3Counter } from "#ui/db/fiscal/counter.ts";
@@ -48,7 +47,7 @@ export async function recordPayments(
       type: "payment",
       reference: row.reference,
       cashRounding: row.cashRounding ? money(row.cashRounding, context.currencyCode) : undefined,
-      posFee: feeRows.includes(row) && !carriesFee(written) ? posFeeFor().charged : undefined,
+      posFee: feeRows.includes(row) && !written.some(({ posFee }) => posFee) ? posFeeFor().charged : undefined,
     }),
     *declare(books, written) {
       const isCarried = handOver && written.length === rows.length && (yield* handOver(books, written));
@@ -91,24 +90,14 @@ function rowsDeclaredToFbr(declaration: Declaration, rows: readonly TenderRow[],
 function* recordFiscalInvoices(
   books: Books,
   declaration: Declaration,
-  written: readonly Payment[],
+  payments: readonly Payment[],
   orderId: string,
 ): Steps<void> {
   try {
-    for (const record of buildPaymentFiscalRecords(declaration, written)) yield* books.fiscal_invoices.insert(record);
+    const records = paymentFiscalRecords({ ...declaration, newId, payments });
+    for (const record of records) yield* books.fiscal_invoices.insert(record);
   } catch (error) {
-    logFiscalFailure("fiscal record not written for a Tier-3 payment", error, detailsOf(orderId, written));
+    const details = { orderId, paymentIds: payments.map(({ id }) => id).join(",") };
+    logFiscalFailure("fiscal record not written for a Tier-3 payment", error, details);
   }
 }
-
-const buildPaymentFiscalRecords = (declaration: Declaration, payments: readonly Payment[]): FiscalInvoice[] =>
-  paymentFiscalRecords({ ...declaration, newId, payments }).map((record) =>
-    carriesFee(payments) ? record : { ...record, posFeeCharged: money(0, record.posFeeCharged.currencyCode) },
-  );
-
-const carriesFee = (payments: readonly Payment[]) => payments.some(({ posFee }) => posFee);
-
-const detailsOf = (orderId: string, payments: readonly Payment[]) => ({
-  orderId,
-  paymentIds: payments.map(({ id }) => id).join(","),
-});

@@ -1,12 +1,12 @@
 import { act } from "react";
 import { expect, onTestFinished, test, vi } from "vitest";
+import type { CollectionName } from "#shared/constants/collections.ts";
 import { money } from "#shared/utils/money.ts";
 import { typeInto } from "#ui/components/testing.tsx";
 import { BRANCH, openClock, personWith } from "#ui/db/attendance/testing.ts";
 import { refuseClosing } from "#ui/db/day-closing/testing.ts";
-import { readPullState, writePullState } from "#ui/db/replication/pull-state.ts";
-import { REPLICATION_TABLE } from "#ui/db/store/internal-tables.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
+import { finishFirstPull } from "#ui/db/testing/first-pull.ts";
 import { DayClosingScreen } from "#ui/screens/day-closing/DayClosingScreen.tsx";
 import { renderScreen, WORDS } from "#ui/screens/testing.tsx";
 
@@ -21,10 +21,7 @@ async function openScreen(now: string) {
     session: { user, can: () => true },
   });
   onTestFinished(remove);
-  const finishPull = (collection: "payments" | "day_closings") =>
-    database.change([REPLICATION_TABLE], function* () {
-      yield* writePullState({ ...(yield* readPullState(BRANCH, collection)), completedAt: new Date().toISOString() });
-    });
+  const finishPull = (...collections: CollectionName[]) => finishFirstPull(database, BRANCH, collections);
   return { database, container, finishPull };
 }
 
@@ -42,7 +39,7 @@ const tillNamed = (id: string) => documentFor("devices", { id, ...BRANCH, delete
 test("a till that is offline says that the payments of the branch's other tills may be missing", async () => {
   const { database, container, finishPull } = await openScreen("2026-03-10 20:00");
   await act(() => database.devices.insert(tillNamed("this")));
-  await act(() => Promise.all([finishPull("day_closings"), finishPull("payments")]));
+  await act(() => finishPull("day_closings", "payments"));
   await vi.waitFor(() => expect(buttonNamed(WORDS.dayClosingFile)?.disabled).toBe(false));
   expect(container.textContent).not.toContain(WORDS.dayClosingOffline);
   await act(() => database.devices.insert(tillNamed("other")));
@@ -52,7 +49,7 @@ test("a till that is offline says that the payments of the branch's other tills 
 test("a count that is begun before midnight and confirmed after it closes the day that was counted", async () => {
   vi.useFakeTimers({ toFake: ["Date", "setTimeout", "clearTimeout"] });
   const { database, finishPull } = await openScreen("2026-03-10 23:59");
-  await act(() => Promise.all([finishPull("day_closings"), finishPull("payments")]));
+  await act(() => finishPull("day_closings", "payments"));
   await vi.waitFor(() => expect(buttonNamed(WORDS.dayClosingFile)?.disabled).toBe(false));
   act(() => buttonNamed(WORDS.dayClosingFile)?.click());
   await act(() => vi.advanceTimersByTimeAsync(60_000));
@@ -67,7 +64,7 @@ const submit = () => act(async () => document.querySelector("form")?.requestSubm
 
 async function beginCounting() {
   const { database, finishPull } = await openScreen("2026-03-10 20:00");
-  await act(() => Promise.all([finishPull("day_closings"), finishPull("payments")]));
+  await act(() => finishPull("day_closings", "payments"));
   await vi.waitFor(() => expect(buttonNamed(WORDS.dayClosingFile)?.disabled).toBe(false));
   act(() => buttonNamed(WORDS.dayClosingFile)?.click());
   const countBox = document.querySelector("form input") as HTMLInputElement;

@@ -59,10 +59,11 @@ function openOrder(garments: OrderDetail[], tax = DEFAULT_TAX_SETTINGS, discount
     return record;
   }
 
-  /** The first payment is `p1`. The first tender of a visit is cash. */
+  /** The first payment is `p1`. The first tender of a visit is cash, and carries the fee. */
   const take = (amounts: readonly number[]) =>
     amounts.map((amount, index) => {
-      const payment = receipt(`p${payments.length + 1}`, amount, { ...stamp(), method: index === 0 ? "cash" : "card" });
+      const own: Partial<Payment> = index === 0 ? { method: "cash", posFee: rupees(1) } : { method: "card" };
+      const payment = receipt(`p${payments.length + 1}`, amount, { ...stamp(), ...own });
       payments.push(payment);
       return payment;
     });

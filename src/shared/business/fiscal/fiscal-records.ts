@@ -31,7 +31,12 @@ export const posFeeFor = (): PosFee => ({
 
 const NO_POS_FEE: PosFee = { declared: money(0, "PKR"), charged: money(0, "PKR") };
 
-/** After the final invoice no fee is due, even on money that is declared again. */
+/** The fee that a record of these payments declares, and what they carry of it. */
+const visitFee = (payments: readonly Payment[]): PosFee => ({
+  declared: posFeeFor().declared,
+  charged: payments.find(({ posFee }) => posFee)?.posFee ?? NO_POS_FEE.charged,
+});
+
 export const hasFinal = (records: readonly PastRecord[]): boolean => records.some(({ kind }) => kind === "final");
 
 interface Issuer {
@@ -62,9 +67,11 @@ export function paymentFiscalRecords(
   if (lines.length === 0) return [];
 
   const buyer = first.fbrStanding?.buyer;
+  // After the final no fee is due, even on money that is declared again.
+  const fee = hasFinal(visit.records) ? NO_POS_FEE : visitFee(payments);
   return [
     {
-      ...newRecord(visit.newId(), first.createdAt, visit, hasFinal(visit.records) ? NO_POS_FEE : posFeeFor()),
+      ...newRecord(visit.newId(), first.createdAt, visit, fee),
       brandId: first.brandId,
       storeId: first.storeId,
       deviceId: first.deviceId,
@@ -110,7 +117,7 @@ export function finalFiscalRecord(
   const lastAdvance = records.find((record) => record.id === advanceUsins.at(-1));
   const { paymentMode, buyer } = finalPayer(visitPayments, lastAdvance, handOver.payments);
   return {
-    ...newRecord(id, now, handOver, visitPayments.length > 0 ? posFeeFor() : NO_POS_FEE),
+    ...newRecord(id, now, handOver, visitPayments.length > 0 ? visitFee(visitPayments) : NO_POS_FEE),
     brandId: order.brandId,
     storeId: handOver.storeId,
     deviceId: handOver.deviceId,
