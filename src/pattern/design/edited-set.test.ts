@@ -22,10 +22,12 @@ const opened = (answer: string | null = "12") =>
     fixed("ring-2", "7"),
   ]);
 
+let lastStep = 0;
+
 function edit(before: EditedSet, change: (state: EditableLinks) => unknown): EditedSet {
   const state = structuredClone(before.state);
   change(state);
-  return followBuilder(before, state, ACTIVE);
+  return followBuilder(before, { state, step: ++lastStep }, ACTIVE);
 }
 
 const groupOfLane = ({ state }: EditedSet) =>
@@ -38,7 +40,7 @@ const put = (before: EditedSet, tileId: string | null) =>
 /** As in the links panel, which also shows the tile, or a sample of the question's. */
 const choose = (before: EditedSet, binding: GroupBinding, shown: string | null = binding.tileId ?? null) =>
   rebindGroup(put(before, shown), binding.groupId, binding);
-const undoTo = (before: EditedSet, { state }: EditedSet) => followBuilder(before, state, ACTIVE);
+const undoTo = (before: EditedSet, earlier: EditedSet) => followBuilder(before, earlier, ACTIVE);
 
 test.each([
   ["unlinking", unlink],
@@ -89,6 +91,13 @@ test("undo takes back the link to a question too, or the sheet would show a stri
   expect(bindingOfLane(put(unanswered, "7"))).toEqual(fixed("ring-1", "7"));
   const linked = choose(unanswered, asked("ring-1", "yoke"), "7");
   expect(bindingOfLane(undoTo(linked, before))).toEqual(fixed("ring-1", "40"));
+});
+
+test("putting an earlier strip back by hand does not bring back the link that the lane had then", () => {
+  const before = choose(opened(), fixed("ring-1", "40"));
+  const linked = choose(before, asked("ring-1", "yoke"), "7");
+  expect(bindingOfLane(put(linked, "40"))).toMatchObject(asked("ring-1", "yoke"));
+  expect(bindingOfLane(put(before, "12"))).toEqual(fixed("ring-1", "12"));
 });
 
 test("undo keeps the links that were chosen since for other groups", () => {

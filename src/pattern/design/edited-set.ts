@@ -15,30 +15,37 @@ type EditedBinding = GroupBinding & { readonly isInherited?: true };
 export interface EditedSet {
   readonly state: SetState;
   readonly groupBindings: readonly EditedBinding[];
-  /** The bindings that earlier tiles and links had, because undo in the builder brings back only the tiles and links. */
-  readonly history: ReadonlyMap<string, readonly EditedBinding[]>;
+  /** The builder's undo step. */
+  readonly step: number;
+  /** The bindings at each earlier step, because undo in the builder brings back only the tiles and links. */
+  readonly history: ReadonlyMap<number, readonly EditedBinding[]>;
 }
 
-/** More than the builder can undo. */
-const MAX_HISTORY = 400;
-
-export const startEditing = (state: SetState, groupBindings: readonly GroupBinding[]): EditedSet => ({
+/** For a new builder, which can undo nothing yet. */
+export const startEditing = (state: SetState, groupBindings: readonly EditedBinding[]): EditedSet => ({
   state,
   groupBindings,
+  step: 0,
   history: new Map(),
 });
 
-/** Call it with a copy of the builder's state after every change. */
-export function followBuilder(before: EditedSet, state: SetState, activeTileIds: ReadonlySet<string>): EditedSet {
+/** Call it after every change in the builder, with a copy of its state and its undo step. */
+export function followBuilder(
+  before: EditedSet,
+  { state, step }: Pick<EditedSet, "state" | "step">,
+  activeTileIds: ReadonlySet<string>,
+): EditedSet {
+  const isOtherStep = step !== before.step;
+  const history = isOtherStep ? new Map([...before.history, [before.step, before.groupBindings]]) : before.history;
   // The other groups keep their bindings: tiles arrive and are retired while a set is open.
   const changedIds = changedGroups(before.state, state);
-  if (changedIds.length === 0) return { ...before, state };
-  const history = withStep(before);
-  const undone = history.get(stepOf(state));
-  if (undone) {
+  if (changedIds.length === 0) return { ...before, state, step, history };
+  // Only undo and redo come back to a step.
+  const earlier = isOtherStep ? history.get(step) : undefined;
+  if (earlier) {
     const isChanged = ({ groupId }: GroupBinding) => changedIds.includes(groupId);
     const unchanged = before.groupBindings.filter((binding) => !isChanged(binding));
-    return { state, history, groupBindings: [...unchanged, ...undone.filter(isChanged)] };
+    return { state, step, history, groupBindings: [...unchanged, ...earlier.filter(isChanged)] };
   }
 
   const inherited = inheritedBindings(before, state, changedIds);
@@ -50,7 +57,8 @@ export function followBuilder(before: EditedSet, state: SetState, activeTileIds:
   );
   const retiled = changedIds.filter((id) => isInUse(state, id) && !inherited.some((binding) => binding.groupId === id));
   const groups = retiled.map((id) => ({ id }));
-  return { state, history, groupBindings: bindingsFromState(state, [...kept, ...inherited], groups, activeTileIds) };
+  const groupBindings = bindingsFromState(state, [...kept, ...inherited], groups, activeTileIds);
+  return { state, step, history, groupBindings };
 }
 
 /** For a binding that somebody chose; `null` removes it. Give the group its new tile in the builder first. */
@@ -80,18 +88,9 @@ function inheritedBindings(before: EditedSet, state: SetState, changedIds: reado
 function changedGroups(before: SetState, state: SetState): string[] {
   const ids = new Set([before, state].flatMap((side) => [...Object.keys(side.groupAssignments), ...linkedIds(side)]));
   return [...ids].filter(
-    (id) => tileOf(before, id) !== tileOf(state, id) || isInUse(before, id) !== isInUse(state, id),
+    (id) => before.groupAssignments[id] !== state.groupAssignments[id] || isInUse(before, id) !== isInUse(state, id),
   );
 }
-
-function withStep({ state, groupBindings, history }: EditedSet): Map<string, readonly EditedBinding[]> {
-  const step = stepOf(state);
-  const others = [...history].filter(([key]) => key !== step);
-  return new Map([...others, [step, groupBindings] as const].slice(-MAX_HISTORY));
-}
-
-const stepOf = ({ groupAssignments, linkMap }: SetState) =>
-  JSON.stringify([Object.entries(groupAssignments).filter(([, tileId]) => tileId), linkMap]);
 
 const linkedIds = ({ linkMap = {} }: SetState) => Object.values(linkMap);
 

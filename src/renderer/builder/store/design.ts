@@ -27,6 +27,12 @@ export const UPLOADS_KEY = "tappe.uploads.v1";
 
 const MAX_UNDO_STEPS = 200;
 
+interface Snapshot {
+  /** The state's JSON. */
+  readonly text: string;
+  readonly step: number;
+}
+
 export interface StoreOptions {
   readonly local?: LocalStore;
   readonly state?: Partial<SetState>;
@@ -51,10 +57,12 @@ export class DesignStoreLayer {
   version = 0;
   notify: (message: string) => void = () => {};
 
-  /** Snapshots are the state's JSON text. */
-  protected past: string[] = [];
-  protected future: string[] = [];
-  /** The snapshot from before a running drag. */
+  /** Every undo step has its own number. Undo and redo return to the number that the design had then. */
+  step = 0;
+  protected past: Snapshot[] = [];
+  protected future: Snapshot[] = [];
+  #lastStep = 0;
+  /** The state's JSON from before a running drag. */
   protected dragBase: string | null = null;
 
   readonly #onChange: StoreOptions["onChange"];
@@ -213,8 +221,9 @@ export class DesignStoreLayer {
   }
 
   protected record(before: string): void {
-    this.past = [...this.past, before].slice(-MAX_UNDO_STEPS);
+    this.past = [...this.past, { text: before, step: this.step }].slice(-MAX_UNDO_STEPS);
     this.future = [];
+    this.step = ++this.#lastStep;
   }
 
   /** Runs after every change of the design. The host is notified after the rebuild, so that it can read the store. */
@@ -235,12 +244,13 @@ export class DesignStoreLayer {
     this.items = itemsOf(this.built);
   }
 
-  #moveInHistory(from: string[], to: string[]): void {
-    const snapshot = this.readOnly ? undefined : from.pop();
-    if (snapshot === undefined) return;
-    to.push(this.snapshot());
+  #moveInHistory(from: Snapshot[], to: Snapshot[]): void {
+    const target = this.readOnly ? undefined : from.pop();
+    if (!target) return;
+    to.push({ text: this.snapshot(), step: this.step });
     this.dragBase = null;
-    this.state = JSON.parse(snapshot) as DesignState;
+    this.state = JSON.parse(target.text) as DesignState;
+    this.step = target.step;
     this.publish();
   }
 

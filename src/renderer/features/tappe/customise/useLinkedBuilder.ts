@@ -73,10 +73,13 @@ export function useLinkedBuilder({ set, initialState, tiles, fields, readOnly = 
     library,
     lang,
     theme,
-    onReady: setHandle,
+    onReady(ready) {
+      setHandle(ready);
+      setEdited((before) => startEditing(before.state, before.groupBindings));
+    },
     onChange(reported) {
-      const copy = structuredClone(reported);
-      setEdited((before) => followBuilder(before, copy, activeTileIds));
+      const change = { state: structuredClone(reported), step: handle?.store.step ?? 0 };
+      setEdited((before) => followBuilder(before, change, activeTileIds));
     },
   };
   const links: TillLinks = useMemo(
