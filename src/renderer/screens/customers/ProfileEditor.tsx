@@ -2,10 +2,12 @@ import { useMemo, useState } from "react";
 import { applyProfile } from "#shared/business/customers/apply-profile.ts";
 import { currentProfileValues } from "#shared/business/customers/profile-measurements.ts";
 import { losesVariableAmounts, toProfileValues } from "#shared/business/customers/profile-values.ts";
+import { appliedAttributesToEntries } from "#shared/business/pricing/applied-attributes.ts";
 import { type AttributeChain, chainIsEmpty } from "#shared/business/pricing/attribute-chain.ts";
 import { composeGarment } from "#shared/business/pricing/compose-garment.ts";
 import type { CustomerProfile } from "#shared/collections/customer-profile/customer-profile.schema.ts";
 import { withEntry } from "#shared/collections/order-draft/draft-edits.ts";
+import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import { Alert } from "#ui/components/Alert.tsx";
@@ -72,8 +74,11 @@ function ProfileEditorForm(props: ProfileEditorFormProps) {
   const { profile, customerId, businessLine, existing, chain, currencyCode, onClose } = props;
   const t = useStrings();
   const storeId = useSession().session?.activeStoreId ?? "";
-  const seed = useMemo(() => applyProfile(currentProfileValues(profile?.measurements), chain), [profile, chain]);
-  const [entries, setEntries] = useState(seed.entries);
+  const seed = useMemo(
+    () => applyProfile({ values: currentProfileValues(profile?.measurements ?? []), chain, tier: "normal", storeId }),
+    [profile, chain, storeId],
+  );
+  const [entries, setEntries] = useState<readonly GarmentEntry[]>(() => appliedAttributesToEntries(seed.draft));
   const [showsNotices, setShowsNotices] = useState(true);
   const [isSaveOpen, setSaveOpen] = useState(false);
   const [firstFieldId, setFirstFieldId] = useState(() => firstFieldIdOf(chain));

@@ -147,7 +147,7 @@ function useClothRow({ model, selected: { garment } }: GarmentEditorProps) {
 function useProfiles({ model, selected, chain, businessLine, promptedIds, onPrompted }: GarmentEditorProps) {
   const t = useStrings();
   const { can } = useSession();
-  const { brand, zone, ticket, editor, writer, notices } = model;
+  const { brand, store, zone, ticket, editor, writer, notices } = model;
   const { customerId } = ticket.draft;
   const { garment, result } = selected;
   const lineId = garment.orderDetailId;
@@ -166,7 +166,15 @@ function useProfiles({ model, selected, chain, businessLine, promptedIds, onProm
 
   const applyChosenProfile = (profile: CustomerProfile) =>
     writer.write("a profile could not be applied", async (database, id) => {
-      await seedGarmentFromProfile(database, id, lineId, applyProfileToGarment(profile, chain));
+      const { businessLineWorkflow } = brand;
+      const context = {
+        chain,
+        storeId: store.id,
+        businessLineWorkflow,
+        businessLine,
+        pricingTier: garment.pricingTier,
+      };
+      await seedGarmentFromProfile(database, id, lineId, applyProfileToGarment(profile, context));
       closePicker();
     });
 

@@ -3,7 +3,6 @@ import { applyProfile, applyProfileToGarment } from "#shared/business/customers/
 import type { ProfileValue } from "#shared/business/customers/profile-measurements.ts";
 import { losesVariableAmounts, rowsHoldingValues, toProfileValues } from "#shared/business/customers/profile-values.ts";
 import type { AttributeChain } from "#shared/business/pricing/attribute-chain.ts";
-import { composeGarment } from "#shared/business/pricing/compose-garment.ts";
 import type { CustomerProfile } from "#shared/collections/customer-profile/customer-profile.schema.ts";
 import { money } from "#shared/utils/money.ts";
 
@@ -23,15 +22,7 @@ const CHAIN = {
   ]),
   options: live([
     { id: "plain", fieldId: "trim", label: "plain", pricingType: "FLAT", price: PRICE, onByDefault: true },
-    {
-      id: "lace",
-      fieldId: "trim",
-      label: "lace",
-      pricingType: "PER_UNIT",
-      price: PRICE,
-      quantityMax: 10,
-      quantityPrecision: 1,
-    },
+    { id: "lace", fieldId: "trim", label: "lace", pricingType: "PER_UNIT", price: PRICE, quantityMax: 10 },
     { id: "gold", fieldId: "trim", label: "Gold", pricingType: "VARIABLE" },
     { id: "fur", fieldId: "trim", label: "fur", pricingType: "NONE", active: false },
   ]),
@@ -48,7 +39,7 @@ const saved = (fieldId: string, value: Partial<ProfileValue>): ProfileValue => (
 const chest = (numberValue: number, unit = "in") => saved("chest", { numberValue, unit });
 const trim = (optionId: string, quantity = 1) =>
   saved("trim", { inputType: "SELECT", selectedOptions: [{ optionId, label: optionId, quantity }] });
-const apply = (...values: ProfileValue[]) => applyProfile(values, CHAIN);
+const apply = (...values: ProfileValue[]) => applyProfile({ values, chain: CHAIN, tier: "normal", storeId: "store" });
 
 test.each<[readonly string[], boolean, ProfileValue]>([
   [[], true, chest(20)],
@@ -65,25 +56,20 @@ test.each<[readonly string[], boolean, ProfileValue]>([
   [["quantity_clamped Style 12 10"], true, trim("lace", 12)],
   [["option_renamed Style gold Gold", "quantity_clamped Style 3 1", "needs_amount Style Gold"], true, trim("gold", 3)],
 ])("a saved value gives the notices %j and is kept: %s", (expected, isKept, value) => {
-  const { entries, notices } = apply(value);
+  const { draft, notices } = apply(value);
   const said = notices.map((one) => [one.code, one.groupLabel, one.previous, one.current].filter(Boolean).join(" "));
-  expect([said, entries.length > 0]).toEqual([expected, isKept]);
+  expect([said, draft.length > 0]).toEqual([expected, isKept]);
 });
 
 test("kept values get today's order and prices, and are saved to a profile without the prices", () => {
-  const compose = (...values: ProfileValue[]) => {
-    const { entries } = apply(...values);
-    return composeGarment({ entries, chain: CHAIN, tier: "normal", storeId: "store", currencyCode: "IRT" })
-      .appliedAttributes;
-  };
-  const garment = compose(trim("lace", 2.5), chest(40));
-  expect(garment).toMatchObject([{ groupId: "sizes" }, { groupId: "style", subtotal: money(253, "IRT") }]);
-  expect(garment[0]).not.toHaveProperty("subtotal");
-  expect(toProfileValues(garment)).toEqual([
+  const { draft } = apply(trim("lace", 2.5), chest(40));
+  expect(draft).toMatchObject([{ groupId: "sizes" }, { groupId: "style", subtotal: money(253, "IRT") }]);
+  expect(draft[0]).not.toHaveProperty("subtotal");
+  expect(toProfileValues(draft)).toEqual([
     { ...chest(40), groupId: "sizes", groupLabel: "Sizes", fieldLabel: "Chest" },
     { ...trim("lace", 2.5), groupId: "style", groupLabel: "Style" },
   ]);
-  expect([garment, compose(trim("gold"))].map(losesVariableAmounts)).toEqual([false, true]);
+  expect([draft, apply(trim("gold")).draft].map(losesVariableAmounts)).toEqual([false, true]);
 });
 
 test("a garment gets the newest measurement that was not withdrawn", () => {
@@ -94,7 +80,13 @@ test("a garment gets the newest measurement that was not withdrawn", () => {
     voidedAt,
   });
   const seedOf = (measurements: readonly object[]) =>
-    applyProfileToGarment({ id: "omid", label: "Omid", measurements } as unknown as CustomerProfile, CHAIN);
+    applyProfileToGarment({ id: "omid", label: "Omid", measurements } as unknown as CustomerProfile, {
+      chain: CHAIN,
+      storeId: "store",
+      businessLineWorkflow: undefined,
+      businessLine: "mens",
+      pricingTier: "normal",
+    });
   expect(seedOf([on(2), on(3, "2026-05-04T10:00:00Z"), on(1)])).toMatchObject({
     entries: [{ fieldId: "chest", numberValue: 42 }],
     sourceProfileMeasurementId: "day 2",
