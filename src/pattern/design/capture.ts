@@ -34,22 +34,21 @@ export interface DesignSources extends GarmentAnswers {
 /** When it was frozen is only known of a stored revision. */
 export type FrozenDesign = GarmentDesignFields & { readonly createdAt?: string };
 
-/**
- * Returns what is frozen with a garment, or `null` when no set applies or it draws nothing. An amendment that does not
- * change the drawing returns `previous`: its set may have been edited since, and that alone must not change the garment.
- */
+/** Returns what is frozen with a garment: `previous` while its answers draw the same, `null` when they draw nothing. */
 export function resolveGarmentDesign(sources: DesignSources): GarmentDesignFields | null {
-  const { previous, entriesBefore, isOutdated } = sources;
-  const design = freeze(sources);
-  if (!design || !previous || !entriesBefore || isOutdated) return design;
-  const before = freeze({ ...sources, entries: entriesBefore });
-  return before?.drawingKey === design.drawingKey ? previous : design;
-}
-
-function freeze(sources: DesignSources): GarmentDesignFields | null {
   const resolution = resolveGarment(sources);
   const snapshot = resolution && snapshotFromResolution(resolution);
-  return snapshot ? garmentDesignFieldsFromSnapshot(snapshot) : null;
+  if (!snapshot) return null;
+  const { previous } = sources;
+  return previous && !isRedrawn(sources, resolution) ? previous : garmentDesignFieldsFromSnapshot(snapshot);
+}
+
+/** Whether an amendment changes the drawing. The set may have been edited since the order, and that alone must not. */
+export function isRedrawn(sources: DesignSources, amended: TappeSetResolution): boolean {
+  const { previous, entriesBefore, isOutdated } = sources;
+  if (!previous || !entriesBefore || isOutdated) return true;
+  const before = resolveGarment({ ...sources, entries: entriesBefore });
+  return before?.status !== "ready" || amended.status !== "ready" || before.renderKey !== amended.renderKey;
 }
 
 /**

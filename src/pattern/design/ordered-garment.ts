@@ -1,4 +1,10 @@
-import { type DesignSources, type FrozenDesign, resolveGarment, withDrawnAnswers } from "#pattern/design/capture.ts";
+import {
+  type DesignSources,
+  type FrozenDesign,
+  isRedrawn,
+  resolveGarment,
+  withDrawnAnswers,
+} from "#pattern/design/capture.ts";
 import { frozenEngineTile } from "#pattern/design/engine-tiles.ts";
 import type { ReadyResolution, TappeSetResolution } from "#pattern/design/resolve.ts";
 import { itemsOf } from "#pattern/design/sheet-items.ts";
@@ -26,9 +32,7 @@ export function resolveOrderedGarment(sources: DesignSources, ordered: OrderedGa
   const own = withDrawnAnswers({ ...sources, ...drawn });
   const after = resolveGarment(own);
   if (after?.status !== "ready") return after;
-  const before = own.isOutdated ? undefined : resolveGarment({ ...own, entries });
-  const isRedrawn = after.filledCount > 0 && (before?.status !== "ready" || before.renderKey !== after.renderKey);
-  return isRedrawn ? after : withFrozenDrawing(after, design);
+  return after.filledCount > 0 && isRedrawn(own, after) ? after : withFrozenDrawing(after, design);
 }
 
 function withFrozenDrawing(resolution: ReadyResolution, design: GarmentDesignFields): TappeSetResolution {
