@@ -58,7 +58,7 @@ const LOG_LINES = {
 
 /**
  * Gives a garment to an artisan, also from another artisan's hands. `seen` is the garment that the user was shown: if
- * another till has given it to somebody since, it is not taken from them.
+ * another till has given it to somebody since, or reported it finished, it stays where it is.
  */
 export async function assignDesigner(
   database: TillDatabase,
@@ -82,7 +82,7 @@ export async function assignDesigner(
     );
   }
   if (isHeldBy(work, designerId)) return { kind: "unchanged" };
-  if (seen && wasGivenSince(seen, work)) throw changedElsewhere("order_details", garmentId);
+  if (seen && hasMovedOn(seen, work)) throw changedElsewhere("order_details", garmentId);
   requireMoveToArtisan(work);
 
   const terms = await resolveTerms(database, { kind: act.kind, artisan, garment: work.garment }, context, oneOff);
@@ -172,8 +172,8 @@ const isHeldBy = ({ garment, openSpell, rivalSpells }: GarmentWork, designerId: 
   garment.status === "with_designer" &&
   garment.designerId === designerId;
 
-const wasGivenSince = (seen: OrderDetail, { garment: { status, designerId } }: GarmentWork): boolean =>
-  status === "with_designer" && (seen.status !== status || seen.designerId !== designerId);
+const hasMovedOn = (seen: OrderDetail, { garment: { status, designerId } }: GarmentWork): boolean =>
+  seen.status !== status || seen.designerId !== designerId;
 
 function requireMoveToArtisan({ garment: { status } }: GarmentWork): void {
   if (status === "with_designer" || canTransitionOrderDetailStatus(status, "with_designer")) return;

@@ -132,6 +132,15 @@ test.each(["nobody", "ali"])(
   },
 );
 
+test("a garment that the chosen artisan has finished meanwhile is not given to them again, as unpaid work", async () => {
+  await open(["dress"]);
+  await pick("bahar");
+  await make("dress", "bahar");
+  await confirm();
+  await shows(t.errorWriteConflict);
+  expect(await shop.spellsOf("dress")).toMatchObject([{ outcome: "completed" }]);
+});
+
 test("a deduction is made although the first try was undone", async () => {
   await make("suit", "cutter", "ali");
   const onGave = await open(["suit"]);
