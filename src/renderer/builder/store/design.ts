@@ -249,7 +249,8 @@ export class DesignStoreLayer {
     if (!target) return;
     to.push({ text: this.snapshot(), step: this.step });
     this.dragBase = null;
-    this.state = JSON.parse(target.text) as DesignState;
+    // Choosing a unit is no step, and a step must not take it back: the next size would be typed in the wrong one.
+    this.state = { ...(JSON.parse(target.text) as DesignState), unit: this.state.unit };
     this.step = target.step;
     this.publish();
   }

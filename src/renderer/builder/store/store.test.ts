@@ -134,6 +134,14 @@ describe("history", () => {
     expect(store.canRedo).toBe(false);
   });
 
+  it("keeps the unit that was chosen after the step it takes back", () => {
+    const { store } = open();
+    store.setParam("margin", 30);
+    store.setUnit("in");
+    store.undo();
+    expect([store.state.params.margin, store.state.unit]).toEqual([12, "in"]);
+  });
+
   it("keeps the unit and the export options through a reset, and empties the history on a load that cannot be undone", () => {
     const { store } = open();
     store.setUnit("cm");
