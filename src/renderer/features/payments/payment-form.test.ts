@@ -60,6 +60,11 @@ test("without the capability a new order is taken unpaid, and nothing can be col
   });
 });
 
+test("a new order that costs nothing can be confirmed at once", () => {
+  const terms: PaymentTerms = { ...PLAIN, mode: "checkout", balanceDue: 0 };
+  expect(paymentFigures(openForm(terms), terms)).toMatchObject({ isBlocked: false, taking: [] });
+});
+
 test("a partial save leaves the unsaved row with its key", () => {
   const state = { ...addRow(typed(openForm(PLAIN), 0, 2000), PLAIN), cashReceived: 3000 };
   const saved = [{ clientPaymentId: idOf(state, 1), method: "cash", amount: 3000, receipt: "T1-0001" }] as const;

@@ -29,7 +29,8 @@ export interface PaymentFormState {
 }
 
 export const openForm = (terms: PaymentTerms): PaymentFormState => ({
-  payNow: terms.canTakePayment,
+  // When nothing is owed, the form would refuse every amount.
+  payNow: terms.canTakePayment && terms.balanceDue > 0,
   rows: [newRow(terms.defaultMethod, settlingAmount(terms.defaultMethod, terms.balanceDue, terms))],
 });
 
