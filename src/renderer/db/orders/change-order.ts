@@ -41,7 +41,7 @@ export function refuseIfCancelled(
   if (order.cancelledAt) refuse("orderId", "cancelled", message);
 }
 
-export const changedElsewhere = (collection: "orders" | "order_details", documentId: string) =>
+export const changedElsewhere = (collection: "orders" | "order_details" | "designer_assignments", documentId: string) =>
   appError("WRITE_CONFLICT", "Someone else changed this since it was opened.", { collection, documentId });
 
 /** The part of a plan's input that says who changes the order, and when. */

@@ -8,6 +8,7 @@ import { money } from "#shared/utils/money.ts";
 import { isWholeAndPositive } from "#shared/utils/whole-numbers.ts";
 import { createdBy, patchWithAudit } from "#ui/db/audit.ts";
 import { checkedInput } from "#ui/db/checked-input.ts";
+import { changedElsewhere } from "#ui/db/orders/change-order.ts";
 import { correctionsOnStepQuery } from "#ui/db/pay/corrections.ts";
 import type { CorrectionContext } from "#ui/db/pay/pay-context.ts";
 import { amountText, cancelledBy } from "#ui/db/pay/write-helpers.ts";
@@ -31,7 +32,10 @@ const TABLES = ["designer_assignments", "designer_pay_corrections"] as const;
 export const assertMayCorrect = (context: CorrectionContext): void =>
   requireCapability(context, "designer_pay.correct", "Correcting an artisan’s pay");
 
-/** A second call with the same client id returns the first one's document. */
+/**
+ * A second call with the same client id returns the first one's document. A redo that another till has decided about
+ * since the user saw it is not decided again.
+ */
 export async function recordPayCorrection(
   database: TillDatabase,
   input: PayCorrectionInput,
@@ -48,7 +52,10 @@ export async function recordPayCorrection(
     }
     const existing = yield* corrections.find(correctionsOnStepQuery(spell));
     const written = existing.find((row) => row.clientDesignerPayCorrectionId === input.clientDesignerPayCorrectionId);
-    return written ?? (yield* corrections.insert(payCorrectionDocument(spell, existing, input, context)));
+    if (written) return written;
+    const isDecided = existing.some((row) => isLiveCorrection(row) && row.redoAssignmentId === input.redoAssignmentId);
+    if (input.redoAssignmentId && isDecided) throw changedElsewhere("designer_assignments", spell.id);
+    return yield* corrections.insert(payCorrectionDocument(spell, existing, input, context));
   });
 }
 

@@ -262,6 +262,16 @@ describe("corrections", () => {
     ]);
   });
 
+  test("a redo is decided once: what one till keeps, another does not deduct", async () => {
+    const { database, context, work, correct } = await open();
+    const { id } = await work(500);
+    const redo = { redoAssignmentId: "redo" };
+    const kept = await correct(id, "kept", 0, redo);
+    expect(await refusalOf(correct(id, "deduction", 500, redo))).toBe("WRITE_CONFLICT");
+    await cancelPayCorrection(database, kept.id, "Wrong", context);
+    expect(await refusalOf(correct(id, "deduction", 500, redo))).toBe("accepted");
+  });
+
   test("a step's pay never goes below zero, neither by two deductions at once nor by withdrawing a bonus", async () => {
     const { database, context, work, correct, zahra } = await open();
     const { id } = await work(100);
