@@ -3,7 +3,7 @@ import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts
 import { appError } from "#shared/errors.ts";
 import { createTappeSetSchema } from "#shared/inputs/tappe-sets.ts";
 import { createdBy, patchWithAudit } from "#ui/db/audit.ts";
-import { type DesignLists, mergedLists } from "#ui/db/merge/design-lists.ts";
+import { type DesignLists, mergeDesigns } from "#ui/db/merge/design-lists.ts";
 import type { WriteSteps } from "#ui/db/store/collection-steps.ts";
 import type { Steps } from "#ui/db/store/port.ts";
 import { lineSetsQuery } from "#ui/db/tappe/reads.ts";
@@ -82,7 +82,9 @@ export const saveSet = (
   opened?: DesignLists,
 ): SetResult =>
   changeSet("set save", database, userId, setId, function* (sets, stored, scope) {
-    const patch = patchOf(opened ? { ...changes, ...mergedLists(stored, changes, opened) } : changes);
+    const patch = patchOf(
+      opened ? { ...changes, ...mergeDesigns({ ...opened, ...changes }, stored, opened) } : changes,
+    );
     const candidate = { ...stored, ...patch };
     if (candidate.name !== stored.name) yield* assertNameFree(sets, candidate);
     assertShape(candidate);

@@ -123,6 +123,16 @@ describe("sets", () => {
     expect(saved.codeAliases).toEqual([alias("a"), alias("B", "here")]);
   });
 
+  test("an editor's new link group does not get the strip of another till's group of the same id", async () => {
+    const opened = await valueOf(create("Rose"));
+    const linkMap = (itemId: string) => [{ itemId, groupId: "mix-1" }];
+    await valueOf(
+      saveSet(database, USER, opened.id, { linkMap: linkMap("tikon.1"), groupBindings: [fixed("mix-1", "there")] }),
+    );
+    const saved = await valueOf(saveSet(database, USER, opened.id, { linkMap: linkMap("daaman.1") }, opened));
+    expect(saved.groupBindings).toEqual([]);
+  });
+
   test("every failure is returned as a result, not thrown", async () => {
     await database.tappe_sets.insert(aSet({ id: "foreign", brandId: "other" }));
     expect(await retireSet(database, "nobody", "foreign")).toMatchObject({
