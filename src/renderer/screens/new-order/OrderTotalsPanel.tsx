@@ -15,7 +15,13 @@ import { CustomerStandingBadges, CustomerStandingCaption } from "#ui/features/cu
 import { Row, Rows } from "#ui/features/payments/Row.tsx";
 import { taxWordsFor } from "#ui/features/payments/tax-words.ts";
 import { useTolerantStream } from "#ui/hooks/streams.ts";
-import { focusAfterCustomer, focusCustomerBox, LINE_SELECT_ID, TAKE_BUTTON_ID } from "#ui/screens/new-order/focus.ts";
+import {
+  focusAddGarment,
+  focusAfterCustomer,
+  focusCustomerBox,
+  LINE_SELECT_ID,
+  TAKE_BUTTON_ID,
+} from "#ui/screens/new-order/focus.ts";
 import { discountErrorOf, OrderDetails } from "#ui/screens/new-order/OrderDetails.tsx";
 import { DiscardDialog } from "#ui/screens/new-order/ParkedOrders.tsx";
 import { goodsStopNote } from "#ui/screens/new-order/take-checks.ts";
@@ -128,9 +134,12 @@ function BusinessLineField({ model: { brand, ticket, editor, writer, saving } }:
         value={businessLine ?? ""}
         disabled={saving || isLocked}
         onValueChange={(value) => {
-          writer.setHeader({ businessLine: lines.find((line) => line === value) });
+          const chosen = lines.find((line) => line === value);
+          writer.setHeader({ businessLine: chosen });
           // A garment that was added and removed again would otherwise keep the scan box hidden.
           editor.setMode("goods");
+          // On the retail line the scan box takes the focus.
+          if (ticket.customer && chosen && chosen !== "retail") focusAddGarment();
         }}
       />
       {isLocked && <p className="col-start-2 text-2xs">{t.orderBusinessLineLocked}</p>}

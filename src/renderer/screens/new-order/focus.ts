@@ -13,7 +13,11 @@ const enabled = (id: string) => (byId(id)?.matches(":disabled") ? null : byId(id
 
 export const goodsScanBox = () => byId(SCAN_BOX_ID)?.querySelector("input") ?? null;
 
+/** `null` while the target cannot take the focus yet. */
 type FindTarget = () => HTMLElement | null;
+
+/** No garment can be added until the form of a business line that was just chosen has been read. */
+const FRAMES_TO_WAIT = 20;
 
 let requestFocus: ((request: { readonly find: FindTarget }) => void) | undefined;
 
@@ -30,9 +34,20 @@ export function useFocusMoves(): void {
     };
   }, []);
   useEffect(() => {
+    if (!request) return undefined;
+    let frame = 0;
     // One frame more, so that a dialog that has just closed does not take the focus back. One that has opened by then
     // keeps the focus, or its keys would go to the page behind it.
-    if (request) requestAnimationFrame(() => openModal() ?? request.find()?.focus());
+    const moveInNextFrame = (triesLeft: number) => {
+      frame = requestAnimationFrame(() => {
+        if (openModal()) return;
+        const target = request.find();
+        if (target) target.focus();
+        else if (triesLeft > 0) moveInNextFrame(triesLeft - 1);
+      });
+    };
+    moveInNextFrame(FRAMES_TO_WAIT);
+    return () => cancelAnimationFrame(frame);
   }, [request]);
 }
 
@@ -40,7 +55,7 @@ const focusSoon = (find: FindTarget) => requestFocus?.({ find });
 
 export const focusGoodsScan = (): void => focusSoon(goodsScanBox);
 export const focusCustomerBox = (): void => focusSoon(() => byId(CUSTOMER_BOX_ID));
-export const focusAddGarment = (): void => focusSoon(() => byId(ADD_GARMENT_ID));
+export const focusAddGarment = (): void => focusSoon(() => enabled(ADD_GARMENT_ID));
 export const focusLineSelect = (): void => focusSoon(() => byId(LINE_SELECT_ID));
 
 /** Focuses the start of an order: the scan box if it has one, otherwise the customer. */

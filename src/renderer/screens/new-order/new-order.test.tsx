@@ -13,10 +13,13 @@ import { SHIRT } from "#ui/db/testing/counter.ts";
 import { holdWrites } from "#ui/db/testing/held-writes.ts";
 import { BRAND_ID } from "#ui/db/testing/till.ts";
 import { CUSTOMER_BOX_ID } from "#ui/features/customers/CustomerPicker.tsx";
+import { ADD_GARMENT_ID } from "#ui/features/order-rail/GarmentList.tsx";
 import { ageLabel } from "#ui/screens/new-order/age-label.ts";
+import { LINE_SELECT_ID } from "#ui/screens/new-order/focus.ts";
 import { BARCODES, CUSTOMER_ID, dialog, openScreen } from "#ui/screens/new-order/testing.tsx";
 import { WORDS } from "#ui/screens/testing.tsx";
 import { fill } from "#ui/strings/fill.ts";
+import { businessLineLabel } from "#ui/strings/labels.ts";
 
 const TODAY = todayBusinessDate(tradingZoneFor("IR", undefined, undefined));
 
@@ -183,6 +186,16 @@ test("a garment that is added or duplicated after the trial day was set has the 
   await vi.waitFor(async () =>
     expect((await stored()).garments.map((garment) => garment.trialDate)).toEqual([undefined, trialDate]),
   );
+});
+
+test("once the business line is chosen, its first garment can be added by pressing Enter", async () => {
+  const { database, draftId } = await openScreen("retail");
+  await updateDraftHeader(database, draftId, { customerId: CUSTOMER_ID });
+  await vi.waitUntil(() => document.querySelector(`[aria-label="${WORDS.orderChangeCustomer}"]`));
+  await act(async () => document.getElementById(LINE_SELECT_ID)?.click());
+  const options = [...document.querySelectorAll<HTMLElement>("[role=option]")];
+  await act(async () => options.find((one) => one.textContent === businessLineLabel("mens", WORDS))?.click());
+  await vi.waitFor(() => expect(document.activeElement?.id).toBe(ADD_GARMENT_ID));
 });
 
 test("a double press adds one garment", async () => {
