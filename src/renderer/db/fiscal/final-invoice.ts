@@ -1,6 +1,6 @@
 import { log } from "#bridge/page/client.ts";
 import { finalFiscalRecord, isFinalDue } from "#shared/business/fiscal/fiscal-records.ts";
-import { orderFiscalLines } from "#shared/business/fiscal/order-lines.ts";
+import { orderFiscalLines, type TaxedOrder } from "#shared/business/fiscal/order-lines.ts";
 import { garmentsAsCounted } from "#shared/business/orders/order-totals.ts";
 import type { TaxStanding } from "#shared/business/tax/standing.ts";
 import type { Payment } from "#shared/collections/payment/payment.schema.ts";
@@ -9,7 +9,7 @@ import type { Actor } from "#ui/db/audit.ts";
 import { readTier3Counter } from "#ui/db/fiscal/counter.ts";
 import { logFiscalFailure } from "#ui/db/fiscal/log-failure.ts";
 import { noteMissingFinal } from "#ui/db/fiscal/missing-finals.ts";
-import { type FiscalBasis, issuerOf, orderRecordsQuery, readFiscalBasis } from "#ui/db/fiscal/records.ts";
+import { issuerOf, orderRecordsQuery, readTaxedOrder } from "#ui/db/fiscal/records.ts";
 import { newId, nowAsDateString } from "#ui/db/ids.ts";
 import { readOrderView } from "#ui/db/orders/order-view.ts";
 import { BOOKS, type Books, readEntries } from "#ui/db/payments/books.ts";
@@ -64,8 +64,8 @@ export async function prepareFinalInvoice(
     const issuer = await readIssuer(database, standing, context).catch((failure: unknown) => ({ failure }));
     const view = issuer && (await readOrderView(database, orderId, currencyCode));
     if (!issuer || !view) return undefined;
-    const basis = await readFiscalBasis(database, view, standing);
-    return (books, visitPayments = []) => writeFinal(books, orderId, { basis, issuer, currencyCode, visitPayments });
+    const taxed = await readTaxedOrder(database, view, standing);
+    return (books, visitPayments = []) => writeFinal(books, orderId, { taxed, issuer, currencyCode, visitPayments });
   } catch (error) {
     return function* (books) {
       return (yield* readFinishedOrder(books, orderId)) ? notWritten(error, orderId) : "not_due";
@@ -95,7 +95,7 @@ async function readIssuer(
 }
 
 interface PreparedFinal {
-  readonly basis: FiscalBasis;
+  readonly taxed: TaxedOrder;
   readonly issuer: Issuer | { readonly failure: unknown };
   readonly currencyCode: CurrencyCode;
   readonly visitPayments: readonly Payment[];
@@ -103,13 +103,13 @@ interface PreparedFinal {
 
 /** The order and its records are read in the transaction, so that two hand-overs at once write one final. */
 function* writeFinal(books: Books, orderId: string, prepared: PreparedFinal): Steps<FinalOutcome> {
-  const { basis, issuer, currencyCode, visitPayments } = prepared;
+  const { taxed, issuer, currencyCode, visitPayments } = prepared;
   try {
     const finished = yield* readFinishedOrder(books, orderId);
     if (!finished) return "not_due";
     const { order, garments, payments } = finished;
 
-    const lines = orderFiscalLines({ ...basis, garments, orderDiscount: order.discount, currencyCode });
+    const lines = orderFiscalLines({ ...taxed, garments, orderDiscount: order.discount, currencyCode });
     const records = yield* books.fiscal_invoices.find(orderRecordsQuery(order.brandId, orderId));
     if ("failure" in issuer) return isFinalDue(lines, records) ? notWritten(issuer.failure, orderId) : "not_due";
     const issue = { ...issuer, id: newId(), now: nowAsDateString() };

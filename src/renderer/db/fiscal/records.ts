@@ -27,22 +27,14 @@ export const orderHasFinal$ = (database: TillDatabase, order: Pick<Order, "id" |
     .find(orderRecordsQuery(order.brandId, order.id))
     .$.pipe(map(hasFinal), distinctUntilChanged());
 
-/** Everything needed to compute a new fiscal record for the order, except the payments. */
-export interface FiscalBasis extends TaxedOrder {
-  readonly records: readonly FiscalInvoice[];
-}
-
-export async function readFiscalBasis(
+/** Everything needed to compute the order's fiscal lines. */
+export async function readTaxedOrder(
   database: TillDatabase,
   { order, garments }: { readonly order: Order; readonly garments: readonly OrderDetail[] },
   { tax }: TaxStanding,
-): Promise<FiscalBasis> {
-  const [overrides, records] = await Promise.all([
-    productOverrides(database, garments),
-    findOrderRecords(database, order.brandId, order.id),
-  ]);
+): Promise<TaxedOrder> {
   const { businessLine, discount: orderDiscount } = order;
-  return { businessLine, tax, garments, orderDiscount, productOverrides: overrides, records };
+  return { businessLine, tax, garments, orderDiscount, productOverrides: await productOverrides(database, garments) };
 }
 
 export const issuerOf = (counter: Tier3Counter, { userId, name }: Actor) => ({

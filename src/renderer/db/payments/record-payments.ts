@@ -1,10 +1,12 @@
 import { paymentFbrLines } from "#shared/business/fiscal/declared-lines.ts";
 import { hasFinal, paymentFiscalRecords, posFeeFor } from "#shared/business/fiscal/fiscal-records.ts";
+import type { TaxedOrder } from "#shared/business/fiscal/order-lines.ts";
+import type { FiscalInvoice } from "#shared/collections/fiscal-invoice/fiscal-invoice.schema.ts";
 import type { Payment } from "#shared/collections/payment/payment.schema.ts";
 import { type Money, money } from "#shared/utils/money.ts";
 import { readTier3Counter } from "#ui/db/fiscal/counter.ts";
 import { logFiscalFailure } from "#ui/db/fiscal/log-failure.ts";
-import { type FiscalBasis, issuerOf, readFiscalBasis } from "#ui/db/fiscal/records.ts";
+import { findOrderRecords, issuerOf, readTaxedOrder } from "#ui/db/fiscal/records.ts";
 import { newId } from "#ui/db/ids.ts";
 import type { Books } from "#ui/db/payments/books.ts";
 import { type PaymentLedger, readLedger } from "#ui/db/payments/ledger.ts";
@@ -57,7 +59,8 @@ export async function recordPayments(
 }
 
 /** All that a visit's fiscal record needs besides its payments. */
-type Declaration = FiscalBasis & ReturnType<typeof issuerOf> & { readonly paidBefore: Money };
+type Declaration = TaxedOrder &
+  ReturnType<typeof issuerOf> & { readonly paidBefore: Money; readonly records: readonly FiscalInvoice[] };
 
 /** There is a `declaration` at integrated branches only. */
 async function readDeclaration(
@@ -68,8 +71,9 @@ async function readDeclaration(
   const standing = await readFbrStanding(database, brandId, storeId);
   const counter = await readTier3Counter(database, standing, deviceId);
   const declaration: Declaration | undefined = counter && {
-    ...(await readFiscalBasis(database, ledger, standing)),
+    ...(await readTaxedOrder(database, ledger, standing)),
     ...issuerOf(counter, actor),
+    records: await findOrderRecords(database, brandId, ledger.order.id),
     paidBefore: money(ledger.amountPaid, currencyCode),
   };
   return { standing, declaration };
