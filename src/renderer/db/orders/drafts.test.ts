@@ -19,7 +19,7 @@ import {
   discardDraft,
   draftsForStore$,
   readDraft,
-  refreshStandingPromise,
+  refreshLeftOverDraft,
   renewDraftIdentity,
   reuseOrCreateDraft,
   setDraftTrialDate,
@@ -70,21 +70,22 @@ describe("beginning an order", () => {
   });
 
   test.each([
-    ["later the same day keeps the dates", "2026-05-14T20:00:00Z", "2026-05-18", "2026-05-17", "2026-05-15"],
+    ["later the same day keeps what is set", "2026-05-14T20:00:00Z", "2026-05-18", "2026-05-17", "2026-05-15", 500],
     ["after the branch's midnight promises anew", "2026-05-14T21:00:00Z", "2026-05-18", "2026-05-18", "2026-05-15"],
     ["without a standing promise drops the old dates", "2026-05-16T08:00:00Z", undefined, undefined, undefined],
-  ])("%s", async (_, now, promisedDeliveryDate, promised, trial) => {
-    await updateDraftHeader(database, id, { promisedDeliveryDate: "2026-05-17" });
+  ])("%s", async (_, now, promisedDeliveryDate, promised, trial, discount?: number) => {
+    await updateDraftHeader(database, id, { promisedDeliveryDate: "2026-05-17", discountAmount: 500 });
     await setDraftTrialDate(database, id, "2026-05-15");
     vi.setSystemTime(now);
     const draft = await startDraft(database, { ...BRANCH, businessLine: "mens", promisedDeliveryDate }, TEHRAN);
-    expect([draft.id, draft.promisedDeliveryDate, draft.trialDate]).toEqual([id, promised, trial]);
+    const { promisedDeliveryDate: day, trialDate, discountAmount } = draft;
+    expect([draft.id, day, trialDate, discountAmount]).toEqual([id, promised, trial, discount]);
   });
 
   test("a parked order keeps what its customer was promised", async () => {
     await updateDraftHeader(database, id, { promisedDeliveryDate: "2026-05-17", customerId: "omid" });
     vi.setSystemTime("2026-05-20T08:00:00Z");
-    await refreshStandingPromise(database, id, "2026-05-23", TEHRAN);
+    await refreshLeftOverDraft(database, id, "2026-05-23", TEHRAN);
     expect((await stored()).promisedDeliveryDate).toBe("2026-05-17");
   });
 });

@@ -64,15 +64,16 @@ export async function startDraft(
   zone: TradingZone,
 ): Promise<OrderDraft> {
   const reusable = (await draftsOf(database, context.storeId).exec()).find(draftIsEmpty);
-  if (reusable) await refreshStandingPromise(database, reusable.id, context.promisedDeliveryDate, zone);
+  if (reusable) await refreshLeftOverDraft(database, reusable.id, context.promisedDeliveryDate, zone);
   return reuseOrCreateDraft(database, context);
 }
 
 /**
  * Resets the promised date of an empty draft from an earlier day to today's default, or to none, and removes a trial day
- * that has passed. Other drafts are unchanged. Call it before the day's first edit, which marks the draft as today's.
+ * that has passed and the discount, which was meant for somebody else. Other drafts are unchanged. Call it before the
+ * day's first edit, which marks the draft as today's.
  */
-export async function refreshStandingPromise(
+export async function refreshLeftOverDraft(
   database: TillDatabase,
   id: string,
   promisedDeliveryDate: BusinessDate | undefined,
@@ -86,7 +87,8 @@ export async function refreshStandingPromise(
     const isOverdue = draft.promisedDeliveryDate !== undefined && draft.promisedDeliveryDate < today;
     if (!isLeftOver && !isOverdue) return;
     const trialDate = draft.trialDate && draft.trialDate >= today ? draft.trialDate : undefined;
-    yield* drafts.upsert({ ...draft, promisedDeliveryDate, trialDate, updatedAt: nowAsDateString() });
+    const discountAmount = isLeftOver ? undefined : draft.discountAmount;
+    yield* drafts.upsert({ ...draft, promisedDeliveryDate, trialDate, discountAmount, updatedAt: nowAsDateString() });
   });
 }
 

@@ -6,7 +6,7 @@ import { useBoot } from "#ui/boot/boot-value.ts";
 import {
   type DraftHeader,
   draftIsEmpty,
-  refreshStandingPromise,
+  refreshLeftOverDraft,
   updateDraftHeader,
   withHeader,
 } from "#ui/db/orders/drafts.ts";
@@ -30,10 +30,10 @@ export function useDraftWriter(stored: OrderDraft, brand: Brand, zone: TradingZo
   });
   const { id } = stored;
 
-  function refreshPromise() {
+  function refreshDraft() {
     if (!draftIsEmpty(stored)) return;
-    refreshStandingPromise(database, id, standingPromise(terminal, zone), zone).catch((failure: unknown) =>
-      notices.reportFailedWrite(failure, "the promised date could not be brought up to date"),
+    refreshLeftOverDraft(database, id, standingPromise(terminal, zone), zone).catch((failure: unknown) =>
+      notices.reportFailedWrite(failure, "an order left from an earlier day could not be refreshed"),
     );
   }
 
@@ -41,7 +41,7 @@ export function useDraftWriter(stored: OrderDraft, brand: Brand, zone: TradingZo
   function attempt<Result>(work: DraftWrite<Result>): Promise<Result> {
     // The first edit marks a left-over draft as today's, and a computer that has just woken may not have noticed the
     // new day.
-    refreshPromise();
+    refreshDraft();
     return work(database, id).catch((failure: unknown) => {
       failedEdits.current += 1;
       throw failure;
@@ -60,7 +60,7 @@ export function useDraftWriter(stored: OrderDraft, brand: Brand, zone: TradingZo
     );
 
   const today = useBusinessDateIn(zone);
-  const onNewDraftOrDay = useEffectEvent(refreshPromise);
+  const onNewDraftOrDay = useEffectEvent(refreshDraft);
   // oxlint-disable-next-line react/exhaustive-effect-dependencies -- these two changes are what it is for
   useEffect(() => onNewDraftOrDay(), [id, today]);
 
