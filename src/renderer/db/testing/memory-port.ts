@@ -3,7 +3,6 @@ import { compareKeys, indexKeyOf, isInRange } from "#ui/db/store/keys.ts";
 import type {
   Committed,
   IndexEntry,
-  IndexKey,
   Mode,
   Operation,
   StoragePort,
@@ -84,24 +83,35 @@ export class MemoryPort implements StoragePort {
 
 type Table = Map<string, StoredRecord>;
 type Search = Extract<Operation, { kind: "ids" | "entries" | "read" }>;
+type Found = IndexEntry & { readonly record: StoredRecord };
 
-function find(table: Table, search: Search) {
+/** The last search of each table, until the next write: a long read asks for one page of it after another. */
+const lastSearches = new WeakMap<Table, { readonly question: string; readonly found: readonly Found[] }>();
+
+function find(table: Table, search: Search): readonly Found[] {
   const { index, range = {}, count } = search;
-  const found: { readonly key: IndexKey; readonly id: string; readonly record: StoredRecord }[] = [];
-  for (const record of table.values()) {
-    const key = index ? indexKeyOf(record, index) : record.id;
-    if (key !== undefined && isInRange(key, range)) found.push({ key, id: record.id, record });
-  }
   const { reverse = false, after } = search.kind === "ids" ? {} : search;
   const compare = (a: IndexEntry, b: IndexEntry) =>
     (compareKeys(a.key, b.key) || compareKeys(a.id, b.id)) * (reverse ? -1 : 1);
-  return found
-    .filter((entry) => !after || compare(entry, after) > 0)
-    .sort(compare)
-    .slice(0, count);
+
+  const question = JSON.stringify([index, range, reverse]);
+  let last = lastSearches.get(table);
+  if (last?.question !== question) {
+    const found: Found[] = [];
+    for (const record of table.values()) {
+      const key = index ? indexKeyOf(record, index) : record.id;
+      if (key !== undefined && isInRange(key, range)) found.push({ key, id: record.id, record });
+    }
+    last = { question, found: found.sort(compare) };
+    lastSearches.set(table, last);
+  }
+  const { found } = last;
+  const start = after ? found.findIndex((entry) => compare(entry, after) > 0) : 0;
+  return start < 0 ? [] : found.slice(start, count && start + count);
 }
 
 function put(table: Table, id: string, record: StoredRecord | undefined): void {
+  lastSearches.delete(table);
   if (record) table.set(id, record);
   else table.delete(id);
 }
