@@ -2,7 +2,7 @@ import "fake-indexeddb/auto";
 import { afterEach, expect, test, vi } from "vitest";
 import { wasDeadLettered } from "#shared/collections/sync-state/dead-letters.ts";
 import { appError } from "#shared/errors.ts";
-import { type MigrationStep, stepsTo } from "#shared/migrations/steps.ts";
+import { type MigrationStep, passThrough, stepsTo } from "#shared/migrations/steps.ts";
 import {
   readUpgradeProgress,
   reportUpgrade,
@@ -10,6 +10,7 @@ import {
   upgradeProgressSnapshot,
   watchUpgrades,
 } from "#ui/db/open/upgrade-progress.ts";
+import { dismissRefused } from "#ui/db/outbox/outbox.ts";
 import { documentNotesOf, unsentOf } from "#ui/db/outbox/unsent.ts";
 import { IndexedDbPort } from "#ui/db/store/indexed-db-port.ts";
 import { REPLICATION_TABLE, SET_ASIDE_TABLE } from "#ui/db/store/internal-tables.ts";
@@ -52,38 +53,49 @@ const renotedTo =
     notes: document["notes"] === "odd" ? `unfit ${ahead}` : `new ${String(document["notes"])}`,
   });
 
-test("an upgrade migrates documents and outbox rows, and sets an invalid document aside for a later build", async () => {
-  const before = await reopen(buildOf(0));
-  await before.customers.restore([customer("1", "a"), customer("2", "odd")]);
-  await before.customers.modify("1", (one) => ({ ...one, notes: "b" }));
-  await before.customers.insert(customer("3", "odd"));
+test.each<[string, MigrationStep, string]>([
+  ["changes the documents", (document) => ({ ...document, notes: "fits" }), "fits"],
+  ["only accepts more of them", passThrough, "odd"],
+])(
+  "an upgrade migrates documents and outbox rows, and sets an invalid document aside until a build %s",
+  async (_what, laterStep, notes) => {
+    const before = await reopen(buildOf(0));
+    await before.customers.restore([customer("1", "a"), customer("2", "odd")]);
+    await before.customers.modify("1", (one) => ({ ...one, notes: "b" }));
+    await before.customers.insert(customer("3", "odd"));
+    await before.customers.insert(customer("4", "odd"));
 
-  const after = await reopen(
-    buildOf(1, renotedTo(1), { indexes: [...(customers.indexes ?? []), ["deletedAt", "phone"]] }),
-  );
-  expect(await after.customers.getMany(["1", "2", "3"])).toMatchObject([{ id: "1", notes: "new b" }]);
-  expect(readUpgradeProgress()).toEqual([{ collection: "customers", status: "DONE", handled: 3, total: 3 }]);
-  const { value: rows } = await after.transact("readonly", ["sync_state"], () => readRecords("sync_state"));
-  expect(unsentOf(rows[0])?.base).toMatchObject({ notes: "new a" });
-  // The unsent document exists nowhere else, so it must be listed as refused.
-  expect(rows.map((row) => wasDeadLettered(row["failureCode"] as string))).toEqual([false, true]);
-  const { value: found } = await after.transact("readonly", ["customers"], () =>
-    readRecords("customers", { index: ["deletedAt", "phone"] }),
-  );
-  expect(found).toHaveLength(1);
+    const after = await reopen(
+      buildOf(1, renotedTo(1), { indexes: [...(customers.indexes ?? []), ["deletedAt", "phone"]] }),
+    );
+    expect(await after.customers.getMany(["1", "2", "3"])).toMatchObject([{ id: "1", notes: "new b" }]);
+    expect(readUpgradeProgress()).toEqual([{ collection: "customers", status: "DONE", handled: 4, total: 4 }]);
+    const { value: rows } = await after.transact("readonly", ["sync_state"], () => readRecords("sync_state"));
+    expect(unsentOf(rows[0])?.base).toMatchObject({ notes: "new a" });
+    // The unsent documents exist nowhere else, so they must be listed as refused.
+    expect(rows.map((row) => wasDeadLettered(row["failureCode"] as string))).toEqual([false, true, true]);
+    expect(await dismissRefused(after, "customers|4")).toBe(true);
+    const { value: found } = await after.transact("readonly", ["customers"], () =>
+      readRecords("customers", { index: ["deletedAt", "phone"] }),
+    );
+    expect(found).toHaveLength(1);
 
-  await after.transact("readwrite", [REPLICATION_TABLE], () =>
-    putRecords(REPLICATION_TABLE, [{ id: "pull", collection: "customers" }]),
-  );
-  const later = await reopen(buildOf(2, (document) => ({ ...document, notes: "fits" })));
-  // Head office may have deleted the second meanwhile, so it is left to a new pull.
-  expect(await later.customers.getMany(["1", "2", "3"])).toMatchObject([{ id: "1" }, { id: "3", notes: "fits" }]);
-  const { value: pulls } = await later.transact("readonly", [REPLICATION_TABLE], () => readRecords(REPLICATION_TABLE));
-  expect(pulls).toEqual([]);
-  const { value: setAside } = await later.transact("readonly", [SET_ASIDE_TABLE], () => readRecords(SET_ASIDE_TABLE));
-  expect(setAside).toEqual([]);
-  expect((await later.sync_state.find().exec()).map(({ status }) => status)).toEqual(["pending", "pending"]);
-});
+    await after.transact("readwrite", [REPLICATION_TABLE], () =>
+      putRecords(REPLICATION_TABLE, [{ id: "pull", collection: "customers" }]),
+    );
+    const later = await reopen(buildOf(2, laterStep));
+    // Head office may have deleted the second meanwhile, so it is left to a new pull. The fourth was dismissed, and so
+    // has been recorded again.
+    expect(await later.customers.getMany(["1", "2", "3", "4"])).toMatchObject([{ id: "1" }, { id: "3", notes }]);
+    const { value: pulls } = await later.transact("readonly", [REPLICATION_TABLE], () =>
+      readRecords(REPLICATION_TABLE),
+    );
+    expect(pulls).toEqual([]);
+    const { value: setAside } = await later.transact("readonly", [SET_ASIDE_TABLE], () => readRecords(SET_ASIDE_TABLE));
+    expect(setAside).toMatchObject([{ id: "customers|4" }]);
+    expect((await later.sync_state.find().exec()).map(({ status }) => status)).toEqual(["pending", "pending"]);
+  },
+);
 
 test("an upgrade between a restore and the first pull migrates the states by which an unsent write is recognised", async () => {
   const before = await reopen(buildOf(0));

@@ -60,6 +60,7 @@ function* upgradeAll(model: Model, upgrades: readonly CollectionUpgrade[], setAs
   }
   for (const upgrade of upgrades) {
     if (upgrade.rewrites) yield* rewrite(model, upgrade, setAside);
+    if (upgrade.from !== undefined) yield* takeBackSetAside(model, upgrade.collection);
     finishUpgrade(upgrade.collection);
   }
   yield* putRecords(
@@ -70,33 +71,15 @@ function* upgradeAll(model: Model, upgrades: readonly CollectionUpgrade[], setAs
 
 function* rewrite(model: Model, upgrade: CollectionUpgrade, setAside: SetAside[]): Steps<void> {
   const { collection, from = 0 } = upgrade;
-  const keyed = keyedFieldsOf(model.schemas[collection]);
-  const convert = (document: PlainDocument, version: number) =>
-    stepsBetween(model, collection, version).reduce<StoredDocument>(
-      (state, step) => step(state),
-      document,
-    ) as PlainDocument;
-  // After a restore, the first pull compares these states with head office's, and drops the write if they differ.
-  const convertNotes = (record: StoredRecord, version: number) => {
-    const notes = documentNotesOf(record);
-    if (!notes) return undefined;
-    const { heldBefore, sentBefore } = notes;
-    return {
-      ...notes,
-      ...(heldBefore && { heldBefore: convert(heldBefore, version) }),
-      ...(sentBefore && { sentBefore: convert(sentBefore, version) }),
-    };
-  };
-
+  const { convert, convertRecord } = migrationFrom(model, collection, from);
   const total = (yield* readIds(collection)).length;
   let handled = 0;
   const unfit: SetAside[] = [];
   yield* eachPage(collection, PAGE, function* (records) {
     const converted: StoredRecord[] = [];
     for (const record of records) {
-      const document = convert(documentOf(record), from);
-      const refusal = model.validate(collection, document);
-      const next = toRecord(document, keyed, convertNotes(record, from));
+      const next = convertRecord(record);
+      const refusal = model.validate(collection, documentOf(next));
       if (refusal) unfit.push(setAsideOf(collection, from, record, refusal.message));
       else if (!sameJson(next, record)) converted.push(next);
     }
@@ -104,25 +87,49 @@ function* rewrite(model: Model, upgrade: CollectionUpgrade, setAside: SetAside[]
     handled += records.length;
     reportUpgrade({ collection, status: "RUNNING", handled, total });
   });
-
-  // Documents that an earlier upgrade set aside may be valid under this schema.
-  for (const entry of (yield* readRecords(SET_ASIDE_TABLE)) as readonly unknown[] as readonly SetAside[]) {
-    if (entry.collection !== collection) continue;
-    const document = convert(documentOf(entry.record), entry.version);
-    if (model.validate(collection, document) || (yield* getRecord(collection, document.id))) continue;
-    yield* deleteRecords(SET_ASIDE_TABLE, [entry.id]);
-    if (entry.wasSent) {
-      yield* pullAgain(collection);
-      continue;
-    }
-    yield* putRecords(collection, [toRecord(document, keyed, convertNotes(entry.record, entry.version))]);
-    yield* markRow(collection, document.id, { status: "pending", failureCode: undefined, failureReason: undefined });
-  }
-
-  yield* convertOutbox(collection, (state) => convert(state, from));
+  yield* convertOutbox(collection, convert);
   if (unfit.length > 0) yield* moveAside(collection, unfit);
   setAside.push(...unfit);
 }
+
+/** Returns the conversions of a collection's documents, and of their records, from an older schema version. */
+function migrationFrom(model: Model, collection: AnyCollectionName, version: number) {
+  const steps = stepsBetween(model, collection, version);
+  const keyed = keyedFieldsOf(model.schemas[collection]);
+  const convert = (state: PlainDocument) =>
+    steps.reduce<StoredDocument>((converted, step) => step(converted), state) as PlainDocument;
+
+  function convertRecord(record: StoredRecord): StoredRecord {
+    const notes = documentNotesOf(record);
+    const { heldBefore, sentBefore } = notes ?? {};
+    // After a restore, the first pull compares these states with head office's, and drops the write if they differ.
+    const converted = notes && {
+      ...notes,
+      ...(heldBefore && { heldBefore: convert(heldBefore) }),
+      ...(sentBefore && { sentBefore: convert(sentBefore) }),
+    };
+    return toRecord(convert(documentOf(record)), keyed, converted);
+  }
+  return { convert, convertRecord };
+}
+
+/** Documents that an earlier upgrade set aside may be valid under this schema. */
+function* takeBackSetAside(model: Model, collection: AnyCollectionName): Steps<void> {
+  for (const entry of (yield* readRecords(SET_ASIDE_TABLE)) as readonly unknown[] as readonly SetAside[]) {
+    if (entry.collection !== collection) continue;
+    const record = migrationFrom(model, collection, entry.version).convertRecord(entry.record);
+    if (model.validate(collection, documentOf(record)) || (yield* getRecord(collection, record.id))) continue;
+    if (entry.wasSent) yield* pullAgain(collection);
+    else if (isLocalCollection(collection) || (yield* markRow(collection, record.id, WAITING))) {
+      yield* putRecords(collection, [record]);
+    }
+    // Somebody has dismissed the write, and recorded it again.
+    else continue;
+    yield* deleteRecords(SET_ASIDE_TABLE, [entry.id]);
+  }
+}
+
+const WAITING = { status: "pending", failureCode: undefined, failureReason: undefined } as const;
 
 const setAsideOf = (
   collection: AnyCollectionName,
