@@ -65,6 +65,8 @@ export class CollectionReplication {
    * The value of `streamEpoch` when the last pull reached the end. While it is unchanged, the stream has missed nothing.
    */
   #caughtUpWith: number | undefined;
+  /** A page could not be stored since the last pull request, whose answer may lack it. */
+  #hasLostPage = false;
   #failedRounds = 0;
   #pageSize = SYNC_DEFAULT_BATCH_SIZE;
   #isFullPull = false;
@@ -126,6 +128,7 @@ export class CollectionReplication {
       const { checkpoint } = state;
       const limit = this.#pageSize;
       const askedAt = Date.now();
+      this.#hasLostPage = false;
       const page = await syncClient.pull({ collection: this.collection, checkpoint, limit }).catch((error: unknown) => {
         if (Date.now() - askedAt >= SLOW_PULL_MS) this.#pageSize = Math.max(1, limit >> 1);
         throw error;
@@ -139,7 +142,7 @@ export class CollectionReplication {
       if (mustRestart) {
         state = await this.#begin();
       } else if (page.documents.length < limit) {
-        this.#caughtUpWith = epochAtRequest;
+        this.#caughtUpWith = this.#hasLostPage ? undefined : epochAtRequest;
         break;
       } else if (JSON.stringify(page.checkpoint) === JSON.stringify(checkpoint)) {
         throw appError("INTERNAL_ERROR", `Head office sends the same page of ${this.collection} again and again.`);
@@ -173,6 +176,7 @@ export class CollectionReplication {
       } catch (error) {
         // Otherwise the next streamed page would move the checkpoint past this one, which was not stored.
         this.#caughtUpWith = undefined;
+        this.#hasLostPage = true;
         throw error;
       }
     });

@@ -595,6 +595,32 @@ describe("a document from head office", () => {
     expect(asked).toEqual([last, null, null]);
   });
 
+  test("that the disk refuses when the stream brings it is pulled, although later ones are stored meanwhile", async () => {
+    const at = (position: number) => ({ updatedAt: `${position}`, id: "x" });
+    const stream = (id: string, position: number) =>
+      emit({ collection: "customers", documents: [onWire(customer(id))], checkpoint: at(position) });
+    pull = () => ({ documents: [], checkpoint: at(1) });
+    const lifecycle = await replicate("customers");
+
+    const asked: unknown[] = [];
+    const change = db.change.bind(db);
+    pull = (checkpoint) => {
+      if (asked.push(checkpoint) === 1) {
+        vi.spyOn(db, "change")
+          .mockRejectedValueOnce(appError("STORAGE_UNAVAILABLE", "The disk failed."))
+          .mockImplementationOnce((...request) => {
+            stream("later", 3);
+            return change(...request);
+          });
+        stream("refused", 2);
+      }
+      return { documents: [], checkpoint: at(1) };
+    };
+    lifecycle.resyncAll();
+    await rest();
+    expect(asked).toEqual([at(1), at(1)]);
+  });
+
   test("gets its attached files even when they arrive later", async () => {
     const logo = documentFor("assets", { id: "1", brandId: "b", version: 2 });
     const file = { digest: "d", length: 3, type: "image/png" };
