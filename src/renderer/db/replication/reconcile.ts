@@ -19,6 +19,11 @@ export interface LocalRecord {
   readonly unsent?: Unsent | undefined;
 }
 
+interface UnsentRecord extends LocalRecord {
+  readonly row: SyncState;
+  readonly unsent: Unsent;
+}
+
 export interface ReceiveResult extends LocalRecord {
   /** States of a garment whose cloth the merge has dropped. The caller puts it back in stock. */
   readonly withUnusedCloth?: readonly OrderDetail[];
@@ -36,53 +41,60 @@ interface Rules {
  * office's state replaces the local one, unless there is an unsent write: then the two are merged.
  */
 export function receive(held: LocalRecord, master: State, rules: Rules): ReceiveResult | undefined {
-  const { document, notes, row, unsent } = held;
-  const { heldBefore, sentBefore } = notes ?? {};
-  const isBaseKnown = unsent?.edits && !unsent.isGuess;
-  if (document && !isBaseKnown && [heldBefore, sentBefore].some((state) => isTheSameState(master, state))) {
-    // Nobody has changed head office's state since the backup, so the last write in the backup was never sent.
+  const { document, row, unsent } = held;
+  if (document && isUnchangedSinceBackup(held, master)) {
+    // So the last write in the backup was never sent.
     const edits = (unsent?.edits ?? 0) + 1;
     return { document, row: row ?? waitingRow(rules.collection, document.id), unsent: { edits, base: master } };
   }
-  if (!row || !unsent) {
-    if (!document && master._deleted) return undefined;
-    const known = notes?.known ?? (document && versionOf(document));
-    if (!rules.isFullPull && known !== undefined && versionOf(master) < known) return undefined;
-    const isInDoubt = notes?.known !== undefined || heldBefore !== undefined || sentBefore !== undefined;
-    return document && !isInDoubt && sameJson(document, master) ? undefined : settled(master, notes);
-  }
+  return row && unsent ? mergeWithUnsent({ ...held, row, unsent }, master, rules) : replaceSynced(held, master, rules);
+}
 
+/** Whether a restored document is at head office still as it was before the backup's unsent writes. */
+function isUnchangedSinceBackup({ notes, unsent }: LocalRecord, master: State): boolean {
+  const isBaseKnown = unsent?.edits && !unsent.isGuess;
+  return !isBaseKnown && [notes?.heldBefore, notes?.sentBefore].some((state) => isTheSameState(master, state));
+}
+
+/** For a document without an unsent write. */
+function replaceSynced(
+  { document, notes }: LocalRecord,
+  master: State,
+  { isFullPull }: Rules,
+): LocalRecord | undefined {
+  if (!document && master._deleted) return undefined;
+  const known = notes?.known ?? (document && versionOf(document));
+  if (!isFullPull && known !== undefined && versionOf(master) < known) return undefined;
+  const isInDoubt = [notes?.known, notes?.heldBefore, notes?.sentBefore].some((note) => note !== undefined);
+  return document && !isInDoubt && sameJson(document, master) ? undefined : settled(master, notes);
+}
+
+function mergeWithUnsent(held: UnsentRecord, master: State, rules: Rules): ReceiveResult | undefined {
+  const { document, notes, row, unsent } = held;
   const { base, isGuess } = unsent;
   if (base && !isGuess) {
     const isOlder = !rules.isFullPull && versionOf(master) < versionOf(base);
     if (isOlder || isTheSameState(master, base)) return undefined;
   }
 
-  const isRefused = wasDeadLettered(row.failureCode);
   const current = document ?? unsent.removed;
-  // A refused write stays listed until a person dismisses it, whatever happens to the document.
-  const resolved = () =>
-    isRefused
-      ? {
-          ...settled(master, notes),
-          row,
-          unsent: { edits: unsent.edits, base: master, isContested: unsent.isContested },
-        }
-      : settled(master, notes);
-  if (!current || master._deleted || unsent.edits === 0) return resolved();
-
+  if (!current || master._deleted || unsent.edits === 0) return withoutWrite(held, master);
   const sent = sentState(unsent, current);
   if (isTheSameState(master, sent)) return accepted(held);
 
   const merge = (isGuess ? mergeOnGuessedBase : mergeUnsent)(rules.collection, { master, current, base, sent });
   const { merged, ancestor } = merge;
+  const isRefused = wasDeadLettered(row.failureCode);
   const isContested = unsent.isContested || merge.isContested || undefined;
   const dropped = rules.collection === "order_details" &&
     ancestor &&
     !isGuess &&
     !isRefused && { withUnusedCloth: sidesWithUnusedCloth(master, current, ancestor, merged) };
   if (sameDocumentContent(merged, master)) {
-    return { ...(isContested && !isRefused ? contested(master, notes, row, unsent) : resolved()), ...dropped };
+    return {
+      ...(isContested && !isRefused ? contested(master, notes, row, unsent) : withoutWrite(held, master)),
+      ...dropped,
+    };
   }
   const next = { edits: unsent.edits + 1, base: master, isContested };
   if (merged._deleted) return { row, notes, unsent: { ...next, removed: merged } };
@@ -93,6 +105,13 @@ export function receive(held: LocalRecord, master: State, rules: Rules): Receive
     return { document, notes: lasting(notes), row: refusedRow(row, refusal.code, refusal.message), unsent: unmerged };
   }
   return { document: merged, notes: lasting(notes), row, unsent: next, ...dropped };
+}
+
+/** Nothing is left of the local write. A refused one stays listed until a person dismisses it. */
+function withoutWrite({ notes, row, unsent }: UnsentRecord, master: State): LocalRecord {
+  if (!wasDeadLettered(row.failureCode)) return settled(master, notes);
+  const { edits, isContested } = unsent;
+  return { ...settled(master, notes), row, unsent: { edits, base: master, isContested } };
 }
 
 /** Returns the local record after head office has accepted the state that was sent. Clears any earlier failure. */
