@@ -4,6 +4,7 @@ import { compareInstants } from "#shared/utils/instants.ts";
 import { imsDownSince$ } from "#ui/db/fiscal/health.ts";
 import { logFiscalFailure } from "#ui/db/fiscal/log-failure.ts";
 import { findOrderRecords } from "#ui/db/fiscal/records.ts";
+import { wasPulledInFull } from "#ui/db/replication/pull-state.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 /** How long after its issue a receipt waits for the FBR's number. */
@@ -11,8 +12,8 @@ export const FISCAL_ANSWER_WAIT_MS = 5000;
 
 /**
  * Call it before reading an order for its receipt. Resolves when the fiscal program has responded to this till's newest
- * record of the order, is known to be down, or the wait has timed out. Resolves at once if there is no record. Never
- * rejects.
+ * record of the order, is known to be down, or the wait has timed out. Resolves at once if there is no record, or
+ * while the queue sends none. Never rejects.
  */
 export async function awaitFiscalAnswer(
   database: TillDatabase,
@@ -26,7 +27,7 @@ export async function awaitFiscalAnswer(
     if (!newest) return;
     // Setting the clock back must not lengthen the wait.
     const waitMs = FISCAL_ANSWER_WAIT_MS - Math.max(0, Date.now() - Date.parse(newest.issuedAt));
-    if (waitMs <= 0) return;
+    if (waitMs <= 0 || !(await wasPulledInFull(database, newest, "fiscal_invoices"))) return;
     const settled$ = combineLatest([database.fiscal_invoices.get$(newest.id), imsDownSince$]).pipe(
       filter(([record, downSince]) => !record || isAnswered(record) || downSince !== undefined),
       timeout({ first: waitMs, with: () => of(undefined) }),

@@ -92,11 +92,12 @@ test("a record that head office settles during a sweep is not posted", async () 
 });
 
 test.each([
-  ["the answer", true, 800, 800],
-  ["its time, when the program is slow", true, 14_000, FISCAL_ANSWER_WAIT_MS],
-  ["nothing, when the program is down", false, 800, 0],
-])("a receipt waits for %s", async (_what, isUp, answerMs, waitedMs) => {
-  const till = await openQueue();
+  ["the answer", { isUp: true, isPulled: true }, 800, 800],
+  ["its time, when the program is slow", { isUp: true, isPulled: true }, 14_000, FISCAL_ANSWER_WAIT_MS],
+  ["nothing, when the program is down", { isUp: false, isPulled: true }, 800, 0],
+  ["nothing, before the first pull has ended", { isUp: true, isPulled: false }, 800, 0],
+])("a receipt waits for %s", async (_what, { isUp, isPulled }, answerMs, waitedMs) => {
+  const till = await openQueue({ isPulled });
   till.program.isUp = isUp;
   till.program.post.mockImplementation(() => new Promise((resolve) => setTimeout(() => resolve(ACCEPTED), answerMs)));
   const start = Date.now();
