@@ -198,16 +198,17 @@ test("once the business line is chosen, its first garment can be added by pressi
   await vi.waitFor(() => expect(document.activeElement?.id).toBe(ADD_GARMENT_ID));
 });
 
-test("a double press adds one garment", async () => {
+test("a double press adds or duplicates one garment", async () => {
   const { database, click, stored } = await openScreen("mens");
-  const writes = holdWrites(database);
+  for (const [count, button] of [WORDS.orderAddGarment, WORDS.orderDuplicateGarment].entries()) {
+    const writes = holdWrites(database);
+    await click(button);
+    await click(button);
+    await writes.land(Infinity);
+    await vi.waitFor(async () => expect((await stored()).garments).toHaveLength(count + 1));
+  }
   await click(WORDS.orderAddGarment);
-  await click(WORDS.orderAddGarment);
-  await writes.land(Infinity);
-  await vi.waitUntil(() => document.activeElement?.closest("[id^=garment-field-]"));
-  expect((await stored()).garments).toHaveLength(1);
-  await click(WORDS.orderAddGarment);
-  await vi.waitFor(async () => expect((await stored()).garments).toHaveLength(2));
+  await vi.waitFor(async () => expect((await stored()).garments).toHaveLength(3));
 });
 
 test("a new garment's first field takes the keys, once the offer of saved measurements is closed", async () => {

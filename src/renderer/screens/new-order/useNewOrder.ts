@@ -39,19 +39,23 @@ export function useNewOrder(counter: Counter, drafts: OpenDraft, stored: OrderDr
   const taking = useTakeOrder({ brand, ticket, drafts, editor, notices, writer, printer, isMoneyRefused, setSaving });
   const { draft, chain } = ticket;
 
-  async function addGarment() {
-    // The second press of a double press would add another.
-    if (!chain || isAdding.current) return;
+  /** Ignores the second press of a double press, which would add another garment. */
+  async function addOnce(failureLog: string, add: () => Promise<void>) {
+    if (isAdding.current) return;
     isAdding.current = true;
-    await writer.write("a garment could not be added", async () => {
-      const lineId = await addDraftGarment(database, draft.id, "normal", defaultGarmentEntries(chain));
-      editor.show(lineId, firstFieldIdOf(chain));
-    });
+    await writer.write(failureLog, add);
     isAdding.current = false;
   }
 
+  const addGarment = () =>
+    addOnce("a garment could not be added", async () => {
+      if (!chain) return;
+      const lineId = await addDraftGarment(database, draft.id, "normal", defaultGarmentEntries(chain));
+      editor.show(lineId, firstFieldIdOf(chain));
+    });
+
   const duplicate = (lineId: string) =>
-    writer.write("a garment could not be duplicated", async () => {
+    addOnce("a garment could not be duplicated", async () => {
       const copyId = await duplicateGarment(database, draft.id, lineId);
       if (copyId) editor.show(copyId);
     });

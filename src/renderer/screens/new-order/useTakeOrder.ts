@@ -41,8 +41,6 @@ interface TakeInputs {
 export const takenOrderPath = (orderId: string, recorded: TendersRecorded = "all"): string =>
   `${pathTo(ROUTES.orderSummary, { orderId })}?taken=1${{ all: "", none: "&unpaid=1", some: "&unpaid=1&partial=1" }[recorded]}`;
 
-export type TakeOrderModel = ReturnType<typeof useTakeOrder>;
-
 /** From F10 through the payment dialog to the next order. */
 export function useTakeOrder({
   brand,
