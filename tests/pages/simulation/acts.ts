@@ -212,6 +212,7 @@ const finishGarment: Act = async ({ db, oracle, till, random }) => {
   const garment = pickOld(random, await db.order_details.find({ index: ["orderId", "detailNumber"] }).exec());
   if (!garment || garment.status === "cancelled") return;
   if (random.chance(0.5)) {
+    oracle.books.noteMade(garment.id);
     await db.order_details.modify(garment.id, (one) =>
       isFinished(one.status) ? one : { ...one, status: "ready_for_delivery", shelfId: "shelf", ...stamp(one) },
     );
@@ -231,11 +232,12 @@ const cancelOrderOrGarment: Act = async ({ db, oracle, till, random }) => {
   const garment = random.pick(await db.order_details.find({ index: ["orderId", "detailNumber"] }).exec());
   if (!garment || !(await db.orders.get(garment.orderId))) return;
   const context = paymentContextOf(till);
-  oracle.books.allowCancelling(till, garment.orderId);
+  const garments = (await readGarments(db, { id: garment.orderId })).map(({ id }) => id);
+  oracle.books.allowCancelling(till, garment.orderId, garments);
   const outcome = await (
     random.chance(0.5)
       ? cancelOrder(db, garment.orderId, "Not wanted", context, {
-          clothBackInStock: (await readGarments(db, { id: garment.orderId })).map(({ id }) => id),
+          clothBackInStock: garments,
         })
       : cancelGarment(db, garment.id, "Not wanted", context, { clothBackInStock: true })
   ).catch(unlessRefused);

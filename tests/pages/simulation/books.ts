@@ -15,7 +15,13 @@ export class Books {
   readonly #headOffice: HeadOffice;
   #orders: { readonly till: SimulatedTill; readonly order: PlannedOrder }[] = [];
   readonly #seenLive = new Set<string>();
-  readonly #cancellations: { readonly till: SimulatedTill; readonly orderId: string }[] = [];
+  readonly #cancellations: {
+    readonly till: SimulatedTill;
+    readonly orderId: string;
+    readonly garments: readonly string[];
+  }[] = [];
+  /** Garments that left "pending" at some till. */
+  readonly #made = new Set<string>();
   readonly #recuts: { readonly till: SimulatedTill; readonly garmentId: string }[] = [];
   /** The contested note holds the time at which it was written. */
   #latestNote = 0;
@@ -29,9 +35,17 @@ export class Books {
     this.#orders.push({ till, order });
   }
 
-  /** Somebody tried to cancel the order or one of its garments, whether or not the till acknowledged it. */
-  allowCancelling(till: SimulatedTill, orderId: string): void {
-    this.#cancellations.push({ till, orderId });
+  /**
+   * Somebody tried to cancel the order or one of its garments, whether or not the till acknowledged it. `garments` are
+   * those that the till knew.
+   */
+  allowCancelling(till: SimulatedTill, orderId: string, garments: readonly string[]): void {
+    this.#cancellations.push({ till, orderId, garments });
+  }
+
+  /** The garment's cloth may be cut, so cancelling the garment at another till does not put the cloth back. */
+  noteMade(garmentId: string): void {
+    this.#made.add(garmentId);
   }
 
   /** Somebody tried to change the garment's cloth, whether or not the till acknowledged it. */
@@ -82,8 +96,13 @@ export class Books {
     const taken = -computeOnHand(ledger as unknown as readonly StockMovement[]);
     const liveGarments = garments.filter((garment) => garment["status"] !== "cancelled").length;
 
-    if (this.#cancellations.some((one) => one.orderId === orderId))
-      return problemsAfterCancelling(order, garments, taken);
+    const cancellations = this.#cancellations.filter((one) => one.orderId === orderId);
+    if (cancellations.length > 0) {
+      const isMade = this.#made.has(String(garmentIds[0]));
+      // A garment that reaches the till after its order was cancelled there is named in a banner, for a person to cancel.
+      const isWhole = cancellations.every((one) => garmentIds.every((id) => one.garments.includes(id)));
+      return problemsAfterCancelling(isWhole ? order : undefined, garments, taken, isMade);
+    }
 
     const problems: string[] = [];
     if (liveGarments !== (isLive ? garmentIds.length : 0)) problems.push(`has ${liveGarments} live garments`);
@@ -108,11 +127,13 @@ function problemsAfterCancelling(
   order: ServerDocument | undefined,
   garments: readonly ServerDocument[],
   taken: number,
+  isMade: boolean,
 ) {
   const statuses = garments.map((garment) => garment["status"]);
   const [first] = statuses;
   const inUse = clothOf(garments[0]);
-  const allowed = first === "delivered" ? [0, inUse] : [first === "cancelled" ? 0 : inUse];
+  const isUnsure = first === "delivered" || (first === "cancelled" && isMade);
+  const allowed = isUnsure ? [0, inUse] : [first === "cancelled" ? 0 : inUse];
   const isUnfinished = statuses.some((status) => status !== "delivered" && status !== "cancelled");
   return [
     ...(allowed.includes(taken) ? [] : [`took ${taken} m of cloth for a garment that is ${String(first)}`]),
