@@ -127,3 +127,11 @@ test.each([
   const merged = receive(held, garment(2, there), RULES);
   expect(merged?.withUnusedCloth?.map((side) => side.cloth?.saleMovementId)).toEqual(sales);
 });
+
+test("the other till's cloth goes back also after a restore, when this till cannot know what both began from", () => {
+  const unsent = { edits: 1, base: garment(0, cloth("old")), isGuess: true };
+  const held = { document: garment(1, cloth("here")), row: waitingRow("order_details", "g"), unsent };
+  const merged = receive(held, garment(2, cloth("there")), RULES);
+  expect(merged?.document).toMatchObject(cloth("here"));
+  expect(merged?.withUnusedCloth).toMatchObject([cloth("there")]);
+});

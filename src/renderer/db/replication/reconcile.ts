@@ -88,7 +88,6 @@ function mergeWithUnsent(held: UnsentRecord, master: State, rules: Rules): Recei
   const isContested = unsent.isContested || merge.isContested || undefined;
   const dropped = rules.collection === "order_details" &&
     ancestor &&
-    !isGuess &&
     !isRefused && { withUnusedCloth: sidesWithUnusedCloth(master, current, ancestor, merged) };
   if (sameDocumentContent(merged, master)) {
     return {
