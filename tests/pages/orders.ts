@@ -25,6 +25,7 @@ import { handOverWithPayment } from "#ui/db/shelves/hand-over.ts";
 import { onHandByVariant$ } from "#ui/db/stock/on-hand.ts";
 import { draftDesignCapturer } from "#ui/db/tappe/design-capture.ts";
 import { tender } from "#ui/db/testing/cash-desk.ts";
+import { finishFirstPull } from "#ui/db/testing/first-pull.ts";
 import { issueNumbers } from "#ui/db/testing/till.ts";
 import { goodsTicketLines } from "#ui/features/goods/goods-ticket.ts";
 import { standInForHost } from "#ui/testing/host.ts";
@@ -142,6 +143,8 @@ const takeOrder = async (till: Till, businessLine: BusinessLine) =>
 /** An advance in two tenders, of which one is partly refunded and one voided; the rest is paid at hand-over. */
 async function settleOrder(till: Till, orderId: string): Promise<void> {
   const { brand, manager } = await shopOf(till);
+  // No final invoice is written before that.
+  await finishFirstPull(database, till);
   const { currencyCode } = brand;
   const actor = { userId: asUserId(manager.id), name: manager.name };
   const context = { ...till, actor, user: { ...manager, storeIds: [till.storeId] }, roleConfigs: [], currencyCode };
