@@ -22,9 +22,9 @@ declare const pictures: PicturesPage;
 
 const FOLDER = "artefacts/patterns";
 const MISSING = ["rsvg-convert", "pdftoppm", "qpdf"].filter((program) => !existsSync(`/usr/bin/${program}`));
-/** Our PNG of this width has a margin of 75 pixels. */
-const PNG_WIDTH = 3000;
-const MARGIN = 75;
+/** Our PNG of this width has a margin of 50 pixels. */
+const PNG_WIDTH = 2000;
+const MARGIN = 50;
 const SHEET_WIDTH = PNG_WIDTH - 2 * MARGIN;
 
 const CURVES = { pocketShape: 2, backNeckShape: 1, backLanes: 2, yokeCorner: 2, yokeField: 3, pocketFill: 3 };
