@@ -1,6 +1,6 @@
 import { mkdtempSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { expect } from "vitest";
+import { expect, vi } from "vitest";
 import { STAFF_PASSWORD } from "#dev/head-office/start.ts";
 import type { BackupConfig } from "#main/backup/settings.ts";
 import type { LanguageCode } from "#shared/constants/languages.ts";
@@ -67,7 +67,7 @@ export function backupDesk(till: RunningTill, language: LanguageCode = "fa") {
     async backUp(): Promise<string> {
       const before = files().length;
       await press(t.backupNow);
-      await expect.poll(files, { timeout: 600_000 }).toHaveLength(before + 1);
+      await vi.waitFor(() => expect(files()).toHaveLength(before + 1), { timeout: 600_000 });
       const name = files().at(-1) ?? "";
       await till.page.getByText(name).waitFor();
       return name;
