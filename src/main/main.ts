@@ -130,15 +130,14 @@ function openMainWindow(host: Host): ShellWindow {
   const window = createMainWindow(host.shell, host.mode, host.identity);
   host.mainWindow = window;
   setPushTarget(window);
-  const abandonTransfers = () =>
-    void logFailure(host.services.backups.cancelTransfer(), "backup", "a transfer could not be ended");
+  const { backups } = host.services;
   window.onClosed(() => {
     host.mainWindow = null;
     setPushTarget(null);
     host.services.destroyAllPrintWindows();
-    abandonTransfers();
+    backups.abandonTransfers();
   });
-  window.page.on("gone", abandonTransfers);
+  window.page.on("gone", () => backups.abandonTransfers());
   return window;
 }
 

@@ -30,10 +30,10 @@ afterAll(() => {
 });
 
 /** Starts the host on the same user data each time, and returns a function that sends it requests. */
-async function startHost(env: NodeJS.ProcessEnv = {}, isPackaged = false) {
+async function startHost(env: NodeJS.ProcessEnv = {}, isPackaged = false, dialogs: object = {}) {
   const shell = protectingShell();
   const app = { ...shell.app, isPackaged, programFolder, folder: () => userData };
-  const whole = { ...shell, app } as unknown as Shell;
+  const whole = { ...shell, app, dialogs } as unknown as Shell;
   const mode = buildModeOf(whole, undefined, env);
   const handlers = createHandlers(whole, createServices({ shell: whole, mode, endpoints: createEndpoints(mode) }));
   await app.whenReady();
@@ -99,4 +99,15 @@ test.each([
   await expect(ask("auth:dev-hash-password", { password: "1234" })).rejects.toMatchObject({
     code: "NOT_AUTHENTICATED",
   });
+});
+
+test("a page that was reloaded during a backup does not keep the till from quitting", async () => {
+  const backupFolder = join(userData, "backups");
+  const ask = await startHost(PROVISION, false, { chooseFolder: async () => backupFolder });
+  await ask("terminal:get-info");
+  await ask("backup:choose-folder");
+  await ask("backup:set-passphrase", { passphrase: "six pairs of old shears" });
+  const { transferId } = await ask("backup:begin");
+  await ask("app:get-info");
+  await expect(ask("backup:append", { transferId, bytes: new Uint8Array(1) })).rejects.toThrow("interrupted");
 });

@@ -12,6 +12,7 @@ import { createBackupWriter } from "#main/backup/writer.ts";
 import type { Clock } from "#main/clock.ts";
 import type { pushToRenderer } from "#main/ipc/push.ts";
 import { logger } from "#main/log/logger.ts";
+import { reasonOf } from "#main/log/reason.ts";
 import type { Secrets } from "#main/secrets/secrets.ts";
 import type { ShellDialogs, ShellWindow } from "#main/shell/shell.ts";
 import type { TerminalRecord } from "#main/terminal/record.ts";
@@ -86,9 +87,15 @@ export function createBackups(options: BackupsOptions) {
       return path ? { id: store.remember(path) } : null;
     },
 
-    /** Cancels the transfer with this id, or all transfers when there is no id (their page is gone). */
-    async cancelTransfer(transferId?: string, reason?: string): Promise<void> {
+    async cancelTransfer(transferId: string, reason: string): Promise<void> {
       await Promise.all([writer.cancel(transferId, reason), reader.cancel(transferId)]);
+    },
+
+    /** Ends what a page has left open that is gone or was reloaded. Quitting would wait for it. */
+    abandonTransfers(): void {
+      Promise.all([writer.cancel(), reader.cancel()]).catch((error: unknown) => {
+        logger.error("backup", "a transfer could not be ended", { detail: reasonOf(error) });
+      });
     },
 
     async runStartupTasks(): Promise<void> {

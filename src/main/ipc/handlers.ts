@@ -11,16 +11,20 @@ import { messageOf } from "#shared/utils/unknown-values.ts";
 
 /** One handler for every request. They are thin: each hands the accepted request to the service that does the work. */
 export function createHandlers(shell: Shell, services: HostServices): Handlers {
-  const { terminal, numbers, session, pairing, sync, couriers, updates, libraries, fileExport } = services;
+  const { terminal, numbers, session, pairing, sync, couriers, updates, libraries, fileExport, backups } = services;
   return {
-    "app:get-info": () => ({
-      version: shell.app.version,
-      platform: process.platform,
-      shellVersion: shell.platform.version,
-      isPackaged: shell.app.isPackaged,
-      logPath: logFilePath(),
-      ...(services.backups.snapshots.hasRestoreFailed() && { snapshotRestoreFailed: true }),
-    }),
+    "app:get-info": () => {
+      // Every page begins with this request, so an open transfer belongs to the page before it.
+      backups.abandonTransfers();
+      return {
+        version: shell.app.version,
+        platform: process.platform,
+        shellVersion: shell.platform.version,
+        isPackaged: shell.app.isPackaged,
+        logPath: logFilePath(),
+        ...(backups.snapshots.hasRestoreFailed() && { snapshotRestoreFailed: true }),
+      };
+    },
     "app:open-logs": async () => {
       try {
         await shell.openFolder(logDirectory());
@@ -74,7 +78,7 @@ export function createHandlers(shell: Shell, services: HostServices): Handlers {
     "update:install": () => updates.installUpdate(),
     "update:get-status": () => updates.currentUpdateStatus(),
 
-    ...backupHandlers(services.backups, services.relaunchTerminal),
+    ...backupHandlers(backups, services.relaunchTerminal),
 
     ...printHandlers(services.printing, services.printerSettings),
 
