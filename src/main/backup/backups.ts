@@ -91,7 +91,7 @@ export function createBackups(options: BackupsOptions) {
       await Promise.all([writer.cancel(transferId, reason), reader.cancel(transferId)]);
     },
 
-    /** Ends what a page has left open that is gone or was reloaded. Quitting would wait for it. */
+    /** Ends the transfers of a page that is gone or was reloaded. Quitting would wait for them. */
     abandonTransfers(): void {
       Promise.all([writer.cancel(), reader.cancel()]).catch((error: unknown) => {
         logger.error("backup", "a transfer could not be ended", { detail: reasonOf(error) });

@@ -1,4 +1,5 @@
 import { t } from "#pattern/strings/lookup.ts";
+import { sheetOverhang } from "#pattern/template/overhang.ts";
 import { groupBy } from "#shared/utils/group-by.ts";
 import { messageOf } from "#shared/utils/unknown-values.ts";
 import { h, setText } from "#ui/builder/dom.ts";
@@ -6,7 +7,7 @@ import type { Inst } from "#ui/builder/env/inst.ts";
 import { buildExport } from "#ui/builder/export/build-export.ts";
 import type { ExportKind } from "#ui/builder/export/file-names.ts";
 import { logError } from "#ui/builder/log.ts";
-import { overflowFixes, overhangMessage, sheetOverhang, soon } from "#ui/builder/panels/overflow.ts";
+import { overflowFixes, overhangMessage, soon } from "#ui/builder/panels/overflow.ts";
 import type { Store } from "#ui/builder/store/store.ts";
 
 interface ExportHooks {

@@ -1,5 +1,6 @@
 import { ltr, t } from "#pattern/strings/lookup.ts";
 import type { Frame } from "#pattern/template/built-geometry.ts";
+import { sheetOverhang } from "#pattern/template/overhang.ts";
 import { wajabOf } from "#pattern/template/sizing.ts";
 import { type Child, h, setText } from "#ui/builder/dom.ts";
 import { sizeWithUnit, type View, viewSection } from "#ui/builder/inspector/context.ts";
@@ -9,7 +10,6 @@ import { sizeRow } from "#ui/builder/inspector/size-row.ts";
 import { styleSection } from "#ui/builder/inspector/style-section.ts";
 import { keepLive } from "#ui/builder/panels/live-updates.ts";
 import { eyeToggle, lockToggle } from "#ui/builder/panels/locks.ts";
-import { sheetOverhang } from "#ui/builder/panels/overflow.ts";
 import { sheetSection, type SizeContext, wajabSection } from "#ui/builder/panels/size-sections.ts";
 import { isFixedSheet } from "#ui/builder/store/state.ts";
 import { trim } from "#ui/builder/units.ts";

@@ -1,8 +1,8 @@
 import { buildStored } from "#pattern/design/stored-template.ts";
 import { ltr, t } from "#pattern/strings/lookup.ts";
-import type { BuiltGeometry, Size } from "#pattern/template/built-geometry.ts";
 import { isLockedKey, SHEET_LOCK } from "#pattern/template/locks.ts";
-import { OVERHANG_TOLERANCE, shrinkToFitWajab } from "#pattern/template/shrink-to-fit.ts";
+import { OVERHANG_TOLERANCE, type Overhang, overhangOf } from "#pattern/template/overhang.ts";
+import { shrinkToFitWajab } from "#pattern/template/shrink-to-fit.ts";
 import { balochiSet } from "#pattern/template/templates.ts";
 import type { TappeUnit } from "#shared/constants/patterns.ts";
 import { rememberLast } from "#shared/utils/remember-last.ts";
@@ -11,12 +11,6 @@ import type { Inst } from "#ui/builder/env/inst.ts";
 import { withinRanges } from "#ui/builder/store/sizes.ts";
 import type { Store } from "#ui/builder/store/store.ts";
 import { fmt, trim, unitLabel } from "#ui/builder/units.ts";
-
-/** By how many millimetres the pieces are larger than the sheet. One of the two may be negative. */
-interface Overhang {
-  readonly dx: number;
-  readonly dy: number;
-}
 
 interface OverflowFixes {
   /** Shrink, grow, restack. */
@@ -31,10 +25,6 @@ export const soon =
   (inst: Inst, fit: () => void): (() => void) =>
   () =>
     void inst.raf(() => fit());
-
-/** Returns `null` if the pieces fit. They always do on a sheet that is not fixed: it has the size of its content. */
-export const sheetOverhang = ({ built }: { readonly built: BuiltGeometry }): Overhang | null =>
-  overhangOf(built.content, built.sheet);
 
 export function overhangMessage({ dx, dy }: Overhang, unit: TappeUnit): string {
   const [x = "", y = ""] = [dx, dy].map((mm) => `${ltr(fmt(mm, unit))} ${unitLabel(unit)}`);
@@ -95,12 +85,6 @@ export function overflowFixes(store: Store, fitSoon: () => void, toast: (message
       grow.title = t(grow.disabled ? "lock.growLocked" : "sheet.growTip");
     },
   };
-}
-
-function overhangOf(content: Size, sheet: Size): Overhang | null {
-  const dx = content.width - sheet.width;
-  const dy = content.height - sheet.height;
-  return Math.max(dx, dy) > OVERHANG_TOLERANCE ? { dx, dy } : null;
 }
 
 function searchKey({ state: { params }, built: { content }, lockedIds }: Store): string {

@@ -1,9 +1,9 @@
 import { expect, it, vi } from "vitest";
+import { sheetOverhang } from "#pattern/template/overhang.ts";
 import type { ParamMap } from "#pattern/template/params.ts";
 import { shrinkToFitWajab } from "#pattern/template/shrink-to-fit.ts";
 import { h } from "#ui/builder/dom.ts";
 import type { LiveUpdates } from "#ui/builder/panels/live-updates.ts";
-import { sheetOverhang } from "#ui/builder/panels/overflow.ts";
 import { sheetSection, wajabSection } from "#ui/builder/panels/size-sections.ts";
 import { anInstance } from "#ui/builder/testing/instance.ts";
 

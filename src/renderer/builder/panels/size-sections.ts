@@ -2,6 +2,7 @@ import { fromUnit, toUnit, unitStep } from "#pattern/export/units.ts";
 import { ltr, t } from "#pattern/strings/lookup.ts";
 import { trE } from "#pattern/strings/template-texts.ts";
 import { SHEET_LOCK } from "#pattern/template/locks.ts";
+import { sheetOverhang } from "#pattern/template/overhang.ts";
 import { PARAM_BY_KEY, type ParamDef, type ParamMap } from "#pattern/template/params.ts";
 import { PRESETS, sizedParams, WAJAB_MAX, WAJAB_MIN, WAJAB_STEP, wajabOf } from "#pattern/template/sizing.ts";
 import type { TappeUnit } from "#shared/constants/patterns.ts";
@@ -14,7 +15,6 @@ import {
   lockedPieces,
   overflowFixes,
   overhangMessage,
-  sheetOverhang,
   soon,
   whyNoShrink,
 } from "#ui/builder/panels/overflow.ts";

@@ -42,8 +42,10 @@ export function useFocusMoves(): void {
       frame = requestAnimationFrame(() => {
         if (openModal()) return;
         const target = request.find();
+        // Somebody who has begun to type elsewhere meanwhile stays there.
+        const isTyping = document.activeElement?.matches("input, textarea");
         if (target) target.focus();
-        else if (triesLeft > 0) moveInNextFrame(triesLeft - 1);
+        else if (triesLeft > 0 && !isTyping) moveInNextFrame(triesLeft - 1);
       });
     };
     moveInNextFrame(FRAMES_TO_WAIT);

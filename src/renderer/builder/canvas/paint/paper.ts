@@ -1,5 +1,6 @@
 import { t } from "#pattern/strings/lookup.ts";
 import { SHEET_LOCK } from "#pattern/template/locks.ts";
+import { sheetOverhang } from "#pattern/template/overhang.ts";
 import { hexA, TEAL, WARN } from "#ui/builder/canvas/constants.ts";
 import { sheetHandlesOf } from "#ui/builder/canvas/handles.ts";
 import { isSheetActive } from "#ui/builder/canvas/hit-testing.ts";
@@ -10,7 +11,6 @@ import { pill, sizeVars, solidPill } from "#ui/builder/canvas/paint/pills.ts";
 import { drawDimension, drawKnob, lockButton } from "#ui/builder/canvas/paint/symbols.ts";
 import type { LockBox } from "#ui/builder/canvas/view-state.ts";
 import { clamp, toScreen } from "#ui/builder/canvas/view-transform.ts";
-import { sheetOverhang } from "#ui/builder/panels/overflow.ts";
 
 const DIMENSION_GAP_PX = 16;
 /** Farther than the paper's shadow reaches. */
