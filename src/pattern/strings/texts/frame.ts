@@ -14,7 +14,7 @@ export const FRAME_TEXTS: Wordings = {
   "unit.in": ["in", "اینچ"],
   "unit.in.tip": ["Show sizes in inches", "نمایش اندازه‌ها به اینچ"],
   "common.cancel": ["Cancel", "انصراف"],
-  "common.clear": ["Clear", "خالی کن"],
+  "common.clear": ["Clear", "خالی کردن"],
   "common.close": ["Close", "بستن"],
   "common.empty": ["Empty", "خالی"],
   "common.mostCommon": ["Most common", "رایج‌ترین"],
@@ -43,7 +43,7 @@ export const FRAME_TEXTS: Wordings = {
 
   "start.aria": ["Start here", "از اینجا شروع کنید"],
   "start.dismiss": ["I'll do it by hand", "خودم می‌چینم"],
-  "start.fill": ["Fill the whole set", "همهٔ ست را پر کن"],
+  "start.fill": ["Fill the whole set", "پر کردن همهٔ ست"],
   "start.filledToast": [
     "{n} groups were filled. Drop another strip on a lane to change it.",
     "{n} گروه پر شد. برای تغییر هر ردیف، نوار دیگری روی آن بیندازید.",
@@ -54,6 +54,7 @@ export const FRAME_TEXTS: Wordings = {
     "One drop filled {n} places, because they are linked.",
     "با یک بار انداختن {n} جا پر شد، چون به هم پیوند دارند.",
     "One place is filled. Linked lanes fill together.",
+    "یک جا پر شد. ردیف‌های پیوسته با هم پر می‌شوند.",
   ],
   "start.text": [
     "Pick a style, then drag a strip onto any dashed lane. Lanes that share a pattern are linked, so one drop fills them all.",
@@ -171,7 +172,7 @@ export const FRAME_TEXTS: Wordings = {
   "ex.pngHelp": ["For a quick look, or to send to the customer.", "برای یک نگاه، یا فرستادن برای مشتری."],
   "ex.preparing": ["Preparing the {ext} file…", "در حال ساختن فایل {ext}…"],
   "ex.saved": ["{name} was saved.", "{name} ذخیره شد."],
-  "ex.svg": ["Vector drawing", "نقشهٔ برداری"],
+  "ex.svg": ["Vector drawing", "فایل وکتور"],
   "ex.svgHelp": ["Full size, for drawing programs and plotters.", "در اندازهٔ واقعی، برای برنامه‌های طراحی و پلاتر."],
   "ex.title": ["Export the sheet", "خروجی برگه"],
   "ex.warn": ["{n} places are still empty.", "{n} جا هنوز خالی است.", "One place is still empty."],

@@ -3,7 +3,7 @@ import type { Wordings } from "#pattern/strings/wording.ts";
 /** Design files, My designs, feedback and the About dialog. */
 export const PROJECT_TEXTS: Wordings = {
   "proj.about": ["About", "درباره"],
-  "proj.about.licences": ["Licences", "پروانه‌ها"],
+  "proj.about.licences": ["Licences", "مجوزها"],
   "proj.about.offline": ["It works without a network.", "بدون شبکه کار می‌کند."],
   "proj.about.private": [
     "The builder itself sends your designs and pictures nowhere.",

@@ -103,7 +103,7 @@ export const TEMPLATE_IN_PERSIAN: Readonly<Record<string, string>> = {
   "Natural repeats": "تکرار طبیعی",
   "Repeats keep their length; corners may cut the motif": "درازای تکرارها عوض نمی‌شود؛ گوشه ممکن است گل را ببرد",
   "Centred motif": "گل روی گوشه",
-  "Whole motif on the corner when it fits without visible stretch": "گل کامل روی گوشه، اگر بدون کشیدگی پیدا جا شود",
+  "Whole motif on the corner when it fits without visible stretch": "گل کامل روی گوشه، اگر بدون کشیدگی آشکار جا شود",
   "Always centred": "همیشه روی گوشه",
   "Every corner centred; short sides may look stretched": "گل روی همهٔ گوشه‌ها؛ ضلع‌های کوتاه ممکن است کشیده به نظر بیاید",
   "Pieces in the set": "قطعه‌های ست",
@@ -165,7 +165,7 @@ export const TEMPLATE_IN_PERSIAN: Readonly<Record<string, string>> = {
   Grid: "شبکه‌ای",
   "Lattice, Quetta style": "مشبک، به سبک کویته",
   "All-over": "سراسری",
-  "Dense repeat": "تکرار پر",
+  "Dense repeat": "تکرار فشرده",
   "lower corner square": "مربع گوشهٔ پایین",
   "upper corner square": "مربع گوشهٔ بالا",
 

@@ -81,14 +81,14 @@ const en = {
 } as const;
 
 const fa: Translated<typeof en> = {
-  designArtisanTitle: "پروندهٔ طراح",
-  designArtisanBack: "همهٔ طراحان",
+  designArtisanTitle: "پروندهٔ استادکار",
+  designArtisanBack: "همهٔ استادکاران",
   designArtisanClosed: "حساب بسته",
   designCardFallbackWord: "وگرنه",
   designOwnRate: "نرخ اختصاصی",
   designArtisanHoldingLive: "وضع همین لحظه، جدا از بازه‌ای که پایین انتخاب شده است.",
   designArtisanHoldingNothing: "کاری در دست ندارد",
-  designArtisanHoldingNothingHint: "هیچ لباسی از این شعبه نزد این طراح نیست.",
+  designArtisanHoldingNothingHint: "هیچ لباسی از این شعبه نزد این استادکار نیست.",
   designArtisanHistory: "کارهای این بازه",
   designArtisanBranchOnly: "فقط همین شعبه",
   designArtisanTooMany: "کارهای این بازه بیش از آن است که فهرست شود. بازهٔ کوتاه‌تری انتخاب کنید.",
@@ -138,7 +138,7 @@ const fa: Translated<typeof en> = {
   designCorrectAmount: "مبلغ ({currency})",
   designCorrectMaxDeduction: "حداکثر {amount} را می‌توان کسر کرد.",
   designCorrectReason: "دلیل",
-  designCorrectReasonHint: "طراح این را کنار مبلغ می‌خواند.",
+  designCorrectReasonHint: "استادکار این را کنار مبلغ می‌خواند.",
   designCorrectConfirm: "ثبت اصلاح",
   designCorrectDone: "اصلاح ثبت شد.",
   designCorrectionsUnavailable:

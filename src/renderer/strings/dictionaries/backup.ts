@@ -161,7 +161,7 @@ const fa: Translated<typeof en> = {
   backupScheduleTitle: "زمان‌بندی",
   backupScheduleIntro: "هر روز در این ساعت‌ها، به وقت همین رایانه، پشتیبان گرفته می‌شود.",
   backupScheduleEnable: "پشتیبان‌گیری خودکار",
-  backupScheduleEnableHint: "کسی باید وارد شده باشد. نوبت جامانده پس از ورود بعدی جبران می‌شود.",
+  backupScheduleEnableHint: "باید کسی با حساب خود وارد شده باشد. نوبت جامانده پس از ورود بعدی جبران می‌شود.",
   backupScheduleTimes: "ساعت‌ها",
   backupScheduleNoTimes: "هنوز ساعتی افزوده نشده است.",
   backupScheduleAdd: "افزودن ساعت",
@@ -230,11 +230,12 @@ const fa: Translated<typeof en> = {
 
 const ur: Translated<typeof en> = {
   backupTitle: "بیک اپ",
-  backupIntro: "بیک اپ ایک خفیہ کردہ فائل ہے جس میں اس ٹرمینل کا سارا ڈیٹا ہوتا ہے، وہ کام بھی جو ابھی بھیجا نہیں گیا۔",
+  backupIntro:
+    "بیک اپ ایک انکرپٹ شدہ فائل ہے جس میں اس ٹرمینل کا سارا ڈیٹا ہوتا ہے، وہ کام بھی جو ابھی بھیجا نہیں گیا۔",
   backupNow: "ابھی بیک اپ لیں",
   backupRestore: "فائل سے بحال کریں",
   backupRunning: "بیک اپ لیا جا رہا ہے",
-  backupBusyEncrypting: "خفیہ کیا جا رہا ہے…",
+  backupBusyEncrypting: "انکرپٹ ہو رہا ہے…",
   backupBusyWriting: "فائل لکھی جا رہی ہے…",
   backupBusyDecrypting: "فائل کھولی جا رہی ہے…",
   backupHoldsQuit: "بیک اپ مکمل ہوتے ہی پروگرام بند ہو جائے گا۔",

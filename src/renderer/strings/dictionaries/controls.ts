@@ -53,7 +53,7 @@ const fa: Translated<typeof en> = {
   dateAgo3Days: "3 روز پیش",
   dateAgo1Week: "یک هفته پیش",
 
-  stepperDecrease: "یکی کم",
+  stepperDecrease: "یکی کمتر",
   stepperIncrease: "یکی بیشتر",
 
   shortcutsTitle: "میان‌برهای صفحه‌کلید",

@@ -91,12 +91,12 @@ export const dayClosing = dictionary({
     shelvesSectionHide: "Hide",
   },
   fa: {
-    dayClosingTitle: "بستن روز",
+    dayClosingTitle: "بستن حساب روز",
     dayClosingDate: "روز",
     dayClosingTakingsTooLarge:
       "دریافتی این روز بیش از حدی است که بتوان ثبت کرد. پرداخت‌های اشتباه را باطل کنید و سپس روز را ببندید.",
     dayClosingBeyondCeiling:
-      "پرداخت‌های این روز بیش از آن است که این صندوق جمع بزند و نمی‌توان آن را این‌جا بست. با دفتر مرکزی تماس بگیرید.",
+      "پرداخت‌های این روز بیش از آن است که این صندوق جمع بزند و نمی‌توان آن را اینجا بست. با دفتر مرکزی تماس بگیرید.",
     dayClosingStillArriving:
       "این صندوق هنوز همهٔ پرداخت‌های شعبه را دریافت نکرده است. پس از دریافت آن‌ها می‌توان روز را بست.",
     dayClosingOffline:
@@ -107,15 +107,15 @@ export const dayClosing = dictionary({
     dayClosingExpectedCash: "نقد مورد انتظار",
     dayClosingCountedCash: "نقد شمرده‌شده",
     dayClosingMethod: "روش پرداخت",
-    dayClosingFile: "شمارش و بستن روز",
-    dcUnlinkedLoading: "در حال دریافت بازپرداخت‌های بدون قبض از دفتر مرکزی…",
-    dcUnlinkedOffline: "صندوق آفلاین است؛ بازپرداخت‌های بدون قبض حساب نشده‌اند.",
-    dcUnlinkedUnavailable: "بازپرداخت‌های بدون قبض از دفتر مرکزی دریافت نشد و حساب نشده‌اند.",
+    dayClosingFile: "شمارش و بستن حساب روز",
+    dcUnlinkedLoading: "در حال دریافت بازپرداخت‌های بدون رسید از دفتر مرکزی…",
+    dcUnlinkedOffline: "صندوق آفلاین است؛ بازپرداخت‌های بدون رسید حساب نشده‌اند.",
+    dcUnlinkedUnavailable: "بازپرداخت‌های بدون رسید از دفتر مرکزی دریافت نشد و حساب نشده‌اند.",
     dcCashBackIncludes: "بازپرداخت نقدی شامل این‌هاست",
-    dcRefundsOnTickets: "{amt} با قبض",
-    dcRefundsNoSale: "{amt} بدون قبض",
+    dcRefundsOnTickets: "{amt} با رسید",
+    dcRefundsNoSale: "{amt} بدون رسید",
     dcNoSaleRow: "{ref}، با تأیید {name}",
-    dayClosingFileTitle: "بستن این روز",
+    dayClosingFileTitle: "بستن حساب این روز",
     dayClosingFileIntro:
       "دریافتی همهٔ صندوق‌های شعبه همان‌طور که اکنون هست ثبت می‌شود. پس از آن فقط شمارش را می‌توان اصلاح کرد.",
     dayClosingCountHint: "همهٔ پول نقد کشوهای شعبه، همراه با تنخواه اول روز.",
@@ -130,11 +130,11 @@ export const dayClosing = dictionary({
     dayClosingExact: "بدون مغایرت",
     dayClosingShort: "کسری",
     dayClosingOver: "اضافه",
-    dayClosingConfirm: "بستن روز",
+    dayClosingConfirm: "بستن حساب روز",
     dayClosingConfirmNoCount: "بستن بدون شمارش",
-    dayClosingDone: "روز بسته شد.",
+    dayClosingDone: "حساب روز بسته شد.",
     dayClosingTwoOnThisTill:
-      "این صندوق برای این روز بیش از یک بستن دارد و نمی‌داند کدام معتبر است؛ بنابراین شمارش را نمی‌توان این‌جا اصلاح کرد.",
+      "برای این روز بیش از یک بستن ثبت شده است و این صندوق نمی‌داند کدام معتبر است؛ بنابراین شمارش را نمی‌توان اینجا اصلاح کرد.",
     dayClosingDuplicate:
       "دفتر مرکزی آنچه را می‌بینید نگه نداشته، چون این روز پیش‌تر جای دیگری بسته شده است. آن یکی پس از رسیدن، همین‌جا نشان داده می‌شود.",
     dayClosingKeptElsewhere:
@@ -166,7 +166,7 @@ export const dayClosing = dictionary({
     dayClosingCorrectionRefusedBadge: "اصلاح پذیرفته نشد",
     dayClosingAmendedBadge: "اصلاح‌شده",
     dayClosingHistoryNone: "هنوز روزی بسته نشده است",
-    dayClosingHistoryNoneHint: "هر روزی که ببندید این‌جا می‌آید.",
+    dayClosingHistoryNoneHint: "هر روزی که ببندید اینجا می‌آید.",
     dayClosingHistoryNoMatch: "روزی با این فیلترها پیدا نشد",
     dayClosingHistoryNoMatchHint: "بازهٔ بلندتری انتخاب کنید یا فیلترها را پاک کنید.",
     dayClosingHistoryCapped: "فقط {count} مورد آخر نشان داده می‌شود. برای دیدن قدیمی‌ترها بازه‌ای انتخاب کنید.",
@@ -178,7 +178,7 @@ export const dayClosing = dictionary({
     shelvesSectionHide: "پنهان کردن",
   },
   ur: {
-    dayClosingTitle: "دن بند کریں",
+    dayClosingTitle: "دن کی کلوزنگ",
     dayClosingDate: "دن",
     dayClosingTakingsTooLarge:
       "اس دن کی وصولی اتنی زیادہ ہے کہ درج نہیں ہو سکتی۔ غلط ادائیگیاں کالعدم کریں، پھر دن بند کریں۔",
@@ -194,15 +194,15 @@ export const dayClosing = dictionary({
     dayClosingExpectedCash: "متوقع نقدی",
     dayClosingCountedCash: "گنی ہوئی نقدی",
     dayClosingMethod: "ادائیگی کا طریقہ",
-    dayClosingFile: "گنیں اور دن بند کریں",
-    dcUnlinkedLoading: "ہیڈ آفس سے بغیر ٹکٹ کی واپسیاں لی جا رہی ہیں…",
-    dcUnlinkedOffline: "ٹرمینل آف لائن ہے؛ بغیر ٹکٹ کی واپسیاں شامل نہیں ہیں۔",
-    dcUnlinkedUnavailable: "بغیر ٹکٹ کی واپسیاں ہیڈ آفس سے نہیں مل سکیں اور شامل نہیں ہیں۔",
+    dayClosingFile: "گنیں اور کلوزنگ کریں",
+    dcUnlinkedLoading: "ہیڈ آفس سے رسید کے بغیر واپسیاں لی جا رہی ہیں…",
+    dcUnlinkedOffline: "ٹرمینل آف لائن ہے؛ رسید کے بغیر واپسیاں شامل نہیں ہیں۔",
+    dcUnlinkedUnavailable: "رسید کے بغیر واپسیاں ہیڈ آفس سے نہیں مل سکیں اور شامل نہیں ہیں۔",
     dcCashBackIncludes: "نقد واپسی میں شامل ہے",
-    dcRefundsOnTickets: "{amt} ٹکٹوں پر",
-    dcRefundsNoSale: "{amt} بغیر ٹکٹ",
+    dcRefundsOnTickets: "{amt} رسید پر",
+    dcRefundsNoSale: "{amt} رسید کے بغیر",
     dcNoSaleRow: "{ref}، {name} کی منظوری سے",
-    dayClosingFileTitle: "یہ دن بند کریں",
+    dayClosingFileTitle: "اس دن کی کلوزنگ",
     dayClosingFileIntro:
       "برانچ کے تمام ٹرمینلز کی وصولی جیسی ابھی ہے ویسی ہی محفوظ ہو جائے گی۔ اس کے بعد صرف گنتی درست کی جا سکتی ہے۔",
     dayClosingCountHint: "برانچ کی درازوں کی ساری نقدی، ابتدائی رقم سمیت۔",
@@ -217,9 +217,9 @@ export const dayClosing = dictionary({
     dayClosingExact: "برابر",
     dayClosingShort: "کمی",
     dayClosingOver: "زائد",
-    dayClosingConfirm: "دن بند کریں",
-    dayClosingConfirmNoCount: "گنتی کے بغیر بند کریں",
-    dayClosingDone: "دن بند ہو گیا۔",
+    dayClosingConfirm: "کلوزنگ کریں",
+    dayClosingConfirmNoCount: "گنتی کے بغیر کلوزنگ کریں",
+    dayClosingDone: "دن کی کلوزنگ ہو گئی۔",
     dayClosingTwoOnThisTill:
       "اس ٹرمینل پر اس دن کی ایک سے زیادہ کلوزنگ ہیں اور معلوم نہیں کہ کون سی معتبر ہے، اس لیے گنتی یہاں درست نہیں کی جا سکتی۔",
     dayClosingDuplicate:

@@ -159,7 +159,7 @@ const ur: Translated<typeof en> = {
   faultNothingToDeduct: "اس لباس پر {name} کی کوئی اجرت باقی نہیں، اس لیے کاٹنے کو کچھ نہیں۔",
   faultDeductQuestion: "{name} کی اجرت سے کاٹیں؟",
   faultDeductYes: "ہاں — {name} کی اجرت سے کاٹیں",
-  faultDeductNo: "نہیں — {amount} {name} کے پاس رہے",
+  faultDeductNo: "نہیں — {amount} {name} کے پاس رہیں",
   faultDeductAmount: "کٹوتی کی رقم ({currency})",
   faultTooHigh: "زیادہ سے زیادہ {amount} کاٹ سکتے ہیں — جو {name} نے اس لباس پر کمایا۔",
   faultEarnedRow: "اس لباس پر {name} کی کمائی",

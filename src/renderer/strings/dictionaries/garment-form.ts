@@ -129,7 +129,7 @@ const ur: Translated<typeof en> = {
   orderAddOptionFailed: "انتخاب شامل نہیں ہو سکا۔",
 
   orderIssuesHeading: "محفوظ کرنے سے پہلے درست کریں",
-  orderIssuesToFix: "درست کرنا باقی",
+  orderIssuesToFix: "جگہ درستی باقی",
   orderGoToIssue: "وہاں جائیں",
   orderIssueRequiredSelection: "چننا ضروری ہے",
   orderIssueTooManySelections: "بہت زیادہ چنے گئے؛ حد:",

@@ -105,7 +105,8 @@ const fa: Translated<typeof en> = {
   customiseSaveAsNew: "ذخیره به‌عنوان طرح جدید",
   customiseNewTitle: "طرح جدید",
   customiseCopyTitle: "ذخیره به‌عنوان طرح جدید",
-  customiseCopyHelp: "بوم فعلی یک طرح مستقل می‌شود و این لباس به آن می‌رود. «{name}» همان‌طور که بود می‌ماند.",
+  customiseCopyHelp:
+    "بوم فعلی یک طرح مستقل می‌شود و این لباس به آن می‌رود. تغییرهایی که تا حالا در «{name}» ذخیره شده در آن می‌ماند.",
   customiseNewHelp: "یک طرح خالی. این لباس به آن می‌رود و می‌توانید ساختن را شروع کنید.",
   customiseName: "نام طرح",
   customiseCreate: "ساخت",
@@ -148,8 +149,8 @@ const fa: Translated<typeof en> = {
   tappeStageLabel: "برگه. برای جابه‌جا کردن، آن را بکشید یا کلیدهای جهت را بزنید.",
   tappeExportLead: "ذخیره به‌صورت",
   tappeExporting: "در حال ذخیره…",
-  tappeExportSaved: "پرونده ذخیره شد.",
-  tappeExportFailed: "پرونده ذخیره نشد.",
+  tappeExportSaved: "فایل ذخیره شد.",
+  tappeExportFailed: "فایل ذخیره نشد.",
   tappePrintCustomer: "چاپ برای مشتری",
   tappePrintFailed: "طرح چاپ نشد.",
   tappeAdjustTitle: "اندازه‌های این لباس",
@@ -202,7 +203,7 @@ const ur: Translated<typeof en> = {
   tappeAdjustHint: "ان سے صرف یہ لباس بدلتا ہے، ڈیزائن نہیں۔",
   tappeAdjustCustom: "اس لباس کا اپنا",
   tappeAdjustSetValue: "ڈیزائن کے مطابق",
-  tappeAdjustReset: "واپس کریں",
+  tappeAdjustReset: "پہلے جیسا کریں",
 };
 
 export const garmentPreview = dictionary({ en, fa, ur });

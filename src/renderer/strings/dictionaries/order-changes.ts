@@ -60,14 +60,14 @@ export const orderChanges = dictionary({
     orderCancelHoldsMoney: "مبلغ پرداخت‌شده تا بازپرداخت روی سفارش می‌ماند:",
     orderCancelStaysOpen:
       "بهای لباس‌های تحویل‌شده هنوز تسویه نشده است. بقیه لغو می‌شوند و سفارش برای این پرداخت باز می‌ماند.",
-    orderCancelHeldGarment: "این لباس دست طراح است. نخست آن را در ایستگاه طراح پس بگیرید.",
-    orderCancelHeldOrder: "لباس‌هایی از این سفارش دست طراح است. نخست این‌ها را در ایستگاه طراح پس بگیرید:",
+    orderCancelHeldGarment: "این لباس نزد استادکار است. نخست آن را در صفحهٔ «استادکاران» پس بگیرید.",
+    orderCancelHeldOrder: "لباس‌هایی از این سفارش نزد استادکار است. نخست این‌ها را در صفحهٔ «استادکاران» پس بگیرید:",
     orderCancelReason: "دلیل لغو",
     orderCancelReasonRequired: "نوشتن دلیل لازم است.",
     orderCancelKeep: "لغو نشود",
     orderCancelConfirm: "تأیید لغو",
     orderCancelWorking: "در حال لغو…",
-    orderCancelUndone: "لغو انجام نشد و برگردانده شد. چیزی تغییر نکرده است؛ دوباره تلاش کنید.",
+    orderCancelUndone: "لغو انجام نشد و چیزی تغییر نکرده است. دوباره تلاش کنید.",
     orderCancelled: "لغو شد.",
     orderCancelledLeftOpen: "لباس‌های باقی‌مانده لغو شدند. سفارش برای ماندهٔ بدهی باز می‌ماند.",
     orderContestedAdvice:
@@ -107,8 +107,8 @@ export const orderChanges = dictionary({
     orderCancelHoldsMoney: "ادا شدہ رقم واپسی تک آرڈر پر رہے گی:",
     orderCancelStaysOpen:
       "حوالے کیے گئے لباسوں کی رقم ابھی باقی ہے۔ باقی لباس منسوخ ہوں گے اور آرڈر اس ادائیگی کے لیے کھلا رہے گا۔",
-    orderCancelHeldGarment: "یہ لباس ڈیزائنر کے پاس ہے۔ پہلے اسے ڈیزائنر اسٹیشن پر واپس لیں۔",
-    orderCancelHeldOrder: "اس آرڈر کے لباس ڈیزائنر کے پاس ہیں۔ پہلے یہ ڈیزائنر اسٹیشن پر واپس لیں:",
+    orderCancelHeldGarment: "یہ لباس کاریگر کے پاس ہے۔ پہلے اسے ”کاریگر“ کے صفحے پر واپس لیں۔",
+    orderCancelHeldOrder: "اس آرڈر کے لباس کاریگر کے پاس ہیں۔ پہلے یہ ”کاریگر“ کے صفحے پر واپس لیں:",
     orderCancelReason: "منسوخی کی وجہ",
     orderCancelReasonRequired: "وجہ لکھنا ضروری ہے۔",
     orderCancelKeep: "رہنے دیں",
@@ -123,7 +123,7 @@ export const orderChanges = dictionary({
       "یہ آرڈر ایک ٹرمینل پر منسوخ ہوا جبکہ دوسرے پر اس میں لباس شامل کیا گیا۔ اسے کھول کر لباس منسوخ کریں، ورنہ وہ بن جائے گا اور اس کی رقم نہیں لی جا سکے گی:",
     garmentNumberTaken: "مسترد: نمبر پہلے سے موجود",
     garmentNumberTakenAdvice:
-      "دوسرے ٹرمینل نے اسی نمبر سے لباس شامل کیا ہے۔ آرڈر کھولیں، «مسترد» لباس منسوخ کریں اور دوبارہ شامل کریں۔",
+      "دوسرے ٹرمینل نے اسی نمبر سے لباس شامل کیا ہے۔ آرڈر کھولیں، ”مسترد“ لباس منسوخ کریں اور دوبارہ شامل کریں۔",
     errorAlreadyCancelled: "یہ منسوخ ہو چکا ہے، اس لیے اب اسے بدلا نہیں جا سکتا۔",
     errorOrderTotalTooLarge:
       "اس تبدیلی سے آرڈر کی کل رقم اتنی بڑھ جاتی ہے کہ درج نہیں ہو سکتی۔ تعداد اور قیمتیں دیکھ لیں۔",

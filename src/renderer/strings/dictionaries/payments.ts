@@ -106,7 +106,7 @@ const fa: Translated<typeof en> = {
   paymentChangeDue: "بقیهٔ پول",
   paymentTotalTaken: "جمع دریافتی",
   paymentRemaining: "باقی‌مانده",
-  paymentPartialHint: "باقی‌مانده روی سفارش بدهکار می‌ماند.",
+  paymentPartialHint: "بقیهٔ مبلغ به‌عنوان بدهی سفارش می‌ماند.",
   paymentNeedsAmount: "برای هر روش، مبلغ را وارد کنید.",
   paymentTooLarge:
     "این مبلغ برای یک رسید بیش از حد بزرگ است. تعدادهای سفارش را بررسی کنید یا آن را در چند نوبت بگیرید.",
@@ -133,7 +133,7 @@ const fa: Translated<typeof en> = {
 
 const ur: Translated<typeof en> = {
   orderGarments: "لباس",
-  orderSubtotal: "ذیلی کل",
+  orderSubtotal: "سب ٹوٹل",
   orderDiscount: "رعایت",
   orderPayable: "قابلِ ادائیگی",
   orderCashRounding: "نقد کی راؤنڈنگ",

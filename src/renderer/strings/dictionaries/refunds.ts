@@ -114,7 +114,7 @@ const ur: Translated<typeof en> = {
   paymentVoidAction: "کالعدم کریں",
   paymentVoidTitle: "یہ ادائیگی کالعدم کریں؟",
   paymentVoidDescription:
-    "غلطی سے درج ادائیگی کے لیے: یہ فہرست میں رہے گی مگر شمار نہیں ہوگی۔ رقم لوٹانی ہو تو رقم واپس کریں۔",
+    "غلطی سے درج ادائیگی کے لیے: یہ فہرست میں رہے گی مگر شمار نہیں ہوگی۔ رقم لوٹانی ہو تو ”رقم واپس کریں“ دبائیں۔",
   paymentVoidReasonLabel: "وجہ",
   paymentVoidReasonRequired: "وجہ لکھنا ضروری ہے۔",
   paymentVoidKeep: "ادائیگی رہنے دیں",

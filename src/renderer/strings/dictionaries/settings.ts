@@ -90,7 +90,7 @@ const fa: Translated<typeof en> = {
   settingsTerminalTitle: "این صندوق",
   settingsTerminalIntro: "چیزهایی که پشتیبانی هنگام تماس از شما می‌پرسد.",
   settingsDeviceRecord: "شناسه در دفتر مرکزی",
-  settingsNoHardwareId: "شناسهٔ سخت‌افزاری پیدا نشد؛ با نصب دوبارهٔ سیستم‌عامل عوض می‌شود.",
+  settingsNoHardwareId: "این شناسه از سخت‌افزار گرفته نشده است؛ با نصب دوبارهٔ سیستم‌عامل عوض می‌شود.",
   settingsDiskEncryption: "رمزگذاری دیسک",
   settingsActiveStore: "شعبهٔ فعال",
   settingsCollections: "مجموعه‌های پایگاه داده",
@@ -128,7 +128,7 @@ const fa: Translated<typeof en> = {
   settingsLibraryCodesNone: "در این پوشه تصویری پیدا نشد، یا پوشه خوانده نمی‌شود.",
   settingsChooseFolder: "انتخاب پوشه",
   settingsChangeFolder: "تغییر پوشه",
-  settingsClearFolder: "برداشتن پوشه",
+  settingsClearFolder: "لغو انتخاب پوشه",
 
   settingsPrintingTitle: "چاپگرها",
   settingsPrintingIntro: "هر برگه در این صندوق با کدام چاپگر چاپ شود.",
@@ -141,7 +141,7 @@ const fa: Translated<typeof en> = {
   settingsPrinterSystemDefault: "چاپگر پیش‌فرض رایانه",
   settingsPrinterMissing: "{name} (نصب نیست)",
   settingsDocumentCustomerReceipt: "رسید مشتری",
-  settingsDocumentDesignerTicket: "برگهٔ کارگاه",
+  settingsDocumentDesignerTicket: "برگهٔ کار",
   settingsDocumentProductTag: "برچسب کالا",
 
   settingsUpdatesTitle: "به‌روزرسانی",
@@ -173,7 +173,7 @@ const ur: Translated<typeof en> = {
   settingsTerminalTitle: "یہ ٹرمینل",
   settingsTerminalIntro: "وہ معلومات جو سپورٹ رابطے پر آپ سے پوچھے گی۔",
   settingsDeviceRecord: "ہیڈ آفس میں شناخت",
-  settingsNoHardwareId: "ہارڈویئر کی شناخت نہیں ملی؛ آپریٹنگ سسٹم دوبارہ انسٹال کرنے سے یہ بدل جائے گی۔",
+  settingsNoHardwareId: "یہ شناخت ہارڈویئر سے نہیں لی گئی؛ آپریٹنگ سسٹم دوبارہ انسٹال کرنے سے بدل جائے گی۔",
   settingsDiskEncryption: "ڈرائیو کی انکرپشن",
   settingsActiveStore: "موجودہ برانچ",
   settingsCollections: "ڈیٹابیس کے مجموعے",
@@ -212,7 +212,7 @@ const ur: Translated<typeof en> = {
   settingsLibraryCodesNone: "اس فولڈر میں کوئی تصویر نہیں ملی، یا فولڈر پڑھا نہیں جا سکتا۔",
   settingsChooseFolder: "فولڈر چنیں",
   settingsChangeFolder: "فولڈر بدلیں",
-  settingsClearFolder: "فولڈر ہٹائیں",
+  settingsClearFolder: "انتخاب ختم کریں",
 
   settingsPrintingTitle: "پرنٹر",
   settingsPrintingIntro: "اس ٹرمینل پر کون سا کاغذ کس پرنٹر سے چھپے۔",
@@ -225,7 +225,7 @@ const ur: Translated<typeof en> = {
   settingsPrinterSystemDefault: "کمپیوٹر کا ڈیفالٹ پرنٹر",
   settingsPrinterMissing: "{name} (انسٹال نہیں)",
   settingsDocumentCustomerReceipt: "گاہک کی رسید",
-  settingsDocumentDesignerTicket: "کاریگر کی پرچی",
+  settingsDocumentDesignerTicket: "کام کی پرچی",
   settingsDocumentProductTag: "سامان کا ٹیگ",
 
   settingsUpdatesTitle: "اپڈیٹس",

@@ -60,7 +60,7 @@ const en = {
 const fa: Translated<typeof en> = {
   staffKindLabel: "چه کسانی",
   staffKindAll: "همه",
-  staffKindArtisans: "طراحان",
+  staffKindArtisans: "استادکاران",
   staffKindCounter: "کارکنان باجه",
   staffUnpaidWage: "حقوق پرداخت‌نشده",
   staffPerGarment: "برای هر لباس",
@@ -89,9 +89,9 @@ const fa: Translated<typeof en> = {
   staffOtherBranchLine: "پرداخت در شعبهٔ دیگر",
   staffHeadOfficeLine: "پرداخت با دفتر مرکزی",
   staffEarlierMonths: "ماه‌های قبل‌تر در پنل مدیریت، در پروندهٔ همین شخص است.",
-  staffDrawerNote: "در همین صندوق ثبت می‌شود. پول از کشوی صندوق کم نمی‌شود و در بستن روز نمی‌آید.",
+  staffDrawerNote: "در همین صندوق ثبت می‌شود. پول از کشوی صندوق کم نمی‌شود و در بستن حساب روز نمی‌آید.",
 
-  myPayTitle: "دستمزد من",
+  myPayTitle: "حقوق من",
   myPayYourWage: "حقوق شما",
   myPayAccrued: "حقوق تا امروز",
   myPayPaid: "حقوق پرداخت‌شده",
@@ -99,13 +99,13 @@ const fa: Translated<typeof en> = {
   myPayPayments: "پرداخت‌ها",
   myPayLastSix: "6 پرداخت آخر دیده می‌شود. پرداخت‌ها به ماه خاصی وابسته نیستند.",
   myPayNoPayments: "در این شعبه هنوز پرداختی برای شما ثبت نشده است.",
-  myPayByMonth: "دستمزد ماه به ماه",
+  myPayByMonth: "حقوق ماه به ماه",
   myPayEarnings: "دریافتی · حقوق ماهانه",
   myPayDeductionsNone: "بدون کسر و پاداش",
   myPayNet: "خالص این ماه",
   myPayHeadOffice: "دفتر مرکزی حقوق شما را از پنل مدیریت می‌پردازد، پس پرداخت‌ها در این صندوق دیده نمی‌شود.",
   myPayHereOnly: "این ارقام برای روزهایی است که صندوق این شعبه می‌پردازد.",
-  myPayOwnOnly: "این صفحه فقط دستمزد خود شما را نشان می‌دهد.",
+  myPayOwnOnly: "این صفحه فقط حقوق خود شما را نشان می‌دهد.",
   myPayNoSalary: "برای شما حقوقی ثبت نشده است، پس اینجا چیزی برای نمایش نیست.",
 };
 
@@ -142,7 +142,7 @@ const ur: Translated<typeof en> = {
   staffOtherBranchLine: "دوسری برانچ سے ادا",
   staffHeadOfficeLine: "ہیڈ آفس سے ادا",
   staffEarlierMonths: "اس سے پہلے کے مہینے ڈیش بورڈ میں اس شخص کے ریکارڈ پر ہیں۔",
-  staffDrawerNote: "اسی ٹرمینل پر درج ہوتا ہے۔ رقم کیش دراز سے نہیں نکلتی اور دن بند کرنے میں شامل نہیں۔",
+  staffDrawerNote: "اسی ٹرمینل پر درج ہوتا ہے۔ رقم کیش دراز سے نہیں نکلتی اور دن کی کلوزنگ میں شامل نہیں۔",
 
   myPayTitle: "میری تنخواہ",
   myPayYourWage: "آپ کی تنخواہ",

@@ -48,8 +48,8 @@ const fa: Translated<typeof en> = {
   orderStatusPartiallyDelivered: "بخشی تحویل شده",
   orderStatusDelivered: "تحویل شده",
   orderStatusCancelled: "لغو شده",
-  garmentStatusWithDesigner: "نزد طراح",
-  garmentStatusReturnedFromDesigner: "از طراح برگشته",
+  garmentStatusWithDesigner: "نزد استادکار",
+  garmentStatusReturnedFromDesigner: "از استادکار برگشته",
   garmentStatusCut: "بریده شده",
 
   orderPaymentUnpaid: "پرداخت نشده",
@@ -101,7 +101,7 @@ const ur: Translated<typeof en> = {
   lineMens: "مردانہ سلائی",
   lineWomens: "زنانہ سلائی",
   lineRetail: "سامان کی فروخت",
-  lineAlterations: "لباس کی مرمت",
+  lineAlterations: "آلٹریشن",
   lineCleaning: "ڈرائی کلیننگ",
 
   goodsUnitM: "میٹر",
