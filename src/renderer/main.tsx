@@ -27,7 +27,7 @@ createRoot(container).render(
                 <App booting={booting} />
               </BrowserRouter>
             </ScreenErrorBoundary>
-            <Toaster2 position="top-center" richColors />
+            <Toaster2 richColors />
           </TooltipProvider>
         </AppDirection>
       </LanguageProvider>

@@ -5,6 +5,7 @@ import { Button } from "#ui/components/Button.tsx";
 import { cn, type PartProps } from "#ui/components/cn.ts";
 import { ModalFocus } from "#ui/components/modals.tsx";
 import { scrollStop } from "#ui/components/scroll-stop.ts";
+import { useStrings } from "#ui/strings/language.tsx";
 
 /**
  * Controlled: the screen holds `open`, and ignores `onOpenChange(false)` while it saves. Dialogs can be stacked; only
@@ -49,7 +50,7 @@ export function DialogClose(props: PartProps<typeof KitDialog.Close>) {
       {...props}
     >
       <X />
-      <span className="sr-only">Close</span>
+      <span className="sr-only">{useStrings().close}</span>
     </KitDialog.Close>
   );
 }

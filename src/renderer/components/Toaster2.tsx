@@ -7,14 +7,33 @@ import TriangleAlert from "lucide-react/icons/triangle-alert";
 import type { CSSProperties } from "react";
 import { Toaster, type ToasterProps } from "sonner";
 import { useTheme } from "#ui/components/theme.tsx";
+import { useStrings } from "#ui/strings/language.tsx";
 
-/** Mounted once, at the root. Screens show toasts with sonner's `toast`. */
+/**
+ * Mounted once, at the root. Screens show toasts with sonner's `toast`. They stand at the foot of the menu and no wider
+ * than it, because nothing there is needed to go on: neither a dialog nor the buttons of a screen.
+ */
 export function Toaster2(props: ToasterProps) {
+  const t = useStrings();
   const { theme } = useTheme();
+  const direction = useDirection();
   return (
-    <Toaster theme={theme} dir={useDirection()} icons={ICONS} style={COLOURS} toastOptions={TOAST_OPTIONS} {...props} />
+    <Toaster
+      theme={theme}
+      dir={direction}
+      position={direction === "rtl" ? "bottom-right" : "bottom-left"}
+      offset={OFFSET}
+      icons={ICONS}
+      style={STYLE}
+      closeButton
+      toastOptions={{ classNames: CLASSES, closeButtonAriaLabel: t.close }}
+      {...props}
+    />
   );
 }
+
+/** Above the account menu. */
+const OFFSET = { left: "0.5rem", right: "0.5rem", bottom: "4.5rem" };
 
 const ICONS = {
   success: <CircleCheck className="size-4 text-success" />,
@@ -25,9 +44,9 @@ const ICONS = {
 };
 
 // Sonner defines variables such as --success-border itself, so `styles/base.css` aliases ours under other names.
-const COLOURS = {
+const STYLE = {
   fontFamily: "var(--font-sans)",
-  "--width": "24rem",
+  "--width": "calc(var(--sidebar-width) - 1rem)",
   "--border-radius": "var(--radius-card)",
   "--normal-bg": "var(--popover)",
   "--normal-text": "var(--popover-foreground)",
@@ -46,11 +65,15 @@ const COLOURS = {
   "--error-border": "var(--destructive-border)",
 } as CSSProperties;
 
-const TOAST_OPTIONS = {
-  classNames: {
-    toast: "gap-2.5! px-3.5! py-field! text-sm! shadow-float!",
-    icon: "m-0!",
-    description: "text-xs! text-inherit!",
-    actionButton: "relative h-control! rounded-control! px-field! text-sm! after:absolute after:-inset-reach",
-  },
+const CLASSES = {
+  toast: "flex-wrap! items-start! gap-2.5! ps-3.5! pe-9! py-field! text-sm! shadow-float!",
+  icon: "m-0! mt-0.5!",
+  // A button that does not fit beside the text stands under it.
+  content: "min-w-36! flex-1",
+  description: "text-xs! text-inherit!",
+  actionButton: "relative ms-auto! h-control! rounded-control! px-field! text-sm! after:absolute after:-inset-reach",
+  closeButton: [
+    "start-auto! end-1.5! top-1.5! size-7! transform-none! rounded-control! border-0! bg-transparent! text-inherit!",
+    "after:absolute after:-inset-reach [&>svg]:size-4",
+  ].join(" "),
 };

@@ -43,7 +43,7 @@ export function WriteDialog(props: WriteDialogProps) {
 
   return (
     <Dialog open onOpenChange={() => !isBusy && onClose()}>
-      {/* Its top edge is fixed, so that a message does not move the fields, and is low enough to clear a toast. */}
+      {/* Its top edge is fixed, so that a message does not move the fields. */}
       <CappedDialogContent
         className={cn("mt-[15dvh] max-h-[calc(85dvh-1rem)] sm:max-w-112", className)}
         showCloseButton={false}

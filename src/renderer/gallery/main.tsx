@@ -90,7 +90,7 @@ if (container) {
       <ThemeProvider defaultTheme={theme}>
         <InLanguage language={language}>
           <TooltipProvider>
-            <Toaster2 position="top-center" richColors />
+            <Toaster2 richColors />
             <Gallery />
           </TooltipProvider>
         </InLanguage>

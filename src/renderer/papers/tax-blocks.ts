@@ -26,7 +26,7 @@ export function receiptTaxFor(
   const standing = latestStanding(view.payments) ?? paymentFbrSnapshot(resolveFbrStanding(brand, store), businessBuyer);
   const common = { taxRegistration: receiptRegistrationOf(standing), taxSummary: taxSummaryOf(figures) };
   if (standing?.buyer) return { ...common, salesTaxInvoice: salesTaxInvoiceFor(standing.buyer, figures, context) };
-  const taxIncluded = includedTaxByRate(figures);
+  const taxIncluded = includedTaxByRate(figures).map(({ rate, tax }) => ({ rate, tax: formatMoney(tax) }));
   return { ...common, ...(taxIncluded.length > 0 && { taxIncluded }) };
 }
 

@@ -9,7 +9,6 @@ import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import type { TaxPricing } from "#shared/constants/tax.ts";
 import { addMoney, type Money } from "#shared/utils/money.ts";
 import { salesTaxRateText } from "#ui/papers/wording.ts";
-import { formatMoney } from "#ui/utils/amounts.ts";
 
 /* The tax rows under an order's total, on paper and on screens. Pass stored garments through `garmentsAsCounted` first. */
 
@@ -58,7 +57,7 @@ export function onTopRowsOf(figures: OrderTax | undefined): OnTopTaxRows | undef
 }
 
 /** One row for each rate, in the order in which the rates are met. */
-export function includedTaxByRate(figures: OrderTax | undefined): { rate: string; tax: string }[] {
+export function includedTaxByRate(figures: OrderTax | undefined): { rate: string; tax: Money }[] {
   if (figures?.pricing !== "included") return [];
   const sums = new Map<number, Money>();
   for (const [index, { ratePercent }] of figures.lines.entries()) {
@@ -66,7 +65,7 @@ export function includedTaxByRate(figures: OrderTax | undefined): { rate: string
     const earlier = sums.get(ratePercent);
     if (tax && tax.amount > 0) sums.set(ratePercent, earlier ? addMoney(earlier, tax) : tax);
   }
-  return [...sums].map(([rate, tax]) => ({ rate: salesTaxRateText(rate), tax: formatMoney(tax) }));
+  return [...sums].map(([rate, tax]) => ({ rate: salesTaxRateText(rate), tax }));
 }
 
 export const onTopTaxRowsFor = (garments: readonly OrderDetail[], currencyCode: CurrencyCode, orderDiscount?: Money) =>

@@ -55,9 +55,11 @@ const paidRoleLabel = labelsOf<DesignerRole | (typeof SALARIED_STAFF_ROLES)[numb
   store_manager: "staffRoleManager",
 });
 
-/** Covers every role. Administrators have no translated label. */
-export const roleLabel = (role: UserRole, t: Strings): string =>
-  role === "platform_admin" || role === "brand_admin" ? USER_ROLES[role].name : paidRoleLabel(role, t);
+/** Platform administrators never sign in at a till, so their role has no translated label. */
+export function roleLabel(role: UserRole, t: Strings): string {
+  if (role === "platform_admin") return USER_ROLES[role].name;
+  return role === "brand_admin" ? t.switchRoleOwner : paidRoleLabel(role, t);
+}
 
 export const returnReasonLabel = labelsOf<ReturnReason>({
   too_small: "retReasonTooSmall",

@@ -15,6 +15,6 @@ export function useFailedRestoreNotice(): void {
     // Session storage outlives a reload, which may follow a backup file that was restored instead.
     if (!snapshotRestoreFailed || sessionStorage.getItem(SHOWN_KEY)) return;
     sessionStorage.setItem(SHOWN_KEY, "1");
-    toast.error(t.snapshotRestoreFailed, { duration: Infinity, action: { label: t.dismiss, onClick: () => {} } });
+    toast.error(t.snapshotRestoreFailed, { duration: Infinity });
   }, [snapshotRestoreFailed, t]);
 }

@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useEffectEvent, useId, useRef, useState } fr
 import { quickLengthsFor } from "#shared/business/stock/inventory-settings.ts";
 import { variantLabelFor } from "#shared/business/stock/variants.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
+import { SUPPORTED_CURRENCIES } from "#shared/constants/currencies.ts";
 import { MAX_MONEY_AMOUNT } from "#shared/constants/field-limits.ts";
 import { MAX_STOCK_NOTE_LENGTH } from "#shared/constants/stock.ts";
 import { Button } from "#ui/components/Button.tsx";
@@ -223,7 +224,7 @@ function ChosenCloth({
           {canDiscount && stock && isChosen && (
             <Field label={t.clothDiscount} hint={t.clothDiscountHint}>
               <MoneyInput
-                label={`${t.clothDiscount} (${brand.currencyCode})`}
+                label={`${t.clothDiscount} (${SUPPORTED_CURRENCIES[brand.currencyCode].symbol})`}
                 currencyCode={brand.currencyCode}
                 value={stock.discountAmount}
                 // A draft cannot store more, so the digit is ignored.

@@ -1,4 +1,3 @@
-import type { UserRole } from "#shared/constants/roles.ts";
 import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { type BranchClock, inSinceText } from "#ui/features/attendance/punch-texts.ts";
@@ -45,7 +44,7 @@ export function CandidateSection({
                   <bdi className="figure-box truncate">{person.name}</bdi>
                   {status && <span className="text-xs font-text">{status}</span>}
                 </span>
-                <Badge variant="secondary">{roleText(person.role, t)}</Badge>
+                <Badge variant="secondary">{roleLabel(person.role, t)}</Badge>
               </Button>
             </li>
           );
@@ -59,6 +58,3 @@ function clockText({ clock: state }: Candidate, clock: BranchClock, t: Strings):
   if (!state) return undefined;
   return state.clockedIn ? inSinceText(state.since, clock, t) : t.switchNotClockedIn;
 }
-
-const roleText = (role: UserRole, t: Strings): string =>
-  role === "brand_admin" ? t.switchRoleOwner : roleLabel(role, t);

@@ -97,7 +97,7 @@ export function useTrialDialog({ garment, order, brand, onClose }: TrialDialogPr
     handOver: () =>
       write.run("could not record the trial and hand over", settle({ kind: "hand_over" }), ({ finalFailed }) => {
         finish(t.trialToastHanded);
-        if (finalFailed) toast.warning(t.shelvesFinalNotWritten, { duration: Infinity, closeButton: true });
+        if (finalFailed) toast.warning(t.shelvesFinalNotWritten, { duration: Infinity });
       }),
 
     shelveWith: (_garmentId: string, shelfId: string) => write.refusalOf(settle({ kind: "shelf", shelfId })),

@@ -1,6 +1,7 @@
 import ChevronRight from "lucide-react/icons/chevron-right";
 import { useState } from "react";
 import { isProductionLine, offersTrial } from "#shared/business/workshop/business-line-workflow.ts";
+import { SUPPORTED_CURRENCIES } from "#shared/constants/currencies.ts";
 import { MAX_MONEY_AMOUNT, MAX_SHORT_TEXT_LENGTH } from "#shared/constants/field-limits.ts";
 import { type BusinessDate, todayBusinessDate, trialDateProblem } from "#shared/utils/business-date.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
@@ -112,7 +113,7 @@ function Discount({ model: { brand, ticket, writer, saving, moneyRefusals }, onR
   const amount = ticket.draft.discountAmount ?? 0;
   const error = discountErrorOf(ticket, t);
   if (ticket.canDiscount) {
-    const label = `${t.orderDiscount} (${currencyCode})`;
+    const label = `${t.orderDiscount} (${SUPPORTED_CURRENCIES[currencyCode].symbol})`;
     return (
       <Field label={label} error={error}>
         <MoneyInput

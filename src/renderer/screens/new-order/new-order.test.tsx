@@ -153,7 +153,7 @@ test("the closed details say that the discount is no amount", async () => {
   await database.brands.remove(BRAND_ID);
   await database.brands.insert({ ...brand, currencyCode: "USD" });
   const box = await vi.waitUntil(() =>
-    container.querySelector<HTMLInputElement>(`input[aria-label="${WORDS.orderDiscount} (USD)"]`),
+    container.querySelector<HTMLInputElement>(`input[aria-label="${WORDS.orderDiscount} ($)"]`),
   );
   const summary = () => container.querySelector("summary")?.textContent;
   typeInto(box, "1.234");

@@ -97,7 +97,7 @@ function BillRows({ view: { order, garments, totals } }: { readonly view: OrderV
         className="border-t pt-1.5"
       />
       {includedTaxRowsFor(counted, currencyCode, order.discount).map(({ rate, tax }) => (
-        <Row key={rate} label={atRate(words.includes, rate)} value={tax} numeric />
+        <Row key={rate} label={atRate(words.includes, rate)} value={<MoneyText money={tax} />} />
       ))}
     </>
   );

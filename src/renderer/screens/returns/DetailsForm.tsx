@@ -1,3 +1,4 @@
+import { SUPPORTED_CURRENCIES } from "#shared/constants/currencies.ts";
 import { MAX_STOCK_NOTE_LENGTH, MAX_STOCK_QUANTITY } from "#shared/constants/stock.ts";
 import { smallestQuantityStep } from "#shared/utils/quantities.ts";
 import { Field } from "#ui/components/Field.tsx";
@@ -29,7 +30,7 @@ export function DetailsForm({ details, disabled, onChange, onPriceRefusal }: Det
   const problem = priceProblem(details);
   const priceError =
     problem && { zero: t.urPriceZero, high: fill(t.urPriceTooHigh, { amt }), too_large: t.urTotalTooLarge }[problem];
-  const priceLabel = fill(t.urRefundEach, { currency: currencyCode });
+  const priceLabel = fill(t.urRefundEach, { currency: SUPPORTED_CURRENCIES[currencyCode].symbol });
   return (
     <>
       <div className="flex items-center gap-near">

@@ -414,10 +414,10 @@ test("a refund without a ticket stays within today's price, and keeps its key on
   await shows(t.urNotOnSale);
   await enterCode("skushirt۱");
   await press(t.retReasonTooBig);
-  typeInto(await box("IRT"), "201");
+  typeInto(await box("تومان"), "201");
   await shows(fill(t.urPriceTooHigh, { amt: formatMoney(toman(200)) }));
   expect(submit()?.disabled).toBe(true);
-  typeInto(await box("IRT"), "200");
+  typeInto(await box("تومان"), "200");
   await press(action);
   await shows(t.retDropped);
   await press(t.urCancel);

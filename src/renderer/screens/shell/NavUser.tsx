@@ -6,7 +6,6 @@ import Wallet from "lucide-react/icons/wallet";
 import { useState } from "react";
 import { Link, useNavigate } from "react-router";
 import { salaryTermsOf } from "#shared/business/pay/salary-accrual.ts";
-import { USER_ROLES } from "#shared/constants/roles.ts";
 import { cn } from "#ui/components/cn.ts";
 import {
   DropdownMenu,
@@ -25,10 +24,12 @@ import { useActiveStoreName } from "#ui/screens/shell/useActiveStoreName.ts";
 import { useSession } from "#ui/session/session-value.ts";
 import { CTRL_SHORTCUTS } from "#ui/shortcuts/shortcuts.ts";
 import { useCtrlShortcut } from "#ui/shortcuts/use-shortcut.ts";
+import { roleLabel } from "#ui/strings/labels.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 /** The signed-in user, with the account menu. */
 export function NavUser() {
+  const t = useStrings();
   const { user, signOut } = useSession();
   const navigate = useNavigate();
   const { clock, switchStaff } = useAccountActions();
@@ -43,7 +44,7 @@ export function NavUser() {
     <>
       <NavUserView
         name={user.name}
-        role={USER_ROLES[user.role].name}
+        role={roleLabel(user.role, t)}
         storeName={storeName}
         hasMyPay={isSalaried}
         hasClock={clock}
