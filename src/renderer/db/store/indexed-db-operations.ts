@@ -35,7 +35,7 @@ export function performIn(transaction: IDBTransaction, operation: Operation, ans
   }
 }
 
-/** The name that Dexie gives an index. */
+/** The name under which an index is stored. Changing it would build every index anew. */
 export const indexName = (index: readonly string[]): string =>
   index.length === 1 ? String(index[0]) : `[${index.join("+")}]`;
 

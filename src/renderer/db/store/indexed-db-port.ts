@@ -1,4 +1,3 @@
-import type { Transaction } from "dexie";
 import { log } from "#bridge/page/client.ts";
 import { appError } from "#shared/errors.ts";
 import { shortReason } from "#shared/utils/unknown-values.ts";
@@ -6,10 +5,7 @@ import { drive } from "#ui/db/store/drive.ts";
 import { indexName, performIn } from "#ui/db/store/indexed-db-operations.ts";
 import type { Committed, Mode, StoragePort, Steps, Table } from "#ui/db/store/port.ts";
 
-/**
- * Stores everything in one IndexedDB database. Dexie is loaded only to change tables and indexes. Everything else uses
- * IndexedDB directly, which takes about two thirds of Dexie's time for opening and for a write.
- */
+/** Stores everything in one IndexedDB database. */
 export class IndexedDbPort implements StoragePort {
   readonly #name: string;
   #opened: IDBDatabase | undefined;
@@ -28,8 +24,16 @@ export class IndexedDbPort implements StoragePort {
   }
 
   open(): Promise<void> {
+    return this.#open();
+  }
+
+  /** Without a version, it opens the stored one. With a higher one, `upgrade` runs first. */
+  #open(version?: number, upgrade?: (transaction: IDBTransaction, fail: Fail) => void): Promise<void> {
     return new Promise((resolve, reject) => {
-      const request = indexedDB.open(this.#name);
+      const request = indexedDB.open(this.#name, version);
+      request.addEventListener("upgradeneeded", () => {
+        if (request.transaction) upgrade?.(request.transaction, reject);
+      });
       request.addEventListener("error", () => reject(storageFailure(request.error)));
       request.addEventListener("success", () => {
         const database = request.result;
@@ -63,23 +67,12 @@ export class IndexedDbPort implements StoragePort {
   }
 
   async restructure(tables: readonly Table[], convert: () => Steps<void>): Promise<void> {
-    const { Dexie } = await import("dexie");
-    // Dexie multiplies its version number by ten for IndexedDB.
-    const version = Math.floor(this.#database.version / 10) + 1;
+    const version = this.#database.version + 1;
     this.close();
-    const { indexedDB, IDBKeyRange } = globalThis;
-    const dexie = new Dexie(this.#name, { chromeTransactionDurability: "strict", indexedDB, IDBKeyRange });
-    const definitions = tables.map(({ name, indexes }) => [name, ["id", ...indexes.map(indexName)].join(",")]);
-    dexie
-      .version(version)
-      .stores(Object.fromEntries(definitions))
-      .upgrade((upgrade) => convertWithin(upgrade, convert));
-    try {
-      await dexie.open();
-    } finally {
-      dexie.close();
-    }
-    await this.open();
+    await this.#open(version, (transaction, fail) => {
+      for (const table of tables) setTable(transaction, table);
+      runSteps(transaction, convert, () => {}, fail);
+    });
   }
 
   run<T>(mode: Mode, tables: readonly string[], start: () => Steps<T>): Promise<Committed<T>> {
@@ -97,31 +90,36 @@ export class IndexedDbPort implements StoragePort {
     this.#opened?.close();
   }
 
-  async destroy(): Promise<void> {
-    const { Dexie } = await import("dexie");
+  destroy(): Promise<void> {
     this.close();
-    const { indexedDB, IDBKeyRange } = globalThis;
-    await new Dexie(this.#name, { indexedDB, IDBKeyRange }).delete();
+    return new Promise((resolve, reject) => {
+      const request = indexedDB.deleteDatabase(this.#name);
+      request.addEventListener("success", () => resolve());
+      request.addEventListener("error", () => reject(storageFailure(request.error)));
+    });
   }
 }
 
-/** Dexie also creates a database through an upgrade, so this runs for a new one too. */
-function convertWithin(upgrade: Transaction, convert: () => Steps<void>): Promise<void> {
-  const { idbtrans } = upgrade as unknown as { readonly idbtrans: IDBTransaction };
-  return new Promise((resolve, reject) => {
-    drive(convert, {
-      perform: (operation, answer) => performIn(idbtrans, operation, answer),
-      finish: resolve,
-      fail: reject,
-    });
-  });
+type Fail = (error: unknown) => void;
+
+/** Creates the table if it is missing, and builds or deletes indexes until it has those of its definition. */
+function setTable(transaction: IDBTransaction, { name, indexes }: Table): void {
+  const { db } = transaction;
+  const store = db.objectStoreNames.contains(name)
+    ? transaction.objectStore(name)
+    : db.createObjectStore(name, { keyPath: "id" });
+  const wanted = new Map(indexes.map((index) => [indexName(index), index]));
+  for (const old of store.indexNames) if (!wanted.has(old)) store.deleteIndex(old);
+  for (const [added, index] of wanted) {
+    if (!store.indexNames.contains(added)) store.createIndex(added, index.length > 1 ? [...index] : added);
+  }
 }
 
 function runSteps<T>(
   transaction: IDBTransaction,
   start: () => Steps<T>,
   resolve: (value: T) => void,
-  reject: (error: unknown) => void,
+  reject: Fail,
 ): void {
   let failure: unknown;
   let result: { readonly value: T } | undefined;
