@@ -6,6 +6,7 @@ import { fbrNumberOf, fiscalStatus } from "#shared/business/fiscal/fiscal-standi
 import { refundTargets } from "#shared/business/payments/refund-split.ts";
 import { money } from "#shared/utils/money.ts";
 import { sumOf } from "#shared/utils/whole-numbers.ts";
+import type { Acting } from "#ui/db/acting.ts";
 import { startFiscalQueue } from "#ui/db/fiscal/queue.ts";
 import { overdueRecords$ } from "#ui/db/fiscal/recent.ts";
 import { newId } from "#ui/db/ids.ts";
@@ -14,7 +15,6 @@ import { readLedger } from "#ui/db/payments/ledger.ts";
 import { recordPayments } from "#ui/db/payments/record-payments.ts";
 import { recordRefunds } from "#ui/db/payments/refunds.ts";
 import { voidPayment } from "#ui/db/payments/void-payment.ts";
-import type { PaymentWriteContext } from "#ui/db/payments/write-context.ts";
 import { ReplicationLifecycle } from "#ui/db/replication/lifecycle.ts";
 import { handOverGarments, handOverWithPayment } from "#ui/db/shelves/hand-over.ts";
 import { INTEGRATED, tender } from "#ui/db/testing/cash-desk.ts";
@@ -38,7 +38,7 @@ const EVENTS_PER_DAY = 150;
 const MINUTE = 60_000;
 
 const SCOPE = { brandId: "brand", storeId: "store", deviceId: "T1" };
-const CONTEXT: PaymentWriteContext = {
+const CONTEXT: Acting = {
   ...SCOPE,
   actor: MARYAM,
   currencyCode: "PKR",

@@ -2,6 +2,7 @@ import type { TrialEntry } from "#shared/collections/order-detail/order-detail.b
 import { toAppError } from "#shared/errors.ts";
 import type { Documents } from "#shared/registry/schemas.ts";
 import { money } from "#shared/utils/money.ts";
+import type { Acting } from "#ui/db/acting.ts";
 import { amendedBy, patchWithAudit } from "#ui/db/audit.ts";
 import { asUserId, newId, nowAsDateString } from "#ui/db/ids.ts";
 import { cancelGarment, cancelOrder } from "#ui/db/orders/cancel.ts";
@@ -10,7 +11,6 @@ import { ORDER_CREATION_FAILED_REASON } from "#ui/db/orders/create-order-plan.ts
 import { readGarments } from "#ui/db/orders/order-view.ts";
 import { recordPayments } from "#ui/db/payments/record-payments.ts";
 import { voidPayment } from "#ui/db/payments/void-payment.ts";
-import type { PaymentWriteContext } from "#ui/db/payments/write-context.ts";
 import { patchStep } from "#ui/db/sagas/plan.ts";
 import { runSagaAtOnce, runSagaWhole } from "#ui/db/sagas/run-at-once.ts";
 import { runSaga } from "#ui/db/sagas/run-saga.ts";
@@ -101,7 +101,7 @@ const failOrder: Act = async ({ db, oracle, till, random }) => {
   if (run.state !== "compensated") throw new Error(`The failed order ended ${run.state}: ${run.failureReason}`);
 };
 
-const paymentContextOf = ({ deviceId }: SimulatedTill): PaymentWriteContext => ({
+const paymentContextOf = ({ deviceId }: SimulatedTill): Acting => ({
   ...ours,
   deviceId,
   actor: CASHIER,

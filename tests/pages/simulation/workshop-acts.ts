@@ -6,7 +6,7 @@ import type { DesignerRole } from "#shared/constants/roles.ts";
 import { newClientId } from "#ui/db/ids.ts";
 import { handOverGarments } from "#ui/db/shelves/hand-over.ts";
 import { moveGarment, shelveGarment, takeOffShelf } from "#ui/db/shelves/shelving.ts";
-import { ARTISANS, WORKSHOP_CONTEXT as context } from "#ui/db/testing/workshop.ts";
+import { ARTISANS, WORKSHOP_CONTEXT as context, WORKFLOW } from "#ui/db/testing/workshop.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import { recordTrialChanges, recordTrialFits } from "#ui/db/trials/record-trial.ts";
 import { assignDesigner } from "#ui/db/workshop/assign.ts";
@@ -32,7 +32,7 @@ const anyOf = (random: Random, roles: readonly DesignerRole[]) =>
   random.pick(ARTISANS.filter(({ role }) => roles.some((one) => one === role)))?.id ?? "ali";
 
 const give: Act = ({ db, garment, line, random }) =>
-  assignDesigner(db, garment.id, anyOf(random, assignableRolesFor(garment, context.workflow, line)), context);
+  assignDesigner(db, garment.id, anyOf(random, assignableRolesFor(garment, WORKFLOW, line)), context);
 
 const giveFault: Act = async ({ db, garment, random }) => {
   const recut = canRecut(garment);
@@ -96,7 +96,7 @@ export function pickAct({ garment, line, random }: Scene): Act {
   const offered = {
     pending: [give, give, give, pool],
     with_designer: [finish, finish, finishAndShelve, give, takeBack],
-    returned_from_designer: isAwaitingTrial(garment, context.workflow, line) ? [trialFits, trialChanges] : whenBack,
+    returned_from_designer: isAwaitingTrial(garment, WORKFLOW, line) ? [trialFits, trialChanges] : whenBack,
     ready_for_delivery: [handOver, move, takeOff],
     delivered: ALL,
     cancelled: ALL,

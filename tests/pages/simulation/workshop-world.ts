@@ -3,7 +3,7 @@ import { toAppError } from "#shared/errors.ts";
 import { TILL_MODEL } from "#ui/db/store/model.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { MemoryDisk, MemoryPort } from "#ui/db/testing/memory-port.ts";
-import { ARTISANS, BIN, workFor, WORKSHOP_CONTEXT } from "#ui/db/testing/workshop.ts";
+import { ARTISANS, BIN, workFor, WORKSHOP_CONTEXT, WORKFLOW } from "#ui/db/testing/workshop.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import { takeBackFromDesigner } from "#ui/db/workshop/take-back.ts";
 import type { Clock } from "./clock.ts";
@@ -49,10 +49,7 @@ export class WorkshopWorld {
     this.#clock = clock;
     this.#trace = trace;
     const office = this.#headOffice;
-    office.commit(
-      "brands",
-      documentFor("brands", { id: WORKSHOP_CONTEXT.brandId, businessLineWorkflow: WORKSHOP_CONTEXT.workflow }),
-    );
+    office.commit("brands", documentFor("brands", { id: WORKSHOP_CONTEXT.brandId, businessLineWorkflow: WORKFLOW }));
     for (const artisan of ARTISANS) office.commit("users", artisan);
     for (const id of BINS) office.commit("shelves", { ...BIN, id });
     for (const { order, garment } of WORK) {

@@ -17,14 +17,15 @@ import type { CountryCode } from "#shared/constants/countries.ts";
 import { appError } from "#shared/errors.ts";
 import { createLeaveMarkSchema } from "#shared/inputs/leave.ts";
 import type { BusinessDate } from "#shared/utils/business-date.ts";
+import type { ActingUser } from "#ui/db/acting.ts";
 import { workPatternsQuery } from "#ui/db/attendance/board.ts";
-import { type ClockContext, mayCorrectPunchesOf } from "#ui/db/attendance/permissions.ts";
+import { mayCorrectPunchesOf } from "#ui/db/attendance/permissions.ts";
 import { createdBy } from "#ui/db/audit.ts";
 import { checkedInput } from "#ui/db/checked-input.ts";
 import { refuse } from "#ui/db/refuse.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
-export interface LeaveContext extends ClockContext {
+export interface LeaveContext extends ActingUser {
   readonly countryCode: CountryCode;
 }
 

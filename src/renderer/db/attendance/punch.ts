@@ -14,8 +14,9 @@ import { createPunchCorrectionSchema, createTimePunchSchema } from "#shared/inpu
 import { type BusinessDate, businessDateInZone } from "#shared/utils/business-date.ts";
 import { trustedNow } from "#shared/utils/instants.ts";
 import { storeTradingZone, type TradingZone } from "#shared/utils/trading-zone.ts";
+import type { ActingUser } from "#ui/db/acting.ts";
 import { punchesQuery, workPatternsQuery } from "#ui/db/attendance/board.ts";
-import { type ClockContext, mayCorrectPunchesOf, mayManageClockHere } from "#ui/db/attendance/permissions.ts";
+import { mayCorrectPunchesOf, mayManageClockHere } from "#ui/db/attendance/permissions.ts";
 import { type Actor, createdBy } from "#ui/db/audit.ts";
 import type { Branch } from "#ui/db/branch-reads.ts";
 import { checkedInput } from "#ui/db/checked-input.ts";
@@ -69,7 +70,7 @@ export const clockOwnFromSession = (
 export async function clockOutFor(
   database: TillDatabase,
   input: Omit<PunchInput, "kind">,
-  context: ClockScope & ClockContext,
+  context: ClockScope & ActingUser,
 ): Promise<TimePunch> {
   if (!mayManageClockHere(context)) {
     refuse("userId", "attendance_not_yours", "You may not clock people out at this branch.");
@@ -87,7 +88,7 @@ interface CorrectionInput extends PunchInput {
 export async function correctPunch(
   database: TillDatabase,
   input: CorrectionInput,
-  context: ClockContext,
+  context: ActingUser,
 ): Promise<TimePunch> {
   const correction = checkedInput(createPunchCorrectionSchema, { ...input, storeId: context.storeId });
   const { clientPunchId, userId, kind, reason, replacesPunchId } = correction;

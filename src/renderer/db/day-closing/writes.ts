@@ -10,17 +10,17 @@ import { appError } from "#shared/errors.ts";
 import { amendDayClosingSchema, createDayClosingSchema } from "#shared/inputs/day-closings.ts";
 import { type BusinessDate, businessDateInZone } from "#shared/utils/business-date.ts";
 import { exceedsMoneyLimit, money } from "#shared/utils/money.ts";
+import { type Acting, requireCapability } from "#ui/db/acting.ts";
 import { amendedBy, createdBy, patchWithAudit } from "#ui/db/audit.ts";
 import { checkedInput } from "#ui/db/checked-input.ts";
 import { type ClosingScope, closingsQuery, oneDay, paymentsQuery } from "#ui/db/day-closing/reads.ts";
 import { withStandings } from "#ui/db/day-closing/standing.ts";
 import { nowAsDateString } from "#ui/db/ids.ts";
 import { instantOfNewest } from "#ui/db/newest-entry.ts";
-import { type PaymentWriteContext, requireCapability } from "#ui/db/payments/write-context.ts";
 import { refuse } from "#ui/db/refuse.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
-export type ClosingContext = PaymentWriteContext & ClosingScope;
+export type ClosingContext = Acting & ClosingScope;
 
 /** Amounts are in minor units. */
 export interface FilingInput {

@@ -1,7 +1,9 @@
-import { type ReadyStamp, readyStampFor } from "#shared/business/workshop/ready-stamp.ts";
+import type { BusinessLineWorkflow } from "#shared/business/workshop/business-line-workflow.ts";
+import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { DesignerAssignment } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
-import { nowAsDateString } from "#ui/db/ids.ts";
+import type { Order } from "#shared/collections/order/order.schema.ts";
+import { orderOf, garmentOf } from "#ui/db/acting.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 export const findGarment = (database: TillDatabase, garmentId: string): Promise<OrderDetail | undefined> =>
@@ -24,6 +26,16 @@ export const findFinishedSpells = (database: TillDatabase, garmentId: string): P
     .find({ selector: { orderDetailId: garmentId, outcome: "completed" }, index: ["orderDetailId", "outcome"] })
     .exec();
 
-/** What to write on a garment that becomes ready now. */
-export const readyStampForBrand = async (database: TillDatabase, brandId: string): Promise<ReadyStamp> =>
-  readyStampFor(await database.brands.get(brandId), nowAsDateString());
+/** A garment with what decides where it may go next. */
+export interface RoutedGarment {
+  readonly garment: OrderDetail;
+  readonly order: Order;
+  readonly workflow: BusinessLineWorkflow | undefined;
+  readonly brand: Brand | undefined;
+}
+
+export async function readRoutedGarment(database: TillDatabase, garmentId: string): Promise<RoutedGarment> {
+  const garment = await garmentOf(database, garmentId);
+  const [order, brand] = await Promise.all([orderOf(database, garment.orderId), database.brands.get(garment.brandId)]);
+  return { garment, order, workflow: brand?.businessLineWorkflow, brand };
+}

@@ -17,27 +17,23 @@ import type { OrderCloth } from "#shared/collections/order-detail/order-detail.b
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
 import { exceedsMoneyLimit } from "#shared/utils/money.ts";
-import { amendedBy, createdBy, patchWithAudit } from "#ui/db/audit.ts";
 import {
-  type ActionContext,
-  changeBy,
+  type Acting,
   changedElsewhere,
-  type FailedRun,
-  failureOf,
+  garmentOf,
   orderOf,
-  refuseIfCancelled,
   requireGarment,
   requireOrder,
-  runOrderChange,
-  settleOrder,
-} from "#ui/db/orders/change-order.ts";
+  requireCapability,
+} from "#ui/db/acting.ts";
+import { amendedBy, createdBy, patchWithAudit } from "#ui/db/audit.ts";
+import { changeBy, refuseIfCancelled, runOrderChange, settleOrder } from "#ui/db/orders/change-order.ts";
 import { planAddGarmentWithCloth, planChangeGarmentCloth } from "#ui/db/orders/change-plans.ts";
 import { type ClothChoice, clothFromChoice } from "#ui/db/orders/draft-cloth.ts";
 import { readGarments } from "#ui/db/orders/order-view.ts";
 import { BOOKS, readEntries } from "#ui/db/payments/books.ts";
-import { requireCapability } from "#ui/db/payments/write-context.ts";
 import { refuse } from "#ui/db/refuse.ts";
-import { runSagaWithSequel } from "#ui/db/sagas/run-at-once.ts";
+import { type FailedRun, failureOf, runSagaWithSequel } from "#ui/db/sagas/run-at-once.ts";
 import { composeAmendCloth } from "#ui/db/stock/line-verdicts.ts";
 import { goodsSalesToReverse, type SaleToReverse } from "#ui/db/stock/order-stock.ts";
 import { sameJson } from "#ui/db/store/plain.ts";
@@ -47,7 +43,7 @@ import { appendGarmentDesign, captureNewDesign } from "#ui/db/tappe/garment-desi
 import { readTicketTaxSnapshot } from "#ui/db/tax/standing.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
-export interface GarmentContext extends ActionContext {
+export interface GarmentContext extends Acting {
   /** The form of the order's business line. */
   readonly chain: AttributeChain;
   readonly businessLineWorkflow: BusinessLineWorkflow | undefined;
@@ -91,7 +87,7 @@ export async function amendGarment(
   requireCapability(context, "order.update", "Changing a garment");
   const { entries, quantity, notes, opened } = edit;
   const { actor } = context;
-  const before = requireGarment(await database.order_details.get(garmentId), garmentId);
+  const before = await garmentOf(database, garmentId);
   const design = await captureNewDesign(database, context, {
     ...designSubject(await orderOf(database, before.orderId), before),
     entries,
@@ -221,11 +217,11 @@ export async function setGarmentCloth(
   database: TillDatabase,
   garmentId: string,
   choice: ClothChoice | null,
-  context: ActionContext,
+  context: Acting,
   opened?: { readonly cloth?: OrderCloth | undefined },
 ): Promise<AmendOutcome> {
   requireCapability(context, "order.update", "Changing a garment");
-  const garment = requireGarment(await database.order_details.get(garmentId), garmentId);
+  const garment = await garmentOf(database, garmentId);
   requireClothDiscountCapability(choice, context, garment.cloth?.discount?.amount);
   refuseClothChange(garment, opened ?? garment);
   const order = await orderOf(database, garment.orderId);
@@ -315,7 +311,7 @@ function refuseClothChange(
 }
 
 /** Keeping or lowering a discount needs no capability. */
-function requireClothDiscountCapability(choice: ClothChoice | null | undefined, context: ActionContext, standing = 0) {
+function requireClothDiscountCapability(choice: ClothChoice | null | undefined, context: Acting, standing = 0) {
   if (choice?.kind !== "stock" || (choice.discountAmount ?? 0) <= standing) return;
   requireCapability(context, "order.discount", "Giving a discount");
 }
@@ -324,7 +320,7 @@ const verdictForCloth = (
   database: TillDatabase,
   choice: ClothChoice,
   { businessLine }: Order,
-  { brandId, storeId, currencyCode }: ActionContext,
+  { brandId, storeId, currencyCode }: Acting,
   puttingBack: readonly SaleToReverse[] = [],
 ) =>
   composeAmendCloth(database, {

@@ -13,16 +13,10 @@ import type { Order } from "#shared/collections/order/order.schema.ts";
 import { type CurrencyCode, SUPPORTED_CURRENCIES } from "#shared/constants/currencies.ts";
 import { formatMinorUnits } from "#shared/utils/money-text.ts";
 import { money } from "#shared/utils/money.ts";
+import { type Acting, changedElsewhere, requireOrder, requireCapability } from "#ui/db/acting.ts";
 import { amendedBy, patchWithAudit } from "#ui/db/audit.ts";
-import {
-  type ActionContext,
-  changedElsewhere,
-  refuseIfCancelled,
-  requireOrder,
-  settleOrder,
-} from "#ui/db/orders/change-order.ts";
+import { refuseIfCancelled, settleOrder } from "#ui/db/orders/change-order.ts";
 import { BOOKS, readEntries } from "#ui/db/payments/books.ts";
-import { requireCapability } from "#ui/db/payments/write-context.ts";
 import { refuse } from "#ui/db/refuse.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
@@ -31,7 +25,7 @@ export async function amendOrderHeader(
   database: TillDatabase,
   orderId: string,
   edits: HeaderEdits,
-  context: ActionContext,
+  context: Acting,
 ): Promise<{ readonly kind: "saved" }> {
   const { discount, promisedDeliveryDate, notes } = edits;
   const { actor, currencyCode } = context;

@@ -8,23 +8,16 @@ import {
   orderCancelObstacle,
 } from "#shared/business/orders/cancelling.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import { type Acting, garmentOf, orderOf, requireGarment, requireCapability } from "#ui/db/acting.ts";
 import { amendedBy, patchWithAudit } from "#ui/db/audit.ts";
 import { prepareFinalInvoice } from "#ui/db/fiscal/final-invoice.ts";
 import { nowAsDateString } from "#ui/db/ids.ts";
-import {
-  type ActionContext,
-  changeBy,
-  type FailedRun,
-  orderOf,
-  requireGarment,
-  runOrderChange,
-  settleOrder,
-} from "#ui/db/orders/change-order.ts";
+import { changeBy, runOrderChange, settleOrder } from "#ui/db/orders/change-order.ts";
 import { type GarmentToCancel, planCancelGarment, planCancelOrder } from "#ui/db/orders/change-plans.ts";
 import { paymentsOf, readGarments } from "#ui/db/orders/order-view.ts";
 import { BOOKS } from "#ui/db/payments/books.ts";
-import { requireCapability } from "#ui/db/payments/write-context.ts";
 import { refuse } from "#ui/db/refuse.ts";
+import type { FailedRun } from "#ui/db/sagas/run-at-once.ts";
 import { goodsSalesToReverse } from "#ui/db/stock/order-stock.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
@@ -43,12 +36,12 @@ export async function cancelGarment(
   database: TillDatabase,
   garmentId: string,
   reason: string,
-  context: ActionContext,
+  context: Acting,
   options: { readonly clothBackInStock?: boolean | undefined } = {},
 ): Promise<CancelOutcome> {
   requireCapability(context, "order.cancel", "Cancelling a garment");
   requireReason(reason);
-  const garment = requireGarment(await database.order_details.get(garmentId), garmentId);
+  const garment = await garmentOf(database, garmentId);
   refuseGarmentCancel(garment);
   const { orderId } = garment;
   const order = await orderOf(database, orderId);
@@ -86,7 +79,7 @@ export async function cancelOrder(
   database: TillDatabase,
   orderId: string,
   reason: string,
-  context: ActionContext,
+  context: Acting,
   { clothBackInStock }: { readonly clothBackInStock?: readonly string[] | undefined } = {},
 ): Promise<CancelOutcome> {
   requireCapability(context, "order.cancel", "Cancelling an order");

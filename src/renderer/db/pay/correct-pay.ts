@@ -6,13 +6,11 @@ import { appError, fieldRefusal } from "#shared/errors.ts";
 import { cancelDesignerPayCorrectionSchema, createDesignerPayCorrectionSchema } from "#shared/inputs/designer-pay.ts";
 import { money } from "#shared/utils/money.ts";
 import { isWholeAndPositive } from "#shared/utils/whole-numbers.ts";
+import { changedElsewhere, type Acting, requireCapability } from "#ui/db/acting.ts";
 import { createdBy, patchWithAudit } from "#ui/db/audit.ts";
 import { checkedInput } from "#ui/db/checked-input.ts";
-import { changedElsewhere } from "#ui/db/orders/change-order.ts";
 import { correctionsOnStepQuery } from "#ui/db/pay/corrections.ts";
-import type { CorrectionContext } from "#ui/db/pay/pay-context.ts";
 import { amountText, cancelledBy } from "#ui/db/pay/write-helpers.ts";
-import { requireCapability } from "#ui/db/payments/write-context.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 export interface PayCorrectionInput {
@@ -29,7 +27,7 @@ export interface PayCorrectionInput {
 
 const TABLES = ["designer_assignments", "designer_pay_corrections"] as const;
 
-export const assertMayCorrect = (context: CorrectionContext): void =>
+export const assertMayCorrect = (context: Acting): void =>
   requireCapability(context, "designer_pay.correct", "Correcting an artisan’s pay");
 
 /**
@@ -39,7 +37,7 @@ export const assertMayCorrect = (context: CorrectionContext): void =>
 export async function recordPayCorrection(
   database: TillDatabase,
   input: PayCorrectionInput,
-  context: CorrectionContext,
+  context: Acting,
 ): Promise<DesignerPayCorrection> {
   assertMayCorrect(context);
   return database.write(TABLES, function* ({ designer_assignments: spells, designer_pay_corrections: corrections }) {
@@ -64,7 +62,7 @@ export function payCorrectionDocument(
   spell: DesignerAssignment,
   existing: readonly DesignerPayCorrection[],
   input: Omit<PayCorrectionInput, "spellId">,
-  { actor, brandId, storeId, deviceId = "", currencyCode }: CorrectionContext,
+  { actor, brandId, storeId, deviceId = "", currencyCode }: Acting,
 ): DesignerPayCorrection {
   refuseAmount(spell, input);
   const amount = money(input.amount, currencyCode);
@@ -99,7 +97,7 @@ export async function cancelPayCorrection(
   database: TillDatabase,
   id: string,
   reason: string,
-  context: CorrectionContext,
+  context: Acting,
 ): Promise<void> {
   assertMayCorrect(context);
   await database.write(TABLES, function* ({ designer_assignments: spells, designer_pay_corrections: corrections }) {

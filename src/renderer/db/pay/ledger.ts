@@ -20,7 +20,7 @@ export const LEDGER_COLLECTIONS = [
   "wage_places",
 ] as const;
 
-interface LedgerScope extends Branch, AccrualBasis {
+export interface LedgerScope extends Branch, AccrualBasis {
   /** Limits the ledger to this one person, who is listed even if they are settled and now paid elsewhere. */
   readonly designerId?: string | undefined;
 }

@@ -5,16 +5,15 @@ import { appError, fieldRefusal } from "#shared/errors.ts";
 import { cancelDesignerPaymentSchema, createDesignerPaymentSchema } from "#shared/inputs/designer-pay.ts";
 import { type BusinessDate, businessDateInZone, businessDateRangeInZone } from "#shared/utils/business-date.ts";
 import { money, sumMoney } from "#shared/utils/money.ts";
-import type { TradingZone } from "#shared/utils/trading-zone.ts";
+import { storeTradingZone, type TradingZone } from "#shared/utils/trading-zone.ts";
 import { isWholeAndPositive } from "#shared/utils/whole-numbers.ts";
+import { requireBrand, requireCapability, type Acting } from "#ui/db/acting.ts";
 import { createdBy, patchWithAudit } from "#ui/db/audit.ts";
 import { checkedInput } from "#ui/db/checked-input.ts";
 import { reserveDeviceNumber } from "#ui/db/device-numbers.ts";
 import { nowAsDateString } from "#ui/db/ids.ts";
-import { readLedgerOnce } from "#ui/db/pay/ledger.ts";
-import type { PayContext } from "#ui/db/pay/pay-context.ts";
+import { type LedgerScope, readLedgerOnce } from "#ui/db/pay/ledger.ts";
 import { amountText, cancelledBy } from "#ui/db/pay/write-helpers.ts";
-import { requireCapability } from "#ui/db/payments/write-context.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 export interface PayoutInput {
@@ -33,16 +32,19 @@ export interface PayoutInput {
 export async function recordPayout(
   database: TillDatabase,
   input: PayoutInput,
-  context: PayContext,
+  context: Acting,
 ): Promise<DesignerPayment> {
   requireCapability(context, "designer_payment.record", "Paying an artisan");
-  const { actor, brandId, storeId, deviceId, currencyCode, zone } = context;
+  const { actor, brandId, storeId, deviceId, currencyCode } = context;
   const { clientDesignerPaymentId } = input;
+  const [found, store] = await Promise.all([database.brands.get(brandId), database.stores.get(storeId)]);
+  const brand = requireBrand(found, brandId);
+  const zone = storeTradingZone(brand, store ?? {});
   const now = nowAsDateString();
   const today = businessDateInZone(now, zone);
   const [written, balance] = await Promise.all([
     database.designer_payments.findOne({ selector: { clientDesignerPaymentId } }).exec(),
-    readBalance(database, input.designerId, today, context),
+    readBalance(database, input.designerId, { ...context, calendarSystem: brand.calendarSystem, today }),
   ]);
   if (written) return written;
   refusePayout(input, balance, today);
@@ -85,12 +87,7 @@ export async function recordPayout(
 }
 
 /** The amount is owed again. The row stays, and is listed as voided. */
-export async function voidPayout(
-  database: TillDatabase,
-  id: string,
-  reason: string,
-  context: PayContext,
-): Promise<void> {
+export async function voidPayout(database: TillDatabase, id: string, reason: string, context: Acting): Promise<void> {
   requireCapability(context, "designer_payment.void", "Voiding a payout");
   await database.write(["designer_payments"], function* ({ designer_payments: payouts }) {
     const payout = yield* payouts.get(id);
@@ -104,9 +101,8 @@ export async function voidPayout(
   });
 }
 
-async function readBalance(database: TillDatabase, designerId: string, today: BusinessDate, context: PayContext) {
-  const { brandId, storeId, currencyCode, calendarSystem } = context;
-  const ledger = await readLedgerOnce(database, { brandId, storeId, currencyCode, calendarSystem, today });
+async function readBalance(database: TillDatabase, designerId: string, scope: LedgerScope) {
+  const ledger = await readLedgerOnce(database, scope);
   if (!ledger) {
     const message = "This terminal has not yet received all work and payouts, so what is owed cannot be stated.";
     throw fieldRefusal("storeId", "ledger_not_received", message);
@@ -149,7 +145,7 @@ function withPayouts(balance: PayoutBalance, payouts: readonly DesignerPayment[]
   return { ...balance, owed: calculateEarningsOwed(earned, sumMoney(amounts, earned.currencyCode)) };
 }
 
-function refuseWrongPayer({ actor }: PayContext, { user }: PayoutBalance): void {
+function refuseWrongPayer({ actor }: Acting, { user }: PayoutBalance): void {
   if (user.id !== actor.userId) return;
   throw fieldRefusal("designerId", "salary-not-for-self", "Nobody records a payout to themselves. Ask a manager.");
 }

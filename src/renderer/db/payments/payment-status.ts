@@ -1,13 +1,13 @@
 import { log } from "#bridge/page/client.ts";
 import { orderTotals } from "#shared/business/orders/order-totals.ts";
 import { toAppError } from "#shared/errors.ts";
+import type { Acting } from "#ui/db/acting.ts";
 import { patchWithAudit } from "#ui/db/audit.ts";
 import { BOOKS, type Books, readEntries } from "#ui/db/payments/books.ts";
-import type { PaymentWriteContext } from "#ui/db/payments/write-context.ts";
 import type { Steps } from "#ui/db/store/port.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
-export type StatusContext = Pick<PaymentWriteContext, "actor" | "currencyCode">;
+export type StatusContext = Pick<Acting, "actor" | "currencyCode">;
 
 /** Updates the stored payment status that lists filter by. Call it after changing an order's total. Never rejects. */
 export const syncPaymentStatus = (database: TillDatabase, orderId: string, context: StatusContext): Promise<void> =>

@@ -4,6 +4,7 @@ import type { TaxedOrder } from "#shared/business/fiscal/order-lines.ts";
 import type { FiscalInvoice } from "#shared/collections/fiscal-invoice/fiscal-invoice.schema.ts";
 import type { Payment } from "#shared/collections/payment/payment.schema.ts";
 import { type Money, money } from "#shared/utils/money.ts";
+import { type Acting, requireCapability } from "#ui/db/acting.ts";
 import { readTier3Counter } from "#ui/db/fiscal/counter.ts";
 import { logFiscalFailure } from "#ui/db/fiscal/log-failure.ts";
 import { findOrderRecords, issuerOf, readTaxedOrder } from "#ui/db/fiscal/records.ts";
@@ -12,7 +13,6 @@ import type { Books } from "#ui/db/payments/books.ts";
 import { type PaymentLedger, readLedger } from "#ui/db/payments/ledger.ts";
 import type { PaymentOutcome, TenderRow } from "#ui/db/payments/outcome.ts";
 import { refuseRows } from "#ui/db/payments/refusals.ts";
-import { type PaymentWriteContext, requireCapability } from "#ui/db/payments/write-context.ts";
 import { writeRows } from "#ui/db/payments/write-rows.ts";
 import type { Steps } from "#ui/db/store/port.ts";
 import { readFbrStanding } from "#ui/db/tax/standing.ts";
@@ -31,7 +31,7 @@ export async function recordPayments(
   database: TillDatabase,
   orderId: string,
   rows: readonly TenderRow[],
-  context: PaymentWriteContext,
+  context: Acting,
   { handOver }: PaymentOptions = {},
 ): Promise<PaymentOutcome> {
   requireCapability(context, "payment.record", "Taking a payment");
@@ -66,7 +66,7 @@ type Declaration = TaxedOrder &
 async function readDeclaration(
   database: TillDatabase,
   ledger: PaymentLedger,
-  { brandId, storeId, deviceId, actor, currencyCode }: PaymentWriteContext,
+  { brandId, storeId, deviceId, actor, currencyCode }: Acting,
 ) {
   const standing = await readFbrStanding(database, brandId, storeId);
   const counter = await readTier3Counter(database, standing, deviceId);

@@ -1,9 +1,9 @@
+import { type Acting, requireCapability } from "#ui/db/acting.ts";
 import { readTier3Counter } from "#ui/db/fiscal/counter.ts";
 import { recordCreditInvoice } from "#ui/db/payments/credit.ts";
 import { readLedger } from "#ui/db/payments/ledger.ts";
 import type { PaymentOutcome, RefundRow } from "#ui/db/payments/outcome.ts";
 import { refuseRefundRows } from "#ui/db/payments/refusals.ts";
-import { type PaymentWriteContext, requireCapability } from "#ui/db/payments/write-context.ts";
 import { writeRows } from "#ui/db/payments/write-rows.ts";
 import { readFbrStanding } from "#ui/db/tax/standing.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
@@ -13,7 +13,7 @@ export async function recordRefunds(
   database: TillDatabase,
   orderId: string,
   rows: readonly RefundRow[],
-  context: PaymentWriteContext,
+  context: Acting,
 ): Promise<PaymentOutcome<RefundRow>> {
   requireCapability(context, "payment.refund", "Giving a refund");
   const ledger = await readLedger(database, orderId, context.currencyCode);

@@ -1,6 +1,7 @@
 import { log } from "#bridge/page/client.ts";
 import { appError } from "#shared/errors.ts";
 import { cancelPaymentSchema } from "#shared/inputs/payments.ts";
+import { type Acting, requireCapability } from "#ui/db/acting.ts";
 import { patchWithAudit } from "#ui/db/audit.ts";
 import { checkedInput } from "#ui/db/checked-input.ts";
 import { readTier3Counter } from "#ui/db/fiscal/counter.ts";
@@ -9,7 +10,6 @@ import { BOOKS, type Books, readEntries } from "#ui/db/payments/books.ts";
 import { recordCreditInvoice, wasCredited } from "#ui/db/payments/credit.ts";
 import { mirrorPaymentStatus } from "#ui/db/payments/payment-status.ts";
 import { refuseVoid } from "#ui/db/payments/refusals.ts";
-import { type PaymentWriteContext, requireCapability } from "#ui/db/payments/write-context.ts";
 import { readFbrStanding } from "#ui/db/tax/standing.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
@@ -18,7 +18,7 @@ export async function voidPayment(
   database: TillDatabase,
   paymentId: string,
   reason: string,
-  context: PaymentWriteContext,
+  context: Acting,
 ): Promise<void> {
   requireCapability(context, "payment.void", "Voiding a payment");
   const { version } = await database.write(BOOKS, (books) => readVoidable(books, paymentId));

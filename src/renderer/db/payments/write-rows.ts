@@ -4,6 +4,7 @@ import type { Payment } from "#shared/collections/payment/payment.schema.ts";
 import { appError } from "#shared/errors.ts";
 import { createPaymentSchema } from "#shared/inputs/payments.ts";
 import { money } from "#shared/utils/money.ts";
+import type { Acting } from "#ui/db/acting.ts";
 import { createdBy } from "#ui/db/audit.ts";
 import { checkedInput } from "#ui/db/checked-input.ts";
 import { type DeviceNumber, reserveDeviceNumber } from "#ui/db/device-numbers.ts";
@@ -11,7 +12,6 @@ import { nowAsDateString } from "#ui/db/ids.ts";
 import { BOOKS, type Books } from "#ui/db/payments/books.ts";
 import type { MoneyRow, PaymentOutcome } from "#ui/db/payments/outcome.ts";
 import { mirrorPaymentStatus } from "#ui/db/payments/payment-status.ts";
-import type { PaymentWriteContext } from "#ui/db/payments/write-context.ts";
 import type { Steps } from "#ui/db/store/port.ts";
 import { readBusinessBuyer } from "#ui/db/tax/standing.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
@@ -26,7 +26,7 @@ interface Visit<Row extends MoneyRow> {
   readonly order: Order;
   readonly rows: readonly Row[];
   readonly standing: TaxStanding;
-  readonly context: PaymentWriteContext;
+  readonly context: Acting;
   /** The fields that differ between a receipt and a refund. `written` are this visit's rows saved before this one. */
   readonly fieldsOf: (row: Row, written: readonly Payment[]) => OwnFields;
   /** Writes the fiscal records of the saved rows. Must not throw. */
@@ -91,7 +91,7 @@ function paymentOf(
   fields: OwnFields & { readonly paidAt: string; readonly fbrStanding: Payment["fbrStanding"] },
   { number, deviceCode }: DeviceNumber,
   order: Order,
-  { actor, brandId, storeId, deviceId = "", currencyCode }: PaymentWriteContext,
+  { actor, brandId, storeId, deviceId = "", currencyCode }: Acting,
 ): Payment {
   const input = checkedInput(createPaymentSchema, {
     clientPaymentId,

@@ -17,6 +17,18 @@ interface Sequel<C extends AnyCollectionName> {
   readonly write: (collections: { readonly [Name in C]: WriteSteps<Name> }) => Steps<unknown>;
 }
 
+/** A failed run. It was either undone, or its undo did not finish and a person must resolve it. */
+export type FailedRun =
+  | { readonly kind: "needs_attention"; readonly executionId: string }
+  | { readonly kind: "rolled_back"; readonly failureReason?: string };
+
+/** `undefined` when the run completed. */
+export function failureOf({ id, state, failureReason }: SagaExecution): FailedRun | undefined {
+  if (state === "completed") return undefined;
+  if (state === "needs_attention") return { kind: "needs_attention", executionId: id };
+  return { kind: "rolled_back", ...(failureReason && { failureReason }) };
+}
+
 /** Turns a draft into what its plan writes, and removes the draft with it. */
 export const runSagaAtOnce = (database: TillDatabase, plan: SagaPlan, startedById: string, draftId: string) =>
   runSagaWithSequel(database, plan, startedById, {

@@ -1,14 +1,13 @@
 import { log } from "#bridge/page/client.ts";
 import { canTransitionOrderDetailStatus } from "#shared/business/workshop/garment-status.ts";
 import type { Payment } from "#shared/collections/payment/payment.schema.ts";
+import { requireGarment, type Acting, requireCapability } from "#ui/db/acting.ts";
 import { patchWithAudit } from "#ui/db/audit.ts";
 import { prepareFinalInvoice, recordFinalInvoice } from "#ui/db/fiscal/final-invoice.ts";
 import { nowAsDateString } from "#ui/db/ids.ts";
-import { requireGarment } from "#ui/db/orders/change-order.ts";
 import { BOOKS, type Books } from "#ui/db/payments/books.ts";
 import type { PaymentOutcome, TenderRow } from "#ui/db/payments/outcome.ts";
 import { recordPayments } from "#ui/db/payments/record-payments.ts";
-import { type PaymentWriteContext, requireCapability } from "#ui/db/payments/write-context.ts";
 import { refuseNotReady } from "#ui/db/shelves/shelving.ts";
 import type { Steps } from "#ui/db/store/port.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
@@ -29,7 +28,7 @@ export interface HandOverReport {
 export async function handOverGarments(
   database: TillDatabase,
   garmentIds: readonly string[],
-  context: PaymentWriteContext,
+  context: Acting,
 ): Promise<HandOverReport> {
   const step = await prepareHandOver(database, garmentIds, context);
   const { report, stop } = await database.write(BOOKS, (books) => step(books, []));
@@ -45,7 +44,7 @@ interface Attempt {
 }
 
 /** The step never throws. */
-async function prepareHandOver(database: TillDatabase, garmentIds: readonly string[], context: PaymentWriteContext) {
+async function prepareHandOver(database: TillDatabase, garmentIds: readonly string[], context: Acting) {
   const orderIds = new Set((await database.order_details.getMany(garmentIds)).map(({ orderId }) => orderId));
   const finals = await Promise.all(
     [...orderIds].map(async (orderId) => ({ orderId, write: await prepareFinalInvoice(database, orderId, context) })),
@@ -69,7 +68,7 @@ function logHandOver(garmentIds: readonly string[], { delivered, alreadyGone }: 
   log.info("orders", "handed garments over", { ...counts, ids: delivered.join(",") });
 }
 
-function* deliver({ order_details }: Books, garmentIds: readonly string[], context: PaymentWriteContext) {
+function* deliver({ order_details }: Books, garmentIds: readonly string[], context: Acting) {
   const done = { delivered: [] as string[], alreadyGone: [] as string[], touchedOrders: new Set<string>() };
   const changes = { status: "delivered", deliveredAt: nowAsDateString(), shelfId: undefined } as const;
   try {
@@ -108,7 +107,7 @@ export async function handOverWithPayment(
   orderId: string,
   garmentIds: readonly string[],
   rows: readonly TenderRow[],
-  context: PaymentWriteContext,
+  context: Acting,
 ): Promise<PaidHandOver> {
   const step = await prepareHandOver(database, garmentIds, context);
   let attempt = undefined as Attempt | undefined;

@@ -4,7 +4,7 @@ import type { OrderDetail } from "#shared/collections/order-detail/order-detail.
 import { handOverGarments } from "#ui/db/shelves/hand-over.ts";
 import { shelfStation$, type ShelfStationQuery } from "#ui/db/shelves/shelf-station.ts";
 import { moveGarment, shelveGarment, takeOffShelf, unshelveGarments } from "#ui/db/shelves/shelving.ts";
-import { BIN, openTestWorkshop, WORKSHOP_CONTEXT as context, workFor } from "#ui/db/testing/workshop.ts";
+import { BIN, openTestWorkshop, WORKSHOP_CONTEXT as context, workFor, WORKFLOW } from "#ui/db/testing/workshop.ts";
 
 const SEWN = { status: "returned_from_designer", designerRole: "hand_designer" } as const;
 const SHELVED = { status: "ready_for_delivery", shelfId: "bin" } as const;
@@ -112,11 +112,11 @@ describe("the writers", () => {
 });
 
 describe("the station", () => {
-  const { brandId, storeId, workflow, currencyCode } = context;
+  const { brandId, storeId, currencyCode } = context;
   const EVERYTHING: ShelfStationQuery = {
     brandId,
     storeId,
-    workflow,
+    workflow: WORKFLOW,
     currencyCode,
     thisDeviceId: "T1",
     today: "2030-01-20",

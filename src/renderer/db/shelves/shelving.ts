@@ -1,19 +1,20 @@
 import { log } from "#bridge/page/client.ts";
+import type { BusinessLineWorkflow } from "#shared/business/workshop/business-line-workflow.ts";
 import { canTransitionOrderDetailStatus, isHeldByCutter } from "#shared/business/workshop/garment-status.ts";
+import { readyStampFor } from "#shared/business/workshop/ready-stamp.ts";
 import { canAssignShelf, shelvingRevertStatus } from "#shared/business/workshop/shelving.ts";
 import { isAwaitingTrial } from "#shared/business/workshop/trials.ts";
 import type { TrialEntry } from "#shared/collections/order-detail/order-detail.blocks.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import type { OrderDetailStatus } from "#shared/constants/garment-statuses.ts";
+import { changedElsewhere, garmentOf, requireGarment, requireCapability, type Acting } from "#ui/db/acting.ts";
 import { type Changes, patchWithAudit } from "#ui/db/audit.ts";
-import { findGarment, readyStampForBrand } from "#ui/db/garments/read-garment.ts";
-import { changedElsewhere, orderOf, requireGarment } from "#ui/db/orders/change-order.ts";
-import { requireCapability } from "#ui/db/payments/write-context.ts";
+import { readRoutedGarment } from "#ui/db/garments/read-garment.ts";
+import { nowAsDateString } from "#ui/db/ids.ts";
 import { refuse } from "#ui/db/refuse.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import { requireUsableBin } from "#ui/db/workshop/bins.ts";
-import type { WorkshopContext } from "#ui/db/workshop/context.ts";
 
 /** The garment as the user saw it. If somebody has put it into another bin since, it is not there to be shelved. */
 type Seen = Pick<OrderDetail, "shelfId">;
@@ -28,19 +29,22 @@ export async function shelveGarment(
   database: TillDatabase,
   garmentId: string,
   shelfId: string,
-  context: WorkshopContext,
+  context: Acting,
   { trialEntry, seen }: ShelvingOptions = {},
 ): Promise<void> {
-  const garment = await garmentFor(database, garmentId, context, "work.shelve");
-  const { businessLine } = await orderOf(database, garment.orderId);
-  const stamp = await readyStampForBrand(database, garment.brandId);
+  requireCapability(context, "work.shelve", "This action");
+  const { garment, order, workflow, brand } = await readRoutedGarment(database, garmentId);
   const decide: Decision = (current) => {
     const trials = trialEntry && withTrial(current, trialEntry);
-    refuseUnlessShelvable({ ...current, ...trials }, context, businessLine);
+    refuseUnlessShelvable({ ...current, ...trials }, workflow, order.businessLine);
     const isReady = current.status === "ready_for_delivery";
     if (isReady && current.shelfId === shelfId && !trials) return undefined;
     refuseIfPutElsewhere(current, seen);
-    return { shelfId, ...trials, ...(!isReady && { status: "ready_for_delivery", ...stamp }) };
+    return {
+      shelfId,
+      ...trials,
+      ...(!isReady && { status: "ready_for_delivery", ...readyStampFor(brand, nowAsDateString()) }),
+    };
   };
   if (!decide(garment)) return;
   await requireUsableBin(database, shelfId, context);
@@ -52,16 +56,15 @@ export async function readyAfterTrial(
   database: TillDatabase,
   garmentId: string,
   trialEntry: TrialEntry,
-  context: WorkshopContext,
+  context: Acting,
 ): Promise<void> {
-  const garment = await garmentFor(database, garmentId, context, "work.deliver");
-  const { businessLine } = await orderOf(database, garment.orderId);
-  const stamp = await readyStampForBrand(database, garment.brandId);
+  requireCapability(context, "work.deliver", "This action");
+  const { order, workflow, brand } = await readRoutedGarment(database, garmentId);
   await changeGarment(database, garmentId, context, (current) => {
     const trials = withTrial(current, trialEntry);
-    const isFinished = canAssignShelf({ ...current, ...trials }, context.workflow, businessLine);
+    const isFinished = canAssignShelf({ ...current, ...trials }, workflow, order.businessLine);
     if (!isFinished || !canTransitionOrderDetailStatus(current.status, "ready_for_delivery")) refuseNotReady();
-    return { ...trials, status: "ready_for_delivery", ...stamp };
+    return { ...trials, status: "ready_for_delivery", ...readyStampFor(brand, nowAsDateString()) };
   });
 }
 
@@ -69,10 +72,11 @@ export async function moveGarment(
   database: TillDatabase,
   garmentId: string,
   shelfId: string,
-  context: WorkshopContext,
+  context: Acting,
   seen?: Seen,
 ): Promise<void> {
-  const garment = await garmentFor(database, garmentId, context, "work.shelve");
+  requireCapability(context, "work.shelve", "This action");
+  const garment = await garmentOf(database, garmentId);
   const decide: Decision = (current) => {
     if (!current.shelfId) refuse("shelfId", "not_shelved", "That garment is not on a shelf.");
     if (current.shelfId === shelfId) return undefined;
@@ -84,17 +88,17 @@ export async function moveGarment(
   await changeGarment(database, garmentId, context, decide);
 }
 
-export async function takeOffShelf(database: TillDatabase, garmentId: string, context: WorkshopContext): Promise<void> {
-  const garment = await garmentFor(database, garmentId, context, "work.shelve");
+export async function takeOffShelf(database: TillDatabase, garmentId: string, context: Acting): Promise<void> {
+  requireCapability(context, "work.shelve", "This action");
+  const { garment, order, workflow } = await readRoutedGarment(database, garmentId);
   if (!garment.shelfId) return;
-  const { businessLine } = await orderOf(database, garment.orderId);
   await changeGarment(database, garmentId, context, (current) => {
     if (!current.shelfId) return undefined;
     // The bin may be a leftover on a garment that an artisan has. Taking it off the shelf must not finish their work.
     if (current.status !== "ready_for_delivery") return { shelfId: undefined };
     // Finished work stays finished, though its line may have lost its artisan step meanwhile.
     const wasMade = current.designerRole !== undefined;
-    const status = wasMade ? "returned_from_designer" : shelvingRevertStatus(context.workflow, businessLine);
+    const status = wasMade ? "returned_from_designer" : shelvingRevertStatus(workflow, order.businessLine);
     return { shelfId: undefined, status };
   });
 }
@@ -115,12 +119,12 @@ interface UnshelvingEntry {
 export async function unshelveGarments(
   database: TillDatabase,
   entries: readonly UnshelvingEntry[],
-  context: WorkshopContext,
+  context: Acting,
 ): Promise<{ readonly reverted: readonly string[]; readonly movedOn: readonly string[] }> {
   const reverted: string[] = [];
   const movedOn: string[] = [];
+  requireCapability(context, "work.shelve", "This action");
   for (const { garmentId, shelfId, previousStatus, previousShelfId } of entries) {
-    await garmentFor(database, garmentId, context, "work.shelve");
     const isWritten = await changeGarment(database, garmentId, context, (current) =>
       current.status === "ready_for_delivery" && current.shelfId === shelfId
         ? { status: previousStatus, shelfId: previousShelfId }
@@ -136,21 +140,11 @@ export async function unshelveGarments(
 export const refuseNotReady = (): never =>
   refuse("status", "not_ready_for_delivery", "That garment is not ready to be handed over.");
 
-async function garmentFor(
-  database: TillDatabase,
-  garmentId: string,
-  context: WorkshopContext,
-  capability: "work.shelve" | "work.deliver",
-): Promise<OrderDetail> {
-  requireCapability(context, capability, "This action");
-  return requireGarment(await findGarment(database, garmentId), garmentId);
-}
-
 /** Returns `undefined` when there is nothing to write, and refuses by throwing. */
 type Decision = (garment: OrderDetail) => Changes<OrderDetail> | undefined;
 
 /** Decides inside the transaction, so that a hand-over that arrived since the first read is not overwritten. */
-const changeGarment = (database: TillDatabase, garmentId: string, { actor }: WorkshopContext, decide: Decision) =>
+const changeGarment = (database: TillDatabase, garmentId: string, { actor }: Acting, decide: Decision) =>
   database.write(["order_details"], function* ({ order_details }) {
     const changes = decide(requireGarment(yield* order_details.get(garmentId), garmentId));
     if (changes) yield* patchWithAudit(order_details, garmentId, changes, actor);
@@ -163,7 +157,11 @@ function refuseIfPutElsewhere({ id, shelfId = "" }: OrderDetail, seen: Seen | un
 
 const withTrial = ({ trials = [] }: OrderDetail, entry: TrialEntry) => ({ trials: [...trials, entry] });
 
-function refuseUnlessShelvable(garment: OrderDetail, { workflow }: WorkshopContext, line: BusinessLine): void {
+function refuseUnlessShelvable(
+  garment: OrderDetail,
+  workflow: BusinessLineWorkflow | undefined,
+  line: BusinessLine,
+): void {
   if (canAssignShelf(garment, workflow, line)) return;
   if (isAwaitingTrial(garment, workflow, line)) {
     const message = "This garment is waiting for its trial. Record the trial before it goes on a shelf.";

@@ -1,12 +1,12 @@
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { PaymentMethod } from "#shared/constants/payments.ts";
 import { money } from "#shared/utils/money.ts";
+import type { Acting } from "#ui/db/acting.ts";
 import { findOrderRecords } from "#ui/db/fiscal/records.ts";
 import { newId } from "#ui/db/ids.ts";
 import { readLedger } from "#ui/db/payments/ledger.ts";
 import type { TenderRow } from "#ui/db/payments/outcome.ts";
 import { recordPayments } from "#ui/db/payments/record-payments.ts";
-import type { PaymentWriteContext } from "#ui/db/payments/write-context.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { finishFirstPull } from "#ui/db/testing/first-pull.ts";
 import { issueNumbers, openTestTill } from "#ui/db/testing/till.ts";
@@ -35,7 +35,7 @@ export async function openCashDesk(
   const { database, context: till } = await openTestTill();
   const { brandId, storeId, deviceId } = till;
   const { currencyCode } = brand;
-  const context: PaymentWriteContext = {
+  const context: Acting = {
     ...till,
     currencyCode,
     user: { role: "store_manager", active: true, storeIds: [storeId] },

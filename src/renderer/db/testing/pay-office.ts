@@ -4,10 +4,10 @@ import type { CalendarSystem } from "#shared/constants/calendars.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import type { Documents } from "#shared/registry/schemas.ts";
 import { money } from "#shared/utils/money.ts";
-import { tradingZoneFor } from "#shared/utils/trading-zone.ts";
+import { type TradingZone, tradingZoneFor } from "#shared/utils/trading-zone.ts";
+import type { Acting } from "#ui/db/acting.ts";
 import { newId } from "#ui/db/ids.ts";
 import { LEDGER_COLLECTIONS } from "#ui/db/pay/ledger.ts";
-import type { PayContext } from "#ui/db/pay/pay-context.ts";
 import type { Collection } from "#ui/db/store/collection.ts";
 import { putRecords } from "#ui/db/store/requests.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
@@ -52,7 +52,14 @@ export async function openPayOffice({ calendarSystem = "jalali", stillArriving =
   for (const collection of LEDGER_COLLECTIONS) if (!stillArriving.includes(collection)) await finishPull(collection);
 
   const zone = tradingZoneFor("IR");
-  const context: PayContext = { ...till, user, roleConfigs: [], currencyCode: "IRT", zone, calendarSystem };
+  const context: Acting & { readonly zone: TradingZone; readonly calendarSystem: CalendarSystem } = {
+    ...till,
+    user,
+    roleConfigs: [],
+    currencyCode: "IRT",
+    zone,
+    calendarSystem,
+  };
   const ofZahra = { storeId, designerId: "zahra", designerName: "Zahra" };
   return {
     database,

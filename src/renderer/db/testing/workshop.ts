@@ -1,10 +1,11 @@
+import type { BusinessLineWorkflow } from "#shared/business/workshop/business-line-workflow.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { User } from "#shared/collections/user/user.schema.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import { money } from "#shared/utils/money.ts";
+import type { Acting } from "#ui/db/acting.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { BRAND_ID, MARYAM, openTestTill } from "#ui/db/testing/till.ts";
-import type { WorkshopContext } from "#ui/db/workshop/context.ts";
 import { standInForHost } from "#ui/testing/host.ts";
 
 const ours = { brandId: BRAND_ID, storeId: "store" };
@@ -31,6 +32,11 @@ export const ARTISANS = [
 ];
 
 /** The men's line starts with cutting and lets others fix faults; the women's line does neither. Both have trials. */
+export const WORKFLOW = {
+  mens: { requiresDesignerStep: true, requiresCuttingStep: true, faultToAnotherArtisan: true, offersTrial: true },
+  womens: { requiresDesignerStep: true, offersTrial: true, maxTrials: 2 },
+} as const satisfies BusinessLineWorkflow;
+
 export const WORKSHOP_CONTEXT = {
   ...ours,
   actor: MARYAM,
@@ -38,11 +44,7 @@ export const WORKSHOP_CONTEXT = {
   roleConfigs: [],
   deviceId: "T1",
   currencyCode: "IRT",
-  workflow: {
-    mens: { requiresDesignerStep: true, requiresCuttingStep: true, faultToAnotherArtisan: true, offersTrial: true },
-    womens: { requiresDesignerStep: true, offersTrial: true, maxTrials: 2 },
-  },
-} as const satisfies WorkshopContext;
+} as const satisfies Acting;
 
 export const BIN = documentFor("shelves", { ...ours, id: "bin", active: true, deletedAt: "" });
 
@@ -67,8 +69,8 @@ export type TestWorkshop = Awaited<ReturnType<typeof openTestWorkshop>>;
 export async function openTestWorkshop() {
   const host = standInForHost({});
   const { database } = await openTestTill();
-  const { workflow: businessLineWorkflow, currencyCode } = WORKSHOP_CONTEXT;
-  await database.brands.modify(BRAND_ID, (brand) => ({ ...brand, businessLineWorkflow, currencyCode }));
+  const { currencyCode } = WORKSHOP_CONTEXT;
+  await database.brands.modify(BRAND_ID, (brand) => ({ ...brand, businessLineWorkflow: WORKFLOW, currencyCode }));
   await database.users.bulkInsert(ARTISANS);
   await database.shelves.insert(BIN);
 

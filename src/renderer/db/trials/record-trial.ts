@@ -1,4 +1,3 @@
-import { canInStore } from "#shared/business/access/capability-checks.ts";
 import { offersTrial } from "#shared/business/workshop/business-line-workflow.ts";
 import { isInShop } from "#shared/business/workshop/garment-status.ts";
 import {
@@ -8,19 +7,17 @@ import {
   type TrialRefusal,
 } from "#shared/business/workshop/trials.ts";
 import type { TrialEntry } from "#shared/collections/order-detail/order-detail.blocks.ts";
-import type { Capability } from "#shared/constants/capabilities.ts";
 import { toAppError } from "#shared/errors.ts";
 import { type BusinessDate, trialDateProblem } from "#shared/utils/business-date.ts";
+import { holdsCapability, type Acting } from "#ui/db/acting.ts";
 import { amendedBy, patchWithAudit } from "#ui/db/audit.ts";
-import { findGarment } from "#ui/db/garments/read-garment.ts";
+import { readRoutedGarment } from "#ui/db/garments/read-garment.ts";
 import { newId, nowAsDateString } from "#ui/db/ids.ts";
-import { orderOf, requireGarment } from "#ui/db/orders/change-order.ts";
 import { refuse } from "#ui/db/refuse.ts";
 import { handOverGarments } from "#ui/db/shelves/hand-over.ts";
 import { readyAfterTrial, shelveGarment } from "#ui/db/shelves/shelving.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import { giveForTrialChanges } from "#ui/db/workshop/assign.ts";
-import type { WorkshopContext } from "#ui/db/workshop/context.ts";
 
 /** Refusals are returned as values, which the dialogs translate. Invalid input and storage failures are thrown. */
 export type TrialResult =
@@ -29,19 +26,15 @@ export type TrialResult =
 
 export type AfterTrial = { readonly kind: "shelf"; readonly shelfId: string } | { readonly kind: "hand_over" };
 
-export const recordTrialFits = (
-  database: TillDatabase,
-  garmentId: string,
-  next: AfterTrial,
-  context: WorkshopContext,
-) => settleAtCounter(database, garmentId, { outcome: "fits" }, next, context);
+export const recordTrialFits = (database: TillDatabase, garmentId: string, next: AfterTrial, context: Acting) =>
+  settleAtCounter(database, garmentId, { outcome: "fits" }, next, context);
 
 export async function recordTrialDoneHere(
   database: TillDatabase,
   garmentId: string,
   note: string,
   next: AfterTrial,
-  context: WorkshopContext,
+  context: Acting,
 ): Promise<TrialResult> {
   if (note.trim() === "") refuse("note", "trial_note_required", "Say what was changed at the counter.");
   return settleAtCounter(database, garmentId, { outcome: "done_here", note: note.trim() }, next, context);
@@ -52,12 +45,12 @@ async function settleAtCounter(
   garmentId: string,
   verdict: Pick<TrialEntry, "outcome" | "note">,
   next: AfterTrial,
-  context: WorkshopContext,
+  context: Acting,
 ): Promise<TrialResult> {
-  if (!holds(context, next.kind === "shelf" ? "work.shelve" : "work.deliver")) return refused("no_capability");
-  const garment = await readGarment(database, garmentId);
-  const order = await orderOf(database, garment.orderId);
-  if (!isAwaitingTrial(garment, context.workflow, order.businessLine)) return refused("not_awaiting");
+  if (!holdsCapability(context, next.kind === "shelf" ? "work.shelve" : "work.deliver"))
+    return refused("no_capability");
+  const { garment, order, workflow } = await readRoutedGarment(database, garmentId);
+  if (!isAwaitingTrial(garment, workflow, order.businessLine)) return refused("not_awaiting");
 
   const { userId: byId, name: byName } = context.actor;
   const entry: TrialEntry = { id: newId(), at: nowAsDateString(), byId, byName, ...verdict };
@@ -80,7 +73,7 @@ export async function recordTrialChanges(
   database: TillDatabase,
   garmentId: string,
   { note, artisanId, nextTrialDate }: TrialChanges,
-  context: WorkshopContext,
+  context: Acting,
 ): Promise<TrialResult> {
   try {
     const input = { note, ...(nextTrialDate && { nextTrialDate }) };
@@ -99,16 +92,15 @@ export async function moveTrialDate(
   database: TillDatabase,
   garmentId: string,
   trialDate: BusinessDate | null,
-  context: WorkshopContext,
+  context: Acting,
 ): Promise<TrialResult> {
-  if (!holds(context, "order.update")) return refused("no_capability");
-  const garment = await readGarment(database, garmentId);
+  if (!holdsCapability(context, "order.update")) return refused("no_capability");
+  const { garment, order, workflow } = await readRoutedGarment(database, garmentId);
   if (!isInShop(garment.status)) {
     refuse("status", "trial_closed", "This garment is closed; its trial cannot move.");
   }
   if (trialDate !== null) {
-    const order = await orderOf(database, garment.orderId);
-    if (!offersTrial(context.workflow, order.businessLine)) return refused("not_offered");
+    if (!offersTrial(workflow, order.businessLine)) return refused("not_offered");
     // The date would be stored, but no list and no alert would ever expect the trial.
     if (areTrialsOver(garment.trials)) return refused("not_awaiting");
     if (trialDateProblem(trialDate, promisedDateFor(garment, order))) return refused("after_ready");
@@ -119,8 +111,3 @@ export async function moveTrialDate(
 }
 
 const refused = (reason: TrialRefusal): TrialResult => ({ ok: false, reason });
-
-const readGarment = async (database: TillDatabase, id: string) => requireGarment(await findGarment(database, id), id);
-
-const holds = ({ user, storeId, brandId, roleConfigs }: WorkshopContext, capability: Capability): boolean =>
-  canInStore(user, capability, { id: storeId, brandId }, roleConfigs);

@@ -2,7 +2,7 @@ import { firstValueFrom } from "rxjs";
 import { expect, test } from "vitest";
 import type { TrialEntry } from "#shared/collections/order-detail/order-detail.blocks.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
-import { openTestWorkshop, WORKSHOP_CONTEXT as context, workFor } from "#ui/db/testing/workshop.ts";
+import { openTestWorkshop, WORKSHOP_CONTEXT as context, workFor, WORKFLOW } from "#ui/db/testing/workshop.ts";
 import { moveTrialDate, recordTrialChanges, recordTrialDoneHere, recordTrialFits } from "#ui/db/trials/record-trial.ts";
 import { trialsList$ } from "#ui/db/trials/trials-list.ts";
 
@@ -91,8 +91,9 @@ test("moving a trial is recorded as an amendment, and is refused once the garmen
 
 async function openList() {
   const workshop = await openTestWorkshop();
-  const { brandId, storeId, workflow } = context;
-  const read = () => firstValueFrom(trialsList$(workshop.database, { brandId, storeId, workflow, today: TODAY }));
+  const { brandId, storeId } = context;
+  const read = () =>
+    firstValueFrom(trialsList$(workshop.database, { brandId, storeId, workflow: WORKFLOW, today: TODAY }));
   return { ...workshop, read };
 }
 

@@ -12,11 +12,11 @@ import type { OrderDetail } from "#shared/collections/order-detail/order-detail.
 import type { User } from "#shared/collections/user/user.schema.ts";
 import { type DesignerRole, isDesignerRole } from "#shared/constants/roles.ts";
 import { appError } from "#shared/errors.ts";
+import type { Acting } from "#ui/db/acting.ts";
 import { readHandRateCard } from "#ui/db/pay/hand-rate-card.ts";
 import { findUserById } from "#ui/db/readers.ts";
 import { refuse } from "#ui/db/refuse.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
-import type { WorkshopContext } from "#ui/db/workshop/context.ts";
 
 export type Artisan = User & { readonly role: DesignerRole };
 
@@ -25,7 +25,7 @@ export type AssignmentKind = "ordinary" | "trial_change" | "fix" | "redo";
 export async function requireArtisan(
   database: TillDatabase,
   designerId: string,
-  { storeId, brandId }: WorkshopContext,
+  { storeId, brandId }: Acting,
 ): Promise<Artisan> {
   const person = await findUserById(database, designerId);
   if (!person || person.deletedAt) {
@@ -63,19 +63,22 @@ export async function resolveTerms(
     artisan,
     garment,
   }: { readonly kind: AssignmentKind; readonly artisan: Artisan; readonly garment: OrderDetail },
-  context: WorkshopContext,
+  context: Acting,
   oneOff: OneOffTerms | undefined,
 ): Promise<SpellPayTerms> {
   if (kind === "fix") return faultFixTerms(artisan, context.currencyCode);
   if (kind === "trial_change") return trialChangeTerms(artisan, context.currencyCode);
-  const payContext = await payContextFor(database, artisan, garment, context);
-  return resolveSpellPayTerms(artisan, context.handDesignerCommissionRate, oneOff, payContext);
+  const [brand, payContext] = await Promise.all([
+    database.brands.get(context.brandId),
+    payContextFor(database, artisan, garment, context),
+  ]);
+  return resolveSpellPayTerms(artisan, brand?.handDesignerCommissionRate, oneOff, payContext);
 }
 
 const payContextFor = async (
   database: TillDatabase,
   artisan: Artisan,
   garment: OrderDetail,
-  { brandId }: WorkshopContext,
+  { brandId }: Acting,
 ): Promise<RateCardContext | undefined> =>
   usesHandRateCard(artisan) ? { garment, card: await readHandRateCard(database, brandId, garment.storeId) } : undefined;

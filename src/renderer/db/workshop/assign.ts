@@ -14,11 +14,10 @@ import type { OrderDetail } from "#shared/collections/order-detail/order-detail.
 import type { RedoReason } from "#shared/constants/catalogue.ts";
 import { MAX_TRIAL_ENTRIES_PER_GARMENT } from "#shared/constants/trials.ts";
 import { trialDateProblem } from "#shared/utils/business-date.ts";
+import { changedElsewhere, requireCapability, type Acting } from "#ui/db/acting.ts";
 import { newClientId, newId, nowAsDateString } from "#ui/db/ids.ts";
-import { changedElsewhere } from "#ui/db/orders/change-order.ts";
 import { assertMayCorrect, payCorrectionDocument } from "#ui/db/pay/correct-pay.ts";
 import { correctionsOnStep } from "#ui/db/pay/corrections.ts";
-import { requireCapability } from "#ui/db/payments/write-context.ts";
 import { refuse } from "#ui/db/refuse.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import { type Artisan, requireArtisan, resolveTerms } from "#ui/db/workshop/artisans.ts";
@@ -29,7 +28,6 @@ import {
   requireAssignable,
   type GarmentWork,
 } from "#ui/db/workshop/change-holder.ts";
-import type { WorkshopContext } from "#ui/db/workshop/context.ts";
 import type { NewAssignment } from "#ui/db/workshop/reassign-plan.ts";
 import { requireTrialChangeRole, resolveHandOver } from "#ui/db/workshop/resolve-assignment.ts";
 
@@ -64,7 +62,7 @@ export async function assignDesigner(
   database: TillDatabase,
   garmentId: string,
   designerId: string,
-  context: WorkshopContext,
+  context: Acting,
   oneOff?: OneOffTerms,
   fault: FaultHandOver = {},
   seen?: OrderDetail,
@@ -72,7 +70,7 @@ export async function assignDesigner(
   const work = await requireAssignable(database, garmentId, context);
   const artisan = await requireArtisan(database, designerId, context);
   const { recut = false } = fault;
-  const act = resolveHandOver(work, artisan, context, recut);
+  const act = resolveHandOver(work, artisan, recut);
   const redo = act.kind === "redo" && { redoOfAssignmentId: act.step.id, ...requireRedoReason(fault.redo) };
   if (fault.payDecision && !redo) {
     refuse(
@@ -115,20 +113,19 @@ export async function giveForTrialChanges(
   database: TillDatabase,
   garmentId: string,
   designerId: string,
-  context: WorkshopContext,
+  context: Acting,
   input: { readonly note: string; readonly nextTrialDate?: string | undefined },
 ): Promise<AssignOutcome | { readonly kind: "refused"; readonly reason: TrialRoundRefusal }> {
   const work = await requireAssignable(database, garmentId, context);
-  const { garment, order } = work;
+  const { garment, order, workflow } = work;
   const { nextTrialDate } = input;
-  if (!isAwaitingTrial(garment, context.workflow, order.businessLine))
-    return { kind: "refused", reason: "not_awaiting" };
+  if (!isAwaitingTrial(garment, workflow, order.businessLine)) return { kind: "refused", reason: "not_awaiting" };
   const note = input.note.trim();
   if (!note) refuse("note", "trial_note_required", "Say what the trial asked to change.");
-  const reason = nextTrialDate && nextTrialRefusal(work, nextTrialDate, context);
+  const reason = nextTrialDate && nextTrialRefusal(work, nextTrialDate);
   if (reason) return { kind: "refused", reason };
   const artisan = await requireArtisan(database, designerId, context);
-  requireTrialChangeRole(work, artisan, context);
+  requireTrialChangeRole(work, artisan);
   requireMoveToArtisan(work);
 
   const now = nowAsDateString();
@@ -153,11 +150,7 @@ export async function giveForTrialChanges(
   return outcome;
 }
 
-function nextTrialRefusal(
-  { garment, order }: GarmentWork,
-  date: string,
-  { workflow }: WorkshopContext,
-): TrialRoundRefusal | undefined {
+function nextTrialRefusal({ garment, order, workflow }: GarmentWork, date: string): TrialRoundRefusal | undefined {
   if (!offersTrial(workflow, order.businessLine)) return "not_offered";
   // A trial that could not be recorded would block the garment from ever being shelved.
   const hasRoom = (garment.trials?.length ?? 0) + 1 < MAX_TRIAL_ENTRIES_PER_GARMENT;
@@ -202,7 +195,7 @@ async function payDecisionFor(
   step: DesignerAssignment,
   redoAssignmentId: string,
   { deduct, ...decision }: PayDecision,
-  context: WorkshopContext,
+  context: Acting,
 ): Promise<DesignerPayCorrection> {
   assertMayCorrect(context);
   if (!context.deviceId) {

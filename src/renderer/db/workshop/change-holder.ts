@@ -2,17 +2,19 @@ import { isLiveCorrection } from "#shared/business/pay/corrections.ts";
 import { faultyStepFor } from "#shared/business/workshop/assignment.ts";
 import { requiresDesignerStep } from "#shared/business/workshop/business-line-workflow.ts";
 import type { DesignerAssignment } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
-import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
-import type { Order } from "#shared/collections/order/order.schema.ts";
 import type { SagaExecution } from "#shared/collections/saga-execution/saga-execution.schema.ts";
-import { findFinishedSpells, findGarment, findOpenSpells } from "#ui/db/garments/read-garment.ts";
+import { requireSaga, type Acting } from "#ui/db/acting.ts";
+import {
+  findFinishedSpells,
+  findOpenSpells,
+  readRoutedGarment,
+  type RoutedGarment,
+} from "#ui/db/garments/read-garment.ts";
 import { newId, nowAsDateString } from "#ui/db/ids.ts";
-import { type FailedRun, failureOf, orderOf, requireGarment } from "#ui/db/orders/change-order.ts";
 import { correctionsOnStep } from "#ui/db/pay/corrections.ts";
 import { refuse } from "#ui/db/refuse.ts";
-import { runSagaWhole } from "#ui/db/sagas/run-at-once.ts";
+import { type FailedRun, failureOf, runSagaWhole } from "#ui/db/sagas/run-at-once.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
-import { requireSaga, type WorkshopContext } from "#ui/db/workshop/context.ts";
 import { holderOf, planReassignDesigner, type ReassignDesignerSagaInput } from "#ui/db/workshop/reassign-plan.ts";
 
 /* What giving a garment and taking it back have in common. */
@@ -20,9 +22,7 @@ import { holderOf, planReassignDesigner, type ReassignDesignerSagaInput } from "
 export type AssignOutcome = { readonly kind: "unchanged" } | { readonly kind: "assigned" } | FailedRun;
 
 /** A garment with its order and its spells, as they were when an action began. */
-export interface GarmentWork {
-  readonly garment: OrderDetail;
-  readonly order: Order;
+export interface GarmentWork extends RoutedGarment {
   readonly openSpell: DesignerAssignment | undefined;
   readonly rivalSpells: readonly DesignerAssignment[];
   readonly finishedSpells: readonly DesignerAssignment[];
@@ -31,30 +31,29 @@ export interface GarmentWork {
 export async function requireAssignable(
   database: TillDatabase,
   garmentId: string,
-  context: WorkshopContext,
+  context: Acting,
 ): Promise<GarmentWork> {
   requireSaga(context, "reassign_designer", "Giving a garment to an artisan");
-  const garment = requireGarment(await findGarment(database, garmentId), garmentId);
-  const [order, [openSpell, ...rivalSpells], finishedSpells] = await Promise.all([
-    orderOf(database, garment.orderId),
+  const [routed, [openSpell, ...rivalSpells], finishedSpells] = await Promise.all([
+    readRoutedGarment(database, garmentId),
     findOpenSpells(database, garmentId),
     findFinishedSpells(database, garmentId),
   ]);
-  if (!requiresDesignerStep(context.workflow, order.businessLine)) {
+  if (!requiresDesignerStep(routed.workflow, routed.order.businessLine)) {
     refuse(
       "businessLine",
       "no_designer_step",
       "Work on this line is not routed through an artisan — it is shelved directly.",
     );
   }
-  return { garment, order, openSpell, rivalSpells, finishedSpells };
+  return { ...routed, openSpell, rivalSpells, finishedSpells };
 }
 
 /** Closes the open spell, if there is one, and writes the change. */
 export async function changeHolder(
   database: TillDatabase,
   { garment, openSpell, rivalSpells }: GarmentWork,
-  { actor, brandId, storeId }: WorkshopContext,
+  { actor, brandId, storeId }: Acting,
   change: Partial<ReassignDesignerSagaInput>,
 ): Promise<AssignOutcome> {
   const plan = planReassignDesigner({

@@ -9,15 +9,19 @@ import type { SagaExecution } from "#shared/collections/saga-execution/saga-exec
 import { isCuttingRole } from "#shared/constants/roles.ts";
 import { appError } from "#shared/errors.ts";
 import { exceedsMoneyLimit, type Money } from "#shared/utils/money.ts";
-import { findFinishedSpells, findGarment, findOpenSpell, findOpenSpells } from "#ui/db/garments/read-garment.ts";
+import { changedElsewhere, garmentOf, requireCapability, requireSaga, type Acting } from "#ui/db/acting.ts";
+import {
+  findFinishedSpells,
+  findGarment,
+  findOpenSpell,
+  findOpenSpells,
+  readRoutedGarment,
+} from "#ui/db/garments/read-garment.ts";
 import { newId, nowAsDateString } from "#ui/db/ids.ts";
-import { changedElsewhere, type FailedRun, failureOf, orderOf, requireGarment } from "#ui/db/orders/change-order.ts";
-import { requireCapability } from "#ui/db/payments/write-context.ts";
 import { refuse } from "#ui/db/refuse.ts";
-import { runSagaWhole } from "#ui/db/sagas/run-at-once.ts";
+import { type FailedRun, failureOf, runSagaWhole } from "#ui/db/sagas/run-at-once.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import { requireUsableBin } from "#ui/db/workshop/bins.ts";
-import { requireSaga, type WorkshopContext } from "#ui/db/workshop/context.ts";
 import { type CompleteDesignerWorkSagaInput, planCompleteDesignerWork } from "#ui/db/workshop/finish-plan.ts";
 
 export interface CompletionPreview extends Pick<DesignerAssignment, "designerName" | "designerRole"> {
@@ -45,11 +49,11 @@ export async function previewDesignerCompletion(
 export async function completeStep(
   database: TillDatabase,
   garmentId: string,
-  context: WorkshopContext,
+  context: Acting,
   seenSpellId?: string,
 ): Promise<StepCompletionOutcome> {
   requireCompleting(context);
-  const garment = requireGarment(await findGarment(database, garmentId), garmentId);
+  const garment = await garmentOf(database, garmentId);
   if (garment.status !== "with_designer") refuseNotWithDesigner();
   const spell = await requirePayableSpell(database, garment, seenSpellId);
   const { designerRole } = spell;
@@ -62,23 +66,22 @@ export async function completeAndShelveGarment(
   database: TillDatabase,
   garmentId: string,
   shelfId: string,
-  context: WorkshopContext,
+  context: Acting,
   seenSpellId?: string,
 ): Promise<StepCompletionOutcome> {
   requireCompleting(context);
   requireCapability(context, "work.shelve", "This action");
-  const garment = requireGarment(await findGarment(database, garmentId), garmentId);
-  const order = await orderOf(database, garment.orderId);
-  if (!canCompleteAndShelve(garment, context.workflow, order.businessLine)) refuseNotWithDesigner();
+  const { garment, order, workflow, brand } = await readRoutedGarment(database, garmentId);
+  if (!canCompleteAndShelve(garment, workflow, order.businessLine)) refuseNotWithDesigner();
   const spell = await requirePayableSpell(database, garment, seenSpellId);
   await requireUsableBin(database, shelfId, context);
   return complete(database, garment, spell, context, {
     shelf: { id: shelfId, previousShelfId: garment.shelfId },
-    ...readyFieldsFor(await database.brands.get(garment.brandId), garment),
+    ...readyFieldsFor(brand, garment),
   });
 }
 
-const requireCompleting = (context: WorkshopContext) =>
+const requireCompleting = (context: Acting) =>
   requireSaga(context, "complete_designer_work", "Completing a designer’s work");
 
 function refuseNotWithDesigner(): never {
@@ -140,7 +143,7 @@ async function complete(
   database: TillDatabase,
   garment: OrderDetail,
   spell: PayableSpell,
-  { actor }: WorkshopContext,
+  { actor }: Acting,
   shelving?: Pick<CompleteDesignerWorkSagaInput, "shelf" | "readyAtFrom" | "previousReadyAt">,
 ): Promise<StepCompletionOutcome> {
   const plan = planCompleteDesignerWork({

@@ -2,12 +2,12 @@ import { firstValueFrom } from "rxjs";
 import { beforeEach, describe, expect, test } from "vitest";
 import { toAppError } from "#shared/errors.ts";
 import { money } from "#shared/utils/money.ts";
+import type { Acting } from "#ui/db/acting.ts";
 import { stepRedos$ } from "#ui/db/pay/corrections.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { refuseWrites } from "#ui/db/testing/refused-writes.ts";
 import { openTestWorkshop, personFor, type TestWorkshop, WORKSHOP_CONTEXT } from "#ui/db/testing/workshop.ts";
 import { assignDesigner, type FaultHandOver, giveForTrialChanges } from "#ui/db/workshop/assign.ts";
-import type { WorkshopContext } from "#ui/db/workshop/context.ts";
 import { completeAndShelveGarment, completeStep, previewDesignerCompletion } from "#ui/db/workshop/finish-step.ts";
 import { markReadyForDesign, undoReadyForDesign } from "#ui/db/workshop/pool.ts";
 import { previewAssignment, readFaultContext } from "#ui/db/workshop/previews.ts";
@@ -15,7 +15,7 @@ import { takeBackFromDesigner } from "#ui/db/workshop/take-back.ts";
 import { renderError } from "#ui/strings/errors.ts";
 import { stringsFor } from "#ui/strings/string-table.ts";
 
-const context: WorkshopContext = WORKSHOP_CONTEXT;
+const context: Acting = WORKSHOP_CONTEXT;
 const CASHIER = { ...context, user: personFor("cashier", "cashier") };
 const STRANGER = { ...context, user: personFor("stranger", "hand_designer") };
 const t = stringsFor("en");
@@ -33,6 +33,9 @@ const finish = (id: string) => completeStep(shop.database, id, context);
 const takeBack = (id: string, notes?: string) => takeBackFromDesigner(shop.database, id, context, notes);
 const garment = (id: string) => shop.database.order_details.get(id);
 const edit = (id: string, fields: object) => shop.database.order_details.modify(id, (one) => ({ ...one, ...fields }));
+
+const dropArtisanSteps = () =>
+  shop.database.brands.modify("brand", (brand) => ({ ...brand, businessLineWorkflow: undefined }));
 
 async function make(id: string, ...artisans: string[]) {
   for (const artisan of artisans) {
@@ -95,7 +98,8 @@ describe("a garment in the workshop", () => {
 
   test("when its line loses the artisan step meanwhile, the artisan is still paid and it goes on a shelf", async () => {
     await give("suit", "cutter");
-    await completeAndShelveGarment(shop.database, "suit", "bin", { ...context, workflow: undefined });
+    await dropArtisanSteps();
+    await completeAndShelveGarment(shop.database, "suit", "bin", context);
     expect(await ledger("suit")).toEqual(["cutter completed 100"]);
     expect(await garment("suit")).toMatchObject({ status: "ready_for_delivery", cutAt: expect.any(String) });
   });
@@ -272,7 +276,7 @@ describe("a faulty garment", () => {
 test.each<[string, () => Promise<unknown>, (() => Promise<unknown>)?]>([
   ["work.assign", () => give("dress", "ali", {}, STRANGER)],
   ["RECORD_NOT_FOUND", () => give("dress", "nobody")],
-  ["no_designer_step", () => give("dress", "ali", {}, { ...context, workflow: undefined })],
+  ["no_designer_step", () => give("dress", "ali"), () => dropArtisanSteps()],
   ["not_a_designer", () => give("dress", "x"), () => shop.database.users.insert(personFor("x", "cashier"))],
   [
     "inactive_designer",

@@ -2,33 +2,20 @@ import { requiresCuttingStep } from "#shared/business/workshop/business-line-wor
 import { canEditOrderDetail } from "#shared/business/workshop/garment-status.ts";
 import { waitsForTrialChanges } from "#shared/business/workshop/trials.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
-import { appError } from "#shared/errors.ts";
+import { requireGarment, requireBrand, requireOrder, requireCapability, type Acting } from "#ui/db/acting.ts";
 import { patchWithAudit } from "#ui/db/audit.ts";
 import { nowAsDateString } from "#ui/db/ids.ts";
-import { requireGarment, requireOrder } from "#ui/db/orders/change-order.ts";
-import { requireCapability } from "#ui/db/payments/write-context.ts";
 import { refuse } from "#ui/db/refuse.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
-import type { RoutingContext } from "#ui/db/workshop/context.ts";
 
 /** Sends a garment to the digital pool. Sent again, it gets a new time, and earlier hand-backs no longer count. */
-export async function markReadyForDesign(
-  database: TillDatabase,
-  garmentId: string,
-  context: RoutingContext,
-): Promise<void> {
+export async function markReadyForDesign(database: TillDatabase, garmentId: string, context: Acting): Promise<void> {
   requireRouting(context);
   await database.write(["order_details", "orders", "brands"], function* ({ order_details, orders, brands }) {
     const garment = requirePending(yield* order_details.get(garmentId), garmentId);
     const { orderId, brandId } = garment;
     const order = requireOrder(yield* orders.get(orderId), orderId);
-    const brand = yield* brands.get(brandId);
-    if (!brand) {
-      throw appError("RECORD_NOT_FOUND", "This brand is not on this terminal yet.", {
-        collection: "brands",
-        id: brandId,
-      });
-    }
+    const brand = requireBrand(yield* brands.get(brandId), brandId);
     if (requiresCuttingStep(brand.businessLineWorkflow, order.businessLine)) {
       refuse(
         "readyForDesignAt",
@@ -47,11 +34,7 @@ export async function markReadyForDesign(
   });
 }
 
-export async function undoReadyForDesign(
-  database: TillDatabase,
-  garmentId: string,
-  context: RoutingContext,
-): Promise<void> {
+export async function undoReadyForDesign(database: TillDatabase, garmentId: string, context: Acting): Promise<void> {
   requireRouting(context);
   await database.write(["order_details"], function* ({ order_details }) {
     const garment = requirePending(yield* order_details.get(garmentId), garmentId);
@@ -60,8 +43,7 @@ export async function undoReadyForDesign(
   });
 }
 
-const requireRouting = (context: RoutingContext) =>
-  requireCapability(context, "order.update", "Sending a garment to design");
+const requireRouting = (context: Acting) => requireCapability(context, "order.update", "Sending a garment to design");
 
 function requirePending(stored: OrderDetail | undefined, id: string): OrderDetail {
   const garment = requireGarment(stored, id);

@@ -6,11 +6,11 @@ import { faultFixKind, type FaultFixKind, faultyStepFor } from "#shared/business
 import type { DesignerAssignment } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
 import { toAppError } from "#shared/errors.ts";
 import { type Money, money } from "#shared/utils/money.ts";
+import type { Acting } from "#ui/db/acting.ts";
 import { correctionsOnStep } from "#ui/db/pay/corrections.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import { requireArtisan, resolveTerms } from "#ui/db/workshop/artisans.ts";
 import { requireAssignable } from "#ui/db/workshop/change-holder.ts";
-import type { WorkshopContext } from "#ui/db/workshop/context.ts";
 import { assignmentKindFor } from "#ui/db/workshop/resolve-assignment.ts";
 
 export interface AssignmentPreview {
@@ -41,7 +41,7 @@ export async function previewAssignment(
   database: TillDatabase,
   garmentId: string,
   designerId: string,
-  context: WorkshopContext,
+  context: Acting,
   oneOff?: OneOffTerms,
   recut = false,
 ): Promise<AssignmentPreview> {
@@ -73,10 +73,10 @@ export async function previewAssignment(
 export async function readFaultContext(
   database: TillDatabase,
   garmentId: string,
-  context: WorkshopContext,
+  context: Acting,
 ): Promise<FaultContext> {
-  const { garment, order, finishedSpells } = await requireAssignable(database, garmentId, context);
-  const kind = faultFixKind(garment, finishedSpells, context.workflow, order.businessLine);
+  const { garment, order, workflow, finishedSpells } = await requireAssignable(database, garmentId, context);
+  const kind = faultFixKind(garment, finishedSpells, workflow, order.businessLine);
   const step = faultyStepFor(garment, finishedSpells);
   if (!step) return { kind };
   const { id, designerId, designerName, designerRole } = step;

@@ -14,7 +14,6 @@ import { isCuttingRole } from "#shared/constants/roles.ts";
 import { refuse } from "#ui/db/refuse.ts";
 import type { AssignmentKind, Artisan } from "#ui/db/workshop/artisans.ts";
 import type { GarmentWork } from "#ui/db/workshop/change-holder.ts";
-import type { WorkshopContext } from "#ui/db/workshop/context.ts";
 
 type ResolvedAssignment =
   | { readonly kind: Exclude<AssignmentKind, "redo"> }
@@ -49,31 +48,22 @@ export function assignmentKindFor(
 }
 
 /** Throws when the workshop's rules do not allow this artisan to take the garment. */
-export function resolveHandOver(
-  work: GarmentWork,
-  artisan: Artisan,
-  context: WorkshopContext,
-  recut: boolean,
-): ResolvedAssignment {
-  const { garment, order, finishedSpells } = work;
+export function resolveHandOver(work: GarmentWork, artisan: Artisan, recut: boolean): ResolvedAssignment {
+  const { garment, order, workflow, finishedSpells } = work;
   const kind = assignmentKindFor(work, artisan.id, recut);
   const step = faultyStepFor(garment, finishedSpells);
-  if (kind === "trial_change") requireTrialChangeRole(work, artisan, context);
+  if (kind === "trial_change") requireTrialChangeRole(work, artisan);
   else if (recut) requireRecut(step, artisan);
-  else requireRoleAllowed(work, artisan, context);
+  else requireRoleAllowed(work, artisan);
 
   if (kind !== "redo") return { kind };
-  if (step && faultFixKind(garment, finishedSpells, context.workflow, order.businessLine) === "same_or_other") {
+  if (step && faultFixKind(garment, finishedSpells, workflow, order.businessLine) === "same_or_other") {
     return { kind, step };
   }
   return refuseArtisan(recut ? "recut_same_master" : "fault_fix_same_artisan");
 }
 
-export function requireTrialChangeRole(
-  { garment, order }: GarmentWork,
-  { role }: Artisan,
-  { workflow }: WorkshopContext,
-): void {
+export function requireTrialChangeRole({ garment, order, workflow }: GarmentWork, { role }: Artisan): void {
   if (garment.status === "returned_from_designer" && isHeldByCutter(garment)) {
     if (role !== "hand_designer") refuseArtisan("after_cut_hand_only");
   } else if (!trialChangeRolesFor(workflow, order.businessLine).includes(role)) {
@@ -88,7 +78,7 @@ function requireRecut(step: DesignerAssignment | undefined, { role }: Artisan): 
   if (!faultFixRolesFor(step).includes(role)) refuseArtisan("recut_master_only");
 }
 
-function requireRoleAllowed({ garment, order }: GarmentWork, { role }: Artisan, { workflow }: WorkshopContext): void {
+function requireRoleAllowed({ garment, order, workflow }: GarmentWork, { role }: Artisan): void {
   const allowed = assignableRolesFor(garment, workflow, order.businessLine);
   if (allowed.includes(role)) return;
   if (allowed.length === 0) refuseArtisan("finished_goes_to_shelf");

@@ -9,7 +9,7 @@ import { money } from "#shared/utils/money.ts";
 import { readPullState, writePullState } from "#ui/db/replication/pull-state.ts";
 import { REPLICATION_TABLE } from "#ui/db/store/internal-tables.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
-import { BIN, openTestWorkshop, personFor, workFor, WORKSHOP_CONTEXT } from "#ui/db/testing/workshop.ts";
+import { BIN, openTestWorkshop, personFor, workFor, WORKSHOP_CONTEXT, WORKFLOW } from "#ui/db/testing/workshop.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import { designerBoard$, type DesignerBoardQuery } from "#ui/db/workshop/designer-board.ts";
 import { heldBacklog$, pooledGarments$, returnedFromArtisan$ } from "#ui/db/workshop/garment-counts.ts";
@@ -18,9 +18,9 @@ import { garmentsInStatus$ } from "#ui/db/workshop/garments-in-shop.ts";
 import { prepareStations$ } from "#ui/db/workshop/prepare-stations.ts";
 import { assignableRoster$ } from "#ui/db/workshop/roster.ts";
 
-const { brandId, storeId, workflow, currencyCode } = WORKSHOP_CONTEXT;
+const { brandId, storeId, currencyCode } = WORKSHOP_CONTEXT;
 const zone = { kind: "offset", minutes: 210 } as const;
-const station = { brandId, storeId, workflow, currencyCode, zone, thisDeviceId: "T1", term: "" };
+const station = { brandId, storeId, workflow: WORKFLOW, currencyCode, zone, thisDeviceId: "T1", term: "" };
 
 const today = businessDateInZone(new Date().toISOString(), zone);
 const day = (offset: number) => shiftBusinessDate(today, offset);

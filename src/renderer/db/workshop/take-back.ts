@@ -2,7 +2,7 @@ import { log } from "#bridge/page/client.ts";
 import { faultyStepFor, spellKindFor } from "#shared/business/workshop/assignment.ts";
 import { canTransitionOrderDetailStatus, isHeldByCutter } from "#shared/business/workshop/garment-status.ts";
 import type { DesignerAssignment } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
-import { changedElsewhere } from "#ui/db/orders/change-order.ts";
+import { changedElsewhere, type Acting } from "#ui/db/acting.ts";
 import { refuse } from "#ui/db/refuse.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import {
@@ -12,7 +12,6 @@ import {
   requireAssignable,
   type GarmentWork,
 } from "#ui/db/workshop/change-holder.ts";
-import type { WorkshopContext } from "#ui/db/workshop/context.ts";
 import { type Holder, holderOf } from "#ui/db/workshop/reassign-plan.ts";
 
 /**
@@ -22,7 +21,7 @@ import { type Holder, holderOf } from "#ui/db/workshop/reassign-plan.ts";
 export async function takeBackFromDesigner(
   database: TillDatabase,
   garmentId: string,
-  context: WorkshopContext,
+  context: Acting,
   notes?: string,
   seenHolderId?: string,
 ): Promise<AssignOutcome> {

@@ -1,6 +1,6 @@
 import { useBoot } from "#ui/boot/boot-value.ts";
+import type { ActingUser } from "#ui/db/acting.ts";
 import type { LeaveContext } from "#ui/db/attendance/leave.ts";
-import type { ClockContext } from "#ui/db/attendance/permissions.ts";
 import type { Branch } from "#ui/db/branch-reads.ts";
 import { useBrand } from "#ui/hooks/frame.ts";
 import { useActor, useSession } from "#ui/session/session-value.ts";
@@ -12,7 +12,7 @@ export function usePairedBranch(): Branch | undefined {
 }
 
 /** `undefined` while nobody is signed in, or their rights are still loading. */
-export function useClockContext(branch: Branch | undefined): ClockContext | undefined {
+export function useClockContext(branch: Branch | undefined): ActingUser | undefined {
   const { status, user, roleConfigs, authorizationReady } = useSession();
   const actor = useActor()();
   if (!branch || status !== "signed-in" || !authorizationReady || !user) return undefined;

@@ -10,9 +10,9 @@ import { recordFinalInvoice } from "#ui/db/fiscal/final-invoice.ts";
 import { ordersMissingFinal$ } from "#ui/db/fiscal/missing-finals.ts";
 import { type OverdueRecord, overdueRecords$ } from "#ui/db/fiscal/recent.ts";
 import { useFbrTier3, useImsDownSince } from "#ui/features/fiscal/fiscal-hooks.ts";
-import { usePaymentContext } from "#ui/features/payments/usePaymentContext.ts";
 import { useBrand, useStoreZone } from "#ui/hooks/frame.ts";
 import { useTolerantStream } from "#ui/hooks/streams.ts";
+import { useActing } from "#ui/hooks/useActing.ts";
 import { useWrite } from "#ui/hooks/useWrite.ts";
 import { useSession } from "#ui/session/session-value.ts";
 import { fill, fillNodes } from "#ui/strings/fill.ts";
@@ -30,7 +30,7 @@ export const FbrBanner = () => (
 function MissingFinals() {
   const t = useStrings();
   const { database } = useBoot();
-  const context = usePaymentContext();
+  const context = useActing();
   const orders = useTolerantStream("the missing FBR finals", ordersMissingFinal$, useFbrTier3() && context?.storeId);
   const write = useWrite("fbr");
   const [hasFailed, setFailed] = useState(false);

@@ -4,12 +4,12 @@ import type { HeaderEdits } from "#shared/business/orders/amendments.ts";
 import type { CancelTarget } from "#shared/business/orders/cancelling.ts";
 import { toAppError } from "#shared/errors.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
+import type { Acting } from "#ui/db/acting.ts";
 import { amendOrderHeader } from "#ui/db/orders/amend-terms.ts";
 import { cancelGarment, cancelOrder } from "#ui/db/orders/cancel.ts";
-import type { ActionContext } from "#ui/db/orders/change-order.ts";
 import { type PartialSave, partialSaveOf, type TenderRow } from "#ui/db/payments/outcome.ts";
 import { recordPayments } from "#ui/db/payments/record-payments.ts";
-import { usePaymentContext } from "#ui/features/payments/usePaymentContext.ts";
+import { useActing } from "#ui/hooks/useActing.ts";
 import { errorText, renderError } from "#ui/strings/errors.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
@@ -48,7 +48,7 @@ export interface OrderActions {
 export function useOrderActions(): OrderActions {
   const t = useStrings();
   const { database } = useBoot();
-  const context = usePaymentContext();
+  const context = useActing();
   const [saving, setSaving] = useState(false);
   const isRunning = useRef(false);
 
@@ -60,7 +60,7 @@ export function useOrderActions(): OrderActions {
   async function run<Result>(
     scope: string,
     note: string,
-    work: (context: ActionContext) => Promise<Result>,
+    work: (context: Acting) => Promise<Result>,
   ): Promise<Result | Failed> {
     if (!context || isRunning.current) return { kind: "failed", message: t.errorUnexpected };
     isRunning.current = true;

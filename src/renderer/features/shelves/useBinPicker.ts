@@ -6,14 +6,15 @@ import { shelvingActFor } from "#shared/business/workshop/shelving.ts";
 import type { OrderDetailStatus } from "#shared/constants/garment-statuses.ts";
 import { groupBy } from "#shared/utils/group-by.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
+import type { Acting } from "#ui/db/acting.ts";
 import { siblingBinIds } from "#ui/db/shelves/rack.ts";
 import { moveGarment, shelveGarment } from "#ui/db/shelves/shelving.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
-import type { WorkshopContext } from "#ui/db/workshop/context.ts";
 import { completeAndShelveGarment, previewDesignerCompletion } from "#ui/db/workshop/finish-step.ts";
 import type { GarmentWithOrder } from "#ui/db/workshop/with-orders.ts";
-import { useWorkshopContext } from "#ui/features/workshop/useWorkshopContext.ts";
+import { useBrand } from "#ui/hooks/frame.ts";
 import { useStream } from "#ui/hooks/streams.ts";
+import { useActing } from "#ui/hooks/useActing.ts";
 import { useWrite } from "#ui/hooks/useWrite.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
@@ -66,7 +67,8 @@ export type BinPickerModel = ReturnType<typeof useBinPicker>;
 export function useBinPicker({ target: { rows, mode }, rack, onDone, onProgress, shelveWith }: BinPickerInputs) {
   const t = useStrings();
   const { database } = useBoot();
-  const context = useWorkshopContext();
+  const context = useActing();
+  const workflow = useBrand()?.businessLineWorkflow;
   const write = useWrite("orders");
   const garmentIds = rows.map(({ garment }) => garment.id);
   // A garment that is to be moved must not be offered the bin that it is in.
@@ -101,7 +103,7 @@ export function useBinPicker({ target: { rows, mode }, rack, onDone, onProgress,
     act: BinPickerTarget["mode"],
     { garment }: GarmentWithOrder,
     shelfId: string,
-    context: WorkshopContext,
+    context: Acting,
   ): Promise<string | undefined> {
     const { id } = garment;
     if (act === "complete") return complete(id, shelfId, context);
@@ -111,7 +113,7 @@ export function useBinPicker({ target: { rows, mode }, rack, onDone, onProgress,
     return undefined;
   }
 
-  async function complete(garmentId: string, shelfId: string, context: WorkshopContext): Promise<string | undefined> {
+  async function complete(garmentId: string, shelfId: string, context: Acting): Promise<string | undefined> {
     const outcome = await completeAndShelveGarment(
       database,
       garmentId,
@@ -125,12 +127,12 @@ export function useBinPicker({ target: { rows, mode }, rack, onDone, onProgress,
     return t.shelvesCompleteNeedsAttention;
   }
 
-  async function placeAll(context: WorkshopContext): Promise<void> {
+  async function placeAll(context: Acting): Promise<void> {
     const written = [...entries];
     setRefusal(undefined);
     try {
       for (const { row, shelfId = "", cell } of unwritten) {
-        const act = mode === "move" ? mode : shelvingActFor(row, context.workflow);
+        const act = mode === "move" ? mode : shelvingActFor(row, workflow);
         const refused = await place(act, row, shelfId, context);
         if (refused) {
           setRefusal(refused);

@@ -13,8 +13,8 @@ import {
   type PaidHandOver,
 } from "#ui/db/shelves/hand-over.ts";
 import type { CollectResult } from "#ui/features/order-actions/useOrderActions.ts";
-import { usePaymentContext } from "#ui/features/payments/usePaymentContext.ts";
 import { useOrderView } from "#ui/hooks/orders.ts";
+import { useActing } from "#ui/hooks/useActing.ts";
 import { useWrite } from "#ui/hooks/useWrite.ts";
 import { errorText, renderError } from "#ui/strings/errors.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -25,7 +25,7 @@ export type HandOverModel = ReturnType<typeof useHandOver>;
 export function useHandOver(order: Order, onHandedOver: () => void) {
   const t = useStrings();
   const { database } = useBoot();
-  const context = usePaymentContext();
+  const context = useActing();
   const view = useOrderView(order.id) ?? undefined;
   const write = useWrite("orders");
   const [choice, setChoice] = useState<readonly string[]>();

@@ -2,12 +2,12 @@ import { act } from "react";
 import { expect, onTestFinished, test, vi } from "vitest";
 import type { Capability } from "#shared/constants/capabilities.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
-import { openTestWorkshop, WORKSHOP_CONTEXT as context, workFor } from "#ui/db/testing/workshop.ts";
+import { openTestWorkshop, WORKSHOP_CONTEXT as context, workFor, WORKFLOW } from "#ui/db/testing/workshop.ts";
 import { TrialDialog } from "#ui/features/trials/TrialDialog.tsx";
 import { renderScreen, WORDS as t } from "#ui/screens/testing.tsx";
 import type { SessionValue } from "#ui/session/session-value.ts";
 
-const { brandId, storeId, user, workflow: businessLineWorkflow } = context;
+const { brandId, storeId, user } = context;
 
 async function openDialog(line: "mens" | "womens", ...capabilities: Capability[]) {
   const { database, addGarment } = await openTestWorkshop();
@@ -18,7 +18,7 @@ async function openDialog(line: "mens" | "womens", ...capabilities: Capability[]
   } as const;
   await addGarment("g", line, awaiting);
   await database.stores.insert(documentFor("stores", { id: storeId, brandId, deletedAt: "" }));
-  const brand = documentFor("brands", { id: brandId, businessLineWorkflow });
+  const brand = documentFor("brands", { id: brandId, businessLineWorkflow: WORKFLOW });
   const session = {
     user,
     session: { user: { userId: user.id }, activeStoreId: storeId },

@@ -5,11 +5,11 @@ import type { Order } from "#shared/collections/order/order.schema.ts";
 import type { BusinessDate } from "#shared/utils/business-date.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { DatePicker } from "#ui/components/DatePicker.tsx";
+import type { Acting } from "#ui/db/acting.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import type { TrialResult } from "#ui/db/trials/record-trial.ts";
-import type { WorkshopContext } from "#ui/db/workshop/context.ts";
-import { useWorkshopContext } from "#ui/features/workshop/useWorkshopContext.ts";
 import { useStoreZone } from "#ui/hooks/frame.ts";
+import { useActing } from "#ui/hooks/useActing.ts";
 import { useWrite } from "#ui/hooks/useWrite.ts";
 import { trialRefusalText } from "#ui/strings/labels.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -22,13 +22,13 @@ export interface TrialDialogProps {
   readonly onClose: () => void;
 }
 
-export type TrialOperation = (database: TillDatabase, context: WorkshopContext) => Promise<TrialResult>;
+export type TrialOperation = (database: TillDatabase, context: Acting) => Promise<TrialResult>;
 
 /** Runs a trial operation. Its refusal or its failure becomes `error`. */
 export function useTrialWrite() {
   const t = useStrings();
   const { database } = useBoot();
-  const context = useWorkshopContext();
+  const context = useActing();
   const write = useWrite("orders");
   const [refusal, setRefusal] = useState<string>();
   return {

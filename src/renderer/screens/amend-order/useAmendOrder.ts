@@ -12,8 +12,8 @@ import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.b
 import { toAppError } from "#shared/errors.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { useMoneyRefusals } from "#ui/components/money-refusals.tsx";
+import type { Acting } from "#ui/db/acting.ts";
 import type { AmendOutcome } from "#ui/db/orders/amend-garment.ts";
-import type { ActionContext } from "#ui/db/orders/change-order.ts";
 import type { ClothChoice } from "#ui/db/orders/draft-cloth.ts";
 import type { OrderView } from "#ui/db/orders/order-view.ts";
 import { tillDesignCapturer } from "#ui/db/tappe/design-capture.ts";
@@ -39,7 +39,7 @@ export interface AmendSources {
   readonly view: OrderView;
   readonly brand: Brand;
   readonly chain: AttributeChain;
-  readonly context: ActionContext;
+  readonly context: Acting;
 }
 
 interface Messages {

@@ -1,6 +1,7 @@
 import { useReplication } from "#ui/boot/replication.ts";
+import type { ActingUser } from "#ui/db/acting.ts";
 import { branchZone$, type ClockBoard, clockBoard$ } from "#ui/db/attendance/board.ts";
-import { type ClockContext, mayManageClockHere } from "#ui/db/attendance/permissions.ts";
+import { mayManageClockHere } from "#ui/db/attendance/permissions.ts";
 import type { Branch } from "#ui/db/branch-reads.ts";
 import { useClockContext, usePairedBranch } from "#ui/features/attendance/contexts.ts";
 import type { BranchClock } from "#ui/features/attendance/punch-texts.ts";
@@ -10,7 +11,7 @@ import type { BrandDateSettings } from "#ui/utils/brand-dates.ts";
 
 /** What the history panels and their corrections need. */
 export interface ClockManager {
-  readonly context: ClockContext;
+  readonly context: ActingUser;
   readonly clock: BranchClock & BrandDateSettings;
 }
 

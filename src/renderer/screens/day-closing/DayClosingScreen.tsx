@@ -5,8 +5,8 @@ import { Alert } from "#ui/components/Alert.tsx";
 import { DatePicker } from "#ui/components/DatePicker.tsx";
 import { Screen, ScreenBody, ScreenHeader, ScreenLoading } from "#ui/components/Screen.tsx";
 import type { ClosingContext } from "#ui/db/day-closing/writes.ts";
-import { usePaymentContext } from "#ui/features/payments/usePaymentContext.ts";
 import { useBrand, useBusinessDateIn, useStoreZone } from "#ui/hooks/frame.ts";
+import { useActing } from "#ui/hooks/useActing.ts";
 import { ClosingHistory } from "#ui/screens/day-closing/ClosingHistory.tsx";
 import { FiledClose } from "#ui/screens/day-closing/FiledClose.tsx";
 import { MissedDaysSection } from "#ui/screens/day-closing/MissedDaysSection.tsx";
@@ -18,7 +18,7 @@ import type { BrandDateSettings } from "#ui/utils/brand-dates.ts";
 
 export function DayClosingScreen() {
   const t = useStrings();
-  const context = usePaymentContext();
+  const context = useActing();
   const brand = useBrand();
   const zone = useStoreZone();
   const today = useBusinessDateIn(zone);

@@ -3,8 +3,9 @@ import type { BusinessDate } from "#shared/utils/business-date.ts";
 import { Button } from "#ui/components/Button.tsx";
 import { ConfirmDialog } from "#ui/components/ConfirmDialog.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
+import type { ActingUser } from "#ui/db/acting.ts";
 import { clockBoard$ } from "#ui/db/attendance/board.ts";
-import { type ClockContext, mayManageClockHere } from "#ui/db/attendance/permissions.ts";
+import { mayManageClockHere } from "#ui/db/attendance/permissions.ts";
 import { inSinceText } from "#ui/features/attendance/punch-texts.ts";
 import { useTolerantStream } from "#ui/hooks/streams.ts";
 import { useClockOuts } from "#ui/screens/day-closing/useClockOuts.ts";
@@ -12,7 +13,7 @@ import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 /** Renders nothing when nobody is in, or for a user who may not clock people out. */
-export function StillClockedIn({ context, today }: { readonly context: ClockContext; readonly today: BusinessDate }) {
+export function StillClockedIn({ context, today }: { readonly context: ActingUser; readonly today: BusinessDate }) {
   const t = useStrings();
   const headingId = useId();
   const { brandId, storeId } = context;

@@ -6,7 +6,7 @@ import type { User } from "#shared/collections/user/user.schema.ts";
 import { toAppError } from "#shared/errors.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { serverContactAt } from "#ui/boot/server-contact.ts";
-import type { ClockContext } from "#ui/db/attendance/permissions.ts";
+import type { ActingUser } from "#ui/db/acting.ts";
 import { clockOutFor } from "#ui/db/attendance/punch.ts";
 import { newClientId } from "#ui/db/ids.ts";
 import { type BranchClock, clockTime, punchDoneText } from "#ui/features/attendance/punch-texts.ts";
@@ -20,7 +20,7 @@ type Person = Pick<User, "id" | "name">;
 const FAILURE_LOG = "could not clock somebody out";
 
 /** Clocks people out, one at a time, and reports in toasts. */
-export function useClockOuts(context: ClockContext) {
+export function useClockOuts(context: ActingUser) {
   const t = useStrings();
   const { database } = useBoot();
   const { isBusy, run } = useWrite("attendance");

@@ -1,9 +1,9 @@
 import { useState } from "react";
 import { log } from "#bridge/page/client.ts";
+import type { Acting } from "#ui/db/acting.ts";
 import type { AssignOutcome } from "#ui/db/workshop/change-holder.ts";
-import type { WorkshopContext } from "#ui/db/workshop/context.ts";
 import type { StepCompletionOutcome } from "#ui/db/workshop/finish-step.ts";
-import { useWorkshopContext } from "#ui/features/workshop/useWorkshopContext.ts";
+import { useActing } from "#ui/hooks/useActing.ts";
 import { useWrite } from "#ui/hooks/useWrite.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
@@ -12,12 +12,12 @@ interface LogLines {
   readonly needsAttention: string;
 }
 
-type Operation = (context: WorkshopContext) => Promise<AssignOutcome | StepCompletionOutcome>;
+type Operation = (context: Acting) => Promise<AssignOutcome | StepCompletionOutcome>;
 
 /** Runs a dialog's operation, and words a refusal or a run that was undone as `error`. */
 export function useStepRun({ failed, needsAttention }: LogLines) {
   const t = useStrings();
-  const context = useWorkshopContext();
+  const context = useActing();
   const write = useWrite("orders");
   const [stop, setStop] = useState<string>();
 

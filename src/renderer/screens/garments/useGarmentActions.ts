@@ -3,8 +3,8 @@ import { log } from "#bridge/page/client.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { undoReadyForDesign } from "#ui/db/workshop/pool.ts";
 import type { GarmentWithOrder } from "#ui/db/workshop/with-orders.ts";
-import { useRoutingContext } from "#ui/features/workshop/useWorkshopContext.ts";
 import type { WorkBatch } from "#ui/features/workshop/work-batch.ts";
+import { useActing } from "#ui/hooks/useActing.ts";
 
 type OpenDialog =
   | { readonly kind: "sizing"; readonly row: GarmentWithOrder }
@@ -22,7 +22,7 @@ export type RowActions = GarmentActions["ofRows"];
 
 export function useGarmentActions() {
   const { database } = useBoot();
-  const context = useRoutingContext();
+  const context = useActing();
   const [dialog, setDialog] = useState<OpenDialog>();
   const [notices, setNotices] = useState<Notices>({});
   const [selection, setSelection] = useState<ReadonlySet<string>>(new Set());

@@ -7,15 +7,16 @@ import { waitsForTrialChanges } from "#shared/business/workshop/trials.ts";
 import type { AttributeField } from "#shared/collections/attribute-field/attribute-field.schema.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
+import type { Acting } from "#ui/db/acting.ts";
 import { findGarment } from "#ui/db/garments/read-garment.ts";
 import { amendGarment, type AmendOutcome } from "#ui/db/orders/amend-garment.ts";
 import { tillDesignCapturer } from "#ui/db/tappe/design-capture.ts";
-import type { WorkshopContext } from "#ui/db/workshop/context.ts";
 import { markReadyForDesign } from "#ui/db/workshop/pool.ts";
 import type { GarmentWithOrder } from "#ui/db/workshop/with-orders.ts";
 import { blockingIssuesOf, issueText } from "#ui/features/garment-form/issues.ts";
-import { useWorkshopContext } from "#ui/features/workshop/useWorkshopContext.ts";
+import { useBrand } from "#ui/hooks/frame.ts";
 import { useAttributeChain } from "#ui/hooks/order-form.ts";
+import { useActing } from "#ui/hooks/useActing.ts";
 import { useWrite } from "#ui/hooks/useWrite.ts";
 import { measurementsOf, mergedEntries, sizingGroupsOf } from "#ui/screens/garments/sizing-form.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -37,7 +38,8 @@ export type SizingModel = ReturnType<typeof useSizing>;
 export function useSizing({ target: { garment, order }, onClose, onReleased, onGive }: SizingDialogProps) {
   const t = useStrings();
   const { database } = useBoot();
-  const context = useWorkshopContext();
+  const context = useActing();
+  const workflow = useBrand()?.businessLineWorkflow;
   const chain = useAttributeChain(order.businessLine);
   const write = useWrite("orders");
   // The garment as this dialog last saw it, so that a change from another till is refused and its own save is not.
@@ -51,10 +53,10 @@ export function useSizing({ target: { garment, order }, onClose, onReleased, onG
   const groups = chain && sizingGroupsOf(chain);
   const fieldIds = groups?.flatMap(({ fields }) => fields.map(({ id }) => id)) ?? [];
   const isRoutable = garment.status === "pending";
-  const startsWithCutting = requiresCuttingStep(context?.workflow, order.businessLine);
+  const startsWithCutting = requiresCuttingStep(workflow, order.businessLine);
 
   /** Returns the garment as it then stands, or `undefined` when nothing could be written. */
-  async function saveMeasurements(context: WorkshopContext, chain: AttributeChain): Promise<OrderDetail | undefined> {
+  async function saveMeasurements(context: Acting, chain: AttributeChain): Promise<OrderDetail | undefined> {
     if (fieldIds.every((id) => values[id] === stored[id])) return opened;
     const entries = mergedEntries(record.entries, fieldIds, values);
     const outcome = await amendGarment(
@@ -64,7 +66,7 @@ export function useSizing({ target: { garment, order }, onClose, onReleased, onG
       {
         ...context,
         chain,
-        businessLineWorkflow: context.workflow,
+        businessLineWorkflow: workflow,
         captureDesign: tillDesignCapturer(database, order.brandId, chain),
       },
     );
@@ -110,7 +112,7 @@ export function useSizing({ target: { garment, order }, onClose, onReleased, onG
       return taken?.numberValue !== undefined && taken.numberValue === values[id] ? taken.unit : unit;
     },
     warnsOfBlanks: isRoutable && fieldIds.some((id) => values[id] === undefined),
-    goesToCutter: needsCutting(garment, context?.workflow, order.businessLine),
+    goesToCutter: needsCutting(garment, workflow, order.businessLine),
     /** The last is the main one. */
     destinations,
     canSave: context !== undefined && chain !== undefined && !write.isBusy,

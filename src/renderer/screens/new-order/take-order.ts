@@ -1,6 +1,7 @@
 import { log } from "#bridge/page/client.ts";
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
 import { toAppError } from "#shared/errors.ts";
+import type { Acting } from "#ui/db/acting.ts";
 import {
   type AlreadyTaken,
   type CommitContext,
@@ -10,7 +11,6 @@ import {
 } from "#ui/db/orders/commit-draft.ts";
 import type { TenderRow } from "#ui/db/payments/outcome.ts";
 import { recordPayments } from "#ui/db/payments/record-payments.ts";
-import type { PaymentWriteContext } from "#ui/db/payments/write-context.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 /** How many of the typed tenders were recorded. "all" also when there were none. */
@@ -54,7 +54,7 @@ export async function takeOrder(
   database: TillDatabase,
   draftId: string,
   tenders: readonly TenderRow[],
-  context: CommitContext & PaymentWriteContext,
+  context: CommitContext & Acting,
 ): Promise<TakeOutcome> {
   const check = await checkRun(database, draftId, { commitsNow: true });
   if (check.kind !== "ready") return check;
@@ -81,7 +81,7 @@ async function recordTenders(
   database: TillDatabase,
   orderId: string,
   tenders: readonly TenderRow[],
-  context: PaymentWriteContext,
+  context: Acting,
 ): Promise<TendersRecorded> {
   if (tenders.length === 0) return "all";
   try {

@@ -7,8 +7,8 @@ import type { TakenOrder } from "#ui/db/orders/commit-draft.ts";
 import { waitForEarlierEdits } from "#ui/db/orders/drafts.ts";
 import type { TenderRow } from "#ui/db/payments/outcome.ts";
 import { draftDesignCapturer } from "#ui/db/tappe/design-capture.ts";
-import { usePaymentContext } from "#ui/features/payments/usePaymentContext.ts";
 import type { OrderPrinter } from "#ui/features/printing/usePrintOrder.ts";
+import { useActing } from "#ui/hooks/useActing.ts";
 import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
 import { focusOrderStart } from "#ui/screens/new-order/focus.ts";
 import { firstObstacle } from "#ui/screens/new-order/take-checks.ts";
@@ -56,7 +56,7 @@ export function useTakeOrder({
   const t = useStrings();
   const { database } = useBoot();
   const navigate = useNavigate();
-  const payment = usePaymentContext();
+  const payment = useActing();
   const [isPaymentOpen, setPaymentOpen] = useState(false);
   const [error, setError] = useState<string>();
   const [takenOrder, setTakenOrder] = useState<JustTaken>();

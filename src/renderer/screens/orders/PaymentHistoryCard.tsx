@@ -19,8 +19,8 @@ import { recordRefunds } from "#ui/db/payments/refunds.ts";
 import { voidPayment } from "#ui/db/payments/void-payment.ts";
 import { Notice } from "#ui/features/order-actions/order-pieces.tsx";
 import { METHOD_ICON } from "#ui/features/payments/Tenders.tsx";
-import { usePaymentContext } from "#ui/features/payments/usePaymentContext.ts";
 import { useStoreZone } from "#ui/hooks/frame.ts";
+import { useActing } from "#ui/hooks/useActing.ts";
 import { useWrite, type Write } from "#ui/hooks/useWrite.ts";
 import { ReasonBox } from "#ui/screens/orders/ReasonBox.tsx";
 import { RefundDialog } from "#ui/screens/orders/RefundDialog.tsx";
@@ -43,7 +43,7 @@ export function PaymentHistoryCard({ view, brand, refundOpen, onRefundOpenChange
   const { order, garments, payments, totals } = view;
   const { database } = useBoot();
   const { can } = useSession();
-  const context = usePaymentContext();
+  const context = useActing();
   const write = useWrite("payments");
   const [voiding, setVoiding] = useState<Payment>();
   const [done, setDone] = useState<string>();

@@ -110,9 +110,9 @@ function WageElsewhere({ row, desk }: { readonly row: PaidElsewhereRow; readonly
   );
 }
 
-function Payments({ desk: { brand, context } }: { readonly desk: PayDesk }) {
+function Payments({ desk: { brand, context, zone } }: { readonly desk: PayDesk }) {
   const t = useStrings();
-  const { brandId, storeId, zone, actor } = context;
+  const { brandId, storeId, actor } = context;
   const entries = useFreshStream(branchPayouts$, { brandId, storeId, zone, designerId: actor.userId });
   if (!entries) return <ScreenLoading />;
   const payments = entries.filter(({ voided }) => !voided).slice(0, PAYMENTS_SHOWN);

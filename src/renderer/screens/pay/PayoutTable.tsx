@@ -53,7 +53,7 @@ interface PayoutRowProps extends Columns {
   readonly entry: PayoutEntry;
 }
 
-const PayoutRow = memo(function PayoutRow({ entry, desk: { brand, context }, showsName, onVoid }: PayoutRowProps) {
+const PayoutRow = memo(function PayoutRow({ entry, desk: { brand, zone }, showsName, onVoid }: PayoutRowProps) {
   const t = useStrings();
   const { payout, voided, recordedOn } = entry;
   const struck = cn(voided && "line-through");
@@ -77,7 +77,7 @@ const PayoutRow = memo(function PayoutRow({ entry, desk: { brand, context }, sho
         </TableCell>
       )}
       <TableCell className="max-sm:hidden">
-        <Latin>{dayIn(brand, context.zone, payout.paidAt)}</Latin>
+        <Latin>{dayIn(brand, zone, payout.paidAt)}</Latin>
         {recordedOn && (
           <Caption>
             {t.payoutsRecordedOn} <Latin>{dayText(recordedOn, brand)}</Latin>

@@ -4,7 +4,7 @@ import { toAppError } from "#shared/errors.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { useReplication } from "#ui/boot/replication.ts";
 import { type SentWrite, syncPaymentStatusAfter } from "#ui/db/payments/status-after-sync.ts";
-import { usePaymentContext } from "#ui/features/payments/usePaymentContext.ts";
+import { useActing } from "#ui/hooks/useActing.ts";
 import { usePendingWrites } from "#ui/hooks/usePendingWrites.ts";
 import { useSession } from "#ui/session/session-value.ts";
 
@@ -17,7 +17,7 @@ const QUIET_MS = 3000;
 /** Notes what this till sends, and checks the payment status of those orders once replication has come to rest. */
 export function PaymentStatusKeeper() {
   const { database } = useBoot();
-  const context = usePaymentContext();
+  const context = useActing();
   const mayWrite = useSession().can("payment.record") && context !== undefined;
   const { connection, active, ready, total, received } = useReplication();
   const { waiting } = usePendingWrites();

@@ -6,7 +6,8 @@ import { useBoot } from "#ui/boot/boot-value.ts";
 import { takeOffShelf, unshelveGarments } from "#ui/db/shelves/shelving.ts";
 import type { GarmentWithOrder } from "#ui/db/workshop/with-orders.ts";
 import type { BinPickerTarget, ShelvingBatch } from "#ui/features/shelves/useBinPicker.ts";
-import { useWorkshopContext } from "#ui/features/workshop/useWorkshopContext.ts";
+import { useBrand } from "#ui/hooks/frame.ts";
+import { useActing } from "#ui/hooks/useActing.ts";
 import { useSession } from "#ui/session/session-value.ts";
 
 export type ShelfActions = ReturnType<typeof useShelfActions>;
@@ -19,7 +20,8 @@ export type ShelfRowActions = ShelfActions["rowActions"];
 export function useShelfActions(onFinished: () => void) {
   const { database } = useBoot();
   const { can } = useSession();
-  const context = useWorkshopContext();
+  const context = useActing();
+  const workflow = useBrand()?.businessLineWorkflow;
   const [picking, setPicking] = useState<BinPickerTarget>();
   const [handingOver, setHandingOver] = useState<Order>();
   const [justShelved, setJustShelved] = useState<ShelvingBatch>();
@@ -37,7 +39,7 @@ export function useShelfActions(onFinished: () => void) {
       mayShelve,
       mayDeliver,
       shelve(rows: readonly GarmentWithOrder[]) {
-        if (rows[0]) pick({ rows, mode: shelvingActFor(rows[0], context?.workflow) });
+        if (rows[0]) pick({ rows, mode: shelvingActFor(rows[0], workflow) });
       },
       move: (row: GarmentWithOrder) => pick({ rows: [row], mode: "move" }),
       handOver(order: Order) {
@@ -52,7 +54,7 @@ export function useShelfActions(onFinished: () => void) {
         );
       },
     };
-  }, [database, context, mayShelve, mayDeliver]);
+  }, [database, context, workflow, mayShelve, mayDeliver]);
 
   return {
     rowActions,

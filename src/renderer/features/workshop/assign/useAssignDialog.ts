@@ -6,8 +6,8 @@ import { MAX_REASON_LENGTH } from "#shared/constants/field-limits.ts";
 import { toAppError } from "#shared/errors.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { useMoneyRefusals } from "#ui/components/money-refusals.tsx";
+import type { Acting } from "#ui/db/acting.ts";
 import { assignDesigner, type FaultHandOver } from "#ui/db/workshop/assign.ts";
-import type { WorkshopContext } from "#ui/db/workshop/context.ts";
 import { type FaultContext, readFaultContext } from "#ui/db/workshop/previews.ts";
 import { type AssignTarget, offerFor, type RosterGroup, singleFaultRow } from "#ui/features/workshop/assign/offer.ts";
 import { EMPTY_PAY_FORM, rateObstacle } from "#ui/features/workshop/assign/pay-form.ts";
@@ -16,8 +16,8 @@ import { useAssignBatch } from "#ui/features/workshop/assign/useAssignBatch.ts";
 import { useKeyedResult } from "#ui/features/workshop/assign/useKeyedResult.ts";
 import { usePayTerms } from "#ui/features/workshop/assign/usePayTerms.ts";
 import { redoReasonText } from "#ui/features/workshop/redo-reason.ts";
-import { useWorkshopContext } from "#ui/features/workshop/useWorkshopContext.ts";
 import type { WorkBatch } from "#ui/features/workshop/work-batch.ts";
+import { useActing } from "#ui/hooks/useActing.ts";
 import { useSession } from "#ui/session/session-value.ts";
 import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -39,7 +39,7 @@ export function useAssignDialog({ target: opened, groups, brand, onGave }: Assig
   const t = useStrings();
   const { database } = useBoot();
   const { can } = useSession();
-  const context = useWorkshopContext();
+  const context = useActing();
   // Live rows would change under the dialog while it gives them away.
   const [target] = useState(opened);
   const [pickedId, setPickedId] = useState<string>();
@@ -139,10 +139,10 @@ export function useAssignDialog({ target: opened, groups, brand, onGave }: Assig
 }
 
 /** When the read fails, only the maker is offered. */
-function useFaultContext(target: AssignTarget, context: WorkshopContext | undefined): FaultContext | undefined {
+function useFaultContext(target: AssignTarget, context: Acting | undefined): FaultContext | undefined {
   const { database } = useBoot();
   const garmentId = singleFaultRow(target)?.garment.id;
-  const read = (id: string, by: WorkshopContext) =>
+  const read = (id: string, by: Acting) =>
     readFaultContext(database, id, by).catch((error: unknown): FaultContext => {
       log.warn("orders", "could not read the fault on a garment", { code: toAppError(error).code });
       return { kind: "same_only" };

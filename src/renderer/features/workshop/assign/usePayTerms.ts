@@ -5,9 +5,9 @@ import { resolveStandingPayTerms, type StandingPayTerms } from "#shared/business
 import type { User } from "#shared/collections/user/user.schema.ts";
 import { toAppError } from "#shared/errors.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
+import type { Acting } from "#ui/db/acting.ts";
 import { handRateCard$ } from "#ui/db/pay/hand-rate-card.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
-import type { WorkshopContext } from "#ui/db/workshop/context.ts";
 import { previewAssignment } from "#ui/db/workshop/previews.ts";
 import type { AssignTarget } from "#ui/features/workshop/assign/offer.ts";
 import {
@@ -17,6 +17,7 @@ import {
   type PreviewAnswer,
 } from "#ui/features/workshop/assign/pay-form.ts";
 import { useKeyedResult } from "#ui/features/workshop/assign/useKeyedResult.ts";
+import { useBrand } from "#ui/hooks/frame.ts";
 import { useStream } from "#ui/hooks/streams.ts";
 
 export interface GarmentToPay {
@@ -33,9 +34,10 @@ export function usePayTerms(
   { rows, recut }: AssignTarget,
   artisan: User | undefined,
   form: PayForm | undefined,
-  context: WorkshopContext | undefined,
+  context: Acting | undefined,
 ) {
   const { database } = useBoot();
+  const brand = useBrand();
   const mode = artisan && payModeOf(artisan);
   const card = useStream(
     branchCard$,
@@ -47,17 +49,14 @@ export function usePayTerms(
         id: garment.id,
         number: formatOrderNumber({ ...order, detailNumber: garment.detailNumber }),
         quantity: garment.quantity,
-        standing: resolveStandingPayTerms(artisan, context.handDesignerCommissionRate, card && { garment, card }),
+        standing: resolveStandingPayTerms(artisan, brand?.handDesignerCommissionRate, card && { garment, card }),
       }))
     : [];
 
   const oneOffs = rows.map(
     ({ garment }) => form && mode && context && oneOffTermsFor(form, mode, garment.id, context.currencyCode),
   );
-  async function preview(
-    artisanId: string,
-    by: WorkshopContext,
-  ): Promise<{ artisanId: string; answer: PreviewAnswer }> {
+  async function preview(artisanId: string, by: Acting): Promise<{ artisanId: string; answer: PreviewAnswer }> {
     const asked = rows.map(({ garment }, at) =>
       previewAssignment(database, garment.id, artisanId, by, oneOffs[at], recut),
     );

@@ -77,7 +77,7 @@ interface SpellRowProps extends SpellTableContext {
   readonly redos: readonly DesignerAssignment[];
 }
 
-function SpellRow({ spell, subject, redos, desk: { brand, context }, record, writes }: SpellRowProps) {
+function SpellRow({ spell, subject, redos, desk: { brand, zone }, record, writes }: SpellRowProps) {
   const t = useStrings();
   const ticket = subject ? formatOrderNumber({ ...subject.order, detailNumber: subject.garment.detailNumber }) : DASH;
   const corrections = record.correctionsOf(spell.id);
@@ -86,14 +86,14 @@ function SpellRow({ spell, subject, redos, desk: { brand, context }, record, wri
   return (
     <LinkedRow>
       <TableCell>
-        <Latin>{dayIn(brand, context.zone, spell.assignedAt)}</Latin>
+        <Latin>{dayIn(brand, zone, spell.assignedAt)}</Latin>
       </TableCell>
       <TableCell>{subject ? <GarmentLink {...subject} /> : DASH}</TableCell>
       <TableCell className="max-w-40 truncate max-sm:hidden">
         <bdi>{subject?.order.customerName}</bdi>
       </TableCell>
       <TableCell className="max-sm:hidden">
-        {spell.endedAt && <Latin>{dayIn(brand, context.zone, spell.endedAt)}</Latin>}
+        {spell.endedAt && <Latin>{dayIn(brand, zone, spell.endedAt)}</Latin>}
       </TableCell>
       <TableCell>
         <div className="flex flex-wrap items-center gap-tight">

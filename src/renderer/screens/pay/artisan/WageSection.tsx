@@ -19,9 +19,10 @@ interface WageSectionProps {
   readonly terms: SalaryTerms;
 }
 
-export function WageSection({ desk: { context, today }, designerId, terms }: WageSectionProps) {
+export function WageSection({ desk: { context, brand, today }, designerId, terms }: WageSectionProps) {
   const t = useStrings();
-  const { brandId, calendarSystem, currencyCode } = context;
+  const { brandId, currencyCode } = context;
+  const { calendarSystem } = brand;
   const read = useStream(artisanAccrual$, { brandId, designerId, terms, today, calendarSystem, currencyCode });
   const accrual = read && !read.capped ? read.accrual : undefined;
   return (

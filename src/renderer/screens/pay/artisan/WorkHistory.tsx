@@ -26,7 +26,7 @@ interface WorkHistoryProps {
 
 export function WorkHistory(props: WorkHistoryProps) {
   const t = useStrings();
-  const { brand, context } = props.desk;
+  const { brand, zone } = props.desk;
   const { record } = props;
   const { range, outcomes, spells, isPerGarment } = record;
 
@@ -45,7 +45,7 @@ export function WorkHistory(props: WorkHistoryProps) {
             onChange={record.setChosenRange}
             calendarSystem={brand.calendarSystem}
             countryCode={brand.countryCode}
-            zone={context.zone}
+            zone={zone}
           />
         </div>
         <FilterChips

@@ -19,7 +19,8 @@ export type ArtisanRecord = ReturnType<typeof useArtisanRecord>;
 /** A figure is `undefined` while it loads, and when one of its reads was cut short. */
 export function useArtisanRecord(desk: PayDesk, designerId: string) {
   const { can } = useSession();
-  const { brandId, storeId, zone, currencyCode } = desk.context;
+  const { zone } = desk;
+  const { brandId, storeId, currencyCode } = desk.context;
   const [chosenRange, setChosenRange] = useState<DayRange>();
   const [outcomes, setOutcomes] = useState<readonly string[]>([]);
   const range = chosenRange ?? { from: shiftBusinessDate(desk.today, 1 - DEFAULT_PERIOD_DAYS), to: desk.today };

@@ -4,9 +4,9 @@ import type { DesignerPayCorrection } from "#shared/collections/designer-pay-cor
 import type { DesignerPayment } from "#shared/collections/designer-payment/designer-payment.schema.ts";
 import { MAX_REASON_LENGTH } from "#shared/constants/field-limits.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
+import type { Acting } from "#ui/db/acting.ts";
 import { newClientId } from "#ui/db/ids.ts";
 import { cancelPayCorrection, type PayCorrectionInput, recordPayCorrection } from "#ui/db/pay/correct-pay.ts";
-import type { PayContext } from "#ui/db/pay/pay-context.ts";
 import { voidPayout } from "#ui/db/pay/pay-out.ts";
 import { redoReasonText } from "#ui/features/workshop/redo-reason.ts";
 import { useWrite } from "#ui/hooks/useWrite.ts";
@@ -34,7 +34,7 @@ interface Done {
 
 export type ArtisanWrites = ReturnType<typeof useArtisanWrites>;
 
-export function useArtisanWrites(context: PayContext) {
+export function useArtisanWrites(context: Acting) {
   const t = useStrings();
   const { database } = useBoot();
   const { isBusy, error, run, forgetError } = useWrite("artisan");

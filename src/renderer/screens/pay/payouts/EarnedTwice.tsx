@@ -69,7 +69,7 @@ interface SpellLineProps {
   readonly writes: ArtisanWrites;
 }
 
-function SpellLine({ spell, twin, ticket, desk: { brand, context }, writes }: SpellLineProps) {
+function SpellLine({ spell, twin, ticket, desk: { brand, zone }, writes }: SpellLineProps) {
   const t = useStrings();
   const mayCorrect = useSession().can("designer_pay.correct");
   const name = spell.designerName;
@@ -78,7 +78,7 @@ function SpellLine({ spell, twin, ticket, desk: { brand, context }, writes }: Sp
     <li className="flex flex-wrap items-center gap-near">
       <span className="flex-1">
         <Latin className="font-mono">{ticket}</Latin> · <bdi>{name}</bdi> ·{" "}
-        <Latin>{dayIn(brand, context.zone, spell.endedAt ?? spell.assignedAt)}</Latin> ·{" "}
+        <Latin>{dayIn(brand, zone, spell.endedAt ?? spell.assignedAt)}</Latin> ·{" "}
         <Amount money={spell.commissionAmount} />
       </span>
       {mayCorrect && twin && (

@@ -37,10 +37,10 @@ interface PayDialogProps extends WritingDialog<PayoutInput> {
   readonly balance: PayoutBalance;
 }
 
-export function PayDialog({ desk: { brand, context, today }, balance, onConfirm, ...dialog }: PayDialogProps) {
+export function PayDialog({ desk: { brand, context, zone, today }, balance, onConfirm, ...dialog }: PayDialogProps) {
   const t = useStrings();
   const mayOpenRecord = isOpenTo(ROUTES.artisan, useRouteAccess());
-  const { currencyCode, storeId, zone } = context;
+  const { currencyCode, storeId } = context;
   const { user, owed } = balance;
   const [clientDesignerPaymentId] = useState(newClientId);
   const [amount, setAmount] = useState(isOwed(balance) ? owed.amount : undefined);

@@ -38,7 +38,8 @@ interface PayoutHistoryProps {
 
 export function PayoutHistory({ desk, people, onVoid }: PayoutHistoryProps) {
   const t = useStrings();
-  const { brandId, storeId, zone, currencyCode } = desk.context;
+  const { zone } = desk;
+  const { brandId, storeId, currencyCode } = desk.context;
   const [isOpen, setOpen] = useState(true);
   const [filters, setFilters] = useState(NO_FILTERS);
   const change = (changes: Partial<Filters>) => setFilters({ ...filters, ...changes });
