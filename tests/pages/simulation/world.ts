@@ -1,3 +1,4 @@
+import { awaitsUpdate } from "#shared/collections/sync-state/dead-letters.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import { type AppError, appError, ERROR_CODES, type ErrorCode } from "#shared/errors.ts";
 import { keysOf } from "#shared/utils/keys-of.ts";
@@ -38,6 +39,7 @@ export class World {
   readonly #tills: readonly SimulatedTill[];
   readonly #trace: (event: string) => void;
   #kills = 0;
+  #isOfficeUpgraded = false;
   /** Bugs in the program itself, as opposed to injected failures. */
   readonly #crashes: string[] = [];
 
@@ -132,6 +134,7 @@ export class World {
 
   #upgradeHeadOffice(): void {
     this.#trace("head office is upgraded");
+    this.#isOfficeUpgraded = true;
     this.#headOffice.upgrade((collection, document) =>
       collection === "customers" ? (withEmail(document) as ServerDocument) : document,
     );
@@ -214,8 +217,10 @@ export class World {
     // The same state gets the same verdict, however often it is sent.
     const verdict = new Random(hashOf([collection, next["createdAt"], next["updatedAt"], next["version"]].join()));
     if (!verdict.chance(0.02)) return undefined;
-    if (collection === "stock_movements") this.#oracle.books.noteRefusedMovement(next);
     const code = verdict.pick([...keysOf(ERROR_CODES), "A_CODE_OF_NEXT_YEAR"]) as string;
+    const isUnread = awaitsUpdate(code);
+    if (isUnread && this.#isOfficeUpgraded) return undefined;
+    if (collection === "stock_movements" && !isUnread) this.#oracle.books.noteRefusedMovement(next);
     return { code, reason: "Head office refuses it." };
   }
 

@@ -1,6 +1,6 @@
 import type { Observable } from "rxjs";
 import { log } from "#bridge/page/client.ts";
-import { wasDeadLettered } from "#shared/collections/sync-state/dead-letters.ts";
+import { awaitsUpdate, wasDeadLettered } from "#shared/collections/sync-state/dead-letters.ts";
 import { type SyncState, syncStateId } from "#shared/collections/sync-state/sync-state.schema.ts";
 import { COLLECTION_NAMES } from "#shared/constants/collections.ts";
 import { shortReason } from "#shared/utils/unknown-values.ts";
@@ -71,12 +71,23 @@ export async function dismissRefused(database: TillDatabase, rowId: string): Pro
 }
 
 /** Resets the rows that failed before the last restart to "pending". Refused rows stay refused. */
-export async function reconcileOutbox(store: DocumentStore): Promise<void> {
+export const reconcileOutbox = (store: DocumentStore): Promise<void> =>
+  makePending(store, (code) => !wasDeadLettered(code), "cleared stale outbox failure stamps from a previous run");
+
+/** Sends the writes again that head office could not read. Call it whenever head office may have been updated. */
+export const retryUnreadWrites = (store: DocumentStore): Promise<void> =>
+  makePending(store, awaitsUpdate, "writes that head office could not read are sent again");
+
+async function makePending(
+  store: DocumentStore,
+  isMeant: (failureCode: string | undefined) => boolean,
+  logLine: string,
+): Promise<void> {
   try {
     const rows = await store.change(["sync_state"], function* (scope) {
       const range = { lower: ["failed"], upper: ["failed", []] };
       const failed = yield* readRecords("sync_state", { index: ["status", "updatedAt"], range });
-      const stale = failed.filter((record) => !wasDeadLettered(record["failureCode"] as string | undefined));
+      const stale = failed.filter((record) => isMeant(record["failureCode"] as string | undefined));
       for (const record of stale) {
         const before = documentOf(record);
         const { failureCode: _code, failureReason: _reason, ...row } = before as unknown as SyncState;
@@ -84,7 +95,7 @@ export async function reconcileOutbox(store: DocumentStore): Promise<void> {
       }
       return stale.length;
     });
-    if (rows > 0) log.info("sync", "cleared stale outbox failure stamps from a previous run", { rows });
+    if (rows > 0) log.info("sync", logLine, { rows });
   } catch (error) {
     log.warn("sync", "could not reconcile the outbox", { reason: shortReason(error) });
   }

@@ -6,7 +6,7 @@ import { COLLECTION_NAMES, type CollectionName } from "#shared/constants/collect
 import { type AppError, toAppError } from "#shared/errors.ts";
 import { createQueue } from "#shared/utils/queue.ts";
 import { shortReason } from "#shared/utils/unknown-values.ts";
-import { reconcileOutbox } from "#ui/db/outbox/outbox.ts";
+import { reconcileOutbox, retryUnreadWrites } from "#ui/db/outbox/outbox.ts";
 import { CollectionReplication, type ReplicationObserver } from "#ui/db/replication/collection-replication.ts";
 import { claimOutbox, type HeldWrites } from "#ui/db/replication/held-writes.ts";
 import { forgetCheckpoints, type SyncScope } from "#ui/db/replication/pull-state.ts";
@@ -26,6 +26,12 @@ export interface SyncHost {
   readonly onStatus: (listener: (status: SyncStatus) => void) => () => void;
 }
 
+/**
+ * Some proxies hold a stream back but let requests pass. After a wait of this length, requests are tried without one. A
+ * connection that cannot be made at all has failed by then.
+ */
+const STREAM_PATIENCE_MS = 25_000;
+
 /** Starts and stops the replication of all collections together, and publishes its status. */
 export class ReplicationLifecycle {
   readonly status = new StatusBoard();
@@ -35,6 +41,11 @@ export class ReplicationLifecycle {
   readonly #active = new Set<CollectionName>();
   #subscriptions: (() => void)[] = [];
   #isRunning = false;
+  /** Nothing is requested before head office has answered: while the connection is down, every request would fail. */
+  #isReachable = false;
+  #patience: ReturnType<typeof setTimeout> | undefined;
+  /** The failures logged since something last succeeded. */
+  readonly #loggedFailures = new Set<string>();
   /** Incremented whenever the change stream may have missed events. */
   #streamEpoch = 0;
   /** Starts, stops and full re-syncs. */
@@ -101,12 +112,12 @@ export class ReplicationLifecycle {
     try {
       this.#subscriptions.push(
         this.#host.onEvent((event) => this.#onEvent(event)),
-        this.#host.onStatus((status) => this.#onConnection(status)),
+        this.#host.onStatus((status) => this.#onConnection(store, status)),
       );
       const answer = await this.#host.start();
       if (!answer.ok) this.#onRefusedStart(answer.error);
       // A newer status may have arrived as an event meanwhile.
-      else if (answer.value.since >= this.status.current.connection.since) this.#onConnection(answer.value);
+      else if (answer.value.since >= this.status.current.connection.since) this.#onConnection(store, answer.value);
       await reconcileOutbox(store);
       this.#replicate(store, syncScope, await claimOutbox(store, syncScope));
       this.#subscriptions.push(
@@ -132,7 +143,7 @@ export class ReplicationLifecycle {
       syncScope,
       heldWrites,
       syncClient: this.#host.syncClient,
-      isOffline: () => this.status.current.connection.state === "offline",
+      isOffline: () => !this.#isReachable,
       streamEpoch: () => (this.status.current.connection.state === "online" ? this.#streamEpoch : undefined),
       inTurn: this.#inTurn,
       observer: this.#observer(),
@@ -147,6 +158,8 @@ export class ReplicationLifecycle {
   async #stop(): Promise<void> {
     if (!this.#isRunning) return;
     this.#isRunning = false;
+    this.#isReachable = false;
+    clearTimeout(this.#patience);
     for (const end of this.#subscriptions) end();
     this.#subscriptions = [];
     for (const replication of this.#replications.values()) replication.stop();
@@ -159,18 +172,34 @@ export class ReplicationLifecycle {
     log.info("sync", "replication stopped");
   }
 
-  #onConnection(connection: SyncStatus): void {
-    const { state: before } = this.status.current.connection;
-    if (connection.state === "online" && before !== "online") {
-      this.#streamEpoch++;
+  #onConnection(store: DocumentStore, connection: SyncStatus): void {
+    const { state, failureCode } = connection;
+    const isOpened = state === "online" && this.status.current.connection.state !== "online";
+    if (isOpened) this.#streamEpoch++;
+    this.status.publish({ connection });
+    clearTimeout(this.#patience);
+    if (isOpened) {
       const collections = this.#replications.size;
       if (collections > 0) {
         log.info("sync", "connection restored; the server opens the stream with a catch-up", { collections });
       }
+      this.#reconnect();
+      void retryUnreadWrites(store);
+    } else if (state === "connecting") {
+      this.#patience = setTimeout(() => this.#reconnect(), STREAM_PATIENCE_MS);
+    } else if (state === "offline") {
+      this.#isReachable = false;
+      if (failureCode && failureCode !== "NETWORK_UNAVAILABLE") this.#countError();
     }
-    this.status.publish({ connection });
-    if (before !== "offline" || connection.state === "offline") return;
+  }
+
+  #reconnect(): void {
+    this.#isReachable = true;
     for (const replication of this.#replications.values()) replication.reconnect();
+  }
+
+  #countError(): void {
+    this.status.count({ errorCount: this.status.latest.errorCount + 1 });
   }
 
   /** The replications start anyway, and retry until the host is ready. */
@@ -214,12 +243,23 @@ export class ReplicationLifecycle {
         status.count({ active: this.#active.size > 0, ...rest });
       },
       received: (documents) => status.count({ received: status.latest.received + documents }),
-      sent: (documents) => status.count({ sent: status.latest.sent + documents }),
-      ready: (collection) => status.count({ ready: new Set(status.latest.ready).add(collection) }),
+      sent: (documents) => {
+        if (documents > 0) this.#loggedFailures.clear();
+        status.count({ sent: status.latest.sent + documents });
+      },
+      ready: (collection) => {
+        this.#loggedFailures.clear();
+        status.count({ ready: new Set(status.latest.ready).add(collection) });
+      },
       failed: (collection, failure) => {
         const { code } = failure;
-        log.warn("sync", "replication error", { collection, code, reason: shortReason(failure) });
-        status.count({ errorCount: status.latest.errorCount + 1 });
+        const reason = shortReason(failure);
+        // All collections fail alike when the line breaks, and again at every retry.
+        if (!this.#loggedFailures.has(code + reason)) {
+          log.warn("sync", "replication error", { collection, code, reason });
+          this.#loggedFailures.add(code + reason);
+        }
+        this.#countError();
         status.publish({ failure: { collection, code } });
       },
     };

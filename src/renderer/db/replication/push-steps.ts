@@ -1,4 +1,4 @@
-import { wasDeadLettered } from "#shared/collections/sync-state/dead-letters.ts";
+import { blocksSending, wasDeadLettered } from "#shared/collections/sync-state/dead-letters.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import type { AppError } from "#shared/errors.ts";
 import type { State } from "#ui/db/merge/state.ts";
@@ -53,7 +53,7 @@ export const takeBatch = (
       const held = localRecordOf(documents[at], record);
       const { document, notes, row, unsent } = held;
       const current = document ?? unsent?.removed;
-      if (!row || !unsent || !current || wasDeadLettered(row.failureCode) || isHeldBack(row, current)) continue;
+      if (!row || !unsent || !current || blocksSending(row.failureCode) || isHeldBack(row, current)) continue;
       if (isHalfDone(row.documentId)) continue;
       const state = sentState(unsent, current) ?? current;
       const edit = unsent.sentEdit ?? unsent.edits;

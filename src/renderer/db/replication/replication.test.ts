@@ -30,6 +30,7 @@ let pushed: (readonly PushRow[])[];
 let pull: (checkpoint: unknown, limit: number) => PullPage;
 let push: (rows: readonly PushRow[]) => PushAnswer | Promise<PushAnswer>;
 let emit: (event: ChangeStreamEvent) => void;
+let connect: (status: SyncStatus) => void;
 let start: () => Promise<{ ok: true; value: SyncStatus } | { ok: false; error: ReturnType<typeof appError> }>;
 let running: ReplicationLifecycle | undefined;
 
@@ -62,7 +63,10 @@ async function replicate(...collections: CollectionName[]): Promise<ReplicationL
         emit = listener;
         return () => {};
       },
-      onStatus: () => () => {},
+      onStatus: (listener) => {
+        connect = listener;
+        return () => {};
+      },
     },
     collections,
   );
@@ -241,6 +245,23 @@ describe("head office's response to a push", () => {
     expect(await dismissRefused(db, "customers|1")).toBe(false);
     expect(await rows()).toEqual([]);
     expect(await db.customers.get("1")).toMatchObject({ notes: "Again" });
+  });
+
+  test("of an unknown form makes the write wait until the stream opens again; the till may have been updated first", async () => {
+    push = refusing("SCHEMA_REJECTED");
+    await db.stock_movements.insert(documentFor("stock_movements", { id: "1", ...SYNC_SCOPE }));
+    const lifecycle = await replicate("stock_movements");
+    await vi.advanceTimersByTimeAsync(3 * RETRY_MS);
+    expect(pushed).toHaveLength(1);
+    expect(await dismissRefused(db, "stock_movements|1")).toBe(false);
+    expect(await db.stock_movements.get("1")).toBeDefined();
+
+    push = () => ACCEPTED;
+    connect({ ...ONLINE, state: "connecting" });
+    connect(ONLINE);
+    await rest();
+    expect(await rows()).toEqual([]);
+    expect(lifecycle.status.current.sent).toBe(1);
   });
 
   /** Head office refuses this till's customer, and shows its own in the same answer. */
@@ -679,6 +700,29 @@ describe("a document from head office", () => {
 });
 
 describe("the lifecycle", () => {
+  test.each([
+    [
+      "until the stream is open, however often the connection is tried",
+      ["offline", "connecting", "offline", "online"],
+      0,
+    ],
+    ["for a stream that a proxy may be holding back for longer than 25 seconds", ["offline", "connecting"], 25_000],
+  ] as const)("requests nothing %s", async (_, states, patience) => {
+    const pulls = vi.fn<typeof pull>(pull);
+    pull = pulls;
+    start = async () => ({ ok: true, value: { ...ONLINE, state: "connecting" } });
+    await db.customers.insert(customer("1"));
+    await replicate("customers");
+    for (const state of states) {
+      expect([...pulls.mock.calls, ...pushed]).toEqual([]);
+      connect({ ...ONLINE, state });
+      await vi.advanceTimersByTimeAsync(RETRY_MS);
+    }
+    await vi.advanceTimersByTimeAsync(patience);
+    expect(pulls).toHaveBeenCalledOnce();
+    expect(pushed).not.toEqual([]);
+  });
+
   test("starts once, and starts although the host refuses to", async () => {
     start = vi.fn<typeof start>(async () => ({ ok: false, error: appError("PROVIDER_NOT_CONFIGURED", "No server.") }));
     const lifecycle = await replicate("customers");

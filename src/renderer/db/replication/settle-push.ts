@@ -1,6 +1,6 @@
 import { log } from "#bridge/page/client.ts";
 import type { PushAnswer } from "#bridge/sync.ts";
-import { wasDeadLettered } from "#shared/collections/sync-state/dead-letters.ts";
+import { awaitsUpdate, blocksSending } from "#shared/collections/sync-state/dead-letters.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import { versionOf } from "#ui/db/merge/merge.ts";
 import { documentsAreEqual, isTheSameState, type State } from "#ui/db/merge/state.ts";
@@ -43,6 +43,11 @@ export function settlePush(
 ): Promise<Settlement> {
   const conflicts = new Map(answer.conflicts.map((document) => [String(document["id"]), fromWire(document).state]));
   const rejections = new Map(answer.rejected.map((rejection) => [rejection.id, rejection]));
+  const [refusal] = answer.rejected;
+  if (refusal) {
+    const reason = `${refusal.code}: ${refusal.reason}`.slice(0, 200);
+    log.warn("sync", "head office refused documents", { collection, documents: rejections.size, reason });
+  }
   const validate = (document: State) => store.model.validate(collection, document);
   const isOutdated = (master: State) => versionOf(master) < (seen.get(master.id) ?? 0);
 
@@ -83,7 +88,7 @@ export function settlePush(
       }
       yield* putLocalRecord(scope, collection, sent.id, held, next);
       const { row, unsent } = next;
-      hasMore ||= row !== undefined && !wasDeadLettered(row.failureCode) && unsent?.sentEdit === undefined;
+      hasMore ||= row !== undefined && !blocksSending(row.failureCode) && unsent?.sentEdit === undefined;
     }
     if (landed > 0) log.debug("sync", "equal conflicts recorded as landed", { collection, count: landed });
     return { accepted: taken, shown, hasMore, isStuck };
@@ -104,7 +109,8 @@ function afterRefusal(
   if (held.unsent?.sentEdit !== sent.edit) return held;
   const next = refused(held, code, reason);
   const codes = WITHDRAWN_WHEN_REFUSED[collection];
-  const isWithdrawn = !sent.row.assumedMasterState && (codes === "any" || codes?.includes(code));
+  const isCovered = codes === "any" ? !awaitsUpdate(code) : codes?.includes(code);
+  const isWithdrawn = !sent.row.assumedMasterState && isCovered;
   // A later edit, such as the finishing of a spell, has not been refused and is still sent.
   if (!isWithdrawn || held.unsent.edits !== sent.edit) return next;
   log.info("sync", "a refused create was withdrawn on this device; head office keeps its own", {

@@ -8,7 +8,7 @@ import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { resyncAll } from "#ui/db/replication/replication.ts";
-import { usePairAgainReason } from "#ui/features/pairing/usePairAgainReason.ts";
+import { passingRefusal, usePairAgainReason } from "#ui/features/pairing/usePairAgainReason.ts";
 import { PAIRING_PATH, ROUTES } from "#ui/routes/route-table.ts";
 import { useSyncIndicator } from "#ui/screens/shell/useSyncIndicator.ts";
 import { fill } from "#ui/strings/fill.ts";
@@ -66,7 +66,7 @@ export function SyncIndicator() {
 
 const UNSENT_WARN_HOURS = 2;
 
-function ConnectionBadge({ state }: SyncStatus) {
+function ConnectionBadge(connection: SyncStatus) {
   const t = useStrings();
   const pairAgainReason = usePairAgainReason();
   if (pairAgainReason) {
@@ -82,9 +82,10 @@ function ConnectionBadge({ state }: SyncStatus) {
       </>
     );
   }
-  const { tone, label, icon: Icon } = CONNECTIONS[state];
+  const { tone, label, icon: Icon } = CONNECTIONS[connection.state];
+  const refusal = passingRefusal(connection);
   return (
-    <Badge variant={tone}>
+    <Badge variant={tone} title={refusal && `${t.syncTurnedAway} ${refusal}`}>
       <Icon />
       {t[label]}
     </Badge>

@@ -15,7 +15,7 @@ import { Fact } from "#ui/components/Fact.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { Screen, ScreenBody, ScreenHeader } from "#ui/components/Screen.tsx";
 import { PairAgainNotice } from "#ui/features/pairing/PairAgainNotice.tsx";
-import { pairingRefusal } from "#ui/features/pairing/usePairAgainReason.ts";
+import { pairingRefusal, passingRefusal } from "#ui/features/pairing/usePairAgainReason.ts";
 import { RefusedWrites } from "#ui/screens/sync/RefusedWrites.tsx";
 import { HowSyncWorksCard, LogCard, SessionCard } from "#ui/screens/sync/SyncCards.tsx";
 import type { SyncActions, SyncNotice } from "#ui/screens/sync/useSyncActions.ts";
@@ -28,6 +28,7 @@ type SyncViewProps = SyncScreenModel & SyncActions;
 export function SyncView(props: SyncViewProps) {
   const { status, refused, mayManage, notice, dismiss, fullResync } = props;
   const t = useStrings();
+  const refusal = passingRefusal(status.connection);
   const [isConfirming, setConfirming] = useState(false);
   return (
     <Screen>
@@ -41,6 +42,8 @@ export function SyncView(props: SyncViewProps) {
         </div>
         <PairAgainNotice />
         <StatusCards {...props} />
+        {refusal && <Notice tone="warning" text={t.syncTurnedAway} figure={refusal} />}
+        {props.isAwaitingUpdate && <Notice tone="warning" text={t.syncAwaitsUpdate} />}
         {props.isCompared === false && <Notice tone="warning" text={t.syncNotCompared} />}
         {!status.startedAt && <StoppedNotice {...props} />}
         {refused.length > 0 && <RefusedWrites rows={refused} mayDismiss={mayManage} onDismiss={dismiss} />}

@@ -106,6 +106,18 @@ test("a failed connection test is shown until the till is connected, and a refus
   remove();
 });
 
+test("work that head office cannot read yet is to be waited for, and a connection that it turns away names the cause", async () => {
+  const row = { ...waitingRow("orders", "o"), status: "failed", failureCode: "SCHEMA_REJECTED" } as const;
+  await database.change(["sync_state"], (scope) => putRow(scope, undefined, row, { edits: 1 }));
+  const connection = { ...ONLINE, state: "offline", failureCode: "NOT_AUTHENTICATED" } as const;
+  const { container, remove } = renderScreen(<SyncScreen />, { database, status: { connection } });
+  await vi.waitFor(() => expect(container.textContent).toContain(WORDS.syncAwaitsUpdate));
+  expect(container.textContent).toContain(`${WORDS.syncWaitingCard}1`);
+  expect(container.textContent).not.toContain(WORDS.syncRefusedTitle);
+  expect(container.textContent).toContain(`${WORDS.syncTurnedAway} NOT_AUTHENTICATED`);
+  remove();
+});
+
 test("a customer refused as a duplicate gets the record's advice, not that of entering it again", async () => {
   const phone = { brandId: "b", deletedAt: "", phone: "0912", phoneNormalized: "0912" };
   await database.customers.restore(

@@ -1,4 +1,4 @@
-import { listedCodeOf } from "#shared/collections/sync-state/dead-letters.ts";
+import { awaitsUpdate, listedCodeOf } from "#shared/collections/sync-state/dead-letters.ts";
 import type { ErrorCode } from "#shared/errors.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { useReplication } from "#ui/boot/replication.ts";
@@ -25,6 +25,8 @@ export interface SyncScreenModel {
   readonly waiting: number;
   /** Until it is true, `waiting` may be too low: the unsent work of a restored backup is queued by the first pull. */
   readonly isCompared: boolean | undefined;
+  /** Some of them cannot be sent before head office or this till is updated. */
+  readonly isAwaitingUpdate: boolean;
   readonly refused: readonly RefusedWrite[];
   /** Whether the user has `device.manage`. */
   readonly mayManage: boolean;
@@ -48,6 +50,7 @@ export function useSyncScreen(): SyncScreenModel {
   return {
     status: useReplication(),
     waiting: waiting.length,
+    isAwaitingUpdate: waiting.some(({ failureCode }) => awaitsUpdate(failureCode)),
     isCompared: useIsCompared(),
     refused: refused.map(({ id, collectionName, documentId, failureCode }) => ({
       id,

@@ -13,6 +13,8 @@ const en = {
   syncRefusedWritesHint:
     "Head office did not accept these writes and they are not tried again. The sync screen names each one.",
   syncNothingPending: "Everything has been sent.",
+  syncTurnedAway:
+    "Head office does not accept the connection at the moment. This till keeps trying; whatever you do here is saved and sent later. Cause:",
   syncDeviceRevoked: "This till was revoked. Pair it again from the dashboard.",
 
   // The first synchronisation
@@ -83,6 +85,8 @@ const en = {
   syncErrorCountOne: "error",
   syncNotCompared:
     "This till has not finished comparing its data with head office. Unsent work from a restored backup is only counted and sent after that, so keep the till on and connected.",
+  syncAwaitsUpdate:
+    "Head office cannot read some of this till's work yet, because one of the two was updated before the other. Do not enter it again: it is kept here, and sent by itself after the next update.",
   syncNotRunning: "Sync is not running on this till.",
   syncHowTitle: "How this till syncs",
   syncHowIntro: "These values are fixed and cannot be changed here.",
@@ -118,6 +122,8 @@ const fa: Translated<typeof en> = {
   syncRefusedWrites: "ردشده",
   syncRefusedWritesHint: "مرکز این نوشته‌ها را نپذیرفت و دوباره تلاش نمی‌شود. صفحهٔ همگام‌سازی هر کدام را نام می‌برد.",
   syncNothingPending: "همه چیز ارسال شده است.",
+  syncTurnedAway:
+    "دفتر مرکزی در حال حاضر اتصال را نمی‌پذیرد. این صندوق همچنان تلاش می‌کند؛ هر کاری اینجا انجام دهید ذخیره می‌شود و بعداً فرستاده می‌شود. علت:",
   syncDeviceRevoked: "این دستگاه لغو شده است. آن را دوباره از پنل مدیریت جفت کنید.",
 
   syncPreparingTitle: "آماده‌سازی این دستگاه",
@@ -185,6 +191,8 @@ const fa: Translated<typeof en> = {
   syncErrorCountOne: "خطا",
   syncNotCompared:
     "مقایسهٔ داده‌های این صندوق با دفتر مرکزی هنوز تمام نشده است. کارهای ارسال‌نشدهٔ پشتیبانِ بازیابی‌شده پس از آن شمرده و فرستاده می‌شوند؛ صندوق را روشن و وصل نگه دارید.",
+  syncAwaitsUpdate:
+    "دفتر مرکزی هنوز نمی‌تواند بخشی از کارهای این صندوق را بخواند، چون یکی از آن دو زودتر به‌روز شده است. دوباره ثبتشان نکنید؛ همین‌جا می‌مانند و پس از به‌روزرسانی بعدی خودبه‌خود فرستاده می‌شوند.",
   syncNotRunning: "همگام‌سازی روی این پایانه در حال اجرا نیست.",
   syncHowTitle: "این صندوق چطور همگام می‌شود",
   syncHowIntro: "این مقدارها ثابت هستند و از اینجا تغییر نمی‌کنند.",
@@ -221,6 +229,8 @@ const ur: Translated<typeof en> = {
   syncRefusedWritesHint:
     "ہیڈ آفس نے یہ اندراج قبول نہیں کیے اور دوبارہ کوشش نہیں ہوگی۔ ہم آہنگی کی اسکرین ہر ایک کا نام بتاتی ہے۔",
   syncNothingPending: "سب کچھ بھیجا جا چکا ہے۔",
+  syncTurnedAway:
+    "ہیڈ آفس فی الحال کنکشن قبول نہیں کر رہا۔ یہ ٹرمینل کوشش جاری رکھتا ہے؛ آپ یہاں جو کریں گے محفوظ ہوگا اور بعد میں بھیجا جائے گا۔ وجہ:",
   syncDeviceRevoked: "یہ ٹرمینل منسوخ کر دیا گیا ہے۔ اسے ڈیش بورڈ سے دوبارہ پیئر کریں۔",
 
   syncPreparingTitle: "یہ ٹرمینل تیار ہو رہا ہے",
@@ -288,6 +298,8 @@ const ur: Translated<typeof en> = {
   syncErrorCountOne: "خرابی",
   syncNotCompared:
     "اس ٹرمینل نے ابھی اپنے ڈیٹا کا ہیڈ آفس سے موازنہ مکمل نہیں کیا۔ بحال کیے گئے بیک اپ کا نہ بھیجا گیا کام اس کے بعد ہی گنا اور بھیجا جاتا ہے، اس لیے ٹرمینل کو چالو اور منسلک رکھیں۔",
+  syncAwaitsUpdate:
+    "ہیڈ آفس ابھی اس ٹرمینل کا کچھ کام نہیں پڑھ سکتا، کیونکہ دونوں میں سے ایک پہلے اپڈیٹ ہو گیا ہے۔ اسے دوبارہ درج نہ کریں: وہ یہیں محفوظ ہے اور اگلی اپڈیٹ کے بعد خود بھیج دیا جائے گا۔",
   syncNotRunning: "اس ٹرمینل پر ہم آہنگی چل نہیں رہی۔",
   syncHowTitle: "یہ ٹرمینل کیسے ہم آہنگ ہوتا ہے",
   syncHowIntro: "یہ قدریں طے شدہ ہیں اور یہاں سے نہیں بدلتیں۔",

@@ -10,7 +10,6 @@ import type { ErrorCode } from "#shared/errors.ts";
  */
 export const DEAD_LETTERABLE_CODES = [
   "DUPLICATE",
-  "SCHEMA_REJECTED",
   "VALIDATION_FAILED",
   "CAPABILITY_REQUIRED",
   "REFERENCE_NOT_FOUND",
@@ -28,12 +27,22 @@ export const wasDeadLettered = (code: string | undefined): code is DeadLetterabl
   DEAD_LETTERABLE_CODES.some((known) => known === code);
 
 /**
+ * Head office cannot read the document's form, because either it or this till was updated first. The write waits, and is
+ * sent again whenever one of the two may have been updated since.
+ */
+export const awaitsUpdate = (code: string | undefined): code is "SCHEMA_REJECTED" => code === "SCHEMA_REJECTED";
+
+/** Whether a write that was refused with this code is not sent again for now. */
+export const blocksSending = (code: string | undefined): code is DeadLetterableCode | "SCHEMA_REJECTED" =>
+  wasDeadLettered(code) || awaitsUpdate(code);
+
+/**
  * Returns what the outbox stores for a refusal. A newer head office may use a code that the row cannot hold, or that
  * would leave the write waiting for ever. Such a code is moved into the reason, so that the write is still listed as
  * refused.
  */
 export function refusalRecord(code: string, reason: string) {
-  const known = wasDeadLettered(code);
+  const known = blocksSending(code);
   return {
     failureCode: known ? code : "VALIDATION_FAILED",
     failureReason: boundedReason(known ? reason : `${code}: ${reason}`, MAX_REASON_LENGTH),
