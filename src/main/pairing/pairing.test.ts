@@ -94,7 +94,8 @@ test.each([
     { status: 409, body: refusal("STATE_CONFLICT") },
     { code: "INTERNAL_ERROR", message: "Used already." },
   ],
-  ["fails without a reason", { status: 500, body: "<html>" }, { code: "INTERNAL_ERROR", params: { status: "500" } }],
+  ["is behind a failing proxy", { status: 502, body: "<html>" }, { code: "NETWORK_UNAVAILABLE" }],
+  ["is behind a login page", { body: "<html>" }, { code: "NETWORK_UNAVAILABLE" }],
   [
     "forgets the secrets",
     { body: { ...REGISTRATION, pepper: "", deviceToken: undefined } },

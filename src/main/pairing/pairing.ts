@@ -71,14 +71,11 @@ export function createPairing(options: PairingOptions) {
       },
       PAIRING_TIMEOUT_MS,
     ).catch((error: unknown) => {
-      throw appError(
-        "NETWORK_UNAVAILABLE",
-        "Could not reach the server to register this terminal. Check the internet connection and try again — the pairing code is still valid.",
-        { reason: reasonOf(error) },
-      );
+      throw unreached(reasonOf(error));
     });
     if (!answer.ok) throw refusalOf(answer);
     const registration = parseJson(answer.text);
+    if (registration === undefined) throw unreached("the answer is not JSON");
     assertCompleteResponse(registration);
     const { deviceId, brandId, storeId, deviceCode } = registration;
     const countryCode = countryOfProduct(registration.countryCode, product);
@@ -123,11 +120,20 @@ function productOfThisBuild(code: string): SoftwareProduct {
   return product;
 }
 
+const unreached = (reason: string): AppError =>
+  appError(
+    "NETWORK_UNAVAILABLE",
+    "Could not reach the server to register this terminal. Check the internet connection and try again — the pairing code is still valid.",
+    { reason },
+  );
+
+/** Head office always says why it refuses. Without that, a proxy between here and there has answered. */
 function refusalOf({ status, text }: WholeAnswer): AppError {
   const item = refusalSchema.safeParse(parseJson(text)).data?.errors[0];
+  if (!item) return unreached(`status ${status} without an error body`);
   return appError(
-    item?.code === "INVALID_PAIRING_CODE" ? "INVALID_PAIRING_CODE" : "INTERNAL_ERROR",
-    item?.message || "The server refused to register this terminal. Generate a new pairing code and try again.",
+    item.code === "INVALID_PAIRING_CODE" ? "INVALID_PAIRING_CODE" : "INTERNAL_ERROR",
+    item.message || "The server refused to register this terminal. Generate a new pairing code and try again.",
     { status: String(status) },
   );
 }

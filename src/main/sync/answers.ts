@@ -11,9 +11,11 @@ export function failureFromResponse({ status, text }: Pick<WholeAnswer, "status"
     : appError("INTERNAL_ERROR", `The sync server refused the request with ${status}.`);
 }
 
-/** Parses the body of a complete response, which must be JSON. */
+/** Parses the body of a complete response. Head office always sends JSON; a login or maintenance page does not. */
 export function bodyOf(text: string): unknown {
   const body = parseJson(text);
-  if (body === undefined) throw appError("INTERNAL_ERROR", "The sync server's answer is not JSON.");
+  if (body === undefined) {
+    throw appError("NETWORK_UNAVAILABLE", "Something other than the sync server answered: this is not JSON.");
+  }
   return body;
 }

@@ -12,8 +12,10 @@ import { parseJson } from "#shared/utils/unknown-values.ts";
 /** Allows for two late heartbeats, or one lost one. */
 const STREAM_SILENCE_LIMIT_MS = SYNC_HEARTBEAT_MS * 2 + 5000;
 
+const STREAM_TYPE = "text/event-stream";
+
 export interface StreamListener {
-  /** Called when the stream opens and on every frame, heartbeats included. */
+  /** Called on every event, heartbeats included. */
   onContact(): void;
   onOpen(): void;
   onChange(event: ChangeStreamEvent): void;
@@ -42,15 +44,17 @@ export async function listenToStream(
     // The timer starts here, because a server may accept the connection and then send nothing.
     expectBytes();
     const response = await netFetch(`${origin}/v1/sync/stream`, {
-      headers: { ...headers, accept: "text/event-stream" },
+      headers: { ...headers, accept: STREAM_TYPE },
       signal: controller.signal,
     });
     if (!response.ok) throw failureFromResponse({ status: response.status, text: await response.text() });
+    const type = response.headers.get("content-type") ?? STREAM_TYPE;
+    // The login page of a shop's Wi-Fi answers every address with 200.
+    if (!type.includes(STREAM_TYPE)) throw new Error(`something other than head office answered, with ${type}`);
     if (!response.body) {
       throw appError("INTERNAL_ERROR", "The sync server returned a change stream with no body.");
     }
     logger.info("sync", "change stream open", { origin });
-    listener.onContact();
     listener.onOpen();
     expectBytes();
     await relay(response.body, listener, expectBytes);
@@ -65,9 +69,10 @@ async function relay(body: AsyncIterable<Uint8Array>, listener: StreamListener, 
   const decoder = new TextDecoder();
   const parser = createParser({
     onEvent: ({ data }) => {
-      listener.onContact();
       const event = eventOf(data);
-      if (event) listener.onChange(event);
+      if (!event) return;
+      listener.onContact();
+      if (event.type !== "heartbeat") listener.onChange(event);
     },
   });
   for await (const bytes of body) {
@@ -76,14 +81,15 @@ async function relay(body: AsyncIterable<Uint8Array>, listener: StreamListener, 
   }
 }
 
-/** Returns null for a heartbeat, which only keeps the stream alive, and for anything that is not an event. */
-function eventOf(data: string): ChangeStreamEvent | null {
-  const event = parseJson(data) as ChangeStreamEvent | { readonly type: "heartbeat" } | null | undefined;
+/** A heartbeat only keeps the stream alive. */
+type StreamEvent = ChangeStreamEvent | { readonly type: "heartbeat" };
+
+function eventOf(data: string): StreamEvent | null {
+  const event = parseJson(data) as StreamEvent | null | undefined;
   if (typeof event !== "object" || event === null) {
     logger.warn("sync", "discarded an unparseable stream frame", { bytes: data.length });
     return null;
   }
-  if (event.type === "heartbeat") return null;
   if (event.type === "resync") logger.info("sync", "server asked for a resync", { reason: event.reason });
   return event;
 }

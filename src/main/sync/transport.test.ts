@@ -84,8 +84,8 @@ test("events arrive whole however the network splits them, and heartbeats are no
     { type: "print" },
   ]);
   expect(till.statuses).toEqual(["connecting", "online"]);
-  // Once for opening the stream and once for every frame, including the heartbeat.
-  expect(till.noteServerContact).toHaveBeenCalledTimes(5);
+  // Once for every event, including the heartbeat.
+  expect(till.noteServerContact).toHaveBeenCalledTimes(3);
 });
 
 test("pull and push send the terminal's credential and pass their data through unchanged", async () => {
@@ -189,20 +189,56 @@ test("retry delays grow after failures, and reset after a stream has stayed open
   expect(till.statuses.slice(-2)).toEqual(["online", "connecting"]);
 });
 
-test("a permanent refusal ends the stream until the next start; a proxy's error page does not", async () => {
-  const answers = [json("<h1>Not here</h1>", 404), json(refusal("DEVICE_REVOKED"), 403), openStream];
-  const till = await startTill({ stream: (response, request) => answers.shift()?.(response, request) });
+test("a terminal that head office turns away asks again within minutes, for ever, and is back once it is accepted", async () => {
+  const answers = [json("<h1>Not here</h1>", 404), ...Array<Answer>(3).fill(json(refusal("DEVICE_REVOKED"), 403))];
+  const till = await startTill({
+    stream: (response, request) => (answers.shift() ?? openStream)(response, request),
+    request: json(refusal("DEVICE_REVOKED"), 403),
+  });
   till.startSync();
-  await till.clock.untilAwaited(1000);
-  till.clock.pass(1000);
-  await eventually(() => expect(till.statuses).toContain("offline DEVICE_REVOKED"));
+  for (const ms of [1000, 300_000, 300_000]) {
+    // oxlint-disable-next-line no-await-in-loop -- one after another
+    await till.clock.untilAwaited(ms);
+    till.clock.pass(ms);
+  }
+  await till.clock.untilAwaited(300_000);
   expect(till.statuses).toEqual(["connecting", "offline INTERNAL_ERROR", "connecting", "offline DEVICE_REVOKED"]);
   expect(await failureOf(till.syncPull(PULL))).toEqual({ code: "DEVICE_REVOKED", message: "Refused." });
+  expect(till.server.asked).toEqual([STREAM, STREAM, STREAM, STREAM]);
   expect(await till.syncProbe()).toEqual({ reachable: false, failureCode: "DEVICE_REVOKED" });
-  expect(till.server.asked).toEqual([STREAM, STREAM]);
 
-  expect(till.startSync().state).toBe("connecting");
+  till.clock.pass(300_000);
   await eventually(() => expect(till.statuses.at(-1)).toBe("online"));
+  expect(await failureOf(till.syncPull(PULL))).toMatchObject({ message: "Refused." });
+  expect(till.server.asked.at(-1)).toBe("GET /v1/sync/pull?collection=brands&limit=50");
+});
+
+test("a login page that answers everything with 200 is not head office", async () => {
+  const loginPage: Answer = (response) =>
+    response.writeHead(200, { "content-type": "text/html" }).end("<h1>Wi-Fi</h1>");
+  const till = await startTill({ stream: loginPage, request: loginPage });
+  till.startSync();
+  await eventually(() => expect(till.statuses).toEqual(["connecting", "offline NETWORK_UNAVAILABLE"]));
+  expect(await till.syncProbe()).toEqual({ reachable: false, failureCode: "NETWORK_UNAVAILABLE" });
+  expect(till.noteServerContact).not.toHaveBeenCalled();
+});
+
+test("a failure that repeats is logged once, with its reason", async () => {
+  const lines = vi.spyOn(console, "log").mockImplementation(() => {});
+  onTestFinished(() => lines.mockRestore());
+  const till = await startTill({ stream: (response) => response.destroy() });
+  till.startSync();
+  for (const ms of [1000, 2000, 4000, 8000]) {
+    // oxlint-disable-next-line no-await-in-loop -- one after another
+    await till.clock.untilAwaited(ms);
+    till.clock.pass(ms);
+  }
+  await till.clock.untilAwaited(16_000);
+  const log = lines.mock.calls.map(String);
+  expect(log.filter((line) => line.includes("will retry"))).toEqual([
+    expect.stringMatching(/reason="fetch failed: \w+"/),
+  ]);
+  expect(log.filter((line) => line.includes("state changed"))).toHaveLength(2);
 });
 
 test.each<[string, Answer, ErrorCode]>([
@@ -211,7 +247,7 @@ test.each<[string, Answer, ErrorCode]>([
     (response) => response.writeHead(200, { "content-length": 99 }).write("{", () => response.destroy()),
     "NETWORK_UNAVAILABLE",
   ],
-  ["is complete and no JSON", (response) => response.writeHead(200).end("<html>"), "INTERNAL_ERROR"],
+  ["is complete and no JSON", (response) => response.writeHead(200).end("<html>"), "NETWORK_UNAVAILABLE"],
   ["is a server's error page", json("<h1>Sorry</h1>", 502), "NETWORK_UNAVAILABLE"],
   [
     "is a refusal of a newer server",
@@ -297,13 +333,11 @@ test("a stop followed by a start leaves one stream, and its status is the new on
   expect(till.streams()).toBe(2);
 });
 
-test("an unpaired terminal says so and does not try again", async () => {
+test("an unpaired terminal says so", async () => {
   const till = await startTill(
     {},
     { resolveEndpoint: () => Promise.reject(appError("DEVICE_NOT_REGISTERED", "Pair me.")) },
   );
   till.startSync();
-  await eventually(() => expect(till.statuses.at(-1)).toBe("offline DEVICE_NOT_REGISTERED"));
-  till.clock.pass(3_600_000);
-  expect(till.statuses).toEqual(["connecting", "offline DEVICE_NOT_REGISTERED"]);
+  await eventually(() => expect(till.statuses).toEqual(["connecting", "offline DEVICE_NOT_REGISTERED"]));
 });

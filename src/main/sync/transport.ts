@@ -13,6 +13,11 @@ import { appError, toAppError, type AppError } from "#shared/errors.ts";
 const REQUEST_TIMEOUT_MS = 20_000;
 const RECONNECT_BASE_MS = 1000;
 const RECONNECT_MAX_MS = 30_000;
+/**
+ * Head office has turned the terminal away. That may be a fault of its own, or a mistake that somebody corrects, so the
+ * terminal asks again for ever, within this time.
+ */
+const REFUSED_RETRY_MS = 300_000;
 /** A restarting server closes every stream at once, and the terminals must not all reconnect at once. */
 const SERVER_CLOSE_SPREAD_MS = 30_000;
 /**
@@ -25,7 +30,7 @@ const PROBE_COLLECTION = "brands";
 export interface TransportOptions extends Net {
   readonly resolveEndpoint: () => Promise<Endpoint>;
   readonly push: typeof pushToRenderer;
-  /** Call it after every successful response or stream frame. */
+  /** Call it after every successful response or stream event. */
   readonly noteServerContact: () => void;
   /** From 0 to below 1. */
   readonly random?: () => number;
@@ -58,7 +63,16 @@ export function createSyncTransport(options: TransportOptions) {
   const { clock, resolveEndpoint, push, noteServerContact, random = Math.random } = options;
   const status = createConnectionStatus(push);
   let run: Run | null = null;
-  let permanentFailure: AppError | null = null;
+  /** Head office's refusal of this terminal, until it opens a stream again. Requests fail with it without being sent. */
+  let refusal: AppError | null = null;
+  /** The failures logged since the connection was last steady, so that hours of them leave their cause in the log. */
+  const logged = new Set<string>();
+
+  function warnOnce(message: string, detail: Readonly<Record<string, unknown>> & { readonly reason: string }): void {
+    const failure = `${message} ${detail.reason}`;
+    if (!logged.has(failure)) logger.warn("sync", message, detail);
+    logged.add(failure);
+  }
 
   // ── The change stream ──────────────────────────────────────────────────────
 
@@ -67,14 +81,17 @@ export function createSyncTransport(options: TransportOptions) {
     mine.cancelWait = null;
     mine.isReopened = mine.reopenAtOnce;
     mine.reopenAtOnce = false;
-    status.set("connecting");
+    // A refused terminal stays shown as refused while it asks again.
+    if (!refusal) status.set("connecting");
     let cancelSteady = () => {};
     const listener: StreamListener = {
       onOpen: () => {
         cancelSteady = clock.after(STEADY_AFTER_MS, () => {
           mine.attempt = 0;
           mine.isReopened = false;
+          logged.clear();
         });
+        refusal = null;
         status.set("online");
       },
       onContact: noteServerContact,
@@ -92,16 +109,14 @@ export function createSyncTransport(options: TransportOptions) {
       scheduleReconnect(mine, SERVER_CLOSE_SPREAD_MS);
       return;
     }
-    const { code } = failure;
+    const { code, message, params } = failure;
+    refusal = failure.retryability === "permanent" ? failure : null;
     status.set("offline", code);
-    if (failure.retryability === "permanent") {
-      run = null;
-      permanentFailure = failure;
-      logger.error("sync", "change stream stopped permanently", { code });
-      return;
-    }
-    logger.warn("sync", "change stream failed; will retry", { code, attempt: mine.attempt });
-    scheduleReconnect(mine, mine.reopenAtOnce ? 0 : Math.min(RECONNECT_BASE_MS * 2 ** mine.attempt, RECONNECT_MAX_MS));
+    const reason = String(params["reason"] ?? message);
+    warnOnce("change stream failed; will retry", { code, attempt: mine.attempt, reason });
+    if (refusal) scheduleReconnect(mine, REFUSED_RETRY_MS);
+    else if (mine.reopenAtOnce) scheduleReconnect(mine, 0);
+    else scheduleReconnect(mine, Math.min(RECONNECT_BASE_MS * 2 ** mine.attempt, RECONNECT_MAX_MS));
   }
 
   /** Reconnects after a random delay of up to `withinMs`. */
@@ -113,7 +128,7 @@ export function createSyncTransport(options: TransportOptions) {
   function startSync(): SyncStatus {
     if (!run) {
       run = { stream: new AbortController(), attempt: 0, cancelWait: null, reopenAtOnce: false, isReopened: false };
-      permanentFailure = null;
+      refusal = null;
       logger.info("sync", "starting");
       void holdStream(run);
     }
@@ -139,22 +154,23 @@ export function createSyncTransport(options: TransportOptions) {
   // ── Requests ───────────────────────────────────────────────────────────────
 
   function assertReachable(): void {
-    if (permanentFailure) throw permanentFailure;
+    if (refusal) throw refusal;
     if (status.current().state === "offline") {
       throw appError("NETWORK_UNAVAILABLE", "The terminal cannot reach the sync server, so this request was not sent.");
     }
   }
 
-  /** Every request to the server except pairing goes through here. Returns the whole body of a successful response. */
-  async function authorizedFetch(path: string, request: ServerRequest): Promise<string> {
+  /** Every request to the server except pairing goes through here. Returns the JSON of a successful response. */
+  async function authorizedFetch(path: string, request: ServerRequest): Promise<unknown> {
     const { origin, headers } = await resolveEndpoint();
     const init = { ...request, headers: { ...request.headers, ...headers } };
     const answer = await fetchWhole(options, `${origin}${path}`, init, REQUEST_TIMEOUT_MS).catch((error: unknown) => {
       throw lostServer(reasonOf(error));
     });
     if (!answer.ok) throw failureFromResponse(answer);
+    const body = bodyOf(answer.text);
     noteServerContact();
-    return answer.text;
+    return body;
   }
 
   /**
@@ -163,10 +179,10 @@ export function createSyncTransport(options: TransportOptions) {
    * repeat all requests in an endless loop, because every new stream makes the page catch up.
    */
   function lostServer(reason: string): AppError {
-    logger.warn("sync", "request could not reach the server", { reason });
+    warnOnce("request could not reach the server", { reason });
     if (!run?.isReopened) {
       // A terminal that head office has refused stays shown as refused.
-      if (!permanentFailure) status.set("offline", "NETWORK_UNAVAILABLE");
+      if (!refusal) status.set("offline", "NETWORK_UNAVAILABLE");
       if (run && !run.cancelWait) {
         run.reopenAtOnce = true;
         run.stream.abort();
@@ -182,7 +198,7 @@ export function createSyncTransport(options: TransportOptions) {
   /** For requests that need a connection: rejects without sending while offline. Returns the server's JSON. */
   async function askServer(path: string, request: ServerRequest = { method: "GET" }): Promise<unknown> {
     assertReachable();
-    return bodyOf(await authorizedFetch(path, request));
+    return authorizedFetch(path, request);
   }
 
   async function syncPull({ collection, checkpoint, limit }: AcceptedRequestOf<"sync:pull">): Promise<PullPage> {
@@ -196,11 +212,6 @@ export function createSyncTransport(options: TransportOptions) {
 
   /** Sent even while offline: it lets the user test the connection, and reopens the stream early if it succeeds. */
   async function syncProbe(): Promise<ProbeAnswer> {
-    if (permanentFailure) {
-      const { code: failureCode } = permanentFailure;
-      logger.info("sync", "probe answered from the stored permanent failure", { code: failureCode });
-      return { reachable: false, failureCode };
-    }
     const startedAt = performance.now();
     try {
       await authorizedFetch(`/v1/sync/pull?${queryOf({ collection: PROBE_COLLECTION, limit: "1" })}`, {
