@@ -17,11 +17,11 @@ import { type DayRange, instantBounds, isChosen, isWithinBounds } from "#ui/db/w
 import {
   garmentsInStatuses$,
   garmentsOfTerm$,
-  latestOfEach,
   narrow,
   newestFirst,
   ticketIn,
 } from "#ui/db/workshop/garments-in-shop.ts";
+import type { GarmentWithOrder } from "#ui/db/workshop/with-orders.ts";
 
 /*
  * Selects the candidates for the garment list. The filters are part of the read, so they are never applied after its
@@ -84,6 +84,16 @@ export function garmentCandidates$(
       return concat(short$, read$());
     }),
   );
+}
+
+/** A garment that leaves the shop reaches the two reads one after the other, and is briefly in both. */
+function latestOfEach(rows: Rows): GarmentWithOrder[] {
+  const byId = new Map<string, GarmentWithOrder>();
+  for (const row of rows) {
+    const other = byId.get(row.garment.id);
+    if (!other || other.garment.version < row.garment.version) byId.set(row.garment.id, row);
+  }
+  return [...byId.values()];
 }
 
 const rowsBefore = (last: Rows[number] | undefined, rows: Rows): Rows =>

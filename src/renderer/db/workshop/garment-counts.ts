@@ -5,7 +5,7 @@ import { type BusinessDate, businessDateRangeInZone } from "#shared/utils/busine
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
 import type { Branch } from "#ui/db/branch-reads.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
-import { garmentsInStatus$ } from "#ui/db/workshop/garments-in-shop.ts";
+import { garmentsInStatuses$ } from "#ui/db/workshop/garments-in-shop.ts";
 import type { GarmentWithOrder } from "#ui/db/workshop/with-orders.ts";
 
 /* The counters beside the garment list's filters. They cover only the lines that have an artisan step. */
@@ -34,18 +34,18 @@ export function heldBacklog$(
   { zone, from, ...workshop }: Workshop & { readonly zone: TradingZone; readonly from: BusinessDate },
 ): Observable<GarmentCount> {
   const bound = businessDateRangeInZone(from, zone).from;
-  return garmentsInStatus$(database, workshop, "pending").pipe(
+  return garmentsInStatuses$(database, workshop, ["pending"]).pipe(
     map((rows) => rows.filter(({ garment }) => !garment.readyForDesignAt && garment.createdAt < bound)),
     map((rows) => countOf(rows, workshop)),
   );
 }
 
 export const returnedFromArtisan$ = (database: TillDatabase, workshop: Workshop): Observable<GarmentCount> =>
-  garmentsInStatus$(database, workshop, "returned_from_designer").pipe(map((rows) => countOf(rows, workshop)));
+  garmentsInStatuses$(database, workshop, ["returned_from_designer"]).pipe(map((rows) => countOf(rows, workshop)));
 
 /** The garments that wait for a digital designer to take them. */
 export const pooledGarments$ = (database: TillDatabase, workshop: Workshop): Observable<PooledGarments> =>
-  garmentsInStatus$(database, workshop, "pending").pipe(
+  garmentsInStatuses$(database, workshop, ["pending"]).pipe(
     map((rows) => rows.filter(({ garment }) => garment.readyForDesignAt)),
     map((rows) => newestOnDesignerLines(rows, workshop, POOL_CEILING)),
   );

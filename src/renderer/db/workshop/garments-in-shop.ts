@@ -1,6 +1,6 @@
-import { combineLatest, defaultIfEmpty, map, type Observable, of, switchMap } from "rxjs";
+import { map, type Observable, of, switchMap } from "rxjs";
 import { type OrderNumberParts, parseOrderNumber } from "#shared/business/orders/order-number.ts";
-import type { InShopStatus } from "#shared/business/workshop/garment-status.ts";
+import { IN_SHOP_STATUSES, type InShopStatus } from "#shared/business/workshop/garment-status.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import { withoutDirectionMarks } from "#shared/utils/text-folding.ts";
 import { type Branch, keptForSession } from "#ui/db/branch-reads.ts";
@@ -8,22 +8,25 @@ import { type GarmentNarrowing, garmentTermSelector$ } from "#ui/db/orders/ticke
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import { type GarmentWithOrder, withOrders$ } from "#ui/db/workshop/with-orders.ts";
 
-/*
- * The garments that are still in the shop are few, however old the shop is. Each status is read once, with its orders,
- * and then kept up to date for the session, so that a station opens and filters without reading again.
- */
-
 type Rows$ = Observable<readonly GarmentWithOrder[]>;
 
-/** The oldest first. */
-export const garmentsInStatus$ = (database: TillDatabase, branch: Branch, status: InShopStatus): Rows$ =>
-  KEPT[status](database, branch);
+/**
+ * The garments that are still in the shop are few, however old the shop is. They are read once, with their orders, and
+ * then kept up to date for the session, so that a station opens and filters without reading again. One read for all
+ * statuses, so that a garment that moves is in exactly one of them at any moment. The oldest first.
+ */
+const garmentsInShop$ = keptForSession((database, branch) => {
+  const query = database.order_details.find({
+    selector: { ...branch, status: { $in: IN_SHOP_STATUSES } },
+    index: ["brandId", "storeId", "status"],
+  });
+  return withOrders$(database, query.$).pipe(map((rows) => rows.toSorted(oldestFirst)));
+});
 
 /** The oldest first. */
 export const garmentsInStatuses$ = (database: TillDatabase, branch: Branch, statuses: readonly InShopStatus[]): Rows$ =>
-  combineLatest(statuses.map((status) => garmentsInStatus$(database, branch, status))).pipe(
-    map((lists) => latestOfEach(lists.flat()).sort(oldestFirst)),
-    defaultIfEmpty([]),
+  garmentsInShop$(database, branch).pipe(
+    map((rows) => rows.filter(({ garment }) => (statuses as readonly string[]).includes(garment.status))),
   );
 
 /**
@@ -57,32 +60,6 @@ export function narrow(rows: readonly GarmentWithOrder[], { orderIds }: GarmentN
   if (!orderIds) return rows;
   const wanted = new Set(orderIds);
   return rows.filter(({ order }) => wanted.has(order.id));
-}
-
-const keptRead = (status: InShopStatus) =>
-  keptForSession((database, branch) => {
-    const query = database.order_details.find({
-      selector: { ...branch, status },
-      index: ["brandId", "storeId", "status"],
-    });
-    return withOrders$(database, query.$).pipe(map((rows) => rows.toSorted(oldestFirst)));
-  });
-
-const KEPT = {
-  pending: keptRead("pending"),
-  with_designer: keptRead("with_designer"),
-  returned_from_designer: keptRead("returned_from_designer"),
-  ready_for_delivery: keptRead("ready_for_delivery"),
-};
-
-/** A garment that changes status reaches its two lists one after the other, and is briefly in both or neither. */
-export function latestOfEach(rows: readonly GarmentWithOrder[]): GarmentWithOrder[] {
-  const byId = new Map<string, GarmentWithOrder>();
-  for (const row of rows) {
-    const other = byId.get(row.garment.id);
-    if (!other || other.garment.version < row.garment.version) byId.set(row.garment.id, row);
-  }
-  return [...byId.values()];
 }
 
 /** Garments taken at the same instant are sorted in ticket order. */

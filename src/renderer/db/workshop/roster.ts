@@ -5,7 +5,7 @@ import type { User } from "#shared/collections/user/user.schema.ts";
 import type { DesignerRole } from "#shared/constants/roles.ts";
 import type { Branch } from "#ui/db/branch-reads.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
-import { garmentsInStatus$ } from "#ui/db/workshop/garments-in-shop.ts";
+import { garmentsInStatuses$ } from "#ui/db/workshop/garments-in-shop.ts";
 
 /** Who can be given work at a branch, each list by name. */
 export type AssignableRoster = Readonly<Record<"hand" | "digital" | "master", readonly RosterEntry[]>>;
@@ -36,7 +36,7 @@ export const artisans$ = (
     .$.pipe(map((people) => people.filter((person) => person.active && stationedAt(person, storeId))));
 
 export const holdingNow$ = (database: TillDatabase, branch: Branch): Observable<HoldingCounts> =>
-  garmentsInStatus$(database, branch, "with_designer").pipe(
+  garmentsInStatuses$(database, branch, ["with_designer"]).pipe(
     map((rows) => {
       const counts = new Map<string, number>();
       for (const { garment } of rows) {

@@ -14,7 +14,7 @@ import type { TillDatabase } from "#ui/db/till-database.ts";
 import { designerBoard$, type DesignerBoardQuery } from "#ui/db/workshop/designer-board.ts";
 import { heldBacklog$, pooledGarments$, returnedFromArtisan$ } from "#ui/db/workshop/garment-counts.ts";
 import { garmentList$, type GarmentListQuery } from "#ui/db/workshop/garment-list.ts";
-import { garmentsInStatus$ } from "#ui/db/workshop/garments-in-shop.ts";
+import { garmentsInStatuses$ } from "#ui/db/workshop/garments-in-shop.ts";
 import { prepareStations$ } from "#ui/db/workshop/prepare-stations.ts";
 import { assignableRoster$ } from "#ui/db/workshop/roster.ts";
 
@@ -322,16 +322,34 @@ describe("the garment list", () => {
   });
 });
 
-test("once replicated, the garments in the shop are read before anybody asks, unless a status holds thousands", async () => {
-  await take("sewing", heldBy("ali"));
-  await takeMany("never moved on", 5001, {});
-  const prepared = lastValueFrom(prepareStations$(database, station));
-  await database.change([REPLICATION_TABLE], function* () {
-    for (const collection of ["orders", "order_details", "designer_assignments"] as const) {
-      yield* writePullState({ ...(yield* readPullState(station, collection)), completedAt: at(0) });
-    }
-  });
-  await prepared;
-  expect(follow(garmentsInStatus$(database, station, "with_designer"))()).toHaveLength(1);
-  expect(follow(garmentsInStatus$(database, station, "pending"))()).toBeUndefined();
+test("a garment that moves between the shop's statuses is in exactly one of them at any moment", async () => {
+  await take("shirt");
+  const sewing = follow(garmentsInStatuses$(database, station, ["with_designer"]));
+  const seen: string[] = [];
+  const inShop$ = garmentsInStatuses$(database, station, ["pending", "with_designer"]);
+  const subscription = inShop$.subscribe((rows) => seen.push(rows.map(({ garment }) => garment.status).join()));
+  onTestFinished(() => subscription.unsubscribe());
+  await vi.waitFor(() => expect(seen).toEqual(["pending"]));
+  await database.order_details.modify("shirt", (garment) => ({ ...garment, ...heldBy("ali"), version: 2 }));
+  await vi.waitFor(() => expect(sewing()).toHaveLength(1));
+  expect(seen).toEqual(["pending", "with_designer"]);
 });
+
+test.each([
+  [4999, 1],
+  [5001, undefined],
+])(
+  "once replicated, the garments in the shop are read before anybody asks, unless they are thousands (%i)",
+  async (count, sewing) => {
+    await take("sewing", heldBy("ali"));
+    await takeMany("never moved on", count, {});
+    const prepared = lastValueFrom(prepareStations$(database, station));
+    await database.change([REPLICATION_TABLE], function* () {
+      for (const collection of ["orders", "order_details", "designer_assignments"] as const) {
+        yield* writePullState({ ...(yield* readPullState(station, collection)), completedAt: at(0) });
+      }
+    });
+    await prepared;
+    expect(follow(garmentsInStatuses$(database, station, ["with_designer"]))()?.length).toBe(sewing);
+  },
+);
