@@ -1,6 +1,9 @@
+import type { ReactNode } from "react";
 import { type BootValue, useBoot } from "#ui/boot/boot-value.ts";
 import { BootGate } from "#ui/boot/BootGate.tsx";
 import { ReplicationProvider } from "#ui/boot/ReplicationProvider.tsx";
+import { CountryContext } from "#ui/components/country.ts";
+import { useBrand } from "#ui/hooks/frame.ts";
 import { AppRoutes } from "#ui/routes/AppRoutes.tsx";
 import { LanguagePreference } from "#ui/session/LanguagePreference.tsx";
 import { SessionProvider } from "#ui/session/SessionProvider.tsx";
@@ -17,8 +20,14 @@ function AppFrame() {
     <ReplicationProvider database={database} terminal={terminal}>
       <SessionProvider database={database} terminal={terminal}>
         <LanguagePreference />
-        <AppRoutes />
+        <BrandCountry>
+          <AppRoutes />
+        </BrandCountry>
       </SessionProvider>
     </ReplicationProvider>
   );
 }
+
+const BrandCountry = ({ children }: { readonly children: ReactNode }) => (
+  <CountryContext value={useBrand()?.countryCode}>{children}</CountryContext>
+);

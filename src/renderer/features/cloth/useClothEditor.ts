@@ -1,5 +1,6 @@
 import { useState } from "react";
 import type { DraftCloth } from "#shared/collections/order-draft/order-draft.blocks.ts";
+import { useCountry } from "#ui/components/country.ts";
 import { type GoodsCatalogue, saleSourceOf } from "#ui/db/catalogue/goods-catalogue.ts";
 import type { ClothChoice } from "#ui/db/orders/draft-cloth.ts";
 import { lengthPrecision, parseLength } from "#ui/features/goods/length.ts";
@@ -36,6 +37,7 @@ interface Inputs {
 export type ClothEditor = ReturnType<typeof useClothEditor>;
 
 export function useClothEditor({ value, catalogue, onChoose }: ClothEditing) {
+  const country = useCountry();
   const [choice, showUntilWritten] = usePendingEdits(value);
   const [inputs, setInputs] = useState(() => inputsFor(value));
   // Refill the inputs only for a choice made elsewhere. Otherwise typing "12." would come back as 12 and lose the
@@ -56,7 +58,7 @@ export function useClothEditor({ value, catalogue, onChoose }: ClothEditing) {
 
   function lengthIn(text: string, ofVariantId: string | undefined): number | undefined {
     const product = sourceOf(ofVariantId)?.product;
-    return product && parseLength(text, lengthPrecision(product));
+    return product && parseLength(text, lengthPrecision(product), country);
   }
 
   // Without its product a cloth has no length field, so no length can be asked for.

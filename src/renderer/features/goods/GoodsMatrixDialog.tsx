@@ -67,7 +67,7 @@ export function GoodsMatrixDialog(props: GoodsMatrixDialogProps) {
   }, [selectedId]);
 
   const selected = variants.find(({ id }) => id === selectedId);
-  const length = selected && parseLength(lengthText, precision);
+  const length = selected && parseLength(lengthText, precision, brand.countryCode);
   const lengthItems = selected && length ? [{ variantId: selected.id, quantity: length }] : [];
   // A variant may be taken off sale after it was counted, and its cell then shows no count.
   const pieceItems = [...staged]

@@ -8,6 +8,7 @@ import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import type { ProductUnit } from "#shared/constants/products.ts";
 import type { Money } from "#shared/utils/money.ts";
 import { Button } from "#ui/components/Button.tsx";
+import { useCountry } from "#ui/components/country.ts";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { GoodsDialog } from "#ui/features/goods/GoodsDialog.tsx";
 import { lengthPrecision, parseLength } from "#ui/features/goods/length.ts";
@@ -166,6 +167,7 @@ export function GoodsLengthEditDialog(props: GoodsLengthEditDialogProps) {
 function useLengthText(initial: string, precision: number) {
   const [typed, setTyped] = useState<string>();
   const [isTried, setTried] = useState(false);
+  const country = useCountry();
   const value = typed ?? initial;
   function onChange(text: string) {
     setTyped(text);
@@ -173,7 +175,7 @@ function useLengthText(initial: string, precision: number) {
   }
   return {
     field: { value, onChange, precision, invalid: isTried },
-    length: parseLength(value, precision),
+    length: parseLength(value, precision, country),
     isTouched: typed !== undefined,
     markTried: () => setTried(true),
   };

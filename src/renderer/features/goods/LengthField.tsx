@@ -1,7 +1,9 @@
 import CircleAlert from "lucide-react/icons/circle-alert";
 import Delete from "lucide-react/icons/delete";
+import { useState } from "react";
 import type { ProductUnit } from "#shared/constants/products.ts";
 import { Button } from "#ui/components/Button.tsx";
+import { useCountry } from "#ui/components/country.ts";
 import { FieldError } from "#ui/components/Field.tsx";
 import { Input } from "#ui/components/Input.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
@@ -32,6 +34,9 @@ interface LengthFieldProps {
 export function LengthField(props: LengthFieldProps) {
   const { id, value, onChange, unit, precision, invalid, disabled = false, quick = [] } = props;
   const t = useStrings();
+  const country = useCountry();
+  /** The quick length that stands in the box. The keypad begins a new number after it. */
+  const [picked, setPicked] = useState<string>();
   const unitLabel = unitText(unit, t);
   const [hintId, errorId] = [`${id}-hint`, `${id}-error`];
   return (
@@ -51,24 +56,33 @@ export function LengthField(props: LengthFieldProps) {
           aria-describedby={[precision > 0 && hintId, invalid && errorId].filter(Boolean).join(" ") || undefined}
           className="h-target max-w-40 text-lg! font-title"
           value={value}
-          onChange={(event) => onChange(event.currentTarget.value)}
+          onChange={(event) => {
+            setPicked(undefined);
+            onChange(event.currentTarget.value);
+          }}
           onFocus={(event) => event.currentTarget.select()}
         />
         {unitLabel && <span className="text-muted-foreground">{unitLabel}</span>}
       </div>
       <QuickLengthChips
         lengths={quick}
-        current={parseLength(value, precision)}
+        current={parseLength(value, precision, country)}
         unitLabel={unitLabel}
         label={t.goodsQuickLengths}
         disabled={disabled}
-        onPick={(length) => onChange(String(length))}
+        onPick={(length) => {
+          setPicked(String(length));
+          onChange(String(length));
+        }}
       />
       {props.keypad && (
         <Keypad
           hasPoint={precision > 0}
           disabled={disabled}
-          onPress={(key) => onChange(pressKey(props.keypadReplaces ? "" : value, key, precision))}
+          onPress={(key) => {
+            setPicked(undefined);
+            onChange(pressKey(props.keypadReplaces || value === picked ? "" : value, key, precision));
+          }}
         />
       )}
       {precision > 0 && (

@@ -8,13 +8,13 @@ test.each([
   ["1000000", 2, 1_000_000],
   ["12", 0, 12],
 ])("%j at precision %i is the length %d", (text, precision, length) => {
-  expect(parseLength(text, precision)).toBe(length);
+  expect(parseLength(text, precision, "US")).toBe(length);
 });
 
 test("anything but a plain number above 0 within the precision is no length", () => {
   const texts = ["", "1.255", "1.", ".5", "1,5", "-1", "1e2", "0", "0.00", "1000000.01"];
-  expect(texts.filter((text) => parseLength(text, 2) !== undefined)).toEqual([]);
-  expect(parseLength("12.0", 0)).toBeUndefined();
+  expect(texts.filter((text) => parseLength(text, 2, "US") !== undefined)).toEqual([]);
+  expect(parseLength("12.0", 0, "US")).toBeUndefined();
 });
 
 test.each([

@@ -1,8 +1,10 @@
 import { precisionOf } from "#shared/business/stock/inventory-settings.ts";
 import type { Product } from "#shared/collections/product/product.schema.ts";
+import type { CountryCode } from "#shared/constants/country-code.ts";
 import { MAX_STOCK_QUANTITY } from "#shared/constants/stock.ts";
-import { quantityFitsPrecision } from "#shared/utils/quantities.ts";
+import { smallestQuantityStep } from "#shared/utils/quantities.ts";
 import { foldDecimalToAscii } from "#shared/utils/text-folding.ts";
+import { readNumber } from "#shared/utils/typed-number.ts";
 
 export const KEYPAD_ROWS = [
   ["1", "2", "3"],
@@ -17,13 +19,12 @@ export type KeypadKey = (typeof KEYPAD_ROWS)[number][number];
 export const lengthPrecision = (product: Pick<Product, "unit" | "quantityPrecision">): number =>
   precisionOf(product.unit, product.quantityPrecision);
 
-/** Returns `undefined` unless the text is a plain number above 0 with at most `precision` decimals. */
-export function parseLength(text: string, precision: number): number | undefined {
-  const folded = foldDecimalToAscii(text).trim();
-  const shape = precision > 0 ? new RegExp(`^[0-9]+(\\.[0-9]{1,${precision}})?$`) : /^[0-9]+$/;
-  if (!shape.test(folded)) return undefined;
-  const length = Number(folded);
-  return length > 0 && length <= MAX_STOCK_QUANTITY && quantityFitsPrecision(length, precision) ? length : undefined;
+/** Returns `undefined` unless the text is a length above 0 with at most `precision` decimals. */
+export function parseLength(text: string, precision: number, country: CountryCode | undefined): number | undefined {
+  const min = smallestQuantityStep(precision);
+  const rules = { kind: "quantity", country, decimals: precision, min, max: MAX_STOCK_QUANTITY } as const;
+  const reading = readNumber(text, rules);
+  return reading.kind === "value" ? reading.value : undefined;
 }
 
 /** Returns the text after one key of the on-screen keypad. */
