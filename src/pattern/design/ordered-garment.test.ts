@@ -1,133 +1,159 @@
-import { describe, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import type { Question } from "#pattern/design/answers.ts";
-import { candidateTileIds, resolveGarmentDesign } from "#pattern/design/capture.ts";
-import { resolveOrderedGarment } from "#pattern/design/ordered-garment.ts";
-import { answering, asked, aSet, aTile, fixed } from "#pattern/testing/documents.ts";
+import { candidateTileIds, type DesignSources, resolveGarment, resolveGarmentDesign } from "#pattern/design/capture.ts";
+import { sizedParams } from "#pattern/template/sizing.ts";
+import { answering, asked, aSet, aTile, fixed, ordering } from "#pattern/testing/documents.ts";
+
+const ORDERED_AT = "2026-01-10T00:00:00.000Z";
+const before = { updatedAt: "2026-01-01T00:00:00.000Z" };
+const since = { updatedAt: "2026-01-20T00:00:00.000Z" };
 
 const tiles = ["7", "12", "40"].map((id) => aTile(id));
-const classic = aSet({ isDefault: true, groupBindings: [asked("ring-1", "edge")] });
-const rose = aSet({ id: "rose", name: "Rose", groupBindings: [asked("ring-1", "edge"), fixed("ring-2", "12")] });
-const taken = answering({ edge: "7", sleeve: 50 });
-
-test.each([
-  ["the frozen design while the answers draw the same", { edge: "7", sleeve: 52 }, { "ring-1": "7", "ring-2": "12" }],
-  [
-    "its own set as it is today once they draw something else",
-    { edge: "12", sleeve: 50 },
-    { "ring-1": "12", "ring-2": "40" },
+const rose = aSet({
+  ...before,
+  id: "rose",
+  name: "Rose",
+  groupBindings: [asked("ring-1", "edge"), asked("ring-2", "sleeve"), fixed("centre", "12")],
+  paramBindings: [
+    { paramKey: "wajab", fieldId: "size" },
+    { paramKey: "margin", fieldId: "cuff" },
   ],
-])("a garment whose set was edited and retired shows %s", (_, answers, groupAssignments) => {
-  const design = resolveGarmentDesign({ ...taken, sets: [classic, rose], tiles, memoryChoiceId: "rose" });
-  if (!design) throw new Error("Nothing was frozen.");
-  const today = { ...rose, active: false, groupBindings: [asked("ring-1", "edge"), fixed("ring-2", "40")] };
-
-  const shown = resolveOrderedGarment(
-    { ...answering(answers), sets: [classic, today], tiles },
-    { design, entries: taken.entries },
-  );
-  expect(shown).toMatchObject({ set: { id: "rose" }, state: { groupAssignments } });
 });
-
-test("a code that found no strip when the order was taken is still named, although the strip exists now", () => {
-  const answers = answering({ edge: "40" });
-  const sets = [{ ...rose, isDefault: true }];
-  const design = resolveGarmentDesign({ ...answers, sets, tiles: tiles.filter(({ id }) => id !== "40") });
-  if (!design) throw new Error("Nothing was frozen.");
-  expect(resolveOrderedGarment({ ...answers, sets, tiles }, { design, entries: answers.entries })).toMatchObject({
-    state: { groupAssignments: { "ring-1": null } },
-    missingCodes: ["40"],
-  });
+const classic = aSet({
+  ...before,
+  isDefault: true,
+  groupBindings: [asked("@set", "design"), asked("ring-1", "edge")],
 });
+const taken = { edge: ["7"], sleeve: "12", size: 5, cuff: 20, design: "Rose" };
+type Answers = Parameters<typeof answering>[0];
+const line = { sets: [classic, rose], tiles };
 
-test("answers that stay the same keep their strips and sizes, although their questions and options have changed", () => {
-  const answers = { edge: ["7"], sleeve: "12", size: 5, cuff: 20 };
-  const library = [...tiles, aTile("laces 7", { code: "7", library: "laces" })];
-  const set = aSet({
-    isDefault: true,
-    groupBindings: [asked("ring-1", "edge"), asked("ring-2", "sleeve")],
-    paramBindings: [
-      { paramKey: "wajab", fieldId: "size" },
-      { paramKey: "margin", fieldId: "cuff" },
-    ],
-  });
-  const ordered = answering(answers, { imageLibrary: "laces" });
-  const design = (changes: object) => resolveGarmentDesign({ ...ordered, sets: [set], tiles: library, ...changes });
-  const previous = design({}) ?? undefined;
-  expect(previous?.tiles.map(({ id }) => id)).toEqual(["laces 7", "12"]);
-
-  const { entries } = answering({ ...answers, cuff: 30 });
-  const renamed = [{ id: "option 7", label: "40" }];
-  const onlyCuff = ordered.fields.filter(({ id }) => id === "cuff");
-  const ofOtherKinds = ordered.fields.map((field): Question =>
-    field.id === "cuff" ? field : { ...field, inputType: field.inputType === "TEXT" ? "SELECT" : "TEXT" },
-  );
-  for (const form of [
-    { options: renamed },
-    { options: [] },
-    { options: [], fields: onlyCuff },
-    { fields: ofOtherKinds },
-  ]) {
-    const today = { ...ordered, ...form, sets: [set], entries, entriesBefore: ordered.entries, previous };
-    const ids = candidateTileIds(today, library);
-    expect(design({ ...today, tiles: library.filter(({ id }) => ids.includes(id)) })).toEqual(design({ entries }));
-  }
-});
-
-test.each([
-  ["its strip got another code", "edge", [aTile("7"), aTile("12", { code: "A12" }), aTile("new", { code: "12" })]],
-  ["its question now has a library with that code", "edge", [...tiles, aTile("new", { code: "12", library: "laces" })]],
-  ["its design links another strip to the question too", "sleeve", tiles],
-])("an answer that stays the same keeps its strip when %s", (_, firstQuestion, library) => {
-  const set = aSet({
-    isDefault: true,
-    groupBindings: [asked("ring-1", "edge"), asked("ring-2", "sleeve")],
-    paramBindings: [{ paramKey: "margin", fieldId: "cuff" }],
-  });
-  const today = { ...set, groupBindings: [asked("ring-1", firstQuestion), asked("ring-2", "sleeve")] };
-  const answersWith = (cuff: number) => answering({ edge: ["7"], sleeve: ["12"], cuff });
-  let previous = resolveGarmentDesign({ ...answersWith(20), sets: [set], tiles })!;
-  for (const cuff of [30, 40]) {
-    const ordered = { previous, entriesBefore: answersWith(cuff - 10).entries };
-    const { entries, options, fields } = answersWith(cuff);
-    const form = { options, fields: fields.map((field) => ({ ...field, imageLibrary: "laces" })) };
-    previous = resolveGarmentDesign({ ...form, ...ordered, entries, sets: [today], tiles: library })!;
-    expect(previous.state.groupAssignments).toContainEqual({ groupId: "ring-2", tileId: "12" });
-  }
-});
-
-describe("an answer that the newest revision does not show, as after two tills amended the garment", () => {
-  const set = aSet({
-    isDefault: true,
-    groupBindings: [asked("ring-1", "edge"), asked("ring-2", "sleeve"), asked("centre", "hem")],
-    paramBindings: [{ paramKey: "margin", fieldId: "cuff" }],
-  });
-  const drawn = { edge: ["7"], sleeve: "12", hem: "", cuff: 20 };
-  const frozen = resolveGarmentDesign({ ...answering(drawn), sets: [set], tiles })!;
-
-  /** Resolves the garment with the stored answers and one more, which draws nothing. */
-  function amended(stored: Parameters<typeof answering>[0], { createdAt = set.updatedAt, isRenamed = false } = {}) {
-    const answers = answering({ ...drawn, ...stored, notes: "new" });
-    const options = [...answers.options, ...(isRenamed ? [] : answering(drawn).options)];
-    const ordered = { design: { ...frozen, createdAt }, entries: answering({ ...drawn, ...stored }).entries };
-    const shown = resolveOrderedGarment({ ...answers, options, sets: [set], tiles }, ordered);
-    return shown?.status === "ready" ? shown.state : undefined;
-  }
-
-  test.each([[{ edge: ["40"] }], [{ sleeve: "40" }], [{ sleeve: "no such strip" }], [{ hem: "40" }], [{ cuff: 30 }]])(
-    "%o is drawn now",
-    (stored) => {
-      const { state } = resolveGarmentDesign({ ...answering({ ...drawn, ...stored }), sets: [set], tiles })!;
-      const { params, groupAssignments } = amended(stored)!;
-      expect(state.params).toEqual(Object.entries(params).map(([key, value]) => ({ key, value })));
-      expect(state.groupAssignments.map(({ tileId = null }) => tileId)).toEqual(Object.values(groupAssignments));
+/** Takes an order, and returns what freezes its next amendment. */
+function takeOrder() {
+  let stored = answering(taken);
+  let design = resolveGarmentDesign({ ...stored, ...line })!;
+  return {
+    ordered: contentOf(design),
+    /** `later` is how the sets, the tiles and the order form are by then. */
+    amend(answers: Answers, later: Partial<DesignSources> = {}) {
+      const amended = answering({ ...taken, ...answers });
+      const sources = { ...line, ...amended, ...later, ordered: ordering(design, stored, ORDERED_AT) };
+      const ids = candidateTileIds(sources, sources.tiles);
+      design = resolveGarmentDesign({ ...sources, tiles: sources.tiles.filter(({ id }) => ids.includes(id)) })!;
+      stored = amended;
+      expect(resolveGarment(sources)).toMatchObject({ state: { groupAssignments: contentOf(design).strips } });
+      return contentOf(design);
     },
-  );
+  };
+}
 
-  test("nothing is redrawn when the set was edited since, or the option only renamed", () => {
-    const assigned = { "ring-1": "7", "ring-2": "12", centre: null };
-    expect(amended({ sleeve: "40" }, { createdAt: "2000-01-01T00:00:00.000Z" })).toMatchObject({
-      groupAssignments: assigned,
-    });
-    expect(amended({ edge: ["40"] }, { isRenamed: true })).toMatchObject({ groupAssignments: assigned });
-  });
+const contentOf = ({ setName, state, tiles, codes }: NonNullable<ReturnType<typeof resolveGarmentDesign>>) => ({
+  setName,
+  strips: Object.fromEntries(state.groupAssignments.map(({ groupId, tileId = null }) => [groupId, tileId])),
+  params: Object.fromEntries(state.params.map(({ key, value }) => [key, value])),
+  linkMap: state.linkMap,
+  locked: state.locked,
+  tiles: Object.fromEntries(tiles.map(({ id, paths }) => [id, paths])),
+  codes: Object.fromEntries(codes.map(({ groupId, code }) => [groupId, code])),
+});
+
+const edited = { ...rose, ...since };
+const SINCE_THE_ORDER: Record<string, Partial<DesignSources>> = {
+  "its design got another motif and other sizes": {
+    sets: [
+      classic,
+      { ...edited, params: [], groupBindings: [...rose.groupBindings.slice(0, 2), fixed("centre", "40")] },
+    ],
+  },
+  "its design was linked in another way, renamed and retired": {
+    sets: [
+      classic,
+      { ...edited, name: "Old", active: false, locked: ["jeeg"], linkMap: [{ itemId: "jeeg-1", groupId: "mix-1" }] },
+    ],
+  },
+  "its questions changed places in the design": {
+    sets: [
+      classic,
+      { ...edited, groupBindings: [asked("ring-1", "sleeve"), asked("ring-2", "edge"), asked("centre", "edge")] },
+    ],
+  },
+  "its design was deleted, and this till never had it": { sets: [classic] },
+  "its tiles were drawn anew": { tiles: tiles.map((tile) => ({ ...tile, ...since, paths: ["M0 0 L1 1"] })) },
+  "its tiles were retired, and others have their codes": {
+    tiles: [
+      ...tiles.map((tile) => ({ ...tile, active: false })),
+      ...["7", "12"].map((code) => aTile(`new ${code}`, { code })),
+    ],
+  },
+  "another design has its name": {
+    sets: [
+      { ...classic, ...since, name: "Rose" },
+      { ...edited, name: "Old" },
+    ],
+  },
+  "its option got another label": { options: [{ id: "option 7", label: "40" }] },
+  "its questions were deleted": { options: [], fields: [] },
+  "its questions became ones of another kind": {
+    fields: answering(taken).fields.map((field): Question => ({
+      ...field,
+      inputType: field.inputType === "TEXT" ? "SELECT" : "TEXT",
+    })),
+  },
+};
+
+test.each(Object.entries(SINCE_THE_ORDER))("an ordered garment draws the same although %s", (_, later) => {
+  const { ordered, amend } = takeOrder();
+  expect(amend({}, later)).toEqual(ordered);
+  expect(amend({ chest: 104 }, later)).toEqual(ordered);
+});
+
+type Content = ReturnType<ReturnType<typeof takeOrder>["amend"]>;
+const withStrip = (groupId: string, code: string) => (content: Content) => ({
+  ...content,
+  strips: { ...content.strips, [groupId]: code },
+  codes: { ...content.codes, [groupId]: code },
+});
+const withSizes = (sizes: object) => (content: Content) => ({ ...content, params: { ...content.params, ...sizes } });
+const CHANGES: [string, Answers, (content: Content) => object][] = [
+  ["a strip", { edge: ["40"] }, withStrip("ring-1", "40")],
+  ["another question's strip", { sleeve: "40" }, withStrip("ring-2", "40")],
+  ["one size", { cuff: 30 }, withSizes({ margin: 30 })],
+  ["the size of the whole set, but not the one that has a question of its own", { size: 3 }, withSizes(sizedParams(3))],
+];
+test.each(CHANGES)("an amendment of %s changes nothing else, whatever happened to the design", (_, answers, change) => {
+  for (const event of Object.values(SINCE_THE_ORDER).slice(0, 3)) {
+    const { ordered, amend } = takeOrder();
+    const { tiles: _tiles, ...expected } = change(ordered) as Content;
+    expect(amend(answers, event)).toMatchObject(expected);
+    expect(amend({ ...answers, chest: 104 }, event)).toMatchObject(expected);
+  }
+});
+
+test("an answer that names another design draws that as it is today; naming the first one again does too", () => {
+  const { amend } = takeOrder();
+  expect(amend({ design: "Classic" })).toMatchObject({ setName: "Classic", strips: { "ring-1": "7" } });
+  const sets = [classic, { ...edited, groupBindings: [fixed("centre", "40")] }];
+  expect(amend({}, { sets })).toMatchObject({ setName: "Rose", strips: { centre: "40" } });
+});
+
+test("a garment left without any strip keeps its drawing, because nothing would be frozen", () => {
+  const sets = [{ ...classic, groupBindings: [asked("ring-1", "edge")] }];
+  const answers = answering({ edge: "7" });
+  const ordered = ordering(resolveGarmentDesign({ ...answers, sets, tiles })!, answers, ORDERED_AT);
+  const shown = resolveGarment({ ...answering({ edge: "" }), sets, tiles, ordered });
+  expect(shown).toMatchObject({ state: { groupAssignments: { "ring-1": "7" } } });
+});
+
+test.each<[Answers, object]>([
+  [{ edge: ["40"] }, { strips: { "ring-1": "40" } }],
+  [{ sleeve: "no such strip" }, { strips: { "ring-2": null } }],
+  [{ cuff: 30 }, { params: { margin: 30 } }],
+])("%o is drawn by the next amendment if its own drawing was lost", (lost, expected) => {
+  const design = resolveGarmentDesign({ ...answering(taken), ...line })!;
+  const stored = answering({ ...taken, ...lost });
+  const ordered = ordering(design, stored, ORDERED_AT);
+  const amend = (sets = line.sets) =>
+    contentOf(resolveGarmentDesign({ ...answering({ ...taken, ...lost, chest: 104 }), sets, tiles, ordered })!);
+  expect(amend()).toMatchObject(expected);
+  expect(amend([classic, edited])).toEqual(contentOf(design));
 });

@@ -1,62 +1,156 @@
-import {
-  type DesignSources,
-  type FrozenDesign,
-  isRedrawn,
-  resolveGarment,
-  withDrawnAnswers,
-} from "#pattern/design/capture.ts";
-import { frozenEngineTile } from "#pattern/design/engine-tiles.ts";
-import type { ReadyResolution, TappeSetResolution } from "#pattern/design/resolve.ts";
-import { itemsOf } from "#pattern/design/sheet-items.ts";
-import { snapshotFromGarmentDesign } from "#pattern/design/snapshot.ts";
-import { buildStored, templateFor } from "#pattern/design/stored-template.ts";
-import { resolveTileId } from "#pattern/template/tile-resolution.ts";
+import { type GarmentAnswers, questionById, typedCode } from "#pattern/design/answers.ts";
+import { boundParams, resolveTappeSet, type SetSources, type TappeSetResolution } from "#pattern/design/resolve.ts";
+import { chooseTappeSet, type SetChoice } from "#pattern/design/set-choice.ts";
+import { isStorableCode } from "#pattern/design/snapshot.ts";
+import { paramsOf } from "#pattern/design/stored-state.ts";
+import { templateFor } from "#pattern/design/stored-template.ts";
+import { ADULT_WAJAB, sizedParams } from "#pattern/template/sizing.ts";
+import { appliedAttributesToEntries } from "#shared/business/pricing/applied-attributes.ts";
+import { sameEntry } from "#shared/business/pricing/compose-garment.ts";
+import { type GroupBinding, isCustomGroup } from "#shared/business/tappe/sets.ts";
 import type { GarmentDesignFields } from "#shared/collections/garment-design/garment-design.schema.ts";
-import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
 
-/** A garment as its order stores it. */
+/*
+ * An amendment starts from the frozen design and draws anew only what the changed answers decide. Whatever happened since
+ * the order to the set, its tiles and the order form does not reach the garment.
+ */
+
 export interface OrderedGarment {
   /** The newest revision. */
-  readonly design: FrozenDesign;
-  /** The answers before the amendment. */
-  readonly entries: readonly GarmentEntry[];
+  readonly design: GarmentDesignFields;
+  /** As stored, before the amendment. */
+  readonly garment: Pick<OrderDetail, "createdAt" | "appliedAttributes">;
+}
+
+/** The garment keeps its set, unless another was picked for it or is named by a changed answer. */
+export function chooseOrderedSet(
+  { sets, ...sources }: Parameters<typeof chooseTappeSet>[0],
+  { design, garment }: OrderedGarment,
+): SetChoice {
+  const stored = storedAnswers(garment);
+  const choice = chooseTappeSet({ ...sources, sets, options: [...stored.options, ...sources.options] });
+  const isNamed = choice.source === "question" && choice.set !== chooseTappeSet({ sets, ...stored }).set;
+  if (isNamed || choice.source === "memory") return choice;
+  const own = sets.find(({ id }) => id === design.setId);
+  // A till that was paired after the set was deleted never had it. The frozen design has all that is drawn.
+  const standIn = choice.set && { ...choice.set, id: design.setId, groupBindings: [], paramBindings: [] };
+  return { ...choice, set: own ?? standIn, source: "memory" };
+}
+
+/** Returns the drawing with the present answers. If they leave no strip at all, nothing is frozen and the old one stays. */
+export function resolveOrderedGarment(sources: SetSources, ordered: OrderedGarment): TappeSetResolution {
+  const stored = storedAnswers(ordered.garment);
+  const isRedrawn = !showsAnswers(ordered.design, sources.set, ordered.garment);
+  const entryOf = ({ entries }: GarmentAnswers, id: string) =>
+    entries.find(({ fieldId }) => fieldId === id) ?? { fieldId: id };
+  const changed = [...sources.fields, ...stored.fields]
+    .map(({ id }) => id)
+    .filter((id) => isRedrawn || !sameEntry(entryOf(sources, id), entryOf(stored, id)));
+  const amended = redraw(sources, ordered, changed);
+  return amended.status === "ready" && amended.filledCount === 0 ? redraw(sources, ordered, []) : amended;
+}
+
+/** Draws the frozen design, with the sizes and strips that the `changed` questions decide taken from the answers. */
+function redraw(
+  { set, tiles, ...form }: SetSources,
+  { design, garment }: OrderedGarment,
+  changed: readonly string[],
+): TappeSetResolution {
+  const template = templateFor(design);
+  if (template.status === "unavailable") return template;
+  const { setName: name, templateId, templateVersion, state, drawingKey } = design;
+  const stored = storedAnswers(garment);
+  // An option that was chosen before keeps the label that it had then, and a question may have been deleted since.
+  const answers = {
+    ...form,
+    options: [...stored.options, ...form.options],
+    fields: [...form.fields, ...stored.fields],
+  };
+
+  const sizes = boundParams(set, template.def, answers);
+  const changedSizes = set.paramBindings
+    .filter(({ fieldId }) => changed.includes(fieldId))
+    .flatMap(({ paramKey }) => (paramKey === "wajab" ? Object.keys(sizedParams(ADULT_WAJAB)) : [paramKey]))
+    .flatMap((key) => (sizes[key] === undefined ? [] : [[key, sizes[key]] as const]));
+  const changedStrips = questionsOfStrips(design, set, stored).filter(
+    ({ groupId, fieldId = "" }) => changed.includes(fieldId) && codeFrom(answers, fieldId) !== codeIn(design, groupId),
+  );
+  const keptStrips = state.groupAssignments
+    .filter(({ groupId }) => !changedStrips.some((strip) => strip.groupId === groupId))
+    .map(({ groupId, tileId = null }) => {
+      const code = codeIn(design, groupId);
+      return { groupId, tileId, ...(code !== undefined && { code }) };
+    });
+  const groupBindings = [...keptStrips.map(({ groupId }) => ({ groupId, source: "none" as const })), ...changedStrips];
+  const frozenTile = { active: true, version: 0, updatedAt: drawingKey };
+  return resolveTappeSet({
+    ...answers,
+    tiles,
+    set: { ...set, ...state, name, templateId, templateVersion, groupBindings, updatedAt: drawingKey },
+    kept: {
+      params: { ...paramsOf(state), ...Object.fromEntries(changedSizes) },
+      groups: keptStrips,
+      tiles: design.tiles.map((tile) => ({ ...tile, ...frozenTile, name: tile.code })),
+    },
+  });
 }
 
 /**
- * Returns the design that the order will have if the garment is saved with the answers in `sources`. That is the frozen
- * design, even if its set has changed since, unless the new answers change the drawing.
+ * Returns the strips that come from an answer. The set may ask another question for a strip by now, so the answer that the
+ * frozen strip came from counts first.
  */
-export function resolveOrderedGarment(sources: DesignSources, ordered: OrderedGarment): TappeSetResolution | undefined {
-  const { design, entries } = ordered;
-  const drawn = { previous: design, entriesBefore: entries, memoryChoiceId: design.setId };
-  const own = withDrawnAnswers({ ...sources, ...drawn });
-  const after = resolveGarment(own);
-  if (after?.status !== "ready") return after;
-  return after.filledCount > 0 && isRedrawn(own, after) ? after : withFrozenDrawing(after, design);
+function questionsOfStrips(design: GarmentDesignFields, set: TappeSet, stored: GarmentAnswers): GroupBinding[] {
+  const asked = set.groupBindings.filter(({ source }) => source === "field");
+  const fixed = design.state.groupAssignments.filter(({ groupId, tileId }) => tileId && !codeIn(design, groupId));
+  // The frozen sheet has none of the links that were made since.
+  const onSheet = [...design.state.groupAssignments, ...asked.filter(({ groupId }) => !isCustomGroup(groupId))];
+  return [...new Set(onSheet.map(({ groupId }) => groupId))].flatMap((groupId) => {
+    const today = asked.find((binding) => binding.groupId === groupId)?.fieldId;
+    const code = codeIn(design, groupId);
+    const given = stored.fields.map(({ id }) => id).filter((id) => code !== undefined && codeFrom(stored, id) === code);
+    const fieldId = given.length !== 1 || given.includes(today ?? "") ? today : given[0];
+    return !fieldId || fixed.some((strip) => strip.groupId === groupId) ? [] : [{ groupId, source: "field", fieldId }];
+  });
 }
 
-function withFrozenDrawing(resolution: ReadyResolution, design: GarmentDesignFields): TappeSetResolution {
-  const template = templateFor(design);
-  if (template.status === "unavailable") return template;
-  const { state } = snapshotFromGarmentDesign(design);
-  const built = buildStored(template.def, state.params);
-  const items = itemsOf(built);
-  // A strip that the library has gained since the order is still missing from the frozen drawing.
-  const undrawn = resolution.groups.filter(({ groupId }) => state.groupAssignments[groupId] === null);
-  const missingCodes = [...new Set([...resolution.missingCodes, ...undrawn.flatMap(({ code }) => code ?? [])])];
+/**
+ * The newest revision does not show the stored answers when a later one was refused, as after two tills amended the garment,
+ * or could not be stored. That can only be told while the set is as it was when the garment was ordered.
+ */
+function showsAnswers(design: GarmentDesignFields, set: TappeSet, garment: OrderedGarment["garment"]): boolean {
+  const template = templateFor(set);
+  if (set.updatedAt > garment.createdAt || template.status === "unavailable") return true;
+  const stored = storedAnswers(garment);
+  const sizes = boundParams(set, template.def, stored);
+  const drawn = paramsOf(design.state);
+  return (
+    set.paramBindings.every(({ paramKey }) => sizes[paramKey] === drawn[paramKey]) &&
+    design.state.groupAssignments.every(({ groupId }) => {
+      const asked = set.groupBindings.find((binding) => binding.groupId === groupId);
+      const code = asked?.source === "field" ? codeFrom(stored, asked.fieldId) : undefined;
+      return code === codeIn(design, groupId) || (code !== undefined && !isStorableCode(code));
+    })
+  );
+}
+
+/** The order form as the garment's answers recorded it. */
+function storedAnswers({ appliedAttributes }: OrderedGarment["garment"]): GarmentAnswers {
+  const answers = appliedAttributes.flatMap(({ fields }) => fields);
   return {
-    ...resolution,
-    built,
-    state,
-    library: { tiles: design.tiles.map(frozenEngineTile) },
-    groups: design.codes.map(({ groupId, code }) => ({
-      groupId,
-      code,
-      tileId: state.groupAssignments[groupId] ?? null,
-    })),
-    itemCount: items.length,
-    filledCount: items.filter((item) => resolveTileId(state, item)).length,
-    missingCodes,
-    renderKey: design.drawingKey,
+    entries: appliedAttributesToEntries(appliedAttributes),
+    fields: answers.map(({ fieldId, inputType }) => ({ id: fieldId, inputType, active: true })),
+    options: answers.flatMap(({ selectedOptions = [] }) =>
+      selectedOptions.map(({ optionId, label }) => ({ id: optionId, label })),
+    ),
   };
+}
+
+const codeIn = ({ codes }: GarmentDesignFields, groupId: string) =>
+  codes.find((entry) => entry.groupId === groupId)?.code;
+
+function codeFrom(answers: GarmentAnswers, fieldId: string | undefined): string | undefined {
+  const question = questionById(answers, fieldId);
+  return question && typedCode(question, answers);
 }

@@ -11,7 +11,7 @@ import { exportSvg } from "#pattern/export/svg.ts";
 import { renderSheet } from "#pattern/render/render-sheet.ts";
 import { PARAMS } from "#pattern/template/params.ts";
 import { anyParams } from "#pattern/testing/any-params.ts";
-import { answering, asked, aSet, aTile, fixed } from "#pattern/testing/documents.ts";
+import { answering, asked, aSet, aTile, fixed, ordering } from "#pattern/testing/documents.ts";
 import { garmentDesignSchema } from "#shared/collections/garment-design/garment-design.schema.ts";
 import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
 import type { TappeTile } from "#shared/collections/tappe-tile/tappe-tile.schema.ts";
@@ -202,7 +202,8 @@ describe("the choice of a set", () => {
   test("an ordered garment leaves its retired set only when it asks for another name", () => {
     const drawn = sets.map((set) => ({ ...set, groupBindings: [...set.groupBindings, fixed("centre", "a")] }));
     const tiles = [aTile("a")];
-    const previous = resolveGarmentDesign({ sets: drawn, tiles, ...answering({ design: "Lotus" }) })!;
+    const answers = answering({ design: "Lotus" });
+    const ordered = ordering(resolveGarmentDesign({ sets: drawn, tiles, ...answers })!, answers);
     const later = drawn.flatMap((set) =>
       set.id === "lotus"
         ? [
@@ -212,7 +213,7 @@ describe("the choice of a set", () => {
         : [set],
     );
     const setIdFor = (design: string) =>
-      resolveGarmentDesign({ sets: later, tiles, previous, ...answering({ design }) })?.setId;
+      resolveGarmentDesign({ sets: later, tiles, ordered, ...answering({ design }) })?.setId;
     expect(["Lotus", "", "Rose 2"].map(setIdFor)).toEqual(["lotus", "lotus", "rose"]);
   });
 });

@@ -12,7 +12,6 @@ import { balochiSet, type TemplateDef } from "#pattern/template/templates.ts";
 import { effectiveGroupId, resolveTileId } from "#pattern/template/tile-resolution.ts";
 import type { SetState } from "#shared/business/tappe/set-state.ts";
 import type { GroupBinding } from "#shared/business/tappe/sets.ts";
-import type { GarmentDesignFields } from "#shared/collections/garment-design/garment-design.schema.ts";
 import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
 import { MAX_TAPPE_PARAM_VALUE, TAPPE_SET_CHOICE_GROUP } from "#shared/constants/patterns.ts";
 import { groupBy } from "#shared/utils/group-by.ts";
@@ -46,26 +45,34 @@ export interface ReadyResolution {
 
 export type TappeSetResolution = ReadyResolution | Unavailable;
 
-interface SetSources extends GarmentAnswers {
+export interface SetSources extends GarmentAnswers {
   readonly set: TappeSet;
   readonly tiles: readonly TileDocument[];
-  /** What the garment was last drawn as from this set. A code that is still the same keeps its tile. */
-  readonly drawn?: Pick<GarmentDesignFields, "codes" | "state"> | undefined;
+  /** What an ordered garment keeps, whatever the set and its answers ask for. */
+  readonly kept?: {
+    readonly params: ParamMap;
+    readonly groups: readonly GroupOutcome[];
+    /** They replace the library's tiles of the same ids. */
+    readonly tiles: readonly TileDocument[];
+  };
 }
 
 /** Applies a garment's answers to a set: sizes from its numbers, tiles from its codes. Retired tiles are ignored. */
-export function resolveTappeSet({ set, tiles, drawn, ...answers }: SetSources): TappeSetResolution {
+export function resolveTappeSet({ set, tiles, kept, ...answers }: SetSources): TappeSetResolution {
   const template = templateFor(set);
   if (template.status === "unavailable") return template;
 
   const index = indexTiles(tiles);
-  const unassigned = { ...emptyStateOf(set), params: boundParams(set, template.def, answers) };
+  const tileOf = (id: string) => kept?.tiles.find((tile) => tile.id === id) ?? index.byId.get(id);
+  const unassigned = { ...emptyStateOf(set), params: kept?.params ?? boundParams(set, template.def, answers) };
   const built = buildStored(template.def, unassigned.params);
   const items = itemsOf(built);
   const members = groupBy(items, (item) => effectiveGroupId(unassigned, item));
   const bindings = set.groupBindings.filter(({ groupId }) => groupId !== TAPPE_SET_CHOICE_GROUP);
-  const groups = bindings.map((binding) =>
-    resolveGroup(binding, sharedVariant(members.get(binding.groupId) ?? []), { set, index, answers, drawn }),
+  const groups = bindings.map(
+    (binding) =>
+      kept?.groups.find(({ groupId }) => groupId === binding.groupId) ??
+      resolveGroup(binding, sharedVariant(members.get(binding.groupId) ?? []), { set, index, answers }),
   );
   const state = {
     ...unassigned,
@@ -74,7 +81,7 @@ export function resolveTappeSet({ set, tiles, drawn, ...answers }: SetSources): 
 
   const shownTileIds = items.flatMap((item) => resolveTileId(state, item) ?? []);
   const usedIds = distinct([...shownTileIds, ...groups.flatMap(({ tileId }) => tileId ?? [])]);
-  const usedTiles = usedIds.flatMap((id) => index.byId.get(id) ?? []);
+  const usedTiles = usedIds.flatMap((id) => tileOf(id) ?? []);
   const unmatchedLookups = bindings
     .filter((_, at) => groups[at]?.gap === "not-found")
     .map((binding) => libraryOf(binding, answers));
@@ -88,9 +95,7 @@ export function resolveTappeSet({ set, tiles, drawn, ...answers }: SetSources): 
     groups,
     itemCount: items.length,
     filledCount: shownTileIds.length,
-    missingCodes: distinct(
-      groups.flatMap(({ gap, code }) => (gap === "not-found" && code !== undefined ? [code] : [])),
-    ),
+    missingCodes: distinct(groups.flatMap(({ tileId, code }) => (tileId === null && code !== undefined ? [code] : []))),
     // Any code may be found in the unnamed library, so no library is reported as empty while that one has a tile.
     emptyLibraries: index.libraries.has("")
       ? []
@@ -125,20 +130,15 @@ const storable = (value: number) => Math.max(-MAX_TAPPE_PARAM_VALUE, Math.min(MA
 function resolveGroup(
   binding: GroupBinding,
   variant: string | undefined,
-  sources: Pick<SetSources, "set" | "drawn"> & { readonly index: TileIndex; readonly answers: GarmentAnswers },
+  { set, index, answers }: { readonly set: TappeSet; readonly index: TileIndex; readonly answers: GarmentAnswers },
 ): GroupOutcome {
-  const { set, index, answers, drawn } = sources;
   const { groupId, source, tileId, fieldId } = binding;
   if (source === "fixed" && tileId !== undefined && index.byId.has(tileId)) return { groupId, tileId };
   const question = source === "field" ? questionById(answers, fieldId) : undefined;
   if (!question) return { groupId, tileId: null, gap: "unbound" };
   const code = typedCode(question, answers);
   if (code === undefined) return { groupId, tileId: null, gap: "unfilled" };
-  const wasDrawn = drawn?.codes.some((entry) => entry.found && entry.groupId === groupId && entry.code === code);
-  const drawnId = wasDrawn && drawn?.state.groupAssignments.find((entry) => entry.groupId === groupId)?.tileId;
-  const tile =
-    (drawnId && index.byId.get(drawnId)) ||
-    findTile(index, set.codeAliases, { code, library: libraryOf(binding, answers), variant });
+  const tile = findTile(index, set.codeAliases, { code, library: libraryOf(binding, answers), variant });
   return tile ? { groupId, tileId: tile.id, code } : { groupId, tileId: null, code, gap: "not-found" };
 }
 

@@ -1,7 +1,9 @@
 import type { GarmentAnswers, Question } from "#pattern/design/answers.ts";
+import type { OrderedGarment } from "#pattern/design/ordered-garment.ts";
 import { newSetParams } from "#pattern/template/params.ts";
 import { balochiSet, TEMPLATE_VERSION } from "#pattern/template/templates.ts";
 import type { GroupBinding } from "#shared/business/tappe/sets.ts";
+import type { GarmentDesignFields } from "#shared/collections/garment-design/garment-design.schema.ts";
 import { type TappeSet, tappeSetSchema } from "#shared/collections/tappe-set/tappe-set.schema.ts";
 import { type TappeTile, tappeTileSchema } from "#shared/collections/tappe-tile/tappe-tile.schema.ts";
 import { sampleDocument } from "#shared/registry/testing/sample-document.ts";
@@ -71,3 +73,37 @@ export function answering(
     }),
   };
 }
+
+/** The garment of an order, with the answers that it stores. */
+export const ordering = (
+  design: GarmentDesignFields,
+  { fields, options, entries }: GarmentAnswers,
+  createdAt = "2026-01-01T00:00:00.000Z",
+): OrderedGarment => ({
+  design,
+  garment: {
+    createdAt,
+    appliedAttributes: [
+      {
+        groupId: "group",
+        groupLabel: "Embroidery",
+        ordinal: 0,
+        showOnCustomerReceipt: true,
+        fields: entries.map(({ fieldId, selectedOptions, ...value }) => ({
+          fieldId,
+          inputType: fields.find(({ id }) => id === fieldId)?.inputType ?? "TEXT",
+          ordinal: 0,
+          ...value,
+          ...(selectedOptions && {
+            selectedOptions: selectedOptions.map(({ optionId }) => ({
+              optionId,
+              label: options.find(({ id }) => id === optionId)?.label ?? "",
+              pricingType: "NONE" as const,
+              quantity: 1,
+            })),
+          }),
+        })),
+      },
+    ],
+  },
+});

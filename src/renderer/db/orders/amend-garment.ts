@@ -91,7 +91,7 @@ export async function amendGarment(
   const design = await captureNewDesign(database, context, {
     ...designSubject(await orderOf(database, before.orderId), before),
     entries,
-    entriesBefore: recordOfGarment(before).entries,
+    garment: before,
   });
 
   return database.write(BOOKS_AND_DESIGNS, function* (books): Steps<AmendOutcome> {
@@ -134,7 +134,7 @@ export async function redrawGarment(
   requireCapability(context, "order.update", "Changing a garment");
   const { entries } = recordOfGarment(garment);
   const subject = designSubject(await orderOf(database, garment.orderId), garment);
-  const design = await captureNewDesign(database, context, { ...subject, entries, entriesBefore: entries });
+  const design = await captureNewDesign(database, context, { ...subject, entries, garment });
   if (!design) return;
   await database.write(["garment_designs"], (books) => appendGarmentDesign(books.garment_designs, design));
 }
@@ -160,7 +160,7 @@ export async function addGarment(
   const stamp = createdBy(actor);
   const { entries } = draft;
   const subject = designSubject(order, { id: stamp.id, storeId });
-  const design = await captureNewDesign(database, context, { ...subject, entries, entriesBefore: undefined });
+  const design = await captureNewDesign(database, context, { ...subject, entries, garment: undefined });
   const verdict = draft.cloth && (await verdictForCloth(database, draft.cloth, order, context));
   if (verdict && !verdict.ok) return { kind: "cloth_blocked", issues: verdict.issues };
 

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import { answering, asked, aSet, aTile, fixed } from "#pattern/testing/documents.ts";
+import { answering, asked, aSet, aTile, fixed, ordering } from "#pattern/testing/documents.ts";
 import type { GarmentDesignFields } from "#shared/collections/garment-design/garment-design.schema.ts";
 import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
 import type { TappeTile } from "#shared/collections/tappe-tile/tappe-tile.schema.ts";
@@ -92,13 +92,13 @@ test.each([{ active: false }, { deletedAt: "2026-01-01T00:00:00.000Z" }])(
     const { database } = await tillWith([classic, lotus]);
     const capture = tillDesignCapturer(database, BRAND_ID, form);
     const answers = { businessLine: "tappe", entries: form.entries } as const;
-    const previous = (await capture({ ...answers, memoryChoiceId: "lotus" })) ?? undefined;
+    const design = (await capture({ ...answers, memoryChoiceId: "lotus" }))!;
 
     await database.tappe_sets.modify("lotus", (set) => ({ ...set, ...removal }));
     await database.tappe_tiles.modify("12", (tile) => ({ ...tile, ...removal }));
     await database.tappe_tiles.insert(aTile("0-successor", { code: "12" }));
 
-    expect(await capture({ ...answers, previous })).toEqual(previous);
+    expect(await capture({ ...answers, ordered: ordering(design, form) })).toEqual(design);
     expect(await capture({ ...answers, memoryChoiceId: "lotus" })).toMatchObject({ setName: "Classic" });
   },
 );

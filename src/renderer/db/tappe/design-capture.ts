@@ -17,7 +17,7 @@ import type { TillDatabase } from "#ui/db/till-database.ts";
 /** The parts of an attribute chain that a capture needs. */
 type OrderForm = Pick<GarmentAnswers, "fields" | "options">;
 
-type Garment = Pick<DesignSources, "entries" | "memoryChoiceId" | "previous" | "entriesBefore">;
+type Garment = Pick<DesignSources, "entries" | "memoryChoiceId" | "ordered">;
 
 export type GarmentDesignCapturer = (
   garment: Garment & { readonly businessLine: BusinessLine },
@@ -37,7 +37,7 @@ export const tillDesignCapturer =
   (database: TillDatabase, brandId: string, form: OrderForm): GarmentDesignCapturer =>
   async ({ businessLine, ...garment }) => {
     try {
-      const capture = await prepareCapture(database, { brandId, businessLine, form }, garment.previous?.setId);
+      const capture = await prepareCapture(database, { brandId, businessLine, form }, garment.ordered?.design.setId);
       return capture ? await capture(garment) : null;
     } catch (error) {
       warnOf("garment design not captured", error);
@@ -73,14 +73,14 @@ async function prepareCapture(
   if (!TAPPE_SET_BUSINESS_LINES.some((patterned) => patterned === line.businessLine)) return undefined;
   const sets = await firstValueFrom(garmentSets$(database, { ...line, ownSetId }));
   if (sets.length === 0) return undefined;
-  const [codes, { candidateTileIds, resolveGarmentDesign, withDrawnAnswers }] = await Promise.all([
+  const [codes, { candidateTileIds, resolveGarmentDesign }] = await Promise.all([
     readTileCodes(database, line.brandId),
     import("#pattern/design/capture.ts"),
   ]);
 
   return async (garment: Garment): Promise<GarmentDesignFields | null> => {
     try {
-      const sources = withDrawnAnswers({ ...garment, fields: form.fields, options: form.options, sets });
+      const sources = { ...garment, fields: form.fields, options: form.options, sets };
       // The whole library can be 50 MB, and a customer is waiting.
       const tiles = await database.tappe_tiles.getMany(candidateTileIds(sources, codes));
       const design = resolveGarmentDesign({ ...sources, tiles });

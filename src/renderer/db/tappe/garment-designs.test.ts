@@ -1,7 +1,7 @@
 import { firstValueFrom } from "rxjs";
 import { expect, test } from "vitest";
-import { answering, asked, aSet, aTile, fixed } from "#pattern/testing/documents.ts";
-import { asUserId } from "#ui/db/ids.ts";
+import { answering, asked, aSet, aTile, fixed, ordering } from "#pattern/testing/documents.ts";
+import { asUserId, nowAsDateString } from "#ui/db/ids.ts";
 import { tillDesignCapturer } from "#ui/db/tappe/design-capture.ts";
 import { appendGarmentDesign, captureNewDesign, garmentDesigns$ } from "#ui/db/tappe/garment-designs.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
@@ -9,6 +9,7 @@ import { BRAND_ID, openTestTill } from "#ui/db/testing/till.ts";
 import { standInForHost } from "#ui/testing/host.ts";
 
 const taken = answering({ edge: "7", sleeve: 50 });
+const garmentWith = (answers: typeof taken) => ordering(null as never, answers, nowAsDateString()).garment;
 
 /** An order taken with the set Rose, which is not the default. */
 async function orderWithRose(designRevision = 1) {
@@ -29,7 +30,7 @@ async function orderWithRose(designRevision = 1) {
     ...ids,
     businessLine: "tappe" as const,
     entries: answering(answers).entries,
-    entriesBefore: taken.entries,
+    garment: garmentWith(taken),
     actor: { userId: asUserId("user"), name: "Sara" },
     captureDesign: capture,
   });
@@ -67,27 +68,26 @@ test("a new strip is the next revision, from the garment's own retired set and t
 
 test("a strip whose question was deleted since the order stays when another answer changes the drawing", async () => {
   const { database, amendment, amend, versions } = await orderWithRose();
-  const groupBindings = [asked("ring-1", "edge"), asked("ring-2", "sleeve")];
-  await database.tappe_sets.modify("rose", (set) => ({ ...set, groupBindings }));
+  const paramBindings = [{ paramKey: "margin", fieldId: "sleeve" }];
+  await database.tappe_sets.modify("rose", (set) => ({ ...set, paramBindings, updatedAt: nowAsDateString() }));
   const fields = taken.fields.filter(({ id }) => id !== "edge");
   const captureDesign = tillDesignCapturer(database, BRAND_ID, { ...taken, fields });
   await amend({ ...amendment({ edge: "7", sleeve: 40 }), captureDesign });
-  expect((await versions()).get("garment")?.[0]?.state.groupAssignments).toEqual([
-    { groupId: "ring-1", tileId: "7" },
-    { groupId: "ring-2", tileId: "40" },
-  ]);
+  const { state } = (await versions()).get("garment")![0]!;
+  expect(state.params).toContainEqual({ key: "margin", value: 40 });
+  expect(state.groupAssignments).toContainEqual({ groupId: "ring-1", tileId: "7" });
 });
 
 test("a strip whose drawing was lost is drawn with the next amendment, whatever that changes", async () => {
   const { amendment, amend, versions } = await orderWithRose();
-  const entriesBefore = answering({ edge: "40", sleeve: 50 }).entries;
-  expect(await amend({ ...amendment({ edge: "40", sleeve: 52 }), entriesBefore })).toBe(2);
+  const garment = garmentWith(answering({ edge: "40", sleeve: 50 }));
+  expect(await amend({ ...amendment({ edge: "40", sleeve: 52 }), garment })).toBe(2);
   expect((await versions()).get("garment")?.[0]?.codes).toEqual([{ groupId: "ring-1", code: "40", found: true }]);
 });
 
 test("a garment added later starts at revision 1; without a name or a pattern line nothing is written", async () => {
   const { amendment, amend, versions } = await orderWithRose();
-  const added = { ...amendment({ edge: "7" }), orderDetailId: "added", entriesBefore: undefined };
+  const added = { ...amendment({ edge: "7" }), orderDetailId: "added", garment: undefined };
   expect(await amend({ ...added, actor: { ...added.actor, name: "" } })).toBeUndefined();
   expect(await amend({ ...added, businessLine: "mens" })).toBeUndefined();
   expect(await amend(added)).toBe(1);

@@ -1,5 +1,6 @@
 import { map, type Observable } from "rxjs";
 import { log } from "#bridge/page/client.ts";
+import type { OrderedGarment } from "#pattern/design/ordered-garment.ts";
 import {
   garmentDesignChanged,
   isGarmentDesignWithinSize,
@@ -25,8 +26,10 @@ interface AmendedGarment {
   readonly orderDetailId: string;
   readonly businessLine: BusinessLine;
   readonly entries: readonly GarmentEntry[];
-  /** The answers before the amendment; `undefined` for a garment that it added. */
-  readonly entriesBefore: readonly GarmentEntry[] | undefined;
+  /** The set that was picked for the garment, where no answer names it. */
+  readonly memoryChoiceId?: string | undefined;
+  /** The garment before the amendment; `undefined` for one that it added. */
+  readonly garment: OrderedGarment["garment"] | undefined;
 }
 
 interface Amender {
@@ -51,13 +54,13 @@ export const garmentDesigns$ = (
 export async function captureNewDesign(
   database: TillDatabase,
   { brandId, actor, captureDesign }: Amender,
-  { storeId, orderId, orderDetailId, businessLine, entries, entriesBefore }: AmendedGarment,
+  { storeId, orderId, orderDetailId, businessLine, entries, memoryChoiceId, garment }: AmendedGarment,
 ): Promise<GarmentDesign | undefined> {
   if (!captureDesign || !actor.name || !actor.userId) return undefined;
   try {
     const newest = await newestDesign(database, brandId, orderDetailId);
-    const drawn = { previous: newest, memoryChoiceId: newest?.setId, entriesBefore };
-    const content = await captureDesign({ ...drawn, businessLine, entries });
+    const ordered = newest && garment && { design: newest, garment };
+    const content = await captureDesign({ businessLine, entries, memoryChoiceId, ordered });
     if (!content || !garmentDesignChanged(newest, content.drawingKey)) return undefined;
 
     const now = nowAsDateString();

@@ -1,5 +1,4 @@
 import { useMemo } from "react";
-import { recordOfGarment } from "#shared/business/orders/amendments.ts";
 import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyRefusalScope } from "#ui/components/money-refusals.tsx";
@@ -45,10 +44,7 @@ function PreviewColumn({ model, row }: { readonly model: AmendModel; readonly ro
   const { order } = model.view;
   const designs = useFreshStream(garmentDesigns$, { brandId: order.brandId, orderId: order.id });
   const design = opened && designs?.get(opened.id)?.[0];
-  const ordered = useMemo(
-    () => opened && design && { design, entries: recordOfGarment(opened).entries },
-    [opened, design],
-  );
+  const ordered = useMemo(() => opened && design && { design, garment: opened }, [opened, design]);
 
   const orderNo = formatOrderNumber(order);
   const exportName = {

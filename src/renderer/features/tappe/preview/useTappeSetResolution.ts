@@ -1,7 +1,6 @@
 import { useMemo } from "react";
-import { chooseGarmentSet } from "#pattern/design/capture.ts";
-import { type OrderedGarment, resolveOrderedGarment } from "#pattern/design/ordered-garment.ts";
-import { resolveTappeSet } from "#pattern/design/resolve.ts";
+import { chooseGarmentSet, resolveGarment } from "#pattern/design/capture.ts";
+import type { OrderedGarment } from "#pattern/design/ordered-garment.ts";
 import type { AttributeChain } from "#shared/business/pricing/attribute-chain.ts";
 import { pickDefaultSet } from "#shared/business/tappe/sets.ts";
 import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
@@ -30,28 +29,22 @@ export function useTappeSetResolution(garment: PreviewedGarment): TappeOrderDesi
   const { businessLine, chain, entries, memoryKey, ordered } = garment;
   const t = useStrings();
   const { brandId } = useBoot().terminal;
-  const previous = ordered?.design;
-  const memoryChoiceId = useRememberedDesign(memoryKey) ?? previous?.setId;
+  const memoryChoiceId = useRememberedDesign(memoryKey);
   const setsRead = useTolerantStreamState(
     "tappe sets",
     garmentSets$,
-    brandId && { brandId, businessLine, ownSetId: previous?.setId },
+    brandId && { brandId, businessLine, ownSetId: ordered?.design.setId },
   );
   const sets = setsRead.value;
   const sources = useMemo(
-    () => sets && chain && { sets, fields: chain.fields, options: chain.options, entries, memoryChoiceId, previous },
-    [sets, chain, entries, memoryChoiceId, previous],
+    () => sets && chain && { sets, fields: chain.fields, options: chain.options, entries, memoryChoiceId, ordered },
+    [sets, chain, entries, memoryChoiceId, ordered],
   );
   const choice = useMemo(() => sources && chooseGarmentSet(sources), [sources]);
   const set = choice?.set;
   const tilesRead = useTolerantStreamState("tappe tiles", tappeTiles$, set && brandId);
   const tiles = tilesRead.value;
-  const resolution = useMemo(() => {
-    if (!sources || !set || !tiles) return undefined;
-    return ordered
-      ? resolveOrderedGarment({ ...sources, tiles }, ordered)
-      : resolveTappeSet({ ...sources, set, tiles });
-  }, [sources, set, tiles, ordered]);
+  const resolution = useMemo(() => sources && tiles && resolveGarment({ ...sources, tiles }), [sources, tiles]);
 
   return {
     resolution,
