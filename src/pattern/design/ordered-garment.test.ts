@@ -32,19 +32,18 @@ const line = { sets: [classic, rose], tiles };
 function takeOrder() {
   let stored = answering(taken);
   let design = resolveGarmentDesign({ ...stored, ...line })!;
-  return {
-    ordered: contentOf(design),
-    /** `later` is how the sets, the tiles and the order form are by then. */
-    amend(answers: Answers, later: Partial<DesignSources> = {}) {
-      const amended = answering({ ...taken, ...answers });
-      const sources = { ...line, ...amended, ...later, ordered: ordering(design, stored, ORDERED_AT) };
-      const ids = candidateTileIds(sources, sources.tiles);
-      design = resolveGarmentDesign({ ...sources, tiles: sources.tiles.filter(({ id }) => ids.includes(id)) })!;
-      stored = amended;
-      expect(resolveGarment(sources)).toMatchObject({ state: { groupAssignments: contentOf(design).strips } });
-      return contentOf(design);
-    },
+  const ordered = contentOf(design);
+  /** `later` is how the sets, the tiles and the order form are by then. */
+  const amend = (answers: Answers, later: Partial<DesignSources> = {}) => {
+    const amended = answering({ ...taken, ...answers });
+    const sources = { ...line, ...amended, ...later, ordered: ordering(design, stored, ORDERED_AT) };
+    const ids = candidateTileIds(sources, sources.tiles);
+    design = resolveGarmentDesign({ ...sources, tiles: sources.tiles.filter(({ id }) => ids.includes(id)) })!;
+    stored = amended;
+    expect(resolveGarment(sources)).toMatchObject({ state: { groupAssignments: contentOf(design).strips } });
+    return contentOf(design);
   };
+  return { ordered, amend };
 }
 
 const contentOf = ({ setName, state, tiles, codes }: NonNullable<ReturnType<typeof resolveGarmentDesign>>) => ({
