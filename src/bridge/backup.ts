@@ -54,6 +54,12 @@ export interface BackupInspection {
   readonly changedCollections: readonly string[];
 }
 
+export interface BackupVerification {
+  readonly ok: boolean;
+  /** The file was not there, as when its drive is unplugged. That says nothing about the backup. */
+  readonly isMissing?: boolean;
+}
+
 export interface BackupProgress {
   readonly phase: "encrypting" | "writing" | "decrypting";
   readonly done: number;

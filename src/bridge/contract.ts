@@ -1,5 +1,5 @@
 import type { z } from "zod";
-import type { BackupInspection, BackupProgress, BackupState } from "#bridge/backup.ts";
+import type { BackupInspection, BackupProgress, BackupState, BackupVerification } from "#bridge/backup.ts";
 import type { InvokeChannel, PushChannel } from "#bridge/channels.ts";
 import type { PrintJob, PrintPaper } from "#bridge/print-job.ts";
 import type { REQUEST_SCHEMAS, sessionUserSchema } from "#bridge/requests.ts";
@@ -73,7 +73,7 @@ export interface Answers {
   "backup:read-piece": Uint8Array | null;
   /** Cancels a transfer in either direction. Cancelling one that has already ended is not an error. */
   "backup:cancel": void;
-  "backup:validate": { readonly ok: boolean };
+  "backup:validate": BackupVerification;
   "backup:delete": BackupState;
   "backup:set-schedule": BackupState;
   "backup:set-retention": BackupState;

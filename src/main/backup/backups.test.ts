@@ -96,6 +96,16 @@ describe("writing", () => {
     expect((await write()).lastBackup?.ok).toBe(true);
   });
 
+  test("a drive that is pulled out while the file is written is named as the cause", async () => {
+    const { backups, folder } = await readyHost();
+    async function* content() {
+      yield new Uint8Array(1);
+      renameSync(folder, `${folder}-taken-home`);
+    }
+    const writing = backups.store.writeBackupFile(folder, "x.kvbak", content());
+    await expect(writing).rejects.toMatchObject(refused("folder", "unreachable"));
+  });
+
   test("quitting waits for a running backup, but not for a page that has stopped responding", async () => {
     const { invoke, backups, clock, files } = await readyHost();
     const quit = () =>
@@ -140,6 +150,15 @@ describe("reading", () => {
       expect(await invoke("backup:validate", { id: state.backups[0]?.id ?? "" })).toEqual({ ok });
     },
   );
+
+  test("a backup whose drive is unplugged is missing, not damaged", async () => {
+    const { invoke, write, read, folder } = await readyHost();
+    const id = (await write()).backups[0]?.id ?? "";
+    renameSync(folder, `${folder}-taken-home`);
+    expect(await invoke("backup:validate", { id })).toEqual({ ok: false, isMissing: true });
+    await expect(read(id)).rejects.toMatchObject(refused("id", "missing"));
+    await expect(invoke("backup:delete", { id })).rejects.toMatchObject(refused("id", "missing"));
+  });
 
   test("a file outside the folder can be read but not deleted, and an unknown id is refused", async () => {
     const { invoke, write, read, world, folder, files, userData } = await readyHost();

@@ -20,7 +20,7 @@ export function backupHandlers(backups: Backups, relaunchTerminal: () => void): 
     "backup:read": async (request) => ({ transferId: await reader.readBackupDump(request) }),
     "backup:read-piece": ({ transferId }) => reader.readPiece(transferId),
     "backup:cancel": ({ transferId, reason }) => backups.cancelTransfer(transferId, reason),
-    "backup:validate": async ({ id }) => ({ ok: await reader.validateBackup(id) }),
+    "backup:validate": ({ id }) => reader.validateBackup(id),
     "backup:delete": ({ id }) => stateAfter(store.deleteBackup(id)),
     "backup:run-retention": async () => ({
       deleted: await store.applyRetention(),

@@ -1,5 +1,10 @@
 import { setImmediate as letOthersRun } from "node:timers/promises";
-import { type BackupInspection, type BackupManifest, DUMP_PIECE_BYTES } from "#bridge/backup.ts";
+import {
+  type BackupInspection,
+  type BackupManifest,
+  type BackupVerification,
+  DUMP_PIECE_BYTES,
+} from "#bridge/backup.ts";
 import type { AcceptedRequestOf } from "#bridge/contract.ts";
 import type { Argon2 } from "#main/auth/argon2.ts";
 import { openForReading, withFile } from "#main/backup/disk.ts";
@@ -13,6 +18,7 @@ import { logger } from "#main/log/logger.ts";
 import { reasonOf } from "#main/log/reason.ts";
 import type { TerminalRecord } from "#main/terminal/record.ts";
 import { readDump } from "#shared/backup/dump.ts";
+import { toAppError } from "#shared/errors.ts";
 import { COMPILED_SCHEMA_DIGESTS } from "#shared/generated/validators.js";
 import { validateDocument } from "#shared/registry/validation.ts";
 import { keysOf } from "#shared/utils/keys-of.ts";
@@ -27,6 +33,8 @@ interface ReaderOptions {
 }
 
 interface ReadTransfer extends Transfer {
+  /** The backup's. */
+  readonly id: string;
   readonly pieces: AsyncGenerator<Uint8Array, void>;
 }
 
@@ -35,7 +43,9 @@ export function createBackupReader({ settings, store, record, argon2, clock, pus
   const transfers = createTransferSlot<ReadTransfer>(clock);
 
   const withBackup = <T>(id: string, passphrase: string, use: (opened: OpenedBackup) => T | Promise<T>) =>
-    withFile(store.pathOf(id), async (file) => use(await decryptBackup({ argon2, passphrase, file })));
+    store.withPathOf(id, (path) =>
+      withFile(path, async (file) => use(await decryptBackup({ argon2, passphrase, file }))),
+    );
 
   async function inspectBackup(request: AcceptedRequestOf<"backup:inspect">): Promise<BackupInspection> {
     const manifest = await withBackup(request.id, request.passphrase, manifestOf);
@@ -50,30 +60,32 @@ export function createBackupReader({ settings, store, record, argon2, clock, pus
     return { manifest, verdict: changedCollections.length > 0 ? "incompatible" : "ok", changedCollections };
   }
 
-  async function validateBackup(id: string): Promise<boolean> {
+  async function validateBackup(id: string): Promise<BackupVerification> {
     const passphrase = await settings.getBackupPassphrase(await settings.readBackupConfig());
-    if (passphrase === null) return false;
+    if (passphrase === null) return { ok: false };
     try {
       await withBackup(id, passphrase, checkDump);
-      return true;
+      return { ok: true };
     } catch (error) {
       logger.warn("backup", "a backup failed verification", { detail: reasonOf(error) });
-      return false;
+      return toAppError(error).params["constraint"] === "missing" ? { ok: false, isMissing: true } : { ok: false };
     }
   }
 
   /** Returns the id of the transfer whose pieces are the dump. */
   const readBackupDump = ({ id, passphrase }: AcceptedRequestOf<"backup:read">): Promise<string> =>
-    transfers.open(async () => {
-      const file = await openForReading(store.pathOf(id));
-      try {
-        const { payload } = await decryptBackup({ argon2, passphrase, file });
-        return { pieces: inPieces(reportingProgress(payload)), release: () => file.close() };
-      } catch (error) {
-        await file.close();
-        throw error;
-      }
-    });
+    transfers.open(() =>
+      store.withPathOf(id, async (path) => {
+        const file = await openForReading(path);
+        try {
+          const { payload } = await decryptBackup({ argon2, passphrase, file });
+          return { id, pieces: inPieces(reportingProgress(payload)), release: () => file.close() };
+        } catch (error) {
+          await file.close();
+          throw error;
+        }
+      }),
+    );
 
   /** The manifest counts as the first chunk. */
   async function* reportingProgress(payload: OpenedBackup["payload"]): AsyncGenerator<Buffer> {
@@ -86,7 +98,8 @@ export function createBackupReader({ settings, store, record, argon2, clock, pus
     }
   }
 
-  const nextPiece = async ({ pieces }: ReadTransfer) => (await pieces.next()).value ?? null;
+  const nextPiece = ({ id, pieces }: ReadTransfer) =>
+    store.withPathOf(id, async () => (await pieces.next()).value ?? null);
 
   return {
     inspectBackup,

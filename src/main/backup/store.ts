@@ -51,6 +51,17 @@ export function createBackupStore({ settings, record }: StoreOptions) {
     return path;
   }
 
+  /** Runs a step on a backup's file. Where the file is not there any more, the failure says so. */
+  async function withPathOf<T>(id: string, step: (path: string) => Promise<T>): Promise<T> {
+    const path = pathOf(id);
+    try {
+      return await step(path);
+    } catch (error) {
+      if (await isThere(path)) throw error;
+      throw fieldRefusal("id", "missing", `${basename(path)} cannot be reached. Connect its drive and try again.`);
+    }
+  }
+
   /** `undefined` when the folder cannot be read. */
   async function list({ folder, keyId }: BackupConfig): Promise<ListedBackup[] | undefined> {
     if (folder === null) return [];
@@ -88,7 +99,7 @@ export function createBackupStore({ settings, record }: StoreOptions) {
       const message = "That file is not in this terminal’s backup folder, so it will not be deleted from here.";
       throw fieldRefusal("id", "containment", message);
     }
-    await retryWhileLocked(() => unlink(path));
+    await withPathOf(id, () => retryWhileLocked(() => unlink(path)));
     pathsById.delete(id);
     logger.info("backup", "backup deleted", { filename: basename(path) });
   }
@@ -114,14 +125,20 @@ export function createBackupStore({ settings, record }: StoreOptions) {
   /** The file gets its final name only when it is complete and flushed. Returns its id and size. */
   async function writeBackupFile(folder: string, filename: string, content: AsyncIterable<Uint8Array>) {
     const target = join(folder, filename);
-    await replaceFile(target, content, { path: `${target}.tmp`, flags: "w" });
-    await flushFolder(folder);
-    return { id: remember(target), bytes: (await stat(target)).size };
+    try {
+      await replaceFile(target, content, { path: `${target}.tmp`, flags: "w" });
+      await flushFolder(folder);
+      return { id: remember(target), bytes: (await stat(target)).size };
+    } catch (error) {
+      // Its drive may have been pulled out meanwhile.
+      await requireWritable(folder);
+      throw error;
+    }
   }
 
   return {
     remember,
-    pathOf,
+    withPathOf,
     listBackups: async (config: BackupConfig) => (await list(config))?.map(({ entry }) => entry),
     writeBackupFile,
     deleteBackup,
@@ -135,9 +152,19 @@ export function createBackupStore({ settings, record }: StoreOptions) {
  */
 export async function requireBackupFolder({ folder }: BackupConfig): Promise<string> {
   if (folder === null) throw fieldRefusal("folder", "required", "Choose a folder for backups before taking one.");
+  await requireWritable(folder);
+  return folder;
+}
+
+const isThere = (path: string): Promise<boolean> =>
+  access(path).then(
+    () => true,
+    () => false,
+  );
+
+async function requireWritable(folder: string): Promise<void> {
   try {
     await access(join(folder, "/"), constants.W_OK);
-    return folder;
   } catch {
     const message = `The backup folder cannot be reached. Connect its drive, or choose another folder than ${folder}.`;
     throw fieldRefusal("folder", "unreachable", message);

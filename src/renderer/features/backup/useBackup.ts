@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useState } from "react";
-import type { BackupProgress, BackupState } from "#bridge/backup.ts";
+import type { BackupProgress, BackupState, BackupVerification } from "#bridge/backup.ts";
 import { invoke, subscribe } from "#bridge/page/client.ts";
 import { messageOf } from "#shared/utils/unknown-values.ts";
 import { pendingBackup, writeBackupOnce } from "#ui/db/backup/pending-backup.ts";
@@ -21,14 +21,18 @@ export interface Backup {
   readonly setRetention: (keepCount: number, deleteAfterDays: number) => Promise<void>;
   /** Returns how many files were deleted. */
   readonly runRetention: () => Promise<number>;
-  readonly validate: (id: string) => Promise<boolean>;
+  /** Returns `undefined` when it could not be verified; `failure` then says why. */
+  readonly validate: (id: string) => Promise<BackupVerification | undefined>;
   readonly remove: (id: string) => Promise<void>;
   readonly removeSnapshot: (id: string) => Promise<void>;
   readonly restoreSnapshot: (id: string) => Promise<void>;
 }
 
-/** The host's backup state and what can be done about it. No action rejects, and one runs at a time. */
-export function useBackup(): Backup {
+/**
+ * The host's backup state and what can be done about it. No action rejects, and one runs at a time. `onAct` is called when
+ * an action starts.
+ */
+export function useBackup(onAct?: () => void): Backup {
   const [state, setState] = useState<BackupState>();
   const [failure, setFailure] = useState<string>();
   const [progress, setProgress] = useState<BackupProgress>();
@@ -58,6 +62,7 @@ export function useBackup(): Backup {
     let answer: T | undefined;
     await task.run(async () => {
       setFailure(undefined);
+      onAct?.();
       try {
         answer = await request();
       } catch (error) {
@@ -89,7 +94,7 @@ export function useBackup(): Backup {
     setRetention: (keepCount, deleteAfterDays) =>
       change(() => invoke("backup:set-retention", { keepCount, deleteAfterDays })),
     runRetention: async () => (await act(applyRetention)) ?? 0,
-    validate: async (id) => (await act(() => invoke("backup:validate", { id })))?.ok ?? false,
+    validate: (id) => act(() => invoke("backup:validate", { id })),
     remove: (id) => change(() => invoke("backup:delete", { id })),
     removeSnapshot: (id) => change(() => invoke("backup:delete-snapshot", { id })),
     restoreSnapshot: (id) => act(() => invoke("backup:restore-snapshot", { id })),

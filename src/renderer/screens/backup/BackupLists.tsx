@@ -73,7 +73,7 @@ function BackupRow({ file, ...model }: BackupScreenModel & { readonly file: Back
         aria-label={verifyLabel}
         title={t.backupVerify}
         disabled={busy}
-        onClick={() => void verify(id)}
+        onClick={() => void verify(file)}
       >
         {verifyingId === id ? <Spinner /> : <ShieldCheck />}
       </Button>

@@ -86,7 +86,7 @@ function Messages({ failure, notice, dumpedShare, progress }: BackupScreenModel)
         {notice && (
           <Alert role="presentation">
             <Info />
-            {t[notice]}
+            {notice}
           </Alert>
         )}
       </div>

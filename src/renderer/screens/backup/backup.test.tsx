@@ -77,7 +77,16 @@ test("somebody who does not manage the terminal can back up and verify, but neit
   }
   expect(button(t.backupNow)?.disabled).toBe(false);
   await press(`${t.backupVerify} a.kvbak`);
-  await shown(t.backupVerifyBad);
+  await shown(fill(t.backupVerifyBad, { file: "a.kvbak" }));
+});
+
+test("a backup whose drive is unplugged is not called damaged, and the next action clears the notice", async () => {
+  await show({ "backup:validate": () => ({ ok: false, isMissing: true }), "backup:choose-folder": () => STATE });
+  await press(`${t.backupVerify} a.kvbak`);
+  const notice = fill(t.backupVerifyMissing, { file: "a.kvbak" });
+  await shown(notice);
+  await press(t.backupFolderChange);
+  expect(document.body.textContent).not.toContain(notice);
 });
 
 test("times are sent in the order of the day; limits only when they are new, whole and in range", async () => {

@@ -1,32 +1,35 @@
 import { useState } from "react";
+import type { BackupFileEntry } from "#bridge/backup.ts";
 import { dumpedShare$ } from "#ui/db/backup/pending-backup.ts";
 import { type Backup, useBackup } from "#ui/features/backup/useBackup.ts";
 import { useBrand, useStoreZone } from "#ui/hooks/frame.ts";
 import { useStream } from "#ui/hooks/streams.ts";
 import { useSession } from "#ui/session/session-value.ts";
+import { fill } from "#ui/strings/fill.ts";
+import { useStrings } from "#ui/strings/language.tsx";
 import { instantIn } from "#ui/utils/brand-dates.ts";
-
-type BackupNotice = "backupVerifyOk" | "backupVerifyBad" | "backupRetentionNone";
 
 export interface BackupScreenModel extends Backup {
   /** Whether the person may restore and delete. */
   readonly mayManage: boolean;
-  readonly notice: BackupNotice | undefined;
+  /** The result of the last action. */
+  readonly notice: string | undefined;
   /** From 0 to 1 while a backup is being written. */
   readonly dumpedShare: number | undefined;
   /** The file that is being verified. */
   readonly verifyingId: string | undefined;
   readonly dateText: (instant: string) => string;
-  readonly verify: (id: string) => Promise<void>;
+  readonly verify: (file: BackupFileEntry) => Promise<void>;
   readonly applyRetention: () => Promise<void>;
 }
 
 export function useBackupScreen(): BackupScreenModel {
-  const backup = useBackup();
+  const t = useStrings();
+  const [notice, setNotice] = useState<string>();
+  const backup = useBackup(() => setNotice(undefined));
   const { can } = useSession();
   const brand = useBrand();
   const zone = useStoreZone();
-  const [notice, setNotice] = useState<BackupNotice>();
   const [verifyingId, setVerifyingId] = useState<string>();
   return {
     ...backup,
@@ -35,13 +38,17 @@ export function useBackupScreen(): BackupScreenModel {
     dumpedShare: useStream(dumpedShare$, true),
     verifyingId,
     dateText: (instant) => instantIn(brand, zone, instant),
-    async verify(id) {
+    async verify({ id, filename: file }) {
       setVerifyingId(id);
-      setNotice((await backup.validate(id)) ? "backupVerifyOk" : "backupVerifyBad");
+      const answer = await backup.validate(id);
+      if (answer)
+        setNotice(
+          fill(answer.ok ? t.backupVerifyOk : answer.isMissing ? t.backupVerifyMissing : t.backupVerifyBad, { file }),
+        );
       setVerifyingId(undefined);
     },
     async applyRetention() {
-      setNotice((await backup.runRetention()) === 0 ? "backupRetentionNone" : undefined);
+      if ((await backup.runRetention()) === 0) setNotice(t.backupRetentionNone);
     },
   };
 }

@@ -81,8 +81,9 @@ const en = {
   backupUnreadable: "Cannot be read",
   backupOldPassphrase: "Earlier passphrase",
   backupVerify: "Verify",
-  backupVerifyOk: "The backup is whole and opens with the current passphrase.",
-  backupVerifyBad: "The backup could not be opened. It is damaged, or was written with another passphrase.",
+  backupVerifyOk: "{file} is whole and opens with the current passphrase.",
+  backupVerifyBad: "{file} could not be opened. It is damaged, or was written with another passphrase.",
+  backupVerifyMissing: "{file} could not be checked, because its drive is not connected. Connect it and verify again.",
   backupDelete: "Delete",
 
   // Snapshots
@@ -193,8 +194,9 @@ const fa: Translated<typeof en> = {
   backupUnreadable: "خوانده نمی‌شود",
   backupOldPassphrase: "عبارت عبور قبلی",
   backupVerify: "بررسی",
-  backupVerifyOk: "این پشتیبان سالم است و با عبارت عبور فعلی باز می‌شود.",
-  backupVerifyBad: "این پشتیبان باز نشد. یا آسیب دیده یا با عبارت عبور دیگری نوشته شده است.",
+  backupVerifyOk: "{file} سالم است و با عبارت عبور فعلی باز می‌شود.",
+  backupVerifyBad: "{file} باز نشد. یا آسیب دیده یا با عبارت عبور دیگری نوشته شده است.",
+  backupVerifyMissing: "{file} بررسی نشد، چون حافظهٔ آن وصل نیست. آن را وصل کنید و دوباره بررسی کنید.",
   backupDelete: "حذف",
 
   snapshotsTitle: "نسخه‌های لحظه‌ای",
@@ -303,8 +305,9 @@ const ur: Translated<typeof en> = {
   backupUnreadable: "پڑھی نہیں جا سکتی",
   backupOldPassphrase: "پرانا پاس فریز",
   backupVerify: "جانچیں",
-  backupVerifyOk: "بیک اپ صحیح سالم ہے اور موجودہ پاس فریز سے کھلتا ہے۔",
-  backupVerifyBad: "بیک اپ نہیں کھل سکا۔ یہ خراب ہے یا کسی اور پاس فریز سے لکھا گیا تھا۔",
+  backupVerifyOk: "{file} صحیح سالم ہے اور موجودہ پاس فریز سے کھلتا ہے۔",
+  backupVerifyBad: "{file} نہیں کھل سکا۔ یہ خراب ہے یا کسی اور پاس فریز سے لکھا گیا تھا۔",
+  backupVerifyMissing: "{file} جانچا نہیں جا سکا، کیونکہ اس کی ڈرائیو منسلک نہیں۔ اسے لگائیں اور دوبارہ جانچیں۔",
   backupDelete: "حذف کریں",
 
   snapshotsTitle: "اسنیپ شاٹس",
