@@ -642,6 +642,47 @@ describe("a document from head office", () => {
     expect(asked).toEqual([at(1), at(1)]);
   });
 
+  test.each([
+    ["checkpoint", { checkpoint: undefined }],
+    ["checkpoint", { checkpoint: { updatedAt: "2" } }],
+    ["checkpoint", { checkpoint: { updatedAt: "2", id: "" } }],
+    ["list of documents", { documents: undefined }],
+  ])(
+    "is not stored from a page without a valid %s, and the next pull goes on from the old one",
+    async (_what, fault) => {
+      const old = { updatedAt: "1", id: "x" };
+      pull = () => ({ documents: [], checkpoint: old });
+      const lifecycle = await replicate("customers");
+      const asked: unknown[] = [];
+      const page = { documents: [onWire(customer("new"))], checkpoint: { updatedAt: "2", id: "x" } };
+      pull = (checkpoint) => (asked.push(checkpoint) === 1 ? ({ ...page, ...fault } as PullPage) : page);
+      lifecycle.resyncAll();
+      await rest();
+      expect(await db.customers.get("new")).toBeUndefined();
+      await vi.advanceTimersByTimeAsync(RETRY_MS);
+      expect(asked).toEqual([old, old]);
+      expect(await db.customers.get("new")).toBeDefined();
+    },
+  );
+
+  test.each([null, "text", {}, { ...onWire(customer("odd")), $: {} }, { ...onWire(customer("odd")), id: 5 }])(
+    "such as %j is left out, and the others of its page are stored",
+    async (odd) => {
+      const documents = [odd, onWire(customer("1"))] as WireDocument[];
+      pull = () => ({ documents, checkpoint: { updatedAt: "1", id: "x" } });
+      await replicate("customers");
+      expect((await db.customers.find().exec()).map(({ id }) => id)).toEqual(["1"]);
+      expect(await wasPulledInFull(db, SYNC_SCOPE, "customers")).toBe(false);
+    },
+  );
+
+  test("keeps its page from nothing when its attached files are no files", async () => {
+    const logo = { ...onWire(documentFor("assets", { id: "1", brandId: "b" })), _attachments: { logo: null } };
+    pull = () => ({ documents: [logo], checkpoint: { updatedAt: "1", id: "x" } });
+    await replicate("assets");
+    expect(await db.assets.get("1")).toBeDefined();
+  });
+
   test("gets its attached files even when they arrive later", async () => {
     const logo = documentFor("assets", { id: "1", brandId: "b", version: 2 });
     const file = { digest: "d", length: 3, type: "image/png" };

@@ -1,6 +1,7 @@
 import { log } from "#bridge/page/client.ts";
 import type { PullPage } from "#bridge/sync.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
+import { isRecord } from "#shared/utils/unknown-values.ts";
 import { versionOf } from "#ui/db/merge/merge.ts";
 import { isTheSameState, type State } from "#ui/db/merge/state.ts";
 import { keepFiles } from "#ui/db/replication/files.ts";
@@ -14,7 +15,7 @@ import {
 } from "#ui/db/replication/pull-state.ts";
 import { type LocalRecord, receive } from "#ui/db/replication/reconcile.ts";
 import { putBackUnusedCloth } from "#ui/db/replication/unused-cloth.ts";
-import { fromWire } from "#ui/db/replication/wire.ts";
+import { assertPullPage, fromWire } from "#ui/db/replication/wire.ts";
 import type { DocumentStore } from "#ui/db/store/document-store.ts";
 import { DELIVERED_TABLE, FILES_TABLE, REPLICATION_TABLE } from "#ui/db/store/internal-tables.ts";
 import type { Steps } from "#ui/db/store/port.ts";
@@ -50,6 +51,7 @@ export async function takeDocuments(
   delivery: ReceivedPage,
   seen: SeenVersions,
 ): Promise<TakeResult> {
+  assertPullPage(collection, delivery);
   const { attachments, version } = store.model.schemas[collection];
   const tables = [
     ...localRecordTables(collection),
@@ -58,8 +60,9 @@ export async function takeDocuments(
     ...(attachments ? [FILES_TABLE] : []),
   ];
   const shown: SeenVersions = new Map();
-  // If a document appears twice in the page, the later state counts.
-  const page = new Map(delivery.documents.map((document) => [String(document["id"]), fromWire(document)]));
+  // If a document appears twice in the page, the later state counts. What is no document at all is left out below.
+  const documents = delivery.documents.map((document) => (isRecord(document) ? document : {}));
+  const page = new Map(documents.map((document) => [String(document["id"]), fromWire(document)]));
 
   const taken = await store.change(
     tables,

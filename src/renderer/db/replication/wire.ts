@@ -1,6 +1,8 @@
 import { invoke } from "#bridge/page/client.ts";
 import type { PullPage, PushAnswer, SyncCheckpoint, WireDocument } from "#bridge/sync.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
+import { appError } from "#shared/errors.ts";
+import { isRecord, textOf } from "#shared/utils/unknown-values.ts";
 import type { State } from "#ui/db/merge/state.ts";
 import type { DocumentNotes } from "#ui/db/outbox/unsent.ts";
 
@@ -44,5 +46,17 @@ export const toWire = (state: State, { attachments }: DocumentNotes = {}): WireD
 export function fromWire(document: WireDocument) {
   const { _deleted, _attachments, _id, _meta, _rev, ...content } = document;
   const state = (_deleted === true ? { ...content, _deleted } : content) as State;
-  return { state, files: _attachments as Readonly<Record<string, WireFile>> | undefined };
+  const hasFiles = isRecord(_attachments) && Object.values(_attachments).every(isRecord);
+  return { state, files: hasFiles ? (_attachments as Readonly<Record<string, WireFile>>) : undefined };
+}
+
+/**
+ * Checks a page from head office before anything of it is stored. The host would refuse every later pull with a
+ * checkpoint of another form.
+ */
+export function assertPullPage(collection: CollectionName, { documents, checkpoint }: PullPage): void {
+  const isCheckpoint =
+    checkpoint === null || (isRecord(checkpoint) && Boolean(textOf(checkpoint.updatedAt) && textOf(checkpoint.id)));
+  if (Array.isArray(documents) && isCheckpoint) return;
+  throw appError("INTERNAL_ERROR", `Head office sent a page of ${collection} without documents or checkpoint.`);
 }
